@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { RunningServer } from './start-server';
 
 /** An answer that was no success. */
-export class TestHttpError extends Error {
+class TestHttpError extends Error {
   constructor(
     readonly status: number,
     readonly body: Answer,

@@ -25,7 +25,7 @@ export interface AtOutlet extends SignedIn {
 
 const unauthorized = (error: string, code: string) => new HttpError(401, { error, code });
 
-export function bearerToken(call: Pick<Call, 'request'>): string | undefined {
+function bearerToken(call: Pick<Call, 'request'>): string | undefined {
   return /^Bearer\s+(\S+)$/i.exec(call.request.headers.authorization ?? '')?.[1];
 }
 
@@ -248,7 +248,7 @@ function refuseBlockedDevice(store: Store, call: Call, at: { session: SessionRow
   }
 }
 
-export function deviceIdOf(call: Call): string | undefined {
+function deviceIdOf(call: Call): string | undefined {
   const header = call.request.headers['x-device-id'];
   const named = call.body.device_id ?? asInput(call.body.device).id;
   const id = header || call.query.get('device_id') || named;

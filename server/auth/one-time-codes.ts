@@ -16,7 +16,7 @@ const CODE_MINUTES = 10;
 /** Numbers of one repeated digit belong to nobody; they may register as demo accounts with a code that is known. */
 const DEMO_CODE = '807392';
 
-export const isDemoNumber = (phone: string): boolean => {
+const isDemoNumber = (phone: string): boolean => {
   const last = phoneKey(phone).slice(-6);
   return last.length === 6 && [...last].some((digit) => last.split(digit).length - 1 >= 5);
 };

@@ -73,7 +73,7 @@ export const isOrgAdmin = (member: Row) => member.org_role === 'admin';
 /** Came in by the outlet's code, which any customer may have overheard, and nobody has given them a job since. */
 export const awaitsJob = (member: Row) => member.role === 'team_member' && !member.invited_by && !isOrgAdmin(member);
 
-export function permissionsOf(member: MemberRow): string[] {
+function permissionsOf(member: MemberRow): string[] {
   if (hasFullAccess(member)) return ['*'];
   const packRights = Array.isArray(member.pack_rights) ? member.pack_rights.map(String) : [];
   const rights = new Set([...rightsOfJob(member.role), ...packRights]);

@@ -2,7 +2,7 @@ import type { StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { conflict } from '../http/errors';
 
-export type ClosureStatus = 'open' | 'closing' | 'archived';
+type ClosureStatus = 'open' | 'closing' | 'archived';
 
 /** An outlet that is to be closed takes no new sale. It is archived once its day has come and no order is open. */
 export function closureOf(store: Pick<Store, 'get' | 'ofOutlet' | 'now'>, outlet: StoreRow) {

@@ -8,7 +8,7 @@ import { asInput } from '../http/input';
 const SEEN_EVERY_MS = 5 * 60_000;
 
 /** A device id is made of a fingerprint (whose second part is the platform) and a label: "k7f2_android_TILL1". */
-export function partsOf(deviceId: string): { fingerprint: string; platform: string; label: string } {
+function partsOf(deviceId: string): { fingerprint: string; platform: string; label: string } {
   const parts = deviceId.split('_');
   return {
     fingerprint: parts.slice(0, 2).join('_'),

@@ -33,7 +33,7 @@ export interface UserRow extends Row {
 }
 
 /** Never leaves the server. */
-export interface UserSecretRow extends Row {
+interface UserSecretRow extends Row {
   id: string;
   password_hash: string;
   password_salt: string;
@@ -95,7 +95,7 @@ export interface DeviceRow extends Row {
   status: string;
 }
 
-export interface NamedTables {
+interface NamedTables {
   users: UserRow;
   user_secrets: UserSecretRow;
   user_passcodes: PasscodeRow;

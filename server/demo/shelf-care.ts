@@ -16,7 +16,7 @@ const DAYS_LEFT = [
   { name: /^Hilltop butter/i, days: 21, kind: 'best_before' },
   { name: /^First Spoon baby milk/i, days: 240, kind: 'use_by' },
 ];
-export const NEVER_STOCKED = 'Zomi palm oil 1 l';
+const NEVER_STOCKED = 'Zomi palm oil 1 l';
 
 export function tendShelves(trade: Trade, shop: Shop): void {
   // Ids of its own, so that the rest of the demo stays as it is.

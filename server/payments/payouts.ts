@@ -116,7 +116,7 @@ function answerOf(store: Store, { account_number, created_at }: Row): 'paid' | '
 const REFUSED = 'The wallet did not accept the transfer.';
 
 /** A batch that isn't settled yet, as the provider knows it now. */
-export function askProvider(write: Writer, store: Store, batch: Row): Row {
+function askProvider(write: Writer, store: Store, batch: Row): Row {
   const answer = answerOf(store, batch);
   if (answer === batch.status) return batch;
   const payments = store.having(ESCROW, 'batch_id', batch.id);
@@ -134,7 +134,7 @@ export function askProvider(write: Writer, store: Store, batch: Row): Row {
 }
 
 /** One for each payment, and none for the batch: whoever adds them up has every payment once. */
-export function notePaidOut(write: Writer, store: Store, { id, sale_id, amount_cents }: Row, batch: Row): void {
+function notePaidOut(write: Writer, store: Store, { id, sale_id, amount_cents }: Row, batch: Row): void {
   noteEscrow(write, store, {
     store_id: batch.store_id,
     kind: sale_id ? 'goods' : 'collect',

@@ -4,7 +4,7 @@ import type { DeviceAuthStatus } from '@/lib/access/device-access';
 import type { OfflinePasscodeRequest, OfflinePasscodeResult } from '@/lib/access/offline-passcode';
 import { type AuthMode, INITIAL_SESSION, type SelectedStore, type SessionState } from './session-state';
 
-export type { AuthMode, SelectedStore, SessionState } from './session-state';
+export type { AuthMode } from './session-state';
 
 export interface Registration {
   username: string;

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 
-export interface ReportableError {
+interface ReportableError {
   title: string;
   message: string;
   /** Where it happened, for a report to support. */

@@ -8,7 +8,7 @@ import { isPosPwaReloadPasscodeLockEnabled } from '@/lib/session/session-policy'
 import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
 
 /** "reload": the page was loaded anew; "system-lock": the computer's screen was locked. */
-export type SessionLockReason = 'manual' | 'reload' | 'system-lock';
+type SessionLockReason = 'manual' | 'reload' | 'system-lock';
 
 interface SessionLock {
   isLocked: boolean;

@@ -14,7 +14,7 @@ export type SyncAttentionReason =
   | 'unknown';
 
 /** How the cycles go that bring an outlet up to date after a long time offline. */
-export interface CatchUp {
+interface CatchUp {
   storeId: string;
   failedCycles: number;
   lastCycleAt: number;

@@ -3,7 +3,7 @@ import { nowIso } from '@/lib/dates/time';
 import { isRecord } from '@/lib/values/guards';
 import { keyValueStore } from '@/platform/storage/key-value';
 
-export type SyncHealthStatus = 'healthy' | 'warning' | 'error' | 'syncing';
+type SyncHealthStatus = 'healthy' | 'warning' | 'error' | 'syncing';
 
 export interface SyncHealthState {
   status: SyncHealthStatus;

@@ -1,6 +1,6 @@
 import { DEFAULT_TEXT_SIZE_PRESET, getPresetMultiplier, getTypeScaleState, isTextSizePresetId } from './type-scale';
 
-export type DensityBand = 'compact' | 'regular' | 'roomy' | 'spacious' | 'max';
+type DensityBand = 'compact' | 'regular' | 'roomy' | 'spacious' | 'max';
 
 /** Spacing, control heights and line limits that grow with the text, so that larger text still fits. */
 export interface UiDensity {

@@ -41,7 +41,7 @@ const DOMAINS = {
   },
 } satisfies Record<string, ByMode<DomainTokens>>;
 
-export type ReportDomain = keyof typeof DOMAINS;
+type ReportDomain = keyof typeof DOMAINS;
 
 const REPORT_ACCENTS: Readonly<Record<string, ByMode<string>>> = {
   till_day_close: { light: '#F59E0B', dark: '#FBBF24' },
@@ -80,7 +80,7 @@ const CHART_PALETTES: ByMode<readonly string[]> = {
   dark: ['#A78BFA', '#60A5FA', '#2DD4BF', '#4ADE80', '#FBBF24', '#FB923C', '#FB7185', '#F472B6', '#22D3EE', '#A3E635'],
 };
 
-export const isReportDomain = (domain: string): domain is ReportDomain => Object.hasOwn(DOMAINS, domain);
+const isReportDomain = (domain: string): domain is ReportDomain => Object.hasOwn(DOMAINS, domain);
 
 export const getDomainTokens = (domain: string, mode: ThemeMode): DomainTokens =>
   DOMAINS[isReportDomain(domain) ? domain : 'sales'][mode];

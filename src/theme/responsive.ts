@@ -13,7 +13,7 @@ const SPACING = { xs: 3, sm: 6, md: 12, lg: 18, xl: 24 };
 const DESKTOP_SPACING = { xs: 4, sm: 8, md: 16, lg: 24, xl: 32 };
 const ROLE_SIZES = { small: FONT_SIZE.sm, normal: FONT_SIZE.md, large: FONT_SIZE.lg, title: FONT_SIZE.xl };
 
-export function deviceTypeOfWidth(width: number): DeviceType {
+function deviceTypeOfWidth(width: number): DeviceType {
   if (width >= DESKTOP_FROM) return 'desktop';
   return width >= TABLET_FROM ? 'tablet' : 'mobile';
 }

@@ -19,7 +19,7 @@ export const subPartnersOf = (store: Store, partnerId: unknown): Row[] =>
   store.having('partners', 'parent_partner_id', String(partnerId)).filter(isLive);
 
 /** What is said of a partner for one outlet; an outlet without it has the partner switched on. */
-export const atOutletOf = (store: Store, partner: Row | undefined, storeId: string): Row | undefined =>
+const atOutletOf = (store: Store, partner: Row | undefined, storeId: string): Row | undefined =>
   partner &&
   store.having('partner_outlets', 'partner_id', partner.id).find((row) => row.store_id === storeId && isLive(row));
 
@@ -35,7 +35,7 @@ const parentOf = (store: Store, partner: Row): Row | undefined => {
 };
 
 /** The book that a partner brings to the outlet, whether or not it prices anything there. */
-export function assignedBookAt(store: Store, partner: Row, outlet: StoreRow): { book?: Row; usesParent: boolean } {
+function assignedBookAt(store: Store, partner: Row, outlet: StoreRow): { book?: Row; usesParent: boolean } {
   const parent = parentOf(store, partner);
   const own = ownBookAt(store, partner, outlet.id);
   const id = own ?? (isOn(parent) ? ownBookAt(store, parent, outlet.id) : null);

@@ -14,7 +14,7 @@ import { push } from '../../sync/push';
 
 /** It goes into the copy of every till. */
 const LONGEST_HEARTBEAT = 20_000;
-export const STORE_PROTOCOL_VERSION = 2;
+const STORE_PROTOCOL_VERSION = 2;
 
 /** The `/sync` family: a device's work goes up, everybody else's comes down, and both sides check that they agree. */
 export function syncCalls(routes: Router, services: Services): void {

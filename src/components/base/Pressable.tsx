@@ -9,7 +9,7 @@ import {
 import { focusedElement, restoreDroppedFocus } from '@/platform/screen/focus';
 import { HitArea } from './HitArea';
 
-export interface PressState {
+interface PressState {
   pressed: boolean;
   /** Known where there is a pointer. */
   hovered?: boolean;

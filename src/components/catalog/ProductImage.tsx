@@ -8,7 +8,7 @@ import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
 import { useLocalPhoto, usePictureSources } from './use-picture-sources';
 
-export type ProductImageSize = 'thumbnail' | 'small' | 'medium' | 'large';
+type ProductImageSize = 'thumbnail' | 'small' | 'medium' | 'large';
 
 export interface ProductImageSources {
   imageUrl?: string | null;

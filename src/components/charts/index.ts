@@ -1,5 +1,5 @@
 export { BarChart, type BarChartProps } from './BarChart';
-export { ChartCanvas, type ChartPoint } from './ChartCanvas';
+export { ChartCanvas } from './ChartCanvas';
 export * from './geometry';
 export { type KpiItem, KpiRow } from './KpiRow';
 export { PieChart, type PieChartProps } from './PieChart';

@@ -1,9 +1,3 @@
-export { CrmListDivider, CrmListSurface, CrmQueueRow, type CrmQueueRowProps } from './CrmList';
-export { CrmStatStrip, type CrmStatStripProps } from './CrmStatStrip';
-export {
-  type CrmMoneyDisplay,
-  type CrmStatItem,
-  crmCountStatItem,
-  crmMoneyDisplay,
-  crmMoneyStatItem,
-} from './stat-items';
+export { CrmListDivider, CrmListSurface, CrmQueueRow } from './CrmList';
+export { CrmStatStrip } from './CrmStatStrip';
+export { type CrmStatItem, crmCountStatItem, crmMoneyDisplay, crmMoneyStatItem } from './stat-items';

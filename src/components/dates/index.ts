@@ -1,5 +1,5 @@
-export { AnchoredDateField, type AnchoredDateFieldProps, ensureAnchoredDateStyles } from './AnchoredDateField';
-export { CustomDateRangeModal, type CustomDateRangeModalProps } from './CustomDateRangeModal';
-export { DatePickerField, type DatePickerFieldProps } from './DatePickerField';
-export { IntervalSelect, type IntervalSelectProps } from './IntervalSelect';
+export { AnchoredDateField, ensureAnchoredDateStyles } from './AnchoredDateField';
+export { CustomDateRangeModal } from './CustomDateRangeModal';
+export { DatePickerField } from './DatePickerField';
+export { IntervalSelect } from './IntervalSelect';
 export { useStoreTimezone } from './use-store-timezone';

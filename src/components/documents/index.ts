@@ -1,4 +1,4 @@
-export { buildReportExportMenuItems, documentPrintMenuItem, type ReportExportActions } from './export-menu';
+export { buildReportExportMenuItems, documentPrintMenuItem } from './export-menu';
 export { type DocumentPrintJob, LARGE_DOCUMENT_ROW_WARNING, printDocumentA4 } from './print-document';
 export { showPrintResultFeedback } from './print-feedback';
-export { type DocumentPrintControls, useDocumentPrint } from './use-document-print';
+export { useDocumentPrint } from './use-document-print';

@@ -15,7 +15,7 @@ import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 
 /** The van that a sales rep gets with the job, as it goes to the server as `field_stock`. */
-export interface FieldStockChoice {
+interface FieldStockChoice {
   action: 'create' | 'assign';
   location_id?: string;
   name?: string;

@@ -28,7 +28,7 @@ export interface AnchoredMenuItem {
   type?: 'separator';
 }
 
-export interface AnchoredMenuTrigger {
+interface AnchoredMenuTrigger {
   /** Goes to the trigger's view, so that the menu can find its place. */
   triggerRef: RefObject<View | null>;
   open: boolean;

@@ -1,6 +1,5 @@
 export {
   type BadgeTone,
-  type BannerTone,
   type ButtonVariant,
   FORM_MAX_WIDTH,
   FORM_SCREEN_DEFAULT_MAX_WIDTH,

@@ -9,7 +9,7 @@ const PARTS: readonly [keyof CatalogAssignPreview, string][] = [
   ['booked_orders_with_old_lines', 'open orders still have the old catalog'],
 ];
 
-export function catalogChangeMessage(preview: CatalogAssignPreview | null): string {
+function catalogChangeMessage(preview: CatalogAssignPreview | null): string {
   const parts = PARTS.flatMap(([field, what]) => (preview?.[field] == null ? [] : `${preview[field]} ${what}`));
   return parts.length > 0
     ? `${parts.join('. ')}. New products on the catalog will be listed here.`

@@ -19,7 +19,7 @@ import {
   shouldCollapsePageHeaderActions,
 } from './page-header-actions';
 
-export const makePageHeaderStyles = (colors: Palette) =>
+const makePageHeaderStyles = (colors: Palette) =>
   StyleSheet.create({
     iconButton: {
       alignItems: 'center',
@@ -61,9 +61,9 @@ export const makePageHeaderStyles = (colors: Palette) =>
     iconBadge: { position: 'absolute', bottom: 26, left: 25 },
   });
 
-export type PageHeaderStyles = ReturnType<typeof makePageHeaderStyles>;
+type PageHeaderStyles = ReturnType<typeof makePageHeaderStyles>;
 
-export interface ActionButtonProps {
+interface ActionButtonProps {
   action: PageHeaderAction;
   /** A bare glyph, or a framed button that may say its name. */
   variant: 'icon' | 'chrome';

@@ -1,7 +1,6 @@
 export { ActiveStatFilterBar } from './ActiveStatFilterBar';
 export { HorizontalCarouselScrollView } from './HorizontalCarouselScrollView';
-export { PageHead, type PageHeadProps } from './PageHead';
-export { ActionButton, makePageHeaderStyles, PageHeaderActions } from './PageHeaderActions';
+export { ActionButton, PageHeaderActions } from './PageHeaderActions';
 export {
   collectPageHeaderOverflowItems,
   type PageHeaderAction,
@@ -12,5 +11,5 @@ export {
 export { ReportScreenLayout, type ReportScreenLayoutProps } from './ReportScreenLayout';
 export { makeReportScreenStyles, useReportScreenStyles } from './report-styles';
 export { SearchField } from './SearchField';
-export { type MetricItem, SlimMetricsRibbon } from './SlimMetricsRibbon';
+export { SlimMetricsRibbon } from './SlimMetricsRibbon';
 export { type ReportStatCard, renderStatCard } from './StatCard';

@@ -52,7 +52,7 @@ export interface MasterDetailShellProps {
   detailStyle?: StyleProp<ViewStyle>;
 }
 
-export interface DetailPageHead {
+interface DetailPageHead {
   title: string;
   /** Spoken for the way back to the list. */
   backLabel?: string;

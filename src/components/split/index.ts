@@ -1,11 +1,6 @@
 export { DetailCard } from './DetailCard';
 export { MasterDetailResizeHandle } from './MasterDetailResizeHandle';
-export {
-  MASTER_DETAIL_SPLIT_STORAGE_KEY,
-  MasterDetailShell,
-  type MasterDetailShellProps,
-  useMasterDetailSplit,
-} from './MasterDetailShell';
+export { MASTER_DETAIL_SPLIT_STORAGE_KEY, MasterDetailShell, useMasterDetailSplit } from './MasterDetailShell';
 export {
   clampMasterShare,
   DEFAULT_MASTER_SHARE,

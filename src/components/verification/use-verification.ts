@@ -15,7 +15,7 @@ import { uploadKycDocument } from '@/services/documents/kyc';
 import { ensureMediaLibraryPermissionWithRecovery } from '@/services/documents/permission-recovery';
 import { isImageDocument, labelOfKind } from './document-kinds';
 
-export type EntityType = 'business' | 'individual';
+type EntityType = 'business' | 'individual';
 
 export interface VerificationStart {
   entityType: EntityType;

@@ -16,8 +16,7 @@ const UPGRADE_REFRESH_CODE = 'UPGRADE_COMMITTED_REFRESH_PENDING';
 const FIRST_BACKOFF_MS = 5 * 60 * 1000;
 const LONGEST_BACKOFF_MS = 60 * 60 * 1000;
 
-export type SyncRecoveryMode =
-  'steady' | 'bootstrap_required' | 'bootstrap_deferred' | 'upgrade_committed_refresh_pending';
+type SyncRecoveryMode = 'steady' | 'bootstrap_required' | 'bootstrap_deferred' | 'upgrade_committed_refresh_pending';
 
 export interface SyncRecoveryState {
   version: 1;

@@ -3,7 +3,7 @@
  * times ISO-8601 text, `_cents` whole minor units, and objects stand as JSON text.
  */
 
-export type { OutboxEntry as SyncQueueRow, OutboxOperation, OutboxStatus } from '@/lib/sync/outbox/outbox-row';
+export type { OutboxEntry as SyncQueueRow } from '@/lib/sync/outbox/outbox-row';
 
 export interface SyncMetadataRow {
   id: string;
@@ -156,36 +156,6 @@ export interface StoreMemberRow {
   revoked_at: string | null;
 }
 
-export interface UserPasscodeRow {
-  user_id: string;
-  passcode_hash: string | null;
-  passcode_salt: string | null;
-  algorithm: string | null;
-  version: number | null;
-  requires_rotation: number | null;
-  last_rotated_at: string | null;
-  updated_at: string | null;
-  updated_by: string | null;
-}
-
-export interface StoreDeviceRow {
-  id: string;
-  store_id: string | null;
-  device_id: string | null;
-  fingerprint: string | null;
-  label: string | null;
-  platform_id: string | null;
-  device_name: string | null;
-  platform: string | null;
-  status: string | null;
-  registered_at: string | null;
-  last_seen_at: string | null;
-  registered_by: string | null;
-  metadata: string | null;
-  created_at: string | null;
-  updated_at: string | null;
-}
-
 export interface ProductRow {
   id: string;
   store_id: string | null;
@@ -264,18 +234,6 @@ export interface ProductImageRow {
   updated_at: string | null;
 }
 
-export interface GlobalUnitRow {
-  id: string;
-  name: string | null;
-  abbreviation: string | null;
-  type: string | null;
-  is_active: number | null;
-  conversion_factor: number | null;
-  parent_id: string | null;
-  created_at: string | null;
-  updated_at: string | null;
-}
-
 export interface ProductUomStackRow {
   id: string;
   product_id: string | null;
@@ -306,22 +264,6 @@ export interface ProductUomStackRow {
   deleted_at: string | null;
 }
 
-export interface ProductPriceTierRow {
-  id: string;
-  product_id: string | null;
-  store_id: string | null;
-  price_book_id: string | null;
-  uom_id: string | null;
-  channel: string | null;
-  min_quantity: number | null;
-  max_quantity: number | null;
-  unit_price_cents: number | null;
-  display_order: number | null;
-  created_at: string | null;
-  updated_at: string | null;
-  deleted_at: string | null;
-}
-
 export interface StoreProductRow {
   store_id: string;
   product_id: string;
@@ -330,31 +272,6 @@ export interface StoreProductRow {
   price_cents: number | null;
   version: number | null;
   updated_at: string | null;
-}
-
-export interface StoreProductSellOptionRow {
-  id: string | null;
-  store_id: string;
-  product_id: string;
-  uom_id: string;
-  is_active: number | null;
-  sell_price_cents: number | null;
-  pos_enabled: number | null;
-  marketplace_enabled: number | null;
-  version: number | null;
-  updated_at: string | null;
-  deleted_at: string | null;
-}
-
-export interface InventoryRow {
-  product_id: string;
-  store_id: string;
-  tenant_id: string | null;
-  quantity: number | null;
-  version: number | null;
-  created_at: string | null;
-  updated_at: string | null;
-  deleted_at: string | null;
 }
 
 export interface InventoryLocationRow {
@@ -374,17 +291,6 @@ export interface InventoryLocationRow {
   created_at: string | null;
   updated_at: string | null;
   deleted_at: string | null;
-}
-
-export interface InventoryBalanceRow {
-  id: string | null;
-  product_id: string;
-  store_id: string;
-  location_id: string;
-  quantity_base: number | null;
-  /** Of the server's copy; null until there was one. */
-  version: number | null;
-  updated_at: string | null;
 }
 
 export interface InventoryAdjustmentRow {
@@ -453,44 +359,12 @@ export interface CreditTransactionRow {
   deleted_at: string | null;
 }
 
-export interface PaymentAllocationRow {
-  id: string;
-  store_id: string | null;
-  customer_id: string | null;
-  credit_transaction_id: string | null;
-  sale_id: string | null;
-  amount_cents: number | null;
-  status: string | null;
-  recorded_by: string | null;
-  server_note: string | null;
-  version: number | null;
-  created_at: string | null;
-  updated_at: string | null;
-  deleted_at: string | null;
-}
-
 export interface PaymentBalanceAllocationRow {
   id: string;
   store_id: string | null;
   customer_id: string | null;
   credit_transaction_id: string | null;
   amount_cents: number | null;
-  status: string | null;
-  recorded_by: string | null;
-  server_note: string | null;
-  version: number | null;
-  created_at: string | null;
-  updated_at: string | null;
-  deleted_at: string | null;
-}
-
-export interface UseCreditAllocationRow {
-  id: string;
-  store_id: string | null;
-  customer_id: string | null;
-  sale_id: string | null;
-  amount_cents: number | null;
-  idempotency_key: string | null;
   status: string | null;
   recorded_by: string | null;
   server_note: string | null;
@@ -696,75 +570,6 @@ export interface OrderRow {
   updated_at: string | null;
 }
 
-export interface OrderItemRow {
-  id: string;
-  order_id: string | null;
-  product_id: string | null;
-  product_name: string | null;
-  quantity: number | null;
-  selected_quantity: number | null;
-  base_quantity: number | null;
-  conversion_factor: number | null;
-  selected_uom_id: string | null;
-  selected_uom_name: string | null;
-  selected_uom_abbreviation: string | null;
-  unit_price_cents: number | null;
-  subtotal_cents: number | null;
-  metadata: string | null;
-  created_at: string | null;
-  fulfilled_selected_quantity: number | null;
-  unavailable_selected_quantity: number | null;
-  short_reason: string | null;
-  updated_at: string | null;
-  deleted_at: string | null;
-}
-
-export interface CashUpRow {
-  id: string;
-  store_id: string | null;
-  location_id: string | null;
-  seller_user_id: string | null;
-  period_start: string | null;
-  period_end: string | null;
-  cash_expected_cents: number | null;
-  cash_counted_cents: number | null;
-  cash_variance_cents: number | null;
-  non_cash_summary: string | null;
-  source: string | null;
-  van_settlement_id: string | null;
-  device_expected_cents: number | null;
-  server_expected_cents: number | null;
-  client_created_at: string | null;
-  synced_at: string | null;
-  confirmed_by: string | null;
-  confirmed_at: string | null;
-  version: number | null;
-  created_at: string | null;
-  updated_at: string | null;
-  deleted_at: string | null;
-}
-
-export interface AgentDutySessionRow {
-  id: string;
-  store_id: string | null;
-  merchant_id: string | null;
-  agent_user_id: string | null;
-  status: string | null;
-  checkin_at: string | null;
-  checkout_at: string | null;
-  checkin_latitude: number | null;
-  checkin_longitude: number | null;
-  checkout_latitude: number | null;
-  checkout_longitude: number | null;
-  checkout_kind: string | null;
-  undo_used: number | null;
-  version: number | null;
-  deleted_at: string | null;
-  created_at: string | null;
-  updated_at: string | null;
-  synced: number | null;
-}
-
 export interface AgentVisitRow {
   id: string;
   store_id: string | null;
@@ -786,48 +591,4 @@ export interface AgentVisitRow {
   created_at: string | null;
   updated_at: string | null;
   synced: number | null;
-}
-
-export interface VanSettlementRow {
-  id: string;
-  store_id: string | null;
-  location_id: string | null;
-  rep_user_id: string | null;
-  settled_by: string | null;
-  period_start: string | null;
-  period_end: string | null;
-  mode: string | null;
-  status: string | null;
-  cash_expected_cents: number | null;
-  cash_counted_cents: number | null;
-  cash_variance_cents: number | null;
-  non_cash_summary: string | null;
-  notes: string | null;
-  version: number | null;
-  created_at: string | null;
-  confirmed_at: string | null;
-  updated_at: string | null;
-  count_cutoff: string | null;
-  return_reason: string | null;
-  returned_at: string | null;
-  superseded_at: string | null;
-  superseded_by: string | null;
-  deleted_at: string | null;
-}
-
-export interface VanSettlementLineRow {
-  id: string;
-  settlement_id: string | null;
-  store_id: string | null;
-  product_id: string | null;
-  opening: number | null;
-  loaded: number | null;
-  sold: number | null;
-  returned_out: number | null;
-  late_arrivals: number | null;
-  expected: number | null;
-  counted: number | null;
-  variance: number | null;
-  updated_at: string | null;
-  deleted_at: string | null;
 }

@@ -35,7 +35,6 @@ export {
 } from './ledger';
 export {
   hasStockOutboxStillSending,
-  type PendingStock,
   type PendingStockCache,
   type PendingStockDelta,
   readPendingStockDeltas,

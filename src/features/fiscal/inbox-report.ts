@@ -11,7 +11,7 @@ import {
 import { formatCurrency } from '@/lib/money';
 
 export const INBOX_TITLE = 'Fiscal inbox';
-export const NEEDS_YOU = 'Needs you';
+const NEEDS_YOU = 'Needs you';
 export const IN_FLIGHT = 'In flight';
 
 export const emptyInboxText = ({ enabled }: FiscalInbox): string =>

@@ -70,8 +70,6 @@ export function createOutletOpener() {
   };
 }
 
-export type OutletOpener = ReturnType<typeof createOutletOpener>;
-
 /** A database that an unfinished save has left locked is set free, and the person only has to tap again. */
 export async function recoverFromBusyDatabase(error: unknown, source: string): Promise<boolean> {
   if (!isSqliteBusyError(error)) return false;

@@ -38,7 +38,7 @@ import { createOutletOpener, recoverFromBusyDatabase, STILL_SAVING } from './out
 import { tellPasscodeRotationIsDue } from './rotation-notice';
 
 /** A question or a message in the middle of the screen. */
-export interface SignInDialog {
+interface SignInDialog {
   title: string;
   message: string;
   isCredentialIssue: boolean;

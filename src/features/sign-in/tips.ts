@@ -1,4 +1,4 @@
-export type TipCategory = 'productivity' | 'business' | 'inventory' | 'sales' | 'customer' | 'fun';
+type TipCategory = 'productivity' | 'business' | 'inventory' | 'sales' | 'customer' | 'fun';
 
 export interface Tip {
   /** One line that begins with its icon. */

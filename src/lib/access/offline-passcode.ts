@@ -12,7 +12,7 @@ export interface OfflinePasscodeRequest {
   lockScope?: 'sign-in' | 'approval';
 }
 
-export interface OfflineStore {
+interface OfflineStore {
   id: string;
   name: string;
   currency_code: string;
@@ -31,7 +31,7 @@ export interface OfflineStore {
   updated_at?: string;
 }
 
-export interface OfflineMember {
+interface OfflineMember {
   id: string;
   store_id: string;
   user_id: string;

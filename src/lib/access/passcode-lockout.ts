@@ -24,7 +24,7 @@ export interface PasscodeLockIdentity {
   username?: string | null;
 }
 
-export interface LockRecord {
+interface LockRecord {
   /** Since the last lock began. */
   failedCount: number;
   /** How many locks there were; chooses the length of the next. */

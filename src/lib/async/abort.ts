@@ -1,7 +1,7 @@
 import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
 
 /** Named like the platform's own abort errors; some of our platforms lack the class for them. */
-export function createAbortError(): Error {
+function createAbortError(): Error {
   const error = new Error('Aborted.');
   error.name = 'AbortError';
   return error;

@@ -5,7 +5,7 @@ import { roundBaseQuantity } from '@/lib/quantities/base';
 import type { AgreedPriceApproval, CartLine, PartnerPricing } from './records';
 import { getMinSellQuantity } from './sell-quantity';
 
-export const NO_LONGER_SOLD_REASON = 'No longer sold here';
+const NO_LONGER_SOLD_REASON = 'No longer sold here';
 
 /** "authoritative": what the catalogue lacks isn't sold any more. "none": there is no catalogue to tell. */
 export type CatalogRepriceMode = 'authoritative' | 'none';
@@ -17,8 +17,7 @@ export interface AgreedPriceLine {
   unitCostCents: number | null;
 }
 
-export const cartLineId = (productId: string, uomId: string | null | undefined): string =>
-  `${productId}:${uomId ?? 'base'}`;
+const cartLineId = (productId: string, uomId: string | null | undefined): string => `${productId}:${uomId ?? 'base'}`;
 
 const priced = (cents: number) => ({ price_cents: cents, selected_unit_price_cents: cents });
 

@@ -122,7 +122,7 @@ export function quantityDraftChange(text: string, allowFraction: boolean): { dra
   return { draft, stored: entry.error === 'whole_only' ? (typedQuantity(draft) ?? 0) : 0 };
 }
 
-export interface SellQuantityDraft {
+interface SellQuantityDraft {
   value: string;
   lastValidValue: string;
   rejectedWholeOnly: boolean;

@@ -17,7 +17,7 @@ export interface SellUnit {
 
 type Unit = SellUnit | null | undefined;
 
-export interface ClampedQuantity {
+interface ClampedQuantity {
   quantity: number;
   clamped: 'max' | 'stock' | null;
 }

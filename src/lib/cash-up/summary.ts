@@ -20,7 +20,7 @@ export interface CashUpRow {
   server_expected_cents: number | null;
 }
 
-export interface UncountedCash {
+interface UncountedCash {
   sellerUserId: string;
   sellerName: string | null;
   since: string;

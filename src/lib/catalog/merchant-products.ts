@@ -50,7 +50,7 @@ export const isUnlisted = ({ listings }: { listings: readonly ListedAt[] }): boo
   !listings.some((listing) => listing.is_listed);
 
 /** A catalog's prices are those of the first outlet that sells it, else of the organisation's first. */
-export const catalogCurrency = (sellers: readonly Seller[], catalogId: string | null): string | undefined =>
+const catalogCurrency = (sellers: readonly Seller[], catalogId: string | null): string | undefined =>
   (sellers.find(({ catalog_id }) => catalogId !== null && catalog_id === catalogId) ?? sellers[0])?.currency_code;
 
 export const priceOrDash = (cents: number | null | undefined, currencyCode?: string): string =>

@@ -25,8 +25,7 @@ export interface ProductFields {
 }
 
 /** A switch that isn't mentioned is on. */
-export interface NewStackInput
-  extends Partial<Record<Exclude<StackFlag, 'is_fractional'>, boolean | number | string | null>> {
+interface NewStackInput extends Partial<Record<Exclude<StackFlag, 'is_fractional'>, boolean | number | string | null>> {
   id?: string | null;
   uom_id?: string | null;
   uomId?: string | null;

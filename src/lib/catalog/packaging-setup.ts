@@ -3,7 +3,7 @@ import { positiveQuantity } from '@/lib/quantities/typed';
 
 // Packs around the unit that a product is stocked in: what a form says of them, and what a save would change.
 
-export interface PackagedUnit {
+interface PackagedUnit {
   uomId: string;
   name: string;
   /** Stock units in one of it. */

@@ -1,5 +1,5 @@
 const UNIT_KINDS = ['mass', 'volume', 'length', 'count'] as const;
-export type UnitKind = (typeof UNIT_KINDS)[number];
+type UnitKind = (typeof UNIT_KINDS)[number];
 
 export function normalizeUnitType(type: unknown): UnitKind | null {
   const word = typeof type === 'string' ? type.trim().toLowerCase() : '';

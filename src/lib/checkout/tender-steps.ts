@@ -1,4 +1,4 @@
-export type PaymentEntryStep = 'method' | 'cash' | 'card' | 'mobile' | 'cheque' | 'confirm_book' | 'confirm_account';
+type PaymentEntryStep = 'method' | 'cash' | 'card' | 'mobile' | 'cheque' | 'confirm_book' | 'confirm_account';
 
 export interface PaymentEntry {
   step: PaymentEntryStep;

@@ -29,7 +29,7 @@ export interface DeviceRecord {
   pushQuarantineReason: string | null;
 }
 
-export const UNKNOWN_DEVICE_NAME = 'Unknown Device';
+const UNKNOWN_DEVICE_NAME = 'Unknown Device';
 
 const text = (value: unknown): string | null => (typeof value === 'string' ? value : null);
 

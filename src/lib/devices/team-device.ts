@@ -5,7 +5,7 @@ import { formatRelativeSeen, isStationCode, merchantDeviceSubtitle } from './dev
 
 // A phone of the outlet, as its manager looks for work that hasn't reached the server.
 
-export interface TeamDeviceAccount {
+interface TeamDeviceAccount {
   userId: string;
   name: string;
   jobLabel: string;

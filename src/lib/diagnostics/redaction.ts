@@ -7,14 +7,14 @@ export const AUTH_KEY_PATTERNS = {
   choices: /^(?:choices|loginchoices|stores|storelist|storechoices)$/,
 } as const;
 
-export type AuthKeyKind = keyof typeof AUTH_KEY_PATTERNS;
+type AuthKeyKind = keyof typeof AUTH_KEY_PATTERNS;
 
 const KINDS = Object.keys(AUTH_KEY_PATTERNS) as AuthKeyKind[];
 export const MAX_SENSITIVE_KEY_LENGTH = 80;
 
 const normalizeKey = (key: string) => key.toLowerCase().replace(/[-_\s]/g, '');
 
-export function authKeyKind(key: string): AuthKeyKind | null {
+function authKeyKind(key: string): AuthKeyKind | null {
   const name = normalizeKey(key);
   if (!name || name.length > MAX_SENSITIVE_KEY_LENGTH) return null;
   return KINDS.find((kind) => AUTH_KEY_PATTERNS[kind].test(name)) ?? null;
@@ -64,7 +64,7 @@ export function redactSensitiveQueryString(text: string): string {
 const SECRET_NAME = /token|password|secret|authorization|cookie|credential|apikey|(?:hash|salt)$/;
 
 /** A key whose value must never leave the device in a log line or a report. */
-export function isSecretKey(key: string): boolean {
+function isSecretKey(key: string): boolean {
   return SECRET_NAME.test(normalizeKey(key)) || authKeyKind(key) === 'passcode';
 }
 

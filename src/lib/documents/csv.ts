@@ -4,7 +4,7 @@ export type CsvCell = string | number | null | undefined | { quoted: string | nu
 /** An amount or a phone number. Nothing made only of these signs can call anything in a spreadsheet. */
 const NUMBER_OR_PHONE = /^(-?\d+(\.\d+)?|\+\d[\d ()-]*)$/;
 
-export function csvCell(cell: CsvCell): string {
+function csvCell(cell: CsvCell): string {
   const isQuoted = typeof cell === 'object' && cell !== null;
   const text = String((isQuoted ? cell.quoted : cell) ?? '');
   // A spreadsheet would run a name such as "=HYPERLINK(…)" as a formula.

@@ -1,6 +1,6 @@
 // A list that a merchant picked comes in any encoding, and often isn't a CSV file at all.
 
-export const MAX_IMPORT_BYTES = 5 * 1024 * 1024;
+const MAX_IMPORT_BYTES = 5 * 1024 * 1024;
 
 const EMPTY = 'The file is empty.';
 const XLSX = 'Excel workbooks (.xlsx) are not supported. In Excel or Sheets choose File → Download/Save As → CSV.';

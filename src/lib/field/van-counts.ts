@@ -41,7 +41,7 @@ export interface VanCountRow {
 }
 
 /** "uploading" is a count whose change is still on its way to the server. */
-export type VanCountPhase = 'none' | 'uploading' | VanCountStatus;
+type VanCountPhase = 'none' | 'uploading' | VanCountStatus;
 
 export interface FieldHomeVanCount {
   phase: VanCountPhase;

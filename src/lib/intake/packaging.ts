@@ -5,10 +5,10 @@ import { capitalised, countedUnitName, countNounName, pluralUnit, sizeSymbol, un
 export type PackagingSource = 'column' | 'name' | 'prices' | 'ai' | 'photo';
 
 /** How far the sources of a reading agree. "conflict" and "none" are doubtful. */
-export type PackagingConfidence = 'high' | 'medium' | 'conflict' | 'none';
+type PackagingConfidence = 'high' | 'medium' | 'conflict' | 'none';
 
 /** By the key of a level. */
-export type ByLevel<T> = Record<string, T>;
+type ByLevel<T> = Record<string, T>;
 
 /** A reading that is applied as a whole. */
 export interface PackagingDraft {
@@ -54,7 +54,7 @@ export interface BulkRowPackaging extends PackagingDraft {
   legacy?: boolean;
 }
 
-export type PacketChoice = 'Packet' | 'Bag';
+type PacketChoice = 'Packet' | 'Bag';
 
 export interface PackagingLevel {
   /** Depends only on the level's place, so that names and prices given for it outlive any other change. */

@@ -6,7 +6,7 @@ import { type PackagingOptions, packagingRowProblem } from './row-problems';
 
 // Rows whose units have the same names are settled together.
 
-export interface StackGroup {
+interface StackGroup {
   key: string;
   label: string;
   kind: 'stack' | 'single' | 'unclear';

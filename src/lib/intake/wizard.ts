@@ -25,7 +25,7 @@ export const WIZARD_STAGE_LABELS = {
 } as const;
 
 export type WizardStage = keyof typeof WIZARD_STAGE_LABELS;
-export const WIZARD_STAGES = Object.keys(WIZARD_STAGE_LABELS) as WizardStage[];
+const WIZARD_STAGES = Object.keys(WIZARD_STAGE_LABELS) as WizardStage[];
 
 export interface WizardDecisions {
   allowFractions?: boolean;

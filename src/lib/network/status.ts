@@ -54,7 +54,7 @@ export const isKnownOnline = (snapshot: NetworkSnapshot | null): boolean =>
 export const isWithoutInternet = (snapshot: NetworkSnapshot | null): boolean =>
   snapshot?.isConnected === true && snapshot.isInternetReachable === false;
 
-export function hasFreshServerEvidence(knowledge: NetworkKnowledge, now: number): boolean {
+function hasFreshServerEvidence(knowledge: NetworkKnowledge, now: number): boolean {
   const { serverReachedAt, probeReached, probedAt, invalidatedAt } = knowledge;
   const newest = Math.max(serverReachedAt, probeReached ? probedAt : 0);
   return newest > 0 && newest >= invalidatedAt && now - newest < FRESH_MS;

@@ -20,7 +20,7 @@ export interface BookingOption extends SellUnit {
   tax_exempt?: boolean;
 }
 
-export type BookingLine = BookingOption & { id: string; quantity: number };
+type BookingLine = BookingOption & { id: string; quantity: number };
 
 export interface BookingPayment {
   buyer_payment_status?: string | null;

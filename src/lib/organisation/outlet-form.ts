@@ -132,7 +132,7 @@ export const LEDGER_CHEQUE_OPTION: OutletPaymentOption = { id: 'cheque', label: 
 export const LEDGER_MOMO_OPTION: OutletPaymentOption = { id: 'mobile_money', label: 'MoMo', enabled: false };
 
 /** Read by calls of their own, so each may be missing by itself. What is missing is neither shown nor saved. */
-export const OUTLET_SECTIONS = [
+const OUTLET_SECTIONS = [
   'assets',
   'fiscal',
   'delivery',

@@ -8,7 +8,7 @@ interface Part {
 }
 
 /** What each tab of the outlet's short setup edits. Each is saved by itself. */
-export const OUTLET_SETUP_PARTS = {
+const OUTLET_SETUP_PARTS = {
   general: {
     form: [
       'phone',

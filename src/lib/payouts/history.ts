@@ -7,7 +7,7 @@ import { trimmedText, wordOf } from '@/lib/values/words';
 type Wire = Record<string, unknown>;
 type Text = string | null;
 
-export type EscrowKind = 'goods' | 'collect' | 'batch';
+type EscrowKind = 'goods' | 'collect' | 'batch';
 
 /** One payment in a transfer or an event. */
 export interface EscrowBatchItem {

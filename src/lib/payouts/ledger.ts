@@ -44,7 +44,7 @@ export interface CollectedPayment {
   updated_at?: string | null;
 }
 
-export type PayoutLedgerState = 'review' | 'in_progress' | 'held' | 'paid';
+type PayoutLedgerState = 'review' | 'in_progress' | 'held' | 'paid';
 
 export interface PayoutLedgerRow {
   id: string;

@@ -4,7 +4,7 @@ export type { PaperSize } from '@/constants/printing';
 
 export type PrinterType = 'wifi' | 'bluetooth' | 'device' | 'serial' | 'usb';
 
-export type PrinterTransport = 'web-serial' | 'electron-serial' | 'electron-raw' | 'electron-system';
+type PrinterTransport = 'web-serial' | 'electron-serial' | 'electron-raw' | 'electron-system';
 
 export type PrinterConnectionStatus = 'connected' | 'connecting' | 'disconnected' | 'error';
 
@@ -35,7 +35,7 @@ export interface PrinterCapabilities {
   isDefaultSystemPrinter?: boolean;
 }
 
-export interface PrinterMetadata extends Partial<DevicePrinterCapability> {
+interface PrinterMetadata extends Partial<DevicePrinterCapability> {
   /** Decides the way to the printer before its type does. */
   transport?: PrinterTransport;
   capabilities?: PrinterCapabilities;
@@ -73,7 +73,7 @@ export interface PrinterRecord {
   characteristicUUID?: string;
 }
 
-export type PrintPriority = 'high' | 'normal' | 'low';
+type PrintPriority = 'high' | 'normal' | 'low';
 
 export interface PrintOptions {
   /** The default printer when absent. */

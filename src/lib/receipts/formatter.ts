@@ -13,7 +13,7 @@ import { createPaper } from './slip/paper';
 import { escposToHtml, escposToPlainText } from './slip/renderings';
 import { formatStandardReceipt } from './slip/standard';
 
-export type { ReceiptFormatOptions, ReceiptTemplate };
+export type { ReceiptFormatOptions };
 
 export interface FormattedReceipt {
   /** Commands as one character a byte, the receipt's own text as it is. */

@@ -57,7 +57,7 @@ export interface ChequeActor {
 export const CHEQUE_CLEARANCE_REFUSED_ALLOCATION_NOTE = 'The server declined clearance for this cheque attempt.';
 export const DUPLICATE_CHEQUE_MESSAGE = 'This cheque number is already recorded for this bank at this outlet.';
 export const CHEQUE_REASON_REQUIRED_MESSAGE = 'A reason is required to cancel this cheque.';
-export const CHEQUE_NOT_ISSUED_MESSAGE = 'Only an issued cheque can be cancelled.';
+const CHEQUE_NOT_ISSUED_MESSAGE = 'Only an issued cheque can be cancelled.';
 
 export const parseChequeDetails = (value: unknown): ChequeDetails | null => readRecord(value);
 

@@ -1,6 +1,6 @@
 import type { ServerRow } from '@/lib/values/server-row';
 
-export type CreditScopeSource = 'store_id' | 'tenant_id' | 'context_store_id' | 'customer_store_id';
+type CreditScopeSource = 'store_id' | 'tenant_id' | 'context_store_id' | 'customer_store_id';
 
 export interface CreditScopeInput {
   store_id?: unknown;
@@ -10,7 +10,7 @@ export interface CreditScopeInput {
   customer?: ServerRow | null;
 }
 
-export interface CreditScopeError {
+interface CreditScopeError {
   code: 'MISSING_CREDIT_SCOPE' | 'INVALID_CREDIT_SCOPE';
   message: string;
   candidates: {

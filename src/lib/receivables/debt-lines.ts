@@ -9,7 +9,7 @@ import { EARLIER_BALANCE_LINE_ID } from './earlier-balance';
 export const EARLIER_BALANCE_LINE_LABEL = 'Earlier balance (not on an order)';
 export const AWAITING_CHEQUE_LINE_LABEL = 'Waiting on cheque';
 
-export interface BreakdownEntry {
+interface BreakdownEntry {
   label: string;
   cents: number;
 }

@@ -28,7 +28,7 @@ export function allocationLineStatusSuffix(status: unknown, ofCheque?: unknown, 
   return serverNote?.trim() ? ' (not applied)' : ' (reversed, not applied, kept as account credit)';
 }
 
-export type CreditFeedItem<Row, Group> = { kind: 'single'; transaction: Row } | { kind: 'use_credit'; group: Group };
+type CreditFeedItem<Row, Group> = { kind: 'single'; transaction: Row } | { kind: 'use_credit'; group: Group };
 
 /** Ledger rows, given newest first, with the uses of store credit between them. */
 export function mergeCreditHistoryFeed<Row extends { created_at: string | null }, Group extends { createdAt: string }>(

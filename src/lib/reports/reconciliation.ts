@@ -57,9 +57,9 @@ export const DEVICE_ISSUE_DISMISS_MS = 30 * 60_000;
 export const DEVICE_ISSUE_DISMISS_REASON = 'Dismissed for now';
 export const CASH_RECORDED_PLAIN =
   'This is the cash written down: cash sales, and cash counted and given to the manager.';
-export const CUSTODY_TITLE = 'Cash custody is not fully documented';
-export const UPLOADS_WAITING_TITLE = 'Device has uploads waiting';
-export const NOT_COUNTED_TITLE = 'Physical stock not checked';
+const CUSTODY_TITLE = 'Cash custody is not fully documented';
+const UPLOADS_WAITING_TITLE = 'Device has uploads waiting';
+const NOT_COUNTED_TITLE = 'Physical stock not checked';
 
 /** A phone that somebody has looked at is left in peace for half an hour. */
 export function deviceIssueDismissed({ area, review }: ReconciliationIssue, now = Date.now()): boolean {
@@ -128,7 +128,7 @@ export interface ReviewCard {
 }
 
 /** The issues of an area that still need somebody. */
-export const openIssues = (issues: readonly ReconciliationIssue[], now = Date.now()): ReconciliationIssue[] =>
+const openIssues = (issues: readonly ReconciliationIssue[], now = Date.now()): ReconciliationIssue[] =>
   issues.filter((issue) => issue.title !== CUSTODY_TITLE && !deviceIssueDismissed(issue, now));
 
 export function reconciliationCards(all: readonly ReconciliationIssue[], now = Date.now()): ReviewCard[] {

@@ -34,7 +34,7 @@ export const isOnAccountMethod = (method: unknown): boolean =>
 
 export const isChequeMethod = (method: unknown): boolean => ['cheque', 'check'].includes(wordOf(method));
 
-export const isMobileMoneyMethod = (method: unknown): boolean =>
+const isMobileMoneyMethod = (method: unknown): boolean =>
   ['mobile_money', 'mobile-money', 'momo'].includes(wordOf(method));
 
 export function isDrawerCash(sale: Pick<TenderedSale, 'paymentMethod' | 'codCollectedTender'>): boolean {

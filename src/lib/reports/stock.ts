@@ -35,7 +35,7 @@ export interface StockTotals {
 
 export type CategoryStockRollup = StockTotals & { category: string };
 
-export const UNCATEGORIZED = 'Uncategorized';
+const UNCATEGORIZED = 'Uncategorized';
 export const STOCK_ON_HAND_SEARCH_PLACEHOLDER = 'Search product, SKU, or category';
 
 export const formatReportOnHandQty = formatGroupedQuantity;

@@ -46,7 +46,7 @@ export function parseStorePaymentOverride(value: unknown): StorePaymentOverride 
   return { methods: knownMethodIds(value.methods), ledger_enabled: ledgerMethodIds(value.ledger_enabled) };
 }
 
-export function effectiveMethods(policy: PosPaymentPolicy, override: unknown): TenderId[] {
+function effectiveMethods(policy: PosPaymentPolicy, override: unknown): TenderId[] {
   const allowed = (ids: TenderId[]) => ids.filter((id) => policy.global_enabled.includes(id));
   return orElse(allowed(orElse(parseStorePaymentOverride(override).methods, policy.defaults)), allowed(['cash']));
 }

@@ -24,7 +24,7 @@ export interface PaymentRequest {
   cartMark?: string | null;
 }
 
-export type PaymentStatus = 'completed' | 'pending' | 'failed' | 'network_error' | 'double_payment_flagged';
+type PaymentStatus = 'completed' | 'pending' | 'failed' | 'network_error' | 'double_payment_flagged';
 
 export interface PaymentResult<Data = Readonly<Record<string, unknown>>> {
   success: boolean;

@@ -8,7 +8,7 @@ export { LOGIN_CONNECTIVITY_SUPPORT_CODE } from './login-support-code';
 const PROBE_TIMEOUT_MS = 4000;
 
 export type ProbeOutcome = 'ok' | 'timeout' | 'fail' | 'http_error' | 'skipped';
-export type FaultSide = 'their_network' | 'qivo' | 'this_device' | 'unclear';
+type FaultSide = 'their_network' | 'qivo' | 'this_device' | 'unclear';
 
 /** Where a failed sign-in got stuck, in words for the person and in one line for support. */
 export interface LoginConnectivityReport extends LoginConnectivityVerdict {

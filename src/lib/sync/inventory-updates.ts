@@ -3,7 +3,7 @@ import { parseQueueTimestampMs as timeMs } from './review/membership-loss';
 // Which of two stock figures holds, when one arrives that may be older than what this device knows.
 
 export type InventoryUpdateDecision = { apply: true } | { apply: false; reason: InventoryRefusal };
-export type InventoryRefusal = 'stale_vs_ledger' | 'stale_version' | 'stale_timestamp' | 'own_origin' | 'pending_local';
+type InventoryRefusal = 'stale_vs_ledger' | 'stale_version' | 'stale_timestamp' | 'own_origin' | 'pending_local';
 
 const APPLY: InventoryUpdateDecision = { apply: true };
 const refuse = (reason: InventoryRefusal): InventoryUpdateDecision => ({ apply: false, reason });

@@ -18,7 +18,7 @@ export interface WorkspaceFacts {
   primaryTask: SetupTask | null;
 }
 
-export interface WorkspaceIssue {
+interface WorkspaceIssue {
   kind: 'tasks' | 'alerts' | 'sync';
   message: string;
   href: string;

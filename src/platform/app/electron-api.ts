@@ -17,7 +17,7 @@ export interface ElectronUpdateStatus {
   error?: string;
 }
 
-export interface ElectronSerialPort {
+interface ElectronSerialPort {
   path: string;
   /** Hexadecimal text, or the number itself on some systems. */
   vendorId?: string | number;
@@ -36,7 +36,7 @@ export interface ElectronPrinterQueue {
   options?: Record<string, unknown>;
 }
 
-export interface ElectronPrintSettings {
+interface ElectronPrintSettings {
   jobName?: string;
   deviceName?: string;
   /** A named size, or a size in micrometres. */

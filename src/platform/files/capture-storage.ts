@@ -27,10 +27,10 @@ export interface CaptureStorage {
   photoUri(scope: string, id: string): Promise<StoredPhoto>;
 }
 
-export const PHOTO_MISSING = 'The saved photo is missing. Add it again before processing.';
-export const PHOTO_NOT_SAVED = 'The photo could not be saved. Check device storage.';
+const PHOTO_MISSING = 'The saved photo is missing. Add it again before processing.';
+const PHOTO_NOT_SAVED = 'The photo could not be saved. Check device storage.';
 
-export function assertPhotoId(id: string): void {
+function assertPhotoId(id: string): void {
   if (!/^[A-Za-z0-9-]+$/.test(id)) throw new Error('Invalid local photo identifier.');
 }
 

@@ -16,7 +16,7 @@ export interface DevicePrinterModule {
   writeToBluetoothDevice(base64: string): Promise<boolean>;
 }
 
-export interface CustomerDisplayModule {
+interface CustomerDisplayModule {
   getDisplayInfo(): Promise<{ hasSecondary: boolean }>;
   open(): Promise<{ ok: boolean; error?: string }>;
   close(): Promise<unknown>;

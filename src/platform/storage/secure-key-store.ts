@@ -8,7 +8,7 @@ export interface SecureKeyStore {
 }
 
 /** Browsers have no key store; other tabs watch these names to notice a sign-in or sign-out. */
-export const BROWSER_SECURE_PREFIX = 'qivo_secure_';
+const BROWSER_SECURE_PREFIX = 'qivo_secure_';
 
 export const secureKeyStore: SecureKeyStore = {
   getItem: (key) => keyValueStore.getItem(BROWSER_SECURE_PREFIX + key),

@@ -21,15 +21,8 @@ import { deleteCustomer, updateCustomer } from './update';
 import { getOrCreateDefaultCustomer } from './walk-in';
 
 export { CustomerClaimError, isCustomerClaimError } from './claim';
-export {
-  type CreditFilter,
-  type DirectoryPage,
-  type DirectoryQuery,
-  type OwnerMatch,
-  queryStoreOutstandingCredit,
-} from './directory';
-export type { CustomerProfile, PersonProfileLookup } from './profiles';
-export type { BalanceSnapshot, Customer } from './read';
+export { type CreditFilter, type DirectoryPage, type OwnerMatch, queryStoreOutstandingCredit } from './directory';
+export type { Customer } from './read';
 
 /** An outlet's book of customers. What they owe and pay is in `services/receivables`. */
 export const customerService = {

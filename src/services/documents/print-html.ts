@@ -8,7 +8,7 @@ import { type HtmlPrinter, htmlPrinter, type PrintedPage } from '@/platform/prin
 
 /** Putting whole HTML pages on A4 paper, or into a PDF file. Nothing here throws: the outcome says what happened. */
 
-export type DocumentPrintChannel = 'electron' | 'native-dialog' | 'native-share';
+type DocumentPrintChannel = 'electron' | 'native-dialog' | 'native-share';
 
 export interface DocumentPrintOptions {
   jobName: string;

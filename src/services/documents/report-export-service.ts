@@ -5,12 +5,12 @@ import { exportTextFile } from '@/platform/files/export-file';
 import { useDocumentPrintStore } from '@/stores/document-print-store';
 import { type DocumentPrintResult, printHtmlDocument, saveHtmlAsPdf } from './print-html';
 
-export interface CsvExport {
+interface CsvExport {
   fileName: string;
   content: string;
 }
 
-export interface PageExport {
+interface PageExport {
   fileName: string;
   /** A whole A4 page. */
   html: string;

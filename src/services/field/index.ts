@@ -13,7 +13,6 @@ export {
 export { CUSTOMER_BRIEF_TABLES, type CustomerBrief, loadStopHubCustomerBrief } from './customer-brief';
 export {
   adoptServerDutySessions,
-  type CheckoutDutyInput,
   canUndoDuty,
   checkoutDutySession,
   confirmDutyCheckout,
@@ -30,7 +29,7 @@ export {
   startDutySession,
   undoDutyCheckout,
 } from './duty-days';
-export { fulfillTicketFromFieldBag, type VanHandover, type VanHandoverResult } from './fulfill-from-van';
+export { fulfillTicketFromFieldBag } from './fulfill-from-van';
 export {
   BEGIN_VISIT_GPS_REQUIRED,
   BEGIN_VISIT_GPS_RETRY,
@@ -50,7 +49,6 @@ export { assertMayVisit } from './rights';
 export {
   attributedSale,
   CLEARED_COLLECTION_PRED,
-  type FieldScope,
   LIVE_SALE_PRED,
   OPEN_TICKET_STATUSES,
   readTakings,
@@ -65,17 +63,12 @@ export {
   getVisitMetrics,
   listActiveStoreVisits,
   listVisits,
-  PRODUCTIVE_VISIT_SQL,
-  type VisitMetricsQuery,
-  type VisitQuery,
 } from './visit-reads';
 export { refreshVisitStatusFromServer } from './visit-status';
 export {
-  ActiveVisitConflict,
   type BeginVisitInput,
   beginVisit,
   discardBlankVisit,
-  type EndVisitInput,
   endThenBeginVisit,
   endVisit,
   isActiveVisitConflict,

@@ -50,7 +50,7 @@ export async function listActiveStoreVisits(storeId: string): Promise<AgentVisit
   return readActiveOfOutlet(storeId);
 }
 
-export interface VisitQuery {
+interface VisitQuery {
   storeId: string;
   currentUserId: string;
   readAll?: boolean;

@@ -108,7 +108,7 @@ export async function adoptServerClosedVisits(storeId: string, closedIds: readon
 }
 
 /** Writes only what differs. What was changed or discarded here and isn't sent yet stays as it is here. */
-export async function upsertLocalVisitsFromServer(storeId: string, visits: readonly ServerRow[]): Promise<void> {
+async function upsertLocalVisitsFromServer(storeId: string, visits: readonly ServerRow[]): Promise<void> {
   const ids = JSON.stringify(visits.map(({ id }) => id));
   const settled = await withLocalDb((db) =>
     db.getAllAsync<{ id: string; updated_at: string | null; unsent: number }>(

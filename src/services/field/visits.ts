@@ -29,7 +29,7 @@ import { persistEndedVisitToServer } from './visit-status';
 
 // A sales rep is with one customer at a time, on a day that they started.
 
-export const NO_OPEN_DUTY_CODE = 'NO_OPEN_DUTY';
+const NO_OPEN_DUTY_CODE = 'NO_OPEN_DUTY';
 const NOT_FOUND = 'Visit not found';
 
 export class ActiveVisitConflict extends VisitRefusal {
@@ -165,7 +165,7 @@ export async function endThenBeginVisit(input: BeginVisitInput): Promise<AgentVi
   return beginVisit({ ...input, coords });
 }
 
-export const SOMETHING_RECORDED = 'Something was recorded on this visit, so it can’t be thrown away. End it instead.';
+const SOMETHING_RECORDED = 'Something was recorded on this visit, so it can’t be thrown away. End it instead.';
 
 /** Throws away a visit on which nothing was recorded. */
 export async function discardBlankVisit(input: {

@@ -27,7 +27,7 @@ export interface WarehouseStock {
   onHand: ReadonlyMap<string, number> | null;
 }
 
-export const onHandByProduct = (rows: readonly WarehouseOnHandRow[]): ReadonlyMap<string, number> =>
+const onHandByProduct = (rows: readonly WarehouseOnHandRow[]): ReadonlyMap<string, number> =>
   new Map(rows.map(({ product_id, quantity_base }) => [product_id, roundBaseQuantity(quantity_base) || 0]));
 
 /** Read once a visit: the whole stock is asked for neither with every page nor with every letter of a search. */

@@ -1,17 +1,9 @@
 export { computeChequeClearAllocation } from './cheques/clearance';
 export { cancelReceivedCheque, deleteCancelledCheque, updateChequeDetails } from './cheques/corrections';
 export { findLocalChequeByIdentity } from './cheques/identity';
-export { type ChequeAction, type ChequeGuard, updateChequeStatus } from './cheques/status';
+export { type ChequeAction, updateChequeStatus } from './cheques/status';
 export { customersNeedingDueCover, listCustomerDebtLines, listUnpaidCustomerOrders } from './debt-lines';
-export {
-  getCreditHistory,
-  getCreditTransactionById,
-  type LedgerRowOptions,
-  type LedgerRowType,
-  type PaymentType,
-  queueCustomerBalance,
-  recordCreditTransaction,
-} from './ledger';
+export { getCreditHistory, getCreditTransactionById, recordCreditTransaction } from './ledger';
 export * from './payments';
 export * from './purchases';
 export { refreshSalePaidStateForAllocations } from './sale-paid-state';

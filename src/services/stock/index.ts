@@ -3,8 +3,4 @@ export * from './inventory-list';
 export * from './levels';
 export * from './movements';
 export * from './places';
-export {
-  applyServerLocationBalance,
-  recordInventoryAdjustmentLedger,
-  type ServerLocationBalance,
-} from './server-balance';
+export { applyServerLocationBalance, recordInventoryAdjustmentLedger } from './server-balance';

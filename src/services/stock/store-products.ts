@@ -18,7 +18,7 @@ import { stockFilterSql } from './grid/qty-plan';
 
 // The products tab: what the outlet lists, with its floor stock and the till's prices.
 
-export const STORE_PRODUCTS_PAGE_SIZE = 200;
+const STORE_PRODUCTS_PAGE_SIZE = 200;
 
 export interface StoreProductsRequest {
   storeId: string;

@@ -20,7 +20,7 @@ const COUNTS_TIMEOUT_MS = 30_000;
 
 export type IntegrityTrigger = 'startup' | 'post_sync';
 
-export interface ReconcilerContext {
+interface ReconcilerContext {
   db: ReadDb;
   storeId: string | null;
   trigger: IntegrityTrigger;
@@ -41,7 +41,7 @@ interface Reconciler {
   run: (context: ReconcilerContext) => Promise<number>;
 }
 
-export interface ReconcilerResult {
+interface ReconcilerResult {
   id: string;
   label: string;
   healed: number;

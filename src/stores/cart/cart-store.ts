@@ -67,7 +67,7 @@ export interface CartState {
 type TaxArguments = [rate?: number, enabled?: boolean, components?: readonly TaxComponent[] | null];
 
 /** None of them throws. What is refused leaves the cart as it is: the screens check and explain beforehand. */
-export interface CartActions {
+interface CartActions {
   /** Adds a line, or steps the one of that product and unit. */
   addToCart(what: { product: CatalogProduct; sellOption?: SellOption | null; quantityToAdd?: number | null }): void;
   removeFromCart(lineId: string): void;

@@ -65,5 +65,3 @@ export function useMediaList(merchantId: string | null, storeId: string | null) 
     isLoadingMore,
   };
 }
-
-export type MediaList = ReturnType<typeof useMediaList>;

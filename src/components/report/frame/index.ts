@@ -1,5 +1,4 @@
 export { QuickDateRangeChips, REPORT_FRAME_DATE_PRESETS } from './date-controls';
-export type { OutletScope } from './outlet-scope';
 export type { ChartSpec, ReportFrameColumn, ReportFrameProps } from './props';
 export { ReportFrame } from './ReportFrame';
 export { Cell, DefaultMobileRow } from './table-cells';

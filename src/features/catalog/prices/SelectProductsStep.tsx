@@ -18,7 +18,7 @@ import { useCatalogProducts } from '../use-catalog-products';
 import { Foot, priceText } from './parts';
 import type { PriceSession } from './price-session';
 
-export interface PriceHead {
+interface PriceHead {
   title: string;
   subtitle?: string;
   onBack(): void;

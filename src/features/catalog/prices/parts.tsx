@@ -44,7 +44,7 @@ export function Foot({ title, hint, back, next }: FootProps) {
   );
 }
 
-export type CellLook = 'plain' | 'changed' | 'cleared' | 'wrong';
+type CellLook = 'plain' | 'changed' | 'cleared' | 'wrong';
 
 interface MoneyCellProps {
   label: string;

@@ -44,7 +44,7 @@ import { messageOr } from '@/lib/values/error-message';
 
 /** "all" works one rule out for every unit, "single" takes a price for each. */
 export type PriceMode = 'all' | 'single';
-export type PriceStep = 'pick' | 'adjust' | 'single' | 'review' | 'save';
+type PriceStep = 'pick' | 'adjust' | 'single' | 'review' | 'save';
 
 /** Whose prices are edited, and where they are kept. */
 export interface PriceEditor {

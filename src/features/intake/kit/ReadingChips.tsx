@@ -13,7 +13,7 @@ interface ReadingChipsProps {
   onApply: (row: BulkProductRow, reading: PackagingSuggestion) => void;
 }
 
-export const readingsOf = (row: BulkProductRow): PackagingSuggestion[] =>
+const readingsOf = (row: BulkProductRow): PackagingSuggestion[] =>
   row.packaging?.confirmed ? [] : [...(row.packaging?.alternatives ?? []), ...suggestPackaging(row)];
 
 /** Other ways to read a pack size. */

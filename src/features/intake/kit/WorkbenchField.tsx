@@ -26,7 +26,7 @@ export interface WorkbenchFieldProps {
   onBlur?: () => void;
 }
 
-export const captionOf = (label: string): string => label.split(' · row ')[0] ?? label;
+const captionOf = (label: string): string => label.split(' · row ')[0] ?? label;
 
 export function WorkbenchField({
   label,

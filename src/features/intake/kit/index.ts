@@ -1,11 +1,10 @@
 export { REVIEW_BUCKET_LABELS } from '@/lib/intake/buckets';
 export { CatalogFix } from './CatalogFix';
 export { IntakeDialog } from './IntakeDialog';
-export { settleTyping } from './late-work';
 export { ReadingChips } from './ReadingChips';
 export { makeWorkbenchStyles, useWorkbenchStyles, type WorkbenchStyles } from './styles';
 export { TypedField } from './TypedField';
 export { UnitChoice } from './UnitChoice';
 export { WorkbenchButton } from './WorkbenchButton';
-export { WorkbenchField, type WorkbenchFieldProps } from './WorkbenchField';
-export { useIsWide, WORKBENCH_WIDE } from './wide';
+export { WorkbenchField } from './WorkbenchField';
+export { useIsWide } from './wide';

@@ -6,7 +6,7 @@ import type { LibraryFacet, LibraryPage, LibraryQuery } from '@/services/catalog
 
 // The search of the product library: what was asked last wins, whatever order the answers come in.
 
-export interface LibraryFilters {
+interface LibraryFilters {
   term: string;
   channelId: string | null;
   categoryId: string | null;
@@ -14,7 +14,7 @@ export interface LibraryFilters {
   hideAdded: boolean;
 }
 
-export interface LibrarySearchState {
+interface LibrarySearchState {
   /** As typed; it is searched for after a pause. */
   text: string;
   filters: LibraryFilters;

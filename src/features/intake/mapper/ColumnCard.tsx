@@ -18,7 +18,7 @@ interface ColumnCardProps {
   onChange: (field: ColumnField) => void;
 }
 
-export function columnHint({ field: detected, match }: BulkCsvColumn, field: ColumnField): string {
+function columnHint({ field: detected, match }: BulkCsvColumn, field: ColumnField): string {
   if (field !== detected) return 'Your selection';
   if (match === 'position') return 'By position · check this match';
   if (match === 'similar') return 'Suggested match · check heading';

@@ -11,7 +11,7 @@ import {
 import { messageOr } from '@/lib/values/error-message';
 import type { IntakeCsvSelection } from '../workbench';
 
-export interface PreviewProgress {
+interface PreviewProgress {
   done: number;
   total: number;
   phase: 'parse';

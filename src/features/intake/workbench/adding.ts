@@ -34,7 +34,7 @@ import type { IntakeCsvSelection } from './state';
 
 // The ways into the draft: a list, pasted text, the product library, typing.
 
-export interface AddOptions {
+interface AddOptions {
   /** Lines that the draft has already bring its rows up to date. */
   merge?: boolean;
   /** Leaves blank rows out, and lands on what needs a look. */

@@ -24,7 +24,7 @@ import type { WorkbenchCore } from './core';
 
 // An import from the press of its button to its last line. The run itself doesn't know the screen.
 
-export interface ImportFinished {
+interface ImportFinished {
   summary: RunSummary;
   confirmedIds: ReadonlySet<string>;
   batchTotal: number;

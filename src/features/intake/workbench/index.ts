@@ -6,5 +6,5 @@ export {
   useWorkbenchState,
   WorkbenchContext,
 } from './context';
-export type { IntakeCsvSelection, IntakeRights, RowField, WorkbenchState } from './state';
+export type { IntakeCsvSelection, IntakeRights, RowField } from './state';
 export type { IntakeWorkbench } from './workbench';

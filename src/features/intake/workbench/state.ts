@@ -78,7 +78,7 @@ export interface WorkbenchState {
   sellBasis: PriceBasis | null;
 }
 
-export const DEFAULT_MARGIN = '20';
+const DEFAULT_MARGIN = '20';
 
 export const newWorkbenchState = (given: Pick<WorkbenchState, 'storeId' | 'rights'>): WorkbenchState => ({
   ...given,

@@ -19,7 +19,7 @@ export const WIZARD_STEPS = {
   },
 };
 
-export type WizardStep = keyof typeof WIZARD_STEPS;
+type WizardStep = keyof typeof WIZARD_STEPS;
 
 export interface WizardPlan {
   isOwner: boolean;

@@ -10,7 +10,7 @@ import {
 import { loadMembershipStores } from '@/services/session/outlet-entry';
 import { type StaffMember, type StoreInvitation, staffService } from '@/services/session/staff';
 
-export const UNASSIGNED_GROUP_ID = '__unassigned__';
+const UNASSIGNED_GROUP_ID = '__unassigned__';
 
 type PendingInvitation = Pick<StoreInvitation, 'id' | 'invitee_user_id' | 'invitee'>;
 

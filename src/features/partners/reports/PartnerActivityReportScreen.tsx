@@ -45,7 +45,7 @@ const sharedFields = (line: PartnerSaleLine | PartnerOrderLine) => ({
 });
 
 /** "out_for_delivery" is "Out for delivery". */
-export function readableOrderStatus(status: string | null | undefined): string {
+function readableOrderStatus(status: string | null | undefined): string {
   const words = status?.replaceAll('_', ' ').trim() || 'open';
   return words.charAt(0).toUpperCase() + words.slice(1);
 }

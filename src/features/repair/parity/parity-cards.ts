@@ -11,7 +11,7 @@ import {
 } from '@/lib/sync/drift/ledger-parity';
 import { useAuthStore } from '@/stores/auth-store';
 
-export interface BookLine {
+interface BookLine {
   label: string;
   value: string;
   status: string | null;

@@ -108,7 +108,7 @@ function DeliveryDate({ report: { gate, timezone }, row }: DeliveryProps) {
   );
 }
 
-export function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
+function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
   const [draft, setDraft] = useState<string | null>(null);
   const pricing = useLocalData(gate.storeId ? `delivery-pricing:${gate.storeId}` : null, ['store_settings'], () =>
     loadDeliveryPricing(gate.storeId ?? ''),

@@ -13,7 +13,7 @@ import { loadSalesMoney } from '@/services/orders/report/money';
 import { withLinkedPaymentMoney } from '@/services/receivables/linked-money';
 import type { ReportView } from './views';
 
-export const REPORT_TABLES = [
+const REPORT_TABLES = [
   'sales',
   'sale_items',
   'transactions',

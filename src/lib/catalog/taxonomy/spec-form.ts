@@ -2,21 +2,6 @@ import { readRecord } from '@/lib/values/server-row';
 
 export type SpecValues = Record<string, unknown>;
 
-/** Where a product belongs: its marketplace category with that category's details, and the outlet's shelf. */
-export interface ClassifierValue {
-  subcategoryId: string | null;
-  specSchemaVersion: number;
-  specValues: SpecValues;
-  shelfLabelId: string | null;
-}
-
-export const EMPTY_CLASSIFIER: ClassifierValue = {
-  subcategoryId: null,
-  specSchemaVersion: 1,
-  specValues: {},
-  shelfLabelId: null,
-};
-
 export interface SpecField {
   id?: string | null;
   key: string;

@@ -34,7 +34,7 @@ export const parseBreadcrumbPath = (path: string | null | undefined): string[] =
     .filter(Boolean);
 
 /** A leaf without a path stands at the top. */
-export function segmentsOf({ breadcrumb_path, name }: TaxonomyLeaf): string[] {
+function segmentsOf({ breadcrumb_path, name }: TaxonomyLeaf): string[] {
   const segments = parseBreadcrumbPath(breadcrumb_path);
   return segments.length > 0 ? segments : [name];
 }

@@ -4,7 +4,7 @@ import { isPositive } from './economics';
 
 // A product's units are stored as one row each. The editors think of a base unit, the unit that is bought, and packs.
 
-export interface UnitSettings {
+interface UnitSettings {
   posEnabled?: boolean;
   marketplaceEnabled?: boolean;
   warehouseEnabled?: boolean;

@@ -1,4 +1,4 @@
-export interface PresetPack {
+interface PresetPack {
   name: string;
   qty: number;
   priceCents: number;

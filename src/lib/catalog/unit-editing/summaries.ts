@@ -39,7 +39,7 @@ export function formatOrderQuantity(quantity: number, isFractional = false): str
 }
 
 /** The minimum order that a typed text stands for. */
-export function orderMinimum(text: string, isFractional: boolean): number {
+function orderMinimum(text: string, isFractional: boolean): number {
   const typed = positiveQuantity(text) ?? 1;
   return isFractional ? typed : Math.floor(typed) || 1;
 }

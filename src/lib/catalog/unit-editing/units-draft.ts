@@ -160,8 +160,6 @@ export function cardFigures(card: UnitCardDraft, base: UnitCardDraft) {
   };
 }
 
-export type CardFigures = ReturnType<typeof cardFigures>;
-
 /** The till charges the price of one base unit for a pack that is stored without a price. Saving the draft ends that. */
 export function unpricedPacksOf(stored: UnitsDraft, outletPrices?: ReadonlyMap<string, number>) {
   const { base, packs } = stored;

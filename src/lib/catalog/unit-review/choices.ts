@@ -7,7 +7,7 @@ import type { UnitRule, UnitSwitches } from './plan';
 export const SESSION_PRODUCT_CAP = 1000;
 const UNIT_TYPES = ['count', 'mass', 'volume', 'length'] as const;
 
-export type UnitAction = 'keep' | 'on' | 'off';
+type UnitAction = 'keep' | 'on' | 'off';
 export type UnitActionChoice = Record<'fractions' | 'inStore' | 'online', UnitAction>;
 export const KEEP_ALL: UnitActionChoice = { fractions: 'keep', inStore: 'keep', online: 'keep' };
 

@@ -2,7 +2,7 @@ import type { CatalogUnitRule } from '../workspace/data';
 
 // What a change of many units at once would do to each of them. Nothing is sent before a person has seen this.
 
-export const UNIT_SWITCHES = ['is_fractional', 'pos_enabled', 'marketplace_enabled'] as const;
+const UNIT_SWITCHES = ['is_fractional', 'pos_enabled', 'marketplace_enabled'] as const;
 type UnitSwitch = (typeof UNIT_SWITCHES)[number];
 export type UnitSwitches = Partial<Record<UnitSwitch, boolean>>;
 
@@ -23,7 +23,7 @@ export interface UnitState extends UnitSwitches {
   max_sell_quantity: number | null;
 }
 
-export interface UnitWarning {
+interface UnitWarning {
   code: 'limits_normalized' | 'fractional_stock';
   message: string;
 }

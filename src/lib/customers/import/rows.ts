@@ -3,7 +3,7 @@ import type { CustomerCsvRow } from './mapping';
 
 // From the cells of a row to a customer. Whatever is dropped or changed on the way is told, with the text as it stood.
 
-export interface ImportIssue {
+interface ImportIssue {
   code:
     | 'phone_unusable'
     | 'phone_alternate_used'

@@ -5,7 +5,7 @@ import { localDateKey } from '../workdays';
 
 // The days that a rep's home adds up. They are those of the device's calendar.
 
-export const MONTH_NAMES = [
+const MONTH_NAMES = [
   ...['January', 'February', 'March', 'April', 'May', 'June'],
   ...['July', 'August', 'September', 'October', 'November', 'December'],
 ];

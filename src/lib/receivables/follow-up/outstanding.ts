@@ -33,7 +33,7 @@ export const paymentFollowUpHeaderSummary = summarizeCustomerOutstandingRows;
 
 export type PaymentFollowUpCustomer = Omit<CustomerOutstandingRow, 'dueCents'> & { customerDueCents: number };
 
-export interface CustomerTicket extends FollowUpSale {
+interface CustomerTicket extends FollowUpSale {
   customerId?: string | null;
   customerName?: string | null;
   customerPhone?: string | null;

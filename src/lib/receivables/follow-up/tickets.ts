@@ -83,7 +83,7 @@ export function paymentFollowUpListSubtitle(institutionName: Text, methodLabel: 
   return [trimmedText(institutionName), known(methodLabel, ['N/A']), due && `Due ${due}`].filter(Boolean).join(' · ');
 }
 
-export const canCollectDeliveryFee = (ticket: FollowUpTicket): boolean =>
+const canCollectDeliveryFee = (ticket: FollowUpTicket): boolean =>
   ticket.deliverySettlement === 'store_collect' &&
   ticket.deliveryPaymentStatus === 'unpaid' &&
   wholeCents(ticket.shippingCents) > 0;

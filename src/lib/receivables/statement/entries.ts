@@ -36,9 +36,9 @@ const keyOf = (text: unknown) => wordOf(text).replaceAll('-', '_');
 const effectOf = (row: LedgerRow) => signedCents(creditRowBalanceAmount(row));
 const joined = (...parts: (string | null | false | undefined)[]) => parts.filter(Boolean).join(' · ');
 
-export const isPaymentType = (type: unknown): boolean => PAYMENT_TYPES.includes(keyOf(type));
+const isPaymentType = (type: unknown): boolean => PAYMENT_TYPES.includes(keyOf(type));
 
-export function splitOrderCode({ orderRef, saleId }: PaymentSplitPart): string {
+function splitOrderCode({ orderRef, saleId }: PaymentSplitPart): string {
   const reference = orderRef?.trim();
   if (!reference || /^[0-9a-f]{8}-[0-9a-f]{4}-/i.test(reference)) return creditOrderCode(saleId || reference);
   return reference.startsWith('#') ? reference : `#${reference}`;

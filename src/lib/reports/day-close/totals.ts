@@ -81,7 +81,7 @@ export function salesOfBusinessDates<Sale extends Pick<DayCloseSale, 'placedAt' 
   return input.sales.filter((sale) => !isVoided(sale) && isInBusinessDateSet(sale.placedAt, timezone, dates));
 }
 
-export const isReturnRow = (sale: Pick<DayCloseSale, 'isReturn' | 'totalCents'>): boolean =>
+const isReturnRow = (sale: Pick<DayCloseSale, 'isReturn' | 'totalCents'>): boolean =>
   sale.isReturn || signedCents(sale.totalCents) < 0;
 
 export const returnAmountCents = (sale: Pick<DayCloseSale, 'returnCents' | 'totalCents'>): number =>

@@ -2,7 +2,7 @@ import type { CatalogReport, ExclusionReason, ReportCatalog } from '../catalog';
 
 // Which of an organisation's outlets offer a report, and why the others don't.
 
-export interface MerchantReportArtifact extends CatalogReport {
+interface MerchantReportArtifact extends CatalogReport {
   /** Where the report shows: "cc" is the organisation's own library. */
   surfaces?: readonly string[];
   metric_ids?: readonly string[];

@@ -45,7 +45,7 @@ const FIRST_PRESETS: Readonly<Record<string, ReportPreset>> = { field_agent_run:
 
 const ALL_DATES_REPORT = 'field_visit_collections';
 
-export const mayShowAllDates = (reportId: string): boolean => reportId === ALL_DATES_REPORT;
+const mayShowAllDates = (reportId: string): boolean => reportId === ALL_DATES_REPORT;
 
 /** The period that a report shows before anybody chooses one. */
 export const firstPresetOf = (reportId: string): ReportPreset =>

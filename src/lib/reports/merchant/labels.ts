@@ -16,7 +16,6 @@ const labelIn = (labels: Record<string, string>, id: string) =>
   (Object.hasOwn(labels, id) ? labels[id] : undefined) ?? id;
 
 export const reportChannelLabel = (channel: string): string => labelIn(CHANNEL_LABELS, channel);
-export const reportAudienceLabel = (audience: string): string => labelIn(AUDIENCE_LABELS, audience);
 
 /** What customers owe; nothing owed is said in a word. */
 export const formatCredit = (cents: number | null | undefined, money: (cents: number) => string): string =>

@@ -115,7 +115,7 @@ export function reportQueryString(query: MerchantReportQuery): string {
   return pairs.length ? `?${new URLSearchParams(pairs)}` : '';
 }
 
-export interface CommandFigures {
+interface CommandFigures {
   net_merchandise_cents: number;
   visit_count: number;
   basket_cents: number;

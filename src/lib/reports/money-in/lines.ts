@@ -40,8 +40,6 @@ export function drawerCashOf({ events, refunds }: Lines) {
   return { salesCents, accountsCents, refundsCents, expectedCents: salesCents + accountsCents - refundsCents };
 }
 
-export type DrawerCash = ReturnType<typeof drawerCashOf>;
-
 export interface TrendBar {
   key: string;
   label: string;

@@ -5,7 +5,7 @@ export const SOURCE_KEYS = ['todays_sales', 'old_debts', 'van_field', 'credit_to
 export const LINE_KEYS = [...METHOD_KEYS, ...SOURCE_KEYS, 'refunds'] as const;
 
 export type MoneyInMethod = (typeof METHOD_KEYS)[number];
-export type MoneyInSource = (typeof SOURCE_KEYS)[number];
+type MoneyInSource = (typeof SOURCE_KEYS)[number];
 export type MoneyInLine = (typeof LINE_KEYS)[number];
 
 export type SaleKind = 'goods' | 'payment_only' | 'account_collect';

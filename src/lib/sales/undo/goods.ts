@@ -26,7 +26,7 @@ export function spreadCents(cents: number, weights: readonly number[]): number[]
   return weights.map((weight, index) => nextShareCents(cents, whole, sum(weights.slice(0, index)), weight));
 }
 
-export const undoValueCents = (line: UndoSaleLine, quantity: number): number =>
+const undoValueCents = (line: UndoSaleLine, quantity: number): number =>
   nextShareCents(line.valueCents, line.quantity, line.alreadyReturnedQuantity, quantity);
 
 /** For show: on a sale that is half paid, half of the price. */

@@ -80,7 +80,7 @@ export function unitCostText(...from: Parameters<typeof resolveUnitCostCents>): 
 }
 
 /** In cents; null when nothing is typed, and not a number when it is none. */
-export function typedCostCents(text: string): number | null {
+function typedCostCents(text: string): number | null {
   const plain = unformatMoney(text).trim();
   if (plain === '') return null;
   return /^\d*\.?\d*$/.test(plain) ? dollarsToCents(Number(plain)) : Number.NaN;

@@ -91,7 +91,7 @@ export function buildReceiveReceiptFromLines(
   };
 }
 
-export interface StoredReceive {
+interface StoredReceive {
   id: string;
   referenceNumber?: string;
   at: string;

@@ -8,7 +8,7 @@ export type SyncTrigger =
 
 export const isScheduledTrigger = (trigger: SyncTrigger): boolean => trigger === 'background';
 
-export type SyncCycleStatus = 'success' | 'partial' | 'failed' | 'skipped';
+type SyncCycleStatus = 'success' | 'partial' | 'failed' | 'skipped';
 
 export interface SyncCycleResult {
   trigger: SyncTrigger;

@@ -28,7 +28,7 @@ export interface OrphanPaymentDetails {
   pendingChoice: OrphanPaymentChoice | null;
 }
 
-export interface OrphanPaymentChoiceCopy {
+interface OrphanPaymentChoiceCopy {
   label: string;
   hint: string;
   confirmTitle: string;

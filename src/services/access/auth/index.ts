@@ -5,8 +5,6 @@ import * as tokens from './session-tokens';
 import * as signIn from './sign-in';
 import { fetchUserStoresFromApi, getUserStores, refreshUserStores } from './user-stores';
 
-export type { DeviceAuthRecord } from './device-authorization';
-export type { SessionRefreshResult } from './session-tokens';
 export type { AuthResponse } from './sign-in';
 export { invalidateUserStoresCache, peekCachedUserStores, type UserStore } from './user-stores';
 

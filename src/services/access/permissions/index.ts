@@ -1,4 +1,4 @@
-export { type PermissionAccess, type PermissionSubject, permissionAccess } from './access';
+export { type PermissionAccess, permissionAccess } from './access';
 export {
   clearEffectivePermissionsMemory,
   loadCachedPermissions,

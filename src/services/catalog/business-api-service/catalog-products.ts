@@ -2,7 +2,7 @@ import { apiClient } from '@/services/api';
 import type { StoreRef } from './catalogs';
 import { merchantPath, withKeys } from './paths';
 
-export interface CatalogProductListing {
+interface CatalogProductListing {
   store_id: string;
   is_listed: boolean;
   is_active: boolean;

@@ -26,7 +26,7 @@ export interface UnassignedPerson extends TeamPerson {
   roleKey: string;
 }
 
-export interface TeamInvitation {
+interface TeamInvitation {
   id: string;
   store_id: string;
   invitee_user_id: string;

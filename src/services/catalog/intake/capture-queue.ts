@@ -10,7 +10,7 @@ import type { StoredPhoto } from '@/platform/files/capture-storage';
 // Moves photos from the device to the server, one step at a time, and asks for them to be read. Each step is on the
 // draft before the next begins, so it goes on wherever the application or the network left off.
 
-export type RowsUpdate = (rows: BulkProductRow[]) => BulkProductRow[];
+type RowsUpdate = (rows: BulkProductRow[]) => BulkProductRow[];
 
 export interface CaptureContext {
   rows: () => readonly BulkProductRow[];

@@ -21,7 +21,7 @@ export interface CaptureAccess {
   canReadMedia: boolean;
 }
 
-export interface CaptureStatus {
+interface CaptureStatus {
   online: boolean;
   queueError: string;
   /** A photo was taken that isn't saved yet. */

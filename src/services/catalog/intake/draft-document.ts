@@ -10,14 +10,14 @@ import type { FileImportRecord, IntakeDraftState } from './draft-state';
 // A draft as it is written on the device.
 
 /** The format of the document; a newer one is left alone. */
-export const DRAFT_VERSION = 2;
+const DRAFT_VERSION = 2;
 /** Grows with the form of its rows. */
 export const ROW_REVISION = 1;
 
 const MOST_FILES = 20;
 const MOST_TOMBSTONES = 20_000;
 
-export const NEWER_DRAFT_MESSAGE =
+const NEWER_DRAFT_MESSAGE =
   'This draft was saved by a newer version of the app. Update or reload the app to open it. Nothing was changed.';
 
 export interface DraftSnapshot {

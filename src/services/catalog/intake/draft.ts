@@ -15,8 +15,8 @@ import type { IntakeDraftState } from './draft-state';
 // One draft, open in one place at a time. Whoever opens it again takes it over, with all that was saved.
 
 export const REOPENED_MESSAGE = 'This draft was reopened elsewhere. Reload to continue.';
-export const DRAFT_CLOSED_MESSAGE = 'This draft is closed. Reopen it to continue.';
-export const NOT_LOADED_MESSAGE = 'The draft has not loaded. Reload before making changes.';
+const DRAFT_CLOSED_MESSAGE = 'This draft is closed. Reopen it to continue.';
+const NOT_LOADED_MESSAGE = 'The draft has not loaded. Reload before making changes.';
 const NOT_RESTORED_MESSAGE = 'Could not restore the draft. Reload before making changes.';
 
 /** A draft that was open in this tab a moment ago is free by then. */

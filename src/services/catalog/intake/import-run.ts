@@ -8,7 +8,7 @@ import { API_ERROR_REASON, isServerUnreachableError } from '@/services/api';
 // Sends the rows of a draft, some at a time, over any connection. Before a request leaves, the draft says on the device
 // that it may have: after a crash such a row isn't taken for one that was never sent.
 
-export interface PublishAnswer {
+interface PublishAnswer {
   productId: string;
   warning: string;
   mediaAttached: boolean;

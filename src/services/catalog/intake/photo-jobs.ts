@@ -9,8 +9,7 @@ const OPEN_STATES = ['queued', 'processing', 'retry'];
 const MOST_IN_REQUEST = 100;
 const PAUSE_MS = 5000;
 const LONGEST_PAUSE_MS = 60_000;
-export const PHOTO_JOBS_WAIT =
-  'Waiting for a connection. Your draft stays here; image reading continues on the server.';
+const PHOTO_JOBS_WAIT = 'Waiting for a connection. Your draft stays here; image reading continues on the server.';
 
 const openJobs = (draft: KeptDraft): string[] => [
   ...new Set(

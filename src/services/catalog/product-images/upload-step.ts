@@ -15,7 +15,7 @@ import {
 } from './image-rows';
 import type { UploadItem } from './saved-uploads';
 
-export const MOST_ATTEMPTS = 3;
+const MOST_ATTEMPTS = 3;
 
 /** The image host is reached through the server, so nothing goes without a session. */
 export async function uploadPhoto({ localUri, fileName, productId, storeId }: UploadItem): Promise<UploadedImage> {

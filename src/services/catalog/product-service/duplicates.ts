@@ -32,7 +32,7 @@ export async function findSimilarStoreProducts(search: {
   return rankSimilarProductNames(query, rows, limit);
 }
 
-export interface IntakeCatalogKey extends Pick<ProductRow, 'id' | 'name' | 'sku' | 'barcode'> {
+interface IntakeCatalogKey extends Pick<ProductRow, 'id' | 'name' | 'sku' | 'barcode'> {
   catalogId: string | null;
   /** Base units in the largest pack; not known of a product that is only on the server. */
   packFactor: number | null;

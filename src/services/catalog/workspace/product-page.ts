@@ -21,7 +21,7 @@ export const PRODUCT_PAGE_TABLES = [
   'store_settings',
 ];
 
-export interface OutletPricing {
+interface OutletPricing {
   storeId: string;
   /** A price typed here is this outlet's alone. */
   isOutletScope: boolean;

@@ -7,7 +7,7 @@ import { getProductUomStack, saveProductUomStack } from '../units/unit-stacks';
 import type { ProductWorkspaceAdapter } from './adapter';
 import { loadStoreOutletData } from './outlet-data';
 
-export const PRODUCT_NOT_FOUND = 'Product not found';
+const PRODUCT_NOT_FOUND = 'Product not found';
 
 interface Outlet {
   storeId: string;

@@ -20,7 +20,7 @@ export function getChannelSide(): ChannelSide {
   return getUpdateChannel() === 'production' ? 'production' : 'preview';
 }
 
-export function getWebOrigin(): string {
+function getWebOrigin(): string {
   return getChannelSide() === 'production' ? PRODUCTION_WEB_ORIGIN : STAGING_WEB_ORIGIN;
 }
 

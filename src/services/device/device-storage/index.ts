@@ -1,10 +1,9 @@
-export { clearSyncedQueueNow, type FreedSpace, freeUpDeviceSpace } from './free-up';
+export { clearSyncedQueueNow, freeUpDeviceSpace } from './free-up';
 export {
   describeStoragePersistence,
   ensureStoragePersistence,
   getCachedStoragePersistence,
   getStoragePersistenceSnapshot,
-  type StoragePersistence,
   type StoragePersistenceSnapshot,
 } from './persistence';
 export {

@@ -1,4 +1,4 @@
-export { buildDiagnosticsBundle, type DiagnosticsBundleOptions, describeClientApi } from './bundle';
+export { buildDiagnosticsBundle, describeClientApi } from './bundle';
 export {
   type DiagnosticFlushResult,
   ensureDiagnosticFlushListeners,
@@ -10,7 +10,6 @@ export { type DiagnosticOutboxEntry, getDiagnosticOutboxCount } from './outbox';
 export {
   buildDiagnosticReportFile,
   DIAGNOSTIC_REPORT_FILE_FORMAT,
-  type DiagnosticReportOptions,
   type DiagnosticSubmitResult,
   enqueueSyncDeadLetterSupportReports,
   resolveDiagnosticReportStoreId,

@@ -10,7 +10,7 @@ import { offerOutletSwitch } from './switch-offer';
 import { mayGetToken, prepareForPushes, sendToken } from './token';
 
 export type PushSource = 'receive' | 'tap';
-export type SyncPushHandler = (data: SyncPushData, context: { source: PushSource }) => unknown;
+type SyncPushHandler = (data: SyncPushData, context: { source: PushSource }) => unknown;
 
 /** The application that a tap has just opened gets this long to install its handler. */
 const OPENING_TAP_DELAY_MS = 1000;

@@ -15,8 +15,6 @@ import { rebuildOutlet, repairDevice } from './repair';
 import { endEpisode, type FixEnd, type Report, refreshWebAppFiles, shakeHands, updateApp } from './steps';
 import { BACKING_UP, BACKUP_FAILED, DONE, NO_OUTLET, SERVER_OUT_OF_REACH } from './texts';
 
-export type { FixPhase } from './steps';
-
 export type QuickFixResult = { ok: true; reloading?: boolean } | { ok: false; error: string };
 
 /** Carries out a quick fix. Never fails: the result has words for the person. */

@@ -8,8 +8,7 @@ import { useQuickFixStore } from '@/stores/quick-fix-store';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { appUpdateText } from './texts';
 
-export type FixPhase =
-  'starting' | 'checking' | 'saving' | 'clearing' | 'preparing' | 'updating_app' | 'done' | 'failed';
+type FixPhase = 'starting' | 'checking' | 'saving' | 'clearing' | 'preparing' | 'updating_app' | 'done' | 'failed';
 export type Report = (phase: FixPhase, message: string) => void;
 
 /** "reloading": an update of the application has taken over. */

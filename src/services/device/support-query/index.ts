@@ -4,7 +4,7 @@ import { messageOr } from '@/lib/values/error-message';
 import { assertReadsOnlyAllowedTables } from './tables-read';
 import { withoutTokens } from './without-tokens';
 
-export const SUPPORT_QUERY_PREFIX = 'XHNC-GXOHPLF:';
+const SUPPORT_QUERY_PREFIX = 'XHNC-GXOHPLF:';
 
 const MOST_ROWS = 100;
 const BLOCKED_WORDS =

@@ -1,4 +1,4 @@
 // Identity papers on their way to the image host.
 
-export { KYC_MAX_FILE_SIZE_KB, type KycFileOptions, KycUploadError, prepareKycFileForUpload } from './prepare';
-export { type KycUpload, uploadKycDocument, uploadUserIdentityDocument } from './upload';
+export { KYC_MAX_FILE_SIZE_KB, KycUploadError, prepareKycFileForUpload } from './prepare';
+export { uploadKycDocument, uploadUserIdentityDocument } from './upload';

@@ -144,7 +144,7 @@ export const readBatchOrders = (db: ReadDb, storeId: string, batchId: string) =>
   );
 
 /** The batch as this device has it. Of one that another device made it knows only the orders. */
-export async function readLocalBatch(
+async function readLocalBatch(
   db: ReadDb,
   storeId: string,
   batchId: string,

@@ -1,13 +1,6 @@
-export { changeOrderStage, isServerRefusal, patchMarketplaceStatus, type StageChange } from './change-stage';
-export { type CodActor, CodDeliveryBlockedError, checkCodDelivery, codRefusalFromServer } from './cod-gate';
+export { changeOrderStage, patchMarketplaceStatus } from './change-stage';
+export { CodDeliveryBlockedError, checkCodDelivery, codRefusalFromServer } from './cod-gate';
 export { dispatchOrder, lockDeliveryDay } from './dispatch';
-export {
-  bulkDeliveredSummary,
-  type MarkDeliveredResult,
-  markOrderDelivered,
-  markOrdersDelivered,
-  skippedText,
-  tryStageChange,
-} from './mark-delivered';
+export { bulkDeliveredSummary, markOrderDelivered, markOrdersDelivered, skippedText } from './mark-delivered';
 export { readOrderRecords } from './records';
 export { type SaleTransitionRequest, type SaleTransitionResult, writeSaleTransition, writeStage } from './write-stage';

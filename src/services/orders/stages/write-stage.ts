@@ -17,7 +17,7 @@ import { type CodActor, CodDeliveryBlockedError, readCodDecision } from './cod-g
 import { type OrderRecords, type RecordChanges, readOrderRecords, saveOrderRecords } from './records';
 
 /** What the server said of an order that it dispatched. What it leaves out stays as it is. */
-export interface RemoteEcho {
+interface RemoteEcho {
   escrowStatus?: string | null;
   payoutStatus?: string | null;
   buyerConfirmationRequired?: boolean | number | string | null;

@@ -1,4 +1,4 @@
-export { applyTicketCommand, type TicketRequest } from './commands';
+export { applyTicketCommand } from './commands';
 export {
   loadFulfilmentQueue,
   loadFulfilmentTicket,

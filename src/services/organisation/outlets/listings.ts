@@ -4,7 +4,7 @@ import { fetchOutletCatalogListings, patchOutletCatalogListings } from '@/servic
 /** Of the list as it is drawn, and of a change to all of it. */
 export const LISTING_PAGE_SIZE = 500;
 
-export interface ListingFilter {
+interface ListingFilter {
   search?: string;
   shelf_label_id?: string | null;
 }

@@ -23,7 +23,7 @@ export const SALES_REPORT_TABLES = [
   'store_settings',
 ];
 
-export const notVoidedSql = (column: string) =>
+const notVoidedSql = (column: string) =>
   `LOWER(COALESCE(${column}, '')) NOT IN (${VOIDED_STATUSES.map((status) => `'${status}'`).join(', ')})`;
 
 /** Looking for the word first spares reading the JSON of nearly every sale. */

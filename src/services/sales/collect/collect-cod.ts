@@ -12,8 +12,8 @@ import { markSalePaymentReceivedLocally } from './mark-paid';
 import { requireCollectableSale } from './payment-row';
 import { applyShortSupply } from './short-supply';
 
-export const FULL_AMOUNT_MESSAGE = 'Enter the full outstanding amount to confirm this payment.';
-export const COD_BALANCE_CHANGED_MESSAGE = 'The amount owed on this order has changed. Check it and collect again.';
+const FULL_AMOUNT_MESSAGE = 'Enter the full outstanding amount to confirm this payment.';
+const COD_BALANCE_CHANGED_MESSAGE = 'The amount owed on this order has changed. Check it and collect again.';
 
 interface Collection {
   tender: CodCollectedTender;

@@ -11,7 +11,6 @@ export {
   getOutstandingSalePaymentCents,
   loadSaleToSettle,
   type SaleToSettle,
-  type SettlementRequest,
   type SettlementResult,
   settleOutstandingSalePayment,
 } from './settle-outstanding';

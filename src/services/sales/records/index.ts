@@ -8,7 +8,7 @@ import {
 } from './summaries';
 
 export type { SalesFilter } from './filter';
-export { type CustomerPurchase, getTransactionsByCustomer } from './sale-records';
+export { getTransactionsByCustomer } from './sale-records';
 export type { ItemSoldRow, PaymentBreakdownRow, SalesSummary } from './summaries';
 
 /** An outlet's sales, read from this device alone. */

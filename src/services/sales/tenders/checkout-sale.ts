@@ -36,7 +36,7 @@ import { inSaleWrite, type LocalSaleInput, recordLocalSale } from '../recording/
 
 // What all tenders share that record their sale on this device.
 
-export const INCOMPLETE_SALE_MESSAGE = 'Could not save the sale: sale details are incomplete. Nothing was recorded.';
+const INCOMPLETE_SALE_MESSAGE = 'Could not save the sale: sale details are incomplete. Nothing was recorded.';
 
 /** A sale inside its open write. */
 export interface Checkout extends SaleContext {

@@ -7,6 +7,6 @@ export {
   resolveTabsInitialRouteName,
   resolveWorkspaceLanding,
 } from './cold-entry';
-export { getStoreMigrationStatus, type StoreMigrationStatus, syncOwnerWizardCompletion } from './migration-status';
+export { getStoreMigrationStatus, syncOwnerWizardCompletion } from './migration-status';
 export { hydrateOwnerSetupFromServer, prepareOwnerSetupForEntry } from './owner-setup';
 export { navigateAfterStoreEntry, resolvePostStoreEntryRoute, SESSION_CHANGED_MESSAGE } from './store-entry';

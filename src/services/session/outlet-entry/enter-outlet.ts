@@ -4,7 +4,7 @@ import { setOutletLaunchMessage, useOutletLaunchStore } from '@/stores/outlet-la
 import { outletLeftFor, sendChangesOf } from './leaving';
 import { openOutlet } from './open-outlet';
 
-export interface EntryProgress {
+interface EntryProgress {
   stage: string;
   message: string;
 }

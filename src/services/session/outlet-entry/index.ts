@@ -1,13 +1,7 @@
 export { withUnbrickRetry as openOutletSnapshotWithVfsRecovery } from '@/db/faults/unbrick-local-sqlite';
 export { catchUpAfterOutletLaunch } from './catch-up';
-export { type EntryRequest, type EntryRouter, enterOutletAndNavigate } from './enter-and-navigate';
-export {
-  assertLeavingStoreSynced,
-  convergeWithServer,
-  type EnterOutletRequest,
-  type EntryProgress,
-  enterOutlet,
-} from './enter-outlet';
+export { type EntryRouter, enterOutletAndNavigate } from './enter-and-navigate';
+export { assertLeavingStoreSynced, convergeWithServer, enterOutlet } from './enter-outlet';
 export { OUTLET_OPEN_BUSY_HINT, outletOpenFailure, shouldForceOutletDownload } from './failure';
 export { HUB_LOCAL_STATUS_TIMEOUT_MS, hydrateHubOutlets } from './hub-outlets';
 export { outletLeftFor, sendChangesOf } from './leaving';

@@ -5,7 +5,7 @@ import * as team from './team';
 export type { FieldStockAssignment, MyInvitation, StoreInvitation } from './invitations';
 export { type RolePackRecord, type RoleRecord, rolePackService } from './role-packs';
 export type { StaffMember } from './staff-member';
-export type { KnownPerson, MemberStatus, NewMember, RoleChange } from './team';
+export type { KnownPerson } from './team';
 
 /**
  * An outlet's team. The server decides; what it accepted is written to the device, where `listMembers` and `getMember`

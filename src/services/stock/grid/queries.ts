@@ -17,7 +17,7 @@ export const INVENTORY_GRID_TABLES = [
   'inventory',
   'inventory_balances',
 ];
-export const INVENTORY_GRID_PAGE_SIZE = 200;
+const INVENTORY_GRID_PAGE_SIZE = 200;
 
 export interface InventoryGridQuery extends Omit<InventoryListQuery, 'stockFilter'> {
   stockFilter?: InventoryStockFilter;

@@ -19,4 +19,4 @@ export {
 } from './own-count';
 export { approveVanCount, listVanCounts, sendVanCountBack, type VanCountReview } from './reviews';
 export { loadVanSettleDraft } from './settle-draft';
-export { forceReleaseVan, previewVanSettlement, settleVan, type VanSettlement } from './settlements';
+export { forceReleaseVan, previewVanSettlement, settleVan } from './settlements';

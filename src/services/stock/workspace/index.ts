@@ -1,5 +1,5 @@
 export * from './context';
-export { createLiveSnapshot, type LiveSnapshot, type LiveSnapshotState } from './live-snapshot';
+export { createLiveSnapshot } from './live-snapshot';
 export * from './opening';
 export { liveQtyAt } from './read-balances';
 export { type ProductPicture, readProductPicture } from './read-products';

@@ -159,5 +159,3 @@ async function readFirstRows(context: LiveCommandDeps): Promise<FirstRows> {
   const ids = products.map(({ id }) => id);
   return { products, locations: places, balances: await readBalances(context.storeId, places, ids) };
 }
-
-export type LiveSnapshot = ReturnType<typeof createLiveSnapshot>;

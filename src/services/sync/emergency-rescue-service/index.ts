@@ -1,2 +1,2 @@
-export { type BackupResult, backupPendingUploadsAfterSyncCycle, backupPendingUploadsBeforeUpdate } from './back-up';
-export { type RestoreResult, restorePendingUploadsBackupIfNeeded } from './restore';
+export { backupPendingUploadsAfterSyncCycle, backupPendingUploadsBeforeUpdate } from './back-up';
+export { restorePendingUploadsBackupIfNeeded } from './restore';

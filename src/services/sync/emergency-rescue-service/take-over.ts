@@ -32,7 +32,7 @@ export const withBackupsToItself = <T>(work: () => Promise<T>): Promise<T> => wi
 
 export const readDatabaseId = (): Promise<string | null> => readMark(DATABASE_ID_KEY);
 
-export const hasSeenCloudBackup = async (storeId: string): Promise<boolean> =>
+const hasSeenCloudBackup = async (storeId: string): Promise<boolean> =>
   (await readMark(await cloudSeenKey(storeId))) !== null;
 
 /** Makes the places on the device this database's own, and gives its id. */

@@ -10,9 +10,7 @@ import * as snapshots from './server-snapshots';
 import * as stock from './stock';
 import * as syncTables from './sync-tables';
 
-export type { OutletOwner } from './members';
 export type { OutletRecord } from './outlet';
-export type { InventorySnapshot } from './server-snapshots';
 
 /**
  * Writes an outlet's data into the local database: whole snapshots, parts of them, and single records of the outlet.

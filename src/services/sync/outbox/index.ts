@@ -64,10 +64,10 @@ import { getAppStateValues, logSyncAudit, setAppStateEntries, updateScheduleStat
 import { listOutboundStatusItems } from './wording/outbound-list';
 import { buildOwnerSyncShareText } from './wording/owner-share-text';
 
-export type { OutboxEntry, OutboxOperation, OutboxRetryReason, OutboxStatus } from '@/lib/sync/outbox/outbox-row';
+export type { OutboxEntry, OutboxRetryReason } from '@/lib/sync/outbox/outbox-row';
 export { queuedRowOwnerStoreId, queuedRowOwnerUserId } from '@/lib/sync/outbox/row-owner';
-export type { EnqueueOptions, OutboxItem } from '@/services/local-write/enqueue';
-export type { OutletQueueCounts, QueueSummary, StoreQueueSummary, UnsentOptions } from './counts';
+export type { OutboxItem } from '@/services/local-write/enqueue';
+export type { OutletQueueCounts, QueueSummary, StoreQueueSummary } from './counts';
 export type { SyncDiagnosticsSnapshot } from './diagnostics';
 export { AUTH_REQUIRED_MESSAGE } from './holds/auth-hold';
 export { adoptServerCodShortSupplyRow, deferCodShortSupplySaleMissing } from './holds/cod-short-supply';
@@ -77,9 +77,8 @@ export type { OwnerSyncStatusSnapshot, PendingPullSignal, SyncActivityEntry } fr
 export { healLocalPlaceholderIds } from './placeholder-heal';
 export { CATALOG_PERMISSION_DENIED_MESSAGE } from './review/catalog-recheck';
 export { adoptMergedCustomerInDb, repointLiveCartAndParked } from './review/customer-merge';
-export type { ReviewItem, ReviewScope } from './review/review-list';
-export type { ApplyChange, SavedRowChange } from './review/review-settlement';
-export type { PendingOptions } from './selection';
+export type { ReviewItem } from './review/review-list';
+export type { ApplyChange } from './review/review-settlement';
 export type { OutboundStatusItem } from './wording/outbound-list';
 export type { OwnerShareContext } from './wording/owner-share-text';
 

@@ -31,7 +31,7 @@ type ChannelState = 'disconnected' | 'connecting' | 'authenticated';
  * The connection by which the server tells an outlet's devices at once what has changed. It only ever hurries a pull:
  * whatever is missed here still arrives with the next sync.
  */
-export class SocketService extends EventEmitter implements RealtimeChannel {
+class SocketService extends EventEmitter implements RealtimeChannel {
   /** Null until the first connection. */
   deviceId: string | null = null;
 

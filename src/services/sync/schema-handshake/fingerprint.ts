@@ -11,7 +11,7 @@ import {
 import { isServerOnlySyncTable } from '@/lib/sync/server-only-tables';
 import { sha256 } from '@/platform/digest';
 
-export interface LocalSchemaTable {
+interface LocalSchemaTable {
   columns: Record<string, { type: string; nullable: boolean }>;
   /** In the order of the key. */
   primary_key: string[];

@@ -2,10 +2,8 @@ import { MIRRORED_ENSURES_SHAPE_VERSION } from '@/db/migrations';
 import { nowIso } from '@/lib/dates/time';
 import { type HandshakeInput, requestHandshake, type SchemaHandshakeResult } from './request';
 
-export type { HandshakeAnswer } from './answer';
 export {
   type ClientHealthSignals,
-  type DeviceAction,
   type DeviceHealthReport,
   type HealthReason,
   healthFromHandshakeResponse,

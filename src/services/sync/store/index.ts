@@ -8,7 +8,7 @@ import * as outlets from './outlets';
 import { isBootstrapInProgress, resolveBootstrapUserContext } from './run-download';
 import * as stamps from './stamps';
 
-export type { BootstrapAnswer, BootstrapPayload } from './bootstrap-payload';
+export type { BootstrapPayload } from './bootstrap-payload';
 export {
   type CriticalConvergenceResult,
   getCriticalConvergenceKey,
@@ -18,13 +18,8 @@ export type { BootstrapEnvelope } from './envelope';
 export type { BootstrapStatus } from './freshness';
 export type { CachedStore, LocalStoreStatus } from './local-outlets';
 export { normalizeBootstrapPayload } from './normalize-payload';
-export type { CreatedOutlet, JoinedOutlet, JoinRequest, NewOutlet } from './outlets';
-export {
-  BOOTSTRAP_STAGE_MESSAGES,
-  type BootstrapDownloadOptions,
-  type BootstrapDownloadResult,
-  type BootstrapStage,
-} from './run-download';
+export type { NewOutlet } from './outlets';
+export { BOOTSTRAP_STAGE_MESSAGES, type BootstrapDownloadOptions, type BootstrapDownloadResult } from './run-download';
 export { type BootstrapMetadata, getBootstrapMetadataKey } from './stamps';
 
 /** Outlets: their snapshots on this device, how recent they are, and what the server does with outlets themselves. */

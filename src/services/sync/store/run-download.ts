@@ -40,7 +40,7 @@ export const BOOTSTRAP_STAGE_MESSAGES = {
   completed: 'Done!',
 } as const;
 
-export type BootstrapStage = keyof typeof BOOTSTRAP_STAGE_MESSAGES;
+type BootstrapStage = keyof typeof BOOTSTRAP_STAGE_MESSAGES;
 
 export interface BootstrapDownloadOptions {
   /** Download although the outlet's data is recent. */

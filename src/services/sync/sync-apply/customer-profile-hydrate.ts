@@ -26,7 +26,7 @@ export const customerProfileHydrateRetryKey = (storeId: string) => CUSTOMER_PROF
 export const HYDRATE_RETRY_MS = 6 * 60 * 60 * 1000;
 const MAX_PAGES = 400;
 
-export interface ProfileSnapshotCursor {
+interface ProfileSnapshotCursor {
   updated_at: string;
   id: string;
 }

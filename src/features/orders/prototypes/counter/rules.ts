@@ -106,7 +106,7 @@ function takePayment(ticket: CounterTicket, tenderMethod: CounterTender): Counte
       );
 }
 
-export interface CounterException {
+interface CounterException {
   id: string;
   label: string;
   detail: string;

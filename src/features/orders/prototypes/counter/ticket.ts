@@ -7,7 +7,7 @@ export type CounterTender = keyof typeof TENDER_LABELS;
 
 const MONEY_LABELS = { unpaid: 'Unpaid', paid: 'Paid out', escrow: 'In escrow', refunded: 'Refunded' } as const;
 
-export interface CounterLine {
+interface CounterLine {
   id: string;
   name: string;
   qty: number;

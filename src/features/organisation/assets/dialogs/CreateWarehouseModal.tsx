@@ -7,7 +7,7 @@ import { messageOr } from '@/lib/values/error-message';
 import { balancedPosition, LocationPermissionDeniedError, mayReadPosition } from '@/platform/location';
 import type { WarehouseFields } from '@/services/stock/warehouses';
 
-export type WarehouseDraft = Omit<WarehouseFields, 'merchant_id'>;
+type WarehouseDraft = Omit<WarehouseFields, 'merchant_id'>;
 
 interface CreateWarehouseModalProps {
   /** Of the warehouse that is edited. */

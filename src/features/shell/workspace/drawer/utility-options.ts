@@ -44,7 +44,7 @@ function syncText({ isManualSyncRunning, isSyncing, hasPendingPull, lastSyncAt, 
 }
 
 /** A device whose clock runs behind sees times that are still to come: they count as just now. */
-export function ageText(ageMs: number): string {
+function ageText(ageMs: number): string {
   const seconds = Math.max(0, Math.floor(ageMs / 1000));
   if (seconds < 45) return 'just now';
   const minutes = Math.floor(seconds / 60);

@@ -133,7 +133,7 @@ export function rowHeaderLabels(row: PivotCubeRow, rowDims: readonly string[]): 
 export const rowNumeric = (row: PivotCubeRow, measure: string): number =>
   (measure in WHOLE_ROW && numberOf(row[WHOLE_ROW[measure] ?? ''])) || 0;
 
-export interface ParsedColumn {
+interface ParsedColumn {
   colKey: string;
   measure: string;
   labels: string[];

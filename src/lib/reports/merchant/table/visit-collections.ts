@@ -7,7 +7,7 @@ import { wordOf } from '@/lib/values/words';
 
 // Money that sales reps took on their visits, as its report lists it.
 
-export type VisitChequeStatus = 'pending' | 'cleared' | 'bounced';
+type VisitChequeStatus = 'pending' | 'cleared' | 'bounced';
 
 export interface VisitCollectionRow {
   id: string;

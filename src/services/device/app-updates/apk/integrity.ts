@@ -23,7 +23,7 @@ export interface DownloadedApk {
   tail: Uint8Array;
 }
 
-export type ApkFlaw = 'too_small' | 'size_mismatch' | 'html' | 'not_zip' | 'missing_eocd' | 'bad_central_dir';
+type ApkFlaw = 'too_small' | 'size_mismatch' | 'html' | 'not_zip' | 'missing_eocd' | 'bad_central_dir';
 export type ApkVerdict = { ok: true } | { ok: false; reason: ApkFlaw };
 
 export function assessDownloadedApk({ size, expectedSize = 0, head, tail }: DownloadedApk): ApkVerdict {

@@ -1,7 +1,7 @@
 import type { LocalDb } from '@/db';
 import { readAppState, writeAppState } from '@/db/app-state';
 
-export const CATCHUP_QUARANTINE_MESSAGE = 'CATCHUP_QUARANTINE_UNKNOWN_TABLE';
+const CATCHUP_QUARANTINE_MESSAGE = 'CATCHUP_QUARANTINE_UNKNOWN_TABLE';
 export const CATCHUP_QUARANTINE_COUNT_KEY = 'sync:catchup_quarantine_count';
 
 export interface QuarantinedChange {

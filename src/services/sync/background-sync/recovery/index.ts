@@ -1,3 +1,3 @@
-export { flushCriticalOutboundBeforeUpgrade, flushOutboundBeforeBootstrap, type OutboundFlush } from './flush';
+export { flushCriticalOutboundBeforeUpgrade, flushOutboundBeforeBootstrap } from './flush';
 export { ensureGateBReleaseListeners } from './held-rows';
-export { type LongOfflineRecovery, runLongOfflineBootstrapRecovery } from './long-offline';
+export { runLongOfflineBootstrapRecovery } from './long-offline';

@@ -30,7 +30,7 @@ import { legacyPaymentStoreId, resolveQueueStoreId } from '../owner';
 const STALE_AFTER_MS = 6 * HOUR_MS;
 
 /** A server row in the form in which pulled changes come. */
-export interface SavedRowChange {
+interface SavedRowChange {
   table: string;
   operation: 'update';
   entity_id: string;
