@@ -17,6 +17,8 @@ import {
   reconcileEscrowPayoutBatches,
 } from '@/services/sales/online-payments/escrow';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { settleSale } from '../server/books/money/allocations';
 import { postCredit } from '../server/books/money/credit';
@@ -27,6 +29,7 @@ import { openTill } from './tills';
 const { storeId, merchantId, customerId, cashier, products } = TINY;
 const server = withOpenTill();
 beforeEach(() => asMember({ org_role: 'admin' }));
+const MANAGER = { role: 'manager', userId: cashier.id, name: 'Ama' } as const;
 const EVER = { start: null, end: null };
 const sync = () => runSyncCycle('manual').then(() => runSyncCycle('manual'));
 
@@ -167,6 +170,41 @@ it('pays an account collection out beside the sales, and only for whoever may', 
   expect(funds.rows).toMatchObject([{ status: 'In escrow', tx_count: 1, amount_cents: 10_000 }]);
   asMember({ org_role: null });
   expect(await previewPayoutPosEscrowBatch({ storeId, selectAll: true })).toMatchObject({ success: false });
+});
+
+it('pays out what a wallet paid for an undone sale: the shop itself has given the customer their money', async () => {
+  openForPayouts();
+  const line = { product_id: products[0].id, product_name: 'Cocoa', quantity: 1, base_quantity: 1 };
+  const lines = [{ ...line, unit_price_cents: 5000, subtotal_cents: 5000 }];
+  const order = { lines, total_cents: 5000, subtotal_cents: 5000 };
+  const [voided, calledOff] = [newId(), newId()];
+  pay({ sale_id: voided, amount_cents: 5000, order });
+  pay({ sale_id: calledOff, amount_cents: 5000, order: { ...order, delivers_later: true } });
+  await sync();
+  await voidTransaction(voided);
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId: calledOff, actor: MANAGER });
+  if (!sale) throw new Error('no sale');
+  const answers = {
+    option: 'cancel_whole_order',
+    picks: [],
+    refundMethod: 'store_credit',
+    reasonCode: 'other',
+  } as const;
+  await postUndoSale(storeId, {
+    undoId: newId(),
+    sale,
+    answers: { ...answers, otherText: 'Moved away' },
+    approval: { ...MANAGER, label: 'Ama' },
+  });
+  await sync();
+
+  expect(await ledger()).toMatchObject([{ stateLabel: 'Ready' }, { stateLabel: 'Ready' }]);
+  // A void takes a sale's money out of the day, on both sides. The customer of the other one has it as store credit.
+  expect(await moneyIn()).toEqual({ totalCents: 0, heldCents: 5000 });
+  const items = [voided, calledOff].map((id) => ({ type: 'goods', id }) as const);
+  expect(await payOut(items)).toMatchObject({ batch: { status: 'paid', amount_cents: 10_000 } });
+  await sync();
+  expect(await moneyIn()).toEqual({ totalCents: 5000, heldCents: 0 });
 });
 
 it('keeps cash that paid a part out of the escrow', async () => {

@@ -1,4 +1,4 @@
-import { ESCROW, holdPayment, movePayments, openPaymentsOf } from '../books/money/escrow';
+import { ESCROW, holdPayment, movePayments, noteEscrow, openPaymentsOf } from '../books/money/escrow';
 import type { Row } from '../data/rows';
 import { heldItemsOf, sendPayout } from '../payments/payouts';
 import { endPayment, PAYMENTS, takeMoney } from '../payments/settle';
@@ -48,6 +48,17 @@ function holdDay({ store, write, random, setClock }: Trade, { outlet }: Shop, da
     setClock(new Date(String(placed_at)));
     const payment = { id: random.id(), store_id, customer_id, cashier_id, amount_cents: amount_paid_cents };
     holdPayment(write, store, { ...payment, sale_id: id });
+  }
+}
+
+/** The marketplace has passed on what its customers paid. */
+export function noteOnlineOrders({ store, write, setClock }: Trade, storeId: string): void {
+  for (const { id, created_at, total_cents, escrow_status } of store.ofOutlet('orders', storeId)) {
+    if (escrow_status !== 'released') continue;
+    const event = { store_id: storeId, kind: 'goods', sale_id: id, amount_cents: total_cents };
+    setClock(new Date(String(created_at)));
+    noteEscrow(write, store, { ...event, event_type: 'escrow_opened' });
+    noteEscrow(write, store, { ...event, event_type: 'payout_released' });
   }
 }
 

@@ -10,7 +10,7 @@ import { countDrawers } from './cash-ups';
 import { addCatalog, listProducts } from './catalog';
 import { leaveUnderWay, takeDeliveries } from './deliveries';
 import { equipTeam } from './devices';
-import { holdWalletMoney } from './escrow';
+import { holdWalletMoney, noteOnlineOrders } from './escrow';
 import { workTheRoad } from './field-weeks';
 import { tryEvat } from './fiscal';
 import { addInstitutions } from './institutions';
@@ -123,6 +123,7 @@ export function seedDemo(store: Store, address = 'http://localhost:3001'): void 
     growTeam({ ...trade, random: new Random(5179) }, shops, now);
     workTheRoad({ ...trade, random: new Random(8111) }, main, now, address);
     for (const shop of shops) sellOnline({ ...trade, random: new Random(shop.busy * 701) }, shop, today);
+    for (const { outlet } of shops) noteOnlineOrders(trade, outlet.id);
     lendToNeighbours({ ...trade, random: new Random(6173) }, small, today);
     setClock(now);
   });

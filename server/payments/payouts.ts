@@ -4,6 +4,7 @@ import { ESCROW, movePayments, noteEscrow, openPaymentsOf, sumOfPayments } from 
 import { maskedNumber, payoutGateOf, payoutProfileOf } from '../books/money/payout-profiles';
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
+import { asInput } from '../http/input';
 
 export const BATCHES = 'escrow_batches';
 /** The provider takes no longer list. */
@@ -98,7 +99,9 @@ export function sendPayout(write: Writer, store: Store, { id, storeId, actorId, 
 }
 
 function noteBatch(write: Writer, store: Store, batch: Row, event_type: string, more: Row = {}): void {
-  const { store_id, amount_cents, items, actor_id } = batch;
+  const { store_id, amount_cents, actor_id } = batch;
+  const status = event_type.replace('payout_batch_', '');
+  const items = (Array.isArray(batch.items) ? batch.items : []).map((item) => ({ ...asInput(item), status }));
   noteEscrow(write, store, { store_id, kind: 'batch', event_type, amount_cents, items, actor_id, ...more });
 }
 

@@ -200,7 +200,7 @@ const styles = StyleSheet.create({
   valueButton: { alignSelf: 'stretch' },
   list: { alignSelf: 'stretch', alignItems: 'center', gap: 4, paddingVertical: 4, borderRadius: 8 },
   mark: { width: 28, height: 3, borderRadius: 2 },
-  caption: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', columnGap: 4 },
+  caption: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', columnGap: 4, paddingBottom: 6 },
   captionText: { fontSize: 13, fontWeight: '600' },
   underlined: { textDecorationLine: 'underline' },
   value: {

@@ -24,7 +24,7 @@ export const OFFER_COLUMNS = [
   { key: 'price', label: 'Price', width: 110 },
   { key: 'discount', label: 'Discount', width: 168 },
   { key: 'campaign', label: 'Campaign', width: 120 },
-  { key: 'status', label: 'Status', width: 110 },
+  { key: 'status', label: 'Status', width: 142 },
   { key: 'actions', label: 'Actions', width: 168 },
 ] as const;
 
@@ -114,12 +114,16 @@ export function ProductOffer({ product, campaign, list, isOnline, money, as }: P
               <Button title="Update" size="sm" disabled={isOff} loading={isBusy} onPress={optIn} />
             ) : null}
             <Button
-              title="Remove"
+              accessibilityLabel="Remove"
               size="sm"
-              variant="danger"
+              variant="ghost"
               disabled={isOff}
               onPress={() => void list.remove(product)}
-            />
+            >
+              <AppText weight="semiBold" style={{ color: colors.danger }}>
+                Remove
+              </AppText>
+            </Button>
           </>
         ) : (
           <Button

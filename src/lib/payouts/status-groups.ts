@@ -1,3 +1,4 @@
+import { compareText } from '@/lib/text/compare-text';
 import { groupBy } from '@/lib/values/group-by';
 
 // Money that follows payments through states, by what needs somebody first.
@@ -52,6 +53,12 @@ export const aggregateByStatus = <Item>(
     count: group.length,
   }));
 
+const LAST_INSTANT = 8.64e15;
+
+/** Sorts the rows of a group by their time, the newest first. */
+export const newestFirstKey = (iso: string, key: string): string =>
+  `${String(LAST_INSTANT - (Date.parse(iso) || 0)).padStart(16, '0')} ${key}`;
+
 export const groupItemsByStatus = <Item>(
   items: readonly Item[],
   statusOf: (item: Item) => string,
@@ -60,9 +67,9 @@ export const groupItemsByStatus = <Item>(
 ): GroupedEntry<Item>[] =>
   grouped(items, statusOf).flatMap(([title, group]) => {
     const sumCents = group.reduce((sum, item) => sum + centsOf(item), 0);
-    const rows = group.toSorted((a, b) => keyOf(a).localeCompare(keyOf(b)));
+    const rows = group.map((item) => ({ type: 'row' as const, key: keyOf(item), item }));
     return [
       { type: 'header' as const, key: `header:${title}`, title, count: group.length, sumCents },
-      ...rows.map((item) => ({ type: 'row' as const, key: keyOf(item), item })),
+      ...rows.sort((a, b) => compareText(a.key, b.key)),
     ];
   });

@@ -116,6 +116,7 @@ function OutletRow({ entry, currency, accessibleStoreIds }: OutletRowProps) {
       subtitle={
         [isSending && `${view.sending} on its way`, view.note].filter(Boolean).join(' · ') || 'Ready to pay out'
       }
+      subtitleWraps
       trailingValue={view.available}
       trailingValueBadge={view.failedLine ?? undefined}
       trailingValueBadgeTone="danger"

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { CrmStatStrip } from '@/components/crm';
 import { Loaded, useServerData } from '@/components/data';
+import { useWhenBackOnline } from '@/components/data/use-when-back-online';
 import { Banner, Card, EmptyState, FilterChip } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
@@ -92,6 +93,7 @@ function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
   const read = useServerData(JSON.stringify([storeId, period.range, isSent]), () =>
     readActivity(storeId, period.range, scope),
   );
+  useWhenBackOnline(read.data?.state === 'offline', read.retry);
 
   const money = (cents: number, currency?: string | null) => formatCurrency(cents, currency ?? currencyCode);
   const when = (iso: string | null) => (iso ? formatStoreDateTime(iso, period.timezone) : '');

@@ -11,6 +11,7 @@ import {
   type PayoutBatchPreview,
   type PayoutItem,
   type PayoutResult,
+  payoutErrorCopy,
   previewFailureAlert,
   submitFailureToast,
 } from '@/lib/payouts/batch-words';
@@ -74,6 +75,13 @@ export function usePayoutBatchFlow({ storeId, currencyCode, canPayout, selectedI
     }
     const { title, message } = previewFailureAlert(answer);
     showAlert(title, message);
+    await readAgainAfter(answer.code);
+  }
+
+  /** The refusal asks for it, and not every screen can be pulled down. */
+  async function readAgainAfter(code: unknown) {
+    if (payoutErrorCopy(code).action !== 'refresh') return;
+    await caller.refresh().catch((error) => console.warn('[Payouts] The list could not be read again', error));
   }
 
   async function confirmPayout() {
@@ -89,7 +97,10 @@ export function usePayoutBatchFlow({ storeId, currencyCode, canPayout, selectedI
     });
     setBusy(null);
     // With the same key the next press can't pay a second time.
-    if (!answer.success || !answer.batch) return showWarningToast(submitFailureToast(answer));
+    if (!answer.success || !answer.batch) {
+      showWarningToast(submitFailureToast(answer));
+      return readAgainAfter(answer.code);
+    }
     const batch = payoutBatchFrom(answer.batch);
     const money = (cents: number) => formatCurrency(cents, currencyCode);
     setResult({ title: batchResultTitle(batch.status), ...batchResultMessage(batch, preview.destination, money) });

@@ -3,8 +3,9 @@ import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Loaded, useServerData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
-import { Banner, Button, Card, EmptyState, TextField } from '@/components/kit';
+import { Button, Card, EmptyState, TextField } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { showSuccessToast } from '@/components/overlays/toast';
 import { ReportScreenLayout } from '@/components/report';
 import { type TillReportGate, useLeaveWhenRefused, useTillReportGate } from '@/components/report/use-till-report-gate';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
@@ -35,8 +36,6 @@ function Issues({ gate, storeId }: { gate: TillReportGate; storeId: string }) {
   return (
     <ReportScreenLayout title="Payment issues" subtitle={gate.storeName} onBack={onBack} onRefresh={issues.retry}>
       <View style={styles.list}>
-        {resolving.notice ? <Banner tone="success">{resolving.notice}</Banner> : null}
-        {resolving.error ? <Banner tone="danger">{resolving.error}</Banner> : null}
         <Loaded from={issues} what="the payment issues">
           {(rows) =>
             rows.length === 0 ? (
@@ -53,6 +52,7 @@ function Issues({ gate, storeId }: { gate: TillReportGate; storeId: string }) {
                   amount={gate.money(issue.amount_cents ?? 0)}
                   when={issue.created_at ? formatStoreDateTime(issue.created_at, timezone) : ''}
                   reason={resolving.reasons[issue.id] ?? ''}
+                  error={resolving.error?.id === issue.id ? resolving.error.text : undefined}
                   isBusy={resolving.busyId === issue.id}
                   onReason={(reason) => resolving.setReason(issue.id, reason)}
                   onResolve={() => void resolveIssue(issue)}
@@ -71,15 +71,14 @@ function useResolving(storeId: string, reload: () => void) {
   const [reasons, setReasons] = useState<Record<string, string>>({});
   const [keys, setKeys] = useState<Record<string, string>>({});
   const [busyId, setBusyId] = useState<string | null>(null);
-  const [error, setError] = useState<string | null>(null);
-  const [notice, setNotice] = useState<string | null>(null);
+  const [error, setError] = useState<{ id: string; text: string } | null>(null);
   const setReason = (id: string, reason: string) => setReasons((all) => ({ ...all, [id]: reason }));
 
   async function resolveIssue({ id }: PaymentIssue) {
     if (busyId) return;
-    setNotice(null);
     const reason = (reasons[id] ?? '').trim();
-    if (reason.length < SHORTEST_REASON) return setError('Enter a resolution reason of at least five characters.');
+    if (reason.length < SHORTEST_REASON)
+      return setError({ id, text: 'Enter a resolution reason of at least five characters.' });
     const idempotencyKey = keys[id] ?? newId();
     setKeys({ ...keys, [id]: idempotencyKey });
     setBusyId(id);
@@ -87,16 +86,16 @@ function useResolving(storeId: string, reload: () => void) {
     try {
       const answer = await resolveStoreCommerceReconciliationIssue({ storeId, issueId: id, reason, idempotencyKey });
       if (!answer.ok) throw new Error(answer.reason || 'Issue resolution was rejected.');
-      setNotice(answer.idempotent ? 'Resolution was already recorded.' : 'Issue resolved and audited.');
+      showSuccessToast(answer.idempotent ? 'Resolution was already recorded.' : 'Issue resolved and audited.');
       setReason(id, '');
       setKeys(({ [id]: _, ...others }) => others);
       reload();
     } catch (failure) {
-      setError(messageOr(failure, 'Unable to resolve payment issue.'));
+      setError({ id, text: messageOr(failure, 'Unable to resolve payment issue.') });
     }
     setBusyId(null);
   }
-  return { reasons, setReason, busyId, error, notice, resolveIssue };
+  return { reasons, setReason, busyId, error, resolveIssue };
 }
 
 interface IssueCardProps {
@@ -104,12 +103,13 @@ interface IssueCardProps {
   amount: string;
   when: string;
   reason: string;
+  error?: string;
   isBusy: boolean;
   onReason(reason: string): void;
   onResolve(): void;
 }
 
-function IssueCard({ issue, amount, when, reason, isBusy, onReason, onResolve }: IssueCardProps) {
+function IssueCard({ issue, amount, when, reason, error, isBusy, onReason, onResolve }: IssueCardProps) {
   const colors = useThemeColor();
   const who = issue.customer_name || issue.phone || 'Unknown customer';
   const facts = [
@@ -137,6 +137,7 @@ function IssueCard({ issue, amount, when, reason, isBusy, onReason, onResolve }:
           label="What was done about it?"
           placeholder="Sent back by MoMo, for example"
           value={reason}
+          error={error}
           onChangeText={onReason}
         />
         <Button title="Resolve" variant="outline" loading={isBusy} onPress={onResolve} style={styles.button} />

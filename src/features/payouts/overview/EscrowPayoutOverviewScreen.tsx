@@ -11,7 +11,7 @@ import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance'
 import { HorizontalCarouselScrollView, ReportScreenLayout } from '@/components/report';
 import type { TillReportGate } from '@/components/report/use-till-report-gate';
 import { useNetworkStatus } from '@/components/status/use-network-status';
-import { formatStoreDateTime } from '@/lib/dates/store-instant';
+import { formatStoreDate, formatStoreDateTime } from '@/lib/dates/store-instant';
 import { formatCurrency } from '@/lib/money';
 import { PAYOUTS_ROUTES } from '@/lib/navigation/route-tables';
 import { escrowLoadEmptyCopy } from '@/lib/payouts/activity-words';
@@ -42,7 +42,7 @@ import {
   payoutRowSelectionKey,
   togglePayoutRowSelection,
 } from '@/lib/payouts/payout-rows';
-import { groupItemsByStatus } from '@/lib/payouts/status-groups';
+import { groupItemsByStatus, newestFirstKey } from '@/lib/payouts/status-groups';
 import { readEscrowLines } from '@/services/payouts/escrow-sales';
 import { useMinWidth } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
@@ -137,7 +137,7 @@ function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
   const entries = groupItemsByStatus(
     shown,
     ({ stateLabel }) => stateLabel,
-    keyOf,
+    (row) => newestFirstKey(row.dateIso, keyOf(row)),
     ({ netCents }) => netCents,
   );
   const stats = payoutOverviewStats({
@@ -229,6 +229,7 @@ function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
                     money={money}
                     isTable={isTable}
                     dateText={dateOf(entry.item.dateIso)}
+                    dayText={formatStoreDate(entry.item.dateIso, period.timezone)}
                     failureText={rowFailureText(failures.get(entry.item.id))}
                     isOpen={entry.item.id === openId}
                     onPress={() => setOpenId(entry.item.id === openId ? null : entry.item.id)}
@@ -328,7 +329,8 @@ function PayOutBar({ flow, summary, money, payableCount, selected, onSelectAll, 
       <Button
         variant="ghost"
         size="sm"
-        title={hasTicks ? 'Clear' : selectAllLabel(payableCount)}
+        // Some of them may not be on the list that shows now.
+        title={hasTicks ? `Clear ${selected.length} selected` : selectAllLabel(payableCount)}
         disabled={!hasTicks && payableCount === 0}
         onPress={hasTicks ? onClear : onSelectAll}
       />

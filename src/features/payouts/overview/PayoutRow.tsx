@@ -25,6 +25,8 @@ export const PAYOUT_COLUMNS = [
 interface PayoutRowProps {
   row: PayoutLedgerRow;
   dateText: string;
+  /** All that a phone has room for in the list. */
+  dayText: string;
   failureText: string;
   money(cents: number): string;
   isTable: boolean;
@@ -36,7 +38,17 @@ interface PayoutRowProps {
 }
 
 /** One payment: what was paid, what of it the outlet gets, and where that is now. */
-export function PayoutRow({ row, dateText, failureText, money, isTable, isOpen, tick, ...rest }: PayoutRowProps) {
+export function PayoutRow({
+  row,
+  dateText,
+  dayText,
+  failureText,
+  money,
+  isTable,
+  isOpen,
+  tick,
+  ...rest
+}: PayoutRowProps) {
   const colors = useThemeColor();
   const status = usePayoutStatusLabel(row.record, row.stateLabel, rest.checkedSince);
   const statusLine = status === 'Failed' && failureText ? `${status} · ${failureText}` : status;
@@ -96,7 +108,9 @@ export function PayoutRow({ row, dateText, failureText, money, isTable, isOpen, 
             <>
               <View style={styles.fill}>
                 <RowText weight="bold">{row.customerName}</RowText>
-                <RowText tone="neutral">{`${row.reference} · ${dateText}${share}`}</RowText>
+                <RowText tone="neutral" numberOfLines={share ? 2 : 1}>
+                  {`${dayText} · ${row.reference}${share}`}
+                </RowText>
               </View>
               <View style={styles.end}>
                 {cells.amount}
@@ -108,14 +122,23 @@ export function PayoutRow({ row, dateText, failureText, money, isTable, isOpen, 
           )}
         </Pressable>
       </View>
-      {isOpen ? <Details row={row} money={money} share={isTable ? share.replace(' · ', '') : ''} /> : null}
+      {isOpen ? (
+        <Details row={row} money={money} fact={isTable ? share.replace(' · ', '') : `${row.reference} · ${dateText}`} />
+      ) : null}
     </View>
   );
 }
 
 const unitOf = (item: LedgerItem) => item.selectedUomAbbreviation || item.selectedUomName || '';
 
-function Details({ row, money, share }: { row: PayoutLedgerRow; money(cents: number): string; share: string }) {
+interface DetailsProps {
+  row: PayoutLedgerRow;
+  money(cents: number): string;
+  /** What the row had no room for. */
+  fact: string;
+}
+
+function Details({ row, money, fact }: DetailsProps) {
   const colors = useThemeColor();
   const isCollection = row.kind === 'collect';
   const lines = useLocalData(isCollection ? null : row.id, ['sale_items', 'transaction_items'], async () => {
@@ -131,7 +154,7 @@ function Details({ row, money, share }: { row: PayoutLedgerRow; money(cents: num
   );
   return (
     <View style={[styles.details, { backgroundColor: colors.surfaceMuted }]}>
-      {share ? text(share) : null}
+      {fact ? text(fact) : null}
       {isCollection ? (
         text('Collect payment, no line items.')
       ) : (

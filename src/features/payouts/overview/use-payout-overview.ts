@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useLocalData, useServerData } from '@/components/data';
+import { useWhenBackOnline } from '@/components/data/use-when-back-online';
 import { isOnline } from '@/lib/network';
 import { payoutSummaryFrom } from '@/lib/payouts/answers';
 import { buildPayoutLedgerRows, collectPaymentsToRecords, type PayoutRange } from '@/lib/payouts/ledger';
@@ -36,6 +37,7 @@ export function usePayoutOverview(storeId: string, range: PayoutRange) {
   const key = JSON.stringify([storeId, range]);
   const sales = useLocalData(key, ESCROW_SALE_TABLES, () => readEscrowSales(storeId, range));
   const server = useServerData(key, () => readFromServer(storeId, range), ['sales']);
+  useWhenBackOnline(server.data?.state === 'offline', server.retry);
 
   /** What was paid out elsewhere comes by sync, and the list follows. */
   async function refresh(): Promise<void> {

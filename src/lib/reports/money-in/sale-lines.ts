@@ -14,7 +14,7 @@ const HELD_FUNDS = ['in_escrow', 'awaiting_buyer_confirmation', 'payout_queued',
 
 /** What waits in escrow and isn't money in already, as a payment on the account is. */
 export function heldCents(sale: MoneyInSale, countedCents: number): number {
-  if (!takesMoney(sale) || isVoided(sale)) return 0;
+  if (!takesMoney(sale)) return 0;
   const due = saleDueCents(sale);
   const held = sale.escrowHeldCents ?? (HELD_FUNDS.includes(sale.storeFundsStatus) ? due : 0);
   return wholeCents(Math.min(held, due) - countedCents);
