@@ -1,6 +1,6 @@
-import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
+import { Worker } from 'node:worker_threads';
 import { parsePackaging } from '../src/lib/intake/packaging';
 import { readPackagingText } from '../src/lib/intake/packaging-text';
 
@@ -24,14 +24,31 @@ interface Line {
   height: number;
 }
 
-type Recognizer = (picture: Buffer) => Promise<Line[]>;
+type Recognizer = (page: Buffer) => Promise<Line[]>;
+
+/** In per cent. A pack like "24x50g" is no word that the reader knows, so it is never sure of one. */
+const SURE = 55;
+const SURE_OF_PACK = 30;
+
+/** A litre's "1L" is read as "IL" as often as not. */
+const asPrinted = (text: string) =>
+  text
+    .replace(/\s+/g, ' ')
+    .replace(/(?<=\dx ?| x ?)[Il|](?= ?l\b)/i, '1')
+    .trim();
+
+/** What stands before a pack or a weight on a label says nothing of it. */
+const readLine = (text: string) =>
+  readPackagingText(text.replace(/^(?:contains|quantity|qty|net (?:contents?|weight|wt))\b[.: ]*/i, ''));
+
+const isPack = (text: string) => readLine(text).candidates.length > 0;
 
 let recognizer: Promise<Recognizer> | undefined;
 
 /** Loaded with the first picture. It works in a thread of its own. */
 function textRecognizer(): Promise<Recognizer> {
   recognizer ??= (async (): Promise<Recognizer> => {
-    const { createWorker, OEM } = await import('tesseract.js');
+    const { createWorker, OEM, PSM } = await import('tesseract.js');
     const languages = join(dirname(require.resolve('@tesseract.js-data/eng/package.json')), '4.0.0_best_int');
     const worker = await createWorker('eng', OEM.LSTM_ONLY, {
       langPath: languages,
@@ -40,12 +57,14 @@ function textRecognizer(): Promise<Recognizer> {
       // Without it a damaged picture ends the process.
       errorHandler: () => {},
     });
-    return async (picture) => {
-      const { data } = await worker.recognize(picture, {}, { blocks: true });
+    // Labels have words here and there, not paragraphs.
+    await worker.setParameters({ tessedit_pageseg_mode: PSM.SPARSE_TEXT });
+    return async (page) => {
+      const { data } = await worker.recognize(page, { rotateAuto: true }, { blocks: true });
       const lines = (data.blocks ?? []).flatMap(({ paragraphs }) => paragraphs.flatMap((paragraph) => paragraph.lines));
       return lines
-        .filter(({ confidence }) => confidence > 55)
-        .map(({ text, bbox }) => ({ text: text.replace(/\s+/g, ' ').trim(), height: bbox.y1 - bbox.y0 }));
+        .map(({ text, bbox, confidence }) => ({ text: asPrinted(text), height: bbox.y1 - bbox.y0, confidence }))
+        .filter(({ text, confidence }) => confidence > (isPack(text) ? SURE_OF_PACK : SURE));
     };
   })().catch((error) => {
     recognizer = undefined;
@@ -54,23 +73,22 @@ function textRecognizer(): Promise<Recognizer> {
   return recognizer;
 }
 
-let barcodes: Promise<typeof import('zxing-wasm/reader')> | undefined;
-
-async function readBarcode(picture: Buffer): Promise<string | null> {
-  barcodes ??= import('zxing-wasm/reader').then((reader) => {
-    const wasmBinary = new Uint8Array(readFileSync(require.resolve('zxing-wasm/reader/zxing_reader.wasm')));
-    reader.prepareZXingModule({ overrides: { wasmBinary: wasmBinary.buffer } });
-    return reader;
-  });
-  const { readBarcodes } = await barcodes;
-  const formats = ['EAN-13', 'EAN-8', 'UPC-A', 'UPC-E', 'Code128', 'ITF'] as const;
-  const [found] = await readBarcodes(new Uint8Array(picture), { formats: [...formats], tryHarder: true });
-  return found?.text || null;
+interface Page {
+  barcode: string | null;
+  page: Uint8Array;
 }
+
+const preparePicture = (picture: Buffer): Promise<Page> =>
+  new Promise((resolve, reject) => {
+    const worker = new Worker(new URL('./picture-worker.mjs', import.meta.url), { workerData: picture });
+    worker.once('message', resolve);
+    worker.once('error', reject);
+    worker.once('exit', () => reject(new Error('The picture could not be opened.')));
+  });
 
 /** The tallest lines are the name, and the line that describes a pack is its pack. */
 export function labelOf(lines: readonly Line[], barcode: string | null): LabelReading {
-  const packs = lines.map(({ text }) => ({ text, ...readPackagingText(text) }));
+  const packs = lines.map(({ text }) => ({ text, ...readLine(text) }));
   const pack = packs.find(({ candidates }) => candidates.length > 0);
   const plan = pack?.candidates[0] && parsePackaging(pack.candidates[0]);
   const sizes = packs.filter(({ single }) => single).map(({ single }) => single ?? null);
@@ -100,8 +118,9 @@ export async function readLabel(pictures: readonly Buffer[]): Promise<LabelReadi
   const lines: Line[] = [];
   let barcode: string | null = null;
   for (const picture of pictures) {
-    barcode ??= await readBarcode(picture).catch(() => null);
-    lines.push(...(await recognize(picture)));
+    const prepared = await preparePicture(picture);
+    barcode ??= prepared.barcode;
+    lines.push(...(await recognize(Buffer.from(prepared.page))));
   }
   return labelOf(lines, barcode);
 }

@@ -84,8 +84,8 @@ const SAVED = `ADOM WHOLESALE LTD;;;;;;;
 S/N;ITEM DESCRIPTION;;PACK SIZE;CTN PRICE;UNIT PRICE;QTY;BARCODE
 1;Malt 330ml;;ctn/24;GH₵ 1,234.56;GH₵ 51.44; -   ;6001234567890
 2;Juice 1L;;12x1L;GH₵ 240.00;GH₵ 20.00;3;6.00123E+12
-3;Milo 400g x 24;;;GH₵ 1,200.00;GH₵ 50.00;;
-4;Peak Milk 170g 48x170g;;;GH₵ 480.00;GH₵ -   ;;
+3;Cocoa 400g x 24;;;GH₵ 1,200.00;GH₵ 50.00;;
+4;Akoma milk 170g 48x170g;;;GH₵ 480.00;GH₵ -   ;;
 5;TV 32” LED;;;GH₵ 900.00;;1;
 ;TOTAL;;;GH₵ 4,054.56;;;
 `.replaceAll('\n', '\r\n');
@@ -102,8 +102,8 @@ test.each([
   expect(rows.map((row) => [row.name, row.price, row.barcode, packagingRowError(row)])).toEqual([
     ['Malt 330ml', '1234.56', '6001234567890', null],
     ['Juice 1L', '240', '', 'Choose the unit for opening stock.'],
-    ['Milo 400g x 24', '1200', '', null],
-    ['Peak Milk 170g 48x170g', '480', '', null],
+    ['Cocoa 400g x 24', '1200', '', null],
+    ['Akoma milk 170g 48x170g', '480', '', null],
     ['TV 32" LED', '900', '', null],
   ]);
   expect(rows.slice(0, 3).map((row) => rowPackaging(row).levels.map(({ factor }) => factor))).toEqual([

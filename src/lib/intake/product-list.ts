@@ -363,7 +363,10 @@ export function analyzeBulkProductsCsv(
     const ofCell = cell ? signaturesOf(readPackagingText(cell)) : [];
     if (ofName.length && ofCell.length) {
       compared += 1;
-      if (!ofCell.some((signature) => ofName.includes(signature))) disagree += 1;
+      // A name that tells only the size of one is silent about the pack.
+      const isSize = (signature: string) => ['', inName.single].includes(signature.split('|')[1]);
+      const agrees = (signature: string) => ofName.includes(signature) || Boolean(inName.single && isSize(signature));
+      if (!ofCell.some(agrees)) disagree += 1;
     }
     if (ofCell.length || inName.candidates.length) packs += 1;
     const quantity = parseNumericCell(cells[positions.quantity]);

@@ -115,7 +115,10 @@ export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | u
   const issues = [
     matches === false && `Your prices imply ${ratio} per pack.`,
     matches === undefined && contradicted && 'The packaging column and the name disagree.',
-    matches === undefined && !contradicted && !seconded && others.length && 'This can be read in two ways.',
+    // 10 x 100 and 100 x 10 have the same price.
+    !seconded && !contradicted && (matches ? others.some(fits) : matches === undefined && others.length > 0)
+      ? 'This can be read in two ways.'
+      : null,
     adopted.source === 'prices' && 'Only the prices tell how many are in a pack.',
     adopted.source === 'column' && inCell?.unsized && inCell.notes.at(-1),
   ].filter((issue) => typeof issue === 'string');
