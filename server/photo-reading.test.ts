@@ -1,6 +1,7 @@
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { readPack } from './books/catalog/pack-reading';
-import { labelOf } from './photo-reading';
+import { labelOf, readLabel } from './photo-reading';
 
 test('a label’s tallest words are its name, and the line that describes a pack is its pack', () => {
   const lines = [
@@ -17,6 +18,14 @@ test('a label’s tallest words are its name, and the line that describes a pack
     levels: [{ name: 'Carton', contains: 12 }, { contains: null }],
   });
   expect(labelOf([{ text: '12', height: 90 }], null)).toMatchObject({ name: null, packaging_text: null, levels: [] });
+});
+
+test('reads photos of packs, with a barcode between the words and held at an angle', { timeout: 60_000 }, async () => {
+  const read = (name: string) => readLabel([readFileSync(`server/demo/to-try/label-${name}.jpg`)]);
+  expect(await read('juice')).toMatchObject({ name: 'Mango Juice', item_content: '1l', barcode: '6039900012343' });
+  expect((await read('soap')).levels.map(({ contains }) => contains)).toEqual([6, 10, null]);
+  expect((await read('biscuits')).levels[0]).toMatchObject({ contains: 24 });
+  expect(await readLabel([Buffer.from('no picture')]).catch(() => 'refused')).toBe('refused');
 });
 
 test.each([

@@ -27,7 +27,8 @@ export class RowTables {
     const columns = getOrMake(this.indexes, table, newIndexes);
     const index = getOrMake(columns, column, () => {
       const made: Index = new Map();
-      for (const [key, row] of this.tables.get(table) ?? []) getOrMake(made, row[column], newRows).set(key, row);
+      for (const [key, row] of this.tables.get(table) ?? [])
+        getOrMake(made, valueAt(row, column), newRows).set(key, row);
       return made;
     });
     return [...(index.get(value)?.values() ?? [])] as RowOf<T>[];
@@ -41,7 +42,7 @@ export class RowTables {
     try {
       let seen = 0;
       for (const [key, row] of this.tables.get(table) ?? []) {
-        getOrMake(made.index, row[column], newRows).set(key, row);
+        getOrMake(made.index, valueAt(row, column), newRows).set(key, row);
         seen += 1;
         if (seen % PORTION === 0) await pause();
       }
@@ -72,13 +73,22 @@ export class RowTables {
 }
 
 function keepUp(index: Index, column: string, key: string, before: Row | undefined, row: Row | undefined): void {
-  if (before && (!row || before[column] !== row[column])) {
-    const others = index.get(before[column]);
+  const was = before && valueAt(before, column);
+  const is = row && valueAt(row, column);
+  if (before && (!row || was !== is)) {
+    const others = index.get(was);
     others?.delete(key);
-    if (others?.size === 0) index.delete(before[column]);
+    if (others?.size === 0) index.delete(was);
   }
-  if (row) getOrMake(index, row[column], newRows).set(key, row);
+  if (row) getOrMake(index, is, newRows).set(key, row);
 }
+
+/** How codes compare that people type. */
+export const codeKey = (code: unknown): string => (typeof code === 'string' ? code.trim().toLowerCase() : '');
+
+/** "sku~" asks for a code as people type it, "sku" for the very text. */
+const valueAt = (row: Row, column: string): Json | undefined =>
+  column.endsWith('~') ? codeKey(row[column.slice(0, -1)]) : row[column];
 
 const newRows = (): Rows => new Map();
 const newIndexes = (): Map<string, Index> => new Map();

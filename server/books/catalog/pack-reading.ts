@@ -62,8 +62,9 @@ export function readPack(question: PackQuestion) {
     readPackagingText(spelled(question.packaging ?? '')).single ?? readNamePackaging(spelled(question.name)).single;
   return {
     ref: question.ref,
-    levels: (structure?.levels ?? []).map(({ name, contains }, index) => ({
-      name: name ?? (index === 0 ? 'Carton' : (unitHint(question.uom) ?? 'Piece')),
+    // What a level in the middle is called nobody said.
+    levels: (structure?.levels ?? []).map(({ name, contains }, index, { length }) => ({
+      name: name ?? (index === 0 ? 'Carton' : index === length - 1 ? (unitHint(question.uom) ?? 'Piece') : null),
       contains: contains ?? null,
     })),
     item_content: structure?.content ?? size ?? null,

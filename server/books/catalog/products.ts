@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { codeKey } from '../../data/row-tables';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { balanceAt, clearStockOf, floorOf, moveStock } from '../stock/stock';
@@ -75,8 +76,6 @@ export function retireProduct(write: Writer, store: Store, productId: string, by
   return row;
 }
 
-const plain = (code: unknown) => (typeof code === 'string' ? code.trim().toLowerCase() : '');
-
 /** Another product of the merchant that has this SKU or barcode. */
 export function productWithCode(
   store: Store,
@@ -85,13 +84,11 @@ export function productWithCode(
   code: unknown,
   ownId: unknown,
 ): Row | undefined {
-  const wanted = plain(code);
+  const wanted = codeKey(code);
   if (wanted === '') return undefined;
   return store
-    .all('products')
-    .find(
-      (row) => row.id !== ownId && !row.deleted_at && row.merchant_id === merchantId && plain(row[column]) === wanted,
-    );
+    .having('products', `${column}~`, wanted)
+    .find((row) => row.id !== ownId && !row.deleted_at && row.merchant_id === merchantId);
 }
 
 /** The live volume prices that hold for every outlet and buyer. */

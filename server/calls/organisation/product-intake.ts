@@ -169,11 +169,16 @@ export function productIntakeCalls(routes: Router, services: Services): void {
 /** Free codes for a product that comes without any. */
 function newCodes(store: Store, merchantId: string, name: string) {
   const letters = (name.match(/[A-Za-z]/g) ?? ['P']).slice(0, 3).join('').toUpperCase();
-  const own = store.having('products', 'merchant_id', merchantId);
-  const taken = new Set(own.flatMap(({ sku, barcode }) => [String(sku).toUpperCase(), String(barcode)]));
-  let number = own.length + 1;
-  while (taken.has(`${letters}-${number}`) || taken.has(libraryBarcode('GH', 100_000 + number))) number += 1;
-  return { sku: `${letters}-${number}`, barcode: libraryBarcode('GH', 100_000 + number) };
+  const codesAt = (number: number) => ({
+    sku: `${letters}-${number}`,
+    barcode: libraryBarcode('GH', 100_000 + number),
+  });
+  const isTaken = ({ sku, barcode }: ReturnType<typeof codesAt>) =>
+    productWithCode(store, merchantId, 'sku', sku, null) ||
+    productWithCode(store, merchantId, 'barcode', barcode, null);
+  let number = store.having('products', 'merchant_id', merchantId).length + 1;
+  while (isTaken(codesAt(number))) number += 1;
+  return codesAt(number);
 }
 
 function productOf(body: Input, store: Store, outlet: StoreRow): Row {
@@ -191,7 +196,8 @@ function productOf(body: Input, store: Store, outlet: StoreRow): Row {
   const leaf = optionalText(body, 'taxonomy_leaf_id');
   if (leaf && !isLeaf(leaf)) throw badRequest('That category is not on offer. Choose again.');
   const shelf = optionalText(body, 'shelf_label_id');
-  if (shelf && !store.get('product_categories', shelf)) throw badRequest('There is no such shelf.');
+  if (shelf && store.get('product_categories', shelf)?.store_id !== outlet.id)
+    throw badRequest(`There is no such shelf at ${outlet.name}.`);
   const made = given.sku && given.barcode ? given : newCodes(store, outlet.merchant_id, name);
   return {
     name,

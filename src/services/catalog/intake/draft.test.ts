@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { editIntakeRow } from '@/lib/intake/editing';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { intakeCaptureStorage } from '@/platform/files/capture-storage';
@@ -46,6 +46,22 @@ test('whoever opens a draft again gets the last edits, and the other place can n
   first.reclaim();
   expect(names(await opened(first))).toEqual(['Tea']);
   await expect(second.save()).rejects.toThrow('reopened elsewhere');
+});
+
+test('after a save that failed the next one misses nothing', async () => {
+  const draft = await opened(openIntakeDraft('full'));
+  draft.update(() => ({ rows: [newIntakeRow(), newIntakeRow()] }));
+  await draft.save();
+  const storage = await intakeCaptureStorage();
+  const append = vi.spyOn(storage, 'append').mockRejectedValueOnce(new Error('No space left.'));
+  rename(draft, 0, 'Rice');
+  const first = draft.save();
+  rename(draft, 1, 'Tea');
+  const second = draft.save();
+  await expect(first).rejects.toThrow('No space left.');
+  await second;
+  append.mockRestore();
+  expect(names(await opened(openIntakeDraft('full')))).toEqual(['Rice', 'Tea']);
 });
 
 test('a draft of a newer build is left alone', async () => {

@@ -81,6 +81,8 @@ export function openIntakeDraft(scope: string): IntakeDraft {
   let lease: Lease | null = null;
   let written: DraftSnapshot | null = null;
   let appended = 0;
+  /** A save failed, so a change can't be appended to what is on the device. */
+  let isBroken = false;
   /** Each opening has its number, so that a late answer of an earlier one is dropped. */
   let opening = 0;
   let predecessor: Promise<void> = Promise.resolve();
@@ -99,10 +101,15 @@ export function openIntakeDraft(scope: string): IntakeDraft {
     appended = change ? appended + 1 : 0;
     written = snapshot;
     const saved = settled(latest)
-      .then(() => (change ? target.append(scope, change) : target.save(scope, snapshotText(snapshot))))
+      .then(async () => {
+        if (change && !isBroken) return target.append(scope, change);
+        await target.save(scope, snapshotText(snapshot));
+        isBroken = false;
+      })
       .catch((error) => {
         // What is on the device now isn't known: the next save writes the whole.
         written = null;
+        isBroken = true;
         throw error;
       });
     saves.set(scope, saved);

@@ -66,6 +66,14 @@ test('a product that the server made for a lost answer is adopted, not made twic
   expect(intakeImportMessage(summary)).toBe('1 imported (1 were imported earlier) · 0 failed.');
 });
 
+test('a row that may have come through keeps its mark when the person is turned away', async () => {
+  const draft = draftOf(2, () => refused(401));
+  draft.rows.set('r0', markPublishAttempt(draft.rows.get('r0') as BulkProductRow, 5, 'first shop'));
+  expect(await runIntakePublish({ ...draft.run, concurrency: 2 })).toMatchObject({ stopped: 'access', failed: 2 });
+  const marks = [...draft.rows.values()].map(({ publishStoreId }) => publishStoreId);
+  expect(marks).toEqual(['first shop', undefined]);
+});
+
 test('sends nothing that the device couldn’t note beforehand', async () => {
   const draft = draftOf(3, () => null);
   const summary = await runIntakePublish({ ...draft.run, flush: () => Promise.reject(new Error('full')) });

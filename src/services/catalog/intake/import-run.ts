@@ -193,7 +193,9 @@ export async function runIntakePublish(run: ImportRun): Promise<RunSummary> {
           summary.stopped = stop;
           summary.message = outcome.kind === 'failed' ? outcome.error.message : undefined;
         }
-        return outcome.kind === 'failed' && !sent ? { ...outcome, keepAttempt: !isFresh } : outcome;
+        // Refused at the door, the server didn't look whether an earlier request had come through.
+        const isUnseen = !sent || stop === 'access';
+        return outcome.kind === 'failed' && isUnseen ? { ...outcome, keepAttempt: !isFresh } : outcome;
       }
     }
   }
