@@ -14,7 +14,7 @@ test('a label’s tallest words are its name, and the line that describes a pack
     name: 'DELTA ORANGE Juice',
     barcode: '6031',
     item_content: '1l',
-    packaging_text: 'Contents: 12 x 1L',
+    packaging_text: '12 x 1L',
     levels: [{ name: 'Carton', contains: 12 }, { contains: null }],
   });
   expect(labelOf([{ text: '12', height: 90 }], null)).toMatchObject({ name: null, packaging_text: null, levels: [] });

@@ -2,7 +2,7 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { parsePackaging } from '../src/lib/intake/packaging';
-import { readPackagingText } from '../src/lib/intake/packaging-text';
+import { cleanPackagingText, readPackagingText } from '../src/lib/intake/packaging-text';
 
 // Reads what stands on a product's label. Nothing is made up: what can't be read stays empty.
 
@@ -38,8 +38,9 @@ const asPrinted = (text: string) =>
     .trim();
 
 /** What stands before a pack or a weight on a label says nothing of it. */
-const readLine = (text: string) =>
-  readPackagingText(text.replace(/^(?:contains|quantity|qty|net (?:contents?|weight|wt))\b[.: ]*/i, ''));
+const plainLine = (text: string) =>
+  cleanPackagingText(text).replace(/^(?:contains|quantity|qty|net (?:contents?|weight|wt))\b[.: ]*/i, '');
+const readLine = (text: string) => readPackagingText(plainLine(text));
 
 const isPack = (text: string) => readLine(text).candidates.length > 0;
 
@@ -102,7 +103,7 @@ export function labelOf(lines: readonly Line[], barcode: string | null): LabelRe
     brand: null,
     item_content: plan?.content ?? sizes[0] ?? null,
     barcode,
-    packaging_text: pack?.text ?? null,
+    packaging_text: pack ? plainLine(pack.text) : null,
     levels: (plan?.levels ?? []).map(({ name: unit, factor }, index, all) => ({
       name: unit,
       contains: index + 1 < all.length ? factor / (all[index + 1]?.factor ?? 1) : null,
