@@ -1,5 +1,6 @@
 import {
   delimiterFromSepLine,
+  isNoAmount,
   isSepDirective,
   normalizeHeader,
   parseNumericCell,
@@ -330,9 +331,14 @@ function headingsOf(lines: readonly string[], index: number, delimiter: string):
   const hasLineBelow = !isProduct && below.some((cell) => normalizeHeader(cell)) && below.every(isUnitWord);
   const above = index > 0 ? cellsAt(index - 1) : [];
   const [upper, lower] = hasLineBelow ? [spread(own), below] : [above.length > 1 ? spread(above) : [], own];
+  const first = index + (hasLineBelow ? 2 : 1);
+  const products = lines.slice(first, first + 5).map((line) => splitDelimitedLine(line, delimiter));
+  // A heading spreads over all that follows it, also over "Pack" with its sizes.
+  const holdsAmounts = (at: number) =>
+    products.every((cells) => isNoAmount(cells[at] ?? '') || parseNumericCell(cells[at]) !== null);
   const told = own.map((cell, at) => {
     const both = `${upper[at] ?? ''} ${lower[at] ?? ''}`.trim();
-    const amount = upper[at] && lower[at] ? perUnit(normalizeHeader(both)) : null;
+    const amount = upper[at] && lower[at] && holdsAmounts(at) ? perUnit(normalizeHeader(both)) : null;
     if (!amount) return { shown: cell, header: plain[at] ?? '' };
     return { shown: both, header: `${amount.of === 'one' ? 'unit' : 'carton'}_${amount.field}` };
   });

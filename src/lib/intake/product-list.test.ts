@@ -117,6 +117,7 @@ test.each([
 test.each([
   ['two lines', 'ITEM;PACKING;PRICE;;COST;\n;;CARTON;UNIT;CARTON;UNIT\nJuice;12x1L;240;20;180;15'],
   ['a merged line above', ';;SELLING PRICE;;\nITEM;PACK;CTN;PCS;CTN COST\nJuice;12x1L;240;20;180'],
+  ['a merged line that ends nowhere', ';PRICE;;;\nITEM;CTN;PCS;PACK;CTN COST\nJuice;240;20;12x1L;180'],
   ['lines broken inside a cell', '"ITEM\nNAME";PACK;"PRICE PER\nCARTON";"CTN\nCOST"\nJuice;12x1L;240;180'],
   ['the price of one unit', 'ITEM;PACK;UNIT PRICE;UNIT COST\nJuice;12x1L;20;15'],
   ['a plain price beside that of the carton', 'ITEM;PACK;PRICE;CTN PRICE;COST PER CTN\nJuice;12x1L;20;240;180'],

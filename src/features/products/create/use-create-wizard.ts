@@ -80,7 +80,7 @@ export function useCreateWizard(storeId: string, takesPhotos: boolean, leave: ()
     setAppliedCapture(row.extraction?.requestId);
     const unit = form.unit ?? (row.uom.trim() && !isDefaultUom(row.uom) ? unitChoiceNamed(pool, row.uom) : null);
     change({ ...captureAboutPrefill(row, form), unit });
-    const levels = capturedPackaging(row, row.uom);
+    const levels = capturedPackaging(row, unit?.name ?? row.uom);
     if (levels && can('products', 'update')) takePacks({ levels, label: row.packaging?.text ?? '' });
   }
 

@@ -57,7 +57,8 @@ export function createAiQueue(host: AiHost): AiQueue {
   };
 
   function pauseUntil(at: number, request: AiRequest, remaining: Set<string> | undefined, batch: string[]): void {
-    const waiting = batch.length + host.rows().filter((row) => aiWanted(row, remaining, request.auto)).length;
+    const others = host.rows().filter((row) => !batch.includes(row.id) && aiWanted(row, remaining, request.auto));
+    const waiting = batch.length + others.length;
     const products = `${waiting} products wait`;
     host.say(`AI is paused until ${hourOf(at)}. ${products}; everything else works as normal.`);
     const wait = at - Date.now();
