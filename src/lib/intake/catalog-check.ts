@@ -36,11 +36,17 @@ const written = (code: string | null) => (code ?? '').trim().toLowerCase();
 const isSettled = (row: BulkProductRow) =>
   Boolean(row.publishedProductId || row.publishAttemptAt) || isBulkRowBlank(row);
 
+const names = new WeakMap<BulkProductRow, string[]>();
+
 /** The names that a row goes by: one typed by hand is its only one. */
-function nameKeysOf(row: BulkProductRow): string[] {
+export function nameKeysOf(row: BulkProductRow): string[] {
+  const known = names.get(row);
+  if (known) return known;
   const typed = row.originalName !== undefined && row.name !== (row.generatedName ?? row.originalName);
   const keys = [intakeNameKey(row.name), ...(typed ? [] : [intakeNameKey(row.originalName)])];
-  return [...new Set(keys.filter(Boolean))];
+  const distinct = [...new Set(keys.filter(Boolean))];
+  names.set(row, distinct);
+  return distinct;
 }
 
 interface CatalogIndex {
@@ -100,10 +106,10 @@ export function matchCatalog(
       });
       continue;
     }
+    const namesakes = nameKeysOf(row).flatMap((key) => byName.get(key) ?? []);
+    if (!namesakes.length) continue;
     const factor = outerPackFactor(row);
-    const named = nameKeysOf(row)
-      .flatMap((key) => byName.get(key) ?? [])
-      .find(({ packFactor }) => packFactor === null || factor === null || packFactor === factor);
+    const named = namesakes.find(({ packFactor }) => packFactor === null || factor === null || packFactor === factor);
     if (named) matches.set(row.id, { productId: named.id, name: named.name ?? '', by: 'name' });
   }
   return matches;

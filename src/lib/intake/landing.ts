@@ -1,6 +1,6 @@
 import { breathe } from '@/lib/async/breathe';
 import { REVIEW_BUCKET_LABELS } from './buckets';
-import { applyCatalogCheck, type CatalogCheck } from './catalog-check';
+import { applyCatalogCheck, type CatalogCheck, nameKeysOf } from './catalog-check';
 import type { ColumnField, HeaderMode } from './layout';
 import { type DraftMergePlan, identitiesOf, planDraftMerge } from './merge';
 import type { NameStyle } from './name-styles';
@@ -126,6 +126,7 @@ export async function prepareForDraft(
     const next = settleRowPackagingForProfile(withRequest(row, options.newPublicationId), options.profile);
     prepareReview(next, options.review);
     identitiesOf(next);
+    nameKeysOf(next);
     prepared.add(next);
     ready.push(next);
   }

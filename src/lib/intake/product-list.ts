@@ -291,7 +291,7 @@ export async function parseBulkProductsWithMappingAsync(
   const totalDataRows = reader.lines.length;
   const rows: BulkProductRow[] = [];
   for (let done = 0; done < totalDataRows && rows.length <= MOST_ROWS; done += BULK_PARSE_CHUNK_ROWS) {
-    if (done > 0) await yieldBulkParseTick(signal);
+    await yieldBulkParseTick(signal);
     rows.push(...readRows(reader, reader.lines.slice(done, done + BULK_PARSE_CHUNK_ROWS)));
     onProgress?.({ dataRowsDone: Math.min(done + BULK_PARSE_CHUNK_ROWS, totalDataRows), totalDataRows });
   }

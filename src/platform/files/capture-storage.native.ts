@@ -35,6 +35,7 @@ const removeFile = (file: File) => {
 };
 
 const nativeCaptureStorage: CaptureStorage = {
+  isLeaving: () => false,
   claim: async () => () => {},
   async load(scope) {
     const row = await (await database()).getFirstAsync<{ json: string }>('SELECT json FROM drafts WHERE scope=?', [

@@ -1,4 +1,5 @@
-import { createStore, del, get, promisifyRequest, set } from 'idb-keyval';
+import { createStore, del, get, promisifyRequest, type UseStore } from 'idb-keyval';
+import { currentAppState } from '../app/app-state';
 import { photoFiles } from './photo-files';
 
 /** A photo to show or to send. `release` ends its address. */
@@ -12,6 +13,8 @@ export interface StoredPhoto {
  * a draft is somebody's own, whatever outlet is open.
  */
 export interface CaptureStorage {
+  /** The page may go any moment, so a save has no time to wait for the one before. They keep their order all the same. */
+  isLeaving(): boolean;
   /** Waits until no other tab holds the draft. */
   claim(scope: string): Promise<() => void>;
   load(scope: string): Promise<string | null>;
@@ -53,21 +56,29 @@ const changesOf = (scope: string) => IDBKeyRange.bound(`${changesKey(scope)}\n`,
 
 let appended = 0;
 
+/** Ended at once, a change holds even if the page goes the next moment: a tab that is closed saves its last words. */
+const write = (use: UseStore, change: (store: IDBObjectStore) => void): Promise<void> =>
+  use('readwrite', (store) => {
+    change(store);
+    const ended = promisifyRequest(store.transaction);
+    store.transaction.commit();
+    return ended;
+  });
+
 function browserShelf(): Shelf {
   const use = createStore('product-intake', 'entries');
   return {
     get: (key) => get(key, use),
-    set: (key, value) => set(key, value, use),
+    set: (key, value) => write(use, (store) => store.put(value, key)),
     remove: (key) => del(key, use),
     replace: (scope, json) =>
-      use('readwrite', (store) => {
+      write(use, (store) => {
         store.put(json, documentKey(scope));
         store.delete(changesOf(scope));
-        return promisifyRequest(store.transaction);
       }),
     async append(scope, json) {
       const number = [Date.now(), ++appended].map((part) => String(part).padStart(15, '0')).join('-');
-      await set(`${changesKey(scope)}\n${number}`, json, use);
+      await write(use, (store) => store.put(json, `${changesKey(scope)}\n${number}`));
     },
     changes: (scope) => use('readonly', (store) => promisifyRequest(store.getAll(changesOf(scope)))),
   };
@@ -107,6 +118,7 @@ function createCaptureStorage(): CaptureStorage {
     return stored instanceof Blob && stored.size > 0 ? stored : null;
   };
   return {
+    isLeaving: () => currentAppState() !== 'active',
     claim: (scope) => holdLock(`product-intake:${scope}`),
     load: async (scope) => {
       const text = await shelf.get(documentKey(scope));

@@ -20,18 +20,25 @@ interface MediaTileProps {
   onLongPress?(): void;
   disabled?: boolean;
   isBusy?: boolean;
+  /** Where several are chosen: whether this one is. */
+  isChosen?: boolean;
   /** Stands over the picture's corner. */
   menu?: ReactNode;
 }
 
 /** A picture of the library, with its names and how many products show it. */
-export function MediaTile({ asset, columns, onPress, onLongPress, disabled, isBusy, menu }: MediaTileProps) {
+export function MediaTile({ asset, columns, onPress, onLongPress, disabled, isBusy, isChosen, menu }: MediaTileProps) {
   const colors = useThemeColor();
   const { name, slug, image_url, thumbnail_url, link_count: uses = 0 } = asset;
   const usage = uses > 0 ? `Used on ${formatCount(uses)}` : '';
   const content = (
     <>
-      <View style={[styles.frame, { backgroundColor: colors.surfaceMuted, borderColor: colors.surfaceBorder }]}>
+      <View
+        style={[
+          styles.frame,
+          { backgroundColor: colors.surfaceMuted, borderColor: isChosen ? colors.primary : colors.surfaceBorder },
+        ]}
+      >
         <ProductImage
           productName={name}
           imageUrl={image_url}
@@ -46,6 +53,11 @@ export function MediaTile({ asset, columns, onPress, onLongPress, disabled, isBu
             <AppText variant="sm" weight="semiBold" numberOfLines={1} style={{ color: colors.neutralStrong }}>
               {usage}
             </AppText>
+          </View>
+        ) : null}
+        {isChosen ? (
+          <View style={[styles.tick, { backgroundColor: colors.surface }]}>
+            <Icon name="checkmark-circle" size={26} color={colors.primary} />
           </View>
         ) : null}
         {isBusy ? (
@@ -67,7 +79,8 @@ export function MediaTile({ asset, columns, onPress, onLongPress, disabled, isBu
       {onPress || onLongPress ? (
         <Pressable
           // Without a press of its own it is no control: its menu has a button.
-          role={onPress ? 'button' : undefined}
+          role={isChosen !== undefined ? 'checkbox' : onPress ? 'button' : undefined}
+          aria-checked={isChosen}
           tabIndex={onPress ? 0 : -1}
           accessibilityLabel={onPress && [name, usage].filter(Boolean).join(', ')}
           disabled={disabled}
@@ -107,6 +120,7 @@ const styles = StyleSheet.create({
     paddingVertical: 2,
     borderRadius: KIT_RADIUS.pill,
   },
+  tick: { position: 'absolute', top: 4, right: 4, borderRadius: KIT_RADIUS.pill },
   busy: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
   menu: { position: 'absolute', top: 10, right: 10 },
   pressed: { opacity: OPACITY.pressed },

@@ -3,7 +3,7 @@ import { ActivityIndicator, FlatList, StyleSheet, useWindowDimensions, View } fr
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Loaded, useLocalData } from '@/components/data';
-import { EmptyState, FilterChip, KIT_RADIUS } from '@/components/kit';
+import { Button, EmptyState, FilterChip, KIT_RADIUS } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { confirm } from '@/components/overlays/alerts';
 import { Overlay } from '@/components/overlays/Overlay';
@@ -18,11 +18,19 @@ import { useThemeColor } from '@/theme/theme-store';
 import { MediaTile } from './MediaTile';
 import { MEDIA_FILTERS, useMediaList } from './use-media-list';
 
-export interface ProductMediaPickerModalProps {
-  visible: boolean;
-  onClose(): void;
+interface OneImage {
   /** `confirmReuse` says that the person wants the picture although another product shows it. */
   onSelect(asset: MediaAsset, choice: { confirmReuse: boolean }): Promise<void>;
+  onSelectSeveral?: undefined;
+}
+
+interface SeveralImages {
+  onSelect?: undefined;
+  onSelectSeveral(assets: readonly MediaAsset[]): void;
+}
+
+interface PickerProps {
+  onClose(): void;
   title?: string;
   /** The product that it is for: what that one shows already isn't offered. */
   excludeProductId?: string;
@@ -31,7 +39,9 @@ export interface ProductMediaPickerModalProps {
   merchantId?: string | null;
 }
 
-/** One of the organisation's pictures, in place of uploading the same photo again. */
+export type ProductMediaPickerModalProps = PickerProps & { visible: boolean } & (OneImage | SeveralImages);
+
+/** The organisation's pictures, in place of uploading the same photo again. */
 export function ProductMediaPickerModal({ visible, ...props }: ProductMediaPickerModalProps) {
   return (
     <Overlay visible={visible} onDismiss={props.onClose} label={props.title} style={styles.layer}>
@@ -43,8 +53,9 @@ export function ProductMediaPickerModal({ visible, ...props }: ProductMediaPicke
 const TILE = 160;
 const WIDEST = 880;
 
-function Picker(props: Omit<ProductMediaPickerModalProps, 'visible'>) {
-  const { onClose, onSelect, title = 'Choose from Image Gallery', excludeProductId, storeId = null } = props;
+function Picker(props: PickerProps & (OneImage | SeveralImages)) {
+  const { onClose, onSelect, onSelectSeveral, storeId = null } = props;
+  const { title = 'Choose from Image Gallery', excludeProductId } = props;
   const colors = useThemeColor();
   const { isMobile } = useResponsive();
   const window = useWindowDimensions();
@@ -54,6 +65,7 @@ function Picker(props: Omit<ProductMediaPickerModalProps, 'visible'>) {
   }));
   const list = useMediaList(home.data?.merchantId ?? null, storeId);
   const [chosenId, setChosenId] = useState<string | null>(null);
+  const [chosen, setChosen] = useState<readonly MediaAsset[]>([]);
   const [isBusy, run] = useOneAtATime();
 
   const shown = home.data?.shown ?? [];
@@ -66,6 +78,7 @@ function Picker(props: Omit<ProductMediaPickerModalProps, 'visible'>) {
   const choose = (asset: MediaAsset) =>
     run(async () => {
       const { link_count: uses = 0 } = asset;
+      if (chosen.includes(asset)) return setChosen(chosen.filter((other) => other !== asset));
       const isAgreed =
         uses === 0 ||
         (await confirm(
@@ -74,6 +87,7 @@ function Picker(props: Omit<ProductMediaPickerModalProps, 'visible'>) {
           { confirmText: 'Use image' },
         ));
       if (!isAgreed) return;
+      if (!onSelect) return setChosen([...chosen, asset]);
       setChosenId(asset.id);
       await onSelect(asset, { confirmReuse: uses > 0 });
       // Still open, it was refused: a colleague may have used or removed the picture meanwhile.
@@ -128,7 +142,7 @@ function Picker(props: Omit<ProductMediaPickerModalProps, 'visible'>) {
                 key={columns}
                 numColumns={columns}
                 data={offered}
-                extraData={[chosenId, isBusy]}
+                extraData={[chosenId, chosen, isBusy]}
                 keyExtractor={({ id }) => id}
                 keyboardShouldPersistTaps="handled"
                 onEndReached={list.loadMore}
@@ -156,6 +170,7 @@ function Picker(props: Omit<ProductMediaPickerModalProps, 'visible'>) {
                     columns={columns}
                     disabled={isBusy}
                     isBusy={item.id === chosenId}
+                    isChosen={onSelectSeveral && chosen.includes(item)}
                     onPress={() => void choose(item)}
                   />
                 )}
@@ -163,6 +178,14 @@ function Picker(props: Omit<ProductMediaPickerModalProps, 'visible'>) {
             )}
           </Loaded>
         )}
+        {onSelectSeveral ? (
+          <Button
+            title={chosen.length ? `Add ${chosen.length} ${chosen.length === 1 ? 'image' : 'images'}` : 'Add images'}
+            disabled={!chosen.length}
+            onPress={() => onSelectSeveral(chosen)}
+            style={styles.add}
+          />
+        ) : null}
       </View>
     </>
   );
@@ -187,4 +210,5 @@ const styles = StyleSheet.create({
   close: { width: TOUCH_TARGET, height: TOUCH_TARGET, alignItems: 'center', justifyContent: 'center' },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   grid: { flex: 1, marginHorizontal: -6 },
+  add: { marginBottom: 12 },
 });

@@ -1,14 +1,18 @@
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
+import { useLocalData } from '@/components/data';
 import { Banner, StatusBadge } from '@/components/kit';
+import { FilterSelect } from '@/components/kit/FilterSelect';
 import { IconButton } from '@/components/kit/IconButton';
 import { SectionHeading } from '@/components/kit/SectionHeading';
+import { Hint } from '@/components/kit/Words';
 import { canImportAsNew } from '@/lib/intake/import-results';
 import type { ReviewReason } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { rowPackaging } from '@/lib/intake/row-packaging';
 import { packagingRowProblem } from '@/lib/intake/row-problems';
 import { canApplyUnits } from '@/lib/intake/unit-fixes';
+import { getCategories } from '@/services/catalog/shelf-labels';
 import { CatalogFix, TypedField, useWorkbenchStyles, WorkbenchButton } from '../kit';
 import { useWorkbench, useWorkbenchState } from '../workbench';
 import { PackagingSection } from './PackagingSection';
@@ -60,6 +64,7 @@ export function RowEditor({ row, reason, onClose }: RowEditorProps) {
         {field('barcode', 'Barcode')}
         {field('sku', 'SKU')}
       </View>
+      <ShelfLabel row={row} disabled={disabled} />
       {field('lowStockThreshold', 'Warn when stock falls to', true)}
       <PhotoSection row={row} disabled={busy} />
       <WorkbenchButton
@@ -69,6 +74,28 @@ export function RowEditor({ row, reason, onClose }: RowEditorProps) {
         onPress={() => workbench.removeRow(row)}
       />
     </ScrollView>
+  );
+}
+
+const NO_SHELF = '';
+
+/** Shelves are the open outlet's. */
+function ShelfLabel({ row, disabled }: { row: BulkProductRow; disabled: boolean }) {
+  const { editRow } = useWorkbench();
+  const storeId = useWorkbenchState((state) => state.storeId);
+  const labels = useLocalData(storeId, ['product_categories'], () => getCategories(storeId ?? '')).data ?? [];
+  if (disabled || !labels.length) return row.shelfLabelName ? <Hint>{`Shelf: ${row.shelfLabelName}`}</Hint> : null;
+  return (
+    <FilterSelect
+      fill
+      label="Shelf"
+      value={row.shelfLabelId ?? NO_SHELF}
+      options={[{ value: NO_SHELF, label: 'No shelf' }, ...labels.map(({ id, name }) => ({ value: id, label: name }))]}
+      onChange={(id) => {
+        const label = labels.find((each) => each.id === id);
+        editRow(row.id, { shelfLabelId: label?.id ?? null, shelfLabelName: label?.name ?? '' });
+      }}
+    />
   );
 }
 

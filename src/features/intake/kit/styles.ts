@@ -50,6 +50,14 @@ export const makeWorkbenchStyles = (colors: Palette, isWide: boolean) =>
 
 export type WorkbenchStyles = ReturnType<typeof makeWorkbenchStyles>;
 
+const sheets = { wide: new WeakMap<Palette, WorkbenchStyles>(), narrow: new WeakMap<Palette, WorkbenchStyles>() };
+
+/** One sheet for all: a page of rows has hundreds of fields. */
 export function useWorkbenchStyles(): WorkbenchStyles {
-  return makeWorkbenchStyles(useThemeColor(), useIsWide());
+  const colors = useThemeColor();
+  const isWide = useIsWide();
+  const made = isWide ? sheets.wide : sheets.narrow;
+  const styles = made.get(colors) ?? makeWorkbenchStyles(colors, isWide);
+  made.set(colors, styles);
+  return styles;
 }

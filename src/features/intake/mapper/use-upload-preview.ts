@@ -55,7 +55,8 @@ function analysisOf(selection: IntakeCsvSelection): BulkCsvAnalysis {
 
 /** Reads the waiting list with the choices made so far, behind the screen's back. */
 export function useUploadPreview(selection: IntakeCsvSelection | null): UploadPreview {
-  const latest = useDeferredValue(selection);
+  // The dialog stands before its list is looked through.
+  const latest = useDeferredValue(selection, null);
   const analysis = latest && analysisOf(latest);
   const [preview, setPreview] = useState<BulkParseResult | null>(null);
   const [progress, setProgress] = useState<PreviewProgress | null>(null);

@@ -1,4 +1,4 @@
-import { type ReactElement, useRef } from 'react';
+import { type ReactElement, useDeferredValue, useRef } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { EmptyState } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
@@ -33,8 +33,8 @@ export function IntakeSheet({ rows, review, isTable, isNarrow, header }: IntakeS
   const { isMobile } = useResponsive();
   const { store, chooseFilter } = useWorkbench();
   const list = useRef<FlatList<BulkProductRow>>(null);
-  const wanted = useWorkbenchState((state) => state.page);
-  const pageSize = useWorkbenchState((state) => state.pageSize);
+  const wanted = useDeferredValue(useWorkbenchState((state) => state.page));
+  const pageSize = useDeferredValue(useWorkbenchState((state) => state.pageSize));
   const selectedId = useWorkbenchState((state) => state.selectedId);
   const busy = useWorkbenchState((state) => state.busy);
   const pageCount = Math.max(1, Math.ceil(rows.length / pageSize));

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useDeferredValue, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useCaptureStatus } from '@/components/intake/use-intake-draft';
 import { Banner, Card } from '@/components/kit';
@@ -50,9 +50,16 @@ export function IntakeTable({ catalogName, picker, onOpenGuide }: IntakeTablePro
   const { queueError } = useCaptureStatus(workbench.capture);
   const { draft, review } = useReviewedDraft();
   const { rows } = draft;
-  const { filter, query, held, busy } = screen;
-  const canCapture = screen.rights.canReadMedia && screen.rights.canUploadMedia;
-  const sources = sourcesOf(workbench, { canCapture, isTable: layout.wideTable });
+  const { filter, query, busy } = screen;
+  // A page of rows takes a moment to draw, in which typing and taps go on.
+  const view = {
+    filter: useDeferredValue(filter),
+    query: useDeferredValue(query),
+    held: useDeferredValue(screen.held),
+  };
+  const { canReadMedia, canUploadMedia } = screen.rights;
+  const canCapture = canReadMedia && canUploadMedia;
+  const sources = sourcesOf(workbench, { canCapture, canReadMedia, isTable: layout.wideTable });
   const isEmpty = !screen.isTyping && rows.every(isBulkRowBlank);
 
   const selected = screen.isEditorOpen ? rows.find(({ id }) => id === screen.selectedId) : undefined;
@@ -82,7 +89,12 @@ export function IntakeTable({ catalogName, picker, onOpenGuide }: IntakeTablePro
             <View style={styles.flex}>
               {layout.phone ? bucket : <FilterChips filter={filter} rows={rows} review={review} />}
             </View>
-            <ToolsMenu draft={draft} disabled={busy} onChangeCatalog={() => setIsChoosing(true)} />
+            <ToolsMenu
+              draft={draft}
+              sources={sources.filter(({ isRare }) => isRare)}
+              disabled={busy || screen.uploading}
+              onChangeCatalog={() => setIsChoosing(true)}
+            />
           </View>
           {layout.phone ? null : bucket}
         </>
@@ -105,7 +117,7 @@ export function IntakeTable({ catalogName, picker, onOpenGuide }: IntakeTablePro
       onBack={onBack}
       compactChrome={layout.compactHeight || layout.phone}
       actions={[
-        ...(isEmpty ? [] : sources).map(({ key, short, icon, start }) => ({
+        ...(isEmpty ? [] : sources.filter(({ isRare }) => !isRare)).map(({ key, short, icon, start }) => ({
           key,
           label: short,
           icon,
@@ -127,7 +139,7 @@ export function IntakeTable({ catalogName, picker, onOpenGuide }: IntakeTablePro
         <View style={styles.flex}>
           <View style={own.panes}>
             <IntakeSheet
-              rows={rowsInView(rows, review, { filter, query, held })}
+              rows={rowsInView(rows, review, view)}
               review={review}
               isTable={layout.wideTable}
               isNarrow={Boolean(editor) && isSplit}

@@ -4,15 +4,18 @@ import { countPriceBasisEligibleRows } from '@/lib/intake/price-basis';
 import type { IntakeDraftState } from '@/services/catalog/intake/draft-state';
 import { WorkbenchButton } from '../kit';
 import { useWorkbench } from '../workbench';
+import type { Source } from './sources';
 
 interface ToolsMenuProps {
   draft: IntakeDraftState;
+  /** Further ways to bring products in. */
+  sources: readonly Source[];
   disabled: boolean;
   onChangeCatalog: () => void;
 }
 
 /** What is done now and then to the draft as a whole. */
-export function ToolsMenu({ draft, disabled, onChangeCatalog }: ToolsMenuProps) {
+export function ToolsMenu({ draft, sources, disabled, onChangeCatalog }: ToolsMenuProps) {
   const workbench = useWorkbench();
   const { nameStyle, rows } = draft;
   const hasPacks = countPriceBasisEligibleRows(rows) > 0;
@@ -23,6 +26,8 @@ export function ToolsMenu({ draft, disabled, onChangeCatalog }: ToolsMenuProps) 
     onPress: () => workbench.batchBasis(kind, unit),
   });
   const items: AnchoredMenuItem[] = [
+    ...sources.map(({ key, short, icon, start }) => ({ key, label: short, icon, onPress: start })),
+    ...(sources.length ? [rule('names')] : []),
     ...NAME_STYLES.map(({ value, label }) => ({
       key: value,
       label: `Names: ${label}`,

@@ -9,11 +9,16 @@ export interface Source {
   short: string;
   hint: string;
   icon: IconName;
+  /** Stands in the menu once there are rows. */
+  isRare?: boolean;
   start(): void;
 }
 
 /** The ways to bring products in. */
-export function sourcesOf(workbench: IntakeWorkbench, on: { canCapture: boolean; isTable: boolean }): Source[] {
+export function sourcesOf(
+  workbench: IntakeWorkbench,
+  on: { canCapture: boolean; canReadMedia: boolean; isTable: boolean },
+): Source[] {
   const { store } = workbench;
   return [
     {
@@ -54,9 +59,23 @@ export function sourcesOf(workbench: IntakeWorkbench, on: { canCapture: boolean;
             key: 'pictures',
             title: 'Choose photos',
             short: 'Choose photos',
+            isRare: true,
             hint: 'Pictures of this device, one product each.',
             icon: 'images-outline' as const,
             start: () => void workbench.uploadPhotos(false),
+          },
+        ]
+      : []),
+    ...(on.canReadMedia
+      ? [
+          {
+            key: 'gallery',
+            title: 'Use your image gallery',
+            short: 'Pictures of your gallery',
+            isRare: true,
+            hint: 'Pictures that your business has already, one product each.',
+            icon: 'albums-outline' as const,
+            start: () => store.setState({ isGalleryOpen: true, error: '' }),
           },
         ]
       : []),

@@ -20,7 +20,7 @@ import { StagePage } from './StagePage';
 import { StageStrip } from './StageStrip';
 import { WizardAddStage } from './stages/AddStage';
 import { WizardCheckStage } from './stages/CheckStage';
-import { WizardImportStage } from './stages/ImportStage';
+import { WizardImportRunning, WizardImportStage } from './stages/ImportStage';
 import { WizardNamesStage } from './stages/NamesStage';
 import { WizardPricesStage } from './stages/PricesStage';
 import { WizardProfileStage } from './stages/ProfileStage';
@@ -58,7 +58,8 @@ export function IntakeWizard({ catalogName, picker, onOpenTable }: IntakeWizardP
   const workbench = useWorkbench();
   // The stage tells what came of the list.
   const onAdded = () => openStage(workbench, 'add');
-  const isMapping = wizard.stage === 'columns' && pending !== null;
+  const busy = useWorkbenchState((state) => state.busy);
+  const isMapping = wizard.stage === 'columns' && pending !== null && !busy;
   return (
     <ReportScreenLayout
       title="Bulk upload"
@@ -84,7 +85,11 @@ export function IntakeWizard({ catalogName, picker, onOpenTable }: IntakeWizardP
         >
           <View style={own.column}>
             <Notices />
-            <Stage model={model} picker={picker} onOpenTable={onOpenTable} />
+            {busy ? (
+              <WizardImportRunning session={wizard.importSession} />
+            ) : (
+              <Stage model={model} picker={picker} onOpenTable={onOpenTable} />
+            )}
           </View>
         </ScrollView>
       )}
@@ -150,7 +155,11 @@ function Stage({ model, picker, onOpenTable }: StageProps) {
       return <WizardProfileStage model={model} />;
     case 'source': {
       const { wideTable } = resolveIntakeLayout({ wizardMode: true, width, height: 0 });
-      const sources = sourcesOf(workbench, { canCapture: canReadMedia && canUploadMedia, isTable: wideTable });
+      const sources = sourcesOf(workbench, {
+        canCapture: canReadMedia && canUploadMedia,
+        canReadMedia,
+        isTable: wideTable,
+      });
       const inTable = (start: () => void) => () => {
         openTable('all', 'add');
         start();

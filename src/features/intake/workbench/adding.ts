@@ -1,4 +1,5 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
+import { breathe } from '@/lib/async/breathe';
 import { decodeBulkImportBytes } from '@/lib/documents/decode-text';
 import { newId } from '@/lib/ids';
 import { needsAiPackaging } from '@/lib/intake/ai-packaging';
@@ -139,7 +140,9 @@ export function makeAdding(
       store.setState({ held: new Set(), filter: 'all', page });
       return merged;
     }
-    if (merged.changed.length) core.checkCatalog(merged.changed, RECENT_CHECK_MS).catch(() => {});
+    // A recent check has been applied with the merge.
+    const isChecked = catalogCheck !== null && Date.now() - catalogCheck.at <= RECENT_CHECK_MS;
+    if (merged.changed.length && !isChecked) core.checkCatalog(merged.changed).catch(() => {});
     const review = core.reviewOf(draft.latest(), rights.canAdjustStock);
     core.chooseFilter(review.reasons.some(({ row }) => !isPhotoReading(row)) ? 'review' : 'all');
     return { ...merged, landing: countLanding(review, merged.changed) };
@@ -190,7 +193,9 @@ export function makeAdding(
       try {
         const file = await readCsvFile();
         if (!file) return 'none';
+        await breathe();
         const hash = bytesToHex(await sha256(new TextEncoder().encode(file.text)));
+        await breathe();
         select(file.text, { name: file.name, hash });
         return 'picked';
       } catch (error) {

@@ -98,6 +98,7 @@ export function makePhotos(core: WorkbenchCore, capture: IntakeCapture, adding: 
       const rows = assets.map((asset) => stageRowImages(newIntakeRow('photo'), [imageOf(asset)], newId()));
       if (adding.addRows(rows, { dropBlanks: true }))
         store.setState({
+          isGalleryOpen: false,
           notice: `${assets.length} product photos added. Add related views if needed, then click Process photos.`,
         });
     },

@@ -61,6 +61,7 @@ export interface WorkbenchState {
   pasteText: string | null;
   isLibraryOpen: boolean;
   isCameraOpen: boolean;
+  isGalleryOpen: boolean;
 
   /** An import is being prepared or runs. */
   busy: boolean;
@@ -104,6 +105,7 @@ export const newWorkbenchState = (given: Pick<WorkbenchState, 'storeId' | 'right
   pasteText: null,
   isLibraryOpen: false,
   isCameraOpen: false,
+  isGalleryOpen: false,
   busy: false,
   run: null,
   stopping: false,

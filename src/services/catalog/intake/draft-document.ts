@@ -1,3 +1,4 @@
+import { breathe } from '@/lib/async/breathe';
 import { newId } from '@/lib/ids';
 import { migrateIntakeRow, recoverIntakeRow } from '@/lib/intake/editing';
 import { type ImportedTombstone, importedTombstone, tombstoneRow } from '@/lib/intake/merge';
@@ -55,11 +56,22 @@ function textOf(
 
 const tombstones = new WeakMap<object, string>();
 
+const wholeRow = (row: BulkProductRow) => row;
+const PREPARED_ROWS = 40;
+
+/** Writes the texts of new rows before they are stored, in pieces between which the screen lives on. */
+export async function prepareSnapshot(rows: readonly BulkProductRow[]): Promise<void> {
+  for (const [at, row] of rows.entries()) {
+    if (at % PREPARED_ROWS === 0) await breathe();
+    textOf(row, wholeRow, texts);
+  }
+}
+
 export function draftSnapshot(state: IntakeDraftState & { rev: number }): DraftSnapshot {
   const { rev, rows, nameStyle, captureRowId, imports, wizard, imported } = state;
   return {
     head: JSON.stringify({ version: DRAFT_VERSION, rev }),
-    rows: rows.map((row) => textOf(row, (whole) => whole, texts)),
+    rows: rows.map((row) => textOf(row, wholeRow, texts)),
     middle: JSON.stringify({ nameStyle, captureRowId, imports, wizard }),
     imported: imported.map((row) => textOf(row, importedTombstone, tombstones)),
   };
@@ -73,8 +85,17 @@ export const sameDraftSnapshot = (a: DraftSnapshot, b: DraftSnapshot): boolean =
 
 const inner = (json: string) => json.slice(1, -1);
 
+/** A list as its parts between the commas. */
+function listed(name: string, texts: readonly string[], end = ''): string[] {
+  const parts = texts.length ? [...texts] : [''];
+  parts[0] = `"${name}":[${parts[0]}`;
+  parts[parts.length - 1] += `]${end}`;
+  return parts;
+}
+
+/** Joined once: put together from joined parts, the megabytes of a long draft would be copied again and again. */
 export const snapshotText = ({ head, rows, middle, imported }: DraftSnapshot): string =>
-  `{${[inner(head), `"rows":[${rows.join(',')}]`, inner(middle), `"imported":[${imported.join(',')}]`].filter(Boolean).join(',')}}`;
+  [`{${inner(head)}`, ...listed('rows', rows), inner(middle), ...listed('imported', imported, '}')].join(',');
 
 /** The rows that differ, where nothing else does; null when the whole has to be written. */
 export function changeText(before: DraftSnapshot, after: DraftSnapshot, mostRows: number): string | null {

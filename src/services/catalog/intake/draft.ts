@@ -100,7 +100,7 @@ export function openIntakeDraft(scope: string): IntakeDraft {
     const change = written && appended < MOST_APPENDED ? changeText(written, snapshot, MOST_APPENDED_ROWS) : null;
     appended = change ? appended + 1 : 0;
     written = snapshot;
-    const saved = settled(latest)
+    const saved = settled(target.isLeaving() ? undefined : latest)
       .then(async () => {
         if (change && !isBroken) return target.append(scope, change);
         await target.save(scope, snapshotText(snapshot));

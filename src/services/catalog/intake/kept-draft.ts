@@ -3,6 +3,7 @@ import { importedTombstone, tombstoneRow } from '@/lib/intake/merge';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { messageOr } from '@/lib/values/error-message';
 import { openIntakeDraft } from './draft';
+import { prepareSnapshot } from './draft-document';
 import type { IntakeDraftState } from './draft-state';
 
 // An open draft that stores itself, for the screens that work on it.
@@ -48,6 +49,7 @@ export function keepIntakeDraft(scope: string): KeptDraft {
   let stored: IntakeDraftState | null = null;
   let wasLoaded = false;
   let failure = '';
+  let isClosed = false;
   let view = look();
 
   function look(): DraftView {
@@ -79,7 +81,12 @@ export function keepIntakeDraft(scope: string): KeptDraft {
 
   function update(change: (state: IntakeDraftState) => Partial<IntakeDraftState>): void {
     draft.update(change);
-    pause.arm(SAVE_PAUSE_MS, () => void flush().catch(() => {}));
+    pause.arm(SAVE_PAUSE_MS, () => void saveInTurn().catch(() => {}));
+  }
+
+  async function saveInTurn(): Promise<void> {
+    await prepareSnapshot(draft.state.rows);
+    if (!isClosed) await flush();
   }
 
   const setRows = (change: RowsChange) =>
@@ -112,6 +119,7 @@ export function keepIntakeDraft(scope: string): KeptDraft {
       draft.reclaim();
     },
     close() {
+      isClosed = true;
       pause.disarm();
       draft.close();
     },

@@ -18,16 +18,15 @@ interface WizardImportStageProps {
 }
 
 export function WizardImportStage(props: WizardImportStageProps) {
-  const busy = useWorkbenchState((state) => state.busy);
   const { importSession } = props.model.wizard;
-  if (busy) return <Running session={importSession} />;
   // A run that its application didn't outlive has no results: its rows are asked for again.
   if (importSession?.phase === 'done' && importSession.summary)
     return <Results {...props} session={importSession} summary={importSession.summary} />;
   return <Confirm {...props} />;
 }
 
-function Running({ session }: { session?: ImportSession }) {
+/** Stands in place of every stage while an import runs: its rows can't be changed then. */
+export function WizardImportRunning({ session }: { session?: ImportSession }) {
   const styles = useWorkbenchStyles();
   const { requestStop } = useWorkbench();
   const run = useWorkbenchState((state) => state.run);
@@ -97,6 +96,8 @@ function Results({ model, session, summary, onFix, onAddMore }: ResultsProps) {
     [results.heldBack, 'held back'],
   ] as const;
   const retryable = model.rows.filter(isRetryableFailure).map(({ id }) => id);
+  // Those that a stopped run didn't reach, and those that were mended since.
+  const ready = model.review.ready.length;
   const imported = model.rows.filter((row) => row.publishedProductId && !isLinking(row));
   const line = (text: string) => (
     <Text key={text} style={styles.body}>
@@ -117,8 +118,12 @@ function Results({ model, session, summary, onFix, onAddMore }: ResultsProps) {
         {summary.stopped ? line(summary.message ?? `Import stopped (${summary.stopped}).`) : null}
       </Card>
       <View style={styles.wrap}>
+        {ready ? (
+          <WorkbenchButton title={intakeImportPrompt(ready, 0).button} onPress={() => void workbench.publish()} />
+        ) : null}
         {results.failed ? (
           <WorkbenchButton
+            variant={ready ? 'outline' : 'primary'}
             title="Retry"
             onPress={() => (retryable.length ? void workbench.publish(retryable) : onFix())}
           />
