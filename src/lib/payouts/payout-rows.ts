@@ -1,3 +1,4 @@
+import { INTERVAL_SELECT_STANDARD_IDS } from '@/lib/dates/interval-select';
 import { wordOf } from '@/lib/values/words';
 
 // Money that the server holds for the outlet: a row for each sale, and for each collection on an account.
@@ -18,16 +19,7 @@ export const PAYOUT_PAID_OUT_LABEL = 'Paid out';
 export const PAYOUT_ACCOUNT_BALANCE_LABEL = 'Ready';
 export const PAYOUT_PROCESSING_LABEL = 'Processing';
 
-export const ESCROW_PAYOUT_DATE_PRESETS = [
-  'all',
-  'today',
-  'thisWeek',
-  'thisMonth',
-  'lastMonth',
-  'last30Days',
-  'thisYear',
-  'custom',
-] as const;
+export const ESCROW_PAYOUT_DATE_PRESETS = INTERVAL_SELECT_STANDARD_IDS;
 export const ESCROW_PAYOUT_QUICK_DATE_PRESETS = ['today', 'thisWeek', 'lastWeek', 'thisMonth', 'lastMonth'] as const;
 export const ESCROW_PAYOUT_DEFAULT_DATE_PRESET = 'today';
 export const ESCROW_PAYOUT_DEFAULT_STATUSES = [

@@ -3,7 +3,7 @@ import { ActivityIndicator, FlatList, StyleSheet, useWindowDimensions, View } fr
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Loaded, useLocalData } from '@/components/data';
-import { Button, EmptyState, FilterChip, KIT_RADIUS } from '@/components/kit';
+import { Button, EmptyState, KIT_RADIUS } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { confirm } from '@/components/overlays/alerts';
 import { Overlay } from '@/components/overlays/Overlay';
@@ -15,8 +15,9 @@ import { ELEVATION } from '@/theme/elevation';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
+import { MediaFilters } from './MediaFilters';
 import { MediaTile } from './MediaTile';
-import { MEDIA_FILTERS, useMediaList } from './use-media-list';
+import { useMediaList } from './use-media-list';
 
 interface OneImage {
   /** `confirmReuse` says that the person wants the picture although another product shows it. */
@@ -123,16 +124,7 @@ function Picker(props: PickerProps & (OneImage | SeveralImages)) {
           </Pressable>
         </View>
         <SearchField value={list.search} onChangeText={list.setSearch} placeholder="Search images" />
-        <View role="group" aria-label="Show" style={styles.chips}>
-          {MEDIA_FILTERS.map(({ value, label }) => (
-            <FilterChip
-              key={value}
-              label={label}
-              selected={value === list.status}
-              onPress={() => list.setStatus(value)}
-            />
-          ))}
-        </View>
+        <MediaFilters list={list} />
         {home.data && !home.data.merchantId ? (
           <EmptyState icon="images-outline" title="Open an outlet to see its organisation’s images." />
         ) : (
@@ -208,7 +200,6 @@ const styles = StyleSheet.create({
   head: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   title: { flex: 1, minWidth: 0 },
   close: { width: TOUCH_TARGET, height: TOUCH_TARGET, alignItems: 'center', justifyContent: 'center' },
-  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   grid: { flex: 1, marginHorizontal: -6 },
   add: { marginBottom: 12 },
 });

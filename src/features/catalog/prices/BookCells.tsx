@@ -14,7 +14,7 @@ import { formatCents } from '@/lib/pricing/session/money-cells';
 import type { BulkUnitRow } from '@/lib/pricing/session/rows';
 import { formatCount } from '@/lib/text/count';
 import { useResponsive } from '@/theme/responsive';
-import { Foot, MoneyCell } from './parts';
+import { ColumnName, Foot, MoneyCell, TypedColumnName, unitRow } from './parts';
 import type { PriceSession } from './price-session';
 
 /** A book's price for each unit. An emptied cell gives the unit back to its public price. */
@@ -127,15 +127,15 @@ function SingleBookRowItem({ row, draft, isDesktop, ...on }: SingleBookRowItemPr
   const unit = `${row.unit_label}${row.is_default_sell ? ' · default' : ''}`;
   if (!isDesktop) {
     return (
-      <View style={styles.card}>
-        <View style={styles.line}>
-          <View style={styles.grow}>
+      <View style={unitRow.card}>
+        <View style={unitRow.line}>
+          <View style={unitRow.grow}>
             <Label numberOfLines={2}>{row.name}</Label>
             <Hint>{[unit, row.sku].filter(Boolean).join(' · ')}</Hint>
           </View>
           {action}
         </View>
-        <View style={styles.line}>
+        <View style={unitRow.line}>
           <Figure label="Cost" value={costText} />
           <Figure label="Public" value={publicText} />
           <Figure label="Saved book" value={savedText} />
@@ -147,64 +147,44 @@ function SingleBookRowItem({ row, draft, isDesktop, ...on }: SingleBookRowItemPr
     );
   }
   return (
-    <View style={styles.row}>
-      <View style={styles.name}>
+    <View style={unitRow.row}>
+      <View style={unitRow.name}>
         <Label numberOfLines={2}>{row.name}</Label>
         {row.sku ? <Hint numberOfLines={1}>{row.sku}</Hint> : null}
       </View>
-      <RowText style={styles.unit}>{unit}</RowText>
+      <RowText style={unitRow.unit}>{unit}</RowText>
       <RowText style={styles.figure}>{costText}</RowText>
       <RowText style={styles.figure}>{publicText}</RowText>
-      <View style={styles.cell}>{input}</View>
+      <View style={unitRow.cell}>{input}</View>
       <View style={styles.action}>{action}</View>
-      <View style={[styles.chips, styles.unit]}>{chips}</View>
+      <View style={[styles.chips, unitRow.unit]}>{chips}</View>
     </View>
   );
 }
 
 const Figure = ({ label, value }: { label: string; value: string }) => (
-  <View style={styles.grow}>
+  <View style={unitRow.grow}>
     <Hint>{label}</Hint>
     <RowText weight="semiBold">{value}</RowText>
   </View>
 );
 
 function Heading() {
-  const head = { weight: 'semiBold', tone: 'neutral' } as const;
   return (
-    <View style={[styles.row, styles.heading]}>
-      <RowText {...head} style={styles.name}>
-        Product
-      </RowText>
-      <RowText {...head} style={styles.unit}>
-        Unit
-      </RowText>
-      <RowText {...head} style={styles.figure}>
-        Cost
-      </RowText>
-      <RowText {...head} style={styles.figure}>
-        Public
-      </RowText>
-      <RowText {...head} style={[styles.cell, styles.right]}>
-        Book price (GH₵)
-      </RowText>
+    <View style={[unitRow.row, unitRow.heading]}>
+      <ColumnName label="Product" style={unitRow.name} />
+      <ColumnName label="Unit" style={unitRow.unit} />
+      <ColumnName label="Cost" style={styles.figure} />
+      <ColumnName label="Public" style={styles.figure} />
+      <TypedColumnName label="Book price (GH₵)" />
       <View style={styles.action} />
-      <View style={styles.unit} />
+      <View style={unitRow.unit} />
     </View>
   );
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 14, paddingVertical: 6 },
-  heading: { minHeight: 40 },
-  name: { flex: 3, minWidth: 0 },
-  unit: { flex: 2, minWidth: 0 },
   figure: { width: 80, flexShrink: 0, textAlign: 'right' },
-  right: { textAlign: 'right' },
-  cell: { width: 132 },
   action: { width: 72 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
-  card: { gap: 8, paddingHorizontal: 14, paddingVertical: 12 },
-  line: { flexDirection: 'row', alignItems: 'flex-start', gap: 12 },
-  grow: { flex: 1, minWidth: 0 },
 });

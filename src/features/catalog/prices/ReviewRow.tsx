@@ -6,7 +6,7 @@ import { Hint, Label } from '@/components/kit/Words';
 import { formatCents } from '@/lib/pricing/session/money-cells';
 import type { AdjustFailure, PriceReviewRow, PriceWarning } from '@/lib/pricing/session/review';
 import type { BadgeTone } from '@/theme/kit-tokens';
-import { MoneyCell, outletsKeepOwn, priceText } from './parts';
+import { ColumnName, MoneyCell, outletsKeepOwn, priceText, TypedColumnName, unitRow } from './parts';
 
 export interface ReviewRowProps {
   item: PriceReviewRow;
@@ -121,37 +121,37 @@ export const ReviewRow = memo(function ReviewRow(props: ReviewRowProps) {
   const isBook = editor === 'book';
   if (!isDesktop) {
     return (
-      <View style={styles.card}>
+      <View style={unitRow.card}>
         <View style={styles.line}>
-          <View style={styles.grow}>
+          <View style={unitRow.grow}>
             <Label numberOfLines={2}>{row.name}</Label>
             <Hint numberOfLines={1}>{facts}</Hint>
           </View>
           {exclude}
         </View>
         <View style={styles.line}>
-          <View style={styles.grow}>
+          <View style={unitRow.grow}>
             <Hint>{isBook ? 'Book price now' : 'Price now'}</Hint>
             <RowText>{isBook && row.current_cents === null ? 'Public' : priceText(row.current_cents)}</RowText>
             {isBook ? <Hint>{`Public ${priceText(row.public_cents)}`}</Hint> : null}
           </View>
-          <View style={styles.cell}>{cell}</View>
+          <View style={unitRow.cell}>{cell}</View>
         </View>
         {notes.length > 0 ? <View style={styles.notes}>{notes}</View> : null}
       </View>
     );
   }
   return (
-    <View style={styles.row}>
-      <View style={styles.name}>
+    <View style={unitRow.row}>
+      <View style={unitRow.name}>
         <Label numberOfLines={1}>{row.name}</Label>
         <Hint numberOfLines={1}>{facts}</Hint>
       </View>
-      {isBook ? <RowText style={styles.figure}>{priceText(row.public_cents)}</RowText> : null}
-      <RowText style={styles.figure}>
+      {isBook ? <RowText style={unitRow.figure}>{priceText(row.public_cents)}</RowText> : null}
+      <RowText style={unitRow.figure}>
         {isBook && row.current_cents === null ? 'Public' : priceText(row.current_cents)}
       </RowText>
-      <View style={styles.cell}>{cell}</View>
+      <View style={unitRow.cell}>{cell}</View>
       <View style={[styles.notes, styles.noted]}>{notes}</View>
       <View style={styles.action}>{exclude}</View>
     </View>
@@ -160,21 +160,13 @@ export const ReviewRow = memo(function ReviewRow(props: ReviewRowProps) {
 
 /** Over the columns of a wide window. */
 export function ReviewHeading({ editor }: { editor: 'catalog' | 'book' }) {
-  const figure = (label: string) => (
-    <RowText weight="semiBold" tone="neutral" style={styles.figure}>
-      {label}
-    </RowText>
-  );
+  const figure = (label: string) => <ColumnName label={label} style={unitRow.figure} />;
   return (
-    <View style={[styles.row, styles.heading]}>
-      <RowText weight="semiBold" tone="neutral" style={styles.name}>
-        Product
-      </RowText>
+    <View style={[unitRow.row, unitRow.heading]}>
+      <ColumnName label="Product" style={unitRow.name} />
       {editor === 'book' ? figure('Public') : null}
       {figure(editor === 'book' ? 'Book now' : 'Now')}
-      <RowText weight="semiBold" tone="neutral" style={[styles.cell, styles.right]}>
-        New price (GH₵)
-      </RowText>
+      <TypedColumnName label="New price (GH₵)" />
       <View style={styles.noted} />
       <View style={styles.action} />
     </View>
@@ -182,16 +174,8 @@ export function ReviewHeading({ editor }: { editor: 'catalog' | 'book' }) {
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 14, paddingVertical: 6 },
-  heading: { minHeight: 40 },
-  name: { flex: 3, minWidth: 0 },
-  figure: { width: 104, flexShrink: 0, textAlign: 'right' },
-  right: { textAlign: 'right' },
-  cell: { width: 132 },
   notes: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
   noted: { flex: 2, minWidth: 0 },
   action: { width: 112, alignItems: 'flex-end' },
-  card: { gap: 8, paddingHorizontal: 14, paddingVertical: 12 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 12 },
-  grow: { flex: 1, minWidth: 0 },
 });

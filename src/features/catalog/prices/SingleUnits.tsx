@@ -1,4 +1,4 @@
-import { StyleSheet, View } from 'react-native';
+import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { LongList, RowText } from '@/components/kit/LongList';
 import { Hint, Label } from '@/components/kit/Words';
@@ -7,7 +7,7 @@ import { moneyCell, type PriceRow } from '@/lib/pricing/session/saving';
 import { formatCount } from '@/lib/text/count';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
-import { Foot, MoneyCell, outletsKeepOwn, priceText } from './parts';
+import { ColumnName, Foot, MoneyCell, outletsKeepOwn, priceText, TypedColumnName, unitRow } from './parts';
 import { countCells, type PriceSession } from './price-session';
 
 /** A price and a buying cost for each unit. */
@@ -100,21 +100,21 @@ function SingleUnitRow(props: SingleUnitRowProps) {
   if (!isDesktop) {
     const isWrong = sellState === 'invalid' || costState === 'invalid';
     return (
-      <View style={styles.card}>
-        <View style={styles.line}>
-          <View style={styles.grow}>
+      <View style={unitRow.card}>
+        <View style={unitRow.line}>
+          <View style={unitRow.grow}>
             <Label numberOfLines={2}>{row.name}</Label>
             <Hint>{[unit, row.sku].filter(Boolean).join(' · ')}</Hint>
             {kept}
           </View>
           <RowText weight="semiBold">{priceText(row.current_cents)}</RowText>
         </View>
-        <View style={styles.line}>
-          <View style={styles.grow}>
+        <View style={unitRow.line}>
+          <View style={unitRow.grow}>
             <Hint>Buy cost (GH₵)</Hint>
             {cost}
           </View>
-          <View style={styles.grow}>
+          <View style={unitRow.grow}>
             <Hint>Sell price (GH₵)</Hint>
             {sell}
           </View>
@@ -125,54 +125,30 @@ function SingleUnitRow(props: SingleUnitRowProps) {
   }
   const codes = [row.sku || 'No SKU', row.barcode].filter(Boolean).join(' · ');
   return (
-    <View style={styles.row}>
-      <View style={styles.name}>
+    <View style={unitRow.row}>
+      <View style={unitRow.name}>
         <Label numberOfLines={1}>{row.name}</Label>
         {row.sku || row.barcode ? <Hint numberOfLines={1}>{codes}</Hint> : null}
       </View>
-      <View style={styles.unit}>
+      <View style={unitRow.unit}>
         <RowText>{unit}</RowText>
         {kept}
       </View>
-      <RowText style={styles.figure}>{priceText(row.current_cents)}</RowText>
-      <View style={styles.cell}>{cost}</View>
-      <View style={styles.cell}>{sell}</View>
+      <RowText style={unitRow.figure}>{priceText(row.current_cents)}</RowText>
+      <View style={unitRow.cell}>{cost}</View>
+      <View style={unitRow.cell}>{sell}</View>
     </View>
   );
 }
 
 function Heading() {
-  const head = { weight: 'semiBold', tone: 'neutral' } as const;
   return (
-    <View style={[styles.row, styles.heading]}>
-      <RowText {...head} style={styles.name}>
-        Product
-      </RowText>
-      <RowText {...head} style={styles.unit}>
-        Unit
-      </RowText>
-      <RowText {...head} style={styles.figure}>
-        Now
-      </RowText>
-      <RowText {...head} style={[styles.cell, styles.right]}>
-        Buy cost (GH₵)
-      </RowText>
-      <RowText {...head} style={[styles.cell, styles.right]}>
-        Sell price (GH₵)
-      </RowText>
+    <View style={[unitRow.row, unitRow.heading]}>
+      <ColumnName label="Product" style={unitRow.name} />
+      <ColumnName label="Unit" style={unitRow.unit} />
+      <ColumnName label="Now" style={unitRow.figure} />
+      <TypedColumnName label="Buy cost (GH₵)" />
+      <TypedColumnName label="Sell price (GH₵)" />
     </View>
   );
 }
-
-const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 14, paddingVertical: 6 },
-  heading: { minHeight: 40 },
-  name: { flex: 3, minWidth: 0 },
-  unit: { flex: 2, minWidth: 0 },
-  figure: { width: 104, flexShrink: 0, textAlign: 'right' },
-  right: { textAlign: 'right' },
-  cell: { width: 132 },
-  card: { gap: 8, paddingHorizontal: 14, paddingVertical: 12 },
-  line: { flexDirection: 'row', alignItems: 'flex-start', gap: 12 },
-  grow: { flex: 1, minWidth: 0 },
-});

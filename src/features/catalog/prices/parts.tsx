@@ -1,6 +1,7 @@
 import { useState } from 'react';
-import { StyleSheet, TextInput, View } from 'react-native';
+import { type StyleProp, StyleSheet, TextInput, type TextStyle, View } from 'react-native';
 import { Button, type ButtonProps } from '@/components/kit/Button';
+import { RowText } from '@/components/kit/LongList';
 import { Hint, Label } from '@/components/kit/Words';
 import { formatCents } from '@/lib/pricing/session/money-cells';
 import { FONT_WEIGHT } from '@/theme/font-presets';
@@ -18,6 +19,30 @@ export const priceText = (cents: number | null | undefined): string => {
 };
 
 export const outletsKeepOwn = (count: number): string => `${count} outlet${count === 1 ? '' : 's'} keep own price`;
+
+/** A unit with its prices: columns in a wide window, a card on a phone. */
+export const unitRow = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 14, paddingVertical: 6 },
+  heading: { minHeight: 40 },
+  name: { flex: 3, minWidth: 0 },
+  unit: { flex: 2, minWidth: 0 },
+  figure: { width: 104, flexShrink: 0, textAlign: 'right' },
+  cell: { width: 132 },
+  card: { gap: 8, paddingHorizontal: 14, paddingVertical: 12 },
+  line: { flexDirection: 'row', alignItems: 'flex-start', gap: 12 },
+  grow: { flex: 1, minWidth: 0 },
+});
+
+/** Over a column, as wide as its cells. */
+export const ColumnName = ({ label, style }: { label: string; style: StyleProp<TextStyle> }) => (
+  <RowText weight="semiBold" tone="neutral" style={style}>
+    {label}
+  </RowText>
+);
+
+export const TypedColumnName = ({ label }: { label: string }) => (
+  <ColumnName label={label} style={[unitRow.cell, styles.right]} />
+);
 
 interface FootProps {
   title: string;
@@ -112,5 +137,6 @@ const styles = StyleSheet.create({
     textAlign: 'right',
     outlineWidth: 0,
   },
+  right: { textAlign: 'right' },
   off: { opacity: OPACITY.readOnly },
 });

@@ -2,10 +2,10 @@ import { useEffect, useState } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
+import { MediaFilters } from '@/components/catalog/media-library/MediaFilters';
 import { MediaTile } from '@/components/catalog/media-library/MediaTile';
-import { MEDIA_FILTERS } from '@/components/catalog/media-library/use-media-list';
 import { Loaded } from '@/components/data';
-import { EmptyState, FilterChip, KIT_RADIUS, KIT_WIDE_BREAKPOINT } from '@/components/kit';
+import { EmptyState, KIT_RADIUS, KIT_WIDE_BREAKPOINT } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { ReportScreenLayout } from '@/components/report';
 import { OPACITY, TOUCH_TARGET, touchSlop } from '@/theme/interaction';
@@ -66,15 +66,8 @@ export function ProductMediaGalleryScreen() {
       searchPlaceholder="Search images"
       headerExtension={
         <View style={styles.bar}>
-          <View role="group" aria-label="Show" style={styles.chips}>
-            {MEDIA_FILTERS.map(({ value, label }) => (
-              <FilterChip
-                key={value}
-                label={label}
-                selected={value === list.status}
-                onPress={() => list.setStatus(value)}
-              />
-            ))}
+          <View style={styles.filters}>
+            <MediaFilters list={list} />
           </View>
           <View role="group" aria-label="Size of the images" style={styles.sizes}>
             <SizeButton label="Smaller images" icon="grid-outline" onPress={more} />
@@ -176,7 +169,7 @@ function SizeButton({ label, icon, onPress }: { label: string; icon: IconName; o
 
 const styles = StyleSheet.create({
   bar: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 8 },
-  chips: { flexDirection: 'row', flexWrap: 'wrap', flexShrink: 1, gap: 8 },
+  filters: { flexShrink: 1 },
   sizes: { flexDirection: 'row' },
   size: { width: TOUCH_TARGET, height: TOUCH_TARGET, alignItems: 'center', justifyContent: 'center' },
   grid: { flex: 1, marginHorizontal: -6 },

@@ -1,8 +1,8 @@
 import { showAlert } from '@/components/overlays/alerts';
-import { parseE164 } from '@/lib/countries/phone';
 import { isOnline } from '@/lib/network';
 import { authService } from '@/services/access/auth';
 import type { EntryRouter } from '@/services/session/outlet-entry';
+import { firstOutletAnswers } from '@/services/session/sign-up/first-outlet';
 import { useAuthStore } from '@/stores/auth-store';
 import { useOnboardingStore } from '@/stores/onboarding-store';
 
@@ -20,17 +20,8 @@ export async function startNewOutlet(router: EntryRouter & { push(route: string)
     if (stores.some(({ role }) => role === 'owner')) return router.replace('/(auth)/store-confirmation');
     if (stores.some(({ orgRole }) => orgRole === 'admin')) return router.push('/merchant/outlets/create');
     const { updateData, data } = useOnboardingStore.getState();
-    const { dialCode, countryCode } = parseE164(user.phone);
     updateData({
-      storeIntent: 'create-now',
-      isCreatingFirstStore: true,
-      existingUserId: user.id,
-      skipPhoneVerification: true,
-      skipPasscodeCreation: true,
-      phoneNumber: user.phone,
-      phoneDialCode: dialCode,
-      firstName: user.first_name ?? undefined,
-      countryCode: user.country_code || countryCode,
+      ...firstOutletAnswers(user),
       accountKind: ACCOUNT_KINDS.find((kind) => kind === user.account_kind) ?? data.accountKind,
     });
     // By way of what the account may still lack: somebody who left the sign-up early has no passcode yet.

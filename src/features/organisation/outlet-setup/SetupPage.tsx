@@ -1,7 +1,6 @@
 import { useRouter } from 'expo-router';
 import { useMemo, useState } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
-import { Text } from '@/components/base/Text';
 import { Button, EmptyState } from '@/components/kit';
 import { DemoCard, DemoPrimaryButton, DemoSectionHeader, DemoToggleRow, demoHub } from '@/components/organisation/form';
 import { useMerchantPageHeader, useMerchantShellOptional } from '@/components/organisation/shell/context';
@@ -12,9 +11,9 @@ import { typedCents } from '@/lib/organisation/outlet-form';
 import { isEdited, OUTLET_SETUP_TABS, type OutletSetupTab, withEditsOf } from '@/lib/organisation/outlet-parts';
 import { messageOr } from '@/lib/values/error-message';
 import type { OutletLibrary, OutletSummary } from '@/services/organisation/outlets';
-import { useResolvedBottomSafeInset } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { askToDrop, keepLaterEdits, type OutletEditor, useOutletConfiguration } from '../outlets/editor';
+import { FootBar } from '../outlets/FootBar';
 import { CardGrid, Field, GridCell } from '../outlets/fields';
 import { OutletStrip, OutletTabBar } from '../outlets/OutletStrip';
 import { useOutletRights } from '../outlets/rights';
@@ -50,7 +49,6 @@ interface SetupPageProps {
 export function SetupPage(props: SetupPageProps) {
   const { merchantId, outlet, outlets, library, tab, onTab, onSelect, onListChanged } = props;
   const colors = useThemeColor();
-  const paddingBottom = useResolvedBottomSafeInset();
   const rights = useOutletRights(outlet);
   const config = useOutletConfiguration(merchantId, outlet.id);
   const [isSaving, setIsSaving] = useState(false);
@@ -159,16 +157,13 @@ export function SetupPage(props: SetupPageProps) {
         <TabBody tab={tab} editor={editor} />
       </ScrollView>
       {rights.canUpdateSettings ? (
-        <View style={[styles.bar, { paddingBottom: Math.max(12, paddingBottom) }]}>
-          <View style={styles.barContent}>
-            <Text style={styles.state}>{isTabEdited ? 'Changes not saved yet' : 'Everything here is saved'}</Text>
-            <DemoPrimaryButton
-              label={isSaving ? 'Saving…' : 'Save'}
-              disabled={!isTabEdited || isSaving}
-              onPress={() => void save()}
-            />
-          </View>
-        </View>
+        <FootBar state={isTabEdited ? 'Changes not saved yet' : 'Everything here is saved'}>
+          <DemoPrimaryButton
+            label={isSaving ? 'Saving…' : 'Save'}
+            disabled={!isTabEdited || isSaving}
+            onPress={() => void save()}
+          />
+        </FootBar>
       ) : null}
     </View>
   );
@@ -286,15 +281,4 @@ const styles = StyleSheet.create({
     padding: 16,
     paddingBottom: 32,
   },
-  bar: { borderTopWidth: 1, borderColor: demoHub.slate200, backgroundColor: demoHub.white, paddingTop: 12 },
-  barContent: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 12,
-    width: '100%',
-    maxWidth: demoHub.maxWidth,
-    alignSelf: 'center',
-    paddingHorizontal: 16,
-  },
-  state: { flex: 1, fontSize: 13, fontWeight: '500', color: demoHub.slate600 },
 });

@@ -1,7 +1,6 @@
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
-import { Text } from '@/components/base/Text';
 import { EmptyState } from '@/components/kit';
 import { type CloseOutletAnswer, CloseOutletModal } from '@/components/organisation/dialogs/CloseOutletModal';
 import { DemoPrimaryButton, DemoToastStack, demoHub, useDemoToast } from '@/components/organisation/form';
@@ -12,13 +11,13 @@ import { outletSetupGapLabel, outletSetupGaps } from '@/lib/organisation/setup-g
 import { messageOr } from '@/lib/values/error-message';
 import { copyText } from '@/platform/clipboard';
 import type { OutletLibrary, OutletSummary } from '@/services/organisation/outlets';
-import { useResolvedBottomSafeInset } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { CatalogTab } from './catalog/CatalogTab';
 import { ListingRowView } from './catalog/ListingRowView';
 import { useListings } from './catalog/use-listings';
 import { closeOutlet } from './close-outlet';
 import { askToDrop, keepLaterEdits, type OutletEditor, useOutletConfiguration } from './editor';
+import { FootBar } from './FootBar';
 import { QuietButton } from './fields';
 import { OutletStrip, OutletTabBar } from './OutletStrip';
 import { useOutletRights } from './rights';
@@ -70,7 +69,6 @@ export function OutletPage(props: OutletPageProps) {
   const [isSaving, setIsSaving] = useState(false);
   const [closeMode, setCloseMode] = useState<'request' | 'cancel' | null>(null);
   const [isClosing, setIsClosing] = useState(false);
-  const paddingBottom = useResolvedBottomSafeInset();
 
   const { saved, edited, closure, isDirty } = config;
   const editor: OutletEditor | null = saved &&
@@ -169,17 +167,14 @@ export function OutletPage(props: OutletPageProps) {
         }
       />
       {editor && rights.canUpdateSettings ? (
-        <View style={[styles.bar, { paddingBottom: Math.max(12, paddingBottom) }]}>
-          <View style={styles.barContent}>
-            <Text style={styles.state}>{isDirty ? 'Changes not saved yet' : 'Everything is saved'}</Text>
-            {isDirty && !isSaving ? <QuietButton label="Discard" onPress={config.discard} /> : null}
-            <DemoPrimaryButton
-              label={isSaving ? 'Saving…' : 'Save changes'}
-              disabled={!isDirty || isSaving}
-              onPress={() => void save()}
-            />
-          </View>
-        </View>
+        <FootBar state={isDirty ? 'Changes not saved yet' : 'Everything is saved'}>
+          {isDirty && !isSaving ? <QuietButton label="Discard" onPress={config.discard} /> : null}
+          <DemoPrimaryButton
+            label={isSaving ? 'Saving…' : 'Save changes'}
+            disabled={!isDirty || isSaving}
+            onPress={() => void save()}
+          />
+        </FootBar>
       ) : null}
       <DemoToastStack toasts={toasts} />
       <CloseOutletModal
@@ -270,15 +265,4 @@ const styles = StyleSheet.create({
   page: { flex: 1 },
   content: { width: '100%', maxWidth: demoHub.maxWidth, alignSelf: 'center', gap: 0, padding: 16, paddingBottom: 32 },
   header: { gap: 16, marginBottom: 16 },
-  bar: { borderTopWidth: 1, borderColor: demoHub.slate200, backgroundColor: demoHub.white, paddingTop: 12 },
-  barContent: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 12,
-    width: '100%',
-    maxWidth: demoHub.maxWidth,
-    alignSelf: 'center',
-    paddingHorizontal: 16,
-  },
-  state: { flex: 1, fontSize: 13, fontWeight: '500', color: demoHub.slate600 },
 });

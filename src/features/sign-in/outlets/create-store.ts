@@ -5,6 +5,7 @@ import { clearPendingStoreLogin, readPendingStoreLogin } from '@/lib/session/sig
 import { parseStoreChoices } from '@/lib/session/store-choice';
 import { authService, type UserStore } from '@/services/access/auth';
 import type { EntryRouter } from '@/services/session/outlet-entry';
+import { firstOutletAnswers } from '@/services/session/sign-up/first-outlet';
 import { useAuthStore } from '@/stores/auth-store';
 import { useOnboardingStore } from '@/stores/onboarding-store';
 import type { SelectionVariant } from './selection-flow';
@@ -49,18 +50,7 @@ export async function handleCreateStore(router: CreateRouter, variant?: Selectio
   if (stores.some(({ role }) => role === 'owner')) return router.replace('/(auth)/store-confirmation');
   if (stores.some(({ orgRole }) => orgRole === 'admin')) return router.push('/merchant/outlets/create');
 
-  const { dialCode, countryCode } = parseE164(user.phone);
-  updateData({
-    storeIntent: 'create-now',
-    isCreatingFirstStore: true,
-    existingUserId: user.id,
-    skipPhoneVerification: true,
-    skipPasscodeCreation: true,
-    phoneNumber: user.phone,
-    phoneDialCode: dialCode,
-    firstName: user.first_name ?? undefined,
-    countryCode: user.country_code || countryCode,
-  });
+  updateData(firstOutletAnswers(user));
   const hasSignedUp = variant === 'onboarding' && data.firstName && data.passcode && data.countryCode;
   router.replace(hasSignedUp ? '/(auth)/store-setup?firstStore=1' : PROFILE_COMPLETION);
 }

@@ -1,22 +1,19 @@
 import { useState } from 'react';
-import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { DatePickerField } from '@/components/dates/DatePickerField';
 import { TextField } from '@/components/kit';
 import { filledReceiveLines, formatReceiveCost, receiveGrandTotalGhs } from '@/lib/stock/receive';
 import { canReceiveStock, RECEIVE_DENIED_REASON, RECEIVE_OFFLINE_REASON } from '@/services/stock/workspace';
-import { useTextEnlargement } from '@/theme/use-type-scale';
 import {
-  Field,
   PrimaryButton,
   placeOptions,
   productOptions,
   SearchableSelect,
-  supplierOptions,
   useStockloom,
   useStockloomStyles,
 } from '../workspace';
 import { DocumentScreen } from '../workspace/document/DocumentScreen';
+import { HeadField, HeadFields, SupplierField } from '../workspace/document/head-fields';
 import { AddLineButton, DocumentFooter } from '../workspace/document/parts';
 import { ReceiptCard } from './ReceiptCard';
 import { ReceiveLineWell } from './ReceiveLineWell';
@@ -78,23 +75,11 @@ function ReceiveForm({ onSaved }: { onSaved(saved: SavedReceive): void }) {
 }
 
 function HeaderFields({ header, onChange }: { header: ReceiveHeader; onChange(change: Partial<ReceiveHeader>): void }) {
-  const shared = useStockloomStyles();
-  const { suppliers, openingPlaces } = useStockloom();
-  const field = [styles.field, { flexBasis: 220 * useTextEnlargement() }];
+  const { openingPlaces } = useStockloom();
   return (
-    <View style={[shared.card, styles.fields]}>
-      <Field label="Supplier" style={field}>
-        <SearchableSelect
-          accessibilityLabel="Supplier"
-          placeholder="Select supplier"
-          searchPlaceholder="Search supplier"
-          emptyText="No suppliers assigned to this outlet"
-          value={header.supplierId}
-          options={supplierOptions(suppliers)}
-          onChange={(supplierId) => onChange({ supplierId })}
-        />
-      </Field>
-      <Field label="Delivery Waybill" style={field}>
+    <HeadFields>
+      <SupplierField value={header.supplierId} onChange={(supplierId) => onChange({ supplierId })} />
+      <HeadField label="Delivery Waybill">
         <TextField
           accessibilityLabel="Delivery Waybill"
           placeholder="Optional"
@@ -104,8 +89,8 @@ function HeaderFields({ header, onChange }: { header: ReceiveHeader; onChange(ch
           value={header.invoice}
           onChangeText={(invoice) => onChange({ invoice })}
         />
-      </Field>
-      <Field label="Destination" style={field}>
+      </HeadField>
+      <HeadField label="Destination">
         <SearchableSelect
           accessibilityLabel="Destination"
           placeholder="Select Floor or warehouse"
@@ -114,15 +99,10 @@ function HeaderFields({ header, onChange }: { header: ReceiveHeader; onChange(ch
           options={placeOptions(openingPlaces)}
           onChange={(placeId) => onChange({ placeId })}
         />
-      </Field>
-      <View style={field}>
+      </HeadField>
+      <HeadField>
         <DatePickerField label="Receiving date" value={header.date} onChange={(date) => onChange({ date })} />
-      </View>
-    </View>
+      </HeadField>
+    </HeadFields>
   );
 }
-
-const styles = StyleSheet.create({
-  fields: { flexDirection: 'row', flexWrap: 'wrap' },
-  field: { flexGrow: 1, flexShrink: 1 },
-});

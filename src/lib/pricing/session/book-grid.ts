@@ -7,7 +7,7 @@ import {
   parseMoneyToCents,
 } from './money-cells';
 import type { PriceSaveChange } from './review';
-import { type BulkUnitRow, rowKey } from './rows';
+import { type BulkUnitRow, rowKey, type SoldUnit } from './rows';
 import { applySaveResults } from './saving';
 
 // A price book's cells. A unit that the book doesn't price sells at its public price, so an emptied cell takes the
@@ -16,15 +16,7 @@ import { applySaveResults } from './saving';
 export const PRICE_BOOK_MAX_PRODUCTS = PRICE_UPDATE_MAX_PRODUCTS;
 export const PRICE_BOOK_MAX_ROWS = PRICE_UPDATE_MAX_ROWS;
 
-export interface PriceBookGridRow {
-  product_id: string;
-  uom_id: string;
-  name: string;
-  sku?: string | null;
-  barcode?: string | null;
-  unit_label: string;
-  conversion_factor: number;
-  is_default_sell: boolean;
+export interface PriceBookGridRow extends SoldUnit {
   book_price_cents?: number | null;
   public_price_cents?: number | null;
   cost_cents?: number | null;

@@ -25,9 +25,8 @@ export function addMany(
     : { selection: all.length > selection.length ? all : selection, overflow: false };
 }
 
-/** One unit of a product as the session edits it. */
-export interface BulkUnitRow {
-  key: string;
+/** One unit in which a product is sold. */
+export interface SoldUnit {
   product_id: string;
   uom_id: string;
   name: string;
@@ -36,6 +35,11 @@ export interface BulkUnitRow {
   unit_label: string;
   conversion_factor: number;
   is_default_sell: boolean;
+}
+
+/** As the session edits it. */
+export interface BulkUnitRow extends SoldUnit {
+  key: string;
   /** The price that is being changed: the public one, or a price book's. */
   current_cents: number | null;
   public_cents: number | null;
@@ -95,15 +99,7 @@ export async function loadRows(
 }
 
 /** A unit as the server gives it for a price update. */
-export interface PriceUpdateRow {
-  product_id: string;
-  uom_id: string;
-  name: string;
-  sku?: string | null;
-  barcode?: string | null;
-  unit_label: string;
-  conversion_factor: number;
-  is_default_sell: boolean;
+export interface PriceUpdateRow extends SoldUnit {
   sell_price_cents: number | null;
   buy_cost_cents: number | null;
   /** For one base unit. */

@@ -8,6 +8,7 @@ import type { BootstrapSale } from '@/services/sync/store/bootstrap-payload';
 import { keepHeldRows } from '@/services/sync/sync-apply/held-rows';
 import type { SaleItemProjectionBatch } from '@/services/sync/sync-apply/sale-item-projection';
 import { upsertSaleItemsFromSync, upsertSalesFromSync } from '@/services/sync/sync-apply/sales';
+import { TILL_LINE_DEFAULTS } from '@/services/sync/sync-apply/till-sales';
 import { idList } from './replace-rows';
 
 /** With their lines, few enough to be put together while somebody uses the screen. */
@@ -26,15 +27,7 @@ const TRANSACTIONS = mapRows('transactions', {
 
 const TRANSACTION_ITEMS = mapRows('transaction_items', {
   jsonColumns: ['metadata'],
-  defaults: {
-    selected_quantity: (item) => item.quantity,
-    base_quantity: (item) => item.quantity,
-    conversion_factor: 1,
-    unit_price_cents: 0,
-    subtotal_cents: 0,
-    tax_cents: 0,
-    updated_at: (item) => item.created_at,
-  },
+  defaults: TILL_LINE_DEFAULTS,
 });
 
 /** Replaces the till's record of past sales. Sales of this device that the server hasn't got yet stay as they are. */

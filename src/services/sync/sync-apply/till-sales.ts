@@ -1,6 +1,6 @@
 import { withDbTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
-import { applyMappedRows, mapRows } from '@/db/mapped-row';
+import { applyMappedRows, type MappingOptions, mapRows } from '@/db/mapped-row';
 import { nowIso } from '@/lib/dates/time';
 import { visitIdFromLedgerRow } from '@/lib/sales/sale-origin';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
@@ -30,19 +30,22 @@ const TRANSACTIONS = mapRows('transactions', {
   onUpdate: { cashier_id: "COALESCE(NULLIF(excluded.cashier_id, ''), transactions.cashier_id)" },
 });
 
+/** What a line of a till sale means by what it doesn't say. */
+export const TILL_LINE_DEFAULTS: MappingOptions['defaults'] = {
+  selected_quantity: (item) => item.quantity,
+  base_quantity: (item) => item.quantity,
+  conversion_factor: 1,
+  unit_price_cents: 0,
+  subtotal_cents: 0,
+  tax_cents: 0,
+  updated_at: (item) => item.created_at,
+};
+
 const TRANSACTION_ITEMS = mapRows('transaction_items', {
   aliases: { unit_price_cents: ['unit_price'], subtotal_cents: ['total_price'] },
   jsonColumns: ['metadata'],
   filledColumns: ['selected_uom_id', 'selected_uom_name', 'selected_uom_abbreviation', 'tax_cents'],
-  defaults: {
-    selected_quantity: (item) => item.quantity,
-    base_quantity: (item) => item.quantity,
-    conversion_factor: 1,
-    unit_price_cents: 0,
-    subtotal_cents: 0,
-    tax_cents: 0,
-    updated_at: (item) => item.created_at,
-  },
+  defaults: TILL_LINE_DEFAULTS,
   // The till notes these for itself; the server's copy of a line needn't carry them.
   preserveIfNull: [
     'prior_unit_price_cents',

@@ -1,7 +1,6 @@
 import { useRouter } from 'expo-router';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
-import { Text } from '@/components/base/Text';
 import { useServerData } from '@/components/data';
 import { useIsInFront } from '@/components/data/in-front';
 import { EmptyState } from '@/components/kit';
@@ -24,9 +23,9 @@ import { messageOr } from '@/lib/values/error-message';
 import { createMerchantCatalog, getCatalogDetail, getMerchantCatalog } from '@/services/catalog/business-api-service';
 import { addProductMasterHref } from '@/services/catalog/catalog-routes';
 import type { OutletLibrary, OutletSummary } from '@/services/organisation/outlets';
-import { useResolvedBottomSafeInset } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { askToDrop, keepLaterEdits, useOutletConfiguration } from '../editor';
+import { FootBar } from '../FootBar';
 import { QuietButton } from '../fields';
 import { useOutletRights } from '../rights';
 import { outletSaveFault, saveWithQuestions } from '../save';
@@ -41,6 +40,8 @@ import {
   WarehouseStep,
   type WizardView,
 } from './steps';
+
+const WIDTH = 800;
 
 const VIEWS = {
   outlet: OutletStep,
@@ -66,7 +67,6 @@ interface OutletSetupWizardProps {
 export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChanged, onClose }: OutletSetupWizardProps) {
   const router = useRouter();
   const colors = useThemeColor();
-  const paddingBottom = useResolvedBottomSafeInset();
   const rights = useOutletRights(outlet);
   const config = useOutletConfiguration(merchantId, outlet.id);
   const [step, setStep] = useState<WizardStep>('outlet');
@@ -204,19 +204,14 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
         <StepStrip current={step} reached={reached} selection={selection} onStepChange={openStep} />
         <StepView {...view} />
       </ScrollView>
-      <View style={[styles.bar, { paddingBottom: Math.max(12, paddingBottom) }]}>
-        <View style={styles.barContent}>
-          <Text role={block ? 'alert' : undefined} style={styles.block}>
-            {block}
-          </Text>
-          <QuietButton label={index === 0 ? 'Later' : 'Back'} disabled={isSaving} onPress={() => void goBack()} />
-          <DemoPrimaryButton
-            label={isSaving ? 'Saving…' : next ? 'Continue' : 'Save and finish'}
-            disabled={isSaving}
-            onPress={goOn}
-          />
-        </View>
-      </View>
+      <FootBar problem={block} maxWidth={WIDTH}>
+        <QuietButton label={index === 0 ? 'Later' : 'Back'} disabled={isSaving} onPress={() => void goBack()} />
+        <DemoPrimaryButton
+          label={isSaving ? 'Saving…' : next ? 'Continue' : 'Save and finish'}
+          disabled={isSaving}
+          onPress={goOn}
+        />
+      </FootBar>
       <CreateCatalogModal
         visible={isCreating}
         onClose={() => setIsCreating(false)}
@@ -248,16 +243,5 @@ function useOnReturn(read: () => void): void {
 
 const styles = StyleSheet.create({
   page: { flex: 1 },
-  content: { width: '100%', maxWidth: 800, alignSelf: 'center', gap: 16, padding: 16, paddingBottom: 32 },
-  bar: { borderTopWidth: 1, borderColor: demoHub.slate200, backgroundColor: demoHub.white, paddingTop: 12 },
-  barContent: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 12,
-    width: '100%',
-    maxWidth: 800,
-    alignSelf: 'center',
-    paddingHorizontal: 16,
-  },
-  block: { flex: 1, fontSize: 13, fontWeight: '600', color: demoHub.amber800 },
+  content: { width: '100%', maxWidth: WIDTH, alignSelf: 'center', gap: 16, padding: 16, paddingBottom: 32 },
 });

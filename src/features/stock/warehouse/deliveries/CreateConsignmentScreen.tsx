@@ -1,30 +1,24 @@
-import { lazy, Suspense, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { DatePickerField } from '@/components/dates/DatePickerField';
 import { TextField } from '@/components/kit';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import type { PageHeaderAction } from '@/components/report';
 import { deliveryTotalCents, usableDeliveryLines } from '@/lib/stock/receive';
 import { canReceiveStock, RECEIVE_DENIED_REASON, RECEIVE_OFFLINE_REASON } from '@/services/stock/workspace';
-import { useTextEnlargement } from '@/theme/use-type-scale';
 import {
-  Field,
   PrimaryButton,
   placeOptions,
   productOptions,
   SearchableSelect,
   StockloomProvider,
-  supplierOptions,
   useStockloom,
   useStockloomStyles,
 } from '../../workspace';
 import { DocumentScreen } from '../../workspace/document/DocumentScreen';
+import { HeadField, HeadFields, SupplierField } from '../../workspace/document/head-fields';
 import { AddLineButton, DocumentFooter } from '../../workspace/document/parts';
+import { useLineScanner } from '../../workspace/document/use-line-scanner';
 import { DeliveryLineWell } from './DeliveryLineWell';
 import { useDeliveryForm } from './use-delivery-form';
-
-const ScanSheet = lazy(() => import('@/components/catalog/ScanSheet'));
 
 export function CreateConsignmentScreen() {
   return (
@@ -40,20 +34,14 @@ function DeliveryForm() {
   const { products, productsById } = useStockloom();
   const options = productOptions(products);
   const form = useDeliveryForm();
-  const [isScanning, setIsScanning] = useState(false);
+  const scanner = useLineScanner(form.scan);
   const count = ['Lines', String(usableDeliveryLines(form.lines).length)] as const;
   const total = ['Total cost', money(deliveryTotalCents(form.lines))] as const;
-  const scan: PageHeaderAction = {
-    key: 'scan',
-    label: 'Scan',
-    icon: 'barcode-outline',
-    onPress: () => setIsScanning(true),
-  };
   return (
     <DocumentScreen
       title="Receive Stock"
       subtitle="From a supplier into a warehouse"
-      actions={[scan]}
+      actions={[scanner.action]}
       isAllowed={canReceiveStock}
       deniedText={RECEIVE_DENIED_REASON}
       offlineText={RECEIVE_OFFLINE_REASON}
@@ -82,34 +70,17 @@ function DeliveryForm() {
         />
       ))}
       <AddLineButton onPress={form.addLine} />
-      {isScanning ? (
-        <Suspense fallback={null}>
-          <ScanSheet onScan={form.scan} onClose={() => setIsScanning(false)} />
-        </Suspense>
-      ) : null}
+      {scanner.sheet}
     </DocumentScreen>
   );
 }
 
 function HeaderFields({ form }: { form: ReturnType<typeof useDeliveryForm> }) {
-  const shared = useStockloomStyles();
-  const { suppliers } = useStockloom();
   const { header, changeHeader, warehouses } = form;
-  const field = [styles.field, { flexBasis: 220 * useTextEnlargement() }];
   return (
-    <View style={[shared.card, styles.fields]}>
-      <Field label="Supplier" style={field}>
-        <SearchableSelect
-          accessibilityLabel="Supplier"
-          placeholder="Select supplier"
-          searchPlaceholder="Search supplier"
-          emptyText="No suppliers assigned to this outlet"
-          value={header.supplierId}
-          options={supplierOptions(suppliers)}
-          onChange={(supplierId) => changeHeader({ supplierId })}
-        />
-      </Field>
-      <Field label="Into" style={field}>
+    <HeadFields>
+      <SupplierField value={header.supplierId} onChange={(supplierId) => changeHeader({ supplierId })} />
+      <HeadField label="Into">
         <SearchableSelect
           accessibilityLabel="Destination warehouse"
           placeholder="Select warehouse"
@@ -119,8 +90,8 @@ function HeaderFields({ form }: { form: ReturnType<typeof useDeliveryForm> }) {
           options={placeOptions(warehouses)}
           onChange={(placeId) => changeHeader({ placeId })}
         />
-      </Field>
-      <Field label="Reference" style={field}>
+      </HeadField>
+      <HeadField label="Reference">
         <TextField
           accessibilityLabel="Reference"
           placeholder="Optional"
@@ -129,19 +100,14 @@ function HeaderFields({ form }: { form: ReturnType<typeof useDeliveryForm> }) {
           value={header.reference}
           onChangeText={(reference) => changeHeader({ reference })}
         />
-      </Field>
-      <View style={field}>
+      </HeadField>
+      <HeadField>
         <DatePickerField
           label="Expected delivery"
           value={header.expectedOn}
           onChange={(expectedOn) => changeHeader({ expectedOn })}
         />
-      </View>
-    </View>
+      </HeadField>
+    </HeadFields>
   );
 }
-
-const styles = StyleSheet.create({
-  fields: { flexDirection: 'row', flexWrap: 'wrap' },
-  field: { flexGrow: 1, flexShrink: 1 },
-});

@@ -1,11 +1,9 @@
-import { lazy, Suspense, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { useState } from 'react';
 import { Text } from '@/components/base/Text';
 import { useServerData } from '@/components/data';
 import { Banner, Button, TextField } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { showError, showInfo } from '@/components/overlays/alerts';
-import type { PageHeaderAction } from '@/components/report';
 import { useAttemptKey } from '@/components/stock/use-attempt-key';
 import {
   flattenTransferLines,
@@ -29,10 +27,8 @@ import {
   TRANSFER_DENIED_REASON,
   TRANSFER_OFFLINE_REASON,
 } from '@/services/stock/workspace';
-import { useTextEnlargement } from '@/theme/use-type-scale';
 import { TransferLineWell } from '../../transfer/TransferLineWell';
 import {
-  Field,
   PrimaryButton,
   placeOptions,
   productOptions,
@@ -42,11 +38,11 @@ import {
   useStockloomStyles,
 } from '../../workspace';
 import { DocumentScreen } from '../../workspace/document/DocumentScreen';
+import { HeadField, HeadFields } from '../../workspace/document/head-fields';
 import { useDraftLines, useSingleSave } from '../../workspace/document/hooks';
 import { AddLineButton, DocumentFooter } from '../../workspace/document/parts';
+import { useLineScanner } from '../../workspace/document/use-line-scanner';
 import { useWarehouse } from '../use-warehouse';
-
-const ScanSheet = lazy(() => import('@/components/catalog/ScanSheet'));
 
 export function TransferFormScreen() {
   return (
@@ -110,7 +106,7 @@ function TransferForm() {
   const { products, productsById, balances, locations } = useStockloom();
   const { draft, fromPlaceId, toPlace, outlets } = form;
   const options = productOptions(products, balances, fromPlaceId, 'in warehouse');
-  const [isScanning, setIsScanning] = useState(false);
+  const scanner = useLineScanner(form.scan);
   const moving = draft.lines.filter((line) => transferLineBaseQty(line, productsById) > 0);
   const previewOf = ({ productId }: DraftLine) =>
     previewTransferBalances({
@@ -118,17 +114,11 @@ function TransferForm() {
       fromCurrent: qtyAt(balances, productId, fromPlaceId),
       toCurrent: toPlace ? qtyAt(balances, productId, toPlace.id) : 0,
     });
-  const scan: PageHeaderAction = {
-    key: 'scan',
-    label: 'Scan',
-    icon: 'barcode-outline',
-    onPress: () => setIsScanning(true),
-  };
   return (
     <DocumentScreen
       title="Send to an outlet"
       subtitle="From a warehouse to a shop’s floor"
-      actions={[scan]}
+      actions={[scanner.action]}
       isAllowed={(can) => canTransferStock(can, false)}
       deniedText={TRANSFER_DENIED_REASON}
       offlineText={TRANSFER_OFFLINE_REASON}
@@ -166,21 +156,15 @@ function TransferForm() {
         );
       })}
       <AddLineButton onPress={draft.add} />
-      {isScanning ? (
-        <Suspense fallback={null}>
-          <ScanSheet onScan={form.scan} onClose={() => setIsScanning(false)} />
-        </Suspense>
-      ) : null}
+      {scanner.sheet}
     </DocumentScreen>
   );
 }
 
 function Ends({ form }: { form: ReturnType<typeof useOutletTransferForm> }) {
-  const shared = useStockloomStyles();
-  const field = [styles.field, { flexBasis: 260 * useTextEnlargement() }];
   return (
-    <View style={[shared.card, styles.fields]}>
-      <Field label="From" style={field}>
+    <HeadFields>
+      <HeadField label="From" minWidth={260}>
         <SearchableSelect
           accessibilityLabel="Source warehouse"
           placeholder="Select warehouse"
@@ -190,8 +174,8 @@ function Ends({ form }: { form: ReturnType<typeof useOutletTransferForm> }) {
           options={placeOptions(form.warehouses)}
           onChange={(fromPlaceId) => form.change({ fromPlaceId })}
         />
-      </Field>
-      <Field label="To the floor of" style={field}>
+      </HeadField>
+      <HeadField label="To the floor of" minWidth={260}>
         <SearchableSelect
           accessibilityLabel="Destination outlet"
           placeholder="Select outlet"
@@ -201,8 +185,8 @@ function Ends({ form }: { form: ReturnType<typeof useOutletTransferForm> }) {
           options={(form.outlets.data ?? []).map(({ id, name }) => ({ id, label: name }))}
           onChange={(toStoreId) => form.change({ toStoreId })}
         />
-      </Field>
-      <Field label="Notes" style={[styles.field, styles.row]}>
+      </HeadField>
+      <HeadField label="Notes" minWidth="row">
         <TextField
           accessibilityLabel="Notes"
           placeholder="Optional"
@@ -210,13 +194,7 @@ function Ends({ form }: { form: ReturnType<typeof useOutletTransferForm> }) {
           value={form.notes}
           onChangeText={(notes) => form.change({ notes })}
         />
-      </Field>
-    </View>
+      </HeadField>
+    </HeadFields>
   );
 }
-
-const styles = StyleSheet.create({
-  fields: { flexDirection: 'row', flexWrap: 'wrap' },
-  field: { flexGrow: 1, flexShrink: 1 },
-  row: { flexBasis: '100%' },
-});

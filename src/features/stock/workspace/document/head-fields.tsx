@@ -1,0 +1,54 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useTextEnlargement } from '@/theme/use-type-scale';
+import { Field } from '../Field';
+import { supplierOptions } from '../pickers/options';
+import { SearchableSelect } from '../pickers/SearchableSelect';
+import { useStockloom } from '../StockloomProvider';
+import { useStockloomStyles } from '../styles';
+
+/** What holds for the whole document stands above its lines. */
+export function HeadFields({ children }: { children: ReactNode }) {
+  const shared = useStockloomStyles();
+  return <View style={[shared.card, styles.fields]}>{children}</View>;
+}
+
+interface HeadFieldProps {
+  /** Left out where the control has a label of its own. */
+  label?: string;
+  /** With less room than this the field gets a row to itself. */
+  minWidth?: number | 'row';
+  children: ReactNode;
+}
+
+export function HeadField({ label, minWidth = 220, children }: HeadFieldProps) {
+  const enlargement = useTextEnlargement();
+  const flexBasis = minWidth === 'row' ? '100%' : minWidth * enlargement;
+  return (
+    <Field label={label} style={[styles.field, { flexBasis }]}>
+      {children}
+    </Field>
+  );
+}
+
+export function SupplierField({ value, onChange }: { value: string; onChange(supplierId: string): void }) {
+  const { suppliers } = useStockloom();
+  return (
+    <HeadField label="Supplier">
+      <SearchableSelect
+        accessibilityLabel="Supplier"
+        placeholder="Select supplier"
+        searchPlaceholder="Search supplier"
+        emptyText="No suppliers assigned to this outlet"
+        value={value}
+        options={supplierOptions(suppliers)}
+        onChange={onChange}
+      />
+    </HeadField>
+  );
+}
+
+const styles = StyleSheet.create({
+  fields: { flexDirection: 'row', flexWrap: 'wrap' },
+  field: { flexGrow: 1, flexShrink: 1 },
+});
