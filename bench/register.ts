@@ -6,6 +6,7 @@
 import { button, paymentSheet, receipt } from '../e2e/selling';
 import { enterOutlet } from '../e2e/sign-in';
 import { largeProduct } from '../server/fixtures/large';
+import { type Answer, signIn } from '../server/test-client';
 import { TINY } from '../server/testing';
 import { openLargeTill } from './large-till';
 import { judge, print } from './report';
@@ -20,6 +21,8 @@ const SALES = Number(process.argv[2] ?? 500);
 const MOST_HEAP_GROWTH = 1.1;
 const PULLED_CHANGES = 10_000;
 const MOST_LOADS_FOR_A_PULL = 5;
+const PRICED_PRODUCTS = 2500;
+const MOST_LONGER_SALE_MS = 100;
 
 const TILES = '[aria-label^="Add "]';
 const TOTAL = '[data-testid="cart-total"]';
@@ -42,6 +45,7 @@ try {
   for (const [wait, ms] of await measureWaits()) print(`${wait}, ${SLOWER_CPU} times slower: ${ms.toFixed(0)} ms`);
   await engine.send('Emulation.setCPUThrottlingRate', { rate: 1 });
   await measureLongDay();
+  await measurePriceChange();
   await measurePull();
 } finally {
   await close();
@@ -120,6 +124,46 @@ async function measureLongDay(): Promise<void> {
   print(`memory before and after ${SALES} sales: ${before.toFixed(0)} MB, ${after.toFixed(0)} MB`);
   judge('  growth', after / before, MOST_HEAP_GROWTH);
   judge('  loads of the catalogue', catalogueLoads - loadsBefore, 0);
+}
+
+const middle = (times: readonly number[]) =>
+  times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN;
+
+async function timeSales(goesOn: (sold: number) => boolean): Promise<number[]> {
+  const times: number[] = [];
+  while (goesOn(times.length)) times.push((await scan(10_000 + times.length)) + (await payCash()));
+  return times;
+}
+
+/** The office gives two units of each product a new price while the cashier goes on selling. */
+async function measurePriceChange(): Promise<void> {
+  const inQuiet = await timeSales((sold) => sold < ROUNDS);
+  const loadsBefore = catalogueLoads;
+  const saving = savePrices();
+  const meanwhile = await timeSales(() => catalogueLoads === loadsBefore);
+  await saving;
+  print(`sales while ${2 * PRICED_PRODUCTS} new prices arrive: ${meanwhile.length}`);
+  judge('  half of them take longer by, ms', middle(meanwhile) - middle(inQuiet), MOST_LONGER_SALE_MS);
+  judge('  the slowest, by, ms', Math.max(...meanwhile) - Math.max(...inQuiet), MOST_LONGER_SALE_MS);
+  judge('  loads of the catalogue', catalogueLoads - loadsBefore, 1);
+}
+
+/** Some products at a time, one call after another, as the application sends them. */
+async function savePrices(): Promise<void> {
+  const path = `/merchants/${TINY.merchantId}/catalog/price-update`;
+  const office = await signIn(server, TINY.owner, { storeId: TINY.storeId });
+  for (let first = 0; first < PRICED_PRODUCTS; first += 100) {
+    const ids = Array.from({ length: 100 }, (_, index) => largeProduct(first + index).id);
+    const { rows }: Answer = await office.get(`${path}?product_ids=${ids}`);
+    await office.put(path, {
+      rows: rows.map(({ product_id, uom_id, snapshot_token, conversion_factor }: Answer) => ({
+        product_id,
+        uom_id,
+        expected_token: snapshot_token,
+        sell_price_cents: 900 * conversion_factor,
+      })),
+    });
+  }
 }
 
 async function measurePull(): Promise<void> {

@@ -1,5 +1,6 @@
-import { type SqlValue, withLocalDb } from '@/db';
+import { type ReadDb, type SqlValue, withLocalDb } from '@/db';
 import { INVENTORY_ADJUSTMENT_WHERE_SQL, OUTLET_INVENTORY_PRODUCT_SQL } from '@/db/catalog-listings';
+import { IN_SLICE_SQL, readProductsInSlices } from '@/db/read-slices';
 import type { ProductRow } from '@/db/schema/rows';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, outletFloorStockBinds } from '@/db/stock';
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
@@ -142,13 +143,14 @@ export async function getInventoryStats(storeId: string): Promise<InventoryStats
 /** The products that run low or are out: of all, or of those named. */
 export function listInventoryAlerts(storeId: string, productIds?: readonly string[]) {
   const { clause, bindParams } = buildInventoryListFilterClause({ storeId, stockFilter: 'low_or_out' });
-  const named = productIds ? 'AND p.id IN (SELECT value FROM json_each(?))' : '';
-  return withLocalDb((db) =>
+  const read = (db: ReadDb, which: string, params: readonly SqlValue[]) =>
     db.getAllAsync<{ id: string; isOut: 0 | 1 }>(
-      `SELECT p.id, ${STOCK_CONDITIONS.out_of_stock} AS isOut ${FROM} WHERE ${clause} ${named}`,
-      [...outletFloorStockBinds(storeId), ...bindParams, ...(productIds ? [JSON.stringify(productIds)] : [])],
-    ),
-  );
+      `SELECT p.id, ${STOCK_CONDITIONS.out_of_stock} AS isOut ${FROM} WHERE ${clause} AND ${which}`,
+      [...outletFloorStockBinds(storeId), ...bindParams, ...params],
+    );
+  return productIds
+    ? withLocalDb((db) => read(db, 'p.id IN (SELECT value FROM json_each(?))', [JSON.stringify(productIds)]))
+    : readProductsInSlices((db, slice) => read(db, IN_SLICE_SQL, slice));
 }
 
 /** Null for a product whose stock the outlet may not adjust. */

@@ -6,6 +6,7 @@ import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { writeStockMovements } from '@/services/stock';
 import { useCartStore } from '@/stores/cart';
 import { localDataEvents } from '@/stores/local-data-events';
+import { syncEvents } from '@/stores/sync-events';
 import { TINY } from '../../../../server/testing';
 import { FIRST_PRODUCTS, LiveCatalog } from './live-catalog';
 
@@ -50,6 +51,20 @@ it('loads once for a burst of pulls, and reprices the cart', async () => {
   expect(loads).toHaveBeenCalledOnce();
 });
 
+it('during a sync follows the stock of a sale, and loads once the sync has ended', async () => {
+  const { catalog, loads } = await open();
+  syncEvents.emit(true);
+  await pullPrice(5100);
+  await writeLocally({ reason: 'sale', tables: ['transactions', 'sales'] }, (write) =>
+    writeStockMovements(write, [{ storeId, productId: cocoa.id, delta: -1, adjustmentType: 'sale' }]),
+  );
+  await vi.waitFor(() => expect(catalog.byId(cocoa.id)?.stock_quantity).toBe(cocoa.stock - 1));
+  expect(loads).not.toHaveBeenCalled();
+  syncEvents.emit(false);
+  await vi.waitFor(() => expect(catalog.byId(cocoa.id)?.price_cents).toBe(5100));
+  expect(loads).toHaveBeenCalledOnce();
+});
+
 it('behind another screen reads nothing until it is back', async () => {
   const { catalog, loads } = await open();
   catalog.setInFront(false);
@@ -71,7 +86,11 @@ it('shows a large outlet’s first products ahead of the rest, and judges cart a
   const lines = useCartStore.getState().items;
   const catalog = new LiveCatalog({ storeId, userId: owner.id, isVan: false });
   const steps: [string, number][] = [];
-  catalog.state.subscribe(({ status, products }) => steps.push([status, products.length]));
+  let first: readonly { id: string }[] = [];
+  catalog.state.subscribe(({ status, products }) => {
+    steps.push([status, products.length]);
+    if (status === 'partial') first = products;
+  });
   onTestFinished(catalog.follow());
   catalog.setInFront(true);
 
@@ -80,6 +99,8 @@ it('shows a large outlet’s first products ahead of the rest, and judges cart a
     ['partial', FIRST_PRODUCTS],
     ['ready', 2100 + products.length],
   ]);
+  const idsOf = (some: readonly { id: string }[]) => some.slice(0, FIRST_PRODUCTS).map(({ id }) => id);
+  expect(idsOf(catalog.state.getState().products)).toEqual(idsOf(first));
   expect(catalog.byCode(cocoa.barcode)?.sell_options).toEqual(product?.sell_options);
   expect(useCartStore.getState().items).toEqual(lines);
 });

@@ -43,7 +43,8 @@ export class LiveCatalog {
   #codes = buildProductBarcodeIndex<RegisterProduct>([]);
   #places = new Map<string, number>();
 
-  #owesLoad = true;
+  /** What this person changed is read at once. What others changed waits for the sync's end, also when a sale comes first. */
+  #owedLoad: 'now' | 'after-sync' | null = 'now';
   #owedStock: Set<string> | 'all' = new Set();
   #isInFront = false;
   #isFollowing = false;
@@ -69,12 +70,13 @@ export class LiveCatalog {
   /** Behind another screen it only notes what it owes. */
   setInFront(isInFront: boolean): void {
     this.#isInFront = isInFront;
+    if (this.#owedLoad) this.#owedLoad = 'now';
     void this.#catchUp();
   }
 
   retry(): void {
     this.state.setState({ status: 'loading' });
-    this.#owesLoad = true;
+    this.#owedLoad = 'now';
     void this.#catchUp();
   }
 
@@ -107,7 +109,8 @@ export class LiveCatalog {
     const touchesCatalog = shouldRefreshRegisterCatalog(tables);
     if (!touchesCatalog && !mayHaveMoved) return;
 
-    if (touchesCatalog && !isRegisterStockPatchOnly(tables)) this.#owesLoad = true;
+    if (touchesCatalog && !isRegisterStockPatchOnly(tables))
+      this.#owedLoad = source === 'local-write' ? 'now' : (this.#owedLoad ?? 'after-sync');
     else if (mayHaveMoved || !productIds?.length) this.#owedStock = 'all';
     else if (this.#owedStock !== 'all') for (const id of productIds) this.#owedStock.add(id);
 
@@ -121,8 +124,8 @@ export class LiveCatalog {
     const timer = setTimeout(
       () => {
         if (syncEvents.getState().isSyncing && !isOverdue()) return this.#waitForQuiet(since);
-        void this.#catchUp();
         this.#endWait();
+        void this.#catchUp();
       },
       isOverdue() ? 0 : QUIET_MS,
     );
@@ -139,12 +142,12 @@ export class LiveCatalog {
     this.#isReading = true;
     while (this.#isFollowing && this.#isInFront) {
       const stock = this.#owedStock;
-      const owesLoad = this.#owesLoad;
-      if (!owesLoad && stock !== 'all' && stock.size === 0) break;
-      this.#owesLoad = false;
+      const loads = this.#owedLoad === 'now' || (this.#owedLoad !== null && !this.#wait);
+      if (!loads && stock !== 'all' && stock.size === 0) break;
+      if (loads) this.#owedLoad = null;
       this.#owedStock = new Set();
       try {
-        await (owesLoad ? this.#load() : this.#patchStock(stock));
+        await (loads ? this.#load() : this.#patchStock(stock));
       } catch (error) {
         this.#fail(error);
         break;
@@ -196,7 +199,7 @@ export class LiveCatalog {
   /** What is shown stays, and the next change or return to the register loads anew. */
   #fail(error: unknown): void {
     console.error('[POSScreen] loadProducts() FAILED ✗', error);
-    this.#owesLoad = true;
+    this.#owedLoad = 'now';
     if (!this.#isFollowing || ['ready', 'failed'].includes(this.state.getState().status)) return;
     this.state.setState({ status: 'failed' });
     showAlert('Error', 'Failed to load products. Please try again.');

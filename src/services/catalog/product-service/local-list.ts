@@ -1,6 +1,7 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { isCatalogListingMode, LEGACY_SELLABLE_SQL, SELLABLE_LISTING_SQL } from '@/db/catalog-listings';
 import { columnsOf, readJsonRows } from '@/db/json-rows';
+import { IN_SLICE_SQL, readProductsInSlices } from '@/db/read-slices';
 import type { ProductRow } from '@/db/schema/rows';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, readLocalProductFloorStock } from '@/db/stock';
 import { pickEffectivePriceTierRows, type StoredPriceTier, toPriceTier } from '@/lib/catalog/price-tiers';
@@ -9,14 +10,12 @@ import { localBaseUnitPriceSql } from '@/lib/catalog/unit-price';
 import { groupBy } from '@/lib/values/group-by';
 
 /** What the outlet sells, by name, with its list prices, floor stock and tiers. Asks no server. */
-export function getProductsLocal(storeId: string): Promise<CatalogProduct[]> {
-  return withLocalDb(async (db) => {
-    const products = await readOutletProducts(db, storeId);
-    const ids = products.map(({ id }) => id);
-    const tiersOf = await readPriceTiers(db, ids, storeId);
-    for (const product of products) product.price_tiers = tiersOf(product.id);
-    return products;
-  });
+export async function getProductsLocal(storeId: string): Promise<CatalogProduct[]> {
+  const products = await readOutletProducts(storeId);
+  const ids = products.map(({ id }) => id);
+  const tiersOf = await withLocalDb((db) => readPriceTiers(db, ids, storeId));
+  for (const product of products) product.price_tiers = tiersOf(product.id);
+  return products;
 }
 
 /** Of all outlets, and without counting them to the end. */
@@ -52,9 +51,12 @@ const AS_STORED = columnsOf('p', [
   'updated_at',
 ]);
 
+const byName = (a: CatalogProduct, b: CatalogProduct) =>
+  a.name === b.name ? (a.id < b.id ? -1 : 1) : a.name < b.name ? -1 : 1;
+
 /** All of them, or the first so many. */
-export async function readOutletProducts(db: ReadDb, storeId: string, limit?: number): Promise<CatalogProduct[]> {
-  const isListed = await isCatalogListingMode(db, storeId);
+export async function readOutletProducts(storeId: string, limit?: number): Promise<CatalogProduct[]> {
+  const isListed = await withLocalDb((db) => isCatalogListingMode(db, storeId));
   const storeIdExpr = isListed ? 'sp.store_id' : undefined;
   const fields = {
     ...AS_STORED,
@@ -65,19 +67,23 @@ export async function readOutletProducts(db: ReadDb, storeId: string, limit?: nu
     stock_quantity: CANONICAL_FLOOR_STOCK_EXPR,
     marketplace_enabled: isListed ? 'sp.marketplace_enabled' : 'NULL',
   };
+  const read = (db: ReadDb, products: string, which: string, params: readonly number[]) =>
+    readJsonRows<CatalogProduct>(
+      db,
+      fields,
+      `FROM ${products} ${isListed ? 'CROSS JOIN store_products sp ON sp.product_id = p.id' : ''}
+       LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id
+       ${floorStockJoinsSql(storeIdExpr)}
+       WHERE ${isListed ? SELLABLE_LISTING_SQL : LEGACY_SELLABLE_SQL} ${which}`,
+      [storeId, ...params],
+    );
   // The first few are found along the index of names. All of them are read as they lie in the file and sorted then: by
   // name the read would jump through more pages than the cache holds, and fetch each many times.
-  const products = limit === undefined ? 'products p NOT INDEXED' : 'products p';
-  return readJsonRows(
-    db,
-    fields,
-    `FROM ${products} ${isListed ? 'CROSS JOIN store_products sp ON sp.product_id = p.id' : ''}
-     LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id
-     ${floorStockJoinsSql(storeIdExpr)}
-     WHERE ${isListed ? SELLABLE_LISTING_SQL : LEGACY_SELLABLE_SQL}
-     ORDER BY p.name, p.id LIMIT ?`,
-    [storeId, limit ?? -1],
+  if (limit !== undefined) return withLocalDb((db) => read(db, 'products p', 'ORDER BY p.name, p.id LIMIT ?', [limit]));
+  const products = await readProductsInSlices((db, slice) =>
+    read(db, 'products p NOT INDEXED', `AND ${IN_SLICE_SQL}`, slice),
   );
+  return products.sort(byName);
 }
 
 /** The public tiers of the catalog and of this outlet, by product. A price book's are the till's matter. */

@@ -1,4 +1,3 @@
-import { withLocalDb } from '@/db';
 import { ApiError } from '@/lib/api/api-error';
 import type { CatalogProduct } from '@/lib/catalog/product';
 import { apiClient } from '@/services/api';
@@ -34,7 +33,7 @@ async function fetchProducts(storeId: string): Promise<CatalogProduct[]> {
 
 /** What the register sells, with sell options and tiers. It never waits for a network. A limit gives the first by name. */
 export async function loadRegisterCatalog(storeId: string, limit?: number): Promise<CatalogProduct[]> {
-  return enrichLocalSellOptions(storeId, await withLocalDb((db) => readOutletProducts(db, storeId, limit)));
+  return enrichLocalSellOptions(storeId, await readOutletProducts(storeId, limit));
 }
 
 export async function searchProducts(storeId: string, query: string): Promise<CatalogProduct[]> {

@@ -1,5 +1,7 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { columnsOf, jsonObjectSql } from '@/db/json-rows';
+import { PRODUCTS_A_SLICE, readSlice } from '@/db/read-slices';
+import { chunkList } from '@/db/sql-helpers';
 import { type OutletUnitOverride, sellOptionsAtOutlet, type UnitRow } from '@/lib/catalog/outlet-sell-options';
 import type { CatalogProduct, ProductSellOptions } from '@/lib/catalog/product';
 import { groupBy } from '@/lib/values/group-by';
@@ -79,17 +81,12 @@ async function readSellOptions(
   return (productId) => sellOptionsAtOutlet(units.get(productId) ?? [], overrides.get(productId) ?? []);
 }
 
-/** Between two slices the screen takes a tap, and the database a sale. */
-const SLICE = 2000;
-
 /** Gives the records themselves their sell options and tiers. They stay as they came when those can't be read. */
 export async function enrichLocalSellOptions(storeId: string, products: CatalogProduct[]): Promise<CatalogProduct[]> {
   // In the order of the indexes, so that a slice keeps to its own pages.
   const byId = [...products].sort((a, b) => (a.id < b.id ? -1 : 1));
   try {
-    for (let from = 0; from < products.length; from += SLICE) {
-      await withLocalDb((db) => enrich(db, byId.slice(from, from + SLICE), storeId));
-    }
+    for (const slice of chunkList(byId, PRODUCTS_A_SLICE)) await readSlice((db) => enrich(db, slice, storeId));
   } catch (error) {
     console.warn('[productService] Store sell-option enrichment failed; keeping base catalog:', error);
   }

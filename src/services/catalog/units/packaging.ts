@@ -1,4 +1,5 @@
-import { withLocalDb } from '@/db';
+import { PRODUCTS_A_SLICE, readSlice } from '@/db/read-slices';
+import { chunkList } from '@/db/sql-helpers';
 import { type PackagingUnit, stackRowsToPackagingUnits, type UnitStackRow } from '@/lib/quantities';
 
 /**
@@ -8,7 +9,21 @@ import { type PackagingUnit, stackRowsToPackagingUnits, type UnitStackRow } from
 export async function getPackagingByProductLocal(
   productIds: readonly string[],
 ): Promise<Map<string, readonly PackagingUnit[]>> {
-  const ways = await withLocalDb((db) =>
+  const byProduct = new Map<string, readonly PackagingUnit[]>();
+  // In the order of the index, so that a slice keeps to its own pages.
+  for (const slice of chunkList([...productIds].sort(), PRODUCTS_A_SLICE)) {
+    for (const way of await readWays(slice)) {
+      const rows: UnitStackRow[] = JSON.parse(way.stack);
+      const ids: string[] = JSON.parse(way.products);
+      const units = stackRowsToPackagingUnits(rows);
+      for (const id of ids) byProduct.set(id, units);
+    }
+  }
+  return byProduct;
+}
+
+const readWays = (productIds: readonly string[]) =>
+  readSlice((db) =>
     db.getAllAsync<{ stack: string; products: string }>(
       `SELECT stack, json_group_array(product_id) AS products FROM (
          SELECT pus.product_id, json_group_array(json_object('uom_id', pus.uom_id, 'conversion_factor', pus.conversion_factor,
@@ -20,12 +35,3 @@ export async function getPackagingByProductLocal(
       [JSON.stringify(productIds)],
     ),
   );
-  const byProduct = new Map<string, readonly PackagingUnit[]>();
-  for (const way of ways) {
-    const rows: UnitStackRow[] = JSON.parse(way.stack);
-    const ids: string[] = JSON.parse(way.products);
-    const units = stackRowsToPackagingUnits(rows);
-    for (const id of ids) byProduct.set(id, units);
-  }
-  return byProduct;
-}
