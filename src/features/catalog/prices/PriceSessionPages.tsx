@@ -1,8 +1,10 @@
+import { useEffect, useEffectEvent } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Banner, Button } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { Hint } from '@/components/kit/Words';
+import { subscribeWizardHardwareBack } from '@/components/navigation/hardware-back';
 import { confirm } from '@/components/overlays/alerts';
 import { ReportScreenLayout } from '@/components/report';
 import { opMessage, opNumber, writeOpNumber } from '@/lib/pricing/session/op-value';
@@ -42,6 +44,13 @@ export function PriceSessionPages({ session, title, about, onLeave, ...pick }: P
     if (!session.hasEdits() || (await confirm('Leave without saving?', message, options))) onLeave();
   };
   const isBetween = step === 'adjust' || step === 'single' || step === 'review';
+  const goBack = useEffectEvent(() => {
+    if (!isBetween && !session.hasEdits()) return false;
+    if (isBetween) session.back();
+    else void leave();
+    return true;
+  });
+  useEffect(() => subscribeWizardHardwareBack(() => goBack()), []);
   const head = { title, subtitle: about, onBack: isBetween ? session.back : () => void leave() };
   if (step === 'pick') return <SelectProductsStep session={session} head={head} {...pick} />;
 

@@ -69,6 +69,19 @@ it('goes back to a review with what failed, and works nothing out from a price t
   expect([now().progress.saved, price('p0'), price('p1')]).toEqual([2, 1100, 1100]);
 });
 
+it('asks for the rule anew once it was sent, whether or not an answer came', async () => {
+  const session = new PriceSession(catalogPrices(merchantId));
+  const now = await picked(session, 'all', ['p0']);
+  session.setOp(TEN_PERCENT);
+  session.review();
+  server().faults.next(/price-update/, { kind: 'answer-lost' }, 1);
+  await session.save();
+  expect([now().progress.failed, price('p0')]).toEqual([1, 1100]);
+  await session.load('all');
+  session.review();
+  expect(session.changes()).toEqual([]);
+});
+
 it('sends typed prices and costs together, and leaves out what is excluded', async () => {
   const session = new PriceSession(catalogPrices(merchantId));
   const now = await picked(session, 'single', ['p0', 'p1', 'p2']);

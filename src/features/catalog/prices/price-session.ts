@@ -234,7 +234,7 @@ export class PriceSession {
 
   /** What was typed stays for the units that are there again. */
   #withRows(rows: PriceRow[], mode: PriceMode): Partial<PriceSessionState> {
-    const { prices, excluded, priceTexts, costTexts, scope, saved, op } = this.#now;
+    const { prices, excluded, priceTexts, costTexts, scope, saved, op, sent } = this.#now;
     const keys = new Set(rows.map(({ key }) => key));
     const isThere = (key: string) => keys.has(key);
     const isScopeGone = scope.kind === 'unit' && !rows.some(({ uom_id }) => uom_id === scope.uom_id);
@@ -247,9 +247,10 @@ export class PriceSession {
       priceTexts: keeping(priceTexts, isThere),
       costTexts: keeping(costTexts, isThere),
       issuesOnly: false,
-      // A rule that was saved once is done with: the next one is stated anew.
+      // A rule that was sent is done with, also when no answer came: these may be the prices that it made.
       saved: new Map(),
-      ...(saved.size > 0 && { op: EMPTY_OPS[op.kind] }),
+      sent: null,
+      ...(sent && { op: EMPTY_OPS[op.kind] }),
       ...(isScopeGone && { scope: { kind: 'default_unit' } as const }),
     };
   }
@@ -426,9 +427,13 @@ export class PriceSession {
 
   /** Something was typed that the server doesn't have yet. */
   hasEdits(): boolean {
-    const { step, sent } = this.#now;
+    const { step, sent, busy, rows, prices, saved } = this.#now;
+    if (busy === 'saving') return true;
     if (step === 'save') return sent !== null && remaining(sent.changes, sent.results).length > 0;
     const { changed, invalid } = countCells(this.editor.kind, this.#now);
-    return changed + invalid > 0 || (step === 'review' && this.changes().length > 0);
+    const isTyped = rows.some(
+      ({ key, current_cents }) => prices.has(key) && !saved.has(key) && prices.get(key) !== current_cents,
+    );
+    return changed + invalid > 0 || isTyped || (step === 'review' && this.changes().length > 0);
   }
 }

@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useCaptureStatus } from '@/components/intake/use-intake-draft';
 import { Banner } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
+import { subscribeWizardHardwareBack } from '@/components/navigation/hardware-back';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { ReportScreenLayout } from '@/components/report';
 import type { SheetFilter } from '@/lib/intake/sheet';
@@ -15,7 +16,6 @@ import { ColumnMapper } from '../mapper/ColumnMapper';
 import { SourceDialogs } from '../table/SourceDialogs';
 import { sourcesOf } from '../table/sources';
 import { useOpenDraft, useWorkbench, useWorkbenchState } from '../workbench';
-import { subscribeWizardHardwareBack } from './hardware-back';
 import { StagePage } from './StagePage';
 import { StageStrip } from './StageStrip';
 import { WizardAddStage } from './stages/AddStage';

@@ -42,8 +42,10 @@ export function PriceBookEditor({ storeId, merchantId, book, onClose, onSaved, .
   const [isSaving, setSaving] = useState(false);
   // The same for every try: an answer may get lost.
   const [id] = useState(newId);
+  // A book from before there were catalogs is still to be given one. Without it no outlet can switch the book on.
+  const isFixed = Boolean(book?.catalog_id);
 
-  const catalogs = useServerData(book || !merchantId ? null : `merchant-catalogs:${merchantId}`, () =>
+  const catalogs = useServerData(isFixed || !merchantId ? null : `merchant-catalogs:${merchantId}`, () =>
     listMerchantCatalogs(merchantId ?? ''),
   );
   const picker = priceBookCatalogPickerView({
@@ -103,8 +105,8 @@ export function PriceBookEditor({ storeId, merchantId, book, onClose, onSaved, .
         />
         <View style={styles.field}>
           <Label>Catalog</Label>
-          {book ? (
-            <Hint>{book.catalog_name || book.catalog_id || '—'}</Hint>
+          {isFixed ? (
+            <Hint>{book?.catalog_name || book?.catalog_id}</Hint>
           ) : (
             <View style={styles.chips}>
               {picker.catalogs.map((catalog) => (
@@ -117,7 +119,7 @@ export function PriceBookEditor({ storeId, merchantId, book, onClose, onSaved, .
               ))}
             </View>
           )}
-          {!book && picker.message ? (
+          {!isFixed && picker.message ? (
             <Hint style={picker.messageTone === 'error' && { color: colors.danger }}>{picker.message}</Hint>
           ) : null}
           <Wrong>{errors.catalogId}</Wrong>

@@ -1,18 +1,15 @@
 import { useEffect } from 'react';
-import { ActivityIndicator } from 'react-native';
-import { useReadAgainInFront, useServerData } from '@/components/data';
+import { Loaded, useReadAgainInFront, useServerData } from '@/components/data';
 import { Banner } from '@/components/kit';
 import { usePartnersScope } from '@/components/organisation/use-partners-scope';
 import { showError } from '@/components/overlays/alerts';
 import { messageOr } from '@/lib/values/error-message';
 import { listPriceBooks } from '@/services/catalog/price-books';
-import { useThemeColor } from '@/theme/theme-store';
 import { PriceBookBooksSection } from './PriceBookBooksSection';
 import { PriceBooksMigrationModal } from './PriceBooksMigrationModal';
 
 /** Price books among what the organisation's outlets share. */
 export function PriceBooksSetupSection() {
-  const colors = useThemeColor();
   const { merchantId, storeId, loading, canReadBooks, canUpdateBooks } = usePartnersScope();
   const isReadable = !loading && storeId && canReadBooks;
   const books = useServerData(isReadable ? `price-books:${storeId}` : null, () => listPriceBooks(storeId ?? ''));
@@ -31,15 +28,19 @@ export function PriceBooksSetupSection() {
   if (!loading && !canReadBooks) {
     return <Banner title="No access to price books">Ask a manager or owner to give you price book access.</Banner>;
   }
-  if (!storeId || (!books.data && !books.error)) {
-    return <ActivityIndicator color={colors.primary} accessibilityLabel="Loading the price books" />;
+  if (!storeId || !books.data) {
+    return (
+      <Loaded from={books} what="the price books">
+        {() => null}
+      </Loaded>
+    );
   }
   return (
     <>
       <PriceBookBooksSection
         storeId={storeId}
         merchantId={merchantId}
-        books={books.data ?? []}
+        books={books.data}
         canUpdate={canUpdateBooks}
         onChanged={books.retry}
       />
