@@ -10,6 +10,7 @@ const PAGE = `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
+<meta name="color-scheme" content="light dark">
 <title>Invitation</title>
 <style>
   body { font: 16px/1.5 system-ui, sans-serif; background: #f5f7fb; color: #1f2430; margin: 0; padding: 16px }
@@ -21,6 +22,13 @@ const PAGE = `<!doctype html>
   button { width: 100%; min-height: 48px; margin-top: 20px; font: inherit; font-weight: 700; color: #fff; background: #1235b3; border: 0; border-radius: 12px }
   button:disabled { opacity: .5 }
   #problem { color: #b42318; margin: 12px 0 0 }
+  @media (prefers-color-scheme: dark) {
+    body { background: #0b0f1a; color: #eef1f8 }
+    main { background: #1f2836; border-color: #323d50 }
+    input { background: #0f1522; color: inherit; border-color: #7c879f }
+    button { background: #3b66f5 }
+    #problem { color: #ff9d92 }
+  }
 </style>
 <main>
   <h1 id="title">Invitation</h1>

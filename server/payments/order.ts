@@ -1,5 +1,5 @@
 import { type AtOutlet, ownRow } from '../auth/access';
-import { isCouponClaimProven } from '../books/customers/partner-coupons';
+import { requireCoupon } from '../books/customers/partner-coupons';
 import { vanOf } from '../books/field/vans';
 import { isApprovedPrice } from '../books/money/job-exceptions';
 import { floorOf } from '../books/stock/stock';
@@ -58,8 +58,9 @@ export function readOrder(store: Store, at: AtOutlet, sale: Input, items: readon
   if (totalCents > gross) throw badRequest('The amount is more than the lines of the sale come to.');
   const validation = asInput(sale.pos_partner_benefit_validation);
   const discountCents = gross - totalCents;
-  if (discountCents > 0 && !isCouponClaimProven(store, at.store.id, { validation, discountCents, totalCents })) {
-    throw badRequest('Apply the coupon again: it does not take this much off the sale.');
+  if (discountCents > 0) {
+    const claim = { storeId: at.store.id, customerId: sale.customer_id, validation, discountCents, totalCents };
+    requireCoupon(store, claim);
   }
   const taxCents = optionalCents(sale, 'tax_cents') ?? 0;
   if (taxCents > totalCents) throw badRequest('The tax is more than the sale.');

@@ -3,6 +3,7 @@ import { redeemCoupon } from '../books/customers/partner-coupons';
 import { appliedTo, owedAtCheckout, settleSale } from '../books/money/allocations';
 import { postCredit, spendsStoreCredit } from '../books/money/credit';
 import { holdPayment } from '../books/money/escrow';
+import { noteJobException } from '../books/money/job-exceptions';
 import { countPurchase, recordSale } from '../books/money/sales';
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
@@ -126,7 +127,9 @@ function makeSale(write: Writer, store: Store, payment: Row): void {
     idempotencyKey: String(payment.id),
   });
   countPurchase(write, store, sale);
-  redeemCoupon(write, store, sale, coupon);
+  const couponFault = redeemCoupon(write, store, sale, coupon);
+  const seller = store.ofOutlet('store_members', storeId).find(({ user_id }) => user_id === payment.cashier_id);
+  if (couponFault && seller) noteJobException(write, store, sale, items, seller, couponFault);
   if (creditApplied <= 0) return;
   postCredit(write, store, {
     id: randomUUID(),

@@ -15,6 +15,12 @@ const NAMING_A_CUSTOMER = [
 export const isActiveCustomer = (row: Row): boolean =>
   !row.deleted_at && row.is_active !== false && row.is_active !== 0;
 
+/** The customer behind an id, also when that one was found to be somebody the outlet knows already. */
+export function customerIdOf(id: unknown, store: Store): string {
+  const merged = store.get('customer_merges', String(id));
+  return merged ? customerIdOf(merged.winner_id, store) : String(id);
+}
+
 export const DELETE_WISHES = 'customer_delete_recommendations';
 
 /** A sales rep's wish to have a customer deleted: one for each customer until it is decided. */

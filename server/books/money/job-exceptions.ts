@@ -7,6 +7,7 @@ import type { MemberRow, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import type { Input } from '../../http/input';
 import type { Operation } from '../../sync/operation';
+import type { CouponFault } from '../customers/partner-coupons';
 
 /** A till may take money for somebody whose job changed while it was offline. Only somebody without any job never could. */
 export const keepsSalesOf = (member: MemberRow): boolean => !isBareTeamMemberRole(member.role);
@@ -18,16 +19,20 @@ export function noteJobException(
   sale: Row,
   lines: readonly Row[],
   seller: MemberRow,
-  { isCouponRight = true }: { isCouponRight?: boolean } = {},
+  couponFault: CouponFault | null = null,
 ): void {
   const { id, store_id, created_at, total_cents } = sale;
   const sells = may(seller, SELLING_RIGHT);
   const haggled = lines.filter((line) => !isApprovedPrice(store, String(store_id), line));
-  if (sells && haggled.length === 0 && isCouponRight) return;
+  if (sells && haggled.length === 0 && !couponFault) return;
   const { user_id, role } = seller;
   const unapproved_prices = haggled.map((line) => line.product_name ?? null);
-  const wrong_coupon_cents = isCouponRight ? null : sale.discount_cents;
-  const what = { sells, unapproved_prices, wrong_coupon_cents };
+  const what = {
+    sells,
+    unapproved_prices,
+    wrong_coupon_cents: couponFault === 'not-offered' ? sale.discount_cents : null,
+    used_up_coupon_cents: couponFault === 'used-up' ? sale.discount_cents : null,
+  };
   write.put('job_exceptions', { id, store_id, created_at, total_cents, user_id, role, ...what });
 }
 

@@ -147,16 +147,23 @@ it('settles a sale with cash once, and takes its prompt back', async () => {
   expect([balance(), server.store.get('sales', saleId)?.buyer_payment_status]).toEqual([0, 'paid']);
 });
 
-it("takes a partner's coupon only from its members", async () => {
+it("takes a partner's coupon only from its members, and charges no wallet once it is used up", async () => {
   const partner_id = randomUUID();
   const of = { merchant_id: TINY.merchantId, partner_id };
   server.store.change({}, (write) => {
     write.put('partners', { id: partner_id, merchant_id: TINY.merchantId, name: 'College' });
     write.put('partner_members', { ...of, id: randomUUID(), customer_id: customerId });
-    write.put('partner_coupons', { ...of, id: randomUUID(), code: 'TERM10', percent_off: 10 });
+    write.put('partner_coupons', { ...of, id: randomUUID(), code: 'TERM10', percent_off: 10, max_redemptions: 1 });
   });
   const preview = (customer_id: string) =>
     till.post(`/stores/${storeId}/partners/pos/preview-totals`, { customer_id, coupon_code: 'term10', items: [LINE] });
-  expect((await preview(customerId)).data.coupon.discount_cents).toBe(900);
+  const [{ data: here }, { data: there }] = [await preview(customerId), await preview(customerId)];
+  expect(here.coupon.discount_cents).toBe(900);
   await expect(preview(TINY.walkInId)).rejects.toMatchObject({ status: 422 });
+
+  const pay = (offer: object, customer_id: string = customerId) =>
+    prompt({ ...offer, amount_cents: 8100, customer_id, coupon_code: 'TERM10', items: [LINE] });
+  await expect(pay(here, TINY.walkInId)).rejects.toMatchObject({ status: 400 });
+  expect(await answered((await pay(here)).payment_ref)).toMatchObject({ status: 'paid' });
+  await expect(pay(there)).rejects.toMatchObject({ body: { error: 'This coupon has been used up.' } });
 });

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { phoneKey } from '../../auth/phone';
 import { may } from '../../auth/roles';
-import { isActiveCustomer, mergeCustomer } from '../../books/customers/customers';
+import { customerIdOf, isActiveCustomer, mergeCustomer } from '../../books/customers/customers';
 import type { Row } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { asInput, optionalCents, optionalNumber, pickColumns } from '../../http/input';
@@ -29,12 +29,6 @@ const DETAILS = [
 const SET_ONCE = ['created_at', 'created_by', 'primary_owner_id', 'is_default', 'is_active', 'is_demo', 'deleted_at'];
 /** These belong to the customer's profile, which the merchant's outlets share. */
 const TERMS = ['credit_limit_cents', 'payment_terms_days'];
-
-/** The customer behind an id, also when that one was found to be somebody the outlet knows already. */
-export function customerIdOf(id: unknown, store: Store): string {
-  const merged = store.get('customer_merges', String(id));
-  return merged ? customerIdOf(merged.winner_id, store) : String(id);
-}
 
 /** A till goes on naming the customer that it made until it has heard of the merge. */
 export function withKnownCustomer(columns: Row, operation: Operation, books: Books): Row {

@@ -1,5 +1,6 @@
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { may } from '../../auth/roles';
+import { customerIdOf } from '../../books/customers/customers';
 import { setSharesAside, settleSale } from '../../books/money/allocations';
 import { balanceEffect, CANCEL_RESTS, chequeStatus, postCredit, spendsStoreCredit } from '../../books/money/credit';
 import { isOfKeptSale } from '../../books/money/job-exceptions';
@@ -12,7 +13,6 @@ import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, mayUndo, requireUndo } from '../rights';
 import { columnsOf, currentRow, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
 import { checkNewCheque, chequeChanges } from './cheques';
-import { customerIdOf } from './customers';
 
 const MONEY_TAKEN = ['payment', 'mobile_money', 'cheque'];
 const UNDONE_SALE_NOTES = ['Void reversal of ', 'Order cancelled:', 'Store credit from cancelled order'];

@@ -99,8 +99,8 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
   if (comesBack) bookReturn(write, store, row);
   else countPurchase(write, store, row);
   if (comesBack) return;
-  const isCouponRight = redeemCoupon(write, store, row, asInput(header.metadata));
-  noteJobException(write, store, row, lines, operation.member, { isCouponRight });
+  const couponFault = redeemCoupon(write, store, row, asInput(header.metadata));
+  noteJobException(write, store, row, lines, operation.member, couponFault);
 }
 
 /** A till with a wrong clock loses no sale, but its cash lies in no shift to come. */

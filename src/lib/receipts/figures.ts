@@ -1,3 +1,4 @@
+import { bookSavingsCents } from '@/lib/pricing/book-savings';
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { readTaxComponents, type TaxComponentAmount } from '@/lib/tax';
 import { isRecord } from '@/lib/values/guards';
@@ -5,7 +6,7 @@ import { numberOr } from '@/lib/values/server-row';
 import type { TenderAmountLine } from './ledger-tenders';
 import { resolveCashChequeSplit } from './payment-labels';
 import type { ReceiptTransaction } from './receipt-data';
-import { metadataOf } from './receipt-rules';
+import { buildReceiptAccountNoteLines, metadataOf } from './receipt-rules';
 
 // The amounts of a receipt, for paper, page and screen alike.
 
@@ -30,6 +31,20 @@ export function buildReceiptTaxSummary(transaction: ReceiptTransaction): Receipt
   const beyondLines = total - sumCents(transaction.items, (item) => numberOr(item.subtotal_cents, 0));
   const taxCents = wholeCents(stated ?? (sumCents(components, ({ cents }) => cents) || beyondLines));
   return { subtotalCents: wholeCents(metadata.subtotal_cents) || wholeCents(total - taxCents), taxCents, components };
+}
+
+/** Taken off the lines as a whole: without it they would come to more than the total. */
+export const receiptDiscountCents = (transaction: ReceiptTransaction): number =>
+  wholeCents(transaction.discount_cents ?? metadataOf(transaction).coupon_discount_cents);
+
+/** What the sale did to the customer's account, and what they saved by their partner's prices and coupon. */
+export function receiptNoteLines(transaction: ReceiptTransaction, money: (cents: number) => string): string[] {
+  const savedCents = receiptDiscountCents(transaction) + bookSavingsCents(transaction.items);
+  const isSale = transaction.total_amount_cents > 0;
+  return [
+    ...(isSale && savedCents > 0 ? [`You saved ${money(savedCents)}`] : []),
+    ...buildReceiptAccountNoteLines(transaction, money),
+  ];
 }
 
 const DELIVERY_LABELS = new Map<unknown, string>([

@@ -108,10 +108,28 @@ it.each(TEMPLATES)('no text of a sale gives the printer a command, or the %s pag
   expect(hostile.html + hostile.a4).not.toMatch(/<u>/i);
 });
 
+/** At 73.60 in place of 80.00, and a coupon for the rest of 17.5 %. */
+const MEMBER_SALE: Partial<ReceiptTransaction> = {
+  items: [
+    {
+      product_id: 'rice',
+      product_name: 'Rice',
+      quantity: 2,
+      unit_price_cents: 7360,
+      subtotal_cents: 14_720,
+      price_source: 'price_book',
+      public_unit_price_cents: 8000,
+    },
+  ],
+  metadata: { coupon_discount_cents: 1520 },
+};
+
 it.each<[string, Partial<ReceiptTransaction>, string]>([
   ['what is taken along as a sale', { metadata: { fulfillmentStatus: 'delivered' } }, 'SALES RECEIPT'],
   ['what is still to go out as an order', { metadata: { fulfillment_status: 'placed' } }, 'ORDER RECEIPT'],
   ['a tax without parts', { tax_breakdown: null }, 'Subtotal: GH₵112.00\nTax: GH₵20.00\n='],
+  ['a coupon', MEMBER_SALE, 'Discount: -GH₵15.20\nSubtotal: GH₵112.00'],
+  ['what a member saved', MEMBER_SALE, 'CASH\nYou saved GH₵28.00\n'],
   [
     'a fee that the shop collects',
     { metadata: { shippingCents: 500, deliverySettlement: 'store_collect', customerPaysStoreCents: 13_700 } },

@@ -36,6 +36,10 @@ export interface ReceiptLineItem {
   selected_uom_abbreviation?: MaybeText;
   unit_price_cents: number;
   subtotal_cents: number;
+  /** "price_book" for a partner's price. */
+  price_source?: MaybeText;
+  /** What everybody else pays. */
+  public_unit_price_cents?: number | null;
   returned_quantity?: number | null;
   sku?: MaybeText;
   barcode?: MaybeText;
@@ -53,6 +57,8 @@ export interface ReceiptTransaction {
   total_amount_cents: number;
   subtotal_cents?: number | null;
   tax_cents?: number | null;
+  /** What a coupon took off the lines. A sale that was just made has it in its metadata. */
+  discount_cents?: number | null;
   tax_breakdown?: TaxBreakdownSnapshot | null;
   payment_method: string;
   payment_reference?: MaybeText;

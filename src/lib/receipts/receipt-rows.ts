@@ -2,11 +2,18 @@ import { formatCurrencyInFull } from '@/lib/money';
 import { formatObservedQuantity } from '@/lib/quantities';
 import { readRecord } from '@/lib/values/server-row';
 import { trimmedText } from '@/lib/values/words';
-import { buildReceiptTaxSummary, receiptCash, receiptGrandTotal, receiptTenderAmounts } from './figures';
+import {
+  buildReceiptTaxSummary,
+  receiptCash,
+  receiptDiscountCents,
+  receiptGrandTotal,
+  receiptNoteLines,
+  receiptTenderAmounts,
+} from './figures';
 import { receiptPaymentMethodDisplay } from './ledger-tenders';
 import { formatChequeClearanceStatus } from './payment-labels';
 import type { ReceiptLineItem, ReceiptTransaction } from './receipt-data';
-import { buildReceiptAccountNoteLines, metadataOf } from './receipt-rules';
+import { metadataOf } from './receipt-rules';
 
 // A receipt in words, for the screen and the A4 page.
 
@@ -36,10 +43,12 @@ export function describeReceiptMoney(transaction: ReceiptTransaction, currencyCo
   const taxes = components.length > 0 ? components : [{ name: 'Tax', cents: taxCents }];
   const { delivery, cents: totalCents } = receiptGrandTotal(transaction);
   const { receivedCents, changeCents } = receiptCash(transaction);
+  const discountCents = receiptDiscountCents(transaction);
   const clearance = formatChequeClearanceStatus(transaction);
   const accountNote = trimmedText(metadataOf(transaction).accountReceiptNote);
   return {
     totals: present([
+      discountCents > 0 && amountRow('Discount', -discountCents),
       (taxCents > 0 || delivery !== null) && amountRow('Subtotal', subtotalCents),
       ...taxes.map(({ name, cents }) => cents > 0 && amountRow(name, cents)),
       delivery && amountRow(delivery.label, delivery.cents),
@@ -53,6 +62,6 @@ export function describeReceiptMoney(transaction: ReceiptTransaction, currencyCo
       changeCents > 0 && amountRow('Change', changeCents),
       transaction.payment_reference ? ['Reference', transaction.payment_reference] : null,
     ]),
-    notes: [...buildReceiptAccountNoteLines(transaction, money), ...(accountNote?.split('\n') ?? [])],
+    notes: [...receiptNoteLines(transaction, money), ...(accountNote?.split('\n') ?? [])],
   };
 }

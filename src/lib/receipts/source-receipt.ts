@@ -27,9 +27,10 @@ export function mapSaleDetailToTransaction(detail: SaleDetail): ReceiptTransacti
     total_amount_cents: detail.totalCents,
     subtotal_cents: detail.subtotalCents,
     tax_cents: detail.taxCents,
+    discount_cents: detail.discountCents,
     payment_method: detail.paymentMethod ?? '',
     status: SETTLED.test(wordOf(detail.paymentStatus)) ? 'completed' : 'pending',
-    items: detail.items.map((line) => ({
+    items: detail.items.map((line, at) => ({
       product_id: line.productId ?? '',
       product_name: line.productName,
       quantity: line.selectedQuantity,
@@ -41,7 +42,10 @@ export function mapSaleDetailToTransaction(detail: SaleDetail): ReceiptTransacti
       selected_uom_abbreviation: line.selectedUomAbbreviation,
       unit_price_cents: line.unitPriceCents,
       subtotal_cents: line.subtotalCents,
+      price_source: detail.itemRows[at]?.price_source,
+      public_unit_price_cents: detail.itemRows[at]?.public_unit_price_cents,
       returned_quantity: line.returnedQuantity,
+      metadata: line.metadata,
     })),
     metadata: metadata.type === 'return' ? { ...metadata, receiptType: 'return' } : metadata,
   };

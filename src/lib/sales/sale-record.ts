@@ -219,6 +219,8 @@ export interface SaleItemRow {
   unit_price_cents: Count;
   subtotal_cents: Count;
   tax_cents: Count;
+  price_source: Text;
+  public_unit_price_cents: Count;
   fulfilled_selected_quantity: Count;
   unavailable_selected_quantity: Count;
   short_reason: Text;

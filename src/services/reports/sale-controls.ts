@@ -32,6 +32,8 @@ export interface JobException {
   unapproved_prices?: readonly (string | null)[];
   /** What a coupon took off, though it gives less. */
   wrong_coupon_cents?: number | null;
+  /** What a coupon took off that other tills had used up meanwhile. */
+  used_up_coupon_cents?: number | null;
   person_name: string | null;
 }
 

@@ -105,7 +105,7 @@ it('lets people in by a link: as many as it says, each once, and only whom the s
   await expect(visitor.get(path)).rejects.toMatchObject({ status: 409 });
 });
 
-it('gives a member the better of coupon and partner’s price, and the last use closes the coupon', async () => {
+it('gives a member the better of coupon and partner’s price, and counts each use of the coupon', async () => {
   await giveBook();
   await owner.post(`${at}/${inn.id}/members`, { customer_id: customerId });
   const coupon = { code: 'TERM15', percent_off: 15, max_redemptions: 1 };
@@ -118,11 +118,13 @@ it('gives a member the better of coupon and partner’s price, and the last use 
   const { data } = await preview('TERM15');
   // 76.50 is 15 % off 90.00.
   expect(data.coupon.discount_cents).toBe(2 * 4140 - 7650);
+  // Another till asks for the last use too, before either has sold.
+  const { data: elsewhere } = await preview('TERM15');
 
-  const sell = async (discount_cents: number) => {
+  const sell = async (discount_cents: number, offer = data) => {
     const id = randomUUID();
     const total_cents = 2 * 4140 - discount_cents;
-    const metadata = { ...data, coupon_code: 'TERM15', coupon_discount_cents: discount_cents };
+    const metadata = { ...offer, coupon_code: 'TERM15', coupon_discount_cents: discount_cents };
     const sale = {
       id,
       store_id: storeId,
@@ -146,11 +148,17 @@ it('gives a member the better of coupon and partner’s price, and the last use 
     status: 422,
     body: { error: 'This coupon has been used up.' },
   });
+  const late = await sell(630, elsewhere);
   const greedy = await sell(5000);
-  expect(server.store.all('job_exceptions')).toMatchObject([{ id: greedy, wrong_coupon_cents: 5000 }]);
+  expect(server.store.all('job_exceptions')).toMatchObject([
+    { id: late, used_up_coupon_cents: 630, wrong_coupon_cents: null },
+    { id: greedy, wrong_coupon_cents: 5000 },
+  ]);
+  const { coupons } = (await owner.get(`${at}/${inn.id}/coupons`)).data;
+  expect(coupons).toMatchObject([{ code: 'TERM15', redemption_count: 3 }, { code: 'LITTLE' }]);
 
   const report = await owner.get(`${at}/sales/report?partner_id=${inn.id}&all_dates=1`);
-  expect(report.data).toMatchObject({ count: 2, gross_cents: 18_000, savings_cents: 2 * 720 + 630 + 5000 });
+  expect(report.data).toMatchObject({ count: 3, gross_cents: 27_000, savings_cents: 3 * 720 + 2 * 630 + 5000 });
 });
 
 it('shows what the till asks: the outlet’s own price, and the book’s', async () => {

@@ -1,6 +1,6 @@
 import { businessDateInTimezone } from '../../../../src/lib/dates/store-timezone';
-import { lineTotalCents } from '../../../../src/lib/money/line-total';
 import { formatShortOrderReference } from '../../../../src/lib/orders/order-texts';
+import { bookSavingsCents } from '../../../../src/lib/pricing/book-savings';
 import { isVoided, saleRowIsReturn } from '../../../../src/lib/reports/sale-rules';
 import { atNamedOutlet, ownRow } from '../../../auth/access';
 import { partnersOf } from '../../../books/customers/partners';
@@ -23,16 +23,10 @@ const isOrder = (sale: Row) =>
 export function partnerReportCalls(routes: Router, services: Services): void {
   const { store } = services;
 
-  /** As the receipt has it: lines below the public price, and the coupon. */
+  /** As the receipt says it: what the coupon took off, and the partner's prices. */
   const savingsOf = (sale: Row) =>
     cents(sale.discount_cents) +
-    store
-      .having('sale_items', 'sale_id', sale.id)
-      .filter((line) => !line.deleted_at && line.price_source === 'price_book')
-      .reduce((sum, line) => {
-        const everybody = lineTotalCents(cents(line.public_unit_price_cents), Number(line.quantity ?? 0));
-        return sum + Math.max(0, everybody - cents(line.subtotal_cents));
-      }, 0);
+    bookSavingsCents(store.having('sale_items', 'sale_id', sale.id).filter((line) => !line.deleted_at));
 
   function find(call: Call, kind: 'sales' | 'orders') {
     const { store: outlet } = atNamedOutlet(services, call, 'partners:read');

@@ -39,7 +39,10 @@ export function CustomerQuickSelect(props: CustomerQuickSelectProps) {
   );
 }
 
-/** The customers that match, with balances that follow the ledger while the rows stay in their places. */
+/**
+ * The customers that match, with balances that follow the ledger while the rows stay in their places. Somebody who was
+ * just added elsewhere appears where nobody matched before.
+ */
 function useMatches(storeId: string, query: string) {
   const userId = useAuthStore((auth) => auth.user?.id);
   const { role } = usePermission(storeId);
@@ -56,11 +59,17 @@ function useMatches(storeId: string, query: string) {
   }, [storeId, query, userId, role]);
 
   useEffect(() => {
-    if (!found?.rows.length) return;
+    if (!found) return;
     let timer: ReturnType<typeof setTimeout> | undefined;
     const redraw = async () => {
-      const fresh = await customerService.getCustomerBalanceSnapshots(found.rows.map(({ id }) => id));
-      const rows = found.rows.map((row) => ({ ...row, ...fresh.find(({ id }) => id === row.id) }));
+      const refreshed = async () => {
+        const fresh = await customerService.getCustomerBalanceSnapshots(found.rows.map(({ id }) => id));
+        return found.rows.map((row) => ({ ...row, ...fresh.find(({ id }) => id === row.id) }));
+      };
+      const rows =
+        found.rows.length > 0
+          ? await refreshed()
+          : await customerService.quickSearch(storeId, found.query, customerDueListScopeForMembership(userId, role));
       setFound((shown) => (shown === found ? { ...found, rows } : shown));
     };
     const stop = localDataEvents.subscribe(({ tables }) => {
@@ -75,7 +84,7 @@ function useMatches(storeId: string, query: string) {
       stop();
       clearTimeout(timer);
     };
-  }, [found]);
+  }, [found, storeId, userId, role]);
   return found;
 }
 

@@ -1,8 +1,7 @@
 import { StyleSheet, View } from 'react-native';
-import { FilterChip } from '@/components/kit';
 import { getCurrencySymbol } from '@/lib/money';
 import type { OutletForm } from '@/lib/organisation/outlet-form';
-import { Field } from './fields';
+import { Field, HubChip } from './fields';
 
 const MODES = [
   { mode: 'manual', label: 'Manual' },
@@ -22,7 +21,7 @@ export function DeliveryPricing({ form, onChange }: DeliveryPricingProps) {
     <>
       <View style={styles.chips}>
         {MODES.map(({ mode, label }) => (
-          <FilterChip
+          <HubChip
             key={mode}
             label={label}
             selected={form.deliveryMode === mode}

@@ -5,7 +5,9 @@ import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { DemoInput, DemoLabel, demoHub } from '@/components/organisation/form';
-import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
+import { OPACITY, TOUCH_TARGET, touchSlop } from '@/theme/interaction';
+
+const CHIP_HEIGHT = 36;
 
 interface FieldProps extends Omit<TextInputProps, 'style'> {
   label: string;
@@ -75,6 +77,32 @@ export const ChoiceGroup = ({ label, children }: { label: string; children: Reac
   </View>
 );
 
+interface HubChipProps {
+  label: string;
+  selected?: boolean;
+  disabled?: boolean;
+  onPress: () => void;
+}
+
+/** The kit's chip follows the device's theme, and would stand dark on these cards, as if it were chosen. */
+export const HubChip = ({ label, selected = false, disabled = false, onPress }: HubChipProps) => (
+  <Pressable
+    role="button"
+    accessibilityState={{ selected, disabled }}
+    disabled={disabled}
+    hitSlop={touchSlop(CHIP_HEIGHT)}
+    onPress={onPress}
+    style={({ pressed }) => [
+      styles.chip,
+      selected && styles.chosenChip,
+      pressed && styles.pressed,
+      disabled && styles.disabled,
+    ]}
+  >
+    <Text style={[styles.chipLabel, selected && styles.chosenLabel]}>{label}</Text>
+  </Pressable>
+);
+
 interface QuietButtonProps {
   label: string;
   onPress: () => void;
@@ -135,6 +163,18 @@ const styles = StyleSheet.create({
   checkedTitle: { color: demoHub.brand700 },
   pressed: { opacity: OPACITY.pressed },
   disabled: { opacity: OPACITY.disabled },
+  chip: {
+    justifyContent: 'center',
+    minHeight: CHIP_HEIGHT,
+    paddingHorizontal: 14,
+    borderWidth: 1,
+    borderColor: demoHub.slate300,
+    borderRadius: CHIP_HEIGHT / 2,
+    backgroundColor: demoHub.white,
+  },
+  chosenChip: { borderColor: demoHub.brand600, backgroundColor: demoHub.brand600 },
+  chipLabel: { fontSize: 13, fontWeight: '600', color: demoHub.slate700 },
+  chosenLabel: { color: demoHub.white },
   quiet: {
     alignSelf: 'flex-start',
     justifyContent: 'center',

@@ -125,13 +125,20 @@ interface CouponRowProps {
 
 function CouponRow({ coupon, canManage, busy, onDetach }: CouponRowProps) {
   const { code, percent_off, is_active, max_redemptions, redemption_count, ends_at } = coupon;
+  const colors = useThemeColor();
   const used = max_redemptions === null ? `${redemption_count} used` : `${redemption_count} of ${max_redemptions} used`;
+  const isOverused = max_redemptions !== null && redemption_count > max_redemptions;
   return (
     <View style={styles.row}>
       <View style={styles.words}>
         <Label>{code}</Label>
         <Hint>{`${percent_off}% off · ${is_active ? 'On' : 'Off'} · best of coupon or partner book price`}</Hint>
         <Hint>{ends_at ? `${used} · until ${formatStoreDate(ends_at)}` : used}</Hint>
+        {isOverused ? (
+          <Hint style={{ color: colors.warningStrong }}>
+            Used more often than it allows. The report “Sold without the right” lists these sales.
+          </Hint>
+        ) : null}
       </View>
       {canManage ? (
         <Button variant="outline" size="sm" title="Remove from partner" disabled={busy} onPress={onDetach} />

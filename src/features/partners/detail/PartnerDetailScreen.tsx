@@ -9,6 +9,7 @@ import { Hint, Label } from '@/components/kit/Words';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { showError } from '@/components/overlays/alerts';
 import type { PageHeaderAction } from '@/components/report/page-header-actions';
+import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { partnerBookOutletWarning, partnerBookSummary } from '@/lib/customers/partners/books';
 import { type PartnerRecord, partnerErrorMessage } from '@/lib/customers/partners/record';
 import { getPartner, setPartnerAtOutlet } from '@/services/customers/partners';
@@ -130,12 +131,16 @@ interface OutletCardProps {
 function OutletCard({ partner, names, onSaved, onOpenBook }: OutletCardProps) {
   const { storeId, storeName, canUpdate } = useOpenScope();
   const warning = partnerBookOutletWarning(partner);
-  const setActive = (isActive: boolean) => {
+  // Two answers that overtake each other would leave the switch where the server doesn't have it.
+  const [, run] = useOneAtATime();
+  const setActive = async (isActive: boolean) => {
     onSaved({ ...partner, active_at_outlet: isActive });
-    setPartnerAtOutlet(storeId, partner.id, isActive).then(onSaved, (error) => {
+    try {
+      onSaved(await setPartnerAtOutlet(storeId, partner.id, isActive));
+    } catch (error) {
       onSaved(partner);
       showError('Partner', partnerErrorMessage(error, 'Could not change this partner. Try again.'));
-    });
+    }
   };
   const here = `Active at ${storeName ?? 'this outlet'}`;
   return (
@@ -146,7 +151,11 @@ function OutletCard({ partner, names, onSaved, onOpenBook }: OutletCardProps) {
         </Banner>
       )}
       {partner.is_active && canUpdate ? (
-        <SwitchRow label={here} value={partner.active_at_outlet} onChange={setActive} />
+        <SwitchRow
+          label={here}
+          value={partner.active_at_outlet}
+          onChange={(isActive) => void run(() => setActive(isActive))}
+        />
       ) : null}
       {partner.is_active && !canUpdate ? <Label>{partner.active_at_outlet ? here : 'Switched off here'}</Label> : null}
       <LinkRow icon="pricetag-outline" label={partnerBookSummary(partner, names)} onPress={onOpenBook} />

@@ -3,6 +3,7 @@ import { FlatList, StyleSheet, View } from 'react-native';
 import { CrmListDivider, CrmQueueRow } from '@/components/crm';
 import { Loaded } from '@/components/data';
 import { useChangedList } from '@/components/data/use-changed-list';
+import { DocumentPrintButton } from '@/components/documents/DocumentPrintButton';
 import { Button, EmptyState, StatusBadge } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint } from '@/components/kit/Words';
@@ -10,6 +11,7 @@ import { confirm } from '@/components/overlays/alerts';
 import { showToast } from '@/components/overlays/toast';
 import { DetailCard, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { buildInvitePosterHtml, invitePosterTitle } from '@/lib/customers/partners/invite-poster';
 import { INVITE_STATUS_LABELS, inviteSummary } from '@/lib/customers/partners/invites';
 import { partnerErrorMessage, sortPartnersForList } from '@/lib/customers/partners/record';
 import { copyText } from '@/platform/clipboard';
@@ -129,7 +131,7 @@ interface InviteDetailProps {
 }
 
 function InviteDetail({ invite, mayChange, onChanged }: InviteDetailProps) {
-  const { storeId } = useOpenScope();
+  const { storeId, storeName } = useOpenScope();
   const [isBusy, run] = useOneAtATime();
   const isActive = invite.status === 'active';
 
@@ -166,6 +168,15 @@ function InviteDetail({ invite, mayChange, onChanged }: InviteDetailProps) {
             <View style={styles.actions}>
               <Button variant="outline" title="Copy link" onPress={() => void copy()} />
               <Button variant="outline" title="Share" onPress={() => void share()} />
+              <DocumentPrintButton
+                kind="report"
+                label="Print"
+                job={{
+                  title: invitePosterTitle(invite),
+                  noun: 'Invitation',
+                  buildA4: () => buildInvitePosterHtml(invite, storeName),
+                }}
+              />
             </View>
           </>
         ) : (

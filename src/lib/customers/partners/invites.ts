@@ -24,10 +24,16 @@ interface InviteFacts {
 
 const DAY = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', year: 'numeric' });
 
+/** Null for none, and for one that can't be read. */
+export function inviteExpiryDay(expiresAt: string | null): string | null {
+  const time = Date.parse(expiresAt ?? '');
+  return Number.isNaN(time) ? null : DAY.format(time);
+}
+
 function expiryText({ expires_at, status }: InviteFacts): string | null {
   if (!expires_at) return 'no expiry';
-  const time = Date.parse(expires_at);
-  return Number.isNaN(time) ? null : `${status === 'expired' ? 'expired' : 'expires'} ${DAY.format(time)}`;
+  const day = inviteExpiryDay(expires_at);
+  return day && `${status === 'expired' ? 'expired' : 'expires'} ${day}`;
 }
 
 export const inviteSummary = (invite: InviteFacts): string =>

@@ -3,11 +3,11 @@ import type { FiscalEvent } from '@/lib/fiscal/event';
 import type { FiscalMode, FiscalSeller } from '@/lib/fiscal/mode';
 import { type EvatReceiptView, formatEvatPlainText, splitEvatLine } from '@/lib/fiscal/receipt-view';
 import { sumCents } from '@/lib/sales/cents';
-import { receiptCash, receiptTenderAmounts, taxBreakdownOf } from '../figures';
+import { receiptCash, receiptDiscountCents, receiptNoteLines, receiptTenderAmounts, taxBreakdownOf } from '../figures';
 import { receiptPaymentMethodDisplay } from '../ledger-tenders';
 import { formatChequeClearanceStatus } from '../payment-labels';
 import type { ReceiptAppInfo, ReceiptCustomerInfo, ReceiptData, ReceiptTransaction } from '../receipt-data';
-import { buildReceiptAccountNoteLines, RECEIPT_APP_NAME, WALK_IN_RECEIPT_NAME } from '../receipt-rules';
+import { RECEIPT_APP_NAME, WALK_IN_RECEIPT_NAME } from '../receipt-rules';
 import type { MaybeLine, Paper } from './paper';
 
 export type ReceiptTemplate = 'standard' | 'compact' | 'detailed' | 'kitchen' | 'merchant';
@@ -81,6 +81,11 @@ export const formatReceiptTypeSection = ({ paper, data }: Slip): string =>
 export const taxCentsOf = ({ transaction, items }: ReceiptData): number =>
   transaction.tax_cents ?? Math.max(0, transaction.total_amount_cents - sumCents(items, (item) => item.subtotal_cents));
 
+export function formatDiscountLine({ paper, data }: Slip): string {
+  const cents = receiptDiscountCents(data.transaction);
+  return cents > 0 ? paper.amountLine('Discount:', -cents) : '';
+}
+
 export function formatTaxLines({ paper, data }: Slip, singleName = 'Tax'): string {
   const breakdown = taxBreakdownOf(data.transaction);
   const taxes = breakdown.length > 0 ? breakdown : [{ name: singleName, cents: taxCentsOf(data) }];
@@ -88,7 +93,7 @@ export function formatTaxLines({ paper, data }: Slip, singleName = 'Tax'): strin
 }
 
 export const formatAccountNoteLines = (paper: Paper, transaction: ReceiptTransaction): string =>
-  paper.wrapped(...buildReceiptAccountNoteLines(transaction, paper.money));
+  paper.wrapped(...receiptNoteLines(transaction, paper.money));
 
 export function formatPaymentInfo(paper: Paper, transaction: ReceiptTransaction): string {
   const clearance = formatChequeClearanceStatus(transaction);

@@ -1,4 +1,5 @@
 import { apiClient } from '@/services/api';
+import { requestSync } from '@/services/local-write';
 
 /** All that is about an outlet's partners lies below it. */
 export const partnersPath = (storeId: string, ...parts: readonly string[]): string =>
@@ -13,8 +14,13 @@ type Answer<T> = { data: T };
 
 export const readData = async <T>(path: string): Promise<T> => (await apiClient.get<Answer<T>>(path)).data;
 
-export const sendData = async <T>(
+/** What it changes is the server's, and comes to this till as to any other. */
+export async function sendData<T>(
   method: 'post' | 'put' | 'patch' | 'delete',
   path: string,
   body?: unknown,
-): Promise<T> => (await apiClient[method]<Answer<T>>(path, body)).data;
+): Promise<T> {
+  const { data } = await apiClient[method]<Answer<T>>(path, body);
+  requestSync();
+  return data;
+}

@@ -20,6 +20,8 @@ const lineOf = (row: SaleItemRow): ReceiptLineItem => ({
   selected_uom_name: row.selected_uom_name || undefined,
   unit_price_cents: row.unit_price_cents ?? 0,
   subtotal_cents: row.subtotal_cents ?? 0,
+  price_source: row.price_source,
+  public_unit_price_cents: row.public_unit_price_cents,
 });
 
 /** The receipt of a finished sale, from its rows. Null when the sale is gone. */
@@ -43,6 +45,7 @@ export async function saleToReceiptData(saleId: string, outlet: ReceiptOutlet): 
     cashier_name: sale.cashier_name || undefined,
     transaction_date: sale.placed_iso ?? Date.now(),
     tax_cents: sale.tax_cents ?? 0,
+    discount_cents: sale.discount_cents,
     total_amount_cents: sale.total_cents ?? 0,
     payment_method: sale.payment_method || 'cash',
     status: 'completed',

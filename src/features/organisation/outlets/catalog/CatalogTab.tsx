@@ -1,5 +1,4 @@
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
-import { FilterChip } from '@/components/kit';
 import { DemoCard, DemoInput, DemoSectionHeader, demoHub } from '@/components/organisation/form';
 import { catalogPreviewNotice, EMPTY_CATALOG_PREVIEW } from '@/lib/organisation/catalog-preview';
 import { formatCatalogProductCount } from '@/lib/organisation/product-counts';
@@ -7,7 +6,7 @@ import { canResetOutletProducts } from '@/lib/organisation/product-reset';
 import { formatCount } from '@/lib/text/count';
 import { FOCUS_ROOM } from '@/theme/interaction';
 import type { OutletEditor } from '../editor';
-import { CardGrid, Choice, ChoiceGroup, GridCell, Hint, NotRead, QuietButton, SetupLink } from '../fields';
+import { CardGrid, Choice, ChoiceGroup, GridCell, Hint, HubChip, NotRead, QuietButton, SetupLink } from '../fields';
 import { OutletCategoriesSection } from './OutletCategoriesSection';
 import { OutletProductResetSection } from './OutletProductResetSection';
 import type { Listings } from './use-listings';
@@ -109,9 +108,9 @@ function ListHead({ listings, canEdit, notice }: { listings: Listings; canEdit: 
             style={styles.strip}
             contentContainerStyle={styles.chips}
           >
-            <FilterChip label="All" selected={categoryId === null} onPress={() => setCategoryId(null)} />
+            <HubChip label="All" selected={categoryId === null} onPress={() => setCategoryId(null)} />
             {categories.map(({ id, name }) => (
-              <FilterChip key={id} label={name} selected={categoryId === id} onPress={() => setCategoryId(id)} />
+              <HubChip key={id} label={name} selected={categoryId === id} onPress={() => setCategoryId(id)} />
             ))}
           </ScrollView>
         ) : null}

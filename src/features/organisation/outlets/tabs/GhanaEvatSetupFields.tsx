@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
-import { FilterChip } from '@/components/kit';
 import { DemoCard, DemoLabel, DemoSectionHeader, DemoStatusPill } from '@/components/organisation/form';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { FISCAL_MODES, type FiscalMode } from '@/lib/fiscal/mode';
@@ -9,7 +8,7 @@ import { applyGraSandboxSampleToForm, showGraSandboxTestDetailsButton } from '@/
 import type { OutletForm } from '@/lib/organisation/outlet-form';
 import { GHANA_LEGAL_NAME_MAX, type GhanaEvatStatus } from '@/lib/tax/evat-settings';
 import { fetchGraSandboxSampleDetails, fiscalApiError } from '@/services/printing/fiscal';
-import { Field, Hint, QuietButton } from '../fields';
+import { Field, Hint, HubChip, QuietButton } from '../fields';
 
 const MODE_LABELS: Record<FiscalMode, string> = { simulator: 'Simulator', sandbox: 'GRA sandbox', live: 'Live' };
 const MODE_HINTS: Record<FiscalMode, string> = {
@@ -59,7 +58,7 @@ export function GhanaEvatSetupFields({ form, change, storeId, canUpdate, ...test
       <DemoLabel>Mode</DemoLabel>
       <View style={styles.chips}>
         {FISCAL_MODES.map((mode) => (
-          <FilterChip
+          <HubChip
             key={mode}
             label={MODE_LABELS[mode]}
             selected={form.fiscalMode === mode}
@@ -108,13 +107,13 @@ export function GhanaEvatSetupFields({ form, change, storeId, canUpdate, ...test
           ) : null}
           <DemoLabel>Stamping server</DemoLabel>
           <View style={styles.chips}>
-            <FilterChip
+            <HubChip
               label="Cloud"
               selected={form.fiscalServerTarget === 'cloud'}
               disabled={!editable}
               onPress={() => change({ fiscalServerTarget: 'cloud' })}
             />
-            <FilterChip
+            <HubChip
               label="On site"
               selected={form.fiscalServerTarget === 'onsite'}
               disabled={!editable}

@@ -2,7 +2,6 @@ import { router } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
-import { FilterChip } from '@/components/kit';
 import { DemoCard, DemoSectionHeader, demoHub } from '@/components/organisation/form';
 import { showError, showInfo } from '@/components/overlays/alerts';
 import { assignedBookOf, partnerBookOutletWarning, partnerBookSummary } from '@/lib/customers/partners/books';
@@ -10,7 +9,7 @@ import { type PartnerRecord, partnerErrorMessage, sortPartnersForList } from '@/
 import { listPriceBooks, type PriceBookRecord } from '@/services/catalog/price-books';
 import { listPartners, setPartnerOutletBook } from '@/services/customers/partners';
 import type { OutletEditor } from '../editor';
-import { Amber, Hint, QuietButton, Strong } from '../fields';
+import { Amber, Hint, HubChip, QuietButton, Strong } from '../fields';
 
 /** What the outlet's partners buy by, partner by partner. Each choice is saved by itself. */
 export function PartnershipTab({ editor }: { editor: OutletEditor }) {
@@ -96,7 +95,8 @@ function OutletPartnershipTab(props: OutletPartnershipTabProps) {
   async function save(partner: PartnerRecord, bookId: string | null) {
     setSavingId(partner.id);
     try {
-      await setPartnerOutletBook(storeId, partner.id, bookId);
+      const changed = await setPartnerOutletBook(storeId, partner.id, bookId);
+      setPartners((rows) => rows.map((row) => (row.id === changed.id ? changed : row)));
       setPending(({ [partner.id]: _saved, ...others }) => others);
       showInfo('Price book saved', 'Tills pick up the new book on their next sync.');
       setPartners(await readTopPartners(storeId));
@@ -120,14 +120,14 @@ function OutletPartnershipTab(props: OutletPartnershipTabProps) {
         <Hint>{partnerBookSummary(here, names)}</Hint>
         {warning ? <Amber>{warning}</Amber> : null}
         <View role="group" aria-label={`Price book of ${partner.name}`} style={styles.chips}>
-          <FilterChip
+          <HubChip
             label="No book"
             selected={chosen === null}
             disabled={!canAssignPartners}
             onPress={() => choose(null)}
           />
           {choices.map(({ id, name, is_active }) => (
-            <FilterChip
+            <HubChip
               key={id}
               label={is_active ? name : `${name} (inactive)`}
               selected={chosen === id}

@@ -1,5 +1,4 @@
 import { StyleSheet, View } from 'react-native';
-import { FilterChip } from '@/components/kit';
 import { MerchantStatusPill } from '@/components/organisation/chrome/MerchantStatusPill';
 import { DemoCard, DemoLabel, DemoSectionHeader, DemoToggleRow } from '@/components/organisation/form';
 import { getCurrencySymbol } from '@/lib/money';
@@ -11,7 +10,7 @@ import {
   payoutNumberStatusView,
 } from '@/lib/organisation/payout-status';
 import type { OutletEditor } from '../editor';
-import { CardGrid, Field, GridCell, Hint, NotRead } from '../fields';
+import { CardGrid, Field, GridCell, Hint, HubChip, NotRead } from '../fields';
 
 const NETWORKS = [
   { id: 'mtn-gh', label: 'MTN' },
@@ -126,7 +125,7 @@ export function PayoutNumber({ editor: { form, saved, change, isRead, reload, ri
           <DemoLabel>Network</DemoLabel>
           <View style={styles.chips}>
             {NETWORKS.map(({ id, label }) => (
-              <FilterChip
+              <HubChip
                 key={id}
                 label={label}
                 selected={form.payoutNetwork === id}

@@ -1,9 +1,8 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { FilterChip } from '@/components/kit';
 import { DemoCard, DemoInput, DemoSectionHeader, DemoToggleRow } from '@/components/organisation/form';
 import type { OutletEditor } from '../editor';
-import { CardGrid, GridCell, Hint, NotRead, SetupLink } from '../fields';
+import { CardGrid, GridCell, Hint, HubChip, NotRead, SetupLink } from '../fields';
 import { toggled } from './WarehousesTab';
 
 /** So many are read at a glance. */
@@ -43,7 +42,7 @@ export function SuppliersTab({ editor: { edited, set, isRead, reload, library } 
   const off = found.filter(({ id }) => !isOn(id)).map(({ id }) => id);
   const onShown = found.filter(({ id }) => isOn(id)).map(({ id }) => id);
   const chip = (key: Shown, label: string) => (
-    <FilterChip key={key} label={label} selected={shown === key} onPress={() => setShown(key)} />
+    <HubChip key={key} label={label} selected={shown === key} onPress={() => setShown(key)} />
   );
 
   return (
@@ -69,13 +68,13 @@ export function SuppliersTab({ editor: { edited, set, isRead, reload, library } 
                   {chip('on', `On (${on})`)}
                   {chip('off', `Off (${suppliers.length - on})`)}
                   {off.length > 0 ? (
-                    <FilterChip
+                    <HubChip
                       label={`Turn on ${off.length} shown`}
                       onPress={() => set({ supplierIds: [...edited.supplierIds, ...off] })}
                     />
                   ) : null}
                   {onShown.length > 0 ? (
-                    <FilterChip
+                    <HubChip
                       label={`Turn off ${onShown.length} shown`}
                       onPress={() => set({ supplierIds: edited.supplierIds.filter((id) => !onShown.includes(id)) })}
                     />
