@@ -5,8 +5,8 @@ import { undoStep1 } from '@/lib/sales/undo/steps';
 import { updateCustomer } from '@/services/customers/update';
 import { collectCodPayment } from '@/services/orders/payment';
 import { commitShortPick } from '@/services/orders/short-pick';
-import { markOrderDelivered } from '@/services/orders/stages';
-import { listCustomerDebtLines } from '@/services/receivables';
+import { changeOrderStage, markOrderDelivered } from '@/services/orders/stages';
+import { listCustomerDebtLines, recordCustomerSettlement } from '@/services/receivables';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
@@ -199,6 +199,30 @@ describe('two tills that decide about one order without hearing of each other', 
       },
     );
     expect(shown).toEqual({ balance: 0, cocoa: 22, unsent: [] });
+  });
+
+  it('take out what is supplied, though one packs all of it before hearing of a short pick', async () => {
+    const id = await book('cash');
+    const shown = await inTurn(
+      async () => {
+        const itemId = String((await readRow('sale_items', `sale_id = '${id}'`))?.id);
+        const lines = [{ itemId, fulfilledSelectedQuantity: 1 }];
+        await commitShortPick({ storeId, saleId: id, lines, marketplace: false, online: false });
+      },
+      () => changeOrderStage({ ...{ saleId: id, storeId, actorId: cashier.id }, isPos: true, stage: 'packed' }),
+    );
+    expect(shown).toEqual({ balance: 0, cocoa: 23, unsent: [] });
+  });
+
+  it('take its money at the door once, though one of them knew of a payment', async () => {
+    const id = await book('cod');
+    const collect = () => collectCodPayment({ storeId, saleId: id, isPos: true, tender: 'cash' });
+    const money = { amountCents: 500, type: 'payment' } as const;
+    const shown = await inTurn(collect, async () => {
+      await recordCustomerSettlement({ storeId, customerId, recordedBy: cashier.id, money, idempotencyKey: 'early' });
+      await collect();
+    });
+    expect(shown).toEqual({ balance: -500, cocoa: 24, unsent: [] });
   });
 
   it('have the goods back once when both void it', async () => {

@@ -94,6 +94,17 @@ export function resendSupply(write: Writer, store: Store, sale: Row): void {
 export const wentOutInFull = (store: Store, sale: Row, quote: ShortPickQuote): boolean =>
   unsuppliedGoods(store, sale, quote).length > 0;
 
+/** Whoever packed goods after the decision may not have heard of it, and taken all that was ordered. */
+export function keepToSupply(write: Writer, store: Store, saleId: string): void {
+  const sale = store.get('sales', saleId);
+  if (!sale || !store.get(DECISIONS, saleId)) return;
+  const supply = linesOf(store, sale).map((line) => ({
+    itemId: String(line.id),
+    fulfilledSelectedQuantity: Number(line.fulfilled_selected_quantity),
+  }));
+  putBackUnsupplied(write, store, sale, quoteSupply(store, sale, supply));
+}
+
 /** The marketplace takes an order's stock when it is placed. What doesn't go out has never left. */
 const putBackUnsupplied = (write: Writer, store: Store, sale: Row, quote: ShortPickQuote): void =>
   moveSaleStock(write, store, sale, unsuppliedGoods(store, sale, quote), 'void');
@@ -101,7 +112,7 @@ const putBackUnsupplied = (write: Writer, store: Store, sale: Row, quote: ShortP
 function unsuppliedGoods(store: Store, sale: Row, quote: ShortPickQuote): Input[] {
   const taken = store
     .ofOutlet('inventory_adjustments', String(sale.store_id))
-    .filter((row) => row.reference_id === sale.id && row.reference_type === 'sale');
+    .filter((row) => row.reference_id === sale.id && (row.reference_type === 'sale' || row.reference_type === 'void'));
   return [...new Set(taken.map((row) => row.product_id))].flatMap((product_id) => {
     const ofProduct = taken.filter((row) => row.product_id === product_id);
     const left = ofProduct.reduce((sum, row) => sum - Number(row.quantity_change), 0);

@@ -1,3 +1,4 @@
+import { codCollectCreditIdForSale } from '../../../src/lib/ids/stable-ids';
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { may } from '../../auth/roles';
 import { customerIdOf } from '../../books/customers/customers';
@@ -88,9 +89,16 @@ function changesOf(before: Row, sent: Row, operation: Operation, books: Books): 
   if (books.store.get(CANCEL_RESTS, operation.entityId)) return {};
   if (operation.kind === 'delete' || sent.deleted_at) throw denied();
   if (sent.amount_cents === undefined || sent.amount_cents === before.amount_cents) return {};
+  if (isCollectedTwice(before, sent, operation)) return {};
   if (!isShortSupplyCredit(before)) throw denied();
   return { amount_cents: settledShortSupply(before, operation, books) };
 }
+
+/** Two tills took the same money at the door. One may not have heard of a payment since, or of what came short. */
+const isCollectedTwice = (before: Row, sent: Row, { kind, entityId }: Operation): boolean =>
+  kind === 'create' &&
+  entityId === codCollectCreditIdForSale(String(before.transaction_id), 0) &&
+  sent.type === before.type;
 
 /** Otherwise a debt falls without money only when a sale is undone. */
 function checkRelief(row: Row, operation: Operation, books: Books): void {

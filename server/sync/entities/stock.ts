@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { may } from '../../auth/roles';
 import { countThatMissed } from '../../books/field/late-arrivals';
 import { standingOfOrder } from '../../books/orders/orders';
+import { keepToSupply } from '../../books/orders/short-supply';
 import type { StockMovement } from '../../books/stock/stock';
 import { balanceAt, floorOf, moveStock } from '../../books/stock/stock';
 import { isFigure } from '../../data/rows';
@@ -25,11 +26,15 @@ function requireSale(productId: string, change: number, operation: Operation, bo
   if (!isOnIt) throw denied('inventory:adjust');
 }
 
-const isPackedAfterCancel = ({ id, type, reference }: StockMovement, { store }: Books): boolean =>
-  type === 'sale' &&
-  reference?.type === 'sale' &&
-  !store.get('inventory_adjustments', id) &&
-  standingOfOrder(store, reference.id) === 'cancelled';
+type Packing = StockMovement & Required<Pick<StockMovement, 'reference'>>;
+
+const isPacking = (movement: StockMovement): movement is Packing =>
+  movement.type === 'sale' && movement.reference?.type === 'sale';
+
+const isPackedAfterCancel = (movement: StockMovement, { store }: Books): boolean =>
+  isPacking(movement) &&
+  !store.get('inventory_adjustments', movement.id) &&
+  standingOfOrder(store, movement.reference.id) === 'cancelled';
 
 /** Whoever cancelled knew nothing of the packing, and brought nothing back. */
 function putBack(movement: StockMovement, { store, write }: Books): void {
@@ -84,6 +89,9 @@ const inventory: Entity = {
       throw new Refused(undefined, 'Insufficient stock at location');
     }
     if (isPackedAfterCancel(movement, books)) putBack(movement, books);
+    moveStock(write, store, movement);
+    if (!isRepeat && isPacking(movement)) keepToSupply(write, store, movement.reference.id);
+    // In the ledger by now, it only tells the balance.
     return { server_location_balance: moveStock(write, store, movement) };
   },
 };
