@@ -76,11 +76,21 @@ export async function upsertSalesFromSync(
   }
 }
 
+/**
+ * The till's record of a sale tells the sale where its goods are. After a pull by time the feed brings old records once
+ * more, which take a sale back that is further on; only the copy that the sale already has then puts it right.
+ */
+const mayHaveSlippedBack = (stored: ServerRow, row: ServerRow, version: number | undefined): boolean =>
+  stored.version === version &&
+  Boolean(row.fulfillment_status) &&
+  ![row.fulfillment_status, 'not_required'].includes(stored.fulfillment_status);
+
 /** The row to store, or null when the stored one stays. */
 function planSaleUpsert(stored: ServerRow | undefined, { row, version, timestamp }: IncomingSale): ServerRow | null {
   const storedStatus = filledText(stored?.fulfillment_status);
   const isStale =
     stored &&
+    !mayHaveSlippedBack(stored, row, version) &&
     shouldSkipSaleApply({
       existingVersion: numberOr(stored.version, 0),
       incomingVersion: version,

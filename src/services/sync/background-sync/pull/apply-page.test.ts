@@ -33,6 +33,16 @@ describe('a page', () => {
     expect(await readRow('sale_items')).toMatchObject({ id: 'l1', sale_id: 's1' });
   });
 
+  it('that repeats how an order began leaves it where it has come to', async () => {
+    const transaction = { id: 's1', ...store, total_cents: 500, payment_method: 'cod', created_at: EARLIER };
+    const sale = { ...transaction, fulfillment_status: 'packed', version: 2 };
+    await pullPage(['sales', sale]);
+    await pullPage(['transactions', { ...transaction, metadata: { fulfillment_status: 'placed' } }]);
+    await pullPage(['sales', { ...sale, fulfillment_status: 'placed', version: 1 }]);
+    await pullPage(['sales', sale]);
+    expect(await readRow('sales')).toMatchObject({ fulfillment_status: 'packed', lifecycle_status: 'open' });
+  });
+
   it('goes in without the change that fails, of which nothing stays behind', async () => {
     const db = await getLocalDb();
     await insertRow('product_uom_stacks', { id: 'old', product_id: 'p1', uom_id: 'box' });
