@@ -20,6 +20,7 @@ import {
   undoDutyCheckout,
 } from '.';
 import { captureCoords, forgetPositionForTests } from './position';
+import { upsertLocalVisitsFromServer } from './visit-status';
 
 const { storeId, cashier, rep, customerId } = TINY;
 withSignedInCashier();
@@ -104,6 +105,9 @@ it('throws a blank visit away, and tells the server only what it may know of', a
   await readRows(`UPDATE sync_queue SET retry_count = 1 WHERE entity_id = '${tried.id}' RETURNING id`);
   await discardBlankVisit({ ...me, visitId: tried.id });
   expect(await queued()).toEqual(['create agent_duty_sessions', 'update customers', 'delete agent_visits']);
+  // The server's list was made before it heard of that, and arrives when all is sent.
+  await readRows("UPDATE sync_queue SET sync_status = 'synced' RETURNING id");
+  await upsertLocalVisitsFromServer(storeId, [{ ...tried }]);
   expect(await readRows('SELECT * FROM agent_visits')).toEqual([]);
 });
 

@@ -107,13 +107,16 @@ export async function adoptServerClosedVisits(storeId: string, closedIds: readon
   });
 }
 
-/** Writes only what differs. What was changed or discarded here and isn't sent yet stays as it is here. */
-async function upsertLocalVisitsFromServer(storeId: string, visits: readonly ServerRow[]): Promise<void> {
+/** Discarded visits don't come back: the server may have been asked before it heard of it, and answer afterwards. */
+const IS_OURS_SQL = `(${OPEN_ROW_SQL} OR operation = 'delete')`;
+
+/** Writes only what differs. What was changed here and isn't sent yet stays as it is here. */
+export async function upsertLocalVisitsFromServer(storeId: string, visits: readonly ServerRow[]): Promise<void> {
   const ids = JSON.stringify(visits.map(({ id }) => id));
   const settled = await withLocalDb((db) =>
-    db.getAllAsync<{ id: string; updated_at: string | null; unsent: number }>(
+    db.getAllAsync<{ id: string; updated_at: string | null; stays: number }>(
       `SELECT v.value AS id, known.updated_at, EXISTS (SELECT 1 FROM sync_queue
-         WHERE entity_type = 'agent_visits' AND entity_id = v.value AND ${OPEN_ROW_SQL}) AS unsent
+         WHERE entity_type = 'agent_visits' AND entity_id = v.value AND ${IS_OURS_SQL}) OR known.deleted_at IS NOT NULL AS stays
        FROM json_each(?) v LEFT JOIN agent_visits known ON known.id = v.value`,
       [ids],
     ),
@@ -121,15 +124,15 @@ async function upsertLocalVisitsFromServer(storeId: string, visits: readonly Ser
   const held = new Map(settled.map((row) => [row.id, row]));
   const news = visits.filter((visit) => {
     const known = held.get(String(visit.id));
-    return known && !known.unsent && (known.updated_at ?? '') !== (filledText(visit.updated_at) ?? visit.started_at);
+    return known && !known.stays && (known.updated_at ?? '') !== (filledText(visit.updated_at) ?? visit.started_at);
   });
   if (news.length === 0) return;
   const change = { reason: 'visits-refreshed', tables: ['agent_visits'], assertPolicy: false };
   await writeLocally(change, async ({ db }) => {
-    const unsent = await db.getAllAsync<{ id: string }>(
-      `SELECT entity_id AS id FROM sync_queue WHERE entity_type = 'agent_visits' AND ${OPEN_ROW_SQL}`,
+    const ours = await db.getAllAsync<{ id: string }>(
+      `SELECT entity_id AS id FROM sync_queue WHERE entity_type = 'agent_visits' AND ${IS_OURS_SQL}`,
     );
-    const wanted = news.filter((visit) => !unsent.some(({ id }) => id === visit.id));
+    const wanted = news.filter((visit) => !ours.some(({ id }) => id === visit.id));
     await applyFieldRows(
       db,
       'agent_visits',
