@@ -16,6 +16,8 @@ export interface Entry {
   id: string;
   /** How it moves the stock. */
   stock?: readonly { productId: string; change: number; place?: string }[];
+  /** An order whose goods have left the floor. */
+  isPacked?: boolean;
   /** Several tills may void one sale. Its goods come back once. */
   isVoid?: boolean;
   /** The sale whose goods came back. The server refuses that when another till was quicker. */
@@ -37,24 +39,49 @@ export interface Share {
 export interface OnScreen {
   customerIds: readonly string[];
   debtorIds: readonly string[];
-  /** Sales that still stand. */
+  /** Sales that still stand, without orders. */
   saleIds: readonly string[];
+  /** Orders that somebody waits for. */
+  orderIds: readonly string[];
 }
 
 const productIds = products.map(({ id }) => id);
 const NAMES = ['Abena', 'Yaw', 'Efua', 'Kojo', 'Akosua', 'Kwame'];
 
-export function chooseAct(random: Random, { shelfIds }: Shop, { customerIds, debtorIds, saleIds }: OnScreen): Act {
+export function chooseAct(
+  random: Random,
+  { shelfIds }: Shop,
+  { customerIds, debtorIds, saleIds, orderIds }: OnScreen,
+): Act {
   const mark = random.uuid();
   const productId = random.pick(productIds);
   const customerId = random.pick(customerIds);
   const name = `${random.pick(NAMES)} ${mark.slice(0, 6)}`;
-  const possible = { collect: debtorIds.length > 0 ? 4 : 0, undo: saleIds.length > 0 ? 2 : 0 };
+  const possible = {
+    collect: debtorIds.length > 0 ? 4 : 0,
+    undo: saleIds.length > 0 ? 2 : 0,
+    serve: orderIds.length > 0 ? 8 : 0,
+  };
   switch (
-    random.weighted({ sell: 10, adjust: 3, credit: 2, edit: 4, reprice: 2, rename: 2, add: 2, visit: 5, ...possible })
+    random.weighted({
+      sell: 10,
+      book: 3,
+      adjust: 3,
+      credit: 2,
+      edit: 4,
+      reprice: 2,
+      rename: 2,
+      add: 2,
+      visit: 5,
+      ...possible,
+    })
   ) {
     case 'sell':
       return sell(random, mark, random.chance(0.3) ? productIds.slice(0, 2) : [productId], customerId);
+    case 'book':
+      return book(random, mark, customerId);
+    case 'serve':
+      return serve(random.pick(orderIds), random.chance(0.3));
     case 'undo':
       return undo(mark, random.pick(saleIds));
     case 'collect':
@@ -130,6 +157,33 @@ function sell(random: Random, mark: string, sold: readonly string[], knownCustom
     title: `sells ${mark}, ${tender}, to ${customerId}`,
     run: (till) => till.sell({ mark, lines, customerId, tender }),
     find: finding('sales', 'notes = ?', [mark], { stock }),
+  };
+}
+
+/** An order to be delivered. Its goods are on the floor until it is packed. */
+function book(random: Random, mark: string, customerId: string): Act {
+  const lines = productIds
+    .slice(0, random.between(1, 2))
+    .map((productId) => ({ productId, quantity: random.between(1, 3) }));
+  const tender = random.pick(['cash', 'on_account', 'cod'] as const);
+  return {
+    title: `books ${mark}, ${tender}, for ${customerId}`,
+    run: (till) => till.sell({ mark, lines, customerId, tender, isOrder: true }),
+    find: finding('sales', 'notes = ?', [mark]),
+  };
+}
+
+function serve(id: string, isShort: boolean): Act {
+  return {
+    title: `serves ${id}${isShort ? ', short' : ''}`,
+    run: (till) => till.serveOrder(id, isShort),
+    async find(till) {
+      const moves = await till.read(
+        "SELECT 1 FROM inventory_adjustments WHERE reference_id = ? AND reference_type = 'sale'",
+        [id],
+      );
+      return { table: 'sales', id, isPacked: moves.length > 0 };
+    },
   };
 }
 

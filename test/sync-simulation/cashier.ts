@@ -9,7 +9,9 @@ const TOLD = ['ApiError', 'OfflinePasscodeError', 'OfflineReadOnlyError'];
 
 const CUSTOMERS_SQL = 'SELECT id FROM customers WHERE deleted_at IS NULL AND is_default = 0 AND is_active = 1';
 const STANDING_SALES_SQL = `SELECT id FROM transactions WHERE payment_status <> 'voided' AND total_cents > 0
-  AND id IN (SELECT transaction_id FROM transaction_items)`;
+  AND id IN (SELECT transaction_id FROM transaction_items)
+  AND id IN (SELECT id FROM sales WHERE fulfillment_status = 'not_required')`;
+const ORDERS_SQL = "SELECT id FROM sales WHERE fulfillment_status IN ('placed', 'packed', 'shipped')";
 
 const OWED_SQL = "SELECT key FROM app_state WHERE key GLOB '*_reload_owed:*' OR key GLOB 'sync:recovery_state:*'";
 
@@ -47,6 +49,7 @@ export class Cashier {
       customerIds: await idsOf(CUSTOMERS_SQL),
       debtorIds: await idsOf(`${CUSTOMERS_SQL} AND credit_balance_cents > 0`),
       saleIds: await idsOf(STANDING_SALES_SQL),
+      orderIds: await idsOf(ORDERS_SQL),
     };
   }
 

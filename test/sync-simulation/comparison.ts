@@ -134,7 +134,7 @@ function findWrongTotals({ store }: Shop, cashiers: readonly Cashier[]): string[
   };
   const all = cashiers.flatMap(({ entries }) => entries).filter((entry) => !cameTooLate(store, entry));
   const eachOnce = new Map(all.map((entry) => [`${entry.id} ${entry.isVoid}`, entry]));
-  const moves = [...eachOnce.values()].flatMap(({ stock = [] }) => stock);
+  const moves = [...[...eachOnce.values()].flatMap(({ stock = [] }) => stock), ...movesOfOrders(store, all)];
   for (const { id, name, stock } of products) {
     const actual = store.get('inventory', `${storeId}:${id}`)?.quantity;
     const ofProduct = moves.filter(({ productId }) => productId === id);
@@ -152,6 +152,19 @@ function findWrongTotals({ store }: Shop, cashiers: readonly Cashier[]): string[
     expect(`owed by ${customer.name}`, Number(customer.credit_balance_cents ?? 0), owed);
   }
   return found;
+}
+
+/** However many tills packed an order, and whoever heard first of what is missing: what it gets has left once. */
+function movesOfOrders(store: Shop['store'], entries: readonly Entry[]) {
+  const packed = new Set(entries.filter((entry) => entry.isPacked).map(({ id }) => id));
+  return store
+    .ofOutlet('sale_items', storeId)
+    .filter((line) => packed.has(String(line.sale_id)))
+    .map((line) => ({
+      productId: line.product_id,
+      change: -Number(line.fulfilled_selected_quantity ?? line.base_quantity),
+      place: undefined,
+    }));
 }
 
 /** However many phones a sales rep works with, there is one open day. */
@@ -215,6 +228,10 @@ const OWN_COLUMNS = new Set([
   'transactions.created_at',
   'sales.created_at',
   'sale_items.created_at',
+  // What an order gets stands on the sale's lines. These are a till's own notes of it.
+  'transaction_items.fulfilled_selected_quantity',
+  'transaction_items.unavailable_selected_quantity',
+  'transaction_items.short_reason',
 ]);
 
 /** Of the other outlet a device knows only what lies in the warehouse. */

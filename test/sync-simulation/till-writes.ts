@@ -3,6 +3,8 @@
 
 import { type SqlValue, withLocalDb } from '@/db';
 import { VisitRefusal } from '@/lib/field/visit-end';
+import type { SupplyLine } from '@/lib/orders/short-pick';
+import type { FulfilmentTicket, TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
 import { remainingOf } from '@/lib/sales/undo/goods';
 import { productService } from '@/services/catalog/product-service';
 import { updateCategory } from '@/services/catalog/shelf-labels';
@@ -19,6 +21,7 @@ import {
   startDutySession,
 } from '@/services/field';
 import { writeLocally } from '@/services/local-write';
+import { applyTicketCommand, loadFulfilmentTicket } from '@/services/orders/tickets';
 import { recordCreditTransaction, recordCustomerSettlement } from '@/services/receivables';
 import { paymentService } from '@/services/sales/tenders';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
@@ -36,7 +39,7 @@ export const read = (sql: string, params: readonly SqlValue[]) => withLocalDb((d
 
 /** What a person may be told: another till was quicker, or the server couldn't be asked. */
 const REFUSALS =
-  /already exists|already been voided|This sale changed|cannot undo|Customer not found|Unable to verify phone/;
+  /already exists|already been voided|This sale changed|cannot undo|Customer not found|Unable to verify phone|Stock is not there yet|already marked as paid|already has a short-pick|Another device has recorded/;
 
 async function unlessRefused(write: Promise<unknown>): Promise<void> {
   try {
@@ -50,10 +53,14 @@ export interface Sale {
   mark: string;
   lines: readonly { productId: string; quantity: number }[];
   customerId: string | null;
-  tender: 'cash' | 'on_account' | 'half in cash';
+  tender: 'cash' | 'on_account' | 'half in cash' | 'cod';
+  /** The goods are packed and brought later. */
+  isOrder?: boolean;
 }
 
-export async function sell({ mark, lines, customerId, tender }: Sale): Promise<void> {
+const DELIVER_LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+
+export async function sell({ mark, lines, customerId, tender, isOrder }: Sale): Promise<void> {
   if (await paymentService.refusalOfAnyTender()) return;
   const { storeId, userId } = openSession();
   const cartItems = [];
@@ -69,7 +76,7 @@ export async function sell({ mark, lines, customerId, tender }: Sale): Promise<v
     method: isPartial ? 'cash' : tender,
     amount: isPartial ? total / 2 : total,
     currency: 'GHS',
-    metadata: { ...sale, subtotal_cents: total, total_cents: total, isPartial },
+    metadata: { ...sale, ...(isOrder && DELIVER_LATER), subtotal_cents: total, total_cents: total, isPartial },
   });
   if (!success) throw new Error(message);
 }
@@ -87,6 +94,27 @@ export async function takeBack(undoId: string, saleId: string): Promise<void> {
   const answers = { option: 'return_some', picks, reasonCode: 'wrong_item' } as const;
   const approval = { userId, role: 'manager', label: 'Manager' } as const;
   await unlessRefused(postUndoSale(storeId, { undoId, sale, answers, approval }));
+}
+
+const MANAGER = { jobRole: 'manager', canFulfil: true, canTakePayment: true, deviceWritable: true } as const;
+
+/** The next step of an order, as its ticket stands here: what can't be supplied, the goods, the money, the handover. */
+export async function serveOrder(saleId: string, isShort: boolean): Promise<void> {
+  const { storeId, userId } = openSession();
+  const viewer: TicketViewer = { ...MANAGER, userId, online: navigator.onLine };
+  const ticket = await loadFulfilmentTicket({ storeId, saleId, viewer });
+  const command = ticket && nextCommand(ticket, isShort);
+  if (command) await unlessRefused(applyTicketCommand({ ticketId: saleId, storeId, command, viewer }));
+}
+
+function nextCommand({ actions, lines, next }: FulfilmentTicket, isShort: boolean): TicketCommand | undefined {
+  const mayBeShort = actions.some(({ command, blocked }) => command.type === 'short_pick' && !blocked);
+  if (!isShort || !mayBeShort) return next?.command;
+  // One of the first product is missing.
+  const supply = lines.map(({ id, selectedQuantity }, index): SupplyLine => {
+    return { itemId: id, fulfilledSelectedQuantity: index === 0 ? selectedQuantity - 1 : selectedQuantity };
+  });
+  return { type: 'short_pick', lines: supply };
 }
 
 /** On the Floor, or at the place named. */
