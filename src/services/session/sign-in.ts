@@ -249,6 +249,29 @@ async function requestReconnect(credentials: {
   }
 }
 
+/** For a device that has lost what it checks passcodes with. False when the server couldn't be asked either. */
+export async function isOwnPasscodeAtServer(passcode: string): Promise<boolean> {
+  const { user, selectedStore, currentStoreId } = useAuthStore.getState();
+  const phone = user?.phone.trim();
+  if (!user || !phone) return false;
+  const credentials = { phone, passcode, storeId: selectedStore?.id ?? currentStoreId };
+  try {
+    const answer = await authService.requestLogin(credentials);
+    refuseOtherAccount(answer, user);
+    await seedOfflineSignIn(answer, phone, passcode);
+    // The till's own session goes on.
+    void revokeSession(answer.token, answer.refresh_token);
+  } catch (error) {
+    // It opens several outlets: whose it is has been said.
+    if (userFromPasscodeStoreChoice(error)?.id === user.id) return true;
+    await keepRefusal(error, credentials);
+    if (!(error instanceof ApiError)) throw error;
+    if (NO_ANSWER.includes(error.reason)) return false;
+    throw error.statusCode === 401 ? new Error('Incorrect passcode.') : error;
+  }
+  return true;
+}
+
 /** Phones are shared. The session of somebody else is given back unused, and the till's own stays as it was. */
 function refuseOtherAccount(answer: AuthResponse, user: AuthUser): void {
   if (answer.user.id === user.id && useAuthStore.getState().user?.id === user.id) return;

@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import { getLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { createDbBusyError } from '@/db/db-turn';
 import { acquireExclusiveWriter } from '@/db/exclusive-writer';
@@ -9,10 +10,11 @@ import { isSyncPaused } from '@/services/sync/background-sync';
 import { useAuthStore } from '@/stores/auth-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { TINY } from '../../../server/testing';
+import { goOffline } from '../../../test/offline';
 import { withSignedInCashier } from './testing';
 import { runUnlockAgainstLocalDb, SESSION_UNLOCK_BUSY_HINT, sessionUnlockFailure, unlockSession } from './unlock';
 
-withSignedInCashier();
+const server = withSignedInCashier();
 afterEach(() => useSessionLockStore.getState().unlock());
 
 it('opens for the passcode of the person whose session it is, and for nobody else', async () => {
@@ -27,6 +29,23 @@ it('opens for the passcode of the person whose session it is, and for nobody els
   await expect(unlockSession('918273')).rejects.toThrow('Incorrect passcode.');
   expect(useSessionLockStore.getState().isLocked).toBe(true);
 
+  await unlockSession(TINY.cashier.passcode);
+  expect(useSessionLockStore.getState().isLocked).toBe(false);
+});
+
+it('asks the server for a passcode that the device has lost', async () => {
+  await (await getLocalDb()).execAsync('DELETE FROM user_passcodes');
+  useSessionLockStore.getState().lock();
+  await expect(unlockSession('918273')).rejects.toThrow('Incorrect passcode.');
+  await expect(unlockSession(TINY.owner.passcode)).rejects.toThrow('Incorrect passcode.');
+  server().faults.next('/auth/login-passcode', { kind: 'no-answer' });
+  await expect(unlockSession(TINY.cashier.passcode)).rejects.toThrow('No passcode for these details');
+  expect(useSessionLockStore.getState().isLocked).toBe(true);
+  await unlockSession(TINY.cashier.passcode);
+  expect(useSessionLockStore.getState().isLocked).toBe(false);
+
+  goOffline();
+  useSessionLockStore.getState().lock();
   await unlockSession(TINY.cashier.passcode);
   expect(useSessionLockStore.getState().isLocked).toBe(false);
 });

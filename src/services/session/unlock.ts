@@ -6,10 +6,10 @@ import { OfflinePasscodeError, verifyOfflinePasscode } from '@/services/access/o
 import { pauseSync, resumeSync } from '@/services/sync/background-sync';
 import { useAuthStore } from '@/stores/auth-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';
-import { reconnectOnlineWithPasscode } from './sign-in';
+import { isOwnPasscodeAtServer, reconnectOnlineWithPasscode } from './sign-in';
 
-// The passcode screen over a session that goes on. The passcode is checked against this device alone, so the till opens
-// again without a network, and an access token that ran out meanwhile ends nothing.
+// The passcode screen over a session that goes on. The passcode is checked against this device, so the till opens again
+// without a network, and an access token that ran out meanwhile ends nothing.
 
 export const SESSION_UNLOCK_BUSY_HINT =
   'This device is still finishing a save. We reset the local connection — tap Unlock again.';
@@ -36,7 +36,12 @@ export function sessionUnlockFailure(error: unknown): SessionUnlockFailure {
 
 /** Rejects when the passcode isn't the signed-in person's, or when this device can't check it now. */
 export async function unlockSession(passcode: string): Promise<void> {
-  await runUnlockAgainstLocalDb(() => verifyOwnPasscode(passcode), { pause: pauseSync, resume: resumeSync });
+  const sync = { pause: pauseSync, resume: resumeSync };
+  await runUnlockAgainstLocalDb(() => verifyOwnPasscode(passcode), sync).catch(async (error) => {
+    // A browser that runs out of space clears the database and leaves the session.
+    const isUnknownHere = error instanceof OfflinePasscodeError && error.code === 'not-found';
+    if (!isUnknownHere || !(await isOwnPasscodeAtServer(passcode))) throw error;
+  });
   useSessionLockStore.getState().unlock();
   recoverSessionAfterVerifiedUnlock().catch((error) => {
     console.warn('[SessionUnlock] The server session could not be renewed', error);

@@ -2,7 +2,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { setApiBaseUrlForTests } from '@/constants/api';
-import { getLocalDb, type LocalDb } from '@/db';
+import { clearLocalDatabaseStorage, getLocalDb, type LocalDb, reinitializeLocalDbAfterWipe } from '@/db';
 import { createDbBusyError } from '@/db/db-turn';
 import { getOplogCursor } from '@/db/marks/oplog-cursor';
 import {
@@ -106,6 +106,14 @@ describe('downloading an outlet', () => {
     const again = await storeService.downloadAndBootstrapStore(storeId, { skipCatchUp: true });
     expect(again).toEqual({ ...first, status: 'fresh' });
     expect(requests).not.toHaveBeenCalled();
+  });
+
+  test('an outlet whose database was lost counts as not here, though its note was left', async () => {
+    await storeService.downloadAndBootstrapStore(storeId, { skipCatchUp: true });
+    expect(await storeService.getBootstrapMetadata(storeId)).toMatchObject({ version: expect.any(String) });
+    await clearLocalDatabaseStorage();
+    await reinitializeLocalDbAfterWipe();
+    expect(await storeService.getBootstrapMetadata(storeId)).toBeNull();
   });
 
   test('a busy database costs a second try, not a second download', async () => {

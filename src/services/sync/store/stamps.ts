@@ -5,6 +5,7 @@ import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { lastSuccessfulSyncAtKeyForStore, SYNC_STATUS_KEYS } from '@/lib/sync/cycle/status-keys';
 import { filledText, readRecord } from '@/lib/values/server-row';
+import { readSnapshotId } from '@/services/sync/sync-apply/pull-position';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import type { BootstrapCounts } from './bootstrap-payload';
 import { readCounts } from './normalize-payload';
@@ -16,6 +17,8 @@ export interface BootstrapMetadata {
   counts?: BootstrapCounts;
 }
 
+const findSnapshotId = (storeId: string) => withLocalDb((db) => readSnapshotId(db, storeId));
+
 export const getBootstrapMetadataKey = (storeId: string) => `store_bootstrap_meta_${storeId}`;
 
 export async function getBootstrapMetadata(storeId: string): Promise<BootstrapMetadata | null> {
@@ -25,11 +28,14 @@ export async function getBootstrapMetadata(storeId: string): Promise<BootstrapMe
   if (!record) console.warn('[StoreService] Failed to parse bootstrap metadata from secure storage');
   const version = filledText(record?.version);
   if (!version) return null;
+  // A browser that runs out of space clears the database and leaves this note.
+  if (record?.snapshotId && !(await findSnapshotId(storeId))) return null;
   return { version, generatedAt: filledText(record?.generatedAt), counts: readCounts(record?.counts) };
 }
 
 export async function saveBootstrapMetadata(storeId: string, metadata: BootstrapMetadata): Promise<void> {
-  await secureStorage.setItem(getBootstrapMetadataKey(storeId), JSON.stringify(metadata));
+  const note = { ...metadata, snapshotId: await findSnapshotId(storeId) };
+  await secureStorage.setItem(getBootstrapMetadataKey(storeId), JSON.stringify(note));
 }
 
 export async function clearBootstrapMetadata(storeId: string): Promise<void> {
