@@ -1,6 +1,6 @@
-import { ESCROW, holdPayment, movePayments, noteEscrow, openPaymentsOf, paymentsOfSale } from '../books/money/escrow';
+import { ESCROW, holdPayment, movePayments, noteEscrow, openPaymentsOf } from '../books/money/escrow';
 import type { Row } from '../data/rows';
-import { heldItemsOf, notePaidOut, sendPayout } from '../payments/payouts';
+import { heldItemsOf, sendPayout } from '../payments/payouts';
 import { endPayment, PAYMENTS, takeMoney } from '../payments/settle';
 import { DAY, type Shop, type Trade } from './trade';
 
@@ -35,14 +35,6 @@ export function holdWalletMoney(trade: Trade, [main, corner]: readonly [Shop, Sh
   leaveToReview(trade, main);
   payTwice(trade, main);
   setClock(now);
-}
-
-/** The marketplace sends the outlet its share as soon as an order is paid. */
-export function payOutAtOnce({ store, write }: Trade, { id, store_id, customer_id, total_cents }: Row): void {
-  holdPayment(write, store, { id, store_id, customer_id, sale_id: id, amount_cents: total_cents });
-  const payments = paymentsOfSale(store, String(id));
-  movePayments(write, store, payments, { escrow_status: 'released', payout_status: 'paid' });
-  for (const payment of payments) notePaidOut(write, store, payment, { store_id });
 }
 
 function holdDay({ store, write, random, setClock }: Trade, { outlet }: Shop, day: number): void {

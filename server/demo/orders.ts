@@ -8,7 +8,6 @@ import type { Row } from '../data/rows';
 import type { Store } from '../data/store';
 import { asInput } from '../http/input';
 import type { Stocked } from './catalog';
-import { payOutAtOnce } from './escrow';
 import { leaveUnpaid } from './field-weeks';
 import { Random } from './random';
 import { DAY, type Shop, sell, type Trade } from './trade';
@@ -165,7 +164,6 @@ function moveToMarketplace(trade: Trade, id: string, { address, institution, met
     institution_name: institution ?? null,
   });
   for (const { sale_id, version, ...line } of linesOf(trade, sale)) write.put('order_items', { ...line, order_id: id });
-  if (method !== 'cod') payOutAtOnce(trade, sale);
 }
 
 function batchUp({ store, write, random }: Trade, { outlet, team }: Shop, saleIds: readonly string[]): Row {

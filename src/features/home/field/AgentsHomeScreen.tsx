@@ -98,7 +98,14 @@ export function AgentsHomeScreen() {
         ) : null}
         {view === 'home' && standing.status === 'failed' ? <ReadAgain retry={standing.retry} /> : null}
         {view === 'home' && rep && !loading ? (
-          <FieldPanels key={rep} storeId={storeId} userId={userId} timezone={timezone} mayVisit={mayVisit} />
+          <FieldPanels
+            key={rep}
+            storeId={storeId}
+            userId={userId}
+            timezone={timezone}
+            mayVisit={mayVisit}
+            visitedId={standing.data?.visit?.customer_id}
+          />
         ) : null}
       </ScrollView>
     </AppSafeAreaView>
@@ -129,9 +136,11 @@ interface FieldPanelsProps {
   userId: string;
   timezone: string;
   mayVisit: boolean;
+  /** The customer at whom the rep is now. */
+  visitedId?: string;
 }
 
-function FieldPanels({ storeId, userId, timezone, mayVisit }: FieldPanelsProps) {
+function FieldPanels({ storeId, userId, timezone, mayVisit, visitedId }: FieldPanelsProps) {
   const flexBasis = LEAST_CARD_WIDTH * useTextEnlargement();
   const { role } = usePermission(storeId);
   const today = useBusinessToday(timezone);
@@ -147,7 +156,12 @@ function FieldPanels({ storeId, userId, timezone, mayVisit }: FieldPanelsProps) 
   const drawn = (home: FieldHomeModel) => (
     <>
       {mayVisit ? (
-        <NextStopSection home={home} fix={fix} onBegin={(shop) => begin(shop.customerId, shop.name)} />
+        <NextStopSection
+          home={home}
+          visitedId={visitedId}
+          fix={fix}
+          onBegin={(shop) => begin(shop.customerId, shop.name)}
+        />
       ) : null}
       <View style={styles.row}>
         <View style={column}>
@@ -211,17 +225,18 @@ function useHomeFix(): Coords | null {
 
 function NextStopSection({
   home,
+  visitedId,
   fix,
   onBegin,
 }: {
   home: FieldHomeModel;
+  visitedId?: string;
   fix: Coords | null;
   onBegin(shop: NextStopShop): void;
 }) {
   // Nobody goes next to where they are or have been today.
-  const over = new Set(
-    home.route.stops.filter((stop) => stop.isVisiting || stop.status === 'done').map((stop) => stop.customerId),
-  );
+  const done = home.route.stops.filter((stop) => stop.status === 'done').map((stop) => stop.customerId);
+  const over = new Set([visitedId, ...done]);
   const candidates = home.nextStop.shops.filter((shop) => !over.has(shop.customerId));
   const { shops } = rankNextStop({ candidates, fix, source: home.nextStop.source });
   if (home.nextStop.shops.length === 0) {
