@@ -35,6 +35,8 @@ async function main() {
   );
   judge('held payments that are missing', HELD - filterLedgerRows(rows, 'held', range).length, 0);
   judge('ms to open the payouts', long, 100);
+  const ever = await bestMs(3, () => readEscrowSales(OUTLET_ID, { start: null, end: null }));
+  print(`${ever.toFixed(0)} ms for all that was ever paid out`);
 }
 
 await main();

@@ -19,11 +19,11 @@ import type { CampaignProducts } from './use-campaign-products';
 
 export const OFFER_COLUMNS = [
   { key: 'selection', label: '', width: 44 },
-  { key: 'product', label: 'Product', width: 220 },
-  { key: 'sku', label: 'SKU', width: 110 },
-  { key: 'price', label: 'Price', width: 110 },
-  { key: 'discount', label: 'Discount', width: 168 },
-  { key: 'campaign', label: 'Campaign', width: 120 },
+  { key: 'product', label: 'Product', width: 200 },
+  { key: 'sku', label: 'SKU', width: 96 },
+  { key: 'price', label: 'Price', width: 92 },
+  { key: 'discount', label: 'Discount', width: 164 },
+  { key: 'campaign', label: 'Campaign', width: 96 },
   { key: 'status', label: 'Status', width: 142 },
   { key: 'actions', label: 'Actions', width: 168 },
 ] as const;
@@ -119,6 +119,7 @@ export function ProductOffer({ product, campaign, list, isOnline, money, as }: P
               variant="ghost"
               disabled={isOff}
               onPress={() => void list.remove(product)}
+              style={styles.remove}
             >
               <AppText weight="semiBold" style={{ color: colors.danger }}>
                 Remove
@@ -185,6 +186,7 @@ const styles = StyleSheet.create({
   tick: { alignItems: 'center', justifyContent: 'center', width: TOUCH_TARGET, height: TOUCH_TARGET, marginLeft: -6 },
   name: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  remove: { paddingHorizontal: 4 },
   card: { gap: 8, padding: 12, borderBottomWidth: StyleSheet.hairlineWidth },
   tile: { flex: 1, minWidth: 0, margin: 4, borderWidth: 1, borderRadius: 12 },
   line: { flexDirection: 'row', alignItems: 'center' },

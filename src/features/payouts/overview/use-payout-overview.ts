@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
-import { useLocalData, useServerData } from '@/components/data';
+import { useServerData } from '@/components/data';
+import { useLongReading } from '@/components/data/use-long-reading';
 import { useWhenBackOnline } from '@/components/data/use-when-back-online';
 import { isOnline } from '@/lib/network';
 import { payoutSummaryFrom } from '@/lib/payouts/answers';
@@ -35,7 +36,9 @@ async function readFromServer(storeId: string, range: PayoutRange) {
 /** Every payment of the outlet that went through the server, with what happened to it. */
 export function usePayoutOverview(storeId: string, range: PayoutRange) {
   const key = JSON.stringify([storeId, range]);
-  const sales = useLocalData(key, ESCROW_SALE_TABLES, () => readEscrowSales(storeId, range));
+  const sales = useLongReading(key, { tables: ESCROW_SALE_TABLES, calmMs: 80 }, (pace) =>
+    readEscrowSales(storeId, range, pace),
+  );
   const server = useServerData(key, () => readFromServer(storeId, range), ['sales']);
   useWhenBackOnline(server.data?.state === 'offline', server.retry);
 
