@@ -1,13 +1,12 @@
-import { ScrollView, StyleSheet, View } from 'react-native';
-import { Icon } from '@/components/base/Icon';
+import { ScrollView, StyleSheet } from 'react-native';
 import { useCanViewCosts } from '@/components/catalog/use-product-permissions';
 import { Button } from '@/components/kit';
-import { RowText, type TextTone } from '@/components/kit/LongList';
+import type { TextTone } from '@/components/kit/LongList';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import type { WarehouseStockRow } from '@/services/stock/warehouse-stock';
-import { useThemeColor } from '@/theme/theme-store';
 import { FactCard } from './FactCard';
+import { PaneHead } from './PaneHead';
 
 export function warehouseStockStatus(product: Pick<WarehouseStockRow, 'stock_quantity' | 'low_stock_threshold'>): {
   label: string;
@@ -32,29 +31,13 @@ interface StockDetailPaneProps {
 }
 
 export function StockDetailPane({ product, onDismiss, onAdjust, onUnits, ...labels }: StockDetailPaneProps) {
-  const colors = useThemeColor();
   const { money } = useOutletMoney();
   const canViewCosts = useCanViewCosts();
   const paddingBottom = useTabBarSafePadding(16);
   const status = warehouseStockStatus(product);
   return (
     <ScrollView tabIndex={0} contentContainerStyle={[styles.pane, { paddingBottom }]}>
-      <View style={styles.head}>
-        <View style={styles.titles}>
-          <RowText role="heading" aria-level={2} variant="lg" weight="bold" numberOfLines={3}>
-            {product.name}
-          </RowText>
-          <RowText tone="neutral">{product.sku || 'No SKU'}</RowText>
-        </View>
-        {onDismiss ? (
-          <Button
-            variant="ghost"
-            accessibilityLabel="Close"
-            icon={<Icon name="close" size={20} color={colors.neutral} />}
-            onPress={onDismiss}
-          />
-        ) : null}
-      </View>
+      <PaneHead title={product.name} subtitle={product.sku || 'No SKU'} onDismiss={onDismiss} />
       <FactCard
         facts={[
           { label: 'Status', value: status.label, tone: status.tone },
@@ -72,6 +55,4 @@ export function StockDetailPane({ product, onDismiss, onAdjust, onUnits, ...labe
 
 const styles = StyleSheet.create({
   pane: { gap: 16, width: '100%', maxWidth: 760, alignSelf: 'center', padding: 16 },
-  head: { flexDirection: 'row', alignItems: 'flex-start', gap: 8 },
-  titles: { flex: 1, minWidth: 0, gap: 4 },
 });

@@ -1,16 +1,14 @@
 import { StyleSheet, View } from 'react-native';
-import { Icon } from '@/components/base/Icon';
 import { useCanViewCosts } from '@/components/catalog/use-product-permissions';
 import { useStoreTimezone } from '@/components/dates';
 import { Button } from '@/components/kit';
-import { RowText } from '@/components/kit/LongList';
 import { Hint } from '@/components/kit/Words';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { formatStoreDate } from '@/lib/dates/store-instant';
 import { deliveryStatusLabel, isDeliveryPosted } from '@/lib/stock/receive';
 import type { Consignment } from '@/services/stock/stock-documents';
-import { useThemeColor } from '@/theme/theme-store';
 import { FactCard } from '../FactCard';
+import { PaneHead } from '../PaneHead';
 
 interface ConsignmentDetailPaneProps {
   item: Consignment;
@@ -21,29 +19,13 @@ interface ConsignmentDetailPaneProps {
 }
 
 export function ConsignmentDetailPane({ item, canPost, posting, onDismiss, onPost }: ConsignmentDetailPaneProps) {
-  const colors = useThemeColor();
   const { storeId, money } = useOutletMoney();
   const canViewCosts = useCanViewCosts();
   const timezone = useStoreTimezone(storeId);
   const isPosted = isDeliveryPosted(item.status);
   return (
     <View style={styles.pane}>
-      <View style={styles.head}>
-        <View style={styles.titles}>
-          <RowText role="heading" aria-level={2} variant="lg" weight="bold" numberOfLines={2}>
-            {item.reference_number || 'No Ref'}
-          </RowText>
-          <RowText tone="neutral">Receive Stock</RowText>
-        </View>
-        {onDismiss ? (
-          <Button
-            variant="ghost"
-            accessibilityLabel="Close"
-            icon={<Icon name="close" size={20} color={colors.neutral} />}
-            onPress={onDismiss}
-          />
-        ) : null}
-      </View>
+      <PaneHead title={item.reference_number || 'No Ref'} subtitle="Receive Stock" onDismiss={onDismiss} />
       <FactCard
         facts={[
           { label: 'Supplier', value: item.vendor_name || 'Unknown Vendor' },
@@ -68,6 +50,4 @@ export function ConsignmentDetailPane({ item, canPost, posting, onDismiss, onPos
 
 const styles = StyleSheet.create({
   pane: { gap: 16 },
-  head: { flexDirection: 'row', alignItems: 'flex-start', gap: 8 },
-  titles: { flex: 1, minWidth: 0, gap: 4 },
 });
