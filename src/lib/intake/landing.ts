@@ -3,7 +3,7 @@ import { REVIEW_BUCKET_LABELS } from './buckets';
 import { applyCatalogCheck, type CatalogCheck, nameKeysOf } from './catalog-check';
 import type { ColumnField, HeaderMode } from './layout';
 import { type DraftMergePlan, identitiesOf, planDraftMerge } from './merge';
-import type { NameStyle } from './name-styles';
+import { type NameStyle, rowNameParts } from './name-styles';
 import {
   analyzeBulkProductsCsv,
   type BulkCsvAnalysis,
@@ -127,6 +127,7 @@ export async function prepareForDraft(
     prepareReview(next, options.review);
     identitiesOf(next);
     nameKeysOf(next);
+    rowNameParts(next);
     prepared.add(next);
     ready.push(next);
   }

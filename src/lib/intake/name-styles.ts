@@ -98,15 +98,38 @@ function packParts(plan: PackagingPlan): Pick<ProductNameParts, 'counts' | 'oute
 
 const rowPackParts = (row: BulkProductRow) => (row.packaging ? packParts(rowPackaging(row)) : {});
 
+interface WrittenName {
+  base: string;
+  tellsPack: boolean;
+  size?: string;
+}
+
+const MOST_READ = 10_000;
+const read = new Map<string, WrittenName>();
+
+/** Kept, since a draft of thousands is restyled whole at every press. */
+function readWrittenName(text: string): WrittenName {
+  const known = read.get(text);
+  if (known) return known;
+  const { candidates, single } = readNamePackaging(text);
+  const [best] = candidates;
+  const found = {
+    base: nameWithoutPackaging(text),
+    tellsPack: Boolean(best || single),
+    size: best ? parsePackaging(best).content : single,
+  };
+  if (read.size >= MOST_READ) read.clear();
+  read.set(text, found);
+  return found;
+}
+
 /** What a row's name is built from; null where the name tells neither pack nor size, and stays as it is. */
 export function rowNameParts(row: BulkProductRow): ProductNameParts | null {
-  const written = row.originalName ?? row.name;
-  const { candidates, single } = readNamePackaging(written);
-  const base = row.nameBase || nameWithoutPackaging(written);
-  const [best] = candidates;
-  if (!base || (!best && !single)) return null;
+  const written = readWrittenName(row.originalName ?? row.name);
+  const base = row.nameBase || written.base;
+  if (!base || !written.tellsPack) return null;
   const parts = rowPackParts(row);
-  return { base, ...parts, size: parts.size ?? (best ? parsePackaging(best).content : single) };
+  return { base, ...parts, size: parts.size ?? written.size };
 }
 
 /** A name that the merchant wrote or changed is never restyled. */

@@ -1,3 +1,4 @@
+import { applyNameStyle } from '@/lib/intake/name-styles';
 import { bulkMappingIssues } from '@/lib/intake/product-list';
 import { isBulkRowBlank } from '@/lib/intake/row';
 import type { IntakeProfile } from '@/lib/intake/row-problems';
@@ -56,8 +57,13 @@ export function useIntakeWizard() {
 export type IntakeWizardModel = ReturnType<typeof useIntakeWizard>;
 
 /** The first stage was never opened by a step, and counts as visited once it is left. */
-export const openStage = (workbench: IntakeWorkbench, stage: WizardStage): void =>
+export function openStage(workbench: IntakeWorkbench, stage: WizardStage): void {
   workbench.setWizard((wizard) => visitStage(visitStage(wizard, wizard.stage), stage));
+  const { rows, nameStyle, wizard } = workbench.draft.latest();
+  // Products that came after the style was chosen are still called as in their list.
+  if (stage === 'names' && wizard.profile && namedRows(rows).some((row) => applyNameStyle(row, nameStyle) !== row))
+    workbench.setNameStyle(nameStyle);
+}
 
 /** For this draft. Names that nobody styled yet take the style that suits such products. */
 export function takeProfile(workbench: IntakeWorkbench, profile: IntakeProfile): void {
