@@ -34,8 +34,20 @@ export const EVIDENCE_LABELS: Record<PackagingSource, string> = {
 
 const plural = (word: string) => (word.endsWith('s') ? word : `${word}${/(x|ch|sh)$/.test(word) ? 'es' : 's'}`);
 
+type DescribedPackaging = Partial<PackagingDraft & Pick<BulkRowPackaging, 'names'>>;
+
+const descriptions = new WeakMap<DescribedPackaging, string>();
+
 /** "12 × 1L", "6 × 10 pieces", "1 piece · 500g". */
-export function describePackaging(packaging: Partial<PackagingDraft & Pick<BulkRowPackaging, 'names'>>): string {
+export function describePackaging(packaging: DescribedPackaging): string {
+  const known = descriptions.get(packaging);
+  if (known !== undefined) return known;
+  const description = descriptionOf(packaging);
+  descriptions.set(packaging, description);
+  return description;
+}
+
+function descriptionOf(packaging: DescribedPackaging): string {
   const text = packaging.text ?? '';
   const plan = parsePackaging({ ...packaging, text, outerUnit: packaging.outerUnit ?? 'Carton' });
   const base = plan.levels.at(-1);
