@@ -12,6 +12,8 @@ const SMALL_SIZES: Record<string, [constant: string, size: number]> = {
   'pull/apply-page.ts': ['CHANGES_A_TRANSACTION', 10],
 };
 
+const shrunk = new Set<string>();
+
 const smallSizes: Plugin = {
   name: 'small-sizes',
   setup({ onLoad }) {
@@ -20,6 +22,7 @@ const smallSizes: Plugin = {
         const code = await readFile(path, 'utf8');
         const definition = new RegExp(`(const ${constant} = )\\d+;`);
         if (!definition.test(code)) throw new Error(`${file} has no ${constant} any more.`);
+        shrunk.add(file);
         return { contents: code.replace(definition, `$1${size};`), loader: 'ts' };
       });
     }
@@ -51,6 +54,8 @@ const bundle = async (entry: string, platform: 'browser' | 'node') => {
 /** The code that a worker runs, and in it the application as each device loads it: a function of its surroundings. */
 export async function buildSimulation(): Promise<{ worker: string; application: string }> {
   const [worker, till] = await Promise.all([bundle('worker', 'node'), bundle('till', 'browser')]);
+  const moved = Object.keys(SMALL_SIZES).filter((file) => !shrunk.has(file));
+  if (moved.length > 0) throw new Error(`Nothing is loaded from ${moved.join(', ')} any more.`);
   const application = `(function (module, exports, globals) {
     'use strict';
     const { ${GLOBAL_NAMES.join(', ')} } = globals;
