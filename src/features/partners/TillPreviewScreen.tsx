@@ -111,6 +111,12 @@ function ProductPicker({ picked, onChange }: ProductPickerProps) {
   );
 }
 
+/** While a product is on offer, the book may ask more of members than everybody else pays. */
+function toneOf({ fromBook, publicCents, partnerCents }: TillPreviewRow) {
+  if (!fromBook || partnerCents === publicCents) return undefined;
+  return (partnerCents ?? 0) > (publicCents ?? 0) ? 'danger' : 'success';
+}
+
 function Prices({ partnerId, productIds }: { partnerId: string; productIds: readonly string[] }) {
   const { storeId } = useOpenScope();
   const key = productIds.length > 0 ? `till-prices:${storeId}:${partnerId}:${productIds.join(',')}` : null;
@@ -153,7 +159,7 @@ function Prices({ partnerId, productIds }: { partnerId: string; productIds: read
                   width: 88,
                   align: 'right',
                   render: (row) => (
-                    <RowText weight="semiBold" tone={row.fromBook ? 'success' : undefined}>
+                    <RowText weight="semiBold" tone={toneOf(row)}>
                       {money(row.partnerCents)}
                     </RowText>
                   ),

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { formatPhoneForStorage } from '../../../../src/lib/customers/phone';
 import { requiredPhone, samePhone } from '../../../auth/phone';
 import {
   customerWithPhone,
@@ -61,7 +62,8 @@ export function partnerJoinCalls(routes: Router, services: Services): void {
   routes.post(`${path}/join`, (call) => {
     const open = openInvite(call);
     const { invite, outlet, partner } = open;
-    const [name, phone] = [requiredName(call.body, 'name'), requiredPhone(call.body, 'phone')];
+    const name = requiredName(call.body, 'name');
+    const phone = formatPhoneForStorage(requiredPhone(call.body, 'phone'), String(outlet.country_code ?? ''));
     codes.confirm('partner-invite', phone, requiredText(call.body, 'code'), { servesAgain: true });
     const customer = customerWithPhone(store, outlet.id, phone);
     const memberships = customer ? membershipsOf(store, personOfCustomer(customer, outlet.merchant_id)) : [];

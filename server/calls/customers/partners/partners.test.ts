@@ -99,7 +99,7 @@ it('lets people in by a link: as many as it says, each once, and only whom the s
   expect(await approve()).toMatchObject({ data: { status: 'approved' } });
   expect(await shown()).toMatchObject({ use_count: 1, pending_requests: 0, status: 'used_up' });
   const { members } = (await owner.get(`${at}/${inn.id}/members`)).data;
-  expect(members).toMatchObject([{ name: 'Efua Sam', phone: '0201112223' }]);
+  expect(members).toMatchObject([{ name: 'Efua Sam', phone: '+233201112223' }]);
   expect(await join('Efua Sam', '0201112223')).toMatchObject({ status: 'joined' });
   await owner.post(`${at}/invites/${link.id}/disable`);
   await expect(visitor.get(path)).rejects.toMatchObject({ status: 409 });
