@@ -23,3 +23,6 @@ export function useUiDensity(previewPreset?: string): UiDensity {
   const storedPreset = useAppSettingsStore((state) => state.textSizePreset);
   return resolveUiDensity(previewPreset || storedPreset);
 }
+
+/** Large text counts for what is typed too, as far as a phone number still fits beside its dial code. */
+export const useFieldFontSize = (): number => Math.min(Math.max(useTypeScale().md, FONT_SIZE.md), FONT_SIZE.lg);

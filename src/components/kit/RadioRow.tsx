@@ -37,7 +37,7 @@ export function RadioRow({ label, hint, icon, checked, disabled = false, onPress
     >
       {icon ? <Icon name={icon} size={20} color={checked ? colors.primary : colors.neutral} /> : null}
       <View style={styles.words}>
-        <Label numberOfLines={1}>{label}</Label>
+        <Label numberOfLines={2}>{label}</Label>
         {hint ? <Hint numberOfLines={2}>{hint}</Hint> : null}
       </View>
       <Icon

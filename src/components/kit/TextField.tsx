@@ -16,7 +16,7 @@ import { fieldColors, focusHalo, OPACITY, touchSlop } from '@/theme/interaction'
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { useTypeScale } from '@/theme/use-type-scale';
+import { useFieldFontSize } from '@/theme/use-type-scale';
 
 const CLEAR_GLYPH = 18;
 
@@ -53,8 +53,7 @@ export function TextField({
   const colors = useThemeColor();
   const [focused, setFocused] = useState(false);
   const errorId = useId();
-  // Large text counts for what is typed too, as far as a phone number still fits beside its dial code.
-  const fontSize = Math.min(Math.max(useTypeScale().md, FONT_SIZE.md), FONT_SIZE.lg);
+  const fontSize = useFieldFontSize();
   const look = fieldColors(colors);
   const borderColor = error ? colors.danger : focused ? colors.primary : look.borderColor;
   return (

@@ -13,14 +13,13 @@ import {
 import { formatCents } from '@/lib/pricing/session/money-cells';
 import type { BulkUnitRow } from '@/lib/pricing/session/rows';
 import { formatCount } from '@/lib/text/count';
-import { useResponsive } from '@/theme/responsive';
-import { ColumnName, Foot, MoneyCell, TypedColumnName, unitRow } from './parts';
+import { ColumnName, Foot, MoneyCell, TypedColumnName, unitRow, useHasColumns } from './parts';
 import type { PriceSession } from './price-session';
 
 /** A book's price for each unit. An emptied cell gives the unit back to its public price. */
 export function BookCells({ session }: { session: PriceSession }) {
   const { rows, priceTexts, busy } = useStore(session.state);
-  const { isDesktop } = useResponsive();
+  const isDesktop = useHasColumns();
   const { dirty, clearCount, invalidCount, warningRowCount } = summarizeSingleBookDrafts(rows, priceTexts);
   const hints = [
     clearCount > 0 && `${formatCount(clearCount)} back to public`,
@@ -163,7 +162,7 @@ function SingleBookRowItem({ row, draft, isDesktop, ...on }: SingleBookRowItemPr
 }
 
 const Figure = ({ label, value }: { label: string; value: string }) => (
-  <View style={unitRow.grow}>
+  <View style={styles.third}>
     <Hint>{label}</Hint>
     <RowText weight="semiBold">{value}</RowText>
   </View>
@@ -184,6 +183,7 @@ function Heading() {
 }
 
 const styles = StyleSheet.create({
+  third: { flexGrow: 1, flexShrink: 1, flexBasis: 80 },
   figure: { width: 80, flexShrink: 0, textAlign: 'right' },
   action: { width: 72 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },

@@ -151,6 +151,7 @@ function ReviewStep({ session }: { session: PriceSession }) {
       editor={kind}
       rows={rows}
       counts={counts}
+      conflicts={state.conflicts}
       showIssuesOnly={state.issuesOnly}
       onToggleShowIssues={() => session.setIssuesOnly(!state.issuesOnly)}
       onEditProposed={session.editProposed}

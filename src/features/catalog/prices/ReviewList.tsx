@@ -8,13 +8,15 @@ import { formatCount } from '@/lib/text/count';
 import { type BadgeTone, resolveBadgeColors } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
-import { Foot } from './parts';
+import { Foot, useHasColumns } from './parts';
 import { ReviewHeading, ReviewRow } from './ReviewRow';
 
 interface ReviewListProps {
   editor: 'catalog' | 'book';
   rows: readonly PriceReviewRow[];
   counts: ReviewCounts;
+  /** Changed by somebody else before the last save. */
+  conflicts: ReadonlySet<string>;
   showIssuesOnly: boolean;
   onToggleShowIssues(): void;
   /** As it is typed. */
@@ -32,12 +34,13 @@ interface ReviewListProps {
 
 const counted = (count: number, what: string) => `${formatCount(count)} new ${what}${count === 1 ? '' : 's'}`;
 
-const hasIssue = ({ state, warnings }: PriceReviewRow) =>
-  state !== 'excluded' && (state === 'invalid' || warnings.length > 0);
-
 /** Every new price before it is saved. */
 export function ReviewList({ editor, rows, counts, showIssuesOnly, otherChanges = 0, ...list }: ReviewListProps) {
-  const { isDesktop, isMobile } = useResponsive();
+  const isDesktop = useHasColumns();
+  const { isMobile } = useResponsive();
+  const { conflicts } = list;
+  const hasIssue = ({ row, state, warnings }: PriceReviewRow) =>
+    state !== 'excluded' && (state === 'invalid' || warnings.length > 0 || conflicts.has(row.key));
   const [focused, setFocused] = useState<{ key: string; text: string } | null>(null);
   const onFocusRow = (key: string, text: string) => setFocused({ key, text });
   const onBlurRow = (key: string) => setFocused((now) => (now?.key === key ? null : now));
@@ -103,6 +106,7 @@ export function ReviewList({ editor, rows, counts, showIssuesOnly, otherChanges 
             item={item}
             isDesktop={isDesktop}
             editor={editor}
+            isConflict={conflicts.has(item.row.key)}
             focusedText={focused?.key === item.row.key ? focused.text : undefined}
             onFocusRow={onFocusRow}
             onBlurRow={onBlurRow}

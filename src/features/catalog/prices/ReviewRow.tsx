@@ -12,6 +12,7 @@ export interface ReviewRowProps {
   item: PriceReviewRow;
   isDesktop: boolean;
   editor: 'catalog' | 'book';
+  isConflict: boolean;
   /** What is being typed into it. */
   focusedText?: string;
   onFocusRow(key: string, text: string): void;
@@ -23,6 +24,7 @@ export interface ReviewRowProps {
 const SHOWN_PROPS = [
   'isDesktop',
   'editor',
+  'isConflict',
   'focusedText',
   'onFocusRow',
   'onBlurRow',
@@ -68,15 +70,14 @@ const WARNINGS: Record<PriceWarning, string> = {
   outlets_keep_own_price: '',
 };
 
-function notesOf({
-  row,
-  state,
-  invalid_reason: reason,
-  warnings,
-}: PriceReviewRow): { label: string; tone: BadgeTone }[] {
+function notesOf(
+  { row, state, invalid_reason: reason, warnings }: PriceReviewRow,
+  isConflict: boolean,
+): { label: string; tone: BadgeTone }[] {
   if (state === 'excluded') return [{ label: 'Left out', tone: 'neutral' }];
   if (reason) return [{ label: FAILURES[reason], tone: 'danger' }];
   return [
+    ...(isConflict ? [{ label: 'Changed elsewhere', tone: 'warning' } as const] : []),
     ...(state === 'unchanged' ? [{ label: 'Unchanged', tone: 'neutral' } as const] : []),
     ...warnings.map((code) => ({
       label: code === 'outlets_keep_own_price' ? outletsKeepOwn(row.outlet_override_count) : WARNINGS[code],
@@ -107,7 +108,9 @@ export const ReviewRow = memo(function ReviewRow(props: ReviewRowProps) {
       onChange={(next) => props.onChangeRowText(row.key, next)}
     />
   );
-  const notes = notesOf(item).map(({ label, tone }) => <StatusBadge key={label} label={label} tone={tone} />);
+  const notes = notesOf(item, props.isConflict).map(({ label, tone }) => (
+    <StatusBadge key={label} label={label} tone={tone} />
+  ));
   const exclude = (
     <Button
       size="sm"
@@ -177,5 +180,5 @@ const styles = StyleSheet.create({
   notes: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
   noted: { flex: 2, minWidth: 0 },
   action: { width: 112, alignItems: 'flex-end' },
-  line: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 12 },
 });

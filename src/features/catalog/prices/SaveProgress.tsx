@@ -7,6 +7,7 @@ import { formatCount } from '@/lib/text/count';
 import { type BadgeTone, resolveBadgeColors } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
+import { useTextEnlargement } from '@/theme/use-type-scale';
 
 interface SaveProgressProps extends BatchProgress {
   saving: boolean;
@@ -95,11 +96,12 @@ export function SaveProgress(props: SaveProgressProps) {
 /** Grey while there is nothing to count. */
 function SummaryCard({ label, count, tone }: { label: string; count: number; tone: BadgeTone }) {
   const colors = resolveBadgeColors(count > 0 ? tone : 'neutral', useThemeColor());
+  const flexBasis = 130 * useTextEnlargement('sm');
   return (
     <View
       role="group"
       accessibilityLabel={`${label}: ${count}`}
-      style={[styles.count, { backgroundColor: colors.background }]}
+      style={[styles.count, { flexBasis, backgroundColor: colors.background }]}
     >
       <AppText variant="sm" weight="semiBold" style={{ color: colors.foreground }}>
         {label}
@@ -113,12 +115,12 @@ function SummaryCard({ label, count, tone }: { label: string; count: number; ton
 
 const styles = StyleSheet.create({
   panel: { gap: 16, width: '100%', maxWidth: 880, alignSelf: 'center' },
-  head: { flexDirection: 'row', alignItems: 'center', gap: 12 },
-  words: { flex: 1, minWidth: 0 },
+  head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 12 },
+  words: { flexGrow: 1, flexShrink: 1, flexBasis: 140 },
   track: { height: 8, borderRadius: 4, overflow: 'hidden' },
   bar: { height: 8, borderRadius: 4 },
   counts: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
-  count: { flexGrow: 1, flexBasis: 130, gap: 2, padding: 12, borderRadius: 12 },
+  count: { flexGrow: 1, gap: 2, padding: 12, borderRadius: 12 },
   figure: { fontVariant: ['tabular-nums'] },
   buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 12 },
   stacked: { gap: 8 },

@@ -70,7 +70,7 @@ export function SelectProductsStep({ session, head, merchantId, catalogs, catalo
       }
       headerExtension={
         <View style={styles.picks}>
-          <Hint style={styles.grow}>
+          <Hint style={styles.told}>
             {isNone
               ? `Tick products, up to ${formatCount(SESSION_MAX_PRODUCTS)} at a time`
               : `${formatCount(picked.length)} picked`}
@@ -189,6 +189,7 @@ function ProductCard({ product, isPicked, onPress }: { product: CatalogProduct; 
 
 const styles = StyleSheet.create({
   picks: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
+  told: { flexGrow: 1, flexShrink: 1, flexBasis: 110 },
   grow: { flex: 1, minWidth: 0 },
   card: {
     flexDirection: 'row',

@@ -5,15 +5,23 @@ import { Hint, Label } from '@/components/kit/Words';
 import { formatCents, type MoneyCellState } from '@/lib/pricing/session/money-cells';
 import { moneyCell, type PriceRow } from '@/lib/pricing/session/saving';
 import { formatCount } from '@/lib/text/count';
-import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
-import { ColumnName, Foot, MoneyCell, outletsKeepOwn, priceText, TypedColumnName, unitRow } from './parts';
+import {
+  ColumnName,
+  Foot,
+  MoneyCell,
+  outletsKeepOwn,
+  priceText,
+  TypedColumnName,
+  unitRow,
+  useHasColumns,
+} from './parts';
 import { countCells, type PriceSession } from './price-session';
 
 /** A price and a buying cost for each unit. */
 export function SingleUnits({ session }: { session: PriceSession }) {
   const state = useStore(session.state);
-  const { isDesktop } = useResponsive();
+  const isDesktop = useHasColumns();
   const { changed, invalid } = countCells('catalog', state);
   return (
     <>

@@ -9,7 +9,7 @@ import { fieldColors, focusHalo, OPACITY, TOUCH_TARGET } from '@/theme/interacti
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
-import { FONT_SIZE } from '@/theme/type-scale';
+import { useFieldFontSize, useTextEnlargement } from '@/theme/use-type-scale';
 
 // What the pages of a price change are made of.
 
@@ -20,17 +20,24 @@ export const priceText = (cents: number | null | undefined): string => {
 
 export const outletsKeepOwn = (count: number): string => `${count} outlet${count === 1 ? '' : 's'} keep own price`;
 
-/** A unit with its prices: columns in a wide window, a card on a phone. */
+const MOST_ENLARGED = 1.3;
+
+/** A card for each unit on a phone, and for text that is too large for columns. */
+export function useHasColumns(): boolean {
+  const { isDesktop } = useResponsive();
+  return useTextEnlargement() <= MOST_ENLARGED && isDesktop;
+}
+
 export const unitRow = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 14, paddingVertical: 6 },
   heading: { minHeight: 40 },
   name: { flex: 3, minWidth: 0 },
   unit: { flex: 2, minWidth: 0 },
-  figure: { width: 104, flexShrink: 0, textAlign: 'right' },
+  figure: { width: 116, flexShrink: 0, textAlign: 'right' },
   cell: { width: 132 },
   card: { gap: 8, paddingHorizontal: 14, paddingVertical: 12 },
-  line: { flexDirection: 'row', alignItems: 'flex-start', gap: 12 },
-  grow: { flex: 1, minWidth: 0 },
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-start', gap: 12 },
+  grow: { flexGrow: 1, flexShrink: 1, flexBasis: 140 },
 });
 
 /** Over a column, as wide as its cells. */
@@ -86,6 +93,7 @@ interface MoneyCellProps {
 export function MoneyCell({ label, value, placeholder, look, disabled, onChange, onFocus, onBlur }: MoneyCellProps) {
   const colors = useThemeColor();
   const [isFocused, setFocused] = useState(false);
+  const fontSize = useFieldFontSize();
   const marked = { plain: null, changed: colors.primary, cleared: colors.warning, wrong: colors.danger }[look];
   return (
     <TextInput
@@ -109,7 +117,7 @@ export function MoneyCell({ label, value, placeholder, look, disabled, onChange,
       style={[
         styles.cell,
         fieldColors(colors),
-        { color: colors.neutralStrong },
+        { color: colors.neutralStrong, fontSize },
         marked && { borderColor: marked },
         look === 'changed' && { backgroundColor: colors.primarySoft },
         isFocused && [!marked && { borderColor: colors.primary }, focusHalo(colors)],
@@ -132,7 +140,6 @@ const styles = StyleSheet.create({
     borderWidth: 1,
     borderRadius: KIT_RADIUS.control,
     fontFamily: FONT_WEIGHT.regular,
-    fontSize: FONT_SIZE.md,
     fontVariant: ['tabular-nums'],
     textAlign: 'right',
     outlineWidth: 0,

@@ -51,6 +51,7 @@ it('raises no price twice, whoever changes one meanwhile and whichever answer ge
   await session.reviewConflicts();
   const changed = reviewOf('catalog', now()).filter(({ state }) => state === 'changed');
   expect(changed).toMatchObject([{ row: { product_id: 'p7' }, start_cents: 2000, proposed_cents: 2200 }]);
+  expect([now().issuesOnly, [...now().conflicts]]).toEqual([true, [`p7:${pieceId}`]]);
   session.resetReview();
   await session.save();
   expect(productIds.map(price)).toEqual(productIds.map((id) => ({ p7: 2200, p299: 1500 })[id] ?? 1100));

@@ -83,6 +83,8 @@ export interface PriceSessionState {
   priceTexts: ReadonlyMap<string, string>;
   costTexts: ReadonlyMap<string, string>;
   issuesOnly: boolean;
+  /** Somebody else had changed these before the last save: their new prices are worked out from other ones now. */
+  conflicts: ReadonlySet<string>;
   busy: 'selecting' | 'loading' | 'saving' | 'reloading' | null;
   progress: BatchProgress;
   sent: { changes: readonly PriceChange[]; results: readonly PriceSaveResult[] } | null;
@@ -111,6 +113,7 @@ const START: PriceSessionState = {
   priceTexts: new Map(),
   costTexts: new Map(),
   issuesOnly: false,
+  conflicts: new Set(),
   busy: null,
   progress: NO_PROGRESS,
   sent: null,
@@ -247,6 +250,7 @@ export class PriceSession {
       priceTexts: keeping(priceTexts, isThere),
       costTexts: keeping(costTexts, isThere),
       issuesOnly: false,
+      conflicts: new Set(),
       // A rule that was sent is done with, also when no answer came: these may be the prices that it made.
       saved: new Map(),
       sent: null,
@@ -416,9 +420,12 @@ export class PriceSession {
     const rows = applySaveResults(this.#now.rows, [], sent.results, { reloaded });
     const current = new Map(rows.map(({ key, current_cents }) => [key, current_cents]));
     const pinned = [...this.#now.saved].map(([key, cents]) => [key, current.get(key) ?? cents] as const);
+    const conflicts = new Set(sent.results.filter(({ status }) => status === 'conflict').map(rowKey));
     this.#set({
       busy: null,
       rows,
+      conflicts,
+      issuesOnly: conflicts.size > 0,
       saved: new Map(pinned),
       ...(mode === 'all' && { prices: new Map([...this.#now.prices, ...pinned]) }),
       step: kind === 'book' && mode === 'single' ? 'single' : 'review',

@@ -141,8 +141,8 @@ function State({ book }: { book: PriceBookRecord }) {
 
 const styles = StyleSheet.create({
   section: { gap: 12 },
-  head: { flexDirection: 'row', alignItems: 'center', gap: 12 },
-  grow: { flex: 1 },
+  head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 12 },
+  grow: { flexGrow: 1, flexShrink: 1, flexBasis: 140 },
   row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 12, padding: 14 },
   words: { flexGrow: 1, flexShrink: 1, flexBasis: 200, gap: 2 },
   title: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
