@@ -110,10 +110,9 @@ test.describe('the owner', () => {
     await second.goto(`${server.url}/merchant/bulk?view=table`);
     await unlock(second, TINY.owner);
     await expect(second.getByText('This draft is open in another tab')).toBeVisible();
+    // Closed in the middle of a word, the tab saves what stands there.
     await till.getByRole('textbox', { name: 'Price · row 1' }).fill('45');
-    await till.keyboard.press('Tab');
-    await expect(till.getByText('Draft saved on this device')).toBeVisible();
-    await till.close();
+    await till.close({ runBeforeUnload: true });
     await expect(second.getByRole('textbox', { name: 'Price · row 1' })).toHaveValue('45');
     await expect(second.getByRole('textbox', { name: 'Product name · row 1' })).toHaveValue('Straw hat');
   });

@@ -84,16 +84,25 @@ function ShelfLabel({ row, disabled }: { row: BulkProductRow; disabled: boolean 
   const { editRow } = useWorkbench();
   const storeId = useWorkbenchState((state) => state.storeId);
   const labels = useLocalData(storeId, ['product_categories'], () => getCategories(storeId ?? '')).data ?? [];
-  if (disabled || !labels.length) return row.shelfLabelName ? <Hint>{`Shelf: ${row.shelfLabelName}`}</Hint> : null;
+  const { shelfLabelId, shelfLabelName } = row;
+  const known = labels.map(({ id, name }) => ({ value: id, label: name }));
+  // Chosen while another outlet was open, it still has to be seen to be changed.
+  const foreign = shelfLabelId && !known.some(({ value }) => value === shelfLabelId);
+  if (disabled || !labels.length) return shelfLabelName ? <Hint>{`Shelf: ${shelfLabelName}`}</Hint> : null;
   return (
     <FilterSelect
       fill
       label="Shelf"
-      value={row.shelfLabelId ?? NO_SHELF}
-      options={[{ value: NO_SHELF, label: 'No shelf' }, ...labels.map(({ id, name }) => ({ value: id, label: name }))]}
+      value={shelfLabelId ?? NO_SHELF}
+      options={[
+        { value: NO_SHELF, label: 'No shelf' },
+        ...known,
+        ...(foreign ? [{ value: shelfLabelId, label: `${shelfLabelName} (of another outlet)` }] : []),
+      ]}
       onChange={(id) => {
         const label = labels.find((each) => each.id === id);
-        editRow(row.id, { shelfLabelId: label?.id ?? null, shelfLabelName: label?.name ?? '' });
+        if (id !== shelfLabelId)
+          editRow(row.id, { shelfLabelId: label?.id ?? null, shelfLabelName: label?.name ?? '' });
       }}
     />
   );

@@ -13,9 +13,19 @@ interface ImportConfirmProps {
   styles: Pick<WorkbenchStyles, 'body' | 'muted'>;
   review: BulkReview;
   catalogCheck: Pick<CatalogCheck, 'localOnly'> | null;
+  /** The merchant chose to start without stock. */
+  openingStockOff: boolean;
 }
 
-export function ImportConfirm({ open, retryIds, styles, review, catalogCheck, ...on }: ImportConfirmProps) {
+export function ImportConfirm({
+  open,
+  retryIds,
+  styles,
+  review,
+  catalogCheck,
+  openingStockOff,
+  ...on
+}: ImportConfirmProps) {
   if (!open) return null;
   const { message, button } = intakeImportPrompt(review.ready.length, retryIds?.length ?? 0);
   const hasStock = review.ready.some(({ stockQty }) => (readMoney(stockQty) ?? 0) > 0);
@@ -26,7 +36,9 @@ export function ImportConfirm({ open, retryIds, styles, review, catalogCheck, ..
       <Text style={styles.body}>{message}</Text>
       {hasStock ? (
         <Text style={styles.body}>
-          Opening stock will be added once, in the selected units, to your current outlet.
+          {openingStockOff
+            ? 'The quantities stay out: under Stock, step by step, you chose to start without stock.'
+            : 'Opening stock will be added once, in the selected units, to your current outlet.'}
         </Text>
       ) : null}
       {placeholders ? (

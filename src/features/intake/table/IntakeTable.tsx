@@ -13,6 +13,7 @@ import { IntakeDialog, useWorkbenchStyles } from '../kit';
 import { resolveIntakeLayout } from '../layout';
 import { ColumnMapper } from '../mapper/ColumnMapper';
 import { useOpenDraft, useReviewedDraft, useWorkbench, useWorkbenchState } from '../workbench';
+import { isStockOff } from '../workbench/core';
 import { BucketBar } from './BucketBar';
 import { FilterChips } from './FilterChips';
 import { ImportConfirm } from './ImportConfirm';
@@ -197,6 +198,7 @@ export function IntakeTable({ catalogName, picker, onOpenGuide }: IntakeTablePro
         styles={styles}
         review={review}
         catalogCheck={screen.catalogCheck}
+        openingStockOff={isStockOff(draft)}
       />
     </ReportScreenLayout>
   );

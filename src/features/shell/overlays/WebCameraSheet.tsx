@@ -1,35 +1,17 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { LiveCamera, type LiveCameraHandle } from '@/components/base/LiveCamera';
 import { Banner, KIT_RADIUS, Sheet } from '@/components/kit';
 import { SheetActions } from '@/components/kit/SheetActions';
 import { cancelWebCameraCapture, completeWebCameraCapture, type WebCameraOptions } from '@/platform/camera/web-camera';
 
-const PICTURE = { width: '100%', aspectRatio: '4 / 3', objectFit: 'contain', borderRadius: KIT_RADIUS.card } as const;
-
-function switchOff(stream: MediaStream): void {
-  for (const track of stream.getTracks()) track.stop();
-}
-
-function takePhoto(video: HTMLVideoElement, quality?: number): void {
-  const canvas = Object.assign(document.createElement('canvas'), {
-    width: video.videoWidth,
-    height: video.videoHeight,
-  });
-  canvas.getContext('2d')?.drawImage(video, 0, 0);
-  completeWebCameraCapture({ uri: canvas.toDataURL('image/jpeg', quality) });
-}
-
 export function WebCameraSheet({ quality }: WebCameraOptions) {
-  const video = useRef<HTMLVideoElement>(null);
-  const [stream, setStream] = useState<MediaStream | null>(null);
+  const camera = useRef<LiveCameraHandle>(null);
   const [state, setState] = useState<'starting' | 'ready' | 'failed'>('starting');
-  useEffect(() => {
-    const opening = navigator.mediaDevices.getUserMedia({ video: { width: { ideal: 1600 } } });
-    opening.then(setStream, () => setState('failed'));
-    return () => void opening.then(switchOff, () => {});
-  }, []);
-  useEffect(() => {
-    if (video.current) video.current.srcObject = stream;
-  }, [stream]);
+  const takePhoto = async () => {
+    const uri = await camera.current?.take(quality);
+    if (uri) completeWebCameraCapture({ uri });
+  };
   return (
     <Sheet visible title="Take a photo" onClose={cancelWebCameraCapture}>
       {state === 'failed' ? (
@@ -37,14 +19,18 @@ export function WebCameraSheet({ quality }: WebCameraOptions) {
           Allow this page to use the camera, or cancel and choose a picture from your files.
         </Banner>
       ) : (
-        <video ref={video} autoPlay muted playsInline onLoadedData={() => setState('ready')} style={PICTURE} />
+        <View style={styles.picture}>
+          <LiveCamera handle={camera} onReady={() => setState('ready')} onFailed={() => setState('failed')} />
+        </View>
       )}
       <SheetActions
         title="Take photo"
         disabled={state !== 'ready'}
-        onPress={() => video.current && takePhoto(video.current, quality)}
+        onPress={() => void takePhoto()}
         onCancel={cancelWebCameraCapture}
       />
     </Sheet>
   );
 }
+
+const styles = StyleSheet.create({ picture: { borderRadius: KIT_RADIUS.card, overflow: 'hidden' } });
