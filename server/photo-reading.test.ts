@@ -28,6 +28,12 @@ test('reads photos of packs, with a barcode between the words and held at an ang
   expect(await readLabel([Buffer.from('no picture')]).catch(() => 'refused')).toBe('refused');
 });
 
+test('says so where the prices bear out two readings', () => {
+  const asked = { ref: 'a', name: 'Matches', packaging: '10 x 100 boxes', price: 500, unitPrice: 0.5 };
+  expect(readPack(asked).issues).toHaveLength(1);
+  expect(readPack({ ...asked, packaging: '12 boxes', price: 6 }).issues).toEqual([]);
+});
+
 test.each([
   ['Malt pack of 24', {}, [24]],
   ["Eggs 30's", {}, [30]],

@@ -56,8 +56,9 @@ const unitsIn = ({ levels }: PackStructure) => levels.reduce((product, { contain
 export function readPack(question: PackQuestion) {
   const structures = structuresIn(question);
   const ratio = priceRatio(String(question.price ?? ''), String(question.unitPrice ?? ''));
-  const fitting = ratio && structures.find((structure) => unitsIn(structure) === ratio);
-  const structure = fitting || structures[0];
+  const fitting = structures.filter((structure) => unitsIn(structure) === ratio);
+  const structure = fitting[0] ?? structures[0];
+  const isOpen = new Set(fitting.map(({ levels }) => levels.map(({ contains }) => contains).join('x'))).size > 1;
   const size =
     readPackagingText(spelled(question.packaging ?? '')).single ?? readNamePackaging(spelled(question.name)).single;
   return {
@@ -68,7 +69,7 @@ export function readPack(question: PackQuestion) {
       contains: contains ?? null,
     })),
     item_content: structure?.content ?? size ?? null,
-    issues: [],
+    issues: isOpen ? ['This can be read in two ways. Look at the pack.'] : [],
     base_name: nameWithoutPackaging(question.name) || null,
     sold_as_single: !structure && Boolean(size),
   };
