@@ -33,6 +33,8 @@ test('restyles only names that nobody changed, and gives the old one back', () =
   const styled = applyNameStyle(listed, 'pack-size');
   expect(styled.name).toBe('Orange Juice 12x1L');
   expect(applyNameStyle(styled, 'original').name).toBe('Orange Juice 1L (12x1L)');
+  expect(applyNameStyle(row('Candles 6 pieces', '24 pcs'), 'size').name).toBe('Candles 6 pieces');
+  expect(applyNameStyle(row('Soap 12 bars', '12 BARS'), 'size').name).toBe('Soap');
   const edited = { ...styled, name: 'Juice' };
   expect(applyNameStyle(edited, 'size')).toBe(edited);
 });

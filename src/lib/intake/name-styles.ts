@@ -102,6 +102,8 @@ interface WrittenName {
   base: string;
   tellsPack: boolean;
   size?: string;
+  /** How many it tells of, where it doesn't say of what size. */
+  count?: number;
 }
 
 const MOST_READ = 10_000;
@@ -113,10 +115,12 @@ function readWrittenName(text: string): WrittenName {
   if (known) return known;
   const { candidates, single } = readNamePackaging(text);
   const [best] = candidates;
+  const plan = best && parsePackaging(best);
   const found = {
     base: nameWithoutPackaging(text),
     tellsPack: Boolean(best || single),
-    size: best ? parsePackaging(best).content : single,
+    size: plan ? plan.content : single,
+    ...(plan && !plan.content && { count: plan.levels[0]?.factor }),
   };
   if (read.size >= MOST_READ) read.clear();
   read.set(text, found);
@@ -129,6 +133,9 @@ export function rowNameParts(row: BulkProductRow): ProductNameParts | null {
   const base = row.nameBase || written.base;
   if (!base || !written.tellsPack) return null;
   const parts = rowPackParts(row);
+  // "Candles 6 pieces" in cartons of 24: the six belong to the product.
+  const isOwnCount = written.count && written.count !== rowPackaging(row).levels[0]?.factor;
+  if (isOwnCount && parts.outerUnit && !row.nameBase) return null;
   return { base, ...parts, size: parts.size ?? written.size };
 }
 
