@@ -22,6 +22,9 @@ import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { settleSale } from '../server/books/money/allocations';
 import { postCredit } from '../server/books/money/credit';
+import { holdPayment, movePayments, paymentsOfSale } from '../server/books/money/escrow';
+import type { Store, Writer } from '../server/data/store';
+import { heldItemsOf, sendPayout } from '../server/payments/payouts';
 import { PAYMENTS, takeMoney } from '../server/payments/settle';
 import { TINY } from '../server/testing';
 import { openTill } from './tills';
@@ -150,6 +153,56 @@ it.each([
   const [row] = await ledger();
   expect([row?.stateLabel, row && canPayOutPosEscrowRow(row.record)]).toEqual([label, isPayable]);
   expect((await moneyIn()).heldCents).toBe(7000);
+});
+
+type Change = (write: Writer, store: Store, saleId: string) => unknown;
+
+it.each<[string, string | null, Change]>([
+  [
+    'sent by somebody else',
+    'payout_item_reserved',
+    (write, store) =>
+      sendPayout(write, store, { id: newId(), storeId, actorId: cashier.id, items: heldItemsOf(store, storeId) }),
+  ],
+  [
+    'disputed',
+    'payout_item_not_held',
+    (write, store, id) =>
+      movePayments(write, store, paymentsOfSale(store, id), { escrow_status: 'disputed', payout_status: 'on_hold' }),
+  ],
+  [
+    'larger',
+    'payout_amount_changed',
+    (write, store, id) => holdPayment(write, store, { id: newId(), store_id: storeId, sale_id: id, amount_cents: 500 }),
+  ],
+  [
+    'for another number',
+    'payout_profile_changed',
+    (write) => write.put('payout_profiles', { store_id: storeId, account_number: '0244000271' }),
+  ],
+  [
+    'paused',
+    'payout_hold',
+    (write) => write.put('payout_profiles', { store_id: storeId, verification_status: 'held' }),
+  ],
+  ['not allowed any more', null, (write) => write.put('store_members', { id: cashier.memberId, org_role: null })],
+])('sends nothing of a payout that is %s since it was shown', async (_what, code, change) => {
+  openForPayouts('0244009992');
+  const items = [{ type: 'goods', id: sellByWalletAndCredit() }] as const;
+  const { preview = {} } = await previewPayoutPosEscrowBatch({ storeId, items });
+  const seen = payoutPreviewFrom(preview);
+  const { store } = server();
+  store.change({}, (write) => void change(write, store, items[0].id));
+  const sent = store.all('escrow_batches').length;
+  const answer = await payoutPosEscrowBatch({
+    storeId,
+    idempotencyKey: newId(),
+    expectedProfileId: seen.payout_profile_id,
+    expectedAmountCents: seen.amount_cents,
+    items,
+  });
+  expect(answer).toMatchObject({ success: false, code });
+  expect(store.all('escrow_batches')).toHaveLength(sent);
 });
 
 it('pays an account collection out beside the sales, and only for whoever may', async () => {

@@ -45,7 +45,8 @@ export function escrowCalls(routes: Router, services: Services): void {
   function chosenItems(held: readonly HeldItem[], asked: readonly Input[]): HeldItem[] {
     const keys = new Set(asked.map(({ type, id }) => `${type}:${id}`));
     if (keys.size === 0) throw badRequest('Choose the payments to pay out.');
-    if (keys.size > MOST_IN_BATCH) throw badRequest(`Choose at most ${MOST_IN_BATCH} payments at once.`);
+    if (keys.size > MOST_IN_BATCH)
+      throw badRequest(`Choose at most ${MOST_IN_BATCH} payments at once, or pay out all of them.`);
     const chosen = held.filter(({ type, id }) => keys.has(`${type}:${id}`));
     if (chosen.some(({ payments }) => payments.some((row) => row.escrow_status === 'release_queued')))
       throw conflict('Some of these are already in a payout.', { code: 'payout_item_reserved' });

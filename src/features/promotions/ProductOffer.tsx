@@ -25,7 +25,7 @@ export const OFFER_COLUMNS = [
   { key: 'discount', label: 'Discount', width: 164 },
   { key: 'campaign', label: 'Campaign', width: 96 },
   { key: 'status', label: 'Status', width: 142 },
-  { key: 'actions', label: 'Actions', width: 168 },
+  { key: 'actions', label: 'Actions', width: 172 },
 ] as const;
 
 const TONES: Record<string, 'success' | 'danger'> = { approved: 'success', rejected: 'danger' };
@@ -185,7 +185,7 @@ const styles = StyleSheet.create({
   cell: { justifyContent: 'center', paddingHorizontal: 6 },
   tick: { alignItems: 'center', justifyContent: 'center', width: TOUCH_TARGET, height: TOUCH_TARGET, marginLeft: -6 },
   name: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 4 },
   remove: { paddingHorizontal: 4 },
   card: { gap: 8, padding: 12, borderBottomWidth: StyleSheet.hairlineWidth },
   tile: { flex: 1, minWidth: 0, margin: 4, borderWidth: 1, borderRadius: 12 },

@@ -101,8 +101,9 @@ function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
 
   const shown = filterLedgerRows(rows, filter, period.range).filter((row) => payoutRowMatchesSearch(row, wanted));
   const payable = shown.filter(isPayable);
+  const allPayable = rows.filter(isPayable);
   // What was paid out meanwhile is no longer ticked.
-  const selected = rows.filter((row) => isPayable(row) && ticked.has(keyOf(row)));
+  const selected = allPayable.filter((row) => ticked.has(keyOf(row)));
   const flow = usePayoutBatchFlow({
     storeId,
     currencyCode,
