@@ -1,6 +1,6 @@
 import { type ReadDb, type SqlValue, withLocalDb } from '@/db';
 import { INVENTORY_ADJUSTMENT_WHERE_SQL, OUTLET_INVENTORY_PRODUCT_SQL } from '@/db/catalog-listings';
-import { IN_SLICE_SQL, readProductsInSlices } from '@/db/read-slices';
+import { ALL_PRODUCTS, inSliceSql, readTableInSlices } from '@/db/read-slices';
 import type { ProductRow } from '@/db/schema/rows';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, outletFloorStockBinds } from '@/db/stock';
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
@@ -150,7 +150,7 @@ export function listInventoryAlerts(storeId: string, productIds?: readonly strin
     );
   return productIds
     ? withLocalDb((db) => read(db, 'p.id IN (SELECT value FROM json_each(?))', [JSON.stringify(productIds)]))
-    : readProductsInSlices((db, slice) => read(db, IN_SLICE_SQL, slice));
+    : readTableInSlices(ALL_PRODUCTS, (db, slice) => read(db, inSliceSql('p'), slice));
 }
 
 /** Null for a product whose stock the outlet may not adjust. */

@@ -1,7 +1,7 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { isCatalogListingMode, LEGACY_SELLABLE_SQL, SELLABLE_LISTING_SQL } from '@/db/catalog-listings';
 import { columnsOf, readJsonRows } from '@/db/json-rows';
-import { IN_SLICE_SQL, readProductsInSlices } from '@/db/read-slices';
+import { ALL_PRODUCTS, inSliceSql, readTableInSlices } from '@/db/read-slices';
 import type { ProductRow } from '@/db/schema/rows';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, readLocalProductFloorStock } from '@/db/stock';
 import { pickEffectivePriceTierRows, type StoredPriceTier, toPriceTier } from '@/lib/catalog/price-tiers';
@@ -80,8 +80,8 @@ export async function readOutletProducts(storeId: string, limit?: number): Promi
   // The first few are found along the index of names. All of them are read as they lie in the file and sorted then: by
   // name the read would jump through more pages than the cache holds, and fetch each many times.
   if (limit !== undefined) return withLocalDb((db) => read(db, 'products p', 'ORDER BY p.name, p.id LIMIT ?', [limit]));
-  const products = await readProductsInSlices((db, slice) =>
-    read(db, 'products p NOT INDEXED', `AND ${IN_SLICE_SQL}`, slice),
+  const products = await readTableInSlices(ALL_PRODUCTS, (db, slice) =>
+    read(db, 'products p NOT INDEXED', `AND ${inSliceSql('p')}`, slice),
   );
   return products.sort(byName);
 }

@@ -15,8 +15,6 @@ interface Scope {
   storeId: string;
   /** Only these sales; without them all of the outlet. */
   saleIds?: readonly string[];
-  /** No more than this at once: a device may have years of such sales. */
-  limit?: number;
   /** Also gives their lines back to sales that have lost some. */
   repairLines?: boolean;
 }
@@ -55,9 +53,8 @@ async function makeMissingSales(db: LocalDb, scope: Scope): Promise<string[]> {
   const missing = await db.getAllAsync<TillSale>(
     `SELECT till.*, outlet.merchant_id, outlet.currency_code
      FROM transactions till LEFT JOIN stores outlet ON outlet.id = till.store_id
-     WHERE ${where} AND till.deleted_at IS NULL AND NOT EXISTS (SELECT 1 FROM sales sale WHERE sale.id = till.id)
-     LIMIT ?`,
-    [...params, scope.limit ?? -1],
+     WHERE ${where} AND till.deleted_at IS NULL AND NOT EXISTS (SELECT 1 FROM sales sale WHERE sale.id = till.id)`,
+    params,
   );
   await applyMappedRows(db, SALES, missing, nowIso(), saleOfTransaction);
   return missing.map(({ id }) => id);

@@ -1,7 +1,8 @@
 import { deleteAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
-import { errorText } from '@/db/sql-helpers';
+import { inSliceSql, readTableInSlices } from '@/db/read-slices';
+import { chunkList, errorText } from '@/db/sql-helpers';
 import { legacyLocalToSales, writeSalesFromTransactions } from '@/services/sync/sync-apply/sales-from-transactions';
 import { localDataEvents } from '@/stores/local-data-events';
 import { readOpenStoreId, salesProjectionRepairKey } from './page';
@@ -20,13 +21,24 @@ export async function runLegacyLocalToSalesBackfill(): Promise<void> {
   }
 }
 
+const ALL_SALES = { table: 'transactions', rows: 5000 } as const;
 const SALES_A_TRANSACTION = 500;
 
+/** Looked for outside of any write: among years of sales that takes longer than the next one can wait. */
 async function makeMissingSales(storeId: string): Promise<number> {
+  const missing = await readTableInSlices(ALL_SALES, (db, slice) =>
+    db.getAllAsync<{ id: string }>(
+      `SELECT till.id FROM transactions till NOT INDEXED
+       WHERE till.store_id = ? AND till.deleted_at IS NULL AND ${inSliceSql('till')}
+         AND NOT EXISTS (SELECT 1 FROM sales sale WHERE sale.id = till.id)`,
+      [storeId, ...slice],
+    ),
+  );
   let made = 0;
-  for (let last = SALES_A_TRANSACTION; last === SALES_A_TRANSACTION; made += last) {
-    last = await withDbTransaction(
-      (db) => writeSalesFromTransactions(db, { storeId, limit: SALES_A_TRANSACTION }),
+  for (const sales of chunkList(missing, SALES_A_TRANSACTION)) {
+    const saleIds = sales.map(({ id }) => id);
+    made += await withDbTransaction(
+      (db) => writeSalesFromTransactions(db, { storeId, saleIds }),
       'pull:sales-backfill',
     );
   }
