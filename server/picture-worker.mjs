@@ -19,7 +19,11 @@ async function findBarcode(picture) {
 
 /** The page in shades of grey, with the barcode painted over in the colour above it. */
 function pageOf(picture, barcode) {
-  const { width, height, data } = jpeg.decode(picture, { useTArray: true });
+  const { width, height, data } = jpeg.decode(picture, {
+    useTArray: true,
+    maxResolutionInMP: 30,
+    maxMemoryUsageInMB: 300,
+  });
   const grey = Buffer.alloc(width * height);
   for (let at = 0; at < grey.length; at += 1)
     grey[at] = (data[at * 4] * 299 + data[at * 4 + 1] * 587 + data[at * 4 + 2] * 114) / 1000;
