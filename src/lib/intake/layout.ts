@@ -337,8 +337,11 @@ function headingsOf(lines: readonly string[], index: number, delimiter: string):
   const holdsAmounts = (at: number) =>
     products.every((cells) => isNoAmount(cells[at] ?? '') || parseNumericCell(cells[at]) !== null);
   const told = own.map((cell, at) => {
-    const both = `${upper[at] ?? ''} ${lower[at] ?? ''}`.trim();
-    const amount = upper[at] && lower[at] && holdsAmounts(at) ? perUnit(normalizeHeader(both)) : null;
+    const isTold = Boolean(upper[at] && lower[at]);
+    // "Price (ctn)" says in brackets what the price is for.
+    const both = isTold ? `${upper[at]} ${lower[at]}` : cell;
+    const said = isTold || cell.includes('(') ? perUnit(normalizeHeader(both.replace(/[()]/g, ' '))) : null;
+    const amount = said && holdsAmounts(at) ? said : null;
     if (!amount) return { shown: cell, header: plain[at] ?? '' };
     return { shown: both, header: `${amount.of === 'one' ? 'unit' : 'carton'}_${amount.field}` };
   });

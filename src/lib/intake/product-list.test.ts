@@ -121,6 +121,7 @@ test.each([
   ['lines broken inside a cell', '"ITEM\nNAME";PACK;"PRICE PER\nCARTON";"CTN\nCOST"\nJuice;12x1L;240;180'],
   ['the price of one unit', 'ITEM;PACK;UNIT PRICE;UNIT COST\nJuice;12x1L;20;15'],
   ['a plain price beside that of the carton', 'ITEM;PACK;PRICE;CTN PRICE;COST PER CTN\nJuice;12x1L;20;240;180'],
+  ['what a price is for in brackets', 'ITEM;PACK;PRICE (PCS);PRICE (CTN);COST (GH₵ per ctn)\nJuice;12x1L;20;240;180'],
   ['the unit that the figures are for', 'ITEM;PACK;UOM;PRICE;COST\nJuice;12x1L;Bottle;20;15'],
   ['the pack that the figures are for', 'ITEM;PACK;UOM;PRICE;COST\nJuice;12x1L;CTN;240;180'],
 ])('a list whose headings have %s sells a bottle at 20 and a carton at 240', (_, text) => {
