@@ -16,7 +16,8 @@ export function Loaded<T>({ from, what, children }: LoadedProps<T>) {
   const colors = useThemeColor();
   if (from.status === 'ready') return children(from.data);
   return (
-    <View style={styles.middle}>
+    // With a key of its own: a view that goes on as the first view of the children never tells them its size.
+    <View key="waiting" style={styles.middle}>
       {from.status === 'loading' ? (
         <ActivityIndicator color={colors.primary} accessibilityLabel={`Loading ${what}`} />
       ) : (

@@ -119,7 +119,7 @@ export function CampaignDetail({ storeId, campaign, isOnline, hasTable }: Campai
           <View style={styles.fill} onLayout={({ nativeEvent }) => setRoom(nativeEvent.layout.width)}>
             {as === 'table' ? (
               <ScrollView horizontal contentContainerStyle={styles.sideways}>
-                <View style={[styles.fill, { minWidth: TABLE_WIDTH }]}>
+                <View style={{ width: Math.max(TABLE_WIDTH, room) }}>
                   <View style={[styles.columns, { backgroundColor: colors.surfaceMuted }]}>
                     {OFFER_COLUMNS.map(({ key, label, width }) => (
                       <View
