@@ -190,9 +190,13 @@ interface Column extends ParsedColumn {
   key: string;
 }
 
-interface Group {
-  label: string;
-  aggregate: PivotCubeRow;
+interface DataRow {
+  row: PivotCubeRow;
+  labels: string[];
+  /** Empty without groups. */
+  group: string;
+  /** What it is headed by in its group. */
+  inGroup: PivotRowView['headers'];
 }
 
 /** What neither sorting nor folding changes: worked out once for a cube and its arrangement. */
@@ -202,11 +206,12 @@ interface Prepared {
   measures: string[];
   primary: string;
   parsed: Column[];
-  data: PivotCubeRow[];
+  data: DataRow[];
   total: PivotCubeRow | undefined;
-  labels: Map<PivotCubeRow, string[]>;
-  groups: Map<string, Group>;
-  groupOf: Map<PivotCubeRow, string>;
+  /** The sums of each group. */
+  groups: Map<string, PivotCubeRow>;
+  /** By the key of a column, worked out when its first cell is drawn. */
+  strongest: Map<string, number>;
 }
 
 function parsedColumns(columns: readonly PivotCubeColumn[], colDims: readonly string[]): Column[] {
@@ -248,6 +253,16 @@ function aggregateOf(
   return row as PivotCubeRow;
 }
 
+function byGroup(data: readonly DataRow[]): Map<string, DataRow[]> {
+  const groups = new Map<string, DataRow[]>();
+  for (const entry of data) {
+    const members = groups.get(entry.group);
+    if (members) members.push(entry);
+    else groups.set(entry.group, [entry]);
+  }
+  return groups;
+}
+
 const prepared = new WeakMap<readonly PivotCubeRow[], Prepared>();
 
 function prepare({ rowDims, colDims, measures: given, columns, rows }: PivotCubeInput): Prepared {
@@ -258,22 +273,22 @@ function prepare({ rowDims, colDims, measures: given, columns, rows }: PivotCube
   const parsed = parsedColumns(columns, colDims);
   const measures = given.length ? [...given] : [...new Set(parsed.map(({ measure }) => measure))];
   const isTotal = (row: PivotCubeRow) => row.is_total === true || row.row_key === TOTAL;
-  const data = rows.filter((row) => !isTotal(row));
-  const labels = new Map(data.map((row) => [row, rowHeaderLabels(row, rowDims)]));
-  const groups = new Map<string, Group>();
-  const groupOf = new Map<PivotCubeRow, string>();
-  if (rowDims.length > 1) {
-    const members = new Map<string, PivotCubeRow[]>();
-    for (const row of data) {
-      const label = labels.get(row)?.[0] || row.row_key || '';
-      groupOf.set(row, label);
-      const group = members.get(label);
-      if (group) group.push(row);
-      else members.set(label, [row]);
+  const isGrouped = rowDims.length > 1;
+  const data = rows
+    .filter((row) => !isTotal(row))
+    .map((row): DataRow => {
+      const labels = rowHeaderLabels(row, rowDims);
+      if (!isGrouped) return { row, labels, group: '', inGroup: [] };
+      const group = labels[0] || row.row_key || '';
+      const own = { text: labels[1] || row.row_label || '', repeated: false };
+      return { row, labels, group, inGroup: [{ text: group, repeated: true }, own] };
+    });
+  const groups = new Map<string, PivotCubeRow>();
+  if (isGrouped)
+    for (const [label, members] of byGroup(data)) {
+      const rowsOf = members.map(({ row }) => row);
+      groups.set(label, aggregateOf(label, rowsOf, rowDims[0] ?? '', parsed));
     }
-    for (const [label, list] of members)
-      groups.set(label, { label, aggregate: aggregateOf(label, list, rowDims[0] ?? '', parsed) });
-  }
   const next = {
     under,
     crosstab: colDims.length > 0,
@@ -282,9 +297,8 @@ function prepare({ rowDims, colDims, measures: given, columns, rows }: PivotCube
     parsed,
     data,
     total: rows.find(isTotal),
-    labels,
     groups,
-    groupOf,
+    strongest: new Map<string, number>(),
   };
   prepared.set(rows, next);
   return next;
@@ -352,28 +366,87 @@ function leafValue(row: PivotCubeRow, { key, kind, colKey, measure }: PivotLeafC
   return kind === 'grand_total' ? row[WHOLE_ROW[measure] ?? ''] : row[`${colKey}:${measure}`];
 }
 
+/** What all rows of a table share. */
+interface Drawing {
+  leaves: readonly PivotLeafColumn[];
+  totalLeaves: readonly PivotLeafColumn[];
+  cellOf(row: PivotCubeRow, leaf: PivotLeafColumn, value: unknown, heated: boolean): PivotCell;
+  hasBands: boolean;
+  rangeDays: number | undefined;
+}
+
+type Place = Partial<Pick<PivotRowView, 'key' | 'groupKey' | 'depth' | 'expandable' | 'expanded'>>;
+
+/** Each fold and sort makes all rows anew, and some twenty of them are looked at: what those show is worked out then. */
+class CubeRow implements PivotRowView {
+  readonly key: string;
+  readonly groupKey: string | null;
+  readonly depth: number;
+  readonly expandable: boolean;
+  readonly expanded: boolean;
+  private drawnCells: PivotCell[] | undefined;
+  private drawnTotals: PivotCell[] | undefined;
+
+  constructor(
+    private readonly drawing: Drawing,
+    private readonly row: PivotCubeRow,
+    readonly kind: PivotRowView['kind'],
+    readonly headers: PivotRowView['headers'],
+    { key, groupKey = null, depth = 0, expandable = false, expanded = false }: Place = {},
+  ) {
+    this.key = key ?? (row.row_key || row.row_label || 'row');
+    this.groupKey = groupKey;
+    this.depth = depth;
+    this.expandable = expandable;
+    this.expanded = expanded;
+  }
+
+  get cells(): PivotCell[] {
+    const { leaves, cellOf } = this.drawing;
+    this.drawnCells ??= leaves.map((leaf) => cellOf(this.row, leaf, leafValue(this.row, leaf), this.kind === 'leaf'));
+    return this.drawnCells;
+  }
+
+  get totals(): PivotCell[] {
+    const { totalLeaves, cellOf } = this.drawing;
+    this.drawnTotals ??= totalLeaves.map((leaf) => cellOf(this.row, leaf, rowNumeric(this.row, leaf.measure), false));
+    return this.drawnTotals;
+  }
+
+  get stockBand(): StockBand | null {
+    const { hasBands, rangeDays } = this.drawing;
+    const sohQty = hasBands ? numberOf(this.row.soh_qty) : null;
+    return stockCoverBand({ sohQty, units: rowNumeric(this.row, 'units'), rangeDays });
+  }
+}
+
+function sortedBy(data: readonly DataRow[], { measure, direction }: NonNullable<PivotCubeInput['sort']>): DataRow[] {
+  const sign = direction === 'asc' ? 1 : -1;
+  return data
+    .map((entry) => ({ entry, value: rowNumeric(entry.row, measure) }))
+    .sort((a, b) => sign * (a.value - b.value))
+    .map(({ entry }) => entry);
+}
+
 export function buildPivotCubeView(input: PivotCubeInput): PivotCubeView {
   const { rowDims, colDims, sort, formatMoney, rangeDays } = input;
   const cube = prepare(input);
-  const { primary, data, labels, groups: rowGroups, groupOf } = cube;
+  const { primary, data, strongest } = cube;
   const { leaves, groups, totalLeaves } = columnsOf(cube, input.collapsedColumns);
   const colLabels = new Map(cube.parsed.map((column) => [column.key, column.labels]));
   const hasBands = !stockSplitBlocks([...rowDims, ...colDims]);
 
-  // The strongest of a column, worked out when its first cell is drawn.
-  const strongest = new Map<string, number>();
   const heatOf = (leaf: PivotLeafColumn, value: number | null) => {
     if (leaf.measure !== primary || !value) return 0;
     let most = strongest.get(leaf.key);
     if (most === undefined) {
       most = 0;
-      for (const row of data) most = Math.max(most, Math.abs(numberOf(leafValue(row, leaf)) ?? 0));
+      for (const { row } of data) most = Math.max(most, Math.abs(numberOf(leafValue(row, leaf)) ?? 0));
       strongest.set(leaf.key, most);
     }
     return most ? Math.abs(value) / most : 0;
   };
-
-  const cellOf = (row: PivotCubeRow, leaf: PivotLeafColumn, value: unknown, heated: boolean): PivotCell => {
+  const cellOf: Drawing['cellOf'] = (row, leaf, value, heated) => {
     const { key, colKey, measure } = leaf;
     const shown = formatPivotCell({ value, measure, formatMoney });
     return {
@@ -396,86 +469,13 @@ export function buildPivotCubeView(input: PivotCubeInput): PivotCubeView {
       },
     };
   };
+  const drawing: Drawing = { leaves, totalLeaves, cellOf, hasBands, rangeDays };
 
-  const viewOf = (
-    row: PivotCubeRow,
-    kind: PivotRowView['kind'],
-    headers: PivotRowView['headers'],
-    place: Partial<Pick<PivotRowView, 'key' | 'groupKey' | 'depth' | 'expandable' | 'expanded'>> = {},
-  ): PivotRowView => {
-    let cells: PivotCell[] | undefined;
-    let totals: PivotCell[] | undefined;
-    const sohQty = hasBands ? numberOf(row.soh_qty) : null;
-    return {
-      key: row.row_key || row.row_label || 'row',
-      groupKey: null,
-      depth: 0,
-      expandable: false,
-      expanded: false,
-      ...place,
-      kind,
-      headers,
-      stockBand: stockCoverBand({ sohQty, units: rowNumeric(row, 'units'), rangeDays }),
-      get cells() {
-        cells ??= leaves.map((leaf) => cellOf(row, leaf, leafValue(row, leaf), kind === 'leaf'));
-        return cells;
-      },
-      get totals() {
-        totals ??= totalLeaves.map((leaf) => cellOf(row, leaf, rowNumeric(row, leaf.measure), false));
-        return totals;
-      },
-    };
-  };
-
-  const direction = sort?.direction === 'asc' ? 1 : -1;
-  const sorted = sort
-    ? data
-        .map((row) => ({ row, value: rowNumeric(row, sort.measure) }))
-        .sort((a, b) => direction * (a.value - b.value))
-        .map(({ row }) => row)
-    : data;
-
-  const rows: PivotRowView[] = [];
-  if (rowDims.length > 1) {
-    const members = new Map<string, PivotCubeRow[]>();
-    for (const row of sorted) {
-      const label = groupOf.get(row) ?? '';
-      const group = members.get(label);
-      if (group) group.push(row);
-      else members.set(label, [row]);
-    }
-    for (const [label, list] of members) {
-      const expanded = !input.collapsedGroups?.has(label);
-      const place = { key: `group:${label}`, groupKey: label, expandable: true, expanded };
-      rows.push(viewOf(rowGroups.get(label)?.aggregate ?? {}, 'group', [{ text: label, repeated: false }], place));
-      if (!expanded) continue;
-      for (const row of list) {
-        const [first, second] = labels.get(row) ?? [];
-        const headers = [
-          { text: first || label, repeated: true },
-          { text: second || row.row_label || '', repeated: false },
-        ];
-        rows.push(viewOf(row, 'leaf', headers, { groupKey: label, depth: 1 }));
-      }
-    }
-  } else {
-    let previous: string[] | undefined;
-    for (const row of sorted) {
-      const own = labels.get(row) ?? [];
-      const before = previous;
-      const repeats = (upTo: number) =>
-        before !== undefined && own.slice(0, upTo + 1).every((text, at) => text === before[at]);
-      rows.push(
-        viewOf(
-          row,
-          'leaf',
-          own.map((text, index) => ({ text, repeated: repeats(index) })),
-        ),
-      );
-      previous = own;
-    }
-  }
-  if (cube.total) rows.push(viewOf(cube.total, 'total', [{ text: 'Total', repeated: false }], { key: TOTAL }));
+  const sorted = sort ? sortedBy(data, sort) : data;
+  const rows =
+    rowDims.length > 1 ? groupedRows(drawing, cube, sorted, input.collapsedGroups) : flatRows(drawing, sorted);
+  if (cube.total)
+    rows.push(new CubeRow(drawing, cube.total, 'total', [{ text: 'Total', repeated: false }], { key: TOTAL }));
 
   const unsplit = !hasBands && cube.measures.includes('stock_value');
   return {
@@ -492,4 +492,32 @@ export function buildPivotCubeView(input: PivotCubeInput): PivotCubeView {
     rowHeaderWidth: pivotRowHeaderWidth(rowDims.length),
     stockHint: input.stockHint ?? (unsplit ? 'Stock is not split by channel, week, or party type.' : null),
   };
+}
+
+function groupedRows(
+  drawing: Drawing,
+  { groups }: Prepared,
+  sorted: readonly DataRow[],
+  collapsed?: ReadonlySet<string>,
+): PivotRowView[] {
+  const rows: PivotRowView[] = [];
+  for (const [label, members] of byGroup(sorted)) {
+    const expanded = !collapsed?.has(label);
+    const place = { key: `group:${label}`, groupKey: label, expandable: true, expanded };
+    rows.push(new CubeRow(drawing, groups.get(label) ?? {}, 'group', [{ text: label, repeated: false }], place));
+    if (!expanded) continue;
+    const below = { groupKey: label, depth: 1 };
+    for (const { row, inGroup } of members) rows.push(new CubeRow(drawing, row, 'leaf', inGroup, below));
+  }
+  return rows;
+}
+
+function flatRows(drawing: Drawing, sorted: readonly DataRow[]): PivotRowView[] {
+  return sorted.map(({ row, labels }, at) => {
+    const before = sorted[at - 1]?.labels;
+    const repeats = (upTo: number) =>
+      before !== undefined && labels.slice(0, upTo + 1).every((text, index) => text === before[index]);
+    const headers = labels.map((text, index) => ({ text, repeated: repeats(index) }));
+    return new CubeRow(drawing, row, 'leaf', headers);
+  });
 }
