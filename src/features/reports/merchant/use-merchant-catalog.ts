@@ -1,25 +1,40 @@
+import { usePermission } from '@/components/access/use-permission';
 import { useServerData } from '@/components/data';
 import { useWhenBackOnline } from '@/components/data/use-when-back-online';
+import { isMerchantHomeRole } from '@/lib/landing/post-login';
+import { isAllowed } from '@/lib/reports/catalog';
 import {
   aggregateCcReportArtifacts,
   type CcReportAvailability,
   type MerchantReportCatalog,
+  withOwnLocks,
 } from '@/lib/reports/merchant/availability';
 import { getMerchantReportCatalog } from '@/services/reports/merchant/catalog';
+import { useAuthStore } from '@/stores/auth-store';
+import { openStoreIdOf } from '@/stores/session-state';
 
 export interface MerchantCatalog {
   catalog: MerchantReportCatalog;
   reports: CcReportAvailability[];
 }
 
-async function load(merchantId: string): Promise<MerchantCatalog> {
-  const catalog = await getMerchantReportCatalog(merchantId);
+async function load(merchantId: string, may: Parameters<typeof withOwnLocks>[1]): Promise<MerchantCatalog> {
+  const found = await getMerchantReportCatalog(merchantId);
+  const catalog = found.source === 'cache' ? withOwnLocks(found, may) : found;
   return { catalog, reports: aggregateCcReportArtifacts(catalog) };
 }
 
 /** The organisation's reports, and which of its outlets offer them. A kept copy is replaced once there is a connection. */
 export function useMerchantCatalog(merchantId: string | null) {
-  const reading = useServerData(merchantId && `merchant-reports:${merchantId}`, () => load(merchantId ?? ''));
+  const isOwner = useAuthStore(({ user }) => isMerchantHomeRole(user?.role));
+  const openId = useAuthStore(openStoreIdOf);
+  const { can, loading } = usePermission();
+  const may = (storeId: string, permission: string) =>
+    isOwner || (storeId === openId ? isAllowed(permission, can) : undefined);
+  const isKnown = isOwner || !openId || !loading;
+  const reading = useServerData(merchantId && isKnown ? `merchant-reports:${merchantId}` : null, () =>
+    load(merchantId ?? '', may),
+  );
   useWhenBackOnline(reading.data?.catalog.source === 'cache', reading.retry);
   return reading;
 }

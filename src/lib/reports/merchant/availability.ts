@@ -1,4 +1,4 @@
-import type { CatalogReport, ExclusionReason, ReportCatalog } from '../catalog';
+import { type CatalogReport, type ExclusionReason, NEEDS_MANAGER, type ReportCatalog } from '../catalog';
 
 // Which of an organisation's outlets offer a report, and why the others don't.
 
@@ -82,6 +82,33 @@ export function withoutRepeats(catalog: MerchantReportCatalog): MerchantReportCa
   return { ...catalog, resolved_artifacts: [...described.values()], outlets };
 }
 
+const isLock = ({ code, lock }: ExclusionReason) => code === 'permission' || lock === true;
+
+/**
+ * A kept catalog was fetched for whoever was signed in then, and its locks are that person's. `may` says what this one may
+ * do at an outlet, and nothing where that isn't known: there the catalog's word stands.
+ */
+export function withOwnLocks(
+  catalog: MerchantReportCatalog,
+  may: (storeId: string, permission: string) => boolean | undefined,
+): MerchantReportCatalog {
+  const permissions = new Map(catalog.resolved_artifacts?.map(({ id, permission }) => [id, permission]));
+  const outlets = catalog.outlets.map((outlet) => {
+    const reports = reportsOf(outlet).map((report) => {
+      const { reasons = [] } = report;
+      const permission = report.permission || permissions.get(report.id);
+      const isOpen = report.enabled === true;
+      if (!permission || !(isOpen || (reasons.length > 0 && reasons.every(isLock)))) return report;
+      const allowed = may(outlet.store_id ?? '', permission) ?? isOpen;
+      if (allowed === isOpen) return report;
+      const lock = { code: 'permission', message: NEEDS_MANAGER, lock: true };
+      return { ...report, enabled: allowed, reasons: allowed ? [] : [lock] };
+    });
+    return { ...outlet, resolved_artifacts: reports };
+  });
+  return { ...catalog, outlets };
+}
+
 function distinctReasons(statuses: readonly CcOutletReportStatus[]): ExclusionReason[] {
   const byText = new Map<string, ExclusionReason>();
   for (const reason of statuses.flatMap(({ reasons }) => reasons)) {
@@ -95,7 +122,7 @@ function distinctReasons(statuses: readonly CcOutletReportStatus[]): ExclusionRe
 function availabilityOf(statuses: readonly CcOutletReportStatus[], reasons: readonly ExclusionReason[]): Availability {
   const enabled = statuses.filter((status) => status.enabled).length;
   if (enabled > 0) return enabled === statuses.length ? 'available_all' : 'available_some';
-  if (reasons.some(({ code, lock }) => code === 'permission' || lock)) return 'permission_locked';
+  if (reasons.some(isLock)) return 'permission_locked';
   return reasons.some(({ code }) => code === 'auto_rule') ? 'not_applicable' : 'disabled';
 }
 

@@ -4,6 +4,7 @@ import {
   ccAvailabilityLabel,
   ccUnavailableReason,
   type OutletReportCatalog,
+  withOwnLocks,
   withoutRepeats,
 } from './availability';
 import { openingChoices } from './choices';
@@ -62,6 +63,17 @@ test('a kept catalog describes each report once, and says the same', () => {
   const kept = withoutRepeats(catalog);
   expect(aggregateCcReportArtifacts(kept)).toEqual(aggregateCcReportArtifacts(catalog));
   expect(JSON.stringify(kept).match(/"customers"/g)).toHaveLength(1);
+});
+
+test('a kept catalog is locked by the rights of whoever reads it, not of whoever fetched it', () => {
+  const outlets = [outlet('a', false), outlet('b', true), outlet('c', false, { code: 'auto_rule', message: '' })];
+  const resolved_artifacts = [
+    { id: 'debtors', domain: 'customers', surfaces: ['cc'], permission: 'reports:view_sales' },
+  ];
+  const openTo = (may: boolean | undefined) =>
+    aggregateCcReportArtifacts(withOwnLocks({ resolved_artifacts, outlets, source: 'cache' }, () => may))[0]
+      ?.included_store_ids;
+  expect([true, false, undefined].map(openTo)).toEqual([['a', 'b'], [], ['b']]);
 });
 
 test('keeps favourites and the last eight reports, whatever was stored', () => {

@@ -7,6 +7,7 @@ import { getReportAccent } from '@/theme/report-colors';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { figureColumn, reportPageHtml, wordsColumn } from '../../text-columns';
+import type { MerchantReportScreenProps } from '../MerchantReportArtifactScreen';
 import { MerchantReportFrame } from '../MerchantReportFrame';
 import { useMerchantCcReport } from '../use-merchant-cc-report';
 import { commandKpis, commandLeaders } from './figures';
@@ -14,8 +15,8 @@ import { commandKpis, commandLeaders } from './figures';
 const TITLE = 'Insights';
 
 /** How all outlets of the organisation are doing, on one page. */
-export function MerchantCommandScreen() {
-  const report = useMerchantCcReport('command_dashboard');
+export function MerchantCommandScreen({ onBack, ...options }: Partial<MerchantReportScreenProps>) {
+  const report = useMerchantCcReport('command_dashboard', options);
   const colors = useThemeColor();
   const { isMobile } = useResponsive();
   const { money } = report;
@@ -44,7 +45,7 @@ export function MerchantCommandScreen() {
   ];
   return (
     <MerchantReportFrame<OutletFigures>
-      report={report}
+      {...{ report, onBack }}
       title={TITLE}
       narrowBy={['audience', 'channel', 'compare']}
       kpis={kpis}
@@ -64,7 +65,7 @@ export function MerchantCommandScreen() {
       html={() =>
         reportPageHtml({
           title: TITLE,
-          subtitle: data && report.data?.coverage?.label ? report.data.coverage.label : '',
+          subtitle: report.data?.coverage?.label ?? '',
           kpis,
           columns,
           rows: outlets,

@@ -1,4 +1,3 @@
-import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
@@ -7,9 +6,8 @@ import { Card, EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { IconButton } from '@/components/kit/IconButton';
 import { LinkRow } from '@/components/kit/LinkRow';
-import { useMerchantRights } from '@/components/organisation/navigation/use-places';
 import { buildStandardReportHtml } from '@/lib/documents/report-page';
-import { canDrillToFieldLedger, runLedgerHref } from '@/lib/field/ledger-drill';
+import { runLedgerHref } from '@/lib/field/ledger-drill';
 import { fieldAgentColor, formatDwellSeconds, ON_AGENT_COLOR } from '@/lib/field/visit-map';
 import {
   type RunStop,
@@ -25,6 +23,7 @@ import type { MerchantReportScreenProps } from '../MerchantReportArtifactScreen'
 import { MerchantReportFrame } from '../MerchantReportFrame';
 import { useMerchantCcReport } from '../use-merchant-cc-report';
 import { PeopleChips } from './PeopleChips';
+import { useFieldLedger } from './use-field-ledger';
 
 const TITLE = 'A Sales Rep’s day';
 
@@ -34,9 +33,9 @@ type Money = (cents: number) => string;
 export function FieldAgentRunScreen({ reportId, onBack, ...options }: MerchantReportScreenProps) {
   const report = useMerchantCcReport(reportId, options);
   const colors = useThemeColor();
-  const { can } = useMerchantRights();
+  const openLedger = useFieldLedger(report);
   const [openId, setOpenId] = useState<string | null>(null);
-  const { data, money, agentId, setAgentId, lockToSessionOutlet } = report;
+  const { data, money, agentId, setAgentId } = report;
   const stops = (data?.rows ?? []) as unknown as RunStop[];
   const summary = (data?.summary ?? {}) as RunSummary;
   const people = (data?.agents ?? []) as { id: string; name: string }[];
@@ -70,8 +69,6 @@ export function FieldAgentRunScreen({ reportId, onBack, ...options }: MerchantRe
       ...{ icon: 'clipboard-outline', iconColor: colors.warning },
     },
   ];
-  // The field ledger is the open outlet's: from the organisation there may be none.
-  const mayOpenLedger = Boolean(lockToSessionOutlet) && canDrillToFieldLedger(can);
   return (
     <MerchantReportFrame
       {...{ report, onBack, kpis }}
@@ -114,7 +111,7 @@ export function FieldAgentRunScreen({ reportId, onBack, ...options }: MerchantRe
                     visit={stop}
                     money={money}
                     onClear={() => setOpenId(null)}
-                    onOpenLedger={mayOpenLedger ? () => openLedger(stop) : undefined}
+                    onOpenLedger={openLedger && (() => openLedger(ledgerOf(stop)))}
                   />
                 ) : null}
               </View>
@@ -126,10 +123,7 @@ export function FieldAgentRunScreen({ reportId, onBack, ...options }: MerchantRe
   );
 }
 
-function openLedger({ id, agent_id, business_date: date }: RunStop): void {
-  const href = runLedgerHref({ id, agent_id, date });
-  if (href) router.push(href);
-}
+const ledgerOf = ({ id, agent_id, business_date: date }: RunStop) => runLedgerHref({ id, agent_id, date });
 
 interface StopRowProps {
   stop: RunStop;

@@ -8,6 +8,7 @@ import type { KpiItem } from '@/components/charts';
 import { Card } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useSyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
+import { scoreboardLedgerHref } from '@/lib/field/ledger-drill';
 import type { MerchantReportData } from '@/lib/reports/merchant/query';
 import { TEAM_ACTIVITY_REPORT_ID, teamActivityFlagLabel } from '@/lib/reports/merchant/team-activity';
 import { formatCount } from '@/lib/text/count';
@@ -18,6 +19,7 @@ import { drawnColumn, figureColumn, reportPageHtml, wordsColumn } from '../../te
 import type { MerchantReportScreenProps } from '../MerchantReportArtifactScreen';
 import { MerchantReportFrame } from '../MerchantReportFrame';
 import { type MerchantCcReport, useMerchantCcReport } from '../use-merchant-cc-report';
+import { useFieldLedger } from './use-field-ledger';
 
 interface PersonRow {
   person_id: string;
@@ -120,6 +122,7 @@ function PeopleView({ report, data, rows, onBack }: ViewProps & { rows: PersonRo
 function PersonView({ report, data, own, onClose }: ViewProps & { own: PersonRow[]; onClose(): void }) {
   const { money, agentId } = report;
   const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
+  const openLedger = useFieldLedger(report);
   const person = data?.person as { person_id?: string; person_name?: string; days?: PersonDay[] } | null | undefined;
   const days = (person?.person_id === agentId && person?.days) || [];
   const sum = (field: Exclude<keyof PersonRow, 'flags' | 'person_id' | 'person_name' | 'store_id' | 'store_name'>) =>
@@ -142,6 +145,11 @@ function PersonView({ report, data, own, onClose }: ViewProps & { own: PersonRow
       rows={days}
       tableTitle="Days"
       keyExtractor={({ date }) => date}
+      onRowPress={
+        openLedger && sum('visit_count') > 0
+          ? ({ date }) => openLedger(scoreboardLedgerHref({ agent_id: agentId, date }))
+          : undefined
+      }
       footerText={COUNTS}
       html={() => reportPageHtml({ title, subtitle: data?.coverage?.label ?? '', kpis: [], columns, rows: days })}
       lead={

@@ -26,6 +26,7 @@ interface MerchantReportTableProps {
   report: MerchantCcReport;
   columns: readonly ReportColumn[];
   onBack?: () => void;
+  onRowPress?: (row: ReportRow) => void;
   /** For a report that is printed in its own way. */
   pageHtml?: (page: ReportPage) => string;
 }
@@ -38,6 +39,7 @@ export function MerchantReportTable({
   report,
   columns: all,
   onBack,
+  onRowPress,
   pageHtml = reportTableHtml,
 }: MerchantReportTableProps) {
   const colors = useThemeColor();
@@ -69,7 +71,7 @@ export function MerchantReportTable({
   return (
     <MerchantReportFrame<ReportRow>
       hasPeriod={!isCurrentReport(reportId)}
-      {...{ narrowBy, report, title, onBack, orientation }}
+      {...{ narrowBy, report, title, onBack, onRowPress, orientation }}
       html={() => pageHtml({ report, title, columns, rows, figures, orientation, textOf })}
       searchQuery={query}
       onSearchChange={setQuery}
