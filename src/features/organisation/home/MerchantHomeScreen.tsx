@@ -88,8 +88,6 @@ function MerchantHome() {
       {isJoining && outlets.length > 0 ? (
         <Button variant="outline" title="See your invitations" onPress={() => router.push('/invitations')} />
       ) : null}
-      <MerchantStoreChannelPrompt outlets={outlets} />
-      {isSettled && home?.merchantId ? <PriceReviewNotice key={home.merchantId} merchantId={home.merchantId} /> : null}
       {isWide ? overview : null}
       {outlets.length > 0 ? (
         <View style={styles.listHead}>
@@ -139,6 +137,11 @@ function MerchantHome() {
       ListEmptyComponent={empty}
       ListFooterComponent={
         <View style={styles.foot}>
+          {/* They come late: above the outlets they would push them away under a finger. */}
+          <MerchantStoreChannelPrompt outlets={outlets} />
+          {isSettled && home?.merchantId ? (
+            <PriceReviewNotice key={home.merchantId} merchantId={home.merchantId} />
+          ) : null}
           {isWide ? null : overview}
           {isSettled && home?.merchantId ? <PayoutsCard merchantId={home.merchantId} /> : null}
         </View>
