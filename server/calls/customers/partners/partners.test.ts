@@ -108,6 +108,9 @@ it('lets people in by a link: as many as it says, each once, and only whom the s
 it('gives a member the better of coupon and partner’s price, and counts each use of the coupon', async () => {
   await giveBook();
   await owner.post(`${at}/${inn.id}/members`, { customer_id: customerId });
+  // The code belonged to another coupon once.
+  const { data: last } = await owner.post(`${at}/${inn.id}/coupons`, { code: 'TERM15', percent_off: 20 });
+  await owner.delete(`${at}/${inn.id}/coupons/${last.id}`);
   const coupon = { code: 'TERM15', percent_off: 15, max_redemptions: 1 };
   await owner.post(`${at}/${inn.id}/coupons`, coupon);
   await owner.post(`${at}/${inn.id}/coupons`, { code: 'LITTLE', percent_off: 5 });
