@@ -121,6 +121,7 @@ function giveBack(trade: Trade, sale: Row, lines: readonly Row[], reason: string
         undo: true,
         originalItemId: line.id,
         condition: isDamaged ? 'damaged' : 'sellable',
+        valueCents: Number(line.subtotal_cents),
       },
     })),
     movements: isDamaged ? [] : restocked(trade, lines),

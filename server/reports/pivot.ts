@@ -11,7 +11,10 @@ import {
   stockSplitBlocks,
 } from '../../src/lib/reports/merchant/pivot/fields';
 import { averageCents } from '../../src/lib/reports/sales/totals';
+import { sumCents } from '../../src/lib/sales/cents';
+import { spreadCents } from '../../src/lib/sales/undo/goods';
 import type { Row } from '../data/rows';
+import type { Store } from '../data/store';
 import {
   type LineFact,
   lineFacts,
@@ -132,6 +135,18 @@ function splitter({ store, merchantId, outlets }: ReportScope) {
   };
 }
 
+/** A sale's goods with what came off the sale as a whole, so that every split adds up to the same. */
+function goodsOf(store: Store, sale: SaleFact): LineFact[] {
+  const lines = lineFacts(store, sale);
+  if (lines.length === 0) return [{ sale, productId: '', quantity: 0, netCents: sale.netCents }];
+  const worth = lines.map(({ netCents }) => Math.abs(netCents));
+  const shares = spreadCents(
+    sale.netCents - sumCents(lines, ({ netCents }) => netCents),
+    worth.some(Boolean) ? worth : lines.map(() => 1),
+  );
+  return lines.map((line, index) => ({ ...line, netCents: line.netCents + (shares[index] ?? 0) }));
+}
+
 const keyOf = (values: readonly string[]) => values.join('\u0000');
 
 export const pivotBuilder: ReportBuilder = async (scope) => {
@@ -148,7 +163,8 @@ export const pivotBuilder: ReportBuilder = async (scope) => {
   const dims = [...rowDims, ...colDims];
 
   const total = new Figures();
-  const [rows, columns, cells] = [new Map<string, Split>(), new Map<string, Split>(), new Map<string, Figures>()];
+  const [rows, groups, columns] = [new Map<string, Split>(), new Map<string, Split>(), new Map<string, Split>()];
+  const cells = new Map<string, Figures>();
   const splitOf = (splits: Map<string, Split>, values: string[]) => {
     const split = splits.get(keyOf(values)) ?? { values, figures: new Figures() };
     splits.set(keyOf(values), split);
@@ -157,23 +173,30 @@ export const pivotBuilder: ReportBuilder = async (scope) => {
   const placesOf = (partOf: (dim: PivotDimId) => string): Figures[] => {
     const [row, column] = [rowDims.map(partOf), colDims.map(partOf)];
     const places = [total, splitOf(rows, row)];
+    // A sale of two categories is one sale of its outlet: a group counts for itself.
+    const group = rowDims.length > 1 ? row.slice(0, 1) : null;
+    if (group) places.push(splitOf(groups, group));
     if (colDims.length === 0) return places;
-    const key = `${keyOf(row)}\u0001${keyOf(column)}`;
-    const cell = cells.get(key) ?? new Figures();
-    cells.set(key, cell);
-    return [...places, splitOf(columns, column), cell];
+    places.push(splitOf(columns, column));
+    for (const values of group ? [row, group] : [row]) {
+      const key = `${keyOf(values)}\u0001${keyOf(column)}`;
+      const cell = cells.get(key) ?? new Figures();
+      cells.set(key, cell);
+      places.push(cell);
+    }
+    return places;
   };
 
   const split = splitter(scope);
   const isByGoods = dims.some((dim) => GOODS_DIMS.includes(dim));
   for (const [index, sale] of (await saleFacts(scope)).entries()) {
     if (index % 500 === 499) await scope.pause();
-    const lines = isByGoods || measures.includes('units') ? lineFacts(scope.store, sale) : [];
     if (isByGoods) {
-      for (const line of lines)
+      for (const line of goodsOf(scope.store, sale))
         for (const place of placesOf((dim) => split.ofSale(dim, sale, line)))
           place.add(sale, line.netCents, line.quantity);
     } else {
+      const lines = measures.includes('units') ? lineFacts(scope.store, sale) : [];
       const units = lines.reduce((sum, { quantity }) => sum + quantity, 0);
       for (const place of placesOf((dim) => split.ofSale(dim, sale))) place.add(sale, sale.netCents, units);
     }
@@ -212,6 +235,7 @@ export const pivotBuilder: ReportBuilder = async (scope) => {
   return {
     // First, so that a long answer that is cut keeps it.
     rows: [totalRow, ...[...rows].sort(rowDims[0] === 'week' ? inTime : largest).map(rowOf)],
+    group_rows: [...groups].map(rowOf),
     columns:
       colDims.length === 0
         ? measures.map((measure) => ({ key: FIELD_OF[measure], measure, header: measure }))

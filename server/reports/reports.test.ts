@@ -6,7 +6,7 @@ import { CASHIER, OWNER } from '../demo/people';
 import { type Answer, signIn } from '../test-client';
 import { startTestServer, type TestServer } from '../testing';
 import { REPORTS } from '.';
-import { reportFile } from './file';
+import { type FiledReport, reportFile } from './file';
 
 let server: TestServer;
 let ask: (id: string, more?: string) => Promise<Answer>;
@@ -50,8 +50,8 @@ it.each(Object.keys(REPORTS).filter((id) => ![...OTHERS, ...PEOPLE].includes(id)
 it('splits the organisation’s figures, each sale once, and the stock where it can be split', async () => {
   const pivot = async (query: string): Promise<PivotRowView[]> => {
     const answer = await ask('pivot_builder', query);
-    const { row_dims: rowDims, col_dims: colDims, measures, columns, rows } = answer;
-    return buildPivotCubeView({ rowDims, colDims, measures, columns, rows, formatMoney: String }).rows;
+    const { row_dims: rowDims, col_dims: colDims, measures, columns, rows, group_rows: groupRows } = answer;
+    return buildPivotCubeView({ rowDims, colDims, measures, columns, rows, groupRows, formatMoney: String }).rows;
   };
   const { rows: outlets } = await ask('outlet_compare');
   const sold = outlets.reduce((sum: number, row: Answer) => sum + row.net_merchandise_cents, 0);
@@ -68,6 +68,14 @@ it('splits the organisation’s figures, each sale once, and the stock where it 
   expect(
     grouped.filter(({ kind }) => kind === 'group').flatMap(({ cells }) => cells.filter(({ empty }) => empty)),
   ).toEqual([]);
+
+  // Of a sale with goods of two categories, each outlet has one, and what came off the whole sale is gone from them.
+  const plain = await pivot('row_dims=store&measures=net_merchandise,tx_count,returns_cents');
+  const split = await pivot('row_dims=store,category&measures=net_merchandise,tx_count,returns_cents');
+  const told = (rows: PivotRowView[]) => rows.map(({ cells }) => cells.map(({ numeric }) => numeric));
+  expect(told(split.filter(({ kind }) => kind !== 'leaf')).sort()).toEqual(told(plain).sort());
+  const netOf = ({ cells }: PivotRowView) => cells[0]?.numeric ?? 0;
+  expect(split.filter(({ kind }) => kind === 'leaf').reduce((sum, row) => sum + netOf(row), 0)).toBe(sold);
 });
 
 it('splits by columns alone when no rows were chosen', async () => {
@@ -75,14 +83,15 @@ it('splits by columns alone when no rows were chosen', async () => {
   expect([row_dims, col_dims, rows.length]).toEqual([[], ['store'], 2]);
 });
 
-it('writes money into a file as money, under names that say what it is', async () => {
-  const row = { row_key: 'a\u0000b', row_label: 'Osu', returns_cents: null, 'c0:net_merchandise': 1250, 'c0:units': 3 };
-  const columns = [
-    { key: 'c0:net_merchandise', header: 'Online / net_merchandise' },
-    { key: 'c0:units', header: 'Online / units' },
-  ];
-  expect(await reportFile('pivot_builder', [row], columns)).toBe(
-    'row_label,returns,Online / net_merchandise,Online / units\nOsu,,12.50,3',
+it('writes files for people: money as money, under the names that the screens have', async () => {
+  const pivot = await ask('pivot_builder', 'row_dims=store,category&col_dims=channel&measures=net_merchandise,units');
+  const [heads, total = ''] = (await reportFile(pivot as FiledReport)).split('\n');
+  expect(heads).toMatch(/^Outlet,Category,In-store · Net merchandise,In-store · Units sold,.*Total · Units sold$/);
+  expect(total).toContain(`,${(pivot.rows[0].net_merchandise_cents / 100).toFixed(2)},`);
+  const insights = await ask('command_dashboard');
+  const [{ outstanding }] = insights.rows;
+  expect((await reportFile(insights as FiledReport)).split('\n')[1]).toMatch(
+    new RegExp(`,${(outstanding / 100).toFixed(2)}$`),
   );
 });
 

@@ -16,7 +16,7 @@ import { optionalText } from '../../http/input';
 import { optionalDay, queryInput } from '../../http/query';
 import type { Call, Router } from '../../http/router';
 import { REPORTS } from '../../reports';
-import { reportFile, type SplitColumn } from '../../reports/file';
+import { reportFile } from '../../reports/file';
 import { nameOfOutlet, type ReportAnswer, type ReportBuilder, type ReportScope, timezoneOf } from '../../reports/scope';
 import { inPortions, takeTurns } from '../../reports/turns';
 import type { Services } from '../../services';
@@ -129,7 +129,6 @@ export function merchantReportCalls(routes: Router, services: Services): void {
       included_outlets: outlets.map((outlet) => ({ store_id: outlet.id, store_name: nameOfOutlet(outlet) })),
       as_of: now().toISOString(),
       ...further,
-      columns: further.columns as SplitColumn[] | undefined,
       ...(before &&
         prior && { comparison: { kpis: prior.kpis ?? prior.totals, note: `Compared with ${periodLabel(before)}` } }),
       rows,
@@ -142,9 +141,10 @@ export function merchantReportCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/merchants/:merchantId/reports/:reportId/export', async (call) => {
-    const { rows, report_id, range, columns } = await answerOf(call, true);
+    const report = await answerOf(call, true);
+    const { report_id, range } = report;
     const name = [report_id, range.from, range.to].filter(Boolean).join('_');
-    return new TextAnswer('text/csv', await reportFile(report_id, rows, columns), `${name}.csv`);
+    return new TextAnswer('text/csv', await reportFile(report), `${name}.csv`);
   });
 }
 

@@ -35,7 +35,7 @@ tbody > tr:last-child > td { border-bottom: 0.75pt solid #111827; }
 tbody + tfoot td { border: 0; font-weight: 700; }
 /* The sum belongs under the last row, not under every page. */
 tfoot { display: table-row-group; }
-.num { text-align: right; font-variant-numeric: tabular-nums; }
+.num { text-align: right; font-variant-numeric: tabular-nums; overflow-wrap: normal; }
 .center { text-align: center; }
 .nowrap { white-space: nowrap; overflow-wrap: normal; }
 td.blank { min-width: 18mm; height: 8mm; border: 0.5pt solid #94a3b8; }

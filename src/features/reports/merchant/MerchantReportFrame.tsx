@@ -1,4 +1,5 @@
 import { EmptyState } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { showWarningToast } from '@/components/overlays/toast';
 import { ReportFrame, type ReportFrameProps, useReportExport } from '@/components/report/frame';
@@ -66,10 +67,12 @@ export function MerchantReportFrame<Row extends object>({
       showWarningToast('Could not save this view on the device.');
     }
   };
+  const { children, columns } = frame;
   const by = (filter: Narrowing) => narrowBy.includes(filter);
   const cut = data?.truncated
     ? `Shows the first ${formatCount(rowCount)} of ${formatCount(data.row_count ?? rowCount)} rows; the totals count all of them.`
     : null;
+  const foot = [cut, frame.footerText].filter(Boolean).join(' ');
   if (reading.error instanceof ApiError && reading.error.statusCode === 403)
     return (
       <ReportScreenLayout title={title} onBack={onBack ?? goBack}>
@@ -96,7 +99,7 @@ export function MerchantReportFrame<Row extends object>({
       emptyHint="Try another period or more outlets."
       {...frame}
       reading={reading}
-      footerText={[cut, frame.footerText].filter(Boolean).join(' ') || undefined}
+      footerText={foot || undefined}
       extraFilterBadgeCount={
         (frame.extraFilterBadgeCount ?? 0) +
         [report.outletIds && !lockToSessionOutlet, by('audience') && audience, by('channel') && channel].filter(Boolean)
@@ -125,6 +128,10 @@ export function MerchantReportFrame<Row extends object>({
           />
         </>
       }
-    />
+    >
+      {children}
+      {/* Otherwise it stands under the frame's own table. */}
+      {foot && !columns ? <Hint>{foot}</Hint> : null}
+    </ReportFrame>
   );
 }

@@ -9,6 +9,7 @@ import {
   type PivotFieldArrangement,
 } from '@/lib/reports/merchant/pivot/fields';
 import type { MerchantReportData } from '@/lib/reports/merchant/query';
+import { formatCount } from '@/lib/text/count';
 import { KIT_WIDE_BREAKPOINT } from '@/theme/kit-tokens';
 import { useMinWidth } from '@/theme/responsive';
 import type { MerchantReportScreenProps } from '../MerchantReportArtifactScreen';
@@ -52,6 +53,7 @@ export function PivotBuilderScreen({ reportId, onBack, ...options }: MerchantRep
     colDims: [...report.colDims],
     measures: [...report.measures],
   };
+  const named = PIVOT_NAMED_VIEWS.find((known) => isSameView(known, fields));
   const arrange = (next: PivotFieldArrangement) => {
     setSort(null);
     setFoldedColumns([]);
@@ -69,6 +71,7 @@ export function PivotBuilderScreen({ reportId, onBack, ...options }: MerchantRep
         measures: data.measures as string[],
         columns: data.columns as PivotCubeColumn[],
         rows: (data.rows ?? []) as PivotCubeRow[],
+        groupRows: data.group_rows as PivotCubeRow[] | undefined,
         sort,
         collapsedColumns: new Set(foldedColumns),
         collapsedGroups: new Set(collapsedGroups),
@@ -86,6 +89,11 @@ export function PivotBuilderScreen({ reportId, onBack, ...options }: MerchantRep
   return (
     <MerchantReportFrame
       {...{ report, onBack, orientation }}
+      footerText={
+        data?.hidden_columns
+          ? `${formatCount(Number(data.hidden_columns))} more columns aren’t shown; the totals count all of them.`
+          : undefined
+      }
       title={TITLE}
       actions={[
         {
@@ -95,20 +103,14 @@ export function PivotBuilderScreen({ reportId, onBack, ...options }: MerchantRep
           onPress: toggleFields,
         },
       ]}
-      lead={
-        <PivotViewTabs
-          activeId={PIVOT_NAMED_VIEWS.find((known) => isSameView(known, fields))?.id ?? null}
-          onSelect={apply}
-        />
-      }
+      lead={<PivotViewTabs activeId={named?.id ?? null} onSelect={apply} />}
       html={
         view
           ? () =>
               pivotPageHtml({
                 ...{ view, orientation, title: TITLE },
                 outlets: report.outletScope.label,
-                rowDims: fields.rowDims,
-                colDims: fields.colDims,
+                subtitle: named?.label ?? data?.coverage?.label ?? '',
                 asOf: data?.as_of ?? '',
                 note: data?.stock_note as string | undefined,
               })

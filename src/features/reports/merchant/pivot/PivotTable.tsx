@@ -10,6 +10,7 @@ import type {
   PivotRowView,
   StockBand,
 } from '@/lib/reports/merchant/pivot/cube';
+import { pivotMeasureLabel } from '@/lib/reports/merchant/pivot/fields';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import type { ColorKey } from '@/theme/palettes';
@@ -89,7 +90,7 @@ export function PivotTable({ view, sort, onSort, onToggleGroup, onToggleColumn }
           <Pressable
             key={leaf.key}
             role="button"
-            accessibilityLabel={`Sort by ${leaf.measureLabel}`}
+            accessibilityLabel={`Sort by ${pivotMeasureLabel(leaf.measure)}`}
             onPress={() => sortBy(leaf)}
             style={({ hovered }) => [styles.cell, { width: leafWidth }, hovered && rowHighlight(colors)]}
           >
@@ -99,7 +100,7 @@ export function PivotTable({ view, sort, onSort, onToggleGroup, onToggleColumn }
               numberOfLines={2}
               style={[styles.figure, { color: isSorted ? colors.neutralStrong : colors.neutral }]}
             >
-              {leaf.measureLabel}
+              {pivotMeasureLabel(leaf.measure)}
             </AppText>
             {isSorted ? (
               <Icon name={sort.direction === 'asc' ? 'arrow-up' : 'arrow-down'} size={14} color={colors.neutral} />
@@ -137,11 +138,13 @@ export function PivotTable({ view, sort, onSort, onToggleGroup, onToggleColumn }
   };
   const rowHead = (row: PivotRowView) => {
     const band = row.stockBand && row.kind !== 'total' ? BANDS[row.stockBand] : null;
-    return view.rowHeaderTitles.map((title, at) => {
+    // A group's name has the room of all.
+    const isWhole = row.headers.length === 1;
+    return view.rowHeaderTitles.slice(0, isWhole ? 1 : undefined).map((title, at) => {
       const header = row.headers[at];
       const isFirst = at === 0;
       return (
-        <View key={title} style={[styles.header, { width: headerWidth }]}>
+        <View key={title} style={[styles.header, { width: isWhole ? view.rowHeaderWidth : headerWidth }]}>
           {isFirst && row.expandable ? (
             <Icon name={row.expanded ? 'chevron-down' : 'chevron-forward'} size={16} color={colors.neutral} />
           ) : null}

@@ -1,32 +1,32 @@
+import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import type { PageOrientation } from '@/lib/documents/kinds';
 import { buildStandardReportHtml } from '@/lib/documents/report-page';
 import type { PivotCubeView, PivotRowView } from '@/lib/reports/merchant/pivot/cube';
+import { pivotDimLabel } from '@/lib/reports/merchant/pivot/fields';
 
 interface PivotPage {
   view: PivotCubeView;
   title: string;
+  subtitle: string;
   outlets: string;
-  rowDims: readonly string[];
-  colDims: readonly string[];
   asOf: string;
   note?: string;
   orientation: PageOrientation;
 }
 
 /** The pivot as it stands, on paper. */
-export function pivotPageHtml({ view, title, outlets, rowDims, colDims, asOf, note, orientation }: PivotPage): string {
-  const { rowHeaderTitles, leaves, totalLeaves, crosstab } = view;
+export function pivotPageHtml({ view, outlets, asOf, note, ...page }: PivotPage): string {
+  const { rowDimIds, colDimIds, rowHeaderTitles, leaves, totalLeaves, crosstab } = view;
+  const told = (dims: readonly string[]) => dims.map(pivotDimLabel).join(', ') || 'None';
   const total = view.rows.find(({ kind }) => kind === 'total');
   const texts = (row: PivotRowView) => [...row.cells, ...row.totals].map(({ text }) => text);
   return buildStandardReportHtml<PivotRowView>({
-    title,
-    subtitle: 'Outlet scorecard',
-    orientation,
+    ...page,
     meta: [
       ['Outlets', outlets],
-      ['Rows', rowDims.join(', ')],
-      ['Columns', colDims.join(', ') || 'None'],
-      ['As of', asOf],
+      ['Rows', told(rowDimIds)],
+      ['Columns', told(colDimIds)],
+      ['As of', formatStoreDateTime(asOf)],
     ],
     columns: [
       ...rowHeaderTitles.map((header, at) => ({

@@ -1,3 +1,4 @@
+import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import type { PageOrientation } from '@/lib/documents/kinds';
 import { buildStandardReportHtml, type KpiCard } from '@/lib/documents/report-page';
 import { describeReport } from '@/lib/reports/merchant/library';
@@ -28,7 +29,7 @@ export function reportTableHtml({ report, title, columns, rows, figures, orienta
     meta: [
       ['Coverage', coverage],
       ['Outlets', outletScope.label],
-      ['As of', data?.as_of ?? ''],
+      ['As of', formatStoreDateTime(data?.as_of)],
     ],
     summaryCards: figures,
     columns: columns.map(({ key, label }) => ({

@@ -84,6 +84,8 @@ export interface PivotCubeInput {
   measures: readonly string[];
   columns: readonly PivotCubeColumn[];
   rows: readonly PivotCubeRow[];
+  /** What each value of the first row dimension comes to. One that is missing is added up from its rows. */
+  groupRows?: readonly PivotCubeRow[];
   sort?: { measure: string; direction: string } | null;
   collapsedColumns?: ReadonlySet<string>;
   collapsedGroups?: ReadonlySet<string>;
@@ -97,7 +99,8 @@ const PRIMARY = 'net_merchandise';
 const EMPTY_CELL = '—';
 const COUNTS = ['tx_count', 'units'];
 
-const WHOLE_ROW: Record<string, string> = {
+/** The field of a whole row that holds a measure. */
+export const WHOLE_ROW: Record<string, string> = {
   net_merchandise: 'net_merchandise_cents',
   tx_count: 'tx_count',
   basket: 'basket_cents',
@@ -114,9 +117,11 @@ function numberOf(value: unknown): number | null {
   return Number.isFinite(number) ? number : null;
 }
 
+export const isPivotCount = (measure: string): boolean => COUNTS.includes(measure);
+
 const textOf = (value: unknown) => (value === null || value === undefined ? '' : String(value));
 
-function dimValueLabel(dim: string, value: unknown): string {
+export function dimValueLabel(dim: string, value: unknown): string {
   const text = textOf(value);
   if (dim === 'channel') return reportChannelLabel(text);
   if (dim !== 'party_type') return text;
@@ -153,7 +158,7 @@ export function parsePivotColumn({ key, col_key, measure: given, header = '' }: 
 export function formatPivotCell(cell: { value: unknown; measure: string; formatMoney: Money }) {
   const numeric = numberOf(cell.value);
   if (!numeric) return { text: EMPTY_CELL, empty: true, numeric };
-  return { text: COUNTS.includes(cell.measure) ? String(numeric) : cell.formatMoney(numeric), empty: false, numeric };
+  return { text: isPivotCount(cell.measure) ? String(numeric) : cell.formatMoney(numeric), empty: false, numeric };
 }
 
 /** "Outlet Osu × Channel In-store · Net merchandise · ₵12.00" */
@@ -214,7 +219,7 @@ interface Prepared {
   strongest: Map<string, number>;
 }
 
-function parsedColumns(columns: readonly PivotCubeColumn[], colDims: readonly string[]): Column[] {
+export function parsedColumns(columns: readonly PivotCubeColumn[], colDims: readonly string[]): Column[] {
   return columns.map((column) => {
     const { labels, ...rest } = parsePivotColumn(column);
     const shown = colDims.length ? colDims.map((dim, index) => dimValueLabel(dim, labels[index])) : labels;
@@ -265,7 +270,7 @@ function byGroup(data: readonly DataRow[]): Map<string, DataRow[]> {
 
 const prepared = new WeakMap<readonly PivotCubeRow[], Prepared>();
 
-function prepare({ rowDims, colDims, measures: given, columns, rows }: PivotCubeInput): Prepared {
+function prepare({ rowDims, colDims, measures: given, columns, rows, groupRows = [] }: PivotCubeInput): Prepared {
   const under = JSON.stringify([rowDims, colDims, given]);
   const known = prepared.get(rows);
   if (known?.under === under) return known;
@@ -280,12 +285,14 @@ function prepare({ rowDims, colDims, measures: given, columns, rows }: PivotCube
       const labels = rowHeaderLabels(row, rowDims);
       if (!isGrouped) return { row, labels, group: '', inGroup: [] };
       const group = labels[0] || row.row_key || '';
-      const own = { text: labels[1] || row.row_label || '', repeated: false };
-      return { row, labels, group, inGroup: [{ text: group, repeated: true }, own] };
+      const [, own, ...further] = labels;
+      const below = [own || row.row_label || '', ...further].map((text) => ({ text, repeated: false }));
+      return { row, labels, group, inGroup: [{ text: group, repeated: true }, ...below] };
     });
-  const groups = new Map<string, PivotCubeRow>();
+  const groups = new Map(groupRows.map((row) => [rowHeaderLabels(row, rowDims)[0] || row.row_key || '', row]));
   if (isGrouped)
     for (const [label, members] of byGroup(data)) {
+      if (groups.has(label)) continue;
       const rowsOf = members.map(({ row }) => row);
       groups.set(label, aggregateOf(label, rowsOf, rowDims[0] ?? '', parsed));
     }
