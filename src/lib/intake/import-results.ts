@@ -123,7 +123,7 @@ const notSentText = (rows: number) => (rows > 0 ? ` ${rows} rows were not sent;`
 
 function stopText({ stopped, message, total, done }: RunSummary): string {
   const notSent = total - done;
-  const again = ' import again when the connection is back.';
+  const again = ` ${notSent > 0 ? 'import' : 'Import'} again when the connection is back.`;
   switch (stopped) {
     case 'user':
       return ` Stopped; ${notSent} rows were not sent.`;
