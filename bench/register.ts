@@ -126,8 +126,9 @@ async function measureLongDay(): Promise<void> {
   judge('  loads of the catalogue', catalogueLoads - loadsBefore, 0);
 }
 
-const middle = (times: readonly number[]) =>
-  times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN;
+function middle(times: readonly number[]): number {
+  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN;
+}
 
 async function timeSales(goesOn: (sold: number) => boolean): Promise<number[]> {
   const times: number[] = [];
