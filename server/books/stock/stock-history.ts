@@ -55,15 +55,16 @@ function documentsOf(store: Store, ledger: readonly Row[]): MovementDocument[] {
   return movementsOfLedger(rows, names, { hasMirrors: false });
 }
 
-/** Between two outlets, each has only its own half of a transfer in its ledger. */
+/** The ledger has only one end of a transfer between two outlets, and of one that was cancelled on its way. */
 function withOtherEnd(store: Store, document: MovementDocument): MovementDocument {
   const transfer = document.type === 'transfer' ? store.get('stock_transfers', document.id) : undefined;
-  if (!transfer || destinationOf(transfer) === transfer.store_id) return document;
+  const isCancelled = transfer?.status === 'cancelled';
+  if (!transfer || (destinationOf(transfer) === transfer.store_id && !isCancelled)) return document;
   const ends = {
     fromPlaceId: String(transfer.source_location_id),
     toPlaceId: String(transfer.destination_location_id),
   };
-  return { ...document, ...ends, hasArrived: transfer.status === 'received' };
+  return { ...document, ...ends, hasArrived: transfer.status === 'received', isCancelled };
 }
 
 /** Floors and vans of the merchant's other outlets, for the names of a transfer's other end. */

@@ -54,6 +54,7 @@ export function warehouseCalls(routes: Router, services: Services): void {
       change,
       type: type === 'recount' ? 'correction' : type,
       reason: optionalText(body, 'reason'),
+      ...(type === 'recount' && { reference: { type: 'count', id: optionalText(body, 'reference_id') ?? id } }),
     };
     const location_balance = store.change({}, (write) => moveStock(write, store, { ...movement, ...people }));
     return { adjustment: store.get('inventory_adjustments', id), location_balance };

@@ -175,7 +175,9 @@ export function deviceCalls(routes: Router, services: Services): void {
       write.put('device_codes', { id: code.id, used_at: now().toISOString() });
       // The phone may have had another name when it was blocked.
       for (const { id } of blocked) write.put('store_devices', { id, status: 'active' });
-      return registerDevice(store, outlet.id, deviceId, user.id, { ...identityColumns(body), status: 'active' });
+      // It keeps the name that its people know it by.
+      const label = findDevice(store, outlet.id, deviceId)?.label ?? optionalName(body, 'label');
+      return registerDevice(store, outlet.id, deviceId, user.id, { ...identityColumns(body), label, status: 'active' });
     });
     return { identity: { deviceId, fingerprint: device.fingerprint, label: device.label } };
   });

@@ -66,6 +66,11 @@ function CollectDialog(props: CodOverrideReasonModalProps) {
           )}
         </View>
         {!checking && note ? <Text style={said}>{note}</Text> : null}
+        {quote && quote.deliveryFeeCents > 0 && formatCents ? (
+          <Text style={said}>
+            {`The delivery fee of ${formatCents(quote.deliveryFeeCents)} comes on top. Mark it collected under “Delivery fee”.`}
+          </Text>
+        ) : null}
         {obstacle ? (
           <Text style={said}>{obstacle}</Text>
         ) : (

@@ -18,7 +18,7 @@ export function DeviceList({ storeId }: { storeId: string }) {
   const cached = useLocalData(listed.error ? storeId : null, ['store_devices'], () =>
     deviceService.listCachedDevices(storeId),
   );
-  const { busyId, toggleBlocked, toggleUploads } = useDeviceActions(storeId, listed.retry);
+  const { busyId, toggleBlocked, toggleUploads, giveCode } = useDeviceActions(storeId, listed.retry);
 
   const list = (devices: readonly DeviceRecord[]) => (
     <Card padded={false} style={styles.card}>
@@ -39,6 +39,7 @@ export function DeviceList({ storeId }: { storeId: string }) {
             onToggle={() => setExpandedId(item.id === expandedId ? null : item.id)}
             onStatus={() => toggleBlocked(item)}
             onUploads={() => toggleUploads(item)}
+            onCode={() => giveCode(item)}
           />
         )}
       />

@@ -33,6 +33,7 @@ interface DeviceRowProps {
   onToggle(): void;
   onStatus(): void;
   onUploads(): void;
+  onCode(): void;
 }
 
 export function DeviceRow(props: DeviceRowProps) {
@@ -76,7 +77,7 @@ export function DeviceRow(props: DeviceRowProps) {
   );
 }
 
-function Details({ device, isBusy, isDisabled, onStatus, onUploads }: DeviceRowProps) {
+function Details({ device, isCurrent, isBusy, isDisabled, onStatus, onUploads, onCode }: DeviceRowProps) {
   const title = merchantDeviceTitle(device);
   const id = device.deviceId.trim();
   const paused = uploadsPausedText(device);
@@ -112,6 +113,15 @@ function Details({ device, isBusy, isDisabled, onStatus, onUploads }: DeviceRowP
             accessibilityLabel={`${uploadsWords} ${title}`}
             disabled={isDisabled || isBusy}
             onPress={onUploads}
+          />
+        )}
+        {isCurrent ? null : (
+          <Button
+            variant="ghost"
+            title="Device code"
+            accessibilityLabel={`Device code for ${title}`}
+            disabled={isDisabled || isBusy}
+            onPress={onCode}
           />
         )}
       </View>

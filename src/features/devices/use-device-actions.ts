@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { confirm, showError } from '@/components/overlays/alerts';
+import { confirm, showError, showInfo } from '@/components/overlays/alerts';
 import { ApiError } from '@/lib/api/api-error';
 import type { DeviceRecord } from '@/lib/devices/device-record';
 import { merchantDeviceTitle } from '@/lib/devices/device-texts';
@@ -51,5 +51,22 @@ export function useDeviceActions(storeId: string, reload: () => void) {
     await run(deviceId, () => deviceService.setUploadsPaused(storeId, deviceId, pauses));
   }
 
-  return { busyId, toggleBlocked, toggleUploads };
+  /** For a device that was cleared or replaced, and counts as a new one since. */
+  async function giveCode(device: DeviceRecord): Promise<void> {
+    const title = merchantDeviceTitle(device);
+    if (
+      !(await confirm(
+        `Was ${title} cleared or replaced?`,
+        'With a code, another device takes its place and brings back the sales that it had not sent. Do not use one for a device that still works.',
+        { confirmText: 'Get a code' },
+      ))
+    )
+      return;
+    await run(device.deviceId, async () => {
+      const code = await deviceService.generateReclaimCode(storeId, device.deviceId);
+      showInfo(code, 'Type it on the other device: Sync, “Enter a device code”. It works once, within 24 hours.');
+    });
+  }
+
+  return { busyId, toggleBlocked, toggleUploads, giveCode };
 }

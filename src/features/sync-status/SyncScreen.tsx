@@ -3,6 +3,7 @@ import { FormScreenLayout } from '@/components/kit';
 import { LinkItem } from '@/components/kit/Links';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useAuthStore } from '@/stores/auth-store';
+import { DeviceCodeItem } from './DeviceCodeItem';
 import { DeviceDataCard } from './DeviceDataCard';
 import { HelpCard } from './HelpCard';
 import { SessionCard } from './SessionCard';
@@ -22,6 +23,7 @@ export function SyncScreen() {
             subtitle="Each waiting upload, recent activity and backups"
             onPress={() => router.push('/settings/sync-status')}
           />
+          <DeviceCodeItem storeId={storeId} />
         </HelpCard>
       ) : null}
       {storeId ? <DeviceDataCard storeId={storeId} /> : null}

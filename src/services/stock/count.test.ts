@@ -113,6 +113,7 @@ describe('a count', () => {
     await runSyncCycle('manual');
     expect(await postCount(asOwner, snapshot, draft)).toMatchObject({ ok: true });
     expect([onServer(cocoa, WAREHOUSE), onServer(sugar, WAREHOUSE)]).toEqual([90, 95]);
+    expect(await ledger(`reference_type = 'count' AND location_id = '${WAREHOUSE}'`)).toHaveLength(2);
   });
 
   it.each([

@@ -115,6 +115,7 @@ async function postOnServer(context: LiveCommandDeps, count: Count): Promise<Cou
       adjusted_by: count.postedBy,
       counted_by: count.countedBy,
       count_base_quantity: line.systemQty,
+      reference_id: id,
     });
     if (!written.ok) return { ...written, id };
   }

@@ -22,6 +22,8 @@ export interface WarehouseAdjustment {
   counted_by?: string | null;
   /** Of a count: the figure that it was taken against. The server refuses it when the stock has moved since. */
   count_base_quantity?: number | null;
+  /** The count that its products have in common. */
+  reference_id?: string;
   /** Sent again with its key, it moves nothing. */
   idempotency_key?: string;
 }
@@ -69,6 +71,7 @@ async function mirrorAdjustment(
     quantityChange: request.quantity_change,
     adjustmentType: request.adjustment_type === 'recount' ? 'correction' : request.adjustment_type,
     reason: request.reason,
+    ...(request.reference_id && { referenceType: 'count', referenceId: request.reference_id }),
     ...localWarehouseLedgerActors({
       serverAdjustedBy: adjustment?.adjusted_by,
       serverCountedBy: adjustment?.counted_by,

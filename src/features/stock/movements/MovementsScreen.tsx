@@ -90,7 +90,7 @@ function Movements({ address }: { address: MovementsAddress }) {
           ]}
           figure={row.qtyLabel}
           figureTone={movementTone(row, row.quantity)}
-          note={row.status === 'in_transit' ? row.statusLabel : row.balanceLabel}
+          note={row.status && row.status !== 'received' ? row.statusLabel : row.balanceLabel}
           selected={row === selected}
           onPress={() => openRow.open(row.id)}
         />

@@ -10,6 +10,7 @@ import type {
   StockHistoryApiLine,
   StockHistoryFilters,
   TransferKind,
+  TransferStatus,
 } from './types';
 
 export type PlacesById = ReadonlyMap<string, MovementPlace>;
@@ -82,7 +83,15 @@ const sumOf = (quantities: readonly (number | undefined)[]) =>
   roundMoved(quantities.reduce<number>((sum, quantity) => sum + (Number(quantity) || 0), 0));
 
 const hasCome = (transfer: MovementDocument): boolean => transfer.lines.some((line) => line.qty > 0);
-export const hasArrived = (transfer: MovementDocument): boolean => transfer.hasArrived ?? hasCome(transfer);
+
+/** Goods of a transfer that was cancelled on its way came back to where they had left. */
+const cameBack = ({ fromPlaceId, toPlaceId }: MovementDocument): boolean =>
+  Boolean(fromPlaceId) && fromPlaceId === toPlaceId;
+
+export function transferStatus(transfer: MovementDocument): TransferStatus {
+  if (transfer.isCancelled ?? cameBack(transfer)) return 'cancelled';
+  return (transfer.hasArrived ?? hasCome(transfer)) ? 'received' : 'in_transit';
+}
 
 /** What a document moved; with a product named, what it moved of that one. */
 export function localQuantity(document: MovementDocument, onlyProductId?: string) {

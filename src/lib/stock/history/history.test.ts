@@ -10,19 +10,28 @@ const line = (qty: number, quantityAfter: number, placeId = 'floor', productId =
   quantityBefore: quantityAfter - qty,
 });
 
+const LOAD: MovementDocument = {
+  ...{ id: 'load', type: 'transfer', at: '2024-06-03T10:00:00Z', fromPlaceId: 'floor', toPlaceId: 'van' },
+  lines: [line(-4, 3, 'floor', 'oil'), line(4, 4, 'van', 'oil')],
+};
+
 // biome-ignore format: a table
 const DOCUMENTS: MovementDocument[] = [
   { id: 'in', type: 'receive', at: '2024-05-03T10:00:00Z', placeId: 'floor', lines: [line(5, 15), line(7, 7, 'floor', 'oil')] },
   { id: 'sold', type: 'sale', at: '2024-05-10T10:00:00Z', placeId: 'floor', actorUserId: 'kofi', lines: [line(-1, 14), line(-2, 12)] },
   // In Lagos it is June already.
   { id: 'count', type: 'count', at: '2024-05-31T23:30:00Z', placeId: 'floor', lines: [line(-2, 10)] },
-  { id: 'load', type: 'transfer', at: '2024-06-03T10:00:00Z', fromPlaceId: 'floor', toPlaceId: 'van', lines: [line(-4, 3, 'floor', 'oil'), line(4, 4, 'van', 'oil')] },
+  LOAD,
   { id: 'away', type: 'transfer', at: '2024-06-03T10:00:00Z', fromPlaceId: 'floor', lines: [line(-1, 2, 'floor', 'oil')] },
 ];
 
-function project(filters: Partial<StockHistoryFilters>, viewer: Partial<MovementSources['viewer']> = {}) {
+function project(
+  filters: Partial<StockHistoryFilters>,
+  viewer: Partial<MovementSources['viewer']> = {},
+  documents = DOCUMENTS,
+) {
   const history = projectLocalMovements({
-    documents: DOCUMENTS,
+    documents,
     places: [
       { id: 'floor', name: 'Floor', locationType: 'floor' },
       { id: 'van', name: 'Van', locationType: 'agent_bag' },
@@ -68,6 +77,15 @@ describe('the movements of a list of documents', () => {
     ]);
     expect(historyTotalsLabel(totals)).toBe('5 movements · 22 units');
     expect(historyTotalsLabel(project({ type: 'counts' }).totals)).toBe('1 movement · -2 variance');
+  });
+
+  it('tell that a transfer was cancelled on its way', () => {
+    const back: MovementDocument = { ...LOAD, toPlaceId: 'floor', lines: [line(-4, 3), line(4, 7)] };
+    const known = { ...back, toPlaceId: 'van', isCancelled: true };
+    expect(project({}, {}, [back, known]).rows.map((row) => [row.placeLabel, row.statusLabel, row.qtyLabel])).toEqual([
+      ['Floor → —', 'Cancelled', '4'],
+      ['Floor → Van', 'Cancelled', '4'],
+    ]);
   });
 
   it.each<[Partial<StockHistoryFilters>, number, number | undefined, string[]]>([

@@ -1,12 +1,12 @@
 import {
   documentKey,
   documentMatches,
-  hasArrived,
   localDocumentVisible,
   localQuantity,
   localTransferKind,
   oldestFirst,
   type PlacesById,
+  transferStatus,
 } from './documents';
 import { localRunningBook, type Names } from './running-book';
 import { roundMoved } from './texts';
@@ -75,13 +75,16 @@ function rowOf(document: MovementDocument, filters: StockHistoryFilters, places:
     return { ...row, place: isSpread ? { name: 'Several places' } : { ...place(document.placeId), location_type } };
   }
   const hasLeft = document.lines.some((line) => line.qty < 0);
+  const status = transferStatus(document);
+  // The ledger doesn't say where goods that came back had been going.
+  const goal = document.toPlaceId === document.fromPlaceId ? null : document.toPlaceId;
   return {
     ...row,
-    status: hasArrived(document) ? 'received' : 'in_transit',
+    status,
     transfer_kind: localTransferKind(document, places),
     // An end without a ledger row is unknown, and not the floor.
     from_location: document.fromPlaceId || hasLeft ? place(document.fromPlaceId) : null,
-    to_location: document.toPlaceId || hasArrived(document) ? place(document.toPlaceId) : null,
+    to_location: goal || status === 'received' ? place(goal) : null,
   };
 }
 
@@ -96,7 +99,8 @@ function peopleOf(document: MovementDocument): StockHistoryApiRow['who'] {
   return {
     actor,
     shipped_by: person(document.shippedByUserId ?? document.actorUserId, document.actor),
-    received_by: hasArrived(document) ? person(document.receivedByUserId, document.receivedBy) : null,
+    received_by:
+      transferStatus(document) === 'received' ? person(document.receivedByUserId, document.receivedBy) : null,
   };
 }
 

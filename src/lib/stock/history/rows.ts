@@ -10,7 +10,12 @@ import {
 } from './texts';
 import type { Named, StockHistoryApiLine, StockHistoryApiRow, TransferStatus } from './types';
 
-const STATUS_LABELS: Record<TransferStatus, string> = { in_transit: 'In transit', received: 'Received' };
+const STATUS_LABELS: Record<TransferStatus, string> = {
+  in_transit: 'In transit',
+  received: 'Received',
+  cancelled: 'Cancelled',
+};
+const isStatus = (value: unknown): value is TransferStatus => typeof value === 'string' && value in STATUS_LABELS;
 
 const placeName = (place: Named | null | undefined) => place?.name?.trim() || UNKNOWN;
 const wayBetween = (from?: Named | null, to?: Named | null) => `${placeName(from)} → ${placeName(to)}`;
@@ -23,7 +28,7 @@ export function mapApiHistoryRow(row: StockHistoryApiRow) {
   const type = row.type ?? 'adjustment';
   const quantityKind = row.quantity_kind ?? 'units';
   const quantity = Number(row.quantity) || 0;
-  const status = row.status === 'in_transit' || row.status === 'received' ? row.status : null;
+  const status = isStatus(row.status) ? row.status : null;
   const productCount = Number(row.product_count) || 0;
   const placeBalances = row.place_balances ?? [];
   const lines = (row.lines ?? []).map((line) => {

@@ -85,8 +85,11 @@ function knownName(person: Named | null | undefined): string | null {
   return name && name.toLowerCase() !== 'staff' ? name : null;
 }
 
+/** Who brought goods back isn't told either. */
+const isUnreceived = (status: unknown) => status === 'in_transit' || status === 'cancelled';
+
 function peopleOf({ type, status, who = {} }: StockHistoryApiRow) {
-  if (type === 'transfer') return [who.shipped_by, status === 'in_transit' ? null : who.received_by];
+  if (type === 'transfer') return [who.shipped_by, isUnreceived(status) ? null : who.received_by];
   if (type === 'count') return [who.counted_by, who.posted_by];
   return [type === 'settlement' && knownName(who.settled_by) ? who.settled_by : who.actor];
 }
@@ -99,7 +102,7 @@ export function historyDetailWho({ type, status, who = {} }: StockHistoryApiRow)
   if (type === 'count') return [field('Counted by', who.counted_by), field('Posted by', who.posted_by)];
   if (type === 'settlement') return [field('Settled by', who.settled_by?.name ? who.settled_by : who.actor)];
   if (type !== 'transfer') return [field('By', who.actor)];
-  if (status === 'in_transit') return [field('Shipped by', who.shipped_by)];
+  if (isUnreceived(status)) return [field('Shipped by', who.shipped_by)];
   const [shipper, receiver] = [knownName(who.shipped_by), knownName(who.received_by)];
   if (shipper && receiver && shipper !== receiver)
     return [field('Shipped by', who.shipped_by), field('Received by', who.received_by)];

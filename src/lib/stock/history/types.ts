@@ -13,7 +13,7 @@ export const PLACE_SIDES = ['either', 'from', 'to'] as const;
 export type MovementTypeFilter = (typeof MOVEMENT_TYPE_FILTERS)[number];
 export type TransferKind = (typeof TRANSFER_KINDS)[number];
 export type PlaceSide = (typeof PLACE_SIDES)[number];
-export type TransferStatus = 'in_transit' | 'received';
+export type TransferStatus = 'in_transit' | 'received' | 'cancelled';
 export type QuantityKind = 'units' | 'variance';
 export type MovementType =
   'transfer' | 'receive' | 'sale' | 'void' | 'count' | 'adjustment' | 'settlement' | 'opening' | 'return';
@@ -134,6 +134,7 @@ export interface MovementDocument extends Partial<Record<DocumentFact, string | 
   isUnlisted?: boolean;
   /** Of a transfer whose other end is another outlet's: its lines here don't tell. */
   hasArrived?: boolean;
+  isCancelled?: boolean;
 }
 
 export interface MovementPlace {

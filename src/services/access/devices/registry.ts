@@ -6,9 +6,10 @@ import {
   getOrCreateDeviceId,
   saveDeviceLabel,
 } from '@/lib/access/device-utils';
-import { isNotFound } from '@/lib/api/api-error';
+import { ApiError, isNotFound } from '@/lib/api/api-error';
 import { type DeviceRecord, normalizeDeviceRecord } from '@/lib/devices/device-record';
 import { isRecord } from '@/lib/values/guards';
+import { filledText } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
 import { authorization } from '@/services/api/authorization';
 import { setLocalDeviceAllowlist } from '../auth/device-allowlist';
@@ -151,8 +152,11 @@ export async function cleanupAutoDevices(storeId: string, scope = 'store'): Prom
 }
 
 /** A code with which another device takes this one's place. */
-export async function generateReclaimCode(storeId: string, deviceId: string): Promise<unknown> {
-  return apiClient.post(devicePath(storeId, deviceId, '/generate-code'), {}, await authorization());
+export async function generateReclaimCode(storeId: string, deviceId: string): Promise<string> {
+  const answer = await apiClient.post(devicePath(storeId, deviceId, '/generate-code'), {}, await authorization());
+  const code = filledText(fieldsOf(answer).code);
+  if (!code) throw new ApiError('The server gave no code.');
+  return code;
 }
 
 /** A code that lets any one device in. */

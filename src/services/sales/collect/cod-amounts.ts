@@ -1,4 +1,5 @@
 import { type ReadDb, withLocalDb } from '@/db';
+import { storeCollectableDeliveryCents } from '@/lib/orders/delivery-settlement';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
 import { outstandingFromSaleRow } from '@/lib/sales/sale-due';
@@ -88,6 +89,8 @@ export interface CodCollectQuote {
   customerBalanceCents: number | null;
   /** What the customer owes besides this order. */
   olderDebtCents: number;
+  /** Is paid to the shop as well, and is no part of what the order owes. */
+  deliveryFeeCents: number;
 }
 
 export function loadCodCollectQuote(saleId: string): Promise<CodCollectQuote | null> {
@@ -107,6 +110,11 @@ export function loadCodCollectQuote(saleId: string): Promise<CodCollectQuote | n
       bookingCreditCents: account ? bookedCents : 0,
       customerBalanceCents,
       olderDebtCents: wholeCents((customerBalanceCents ?? 0) - bookedCents),
+      deliveryFeeCents: storeCollectableDeliveryCents({
+        settlement: row.delivery_settlement,
+        paymentStatus: row.delivery_payment_status,
+        shippingCents: row.shipping_cents,
+      }),
     };
   });
 }

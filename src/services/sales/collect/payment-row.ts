@@ -11,6 +11,9 @@ export interface SalePaymentRow extends Required<SaleMoneyRow> {
   customer_id: string | null;
   lifecycle_status: string | null;
   fulfillment_status: string | null;
+  shipping_cents: number | null;
+  delivery_settlement: string | null;
+  delivery_payment_status: string | null;
 }
 
 export const readSalePaymentRow = async (db: ReadDb, saleId: string): Promise<SalePaymentRow | null> =>
@@ -21,7 +24,8 @@ export function readSalePaymentRows(db: ReadDb, saleIds: readonly string[]): Pro
   return db.getAllAsync(
     `SELECT wanted.id, ${ofEither.map((column) => `COALESCE(s.${column}, t.${column}) AS ${column}`).join(', ')},
        s.amount_paid_cents, s.buyer_payment_status, s.fulfillment_status, s.short_supply_goods_cents,
-       s.short_supply_shipping_cents, t.payment_status
+       s.short_supply_shipping_cents, s.shipping_cents, s.delivery_settlement, s.delivery_payment_status,
+       t.payment_status
      FROM (SELECT value AS id FROM json_each(?)) wanted LEFT JOIN sales s ON s.id = wanted.id AND s.deleted_at IS NULL
      LEFT JOIN transactions t ON t.id = wanted.id AND t.deleted_at IS NULL
      WHERE COALESCE(s.id, t.id) IS NOT NULL`,

@@ -6,7 +6,7 @@ import { filledText } from '@/lib/values/server-row';
 import { authService } from '@/services/access/auth';
 import { apiClient } from '@/services/api';
 import { generateStoreCode } from '@/services/settings/countries';
-import { saveStoreCategory } from '@/services/settings/store-profile';
+import { saveStoreCategory, saveStoreProfile } from '@/services/settings/store-profile';
 import { type NewOutlet, storeService } from '@/services/sync/store';
 import { outletPath } from '@/services/sync/store/server-access';
 import { useAuthStore } from '@/stores/auth-store';
@@ -61,12 +61,17 @@ export type StoreDetails = Omit<
 export async function openNewStore(details: StoreDetails): Promise<void> {
   // No outlet has this id: any that is open counts as left.
   await assertLeavingStoreSynced('new');
-  const storeId = (await findEarlierTry()) ?? (await createOutlet(details));
+  const earlierId = await findEarlierTry();
+  // It was made as first typed.
+  if (earlierId) await saveStoreProfile(earlierId, profileOf(details));
+  const storeId = earlierId ?? (await createOutlet(details));
   await saveChosenCategory(storeId);
   await provisionOwnerPasscode(storeId);
   await makeOpen(storeId);
   updateOnboardingData({ createdStoreId: storeId, pendingStoreCode: undefined, storeCode: undefined });
 }
+
+const profileOf = ({ name, phone, email, address_line1 }: StoreDetails) => ({ name, phone, email, address_line1 });
 
 async function findEarlierTry(): Promise<string | undefined> {
   const { pendingStoreCode } = onboardingData();

@@ -101,6 +101,14 @@ it.each([
   expect((await authService.requestLogin({ phone: PHONE, passcode: PASSCODE })).store?.id).toBe(openOutlet().id);
 });
 
+it('keeps what was corrected before the second try', async () => {
+  await signUp();
+  server().faults.next('/settings/stores', { kind: 'answer-lost' });
+  await expect(openNewStore({ ...DETAILS, phone: '024' })).rejects.toThrow();
+  await openNewStore(DETAILS);
+  expect(newOutlets()).toMatchObject([{ id: openOutlet().id, phone: PHONE }]);
+});
+
 it('lets no second registration into an account: not with another password, and with none once it has a passcode', async () => {
   await provePhone();
   await registerAccount('Esi');

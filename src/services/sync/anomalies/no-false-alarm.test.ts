@@ -48,6 +48,15 @@ async function chooseTenders(order: 'event first' | 'pull first'): Promise<void>
   await onSettingsUpdate({ id: storeId, changes });
 }
 
+const NO_POLICIES = {
+  max_product_discount_percent: null,
+  delivery_pricing_policy: null,
+  pos_payment_methods: null,
+  marketplace_checkout_payment_methods: null,
+  block_business_credit_limit: null,
+  default_credit_limit_cents: null,
+};
+
 // biome-ignore format: a table
 const WORK: [name: string, work: () => unknown][] = [
   ['a product with stock is deleted', deleteCocoa],
@@ -56,6 +65,7 @@ const WORK: [name: string, work: () => unknown][] = [
   ['this till sells a product that was deleted meanwhile', sellCocoaDeletedElsewhere],
   ['a product with stock is unlisted', () => onServer('store_products', { store_id: storeId, product_id: productId, is_active: false })],
   ['a product with stock is switched off', () => onServer('products', { id: productId, is_active: false })],
+  ['the outlet’s policies are taken away', () => onServer('store_settings', { store_id: storeId, ...NO_POLICIES })],
   ['the tenders change, told before the pull', () => chooseTenders('event first')],
   ['the tenders change, told after the pull', () => chooseTenders('pull first')],
 ];
