@@ -6,6 +6,7 @@ import { joinTeam } from '../server/books/outlets';
 import { balanceAt, floorOf, moveStock } from '../server/books/stock/stock';
 import { addUser, CORNER_CASHIER } from '../server/demo/people';
 import { Random } from '../server/demo/random';
+import { signIn } from '../server/test-client';
 import { openSecondOutlet, type TestServer, TINY } from '../server/testing';
 
 const { storeId, merchantId, catalogId, pieceId, customerId, cashier, rep, products } = TINY;
@@ -13,15 +14,14 @@ const [, sugar, soap] = products;
 
 export const KIOSK_CASHIER = CORNER_CASHIER;
 export const FLOUR = { id: randomUUID(), name: 'Flour 25 kg', price: 32_500 };
-/** What the shop sold yesterday, in cash. */
-export const YESTERDAY_CENTS = 3600;
 const DAY = 86_400_000;
 
 /**
  * Makes the tiny merchant a wholesaler: a kiosk as its second outlet, a warehouse that serves both, a partner who buys
  * sugar for 17.00, a van with ten bags of it, a number to pay out to, and a second catalog.
  */
-export function becomeWholesaler({ store }: TestServer) {
+export function becomeWholesaler(server: TestServer) {
+  const { store } = server;
   const kiosk = openSecondOutlet(store);
   const warehouseId = randomUUID();
   const receive = (productId: string, change: number, locationId: string, at = storeId as string) => {
@@ -92,16 +92,30 @@ export function becomeWholesaler({ store }: TestServer) {
       [warehouseId, TINY.floorId, vanId, floorOf(store, kiosk.id) ?? ''].map((place, at) =>
         balanceAt(store, at === 3 ? kiosk.id : storeId, sugar.id, place),
       ),
+    /** Sugar from the warehouse, as the owner moves it. */
+    async bringToShop(quantity: number): Promise<void> {
+      const owner = await signIn(server, TINY.owner, { storeId });
+      const { id } = await owner.post('/warehouse/transfers', {
+        source_store_id: storeId,
+        destination_store_id: storeId,
+        source_location_id: warehouseId,
+        destination_location_id: TINY.floorId,
+        items: [{ product_id: sugar.id, uom_id: pieceId, quantity }],
+      });
+      for (const step of ['ship', 'receive']) await owner.post(`/warehouse/transfers/${id}/${step}`);
+    },
     receiveFlour: () => receive(FLOUR.id, 10, floorOf(store, kiosk.id) ?? '', kiosk.id),
   };
 }
 
+/** For 36.00 in cash. */
 function sellYesterday(store: TestServer['store']): void {
   const header = {
     id: randomUUID(),
     store_id: storeId,
     cashier_id: cashier.id,
-    total_cents: YESTERDAY_CENTS,
+    subtotal_cents: 3600,
+    total_cents: 3600,
     payment_method: 'cash',
     payment_status: 'completed',
     created_at: new Date(Date.now() - DAY).toISOString(),

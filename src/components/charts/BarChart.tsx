@@ -16,7 +16,9 @@ export function BarChart({ points, selectedIndex, onPointPress, ...canvas }: Bar
       labels={points.map(({ label }) => label)}
       valuesForScale={points.map(({ value }) => value)}
       labelMode="bar"
-      overlay={(layout) => <TouchColumns labelMode="bar" {...{ points, layout, selectedIndex, onPointPress }} />}
+      overlay={(layout) => (
+        <TouchColumns unit={canvas.unit} labelMode="bar" {...{ points, layout, selectedIndex, onPointPress }} />
+      )}
     >
       {(layout, maxValue) =>
         [...points.entries()].map(([index, { value, color }]) => {

@@ -150,10 +150,18 @@ interface TouchColumnsProps extends PointSelection {
   points: readonly ChartPoint[];
   labelMode: LabelMode;
   layout: ChartLayout;
+  unit?: ChartUnit;
 }
 
 /** One column a point, side by side. Were narrow ones widened to overlap, a press on a bar would choose its neighbour. */
-export function TouchColumns({ points, labelMode, layout, selectedIndex, onPointPress }: TouchColumnsProps) {
+export function TouchColumns({
+  points,
+  labelMode,
+  layout,
+  unit = 'cents',
+  selectedIndex,
+  onPointPress,
+}: TouchColumnsProps) {
   if (!onPointPress) return null;
   const count = points.length;
   const width =
@@ -164,7 +172,7 @@ export function TouchColumns({ points, labelMode, layout, selectedIndex, onPoint
     <Pressable
       key={index}
       role="button"
-      accessibilityLabel={`${label}: ${value}`}
+      accessibilityLabel={`${label}: ${unit === 'cents' ? (value / 100).toFixed(2) : value}`}
       accessibilityState={{ selected: index === selectedIndex }}
       onPress={() => onPointPress(index)}
       style={[styles.column, { left: xOf(labelMode, index, count, layout) - width / 2, width }]}

@@ -31,7 +31,7 @@ export function StackedMixChart({ series, points, selectedIndex, onPointPress, .
         valuesForScale={bars.map(({ value }) => value)}
         labelMode="bar"
         overlay={(layout) => (
-          <TouchColumns labelMode="bar" points={bars} {...{ layout, selectedIndex, onPointPress }} />
+          <TouchColumns unit={canvas.unit} labelMode="bar" points={bars} {...{ layout, selectedIndex, onPointPress }} />
         )}
       >
         {(layout, maxTotal) =>

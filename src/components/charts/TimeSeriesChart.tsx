@@ -28,7 +28,9 @@ export function TimeSeriesChart({ points, selectedIndex, onPointPress, accentCol
       {...canvas}
       labels={points.map(({ label }) => label)}
       valuesForScale={values}
-      overlay={(layout) => <TouchColumns labelMode="line" {...{ points, layout, selectedIndex, onPointPress }} />}
+      overlay={(layout) => (
+        <TouchColumns unit={canvas.unit} labelMode="line" {...{ points, layout, selectedIndex, onPointPress }} />
+      )}
     >
       {(layout, maxValue) => (
         <>
