@@ -1,3 +1,6 @@
+import { once } from 'node:events';
+import { get } from 'node:http';
+import { json } from 'node:stream/consumers';
 import { io } from 'socket.io-client';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { findDevice } from './books/devices';
@@ -110,4 +113,16 @@ describe('realtime', () => {
     expect(told).toEqual(['News']);
     till.close();
   });
+});
+
+it('gives a phone on the network the pictures that the shop’s computer kept', async () => {
+  const server = await kept(startTestServer());
+  const { session } = await signIn(server, TINY.cashier);
+  const logo = '/media/uploads/logo.png';
+  server.store.change({}, (write) => write.put('stores', { id: TINY.storeId, logo_url: `${server.url}${logo}` }));
+  const headers = { authorization: `Bearer ${session.token}`, host: '192.168.1.20:3001' };
+  // `fetch` lets nobody choose the host.
+  const asking = get(`${server.url}/stores/${TINY.storeId}`, { headers });
+  const [answer] = await once(asking, 'response');
+  expect(await json(answer)).toMatchObject({ logo_url: `http://192.168.1.20:3001${logo}` });
 });

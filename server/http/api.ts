@@ -117,7 +117,7 @@ function parseJson(bytes: Buffer): unknown {
 const WORTH_PACKING = 100_000;
 
 export function sendJson(response: ServerResponse, status: number, body: unknown): void {
-  const text = JSON.stringify(body);
+  const text = withReachablePictures(JSON.stringify(body), response.req);
   const headers = { 'Content-Type': 'application/json; charset=utf-8', 'Cache-Control': 'no-store' };
   const isPacked = text.length > WORTH_PACKING && /\bgzip\b/.test(String(response.req.headers['accept-encoding']));
   if (!isPacked) return void response.writeHead(status, headers).end(text);
@@ -126,6 +126,16 @@ export function sendJson(response: ServerResponse, status: number, body: unknown
   // Whoever has gone away meanwhile needs no answer.
   pipeline(packing, response, () => {});
   packing.end(text);
+}
+
+const OWN_PICTURE = /http:\/\/(?:localhost|127\.0\.0\.1):(\d+)(?=\/media\/)/g;
+const LOOPBACK = /^(localhost|127\.0\.0\.1)(:|$)/;
+
+/** A picture that came from this very machine is kept under a name that means another machine to a phone. */
+function withReachablePictures(text: string, { headers, socket }: IncomingMessage): string {
+  const { host = '' } = headers;
+  if (LOOPBACK.test(host) || !/^[\w.:[\]-]+$/.test(host)) return text;
+  return text.replace(OWN_PICTURE, (address, port) => (Number(port) === socket.localPort ? `http://${host}` : address));
 }
 
 /** The web application of the development server lives on another port. Nothing here goes by cookies. */

@@ -30,7 +30,7 @@ export function documentPrintMenuItem({
       showErrorToast(messageOr(error, 'Could not print the report.')),
     );
   };
-  return { key, label, onPress };
+  return { key, label, icon: 'print-outline', onPress };
 }
 
 /** An entry is there when its action is. */
@@ -51,8 +51,7 @@ function printItem(actions: ReportExportActions): AnchoredMenuItem | null {
   const { onPrintA4, printLabel: label, printTitle: title, buildPrintHtml: html, rowCount } = actions;
   if (onPrintA4) return { key: PRINT_KEY, label: label || PRINT_LABEL, icon: 'print-outline', onPress: onPrintA4 };
   if (!title || !html) return null;
-  const item = documentPrintMenuItem({ title, html, orientation: actions.printOrientation, rowCount, label });
-  return { icon: 'print-outline', ...item };
+  return documentPrintMenuItem({ title, html, orientation: actions.printOrientation, rowCount, label });
 }
 
 /** The export menu of report screens. */

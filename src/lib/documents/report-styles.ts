@@ -46,7 +46,7 @@ table.compact td { padding: 1.2mm 1.4mm; }
 
 .section { margin: 0 0 7mm; }
 .group { margin: 0 0 4mm; break-inside: avoid; }
-.totals { margin: 4mm 0 0 auto; width: 70mm; }
+.totals { display: flex; justify-content: space-between; gap: 4mm; margin: 4mm 0 0 auto; padding: 0 2mm; width: 70mm; }
 .total { font-weight: 700; }
 .note, .footer { margin: 5mm 0 0; color: #475569; font-size: 8.5pt; }
 

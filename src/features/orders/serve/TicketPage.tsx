@@ -99,7 +99,7 @@ function Handover({ serving }: { serving: Serving }) {
           />
         ))}
       </View>
-      {obstacle ? <OrderText as="note">{obstacle}</OrderText> : null}
+      {obstacle && obstacle !== next?.blocked?.message ? <OrderText as="note">{obstacle}</OrderText> : null}
     </View>
   );
 }

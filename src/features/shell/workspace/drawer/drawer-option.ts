@@ -63,7 +63,8 @@ const SUPPLIERS = '/warehouse/suppliers';
 
 const CURRENT_WHEN: Readonly<Record<string, (path: string) => boolean>> = {
   home: (path) => path.endsWith('/home'),
-  store: (path) => path.includes('/store') || path === '/(tabs)' || path === '/(tabs)/',
+  // The pages below "/store" are the team's.
+  store: (path) => ['/store', '/(tabs)/store', '/(tabs)'].includes(withoutTrailingSlashes(path)),
   products: (path) => isIn(path, '/products', '/product/'),
   inventory: (path) =>
     isIn(
