@@ -5,8 +5,7 @@ const NOW = '2026-03-05T10:00:00.000Z';
 
 function boundValue(table: string, column: string, row: Record<string, unknown>, options = {}) {
   const mapping = mapRows(table, options);
-  const index = mapping.columns.findIndex(({ keys }) => keys[0] === column);
-  return bindMappedRow(mapping, row, NOW)[index];
+  return bindMappedRow(mapping, row, NOW)[mapping.places.get(column) ?? -1];
 }
 
 test.each([
@@ -37,6 +36,6 @@ test('a table outside the schema has no mapping', () => {
 });
 
 test('an explicit null in a column that must be filled takes its default', () => {
-  const column = { kind: 'integer', keys: ['n'], emptyIsMissing: false, nullStays: false, fallback: 3 } as const;
-  expect(resolveMappedValue(column, { n: null }, NOW)).toBe(3);
+  const column = { kind: 'integer', aliases: [], emptyIsMissing: false, nullStays: false, fallback: 3 } as const;
+  expect(resolveMappedValue(column, null, {}, NOW)).toBe(3);
 });

@@ -32,8 +32,8 @@ type Kind = 'json' | 'flag' | 'time' | 'integer' | 'real' | 'text';
 
 export interface MappedColumn {
   readonly kind: Kind;
-  /** Where the server row may hold the value, the first key first. */
-  readonly keys: readonly string[];
+  /** Further keys of the server row that may hold the value, the first one first. */
+  readonly aliases: readonly string[];
   readonly emptyIsMissing: boolean;
   /** An explicit null is stored as null, not as the default. */
   readonly nullStays: boolean;
@@ -42,6 +42,8 @@ export interface MappedColumn {
 
 export interface RowMapping {
   readonly columns: readonly MappedColumn[];
+  /** Which of the columns a key of the server row fills. */
+  readonly places: ReadonlyMap<string, number>;
   /** Inserts a row, or updates the one with the same key. */
   readonly upsertSql: string;
 }
@@ -54,8 +56,12 @@ export function getRowMappingTable(table: string): SchemaTable {
 
 export function mapRows(table: string, options: MappingOptions = {}): RowMapping {
   const contract = getRowMappingTable(table);
+  const names = contract.columns.map(({ name }) => name);
   return {
     columns: contract.columns.map((column) => mapColumn(column, options)),
+    places: new Map(
+      names.flatMap((name, place) => (options.fixed?.[name] === undefined ? [[name, place] as const] : [])),
+    ),
     upsertSql: buildMappedUpsertSql(contract, options),
   };
 }
@@ -67,7 +73,7 @@ function mapColumn(column: SchemaColumn, options: MappingOptions): MappedColumn 
   const ownDefault = fixed ?? options.defaults?.[name];
   return {
     kind,
-    keys: fixed === undefined ? [name, ...(options.aliases?.[name] ?? [])] : [],
+    aliases: fixed === undefined ? (options.aliases?.[name] ?? []) : [],
     emptyIsMissing: options.filledColumns?.includes(name) ?? false,
     nullStays: ownDefault === undefined && (kind === 'json' || (kind !== 'flag' && kind !== 'time' && !notNull)),
     fallback: ownDefault ?? (kind === 'time' ? writeTime : schemaDefault(column.defaultSql)),
@@ -111,21 +117,26 @@ ON CONFLICT(${primaryKey.join(', ')}) DO UPDATE SET
 }
 
 /** The values of the statement's columns for one row. */
-export function bindMappedRow({ columns }: RowMapping, row: ServerRow, now: string): SqlValue[] {
-  return columns.map((column) => resolveMappedValue(column, row, now));
+export function bindMappedRow({ columns, places }: RowMapping, row: ServerRow, now: string): SqlValue[] {
+  // Gone through by the row's own keys: to ask it for all that it lacks takes several times as long.
+  const own: unknown[] = [];
+  for (const key in row) {
+    const place = places.get(key);
+    if (place !== undefined) own[place] = row[key];
+  }
+  return columns.map((column, place) => resolveMappedValue(column, own[place], row, now));
 }
 
-export function resolveMappedValue(column: MappedColumn, row: ServerRow, now: string): SqlValue {
-  const incoming = incomingValue(column, row);
+/** `own` is what the row has under the column's name. */
+export function resolveMappedValue(column: MappedColumn, own: unknown, row: ServerRow, now: string): SqlValue {
+  const sent = own === undefined ? aliasedValue(column, row) : own;
+  const incoming = column.emptyIsMissing && !sent ? undefined : sent;
   if (incoming === null && column.nullStays) return null;
   return convert(column.kind, incoming) ?? fallbackValue(column, row, now);
 }
 
-function incomingValue({ keys, emptyIsMissing }: MappedColumn, row: ServerRow): unknown {
-  for (const key of keys) {
-    const value = row[key];
-    if (value !== undefined) return emptyIsMissing && !value ? undefined : value;
-  }
+function aliasedValue({ aliases }: MappedColumn, row: ServerRow): unknown {
+  for (const alias of aliases) if (row[alias] !== undefined) return row[alias];
   return undefined;
 }
 

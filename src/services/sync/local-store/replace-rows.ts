@@ -20,6 +20,15 @@ export function idList(ids: readonly unknown[]): string {
 }
 
 /**
+ * The highest row number of a table. What is written after it and new there gets a higher one, so that what an old row
+ * must be asked needs no look at the new ones: a first download has nothing to remove.
+ */
+export async function lastRowNumber(db: LocalDb, table: string): Promise<number> {
+  const last = await db.getFirstAsync<{ number: number | null }>(`SELECT MAX(rowid) AS number FROM ${table}`);
+  return last?.number ?? 0;
+}
+
+/**
  * Puts the server's rows in the place of the stored ones. A row changed here and not sent yet stays as it is, one deleted
  * here stays away: the server can't know of either. Nor does a row go that only this device has, whatever keeps its
  * upload.
@@ -41,13 +50,15 @@ export async function replaceRows(
   const isHeld = (id: string) => held.has(id) && (stored.has(id) || unsent.deletedIds.has(id));
   const named = serverRows.filter((row) => key.every((column) => row[column]));
   const rows = named.filter((row) => !isHeld(keyOf(row)));
+  const lastOld = await lastRowNumber(db, table);
   await write(rows);
   const waiting = named.filter((row) => stored.has(keyOf(row)) && !unsent.deletedIds.has(keyOf(row)));
   await keepHeldRows(db, table, waiting, keyOf);
-  await db.runAsync(`DELETE FROM ${table} WHERE (${where}) AND ${keySql} NOT IN (SELECT value FROM json_each(?))`, [
-    ...params,
-    JSON.stringify([...rows.map(keyOf), ...unsent.ids, ...held]),
-  ]);
+  if (lastOld === 0) return;
+  await db.runAsync(
+    `DELETE FROM ${table} WHERE (${where}) AND +rowid <= ? AND ${keySql} NOT IN (SELECT value FROM json_each(?))`,
+    [...params, lastOld, JSON.stringify([...rows.map(keyOf), ...unsent.ids, ...held])],
+  );
 }
 
 async function storedKeys(

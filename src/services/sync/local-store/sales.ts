@@ -9,7 +9,7 @@ import { keepHeldRows } from '@/services/sync/sync-apply/held-rows';
 import type { SaleItemProjectionBatch } from '@/services/sync/sync-apply/sale-item-projection';
 import { upsertSaleItemsFromSync, upsertSalesFromSync } from '@/services/sync/sync-apply/sales';
 import { TILL_LINE_DEFAULTS } from '@/services/sync/sync-apply/till-sales';
-import { idList } from './replace-rows';
+import { idList, lastRowNumber } from './replace-rows';
 
 /** With their lines, few enough to be put together while somebody uses the screen. */
 const SALES_A_PAGE = 500;
@@ -42,6 +42,7 @@ export async function replaceTransactions(
   const incoming = transactions.filter(({ id }) => id && !unsent.has(id));
   const waiting = transactions.filter(({ id }) => unsent.has(id));
   await keepHeldRows(db, 'transactions', waiting);
+  const lastOld = await readLastOld(db, TILL_SALES);
   for (const page of chunkList(incoming, SALES_A_PAGE)) {
     await applyMappedRows(db, TRANSACTIONS, page, now, (sale) => ({
       ...sale,
@@ -52,7 +53,7 @@ export async function replaceTransactions(
     const items = page.flatMap((sale) => sale.items.map((item) => transactionItem(item, sale, now)));
     await applyMappedRows(db, TRANSACTION_ITEMS, items, now);
   }
-  await removeOldSales(db, TILL_SALES, storeId, unsent, incoming);
+  await removeOldSales(db, TILL_SALES, storeId, unsent, { lastOld, written: incoming });
 }
 
 function transactionItem(item: ServerRow, sale: ServerRow, now: string): ServerRow {
@@ -80,6 +81,7 @@ export async function replaceSales(
   await keepHeldRows(db, 'sales', waiting);
   const waitingLines = waiting.flatMap((sale) => sale.items.map((item) => ({ sale_id: sale.id, ...item })));
   await keepHeldRows(db, 'sale_items', waitingLines);
+  const lastOld = await readLastOld(db, COMMERCE_SALES);
   for (const page of chunkList(incoming, SALES_A_PAGE)) {
     const rows = page.map((sale) => ({
       row: { ...sale, store_id: sale.store_id ?? storeId },
@@ -90,7 +92,7 @@ export async function replaceSales(
     const items = page.flatMap((sale) => sale.items.map((item) => ({ ...item, sale_id: item.sale_id ?? sale.id })));
     await upsertSaleItemsFromSync(db, items, now, projection);
   }
-  await removeOldSales(db, COMMERCE_SALES, storeId, unsent, incoming);
+  await removeOldSales(db, COMMERCE_SALES, storeId, unsent, { lastOld, written: incoming });
 }
 
 interface SaleTables {
@@ -122,23 +124,38 @@ async function readUnsentSales(db: LocalDb, { sales, isOwn }: SaleTables, storeI
   return new Set(rows.map(({ id }) => id));
 }
 
+interface LastOld {
+  sales: number;
+  lines: number;
+}
+
+const readLastOld = async (db: LocalDb, { sales, lines }: SaleTables): Promise<LastOld> => ({
+  sales: await lastRowNumber(db, sales),
+  lines: await lastRowNumber(db, lines),
+});
+
 /** Last, as with all lists: who adds up the day's sales meanwhile must find them. */
 async function removeOldSales(
   db: LocalDb,
   { sales, lines, saleId }: SaleTables,
   storeId: string,
   unsent: ReadonlySet<unknown>,
-  written: readonly BootstrapSale[],
+  { lastOld, written }: { lastOld: LastOld; written: readonly BootstrapSale[] },
 ): Promise<void> {
   const isReplaced = 'store_id = ? AND synced = 1 AND id NOT IN (SELECT value FROM json_each(?))';
   const params = [storeId, idList([...unsent])];
-  const isWritten = 'id IN (SELECT value FROM json_each(?))';
-  await db.runAsync(
-    `DELETE FROM ${lines} WHERE ${saleId} IN (SELECT id FROM ${sales} WHERE ${isReplaced}) AND NOT ${isWritten}`,
-    [...params, idList(written.flatMap(({ items }) => items.map(({ id }) => id)))],
-  );
-  await db.runAsync(`DELETE FROM ${sales} WHERE ${isReplaced} AND NOT ${isWritten}`, [
-    ...params,
-    idList(written.map(({ id }) => id)),
-  ]);
+  const isOldOnly = '+rowid <= ? AND id NOT IN (SELECT value FROM json_each(?))';
+  if (lastOld.lines > 0) {
+    await db.runAsync(
+      `DELETE FROM ${lines} WHERE ${saleId} IN (SELECT id FROM ${sales} WHERE ${isReplaced}) AND ${isOldOnly}`,
+      [...params, lastOld.lines, idList(written.flatMap(({ items }) => items.map(({ id }) => id)))],
+    );
+  }
+  if (lastOld.sales > 0) {
+    await db.runAsync(`DELETE FROM ${sales} WHERE ${isReplaced} AND ${isOldOnly}`, [
+      ...params,
+      lastOld.sales,
+      idList(written.map(({ id }) => id)),
+    ]);
+  }
 }

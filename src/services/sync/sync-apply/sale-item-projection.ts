@@ -121,16 +121,17 @@ const tillItemOf = (line: string) => `EXISTS (
   SELECT 1 FROM transaction_items AS till
   WHERE till.id = ${line}.id AND till.transaction_id = ${line}.sale_id AND till.deleted_at IS NULL)`;
 
-/** Lines of the weaker kind, where a line of the stronger kind stays: a sale never loses its last line. */
+/**
+ * Lines of the weaker kind, where a line of the stronger kind stays: a sale never loses its last line. Most sales have
+ * only copies of the till's lines, and are done with after one look.
+ */
 const DOUBLED_LINES_SQL = `
   SELECT line.id, line.sale_id FROM json_each(?) AS touched
   CROSS JOIN sale_items AS line ON line.sale_id = touched.value
-  WHERE ${live('line')} AND CASE
-    WHEN ${sqlHasOrderLines('line.sale_id')}
-    THEN NOT ${orderItemOf('line')}
-    ELSE ${tillItemOf('line')} AND EXISTS (
-      SELECT 1 FROM sale_items AS other WHERE other.sale_id = line.sale_id AND ${live('other')} AND NOT ${tillItemOf('other')})
-  END`;
+  WHERE (${sqlHasOrderLines('touched.value')} OR EXISTS (
+      SELECT 1 FROM sale_items AS other WHERE other.sale_id = touched.value AND ${live('other')} AND NOT ${tillItemOf('other')}))
+    AND ${live('line')}
+    AND CASE WHEN ${sqlHasOrderLines('touched.value')} THEN NOT ${orderItemOf('line')} ELSE ${tillItemOf('line')} END`;
 
 const REMOVE_LINE_SQL = 'UPDATE sale_items SET deleted_at = ?, updated_at = ? WHERE id = ? AND sale_id = ?';
 

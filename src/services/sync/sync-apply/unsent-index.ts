@@ -22,8 +22,12 @@ export function saleMirrorEntityIds(saleId: string, storeId?: string | null): st
 
 const RUNG_UP_HERE = 'rung-up-here';
 
+/** Between two syncs the outbox is empty most of the time; then no id has to be looked up there. */
+const HAS_UNSENT_SQL = `(EXISTS (SELECT 1 FROM sync_queue WHERE sync_status IN ('pending', 'failed'))
+  OR EXISTS (SELECT 1 FROM sync_queue WHERE sync_status = 'processing'))`;
+
 const UNSENT_SQL = `
-  SELECT queued.entity_type AS type, queued.entity_id AS id FROM json_each(?) AS wanted
+  SELECT queued.entity_type AS type, queued.entity_id AS id FROM json_each(IIF(${HAS_UNSENT_SQL}, ?, '[]')) AS wanted
   CROSS JOIN sync_queue AS queued ON queued.entity_id = wanted.value
   WHERE queued.sync_status IN ('pending', 'failed', 'processing')
   UNION
@@ -32,8 +36,10 @@ const UNSENT_SQL = `
   WHERE sale.upload_intent = 1`;
 
 export async function readUnsentIndex(db: LocalDb, rows: readonly RowRef[]): Promise<UnsentIndex> {
-  const ids = JSON.stringify([...new Set(rows.flatMap(outboxIds))]);
-  const found = await db.getAllAsync<{ type: string; id: string }>(UNSENT_SQL, [ids, ids]);
+  const found = await db.getAllAsync<{ type: string; id: string }>(UNSENT_SQL, [
+    JSON.stringify([...new Set(rows.flatMap(outboxIds))]),
+    JSON.stringify([...new Set(rows.map(({ id }) => id))]),
+  ]);
   const unsent = new Set(found.map(({ type, id }) => `${type}/${id}`));
   const has = (row: RowRef, ...types: string[]) =>
     unsent.size > 0 && outboxIds(row).some((id) => types.some((type) => unsent.has(`${type}/${id}`)));
