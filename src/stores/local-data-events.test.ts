@@ -22,7 +22,7 @@ it('reaches the subscribers of every tab once', async () => {
   const [first, second] = [await openTab(), await openTab()];
   first.emit(event);
   expect(first.heard).toEqual([event]);
-  await vi.waitFor(() => expect(second.heard).toEqual([event]));
+  await vi.waitFor(() => expect(second.heard).toEqual([{ ...event, isFromOtherTab: true }]));
   second.emit({ ...event, reason: 'after' });
   await vi.waitFor(() => expect(first.heard).toHaveLength(2));
   expect(second.heard).toHaveLength(2);

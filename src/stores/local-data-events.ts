@@ -12,6 +12,8 @@ export interface LocalDataEvent {
   tables: readonly string[];
   /** The products touched, where the writer knows them. A pull names only those whose stock changed. */
   productIds?: readonly string[];
+  /** Set where the change is told of by another tab. */
+  isFromOtherTab?: true;
 }
 
 export type LocalDataListener = (event: LocalDataEvent) => void;
@@ -20,7 +22,7 @@ const listeners = new Set<LocalDataListener>();
 
 /** All tabs of a browser sell on the same data. */
 const otherTabs = createTabChannel<LocalDataEvent>('local-data-events', readEvent);
-otherTabs.subscribe(deliver);
+otherTabs.subscribe((event) => deliver({ ...event, isFromOtherTab: true }));
 
 function readEvent(data: unknown): LocalDataEvent | null {
   if (!isRecord(data)) return null;

@@ -65,6 +65,16 @@ it('during a sync follows the stock of a sale, and loads once the sync has ended
   expect(loads).toHaveBeenCalledOnce();
 });
 
+it('waits for a pause in what another tab imports', async () => {
+  const { catalog, loads } = await open();
+  await (await getLocalDb()).runAsync('UPDATE products SET price_cents = 5200 WHERE id = ?', [cocoa.id]);
+  const chunk = { source: 'local-write', reason: 'product-intake', tables: ['products'] } as const;
+  for (let sent = 0; sent < 20; sent++) localDataEvents.emit({ ...chunk, isFromOtherTab: true });
+  expect(loads).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(catalog.byId(cocoa.id)?.price_cents).toBe(5200));
+  expect(loads).toHaveBeenCalledOnce();
+});
+
 it('behind another screen reads nothing until it is back', async () => {
   const { catalog, loads } = await open();
   catalog.setInFront(false);

@@ -10,7 +10,10 @@ import { type RegisterScope, readRegisterProducts, readVanStock, stockInVan } fr
 import { isRegisterStockPatchOnly, shouldRefreshRegisterCatalog } from './refresh-rules';
 import { listCategories, patchProductStockInCatalog, type RegisterProduct } from './register-product';
 
-/** What a sync brings is read once it has ended and been quiet this long, or after the longest wait. */
+/**
+ * What a sync or another tab brings is read once it has ended and been quiet this long, or after the longest wait. An
+ * import there tells of a few products at a time, for minutes.
+ */
 const QUIET_MS = 300;
 const LONGEST_WAIT_MS = 10_000;
 
@@ -43,7 +46,7 @@ export class LiveCatalog {
   #codes = buildProductBarcodeIndex<RegisterProduct>([]);
   #places = new Map<string, number>();
 
-  /** What this person changed is read at once. What others changed waits for the sync's end, also when a sale comes first. */
+  /** What is changed in this tab is read at once. The rest waits for the sync's end, also when a sale comes first. */
   #owedLoad: 'now' | 'after-sync' | null = 'now';
   #owedStock: Set<string> | 'all' = new Set();
   #isInFront = false;
@@ -103,18 +106,19 @@ export class LiveCatalog {
     });
   }
 
-  #hear({ source, tables, productIds }: LocalDataEvent): void {
+  #hear({ source, tables, productIds, isFromOtherTab }: LocalDataEvent): void {
     // The member's row names the place that they sell from.
     const mayHaveMoved = tables.includes('store_members');
     const touchesCatalog = shouldRefreshRegisterCatalog(tables);
     if (!touchesCatalog && !mayHaveMoved) return;
 
-    if (touchesCatalog && !isRegisterStockPatchOnly(tables))
-      this.#owedLoad = source === 'local-write' ? 'now' : (this.#owedLoad ?? 'after-sync');
+    const isLoad = touchesCatalog && !isRegisterStockPatchOnly(tables);
+    const isAtOnce = source === 'local-write' && !(isLoad && isFromOtherTab);
+    if (isLoad) this.#owedLoad = isAtOnce ? 'now' : (this.#owedLoad ?? 'after-sync');
     else if (mayHaveMoved || !productIds?.length) this.#owedStock = 'all';
     else if (this.#owedStock !== 'all') for (const id of productIds) this.#owedStock.add(id);
 
-    if (source === 'local-write') void this.#catchUp();
+    if (isAtOnce) void this.#catchUp();
     else this.#waitForQuiet(this.#wait?.since ?? Date.now());
   }
 
