@@ -6,6 +6,7 @@ import { chromium, type Page } from 'playwright-core';
 import { buildWeb, WEB_FOLDER } from '../scripts/build-web';
 import { findChromium } from '../scripts/chromium';
 import { startTestServer } from '../server/testing';
+import { judge, print } from './report';
 
 const MOST_KB = 500;
 const SLOWER_CPU = 4;
@@ -16,20 +17,19 @@ const server = await startTestServer({ webFolder: WEB_FOLDER });
 const browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
 
 const { scripts } = await openFirstScreen();
-for (const { name, kilobytes } of scripts) console.log(`${kilobytes.toFixed(0).padStart(7)} KB  ${name}`);
+for (const { name, kilobytes } of scripts) print(`${kilobytes.toFixed(0).padStart(7)} KB  ${name}`);
 const sum = scripts.reduce((total, { kilobytes }) => total + kilobytes, 0);
-console.log(`code of the first screen: ${sum.toFixed(0)} KB as it is sent (at most ${MOST_KB})`);
+judge('code of the first screen, KB as it is sent', sum || Number.NaN, MOST_KB);
 
 const { seconds } = await openFirstScreen(async (page) => {
   const session = await page.context().newCDPSession(page);
   await session.send('Network.emulateNetworkConditions', FAST_3G);
   await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWER_CPU });
 });
-console.log(`first visit on a slow phone: ${seconds.toFixed(1)} s to the first screen`);
+print(`first visit on a slow phone: ${seconds.toFixed(1)} s to the first screen`);
 
 await browser.close();
 await server.stop();
-if (sum === 0 || sum > MOST_KB) process.exitCode = 1;
 
 async function openFirstScreen(prepare?: (page: Page) => Promise<void>) {
   const page = await browser.newPage({ viewport: { width: 360, height: 740 }, serviceWorkers: 'block' });

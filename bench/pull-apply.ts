@@ -7,7 +7,7 @@ import type { SqlRow, SqlValue } from '@/db/driver/types';
 import { chunkList } from '@/db/sql-helpers';
 import { BARE_PAGE, buildBarePage, startBareBrowser } from '../e2e/bare-page';
 import { CHANGES, PAGE_SIZE, type PullTimes, timePull } from './pull-run';
-import { judge, print } from './report';
+import { judge, print, threadMs } from './report';
 
 /**
  * Applies a day of other tills' work. Against plain prepared upserts of the same rows, the ratio says what the rules
@@ -32,7 +32,7 @@ async function main(folder: string) {
   const inBrowser: PullTimes[] = [];
   // In turns, so that other work on the machine slows all of them alike.
   for (let round = 0; round < ROUNDS; round += 1) {
-    inMemory.push(await timePull(createMemoryDriver()));
+    inMemory.push(await timePull(createMemoryDriver(), threadMs));
     plain.push(await timePlainUpserts(await readPulledRows()));
     inBrowser.push(await page.evaluate(() => timePullInBrowser()));
   }
@@ -63,7 +63,7 @@ async function readPulledRows(): Promise<Rows> {
 async function timePlainUpserts(rows: Rows): Promise<number> {
   await setSqliteDriverForTests(createMemoryDriver());
   const db = await getLocalDb();
-  const start = performance.now();
+  const start = threadMs();
   for (const [table, tableRows] of rows) {
     const columns = Object.keys(tableRows[0] ?? {});
     const key = await db.getAllAsync<{ name: string }>(`SELECT name FROM pragma_table_info('${table}') WHERE pk > 0`);
@@ -73,7 +73,7 @@ async function timePlainUpserts(rows: Rows): Promise<number> {
     const values = tableRows.map((row): SqlValue[] => Object.values(row));
     for (const page of chunkList(values, PAGE_SIZE)) await db.runRowsAsync(sql, page);
   }
-  return performance.now() - start;
+  return threadMs() - start;
 }
 
 console.log = () => undefined; // the engine tells what it does

@@ -17,7 +17,7 @@ export interface PullTimes {
 }
 
 /** Applies all changes, page by page as the server sends them, to the empty database of this driver. */
-export async function timePull(driver: SqliteDriver): Promise<PullTimes> {
+export async function timePull(driver: SqliteDriver, clock = () => performance.now()): Promise<PullTimes> {
   const transactions: number[] = [];
   await setSqliteDriverForTests(timeTransactions(driver, transactions));
   const db = await getLocalDb();
@@ -25,12 +25,12 @@ export async function timePull(driver: SqliteDriver): Promise<PullTimes> {
   await secureStorage.setCurrentStoreId(OUTLET_ID);
   transactions.length = 0;
 
-  const start = performance.now();
+  const start = clock();
   for (const page of chunkList(CHANGES, PAGE_SIZE)) {
     const { processed } = await applyPullChangeBatch(page);
     if (processed !== page.length) throw new Error(`only ${processed} of ${page.length} changes were applied`);
   }
-  return { totalMs: performance.now() - start, longestTransactionMs: Math.max(...transactions) };
+  return { totalMs: clock() - start, longestTransactionMs: Math.max(...transactions) };
 }
 
 /** Notes how long each transaction held up all others. */

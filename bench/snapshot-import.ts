@@ -5,6 +5,7 @@ import type { ServerRow } from '@/lib/values/server-row';
 import { localStoreService } from '@/services/sync/local-store';
 import { normalizeBootstrapPayload } from '@/services/sync/store/normalize-payload';
 import { watchMainThread } from './main-thread';
+import { judge, print, threadMs } from './report';
 import { OUTLET_ID, snapshotOf } from './snapshot-data';
 
 /**
@@ -40,9 +41,9 @@ async function importSnapshot(answer: ServerRow): Promise<void> {
 }
 
 async function timed(work: () => Promise<void>): Promise<number> {
-  const start = performance.now();
+  const start = threadMs();
   await work();
-  return performance.now() - start;
+  return threadMs() - start;
 }
 
 async function writePlain(db: LocalDb, rows: ReadonlyMap<string, SqlRow[]>): Promise<void> {
@@ -84,10 +85,9 @@ async function main() {
 
   const ratio = Math.min(...imports) / Math.min(...inserts);
   const count = [...rows.values()].reduce((sum, list) => sum + list.length, 0);
-  console.log(`rows ${count}, import ${imports.map(Math.round)} ms, plain inserts ${inserts.map(Math.round)} ms`);
-  console.log(`main thread held for ${longest.toFixed(0)} ms at the longest (at most ${LONGEST_HOLD_MS})`);
-  console.log(`ratio ${ratio.toFixed(2)} (at most ${MOST_RATIO})`);
-  if (ratio > MOST_RATIO || longest > LONGEST_HOLD_MS) process.exitCode = 1;
+  print(`rows ${count}, import ${imports.map(Math.round)} ms, plain inserts ${inserts.map(Math.round)} ms`);
+  judge('main thread held at the longest, ms', longest, LONGEST_HOLD_MS);
+  judge('import against plain inserts', ratio, MOST_RATIO);
 }
 
 await main();
