@@ -22,7 +22,7 @@ export async function openLargeTill() {
   // Leaving during a sync, or with sales that are not sent yet, brings a question.
   page.on('dialog', (question) => question.accept());
   // The compiler of these files names their functions with a helper, which the page has to have too.
-  await page.addInitScript('globalThis.__name = (named) => named');
+  await browser.addInitScript('globalThis.__name = (named) => named');
 
   async function close(): Promise<void> {
     await browser.close();

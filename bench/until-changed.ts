@@ -26,3 +26,19 @@ export async function untilChanged(page: Page, selector: string, act: () => Prom
   await watch.dispose();
   return ms;
 }
+
+/** From the last touch or key of the act to the end of the frame that follows. */
+export async function untilDrawn(page: Page, act: () => Promise<unknown>): Promise<number> {
+  const watch = await page.evaluateHandle(() => {
+    const ms = new Promise<number>((resolve) => {
+      const wait = (event: Event) =>
+        requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - event.timeStamp)));
+      for (const type of ['pointerup', 'keydown']) addEventListener(type, wait, { capture: true, once: true });
+    });
+    return { ms };
+  });
+  await act();
+  const ms = await watch.evaluate((watched) => watched.ms);
+  await watch.dispose();
+  return ms;
+}
