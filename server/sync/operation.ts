@@ -9,6 +9,8 @@ export interface Operation {
   entityId: string;
   kind: 'create' | 'update' | 'upsert' | 'delete';
   payload: Input;
+  /** An earlier form of it was carried out. The device has changed it since, as no answer had come. */
+  wasCarriedOut: boolean;
   /** When the device queued it. */
   queuedAt: string;
   author: UserRow;

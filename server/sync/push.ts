@@ -98,7 +98,7 @@ function answer(services: Services, sender: Sender, wire: Input): { [key: string
   try {
     const { device, user } = sender;
     const outcome = store.change({ deviceId: device?.device_id, userId: user.id }, (write): Outcome => {
-      const operation = readOperation(services, sender, wire);
+      const operation = { ...readOperation(services, sender, wire), wasCarriedOut: done !== undefined };
       const entity = entityOf(operation, store);
       const details = entity.apply(operation, { store, write });
       const result: Outcome = { success: true, server_timestamp: services.now().toISOString(), ...details };
@@ -129,7 +129,7 @@ function withCurrentStock(store: Store, outcome: Input): Input {
   return { ...outcome, server_location_balance: { ...balance, quantity_after: ownBalanceAt(store, ...place) } };
 }
 
-function readOperation(services: Services, sender: Sender, wire: Input): Operation {
+function readOperation(services: Services, sender: Sender, wire: Input): Omit<Operation, 'wasCarriedOut'> {
   const kind = wire.operation;
   if (kind !== 'create' && kind !== 'update' && kind !== 'upsert' && kind !== 'delete') {
     throw new Refused('INVALID_OPERATION', `"${String(kind)}" is no operation.`, { retryable: false });

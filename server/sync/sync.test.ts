@@ -104,6 +104,12 @@ describe('push', () => {
     await cashier.push(customer);
     await cashier.push({ ...customer, payload: { ...customer.payload, town: 'Tema' } });
     expect(server.store.get('customers', customer.entity_id)).toMatchObject({ name: 'Yaw', town: 'Tema' });
+
+    // The row that made them waited for its author, while a colleague's edit went ahead.
+    const [id, of] = [randomUUID(), { ...customer, entity_id: randomUUID() }];
+    await cashier.push({ ...of, id, operation: 'update', payload: { ...customer.payload, name: 'Yaa' } });
+    await cashier.push({ ...of, id: randomUUID() });
+    expect(server.store.get('customers', of.entity_id)).toMatchObject({ name: 'Yaa' });
   });
 
   it('refuses an edit of what another device has changed since, but not a second edit of one device', async () => {

@@ -50,6 +50,8 @@ const customers: Entity = {
     if (repeatsMergedRecord(operation, store)) return { row: rowOf('customers', id, operation, books) };
     const before = currentRow({ table: 'customers', key: id }, operation, books);
     if (!before && operation.kind === 'delete') return undefined;
+    // The change that made them waited for its author to sign in, and later ones of the same device went ahead.
+    if (before && operation.kind === 'create' && !operation.wasCarriedOut) return { row: before };
     const twin = before ? undefined : findTwin(payload, outlet.id, store);
     if (twin) {
       const row = mergeCustomer(write, store, id, twin);
