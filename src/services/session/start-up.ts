@@ -32,16 +32,17 @@ export async function checkAuth(): Promise<void> {
     useAuthStore.setState({ isLoading: true });
     void openDatabaseAhead();
 
-    const isLive = await hasLiveSession();
-    const user = isLive ? await authService.getCurrentUser() : null;
-    const restored = isLive ? await restoreOutlet(user?.id ?? (await secureStorage.getUserId())) : NO_OUTLET;
+    const user = (await hasLiveSession()) ? await authService.getCurrentUser() : null;
+    // Where the clock is far ahead, a session that was just renewed looks over, and nobody can be told to be here.
+    const isLive = user !== null;
+    const restored = isLive ? await restoreOutlet(user.id) : NO_OUTLET;
     const outlet: OpenOutlet = openBefore
       ? { ...restored, selectedStore: openBefore, currentStoreId: openBefore.id }
       : restored;
 
     if (isLive && isCurrent() && (await persistOpenStoreId(outlet.currentStoreId))) pullAfterStoreRestored();
     finish({ isAuthenticated: isLive, authMode: isLive ? 'online' : null, user, ...outlet });
-    if (isLive) scheduleSessionCriticalConvergence(outlet.currentStoreId, 'session-restore', user?.id);
+    if (isLive) scheduleSessionCriticalConvergence(outlet.currentStoreId, 'session-restore', user.id);
     logUser(user);
     console.info('[AuthStore] checkAuth() COMPLETE ✓');
   } catch (error) {
