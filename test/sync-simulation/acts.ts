@@ -1,6 +1,6 @@
 import type { Till } from './device';
 import type { Random } from './random';
-import { products, type Shop, WAREHOUSE_ID } from './shop';
+import { BOOK_ID, products, VANS, WAREHOUSE_ID } from './shop';
 
 /** Something a person does at a till. */
 export interface Act {
@@ -23,7 +23,7 @@ export interface Entry {
   /** The sale whose goods came back. The server refuses that when another till was quicker. */
   returnOf?: string;
   /** The field that was changed. */
-  edit?: { column: string; value: string | number };
+  edit?: { column: string; value: string | number; isOffice?: boolean };
   /** How the payment is split. */
   shares?: readonly Share[];
 }
@@ -38,6 +38,7 @@ export interface Share {
 /** What a person can choose from at a till. */
 export interface OnScreen {
   customerIds: readonly string[];
+  shelfIds: readonly string[];
   debtorIds: readonly string[];
   /** Sales that still stand, without orders. */
   saleIds: readonly string[];
@@ -48,11 +49,7 @@ export interface OnScreen {
 const productIds = products.map(({ id }) => id);
 const NAMES = ['Abena', 'Yaw', 'Efua', 'Kojo', 'Akosua', 'Kwame'];
 
-export function chooseAct(
-  random: Random,
-  { shelfIds }: Shop,
-  { customerIds, debtorIds, saleIds, orderIds }: OnScreen,
-): Act {
+export function chooseAct(random: Random, { customerIds, debtorIds, shelfIds, saleIds, orderIds }: OnScreen): Act {
   const mark = random.uuid();
   const productId = random.pick(productIds);
   const customerId = random.pick(customerIds);
@@ -67,12 +64,14 @@ export function chooseAct(
       sell: 10,
       book: 3,
       adjust: 3,
+      fetch: 1,
       credit: 2,
       edit: 4,
-      reprice: 2,
+      reprice: 4,
       rename: 2,
       add: 2,
       visit: 5,
+      van: 3,
       ...possible,
     })
   ) {
@@ -86,6 +85,11 @@ export function chooseAct(
       return undo(mark, random.pick(saleIds));
     case 'collect':
       return collect(mark, random.pick(debtorIds), random.pick([1200, 3000, 4500, 9000, 15000]));
+    case 'fetch': {
+      const quantity = random.between(1, 6);
+      const run = (till: Till) => till.fetchFromWarehouse(WAREHOUSE_ID, productId, quantity);
+      return { title: `fetches ${quantity} of ${productId} from the warehouse`, run, find: async () => null };
+    }
     case 'adjust': {
       const change = random.pick([-3, -1, 2, 12]);
       const place = random.chance(0.4) ? WAREHOUSE_ID : undefined;
@@ -108,8 +112,7 @@ export function chooseAct(
       return edit('customers', customerId, column, name, (till) => till.editCustomer(customerId, { [column]: name }));
     }
     case 'reprice': {
-      const cents = random.between(500, 4500) * 2;
-      return edit('products', productId, 'price_cents', cents, (till) => till.repriceProduct(productId, cents));
+      return reprice(random, productId, random.between(500, 4500) * 2);
     }
     case 'rename': {
       const shelfId = random.pick(shelfIds);
@@ -121,6 +124,8 @@ export function chooseAct(
       const find = async () => null;
       return { title: `${step} as a rep (${mark})`, run: (till) => till.workInField(customerId, step), find };
     }
+    case 'van':
+      return lookAfterVan(random, mark, productId);
     case 'add': {
       // So few numbers that two devices often add the same person.
       const phone = `+2332400002${random.between(10, 13)}`;
@@ -148,16 +153,76 @@ function edit(table: Entry['table'], id: string, column: string, value: string |
   };
 }
 
+/** On the product, for this outlet alone, or in the office. */
+function reprice(random: Random, productId: string, cents: number): Act {
+  const [where, what] = [random.weighted({ till: 3, outlet: 2, office: 2, book: 3 }), `${productId} to ${cents}`];
+  // What each till asks in the end is compared with the server's prices.
+  const find = async () => null;
+  switch (where) {
+    case 'till':
+      return edit('products', productId, 'price_cents', cents, (till) => till.repriceProduct(productId, cents));
+    case 'outlet':
+      return { title: `sets ${what} here`, run: (till) => till.repriceHere(productId, cents), find };
+    case 'book': {
+      const run = (till: Till) => till.repriceInOffice(productId, cents, BOOK_ID);
+      return { title: `sets ${what} in the price book`, run, find };
+    }
+    case 'office': {
+      // Whether or not the answer arrived, it may have the last word.
+      const set = {
+        table: 'products',
+        id: productId,
+        edit: { column: 'price_cents', value: cents, isOffice: true },
+      } as const;
+      const run = (till: Till) => till.repriceInOffice(productId, cents);
+      return { title: `sets ${what} in the office`, run, find: async () => set };
+    }
+  }
+}
+
 function sell(random: Random, mark: string, sold: readonly string[], knownCustomerId: string): Act {
   const lines = sold.map((productId) => ({ productId, quantity: random.between(1, 4) }));
   const tender = random.weighted({ cash: 6, on_account: 3, 'half in cash': 1 });
   const customerId = tender !== 'cash' || random.chance(0.3) ? knownCustomerId : null;
-  const stock = lines.map(({ productId, quantity }) => ({ productId, change: -quantity }));
+  const isOnVisit = random.chance(0.5);
   return {
     title: `sells ${mark}, ${tender}, to ${customerId}`,
-    run: (till) => till.sell({ mark, lines, customerId, tender }),
-    find: finding('sales', 'notes = ?', [mark], { stock }),
+    run: (till) => till.sell({ mark, lines, customerId, tender, isOnVisit }),
+    async find(till) {
+      const sale = await finding('sales', 'notes = ?', [mark])(till);
+      if (!sale) return null;
+      const place = await vanOf(till, sale.id);
+      return { ...sale, stock: lines.map(({ productId, quantity }) => ({ productId, change: -quantity, place })) };
+    },
   };
+}
+
+/** The van that the goods of a sale left, or came back to. Undefined where that is the floor. */
+async function vanOf(till: Till, documentId: string): Promise<string | undefined> {
+  const moves = await till.read('SELECT location_id FROM inventory_adjustments WHERE reference_id = ?', [documentId]);
+  return VANS.find(({ id }) => moves.some(({ location_id }) => location_id === id))?.id;
+}
+
+/** What becomes of it shows in the server's books, which all devices must share. */
+function lookAfterVan(random: Random, mark: string, productId: string): Act {
+  const find = async () => null;
+  switch (random.weighted({ moves: 3, counts: 2, approves: 2 })) {
+    case 'moves': {
+      const quantity = random.pick([-4, -1, 2, 5]);
+      const run = (till: Till) => till.moveVanStock(mark, productId, quantity);
+      return { title: `moves ${quantity} of ${productId} into the van (${mark})`, run, find };
+    }
+    case 'counts': {
+      const missing = random.between(0, 1);
+      return {
+        title: `counts the van, missing ${missing} (${mark})`,
+        run: (till) => till.countVan(mark, missing),
+        find,
+      };
+    }
+    case 'approves':
+      return { title: 'approves a van’s count', run: (till) => till.approveVan(), find };
+  }
 }
 
 /** An order to be delivered. Its goods are on the floor until it is packed. */
@@ -200,7 +265,12 @@ function voidSale(id: string): Act {
          WHERE sale.id = ? AND payment_status = 'voided'`,
         [id],
       );
-      const stock = lines.map((line) => ({ productId: String(line.product_id), change: Number(line.base_quantity) }));
+      const place = await vanOf(till, id);
+      const stock = lines.map((line) => ({
+        productId: String(line.product_id),
+        change: Number(line.base_quantity),
+        place,
+      }));
       return stock.length > 0 ? { table: 'sales', id, stock, isVoid: true } : null;
     },
   };
@@ -212,7 +282,12 @@ function takeBack(id: string, saleId: string): Act {
     run: (till) => till.takeBack(id, saleId),
     async find(till) {
       const lines = await till.read('SELECT * FROM transaction_items WHERE transaction_id = ?', [id]);
-      const stock = lines.map((line) => ({ productId: String(line.product_id), change: -Number(line.base_quantity) }));
+      const place = await vanOf(till, id);
+      const stock = lines.map((line) => ({
+        productId: String(line.product_id),
+        change: -Number(line.base_quantity),
+        place,
+      }));
       return stock.length > 0 ? { table: 'sales', id, stock, returnOf: saleId } : null;
     },
   };

@@ -1,7 +1,6 @@
 import type { Act, Entry, OnScreen } from './acts';
 import { Crashed, type Device } from './device';
 import type { Random } from './random';
-import { storeId } from './shop';
 import type { Person, StoppedChange } from './till';
 
 /** What a person is told in plain words, and tries again later. */
@@ -13,23 +12,36 @@ const STANDING_SALES_SQL = `SELECT id FROM transactions WHERE payment_status <> 
   AND id IN (SELECT id FROM sales WHERE fulfillment_status = 'not_required')`;
 const ORDERS_SQL = "SELECT id FROM sales WHERE fulfillment_status IN ('placed', 'packed', 'shipped')";
 
+const PARKED_SQL = `SELECT entity_id FROM sync_queue WHERE sync_status = 'failed'
+  AND retry_policy_reason IN ('needs_review', 'version_conflict')
+  AND entity_type IN ('customers', 'products', 'product_categories')`;
+
 const OWED_SQL = "SELECT key FROM app_state WHERE key GLOB '*_reload_owed:*' OR key GLOB 'sync:recovery_state:*'";
 
 /** Whoever works at a device just now. They go by what it reported as recorded. */
 export class Cashier {
   readonly entries: Entry[] = [];
-  /** Records that somebody here gave up for what the server has. */
-  readonly givenUp = new Set<string>();
   /** What was being written when the device crashed. */
   private inDoubt: Act | null = null;
 
   constructor(
     readonly device: Device,
-    private person: Person,
     private readonly team: readonly Person[],
     private readonly random: Random,
     private readonly log: (text: string) => void,
   ) {}
+
+  get givenUp(): Set<string> {
+    return this.device.computer.givenUp;
+  }
+
+  private get person(): Person {
+    return this.device.computer.person;
+  }
+
+  private set person(person: Person) {
+    this.device.computer.person = person;
+  }
 
   /** Gets the device to where somebody can sell, whatever state it was in. */
   async begin(): Promise<void> {
@@ -38,7 +50,7 @@ export class Cashier {
       if (this.random.chance(0.15)) this.person = this.random.pick(this.team);
       await device.start();
     }
-    const { person } = this;
+    const { person, storeId } = device.computer;
     await device.run((till) => till.signIn(person, storeId));
     await this.seeWhatCameOfIt();
   }
@@ -47,6 +59,7 @@ export class Cashier {
     const idsOf = async (sql: string) => (await this.device.read(`${sql} ORDER BY id`)).map(({ id }) => String(id));
     return {
       customerIds: await idsOf(CUSTOMERS_SQL),
+      shelfIds: await idsOf('SELECT id FROM product_categories'),
       debtorIds: await idsOf(`${CUSTOMERS_SQL} AND credit_balance_cents > 0`),
       saleIds: await idsOf(STANDING_SALES_SQL),
       orderIds: await idsOf(ORDERS_SQL),
@@ -79,7 +92,7 @@ export class Cashier {
     );
     if (!waiting.some(({ id }) => this.givenUp.has(String(id)))) return waiting.length > 0;
     this.log('lets four days pass');
-    this.device.clockOffsetMs += 4 * 24 * 60 * 60_000;
+    this.device.computer.clockOffsetMs += 4 * 24 * 60 * 60_000;
     return true;
   }
 
@@ -113,6 +126,11 @@ export class Cashier {
       this.log(`can't go on: ${error.message}`);
       return false;
     }
+  }
+
+  /** Nobody decides for days: the device then gives way by itself, and may forget that it did. */
+  async leaveConflicts(): Promise<void> {
+    for (const { entity_id } of await this.device.read(PARKED_SQL)) this.givenUp.add(String(entity_id));
   }
 
   /** Looks at what the device shows as stopped, and decides about the first. False when there is nothing. */

@@ -1,14 +1,18 @@
 import type { SqlValue } from '@/db/driver/types';
+import { BALANCE_ONLY_KEY } from '@/lib/sync/outbox/payload-keys';
 import { groupBy } from '@/lib/values/group-by';
+import { bookCentsOf, bookPriceOf } from '../../server/books/catalog/price-books';
+import { publicPriceAt } from '../../server/books/catalog/till-prices';
 import { appliedTo, owedAtCheckout } from '../../server/books/money/allocations';
 import { standingReturnsOf } from '../../server/books/money/undo';
-import { ownBalanceAt } from '../../server/books/stock/stock';
+import { floorOf, ownBalanceAt } from '../../server/books/stock/stock';
 import type { Json, Row } from '../../server/data/rows';
 import { keyOf, tableRule } from '../../server/data/tables';
+import { TINY } from '../../server/fixtures/tiny';
 import type { Entry } from './acts';
 import type { Cashier } from './cashier';
 import type { Device } from './device';
-import { OTHER_OUTLET_ID, products, type Shop, storeId, WAREHOUSE_ID } from './shop';
+import { BOOK_ID, MEMBER_ID, OUTLET_IDS, products, type Shop, storeId, VANS, WAREHOUSE_ID } from './shop';
 
 /** What is wrong once everybody has synced to the end: nothing may be lost, doubled or different anywhere. */
 export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]): Promise<string[]> {
@@ -18,9 +22,9 @@ export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]):
   const found = [
     ...findLostRecords(shop, cashiers),
     ...findLostEdits(shop, cashiers),
-    ...findWrongTotals(shop, cashiers),
+    ...OUTLET_IDS.flatMap((id) => findWrongTotals(shop, cashiers, id)),
     ...findWrongShares(shop, cashiers),
-    ...findDoubleDays(shop),
+    ...OUTLET_IDS.flatMap((id) => findDoubleDays(shop, id)),
   ];
   for (const { device } of cashiers) {
     for (const { id, entity_type, sync_status, last_error } of await device.read(UNSENT_SQL)) {
@@ -29,8 +33,12 @@ export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]):
     for (const { id, stock_quantity, quantity } of await device.read(WRONG_STOCK_SQL)) {
       found.push(`${device.name} lists ${stock_quantity} of product ${id} and has ${quantity}`);
     }
+    found.push(...(await findWrongPrices(shop, device)));
     for (const { value } of await device.read(REPAIRS_SQL)) found.push(`${device.name} found drift: ${value}`);
-    for (const table of await listSharedTables(shop, device)) found.push(...(await compareTable(shop, device, table)));
+    const rows = rowsSeenBy(shop, device.computer.storeId);
+    for (const table of await listSharedTables(shop, device)) {
+      found.push(...(await compareTable(shop, device, table, rows.get(table) ?? [])));
+    }
   }
   return found;
 }
@@ -47,7 +55,7 @@ const WRONG_STOCK_SQL = `SELECT id, stock_quantity, quantity FROM products JOIN 
 
 /**
  * The last change of a record, while it is on its way to the server, and what the device shows instead. After a conflict
- * that may be the server's copy until the person's choice has been sent.
+ * that may be the server's copy until the person's choice has been sent. The record that goes with a payment is no edit.
  */
 const UNDONE_SQL = [
   'customers.name',
@@ -62,6 +70,7 @@ const UNDONE_SQL = [
       FROM ${table} shown JOIN sync_queue queued ON queued.rowid = (
         SELECT MAX(rowid) FROM sync_queue WHERE entity_type = '${table}' AND entity_id = shown.id)
       AND queued.sync_status <> 'synced' AND queued.conflict_resolution IS NULL
+      AND queued.payload ->> '${BALANCE_ONLY_KEY}' IS NULL
       WHERE shown.${column} IS NOT queued.payload ->> '${column}'`;
   })
   .join(' UNION ALL ');
@@ -108,7 +117,9 @@ function findLostRecords({ store }: Shop, cashiers: readonly Cashier[]): string[
 function findLostEdits({ store }: Shop, cashiers: readonly Cashier[]): string[] {
   const edited = groupBy(
     cashiers.flatMap(({ entries, device }) =>
-      entries.flatMap(({ table, id, edit }) => (edit ? [{ table, id, till: device.name, ...edit }] : [])),
+      entries.flatMap(({ table, id, edit }) =>
+        edit ? [{ table, id, till: edit.isOffice ? `the office, ${edit.value}` : device.name, ...edit }] : [],
+      ),
     ),
     ({ id }) => id,
   );
@@ -116,6 +127,7 @@ function findLostEdits({ store }: Shop, cashiers: readonly Cashier[]): string[] 
     if (store.get('customer_merges', id) || cashiers.some(({ givenUp }) => givenUp.has(id))) return [];
     // Another till knew the same person under an id of its own, and its edit may have had the last word.
     if (store.all('customer_merges').some((merge) => merge.winner_id === id && edited.has(String(merge.id)))) return [];
+    if (edits.every(({ isOffice }) => isOffice)) return [];
     const holds = ({ table, column, value }: (typeof edits)[number]) => store.get(table, id)?.[column] === value;
     const lastOfEach = (keyOf: (edit: (typeof edits)[number]) => unknown) => [
       ...new Map(edits.map((edit) => [keyOf(edit), edit])).values(),
@@ -126,39 +138,72 @@ function findLostEdits({ store }: Shop, cashiers: readonly Cashier[]): string[] 
   });
 }
 
+/** Where an outlet's goods are. Without a `place`, people mean the floor. */
+const placesOf = (store: Shop['store'], outletId: string): { what: string; place?: string; locationId: string }[] => [
+  { what: 'on the floor', locationId: floorOf(store, outletId) ?? '' },
+  { what: 'in the warehouse', place: WAREHOUSE_ID, locationId: WAREHOUSE_ID },
+  ...VANS.map(({ id }) => ({ what: `in van ${id}`, place: id, locationId: id })),
+];
+
+/** What nobody did at a till: deliveries of the morning, transfers, and the differences of a count. */
+const isByServer = ({ adjusted_by, reference_type }: Row): boolean =>
+  !adjusted_by || reference_type === 'transfer' || reference_type === 'count';
+
 /** Stock and accounts must be what people moved, and what their ledgers add up to. */
-function findWrongTotals({ store }: Shop, cashiers: readonly Cashier[]): string[] {
+function findWrongTotals({ store }: Shop, cashiers: readonly Cashier[], outletId: string): string[] {
   const found: string[] = [];
   const expect = (what: string, actual: unknown, expected: number) => {
     if (actual !== expected) found.push(`the server has ${actual} ${what} instead of ${expected}`);
   };
-  const all = cashiers.flatMap(({ entries }) => entries).filter((entry) => !cameTooLate(store, entry));
+  const here = cashiers.filter(({ device }) => device.computer.storeId === outletId);
+  const all = here.flatMap(({ entries }) => entries).filter((entry) => !cameTooLate(store, entry));
   const eachOnce = new Map(all.map((entry) => [`${entry.id} ${entry.isVoid}`, entry]));
-  const moves = [...[...eachOnce.values()].flatMap(({ stock = [] }) => stock), ...movesOfOrders(store, all)];
-  for (const { id, name, stock } of products) {
-    const actual = store.get('inventory', `${storeId}:${id}`)?.quantity;
+  const moves = [...[...eachOnce.values()].flatMap(({ stock = [] }) => stock), ...movesOfOrders(store, all, outletId)];
+  for (const { id, name } of products) {
     const ofProduct = moves.filter(({ productId }) => productId === id);
-    const movedAt = (at?: string) => sum(ofProduct.filter(({ place }) => place === at).map(({ change }) => change));
-    expect(`of ${name}`, actual, stock + movedAt());
-    expect(`of ${name} in the warehouse`, ownBalanceAt(store, storeId, id, WAREHOUSE_ID), movedAt(WAREHOUSE_ID));
-    const ledger = store
-      .ofOutlet('inventory_adjustments', storeId)
-      .filter((row) => row.product_id === id && row.location_id !== WAREHOUSE_ID);
-    expect(`of ${name}, by its ledger,`, actual, sum(ledger.map((row) => row.quantity_change)));
+    const ledger = store.ofOutlet('inventory_adjustments', outletId).filter((row) => row.product_id === id);
+    for (const { what, place, locationId } of placesOf(store, outletId)) {
+      const actual = ownBalanceAt(store, outletId, id, locationId);
+      const there = ledger.filter((row) => row.location_id === locationId);
+      const byPeople = ofProduct.filter((move) => move.place === place).map(({ change }) => change);
+      const byServer = there.filter(isByServer).map((row) => row.quantity_change);
+      expect(`of ${name} ${what}`, actual, sum([...byPeople, ...byServer]));
+      expect(`of ${name} ${what}, by its ledger,`, actual, sum(there.map((row) => row.quantity_change)));
+    }
   }
-  for (const customer of store.ofOutlet('customers', storeId)) {
-    const ledger = store.ofOutlet('credit_transactions', storeId).filter((row) => row.customer_id === customer.id);
+  for (const customer of store.ofOutlet('customers', outletId)) {
+    const ledger = store.ofOutlet('credit_transactions', outletId).filter((row) => row.customer_id === customer.id);
     const owed = sum(ledger.map((row) => row.amount_cents));
     expect(`owed by ${customer.name}`, Number(customer.credit_balance_cents ?? 0), owed);
   }
   return found;
 }
 
+/** What a till asks is what the server says, for everybody and for the members of a partner. */
+async function findWrongPrices({ store }: Shop, device: Device): Promise<string[]> {
+  const outlet = store.get('stores', device.computer.storeId);
+  const asked = new Map(
+    (await device.run((till) => till.readPrices(MEMBER_ID))).map((price) => [price.productId, price]),
+  );
+  return products.flatMap(({ id, name }) => {
+    const product = store.get('products', id);
+    if (!outlet || !product) return [`the server lost ${name}`];
+    const expected = [
+      publicPriceAt(store, outlet, product, TINY.pieceId),
+      // The member buys at one outlet only.
+      outlet.id === storeId ? bookCentsOf(bookPriceOf(store, BOOK_ID, id, TINY.pieceId)) : null,
+    ];
+    const price = asked.get(id);
+    const isRight = price?.ofAll === expected[0] && price?.ofCustomer === expected[1];
+    return isRight ? [] : [`${device.name} asks ${price?.ofAll}, ${price?.ofCustomer} for ${name}, not ${expected}`];
+  });
+}
+
 /** However many tills packed an order, and whoever heard first of what is missing: what it gets has left once. */
-function movesOfOrders(store: Shop['store'], entries: readonly Entry[]) {
+function movesOfOrders(store: Shop['store'], entries: readonly Entry[], outletId: string) {
   const packed = new Set(entries.filter((entry) => entry.isPacked).map(({ id }) => id));
   return store
-    .ofOutlet('sale_items', storeId)
+    .ofOutlet('sale_items', outletId)
     .filter((line) => packed.has(String(line.sale_id)))
     .map((line) => ({
       productId: line.product_id,
@@ -168,8 +213,8 @@ function movesOfOrders(store: Shop['store'], entries: readonly Entry[]) {
 }
 
 /** However many phones a sales rep works with, there is one open day. */
-function findDoubleDays({ store }: Shop): string[] {
-  const open = store.ofOutlet('agent_duty_sessions', storeId).filter((day) => day.status === 'open');
+function findDoubleDays({ store }: Shop, outletId: string): string[] {
+  const open = store.ofOutlet('agent_duty_sessions', outletId).filter((day) => day.status === 'open');
   return [...groupBy(open, (day) => day.agent_user_id)]
     .filter(([, days]) => days.length > 1)
     .map(([rep, days]) => `${rep} has ${days.length} open days`);
@@ -212,7 +257,7 @@ function isShared(table: string): boolean {
   // A download doesn't bring them, and the returns themselves say the same.
   if (table === 'sale_returns') return false;
   // Signing in writes these too, from other answers.
-  if (table === 'users' || table === 'store_members') return false;
+  if (['users', 'store_members', 'stores'].includes(table)) return false;
   return !['server', 'snapshot'].includes(tableRule(table).audience);
 }
 
@@ -223,25 +268,35 @@ const OWN_COLUMNS = new Set([
   'inventory_balances.version',
   'inventory_adjustments.created_at',
   'credit_transactions.created_at',
+  'van_settlements.created_at',
+  'van_settlements.version',
   // The server dates no sale into the future. A till with a wrong clock keeps its own time of writing, and `placed_at`,
   // by which sales count, follows the server.
   'transactions.created_at',
   'sales.created_at',
   'sale_items.created_at',
-  // What an order gets stands on the sale's lines. These are a till's own notes of it.
+  // What an order gets of a line stands in `fulfilled_selected_quantity` of the sale's; the rest follows from it.
+  'sale_items.unavailable_selected_quantity',
   'transaction_items.fulfilled_selected_quantity',
   'transaction_items.unavailable_selected_quantity',
   'transaction_items.short_reason',
 ]);
 
-/** Of the other outlet a device knows only what lies in the warehouse. */
-const isSeen = (table: string, row: Row): boolean =>
-  table === 'inventory_balances' || (row.store_id ?? row.id) !== OTHER_OUTLET_ID;
+/** What the devices of an outlet are told of, by table. */
+function rowsSeenBy({ store }: Shop, outletId: string): ReadonlyMap<string, readonly Row[]> {
+  const rows = new Map<string, Row[]>([['transaction_items', store.ofOutlet('transaction_items', outletId)]]);
+  for (const [table, entries] of groupBy(store.rowsSeenBy(outletId), (entry) => entry.table)) {
+    rows.set(
+      table,
+      entries.map(({ row }) => row),
+    );
+  }
+  return rows;
+}
 
-async function compareTable({ store }: Shop, device: Device, table: string): Promise<string[]> {
+async function compareTable({ store }: Shop, device: Device, table: string, rows: readonly Row[]): Promise<string[]> {
   const found: string[] = [];
   const local = new Map((await device.read(`SELECT * FROM ${table}`)).map((row) => [keyOf(table, row), row]));
-  const rows: Row[] = store.all(table).filter((row) => isSeen(table, row));
   for (const row of rows) {
     const key = keyOf(table, row);
     const copy = local.get(key);
@@ -254,6 +309,10 @@ async function compareTable({ store }: Shop, device: Device, table: string): Pro
       if (isSame(value, row[column])) continue;
       // A till notes there for itself what store credit has settled since the checkout.
       if (column === 'source' && String(value).includes('useCreditSettledCents')) continue;
+      // Of two tills that packed an order, each may keep what it saw on the floor then.
+      if (row.reference_type === 'sale' && ['quantity_before', 'quantity_after'].includes(column)) continue;
+      // The server notes who had an order's short goods taken off the debt. A till that did so too keeps its own row.
+      if (column === 'recorded_by' && value === null) continue;
       // The ledger row of a refused return names something that only its own till has.
       if (column === 'transaction_id' && !store.get('transactions', String(row[column]))) continue;
       const values = `${JSON.stringify(value)} instead of ${JSON.stringify(row[column])}`;

@@ -1,7 +1,8 @@
 import type { Script } from 'node:vm';
 import type { MemoryDriver } from '@/db/driver/node';
 import type { LocalDb, SqliteDriver, SqlRow } from '@/db/driver/types';
-import type { Line } from './faults';
+import type { Browser } from './browser';
+import { type Computer, DB_FILE } from './computer';
 import type { Fetch } from './network';
 import type { Random } from './random';
 import { createGlobals } from './surroundings';
@@ -11,15 +12,16 @@ export type Till = typeof import('./till');
 
 export interface DeviceOptions {
   name: string;
+  computer: Computer;
   application: Script;
   disk: MemoryDriver;
   timeline: Timeline;
   random: Random;
   fetch: Fetch;
   log: (text: string) => void;
+  /** For a tab: what it shares with the others, who have the same computer and files. */
+  browser?: Browser;
 }
-
-const DB_FILE = 'qivo_pos.db';
 
 /** The device's process ended in the middle of something. */
 export class Crashed extends Error {
@@ -30,16 +32,17 @@ export class Crashed extends Error {
 class Process {
   isAlive = true;
   end = (): void => {};
+
+  constructor(readonly reload: () => void) {
+    this.ended.catch(() => {});
+  }
+
   readonly ended = new Promise<never>((_, fail) => {
     this.end = () => {
       this.isAlive = false;
       fail(new Crashed('The device crashed.'));
     };
   });
-
-  constructor() {
-    this.ended.catch(() => {});
-  }
 }
 
 /**
@@ -48,17 +51,16 @@ class Process {
  */
 export class Device {
   readonly name: string;
-  line: Line = 'fine';
-  /** How far its clock is ahead of the true time. */
-  clockOffsetMs = 0;
+  readonly computer: Computer;
 
   private running: { process: Process; till: Till } | null = null;
   /** The process ends with so many more calls to the database or the network. */
   private callsLeft = Number.POSITIVE_INFINITY;
-  private readonly settings = new Map<string, string>();
 
   constructor(private readonly options: DeviceOptions) {
     this.name = options.name;
+    this.computer = options.computer;
+    options.browser?.tabs.push(this);
   }
 
   get isOn(): boolean {
@@ -67,21 +69,23 @@ export class Device {
 
   /** Starts the application: its own code, in surroundings made here. */
   async start(): Promise<void> {
-    const process = new Process();
+    const process: Process = new Process(() => process === this.running?.process && this.crash({ isTabOnly: true }));
     this.running = { process, till: this.load(process) };
     await this.run((till) => till.start(this.openDisk(process)));
   }
 
   private load(process: Process): Till {
-    const { application, timeline, random, fetch, log } = this.options;
+    const { application, timeline, random, fetch, log, browser } = this.options;
+    const { computer } = this;
     const globals = createGlobals({
       timeline,
       random,
       log,
-      settings: this.settings,
+      settings: computer.settings,
       isAlive: () => process.isAlive,
-      now: () => timeline.now + this.clockOffsetMs,
-      hasNetwork: () => this.line !== 'no-network',
+      now: () => timeline.now + computer.clockOffsetMs,
+      hasNetwork: () => computer.line !== 'no-network',
+      page: browser && { browser, process },
       fetch: (url, init) => this.callOutside(process, () => fetch(url, init)),
     });
     const module = { exports: {} };
@@ -100,25 +104,44 @@ export class Device {
     this.callsLeft = calls;
   }
 
-  /** Nothing that the process still had in mind happens. Its open transaction stays in the files as a crash leaves it. */
-  crash(): void {
-    const { running, options } = this;
+  /**
+   * Nothing that the process still had in mind happens. Its open transaction stays in the files as a crash leaves it.
+   * A tab may also go alone.
+   */
+  crash({ isTabOnly = false } = {}): void {
+    const { disk, browser } = this.options;
+    if (!this.running) return;
+    if (isTabOnly && browser) {
+      const { process } = this.running;
+      this.end('closes');
+      void browser.leave(process);
+      return;
+    }
+    disk.replaceFiles(disk.copyFiles());
+    for (const tab of browser?.tabs ?? [this]) tab.end('crashes');
+    browser?.restart();
+  }
+
+  private end(what: string): void {
+    const { running } = this;
     if (!running) return;
     this.running = null;
     this.callsLeft = Number.POSITIVE_INFINITY;
-    options.disk.replaceFiles(options.disk.copyFiles());
-    options.log('crashes');
+    this.options.log(what);
     running.process.end();
   }
 
   async read(sql: string): Promise<SqlRow[]> {
-    const { running } = this;
-    const db = await this.options.disk.open(DB_FILE);
-    // A crash closes every handle, this one too.
-    if (running !== this.running) throw new Crashed('The device crashed.');
-    const rows = await db.getAllAsync(sql);
-    await db.closeAsync();
-    return rows;
+    const { running, options } = this;
+    const read = async () => {
+      const db = await options.disk.open(DB_FILE);
+      // A crash closes every handle, this one too.
+      if (running !== this.running) throw new Crashed('The device crashed.');
+      const rows = await db.getAllAsync(sql);
+      await db.closeAsync();
+      return rows;
+    };
+    return options.browser && running ? options.browser.inTurn(running.process, read) : read();
   }
 
   /** What the call does is done, but a process that has ended meanwhile gets no answer. */
@@ -130,14 +153,14 @@ export class Device {
         (error) => process.isAlive && reject(error),
       );
       this.callsLeft -= 1;
-      if (this.callsLeft <= 0) this.crash();
+      if (this.callsLeft <= 0) this.crash({ isTabOnly: this.options.random.chance(0.7) });
     });
   }
 
   /** SQL's own "now" asks `Date.now`, and a statement has run by the time its call returns. */
   private byOwnClock<T>(call: () => T): T {
     const machineNow = Date.now;
-    Date.now = () => this.options.timeline.now + this.clockOffsetMs;
+    Date.now = () => this.options.timeline.now + this.computer.clockOffsetMs;
     try {
       return call();
     } finally {
@@ -146,8 +169,12 @@ export class Device {
   }
 
   private openDisk(process: Process): SqliteDriver {
-    const { disk } = this.options;
-    const guard = <T>(call: () => Promise<T>) => this.callOutside(process, () => this.byOwnClock(call));
+    const { disk, browser } = this.options;
+    const guard = <T>(call: () => Promise<T>) =>
+      this.callOutside(process, () => {
+        const run = () => this.byOwnClock(call);
+        return browser ? browser.inTurn(process, run) : run();
+      });
     const guarded = (db: LocalDb): LocalDb => ({
       execAsync: (sql) => guard(() => db.execAsync(sql)),
       runAsync: (sql, params) => guard(() => db.runAsync(sql, params)),

@@ -17,12 +17,13 @@ export type Line = 'fine' | 'rough' | 'no-internet' | 'no-network';
 const CLOCK_OFFSETS_MS = [0, 0, 3 * SECOND, -90 * SECOND, 40 * MINUTE, -5 * HOUR, -26 * HOUR, 30 * HOUR];
 
 export function setClock(device: Device, random: Random): void {
-  device.clockOffsetMs = random.pick(CLOCK_OFFSETS_MS);
+  device.computer.clockOffsetMs = random.pick(CLOCK_OFFSETS_MS);
 }
 
 /** Between two things that a person does. */
 export function disturb(device: Device, random: Random): void {
-  if (random.chance(0.25)) device.line = random.weighted({ fine: 3, rough: 4, 'no-internet': 1, 'no-network': 2 });
+  if (random.chance(0.25))
+    device.computer.line = random.weighted({ fine: 3, rough: 4, 'no-internet': 1, 'no-network': 2 });
   // In the middle of whatever the device does then.
   if (random.chance(0.12)) device.crashAfter(random.between(1, 400));
   if (random.chance(0.03)) setClock(device, random);
@@ -43,7 +44,7 @@ export function workNextDoor({ store }: Shop, random: Random): void {
 }
 
 export function endDisturbances(device: Device): void {
-  device.line = 'fine';
+  device.computer.line = 'fine';
   device.crashAfter(Number.POSITIVE_INFINITY);
 }
 

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { postCredit } from '../../server/books/money/credit';
 import { recordSale } from '../../server/books/money/sales';
+import { joinTeam, openOutlet } from '../../server/books/outlets';
 import { moveStock } from '../../server/books/stock/stock';
 import { openCalls } from '../../server/calls';
 import { Store, type Writer } from '../../server/data/store';
@@ -16,53 +17,117 @@ export interface Shop {
   store: Store;
   site: Site;
   refusals: Refusals;
-  shelfIds: readonly string[];
 }
 
 export const { storeId, products } = TINY;
 
-/** A warehouse that the outlet shares with another one, whose people no device here belongs to. */
+/** A warehouse that two outlets share. */
 export const WAREHOUSE_ID = '30000000-0000-4000-8000-0000000000aa';
 export const OTHER_OUTLET_ID = '20000000-0000-4000-8000-0000000000bb';
+export const OUTLET_IDS = [storeId, OTHER_OUTLET_ID];
 /** Nobody ever finds it empty. */
 const IN_WAREHOUSE = 1_000_000;
 
-const OF_OUTLET = { store_id: storeId, is_active: true };
+/** Two of the three people sell from a van on their visits; the third one does from the floor. */
+export const VANS: readonly { id: string; repId: string }[] = [
+  { id: '30000000-0000-4000-8000-0000000000c2', repId: TINY.cashier.id },
+  { id: '30000000-0000-4000-8000-0000000000c3', repId: TINY.rep.id },
+];
+const IN_VAN = 12;
+
+/** The members of a partner buy by this price book. */
+export const BOOK_ID = '30000000-0000-4000-8000-0000000000dd';
+export const MEMBER_ID = TINY.customerId;
+
+const USUAL_CUSTOMER = { party_type: 'person', town: 'Accra', credit_balance_cents: 0, is_active: true };
 
 /** The merchant's server: the calls of the real one, without a port, in the time of the run. */
 export function openShop(timeline: Timeline, random: Random): Shop {
   const now = () => new Date(timeline.now);
   const store = new Store({ now });
   seedTiny(store);
-  const shelves = ['Drinks', 'Baking', 'Household'].map((name) => ({ id: random.uuid(), name }));
-  const customers = [
-    { id: TINY.walkInId },
-    { id: TINY.customerId },
-    { id: random.uuid(), name: 'Adjoa', phone: '+233240000100' },
-    { id: random.uuid(), name: 'Kwabena', phone: '+233240000101' },
-  ];
   store.change({}, (write) => {
     // Everybody may do everything here; refusals are for other tests.
     for (const { memberId } of [TINY.cashier, TINY.rep]) write.put('store_members', { id: memberId, role: 'manager' });
-    for (const shelf of shelves) write.put('product_categories', { ...shelf, ...OF_OUTLET });
-    for (const customer of customers) {
-      const usual = { party_type: 'person', town: 'Accra', credit_balance_cents: 0 };
-      write.put('customers', { ...usual, ...customer, ...OF_OUTLET });
-    }
+    for (const id of [TINY.walkInId, TINY.customerId]) write.put('customers', { id, ...USUAL_CUSTOMER });
+    openOtherOutlet(write, store, random);
+    for (const store_id of OUTLET_IDS) openToPublic(write, store_id, random);
     const merchant_id = TINY.merchantId;
-    write.put('stores', { id: OTHER_OUTLET_ID, merchant_id, name: 'Other Shop', is_active: true });
     const place = { id: WAREHOUSE_ID, merchant_id, name: 'Depot', location_type: 'warehouse', is_active: true };
     write.put('inventory_locations', place);
     for (const { id } of products) moveElsewhere(write, store, random.uuid(), id, IN_WAREHOUSE);
+    for (const { id, repId } of VANS) openVan(write, store, id, repId, random);
+    openPriceBook(write);
     // Every till knows of these debts from the start, so that two of them may collect the same one.
     for (const cents of [4500, 9000]) sellOnAccount(write, store, cents, random);
   });
   const routes = new Router();
   const { refusals } = openCalls(routes, store, { signingKey: randomBytes(32), now, deliver: () => {} });
-  return { store, site: { routes, faults: new Faults() }, refusals, shelfIds: shelves.map(({ id }) => id) };
+  return { store, site: { routes, faults: new Faults() }, refusals };
 }
 
-/** The other outlet brings goods to the warehouse, or takes some. */
+/** It sells the same products and has the same people. */
+function openOtherOutlet(write: Writer, store: Store, random: Random): void {
+  const { merchantId, catalogId } = TINY;
+  const columns = { id: OTHER_OUTLET_ID, name: 'Other Shop', store_code: '654-321-GH' };
+  const owner = store.get('users', TINY.owner.id);
+  if (!owner) throw new Error('The merchant has no owner.');
+  openOutlet(write, { columns, merchantId, catalogId, owner }, () => random.uuid());
+  for (const { id: userId } of [TINY.cashier, TINY.rep]) {
+    joinTeam(write, { storeId: OTHER_OUTLET_ID, userId, role: 'manager' }, () => random.uuid());
+  }
+  for (const { id: productId } of products) {
+    write.put('store_products', { store_id: OTHER_OUTLET_ID, product_id: productId, is_active: true });
+    const delivery = { id: random.uuid(), storeId: OTHER_OUTLET_ID, productId, change: 30, type: 'received' };
+    moveStock(write, store, delivery);
+  }
+}
+
+/** Shelves and customers are the outlet's own. */
+function openToPublic(write: Writer, store_id: string, random: Random): void {
+  for (const name of ['Drinks', 'Baking', 'Household']) {
+    write.put('product_categories', { id: random.uuid(), name, store_id, is_active: true });
+  }
+  for (const [name, phone] of [
+    ['Adjoa', '+233240000100'],
+    ['Kwabena', '+233240000101'],
+  ]) {
+    write.put('customers', { id: random.uuid(), name, phone, store_id, ...USUAL_CUSTOMER });
+  }
+}
+
+function openVan(write: Writer, store: Store, id: string, repId: string, random: Random): void {
+  const van = { id, store_id: storeId, merchant_id: TINY.merchantId, code: `van-${id.slice(-2)}`, name: 'Van' };
+  write.put('inventory_locations', {
+    ...van,
+    location_type: 'agent_bag',
+    assigned_user_id: repId,
+    is_active: true,
+    is_sellable: true,
+  });
+  for (const { id: productId } of products) {
+    moveStock(write, store, {
+      id: random.uuid(),
+      storeId,
+      locationId: id,
+      productId,
+      change: IN_VAN,
+      type: 'received',
+    });
+  }
+}
+
+function openPriceBook(write: Writer): void {
+  const { merchantId: merchant_id, catalogId: catalog_id } = TINY;
+  const [partner_id, price_book_id] = ['30000000-0000-4000-8000-0000000000de', BOOK_ID];
+  write.put('price_books', { id: BOOK_ID, merchant_id, name: 'Hotels', catalog_id, is_active: true });
+  write.put('partners', { id: partner_id, merchant_id, name: 'The Inn', price_book_id, is_active: true });
+  write.put('partner_members', { id: 'member', merchant_id, partner_id, customer_id: MEMBER_ID });
+  write.put('partner_outlets', { id: 'partner', partner_id, store_id: storeId, is_active: true });
+  write.put('outlet_price_books', { id: 'book', price_book_id, store_id: storeId });
+}
+
+/** Somebody without a device brings goods to the warehouse for the other outlet, or takes some. */
 export function moveElsewhere(write: Writer, store: Store, id: string, productId: string, change: number): void {
   const place = { storeId: OTHER_OUTLET_ID, locationId: WAREHOUSE_ID };
   moveStock(write, store, { id, ...place, productId, change, type: 'correction' });

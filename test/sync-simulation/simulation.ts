@@ -4,7 +4,7 @@ import { chooseAct } from './acts';
 import type { Cashier } from './cashier';
 import { assertOwnWorkStays, findDifferences } from './comparison';
 import { disturb, doubtMoney, endDisturbances, workNextDoor } from './faults';
-import { storeId } from './shop';
+import { OUTLET_IDS } from './shop';
 import { createWorld, type World } from './world';
 
 const SECOND = 1000;
@@ -23,7 +23,7 @@ export async function simulate(seed: number, application: Script, disks: readonl
   const { history } = world;
   try {
     await world.timeline.until(live(world));
-    return { faults: await findDifferences(world.shop, world.cashiers), history };
+    return { faults: await world.timeline.until(findDifferences(world.shop, world.cashiers)), history };
   } catch (error) {
     return { faults: [error instanceof Error ? (error.stack ?? error.message) : String(error)], history };
   }
@@ -52,7 +52,7 @@ async function workWithFaults({ random, timeline, shop, cashiers }: World, durat
         await cashier.begin();
         await assertOwnWorkStays(shop, cashier.device);
         if (random.chance(0.1)) await cashier.decide();
-        await cashier.do(chooseAct(random, shop, await cashier.look()));
+        await cashier.do(chooseAct(random, await cashier.look()));
       });
     }
   };
@@ -61,7 +61,10 @@ async function workWithFaults({ random, timeline, shop, cashiers }: World, durat
 
 /** Long enough for devices to count as away, and at times for the server to forget what they have missed. */
 async function closeForDays({ random, timeline, shop, cashiers, history }: World): Promise<void> {
-  for (const { device } of cashiers) device.crash();
+  for (const cashier of cashiers) {
+    await cashier.leaveConflicts();
+    cashier.device.crash();
+  }
   await timeline.sleep(random.between(1, 12) * DAY);
   if (random.chance(0.5)) shop.store.compact();
   history.push(`${new Date(timeline.now).toISOString()} the shop opens again`);
@@ -87,8 +90,13 @@ async function comeToRest({ timeline, shop, cashiers, history }: World): Promise
     }
     // Some changes wait for a time, and longer each time.
     await timeline.sleep((round + 1) * MINUTE);
-    const isQuiet = !isBusy && shop.store.changesAfter(head, storeId, 1).length === 0;
+    const isQuiet = !isBusy && OUTLET_IDS.every((id) => shop.store.changesAfter(head, id, 1).length === 0);
     quietRounds = isQuiet ? quietRounds + 1 : 0;
+  }
+  // When somebody signs in, the browser's other tab loads anew.
+  while (cashiers.some(({ device }) => !device.isOn)) {
+    for (const cashier of cashiers) await cashier.begin();
+    await timeline.sleep(SECOND);
   }
 }
 

@@ -1,3 +1,4 @@
+import type { Browser, Page } from './browser';
 import type { Fetch } from './network';
 import type { Random } from './random';
 import type { Timeline } from './timeline';
@@ -13,11 +14,13 @@ export interface Outside {
   fetch: Fetch;
   settings: Map<string, string>;
   log: (text: string) => void;
+  /** In a browser, whose other tabs hear of this one. */
+  page?: { browser: Browser; process: Page };
 }
 
 /** The globals of JavaScript that say something of the world, each as the application finds it on this device. */
 export function createGlobals(outside: Outside) {
-  const { random, now, fetch, log, timeline } = outside;
+  const { random, now, fetch, log, timeline, page } = outside;
   const startedAt = timeline.now;
   const globals = {
     ...createTimers(outside),
@@ -31,15 +34,24 @@ export function createGlobals(outside: Outside) {
       },
     },
     fetch,
-    navigator: Object.defineProperty({}, 'onLine', { get: outside.hasNetwork }),
+    navigator: Object.defineProperty(
+      page ? { locks: page.browser.locksOf(page.process), userAgent: 'Chrome' } : {},
+      'onLine',
+      {
+        get: outside.hasNetwork,
+      },
+    ),
     localStorage: createStorage(outside),
     console: createConsole(log),
     // There is one window, and no page.
     BroadcastChannel: undefined,
     window: undefined,
     document: undefined,
+    ...page?.browser.globalsOf(page.process),
   };
-  return { ...globals, globalThis: Object.create(globalThis, Object.getOwnPropertyDescriptors(globals)) };
+  const all: object = Object.create(globalThis, Object.getOwnPropertyDescriptors(globals));
+  if (page) Object.assign(all, { window: all });
+  return { ...globals, window: page && all, globalThis: all };
 }
 
 export const GLOBAL_NAMES = [
@@ -101,11 +113,18 @@ function createClock(now: () => number): DateConstructor {
 }
 
 /** As in a browser, the keys are its own properties. */
-function createStorage({ settings, isAlive }: Outside): object {
+function createStorage({ settings, isAlive, page }: Outside): object {
+  const write = (key: string, value: string | null) => {
+    const before = settings.get(key) ?? null;
+    if (!isAlive() || value === before) return;
+    if (value === null) settings.delete(key);
+    else settings.set(key, value);
+    page?.browser.tellStored(page.process, key, before, value);
+  };
   const methods = {
     getItem: (key: string) => settings.get(key) ?? null,
-    setItem: (key: string, value: string) => void (isAlive() && settings.set(key, String(value))),
-    removeItem: (key: string) => void (isAlive() && settings.delete(key)),
+    setItem: (key: string, value: string) => write(key, String(value)),
+    removeItem: (key: string) => write(key, null),
   };
   return new Proxy(methods, {
     ownKeys: () => [...settings.keys()],

@@ -5,10 +5,15 @@ import { type SqlValue, withLocalDb } from '@/db';
 import { VisitRefusal } from '@/lib/field/visit-end';
 import type { SupplyLine } from '@/lib/orders/short-pick';
 import type { FulfilmentTicket, TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
+import { bookPriceForLine } from '@/lib/pricing/partner-book';
 import { remainingOf } from '@/lib/sales/undo/goods';
+import { getMerchantPriceUpdate, savePriceUpdateRows } from '@/services/catalog/business-api-service';
+import { setOutletBasePrice } from '@/services/catalog/outlet-price';
+import { getPriceBookGrid, savePriceBookGrid } from '@/services/catalog/price-books';
 import { productService } from '@/services/catalog/product-service';
 import { updateCategory } from '@/services/catalog/shelf-labels';
 import { customerService } from '@/services/customers';
+import { loadPartnerPriceBookForCustomer } from '@/services/customers/partner-pricing';
 import {
   beginVisit,
   checkoutDutySession,
@@ -27,19 +32,26 @@ import { paymentService } from '@/services/sales/tenders';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { recordInventoryAdjustment } from '@/services/stock';
+import { loadOutToBag, returnBagStock } from '@/services/stock/agent-bag-service';
+import { getLocalAgentBagLocationId } from '@/services/stock/places';
+import { approveVanCount, listVanCounts, queueOwnVanCount } from '@/services/stock/vans';
+import { loadVanSettleDraft } from '@/services/stock/vans/settle-draft';
+import { loadSnapshot, saveTransfer } from '@/services/stock/workspace';
 import { useAuthStore } from '@/stores/auth-store';
 
-function openSession(): { userId: string; storeId: string } {
+const PIECE_ID = '50000000-0000-4000-8000-000000000001';
+
+function openSession(): { userId: string; storeId: string; merchantId: string } {
   const { user, selectedStore } = useAuthStore.getState();
   if (!user || !selectedStore) throw new Error('Nobody has opened the outlet.');
-  return { userId: user.id, storeId: selectedStore.id };
+  return { userId: user.id, storeId: selectedStore.id, merchantId: selectedStore.merchant_id ?? '' };
 }
 
 export const read = (sql: string, params: readonly SqlValue[]) => withLocalDb((db) => db.getAllAsync(sql, params));
 
 /** What a person may be told: another till was quicker, or the server couldn't be asked. */
 const REFUSALS =
-  /already exists|already been voided|This sale changed|cannot undo|Customer not found|Unable to verify phone|Stock is not there yet|already marked as paid|already has a short-pick|Another device has recorded/;
+  /^Connect |already exists|already been voided|This sale changed|cannot undo|Customer not found|Unable to verify phone|Stock is not there yet|already marked as paid|already has a short-pick|Another device has recorded/;
 
 async function unlessRefused(write: Promise<unknown>): Promise<void> {
   try {
@@ -56,22 +68,40 @@ export interface Sale {
   tender: 'cash' | 'on_account' | 'half in cash' | 'cod';
   /** The goods are packed and brought later. */
   isOrder?: boolean;
+  /** For the customer whom the seller is visiting just then, if there is one. */
+  isOnVisit?: boolean;
+}
+
+/** What the register asks for a unit of each product, and what a partner's member pays instead. */
+export async function readPrices(customerId: string | null) {
+  const { storeId } = openSession();
+  const products = await productService.loadRegisterCatalog(storeId);
+  const pricing = await withLocalDb((db) => loadPartnerPriceBookForCustomer(db, { storeId, customerId }));
+  return products.map(({ id: productId, name, price_cents, base_uom_id }) => ({
+    productId,
+    name,
+    ofAll: price_cents ?? 0,
+    ofCustomer: bookPriceForLine(pricing, productId, base_uom_id),
+  }));
 }
 
 const DELIVER_LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
 
-export async function sell({ mark, lines, customerId, tender, isOrder }: Sale): Promise<void> {
+export async function sell({ mark, lines, tender, isOrder, isOnVisit, ...to }: Sale): Promise<void> {
   if (await paymentService.refusalOfAnyTender()) return;
   const { storeId, userId } = openSession();
-  const cartItems = [];
-  for (const { productId, quantity } of lines) {
-    const product = await productService.getById(productId, storeId);
-    if (!product) throw new Error(`There is no product ${productId} here.`);
-    cartItems.push({ productId, name: product.name, quantity, priceCents: product.price_cents ?? 0 });
-  }
+  const visit = isOnVisit ? await getActiveVisit(storeId, userId) : null;
+  const customerId = visit?.customer_id ?? to.customerId;
+  const prices = new Map((await readPrices(customerId)).map((price) => [price.productId, price]));
+  const cartItems = lines.map(({ productId, quantity }) => {
+    const price = prices.get(productId);
+    if (!price) throw new Error(`The register doesn't offer ${productId}.`);
+    return { productId, name: price.name, quantity, priceCents: price.ofCustomer ?? price.ofAll };
+  });
   const total = cartItems.reduce((sum, line) => sum + line.priceCents * line.quantity, 0);
   const isPartial = tender === 'half in cash';
-  const sale = { store_id: storeId, cashier_id: userId, customer_id: customerId, notes: mark, cartItems };
+  const buyer = { customer_id: customerId, visit_id: visit?.id };
+  const sale = { store_id: storeId, cashier_id: userId, ...buyer, notes: mark, cartItems };
   const { success, message } = await paymentService.processPayment({
     method: isPartial ? 'cash' : tender,
     amount: isPartial ? total / 2 : total,
@@ -134,10 +164,12 @@ export async function enterCredit(id: string, customerId: string, cents: number)
 }
 
 /** The oldest debts are paid first. */
-export function takePayment(mark: string, customerId: string, amountCents: number): Promise<void> {
+export async function takePayment(mark: string, customerId: string, amountCents: number): Promise<void> {
   const { storeId, userId: recordedBy } = openSession();
+  const visit = await getActiveVisit(storeId, recordedBy);
+  const payer = { storeId, customerId, visitId: visit?.customer_id === customerId ? visit.id : null };
   const money = { amountCents, type: 'payment' } as const;
-  return unlessRefused(recordCustomerSettlement({ storeId, customerId, recordedBy, money, idempotencyKey: mark }));
+  await unlessRefused(recordCustomerSettlement({ ...payer, recordedBy, money, idempotencyKey: mark }));
 }
 
 export const addCustomer = (mark: string, name: string, phone: string) =>
@@ -149,6 +181,28 @@ export const editCustomer = (id: string, changes: Readonly<Record<string, string
   unlessRefused(customerService.updateCustomer(id, changes));
 
 export const repriceProduct = (id: string, priceCents: number) => productService.update({ id, priceCents });
+
+/** For this outlet only. */
+export const repriceHere = (productId: string, priceCents: number) =>
+  setOutletBasePrice({ storeId: openSession().storeId, productId, priceCents });
+
+/** In the office, where the server keeps the prices: what everybody pays, or with a book those who buy by it. */
+export async function repriceInOffice(productId: string, sell_price_cents: number, bookId?: string): Promise<void> {
+  const { storeId, merchantId } = openSession();
+  if (bookId) {
+    const { rows } = await getPriceBookGrid(storeId, bookId, [productId]);
+    const changes = rows.map(({ product_id, uom_id, snapshot_token: expected_token }) => {
+      return { product_id, uom_id, sell_price_cents, expected_token };
+    });
+    await savePriceBookGrid(storeId, bookId, changes);
+  } else {
+    const { rows } = await getMerchantPriceUpdate(merchantId, [productId]);
+    const changes = rows.map(({ product_id, uom_id, snapshot_token: expected_token }) => {
+      return { product_id, uom_id, sell_price_cents, expected_token };
+    });
+    await savePriceUpdateRows(merchantId, changes);
+  }
+}
 
 export const renameShelf = (id: string, name: string) => updateCategory({ id, name });
 
@@ -180,4 +234,41 @@ export async function workInField(customerId: string, step: DayStep): Promise<vo
     // Another phone of the same rep was quicker.
     if (!(error instanceof VisitRefusal)) throw error;
   });
+}
+
+/** The server moves the goods. Whoever gets no answer finds the transfer unfinished, and sends the same once more. */
+export async function fetchFromWarehouse(fromPlaceId: string, productId: string, qty: number): Promise<void> {
+  const { storeId, userId: actorUserId } = openSession();
+  const acting = { storeId, actorUserId, actorName: 'Manager', can: () => true };
+  const snapshot = await loadSnapshot(acting);
+  const lines = [{ productId, uomId: PIECE_ID, qty }];
+  const transfer = { fromPlaceId, toPlaceId: snapshot.floor?.id ?? '', lines };
+  const { ok } = await saveTransfer(acting, snapshot, transfer);
+  if (!ok) await saveTransfer(acting, snapshot, transfer);
+}
+
+/** From the floor into the seller's own van, or back. Whoever gets no answer asks once more. */
+export async function moveVanStock(mark: string, productId: string, quantity: number): Promise<void> {
+  const { storeId } = openSession();
+  const move = { items: [{ product_id: productId, quantity: Math.abs(quantity) }], idempotency_key: mark };
+  const send = () => (quantity > 0 ? loadOutToBag(storeId, move) : returnBagStock(storeId, move));
+  await unlessRefused(send().catch(send));
+}
+
+/** The weekly count of the seller's own van, in which something is missing. */
+export async function countVan(id: string, missing: number): Promise<void> {
+  const { storeId, userId: repUserId } = openSession();
+  if (!(await getLocalAgentBagLocationId(storeId, repUserId))) return;
+  const { vanId: locationId, lines } = await loadVanSettleDraft(storeId, repUserId, 'weekly');
+  const counted = lines.map(({ productId, expected }) => [productId, Math.max(0, expected - missing)]);
+  const cutoff = new Date().toISOString();
+  const count = { id, storeId, repUserId, locationId, cutoff, lines, cashCountedCents: 5000 };
+  await queueOwnVanCount({ ...count, countedByProduct: Object.fromEntries(counted) });
+}
+
+/** A manager takes the first count that waits for it. */
+export async function approveVan(): Promise<void> {
+  const { storeId } = openSession();
+  const waiting = (await listVanCounts(storeId)).find(({ status }) => status === 'pending_review');
+  if (waiting) await approveVanCount(storeId, waiting);
 }

@@ -3,6 +3,7 @@
 import { setSqliteDriverForTests } from '@/db';
 import type { SqliteDriver } from '@/db/driver/types';
 import { saysAlreadySaved } from '@/db/outbox-sql';
+import { subscribeCrossTabAuthReload } from '@/features/shell/overlays/cross-tab-auth';
 import { ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/review/allocation-review';
 import '@/services/session';
 import { requestSync, triggerForegroundSync } from '@/services/local-write/sync-calls';
@@ -26,10 +27,13 @@ export async function start(files: SqliteDriver): Promise<void> {
   await setSqliteDriverForTests(files);
   await session().checkAuth();
   startSyncEngine();
+  subscribeCrossTabAuthReload();
 }
 
 /** By the passcode: with the server's help, or without it and then again until the server knows the session. */
-export async function signIn({ phone, passcode }: Person, storeId: string): Promise<void> {
+export async function signIn({ id, phone, passcode }: Person, storeId: string): Promise<void> {
+  // A browser keeps the session of whoever was here before.
+  if (session().isAuthenticated && session().user?.id !== id) await signOut();
   const { isAuthenticated, selectedStore, login, loginWithOfflinePasscode, reconnectOnlineWithPasscode } = session();
   if (!isAuthenticated) {
     await login(phone, passcode, storeId).catch(() => loginWithOfflinePasscode({ phone, passcode, storeId }));

@@ -4,7 +4,7 @@ interface Planned {
 }
 
 /** Nobody has work for so many steps: something asks itself again and again. */
-const MOST_STEPS = 200_000;
+const MOST_STEPS = 50_000;
 
 /**
  * Time that passes without waiting. Everything that would take time plans its end here; when all that can run has run,

@@ -1,12 +1,14 @@
 import type { Script } from 'node:vm';
 import type { MemoryDriver } from '@/db/driver/node';
 import { TINY } from '../../server/fixtures/tiny';
+import { Browser } from './browser';
 import { Cashier } from './cashier';
+import { type Computer, newComputer } from './computer';
 import { Device } from './device';
 import { planPassage, setClock } from './faults';
 import { createFetch } from './network';
 import { Random } from './random';
-import { openShop, type Shop } from './shop';
+import { OTHER_OUTLET_ID, openShop, type Shop, storeId } from './shop';
 import { Timeline } from './timeline';
 
 export interface World {
@@ -25,18 +27,35 @@ export function createWorld(seed: number, application: Script, disks: readonly M
   const shop = openShop(timeline, random);
   const history: string[] = [];
   const team = [TINY.owner, TINY.cashier, TINY.rep];
-  const cashiers = disks.slice(0, random.between(2, 3)).map((disk, index) => {
-    const name = `till ${index + 1}`;
+  const open = (name: string, disk: MemoryDriver, computer: Computer, browser?: Browser) => {
     const log = (text: string) => void history.push(`${new Date(timeline.now).toISOString()} ${name} ${text}`);
     const own = random.fork();
     const fetch = createFetch(timeline, shop.site, (path) => {
-      const passage = planPassage(device.line, own);
+      const passage = planPassage(device.computer.line, own);
       log(`${path} ${JSON.stringify(passage)}`);
       return passage;
     });
-    const device: Device = new Device({ name, application, disk, timeline, random: own, fetch, log });
+    const device: Device = new Device({
+      name,
+      computer,
+      application,
+      disk,
+      timeline,
+      random: own,
+      fetch,
+      log,
+      browser,
+    });
     setClock(device, random);
-    return new Cashier(device, team[index] ?? TINY.owner, team, own, log);
+    return new Cashier(device, team, own, log);
+  };
+  const cashiers = disks.slice(0, random.between(2, 3)).flatMap((disk, index) => {
+    const outletId = index === 2 && random.chance(0.5) ? OTHER_OUTLET_ID : storeId;
+    const [name, computer] = [`till ${index + 1}`, newComputer(outletId, team[index] ?? TINY.owner)];
+    if (index > 0 || !random.chance(0.3)) return [open(name, disk, computer)];
+    // One of them sells in a browser with two tabs.
+    const browser = new Browser(computer, timeline, disk);
+    return [open(name, disk, computer, browser), open(`${name}, tab 2`, disk, computer, browser)];
   });
   return { random, timeline, shop, cashiers, history };
 }
