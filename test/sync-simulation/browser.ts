@@ -37,6 +37,7 @@ export class Browser {
 
   private turn: Page | null = null;
   private underWay = 0;
+  private begun = 0;
   private waiting: (() => void)[] = [];
 
   constructor(
@@ -157,16 +158,23 @@ export class Browser {
     if (!page.isAlive) return new Promise(() => {});
     this.turn = page;
     this.underWay += 1;
+    this.begun += 1;
     try {
       return await call();
     } finally {
       // A tab that died has given the turn back already.
       if (this.turn === page) {
         this.underWay -= 1;
-        if (this.underWay === 0 && !(await this.isInTransaction()) && this.turn === page && this.underWay === 0)
-          this.pass();
+        await this.passUnlessBusy();
       }
     }
+  }
+
+  private async passUnlessBusy(): Promise<void> {
+    const { begun } = this;
+    const isBusy = this.underWay > 0 || (await this.isInTransaction());
+    // Whoever has the turn may have gone on meanwhile, and sees to it then.
+    if (!isBusy && begun === this.begun) this.pass();
   }
 
   private async isInTransaction(): Promise<boolean> {
@@ -177,6 +185,7 @@ export class Browser {
   }
 
   private pass(): void {
+    this.begun += 1;
     this.turn = null;
     for (const wake of this.waiting.splice(0)) wake();
   }

@@ -55,6 +55,8 @@ describe('the optional lists of a snapshot', () => {
       { id: 'v1', status: 'counted', count_cutoff: null },
       { id: 'v2', status: null, count_cutoff: '2026-01-31' },
     ]);
+    // The server's copy comes in once that count is sent.
+    expect(await all('SELECT table_name FROM sync_dead_letters')).toEqual([{ table_name: 'van_settlements' }]);
     expect(await all('SELECT counted, sold FROM van_settlement_lines')).toEqual([{ counted: 2.5, sold: 0 }]);
     expect(await all('SELECT assigned_dates FROM departments')).toEqual([{ assigned_dates: '[]' }]);
     expect(await all('SELECT valid_from, valid_to, is_active FROM price_books')).toEqual([

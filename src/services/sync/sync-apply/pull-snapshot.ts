@@ -4,6 +4,7 @@ import { sqlOutboxStillSending } from '@/db/outbox-sql';
 import { nowIso } from '@/lib/dates/time';
 import type { ServerRow } from '@/lib/values/server-row';
 import { upsertDepartments, upsertInstitutions } from '@/services/customers/institution-rows';
+import { keepHeldRows } from './held-rows';
 import { upsertOrderItemsFromSync, upsertOrdersFromSync } from './orders';
 import { applyPartnerPricingRow, PARTNER_PRICING_TABLES, type PartnerPricingTable } from './partner-pricing';
 import { reconcileSaleItemProjections, type SaleItemProjectionBatch } from './sale-item-projection';
@@ -125,11 +126,13 @@ export async function applyVanSettlementRow(db: LocalDb, rows: readonly ServerRo
   const sending = await db.getAllAsync<{ entity_id: string }>(
     `SELECT entity_id FROM sync_queue WHERE entity_type = 'van_settlements' AND ${sqlOutboxStillSending()}`,
   );
-  const held = new Set<unknown>(sending.map((row) => row.entity_id));
-  const free = rows.filter((row) => !held.has(row.id));
-  if (free.length < rows.length) {
-    const ids = rows.filter((row) => held.has(row.id)).map((row) => row.id);
+  const own = new Set<unknown>(sending.map((row) => row.entity_id));
+  const free = rows.filter((row) => !own.has(row.id));
+  const held = rows.filter((row) => own.has(row.id));
+  if (held.length > 0) {
+    const ids = held.map((row) => row.id);
     console.info('[backgroundSync] Skipping van_settlements pull while the count is still sending', ids);
+    await keepHeldRows(db, 'van_settlements', held);
   }
   await applyMappedRows(db, VAN_SETTLEMENTS, free, nowIso());
   return free.length;
