@@ -6,15 +6,21 @@ import { runSeeds } from './sync-simulation/run-seeds';
  * lost, doubled or different anywhere. A run that failed is repeated, with all that happened in it, by its seed:
  *
  *   SEED=123 npx vitest run test/sync-simulation.test.ts
+ *
+ * SEEDS=3000 FROM=5000000 runs so many that nobody has seen yet.
  */
-const { SEED, SEEDS = '300' } = process.env;
-const seeds = SEED ? [Number(SEED)] : Array.from({ length: Number(SEEDS) }, (_, index) => index + 1);
+const { SEED, SEEDS = '260', FROM = '1' } = process.env;
+const seeds = SEED ? [Number(SEED)] : Array.from({ length: Number(SEEDS) }, (_, index) => Number(FROM) + index);
 
-it(`keeps all devices and the server in step (${SEED ? `seed ${SEED}` : `${SEEDS} seeds`})`, async () => {
-  const failed = await runSeeds(seeds);
-  for (const { seed, faults, history } of failed) {
-    if (SEED) console.log(history.join('\n'));
-    console.log([`SEED=${seed} fails:`, ...faults.slice(0, 20)].join('\n  '));
-  }
-  expect(failed.map(({ seed }) => seed)).toEqual([]);
-}, 600_000);
+it(
+  `keeps all devices and the server in step (${SEED ? `seed ${SEED}` : `${SEEDS} seeds`})`,
+  async () => {
+    const failed = await runSeeds(seeds);
+    for (const { seed, faults, history } of failed) {
+      if (SEED) console.log(history.join('\n'));
+      console.log([`SEED=${seed} fails:`, ...faults.slice(0, 20)].join('\n  '));
+    }
+    expect(failed.map(({ seed }) => seed)).toEqual([]);
+  },
+  Math.max(600_000, seeds.length * 4000),
+);

@@ -111,9 +111,8 @@ export function chooseAct(random: Random, { customerIds, debtorIds, shelfIds, sa
       const column = random.pick(['name', 'town', 'notes']);
       return edit('customers', customerId, column, name, (till) => till.editCustomer(customerId, { [column]: name }));
     }
-    case 'reprice': {
+    case 'reprice':
       return reprice(random, productId, random.between(500, 4500) * 2);
-    }
     case 'rename': {
       const shelfId = random.pick(shelfIds);
       return edit('product_categories', shelfId, 'name', name, (till) => till.renameShelf(shelfId, name));

@@ -24,6 +24,15 @@ interface LockRequest {
   grant: () => void;
 }
 
+/** An entry of the storage that another tab has written. */
+interface StorageChange {
+  key: string;
+  oldValue: string | null;
+  newValue: string | null;
+}
+
+type StorageListener = (change: StorageChange) => void;
+
 const SOON_MS = 1;
 
 /** What the tabs of one browser share besides the storage: messages, locks, and the file that one of them has the turn for. */
@@ -31,7 +40,7 @@ export class Browser {
   readonly tabs: Device[] = [];
 
   private readonly channels = new Set<Channel>();
-  private readonly listeners = new Map<Page, Set<(event: { key: string }) => void>>();
+  private readonly listeners = new Map<Page, Set<StorageListener>>();
   private readonly held = new Map<string, LockRequest[]>();
   private readonly queues = new Map<string, LockRequest[]>();
 
@@ -49,12 +58,12 @@ export class Browser {
   /** What a page finds as globals, besides those of every process. */
   globalsOf(page: Page): object {
     const browser = this;
-    const on = (type: string, listener: (event: { key: string }) => void) => {
+    const on = (type: string, listener: StorageListener) => {
       if (type !== 'storage') return;
       const own = this.listeners.get(page) ?? new Set();
       this.listeners.set(page, own.add(listener));
     };
-    const off = (_: string, listener: (event: { key: string }) => void) => this.listeners.get(page)?.delete(listener);
+    const off = (_: string, listener: StorageListener) => this.listeners.get(page)?.delete(listener);
     const events = { addEventListener: on, removeEventListener: off };
     const location = { reload: () => page.reload(), href: 'http://till/', search: '', hash: '' };
     return {
@@ -90,11 +99,11 @@ export class Browser {
   }
 
   /** Every other tab hears of it. */
-  tellStored(by: Page, key: string, oldValue: string | null, newValue: string | null): void {
+  tellStored(by: Page, change: StorageChange): void {
     this.timeline.after(SOON_MS, () => {
-      for (const [page, listeners] of this.listeners)
-        if (page !== by && page.isAlive)
-          for (const listener of [...listeners]) listener({ key, oldValue, newValue } as never);
+      for (const [page, listeners] of this.listeners) {
+        if (page !== by && page.isAlive) for (const listener of [...listeners]) listener(change);
+      }
     });
   }
 
@@ -207,8 +216,13 @@ export class Browser {
       for (const request of this.held.get(name) ?? []) if (request.page === page) this.release(name, request);
     }
     if (this.turn !== page) return;
+    // Nobody has the turn before all is as it was.
+    const nobody: Page = { isAlive: false, reload() {} };
+    this.turn = nobody;
     const db = await this.disk.open(DB_FILE);
-    if (await db.isInTransactionAsync()) await db.execAsync('ROLLBACK');
+    const isLeftOpen = await db.isInTransactionAsync();
+    if (this.turn !== nobody) return;
+    if (isLeftOpen) await db.execAsync('ROLLBACK');
     await db.closeAsync();
     this.underWay = 0;
     this.pass();

@@ -119,7 +119,7 @@ function createStorage({ settings, isAlive, page }: Outside): object {
     if (!isAlive() || value === before) return;
     if (value === null) settings.delete(key);
     else settings.set(key, value);
-    page?.browser.tellStored(page.process, key, before, value);
+    page?.browser.tellStored(page.process, { key, oldValue: before, newValue: value });
   };
   const methods = {
     getItem: (key: string) => settings.get(key) ?? null,
