@@ -215,11 +215,15 @@ function movesOfOrders(store: Shop['store'], entries: readonly Entry[], outletId
 
 /** Goods to be paid for at the door are handed over for their money only. */
 function findUnpaidDeliveries({ store }: Shop): string[] {
-  return store
-    .all('sales')
-    .filter((sale) => sale.payment_method === 'cod' && sale.fulfillment_status === 'delivered')
-    .filter((sale) => sale.buyer_payment_status !== 'paid')
-    .map((sale) => `order ${sale.id} was delivered, and is ${sale.buyer_payment_status}`);
+  return (
+    store
+      .all('sales')
+      .filter((sale) => sale.payment_method === 'cod' && sale.fulfillment_status === 'delivered')
+      .filter((sale) => sale.buyer_payment_status !== 'paid')
+      // Store credit may have paid for all that could be supplied.
+      .filter((sale) => owedAtCheckout(store, sale) > Number(sale.short_supply_goods_cents ?? 0))
+      .map((sale) => `order ${sale.id} was delivered, and is ${sale.buyer_payment_status}`)
+  );
 }
 
 /** However many phones a sales rep works with, there is one open day. */
