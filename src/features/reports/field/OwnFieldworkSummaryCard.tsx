@@ -71,7 +71,8 @@ function Cells({ cells }: { cells: readonly OwnFieldworkCell[] }) {
 
 const styles = StyleSheet.create({
   head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 8 },
-  cells: { flexDirection: 'row' },
-  cell: { flex: 1, minWidth: 0, gap: 4, padding: 12 },
+  // An amount that has no room beside the others stands below them, whole.
+  cells: { flexDirection: 'row', flexWrap: 'wrap' },
+  cell: { flexGrow: 1, flexBasis: 'auto', minWidth: '30%', gap: 4, padding: 12 },
   divided: { borderLeftWidth: StyleSheet.hairlineWidth },
 });

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { type LayoutChangeEvent, StyleSheet, View } from 'react-native';
+import { Button } from '@/components/kit';
 import { utcMidnight } from '@/lib/dates/calendar-date';
 import { buildPivotCubeView, type PivotCubeColumn, type PivotCubeRow } from '@/lib/reports/merchant/pivot/cube';
 import {
@@ -121,6 +122,7 @@ export function PivotBuilderScreen({ reportId, onBack, ...options }: MerchantRep
         {showsFields ? (
           <View style={isWide && { width }}>
             <PivotFieldPane fields={fields} onChange={arrange} />
+            {isWide ? null : <Button title="Show the table" onPress={toggleFields} />}
           </View>
         ) : null}
         {showsFields && isWide ? (

@@ -12,9 +12,10 @@ import type {
 } from '@/lib/reports/merchant/pivot/cube';
 import { pivotMeasureLabel } from '@/lib/reports/merchant/pivot/fields';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
-import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { KIT_RADIUS, KIT_WIDE_BREAKPOINT } from '@/theme/kit-tokens';
 import type { ColorKey } from '@/theme/palettes';
 import { withAlpha } from '@/theme/report-colors';
+import { useMinWidth } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 
 export interface PivotSort {
@@ -49,6 +50,11 @@ export function PivotTable({ view, sort, onSort, onToggleGroup, onToggleColumn }
   const [fact, setFact] = useState<{ key: string; text: string } | null>(null);
   const columns = [...view.leaves, ...view.totalLeaves];
   const headerWidth = view.rowHeaderWidth / view.rowHeaderTitles.length;
+  // A phone has no room to name the group on each of its rows: it stands over them.
+  const isTight = !useMinWidth(KIT_WIDE_BREAKPOINT) && view.rowHeaderTitles.length > 1;
+  const [group, ...below] = view.rowHeaderTitles;
+  const titles = isTight ? [`${group} / ${below[0]}`, ...below.slice(1)] : view.rowHeaderTitles;
+  const rowHeaderWidth = headerWidth * titles.length;
   const leafWidth = (view.tableWidth - view.rowHeaderWidth) / Math.max(1, columns.length);
   const rule = { borderColor: colors.surfaceBorder };
 
@@ -58,7 +64,7 @@ export function PivotTable({ view, sort, onSort, onToggleGroup, onToggleColumn }
   };
   const groupHead = view.crosstab ? (
     <View style={[styles.row, rule, { backgroundColor: colors.surfaceAccent }]}>
-      <View style={{ width: view.rowHeaderWidth }} />
+      <View style={{ width: rowHeaderWidth }} />
       {view.groups.map((group) => (
         <Pressable
           key={group.key}
@@ -68,7 +74,12 @@ export function PivotTable({ view, sort, onSort, onToggleGroup, onToggleColumn }
           onPress={() => onToggleColumn(group.key)}
           style={[styles.cell, { width: leafWidth * group.span }]}
         >
-          <AppText variant="sm" weight="bold" numberOfLines={1} style={{ color: colors.neutralStrong }}>
+          <AppText
+            variant="sm"
+            weight="bold"
+            numberOfLines={2}
+            style={[styles.figure, { color: colors.neutralStrong }]}
+          >
             {group.labels.filter(Boolean).join(' / ')}
           </AppText>
         </Pressable>
@@ -77,7 +88,7 @@ export function PivotTable({ view, sort, onSort, onToggleGroup, onToggleColumn }
   ) : null;
   const head = (
     <View style={[styles.row, rule, { backgroundColor: colors.surfaceAccent }]}>
-      {view.rowHeaderTitles.map((title) => (
+      {titles.map((title) => (
         <View key={title} style={[styles.header, { width: headerWidth }]}>
           <AppText variant="sm" weight="semiBold" style={{ color: colors.neutral }}>
             {title}
@@ -140,11 +151,12 @@ export function PivotTable({ view, sort, onSort, onToggleGroup, onToggleColumn }
     const band = row.stockBand && row.kind !== 'total' ? BANDS[row.stockBand] : null;
     // A group's name has the room of all.
     const isWhole = row.headers.length === 1;
-    return view.rowHeaderTitles.slice(0, isWhole ? 1 : undefined).map((title, at) => {
-      const header = row.headers[at];
+    const headers = isTight && !isWhole ? row.headers.slice(1) : row.headers;
+    return titles.slice(0, isWhole ? 1 : undefined).map((title, at) => {
+      const header = headers[at];
       const isFirst = at === 0;
       return (
-        <View key={title} style={[styles.header, { width: isWhole ? view.rowHeaderWidth : headerWidth }]}>
+        <View key={title} style={[styles.header, { width: isWhole ? rowHeaderWidth : headerWidth }]}>
           {isFirst && row.expandable ? (
             <Icon name={row.expanded ? 'chevron-down' : 'chevron-forward'} size={16} color={colors.neutral} />
           ) : null}
@@ -193,7 +205,7 @@ export function PivotTable({ view, sort, onSort, onToggleGroup, onToggleColumn }
     <View style={styles.all}>
       <View style={[styles.frame, rule, { backgroundColor: colors.surface }]}>
         <ScrollView horizontal>
-          <View style={{ width: view.tableWidth }}>
+          <View style={{ width: view.tableWidth - view.rowHeaderWidth + rowHeaderWidth }}>
             {groupHead}
             {head}
             <FlatList

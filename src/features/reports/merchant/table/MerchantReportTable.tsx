@@ -1,4 +1,4 @@
-import { useDeferredValue, useState } from 'react';
+import { type ReactNode, useDeferredValue, useState } from 'react';
 import type { ReportFrameColumn } from '@/components/report/frame';
 import type { KpiCard } from '@/lib/documents/report-page';
 import { reportChannelLabel } from '@/lib/reports/merchant/labels';
@@ -27,6 +27,8 @@ interface MerchantReportTableProps {
   columns: readonly ReportColumn[];
   onBack?: () => void;
   onRowPress?: (row: ReportRow) => void;
+  /** In place of the table. */
+  drawRows?: (rows: readonly ReportRow[]) => ReactNode;
   /** For a report that is printed in its own way. */
   pageHtml?: (page: ReportPage) => string;
 }
@@ -40,6 +42,7 @@ export function MerchantReportTable({
   columns: all,
   onBack,
   onRowPress,
+  drawRows,
   pageHtml = reportTableHtml,
 }: MerchantReportTableProps) {
   const colors = useThemeColor();
@@ -64,10 +67,26 @@ export function MerchantReportTable({
       return { ...figure, ...(before && { meta: `Prior ${before}` }) };
     }),
     ...(figuresBy && main && !data?.truncated ? groupFigures(every, figuresBy, main, money) : []),
-    { key: 'rows', label: ofReport, value: formatCount(data?.row_count ?? every.length) },
   ];
+  if (!figures.some(({ label }) => label === ofReport))
+    figures.push({ key: 'rows', label: ofReport, value: formatCount(data?.row_count ?? every.length) });
   const orientation = columns.length >= MANY_COLUMNS ? 'landscape' : 'portrait';
   const color = getReportAccent(reportId, String(data?.domain ?? ''), colors.mode);
+  const table = {
+    tableTitle: ofReport,
+    columns: columns.map(
+      (column): ReportFrameColumn<ReportRow> => ({
+        key: column.key,
+        label: column.label,
+        ...(isNumericReportKey(column.key) ? { width: column.width, align: 'right' } : { flex: column.width / 160 }),
+        isMain: column === main,
+        saysItself: SAY_THEMSELVES.includes(column.key),
+        render: (row) => textOf(row, column.key),
+      }),
+    ),
+    rows,
+    keyExtractor: (row: ReportRow) => keys.get(row) ?? '',
+  };
   return (
     <MerchantReportFrame<ReportRow>
       hasPeriod={!isCurrentReport(reportId)}
@@ -91,19 +110,7 @@ export function MerchantReportTable({
             })
           : null
       }
-      tableTitle={ofReport}
-      columns={columns.map(
-        (column): ReportFrameColumn<ReportRow> => ({
-          key: column.key,
-          label: column.label,
-          ...(isNumericReportKey(column.key) ? { width: column.width, align: 'right' } : { flex: column.width / 160 }),
-          isMain: column === main,
-          saysItself: SAY_THEMSELVES.includes(column.key),
-          render: (row) => textOf(row, column.key),
-        }),
-      )}
-      rows={rows}
-      keyExtractor={(row) => keys.get(row) ?? ''}
+      {...(drawRows ? { children: drawRows(rows) } : table)}
       footerText={counts}
       {...(wanted && { emptyTitle: 'Nothing matches that search.', emptyHint: undefined })}
     />

@@ -1,3 +1,5 @@
+import { MerchandisingPhotoGrid } from '@/components/field/photos/MerchandisingPhotoGrid';
+import { galleryTilesFromApiRows } from '@/lib/field/activity-reports';
 import { scoreboardLedgerHref } from '@/lib/field/ledger-drill';
 import { agingPdfHtml } from '@/lib/reports/merchant/table/aging-page';
 import { reportColumnsOf } from '@/lib/reports/merchant/table/columns';
@@ -23,6 +25,11 @@ export function P1ArtifactScreen({ reportId, onBack, ...options }: MerchantRepor
       onRowPress={
         openLedger && reportId === 'agent_visits'
           ? ({ agent_id }) => openLedger(scoreboardLedgerHref({ agent_id, date }))
+          : undefined
+      }
+      drawRows={
+        reportId === 'field_merchandising_gallery'
+          ? (rows) => <MerchandisingPhotoGrid tiles={galleryTilesFromApiRows(rows)} />
           : undefined
       }
       pageHtml={reportId === 'credit_aging' ? agingPage : undefined}
