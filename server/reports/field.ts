@@ -119,6 +119,9 @@ const moneyFields = ({ vanSaleCents, bookedCents, collectedCents }: FieldTakings
   collected_cents: collectedCents,
 });
 
+const noSaleLabel = ({ row, isEnded }: Visit): string | null =>
+  isEnded ? stopReasonLabel(String(row.unproductive_reason ?? '')) : 'Visit goes on';
+
 const averageDwell = (visits: readonly Visit[]): number | null => {
   const stays = visits.flatMap(({ row }) => visitDwellSeconds(row as Parameters<typeof visitDwellSeconds>[0]) ?? []);
   return stays.length > 0 ? Math.round(stays.reduce((sum, seconds) => sum + seconds, 0) / stays.length) : null;
@@ -193,7 +196,7 @@ export const fieldAgentRun: ReportBuilder = async (scope) => {
       dwell_seconds: visitDwellSeconds(row as Parameters<typeof visitDwellSeconds>[0]),
       has_gps: visitMapCoords(row as Parameters<typeof visitMapCoords>[0]) !== null,
       productive: visit.isProductive,
-      unproductive_reason_label: visit.isProductive ? null : stopReasonLabel(String(row.unproductive_reason ?? '')),
+      unproductive_reason_label: visit.isProductive ? null : noSaleLabel(visit),
       ...moneyFields(fieldTakingsOf(visit.lines)),
       brought_cents: broughtCentsOf(visit.lines),
     };

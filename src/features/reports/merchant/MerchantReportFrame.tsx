@@ -73,10 +73,15 @@ export function MerchantReportFrame<Row extends object>({
     ? `Shows the first ${formatCount(rowCount)} of ${formatCount(data.row_count ?? rowCount)} rows; the totals count all of them.`
     : null;
   const foot = [cut, frame.footerText].filter(Boolean).join(' ');
-  if (reading.error instanceof ApiError && reading.error.statusCode === 403)
+  const isRefused = reading.error instanceof ApiError && reading.error.statusCode === 403;
+  if (isRefused || report.hasNoMerchant)
     return (
       <ReportScreenLayout title={title} onBack={onBack ?? goBack}>
-        <EmptyState icon="lock-closed-outline" title={NEEDS_MANAGER} />
+        {isRefused ? (
+          <EmptyState icon="lock-closed-outline" title={NEEDS_MANAGER} />
+        ) : (
+          <EmptyState icon="bar-chart-outline" title="No outlets for this organisation yet." />
+        )}
       </ReportScreenLayout>
     );
   return (

@@ -42,7 +42,7 @@ function outletsFor(reportId: string, found: MerchantCatalog | undefined) {
 /** One report of the organisation: what is chosen on it, what the server answers, and its files. */
 export function useMerchantCcReport(reportId: string, options: Options = {}) {
   const { lockToSessionOutlet = false, initialAgentId = null } = options;
-  const { merchantId } = useActiveMerchantId();
+  const { merchantId, loading: isSeekingMerchant } = useActiveMerchantId();
   const userId = useAuthStore(({ user }) => user?.id ?? null);
   const sessionOutletId = useAuthStore(openStoreIdOf);
   const opened = { reportId, initialAgentId, isLocked: lockToSessionOutlet, sessionOutletId };
@@ -75,6 +75,8 @@ export function useMerchantCcReport(reportId: string, options: Options = {}) {
     /** Also known before the answer is there. */
     title: reportTitle(reportId, reading.data?.title ?? catalog.data?.reports.find(({ id }) => id === reportId)?.title),
     merchantId,
+    /** The person belongs to no outlet, and there is nothing to wait for. */
+    hasNoMerchant: !merchantId && !isSeekingMerchant,
     lockToSessionOutlet,
     /** With `Loaded` or `ReportFrame` it draws wait, failure and retry. */
     reading,

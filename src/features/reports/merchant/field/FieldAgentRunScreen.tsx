@@ -147,6 +147,7 @@ function StopRow({ stop, money, selected, withAgent, onPress }: StopRowProps) {
       leading={badge}
       title={stop.customer_name || 'Customer'}
       subtitle={[withAgent && stop.agent_name, runStopMeta(stop)].filter(Boolean).join(' · ')}
+      subtitleWraps
       {...(stop.productive ? { trailingValue: result } : { trailingLabel: result })}
       selected={selected}
       onPress={onPress}

@@ -99,6 +99,7 @@ export function VisitCollectionsArtifactScreen({ reportId, onBack, ...options }:
           variant="inset"
           title={visitCollectionsCustomerName(row)}
           subtitle={visitCollectionsRowSubtitle(row)}
+          subtitleWraps
           titleBadge={visitCollectionsTenderLabel(row.tender)}
           trailingLabel={visitCollectionsStatusLabel(row)}
           trailingTone={visitCollectionsTrailingTone(row)}

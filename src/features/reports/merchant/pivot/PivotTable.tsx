@@ -170,7 +170,7 @@ export function PivotTable({ view, sort, onSort, onToggleGroup, onToggleColumn }
           <AppText
             variant="sm"
             weight={row.kind === 'leaf' ? 'medium' : 'bold'}
-            numberOfLines={2}
+            numberOfLines={3}
             style={[styles.words, { color: header?.repeated ? colors.neutralSubtle : colors.neutralStrong }]}
           >
             {header?.text ?? ''}
