@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Row } from '../server/data/rows';
-import { SALES_REP } from '../server/demo/people';
+import { MANAGER, SALES_REP } from '../server/demo/people';
+import { signIn } from '../server/test-client';
 import { expect, PHONE, test } from './fixtures';
 import { addToCart, button, payBy, paymentSheet, receipt, showCart } from './selling';
 import { unlock } from './sign-in';
@@ -72,7 +73,7 @@ test('a sales rep sells from the van, books, collects and ends the visit without
   await fillCart(till, /^Sell from van/, 6);
   await payBy(till, 'Cash');
   await till.getByLabel('Amount received').fill('60');
-  await till.keyboard.press('Enter');
+  await button(paymentSheet(till), 'Complete sale').click();
   await backToVisit(till);
   await expect(figure(till, 'Van sales')).toContainText('60.00');
 
@@ -120,4 +121,11 @@ test('a sales rep sells from the van, books, collects and ends the visit without
     .poll(() => store.all('credit_transactions').filter((row) => row.visit_id === visitId && row.type === 'payment'))
     .toMatchObject([{ amount_cents: -5000 }]);
   expect([held('van'), held('floor')]).toEqual([van - 6, floor]);
+
+  const manager = await signIn(server, MANAGER, { storeId: String(shop?.store_id) });
+  const path = `/merchants/${store.get('stores', String(shop?.store_id))?.merchant_id}/reports/field_agent_run/data`;
+  const { rows } = await manager.get(`${path}?preset=today&agent_id=${rep?.id}`);
+  expect(rows).toContainEqual(
+    expect.objectContaining({ id: visitId, van_sale_cents: 6000, booked_cents: 20_000, collected_cents: 5000 }),
+  );
 });
