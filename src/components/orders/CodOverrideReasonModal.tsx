@@ -68,7 +68,7 @@ function CollectDialog(props: CodOverrideReasonModalProps) {
         {!checking && note ? <Text style={said}>{note}</Text> : null}
         {quote && quote.deliveryFeeCents > 0 && formatCents ? (
           <Text style={said}>
-            {`The delivery fee of ${formatCents(quote.deliveryFeeCents)} comes on top. Mark it collected under “Delivery fee”.`}
+            {`The delivery fee of ${formatCents(quote.deliveryFeeCents)} comes on top. Mark it collected in the delivery schedule.`}
           </Text>
         ) : null}
         {obstacle ? (

@@ -6,9 +6,9 @@ import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import type { StockHistoryRow } from '@/lib/stock/history/rows';
 import { ListRow } from '../ListRow';
 
-/** A sale's quantity carries no sign: in green it would read as goods coming in. */
-export function movementTone({ type }: StockHistoryRow, quantity: number): TextTone {
-  if (type === 'sale') return 'neutralStrong';
+/** A sale's quantity carries no sign, nor does a cancelled transfer's: in green it would read as goods coming in. */
+export function movementTone({ type, status }: StockHistoryRow, quantity: number): TextTone {
+  if (type === 'sale' || status === 'cancelled') return 'neutralStrong';
   return quantity < 0 ? 'danger' : quantity > 0 ? 'success' : 'neutral';
 }
 
