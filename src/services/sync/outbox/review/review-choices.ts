@@ -6,7 +6,7 @@ import { isRefusedMoneyCreate, REFUSED_MONEY_KEEP_SERVER_MESSAGE } from '@/db/ou
 import { nowIso } from '@/lib/dates/time';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { BALANCE_ONLY_KEY } from '@/lib/sync/outbox/payload-keys';
-import { parseQueuePayload, type QueuePayload } from '@/lib/sync/outbox/queue-payload';
+import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { institutionLinkFromConflictHint } from '@/lib/sync/review/conflict-hint';
 import {
   isCustomerMergedReview,
@@ -70,12 +70,28 @@ export async function resolveReviewKeepDevice(queueId: string): Promise<void> {
 const CUSTOMER_WORDS = ['name', 'phone', 'email', 'address', 'town', 'notes'];
 
 /** A download may have put the server's copy here meanwhile. The next edit sends what is here, and would undo the choice. */
-async function showKeptCustomer(db: LocalDb, customerId: string, payload: QueuePayload): Promise<void> {
+async function showKeptCustomer(
+  db: LocalDb,
+  customerId: string,
+  kept: Readonly<Record<string, unknown>>,
+): Promise<void> {
   const words = CUSTOMER_WORDS.flatMap((column) => {
-    const value = payload[column];
+    const value = kept[column];
     return value === null || typeof value === 'string' ? [[column, value]] : [];
   });
   if (words.length > 0) await updateOneRow(db, 'customers', customerId, Object.fromEntries(words));
+}
+
+/** This device's version may stand here under the server's number, after it was chosen once and refused again. */
+async function showServersCustomer(db: LocalDb, { entity_id: id, payload }: OutboxEntry): Promise<void> {
+  const server = institutionLinkFromConflictHint(parseQueuePayload(payload));
+  const local = await db.getFirstAsync<{ version: number | null; isEdited: number }>(
+    `SELECT version, EXISTS (SELECT 1 FROM sync_queue WHERE entity_id = ?1 AND entity_type = 'customers' AND ${OPEN_ROW_SQL}
+       AND CASE WHEN json_valid(payload) THEN payload ->> '${BALANCE_ONLY_KEY}' END IS NULL) AS isEdited
+     FROM customers WHERE id = ?1`,
+    [id],
+  );
+  if (server && local && !local.isEdited && server.version === local.version) await showKeptCustomer(db, id, server);
 }
 
 /** The online version stays, and this device takes it over. */
@@ -91,6 +107,7 @@ export async function resolveReviewKeepServer(queueId: string): Promise<void> {
     if (isOnlyCopy) throw new Error(REFUSED_MONEY_KEEP_SERVER_MESSAGE);
     const storeId = await resolveQueueStoreId(db, row).catch(() => null);
     await closeForServer(db, queueId);
+    if (row.entity_type === 'customers') await showServersCustomer(db, row);
     await markLocalRecordsSynced(db, [{ row }]);
     await noteDroppedChange(db, row, storeId);
     if (isShareTable(row.entity_type))

@@ -158,6 +158,16 @@ describe('a person’s choice', () => {
     });
   });
 
+  it('shows the online customer, once the version of this device was chosen and refused again', async () => {
+    await insert('customers', { id: 'k', name: 'Ama', town: 'Ho', version: 6 });
+    const server = { id: 'k', name: 'Ama', town: 'Ho', version: 6 };
+    const stopped = await inReview({ entity_id: 'k', payload: { id: 'k', town: 'Keta', conflict_hint: { server } } });
+    await syncService.resolveReviewKeepDevice(stopped);
+    expect(await read('customers', 'k')).toMatchObject({ town: 'Keta' });
+    await syncService.resolveReviewKeepServer(stopped);
+    expect(await read('customers', 'k')).toMatchObject({ town: 'Ho' });
+  });
+
   it('never gives up a sale that only this device has', async () => {
     const sale = { entity_type: 'transactions', operation: 'create' };
     const only = await inReview(sale);
