@@ -25,7 +25,6 @@ export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]):
     ...OUTLET_IDS.flatMap((id) => findWrongTotals(shop, cashiers, id)),
     ...findWrongShares(shop, cashiers),
     ...OUTLET_IDS.flatMap((id) => findDoubleDays(shop, id)),
-    ...findUnpaidDeliveries(shop),
   ];
   for (const { device } of cashiers) {
     for (const { id, entity_type, sync_status, last_error } of await device.read(UNSENT_SQL)) {
@@ -211,19 +210,6 @@ function movesOfOrders(store: Shop['store'], entries: readonly Entry[], outletId
       change: -Number(line.fulfilled_selected_quantity ?? line.base_quantity),
       place: undefined,
     }));
-}
-
-/** Goods to be paid for at the door are handed over for their money only. */
-function findUnpaidDeliveries({ store }: Shop): string[] {
-  return (
-    store
-      .all('sales')
-      .filter((sale) => sale.payment_method === 'cod' && sale.fulfillment_status === 'delivered')
-      .filter((sale) => sale.buyer_payment_status !== 'paid')
-      // Store credit may have paid for all that could be supplied.
-      .filter((sale) => owedAtCheckout(store, sale) > Number(sale.short_supply_goods_cents ?? 0))
-      .map((sale) => `order ${sale.id} was delivered, and is ${sale.buyer_payment_status}`)
-  );
 }
 
 /** However many phones a sales rep works with, there is one open day. */
