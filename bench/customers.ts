@@ -6,11 +6,13 @@ import { buildCustomerStatement } from '@/lib/receivables/statement';
 import { customerService } from '@/services/customers';
 import { importCustomersBatch, toImportItems, validateCustomersCsv } from '@/services/customers/import';
 import { loadCustomerHistory } from '@/services/sales/records/customer-history';
+import { listManagerRepBook } from '@/services/session/rep-books';
 import { addPastSales, openLargeOutlet } from './local-outlet';
 import { bestMs, judge, print } from './report';
 import { OUTLET_ID, snapshotId } from './snapshot-data';
 
 const MOST_LETTER_MS = 100;
+const MOST_BOOK_MS = 50;
 const MOST_HOLD_MS = 200;
 
 console.log = console.info = console.warn = () => {};
@@ -18,6 +20,8 @@ const { db, queriesOf } = await openLargeOutlet();
 
 const letterMs = await bestMs(5, () => customerService.getCustomersByStore({ store_id: OUTLET_ID, query: 'e' }));
 judge('a letter in the directory, ms', letterMs, MOST_LETTER_MS);
+const bookMs = await bestMs(5, () => listManagerRepBook({ storeId: OUTLET_ID, offset: 5000 }));
+judge('a page of the rep book, ms', bookMs, MOST_BOOK_MS);
 
 const customerId = snapshotId('00000004', 10);
 const open = async () => {

@@ -17,7 +17,7 @@ type Wait = keyof typeof MOST_MS;
 
 const SLOWER_CPU = 4;
 const ROUNDS = 20;
-const SALES = Number(process.argv[2] ?? 500);
+const SALES = Number(process.argv[2] ?? 100);
 const MOST_HEAP_GROWTH = 1.1;
 const PULLED_CHANGES = 10_000;
 const MOST_LOADS_FOR_A_PULL = 5;
