@@ -1,3 +1,4 @@
+import { breathe } from '@/lib/async/breathe';
 import { barcodeKey } from './library';
 import { intakeNameKey } from './merge';
 import { type BulkProductRow, type CatalogMatch, isBulkRowBlank } from './row';
@@ -59,28 +60,39 @@ const indexes = new WeakMap<readonly CatalogKey[], Map<string | null, CatalogInd
 
 /** Made once for a list of thousands, which is asked again after every edit. */
 function indexOf(keys: readonly CatalogKey[], catalogId: string | null): CatalogIndex {
-  const byCatalog = indexes.get(keys) ?? new Map<string | null, CatalogIndex>();
-  indexes.set(keys, byCatalog);
-  const index = byCatalog.get(catalogId) ?? buildIndex(keys, catalogId);
-  byCatalog.set(catalogId, index);
+  const known = indexes.get(keys)?.get(catalogId);
+  if (known) return known;
+  const index = emptyIndex();
+  for (const key of keys) addToIndex(index, key, catalogId);
+  keepIndex(keys, catalogId, index);
   return index;
 }
 
-function buildIndex(keys: readonly CatalogKey[], catalogId: string | null): CatalogIndex {
-  const byBarcode = new Map<string, CatalogKey>();
-  const bySku = new Map<string, CatalogKey>();
-  const byName = new Map<string, CatalogKey[]>();
-  for (const key of keys) {
-    const [barcode, sku, name] = [barcodeKey(key.barcode), written(key.sku), intakeNameKey(key.name)];
-    if (barcode && !byBarcode.has(barcode)) byBarcode.set(barcode, key);
-    if (sku && !bySku.has(sku)) bySku.set(sku, key);
-    if (name && key.catalogId === catalogId) {
-      const named = byName.get(name);
-      if (named) named.push(key);
-      else byName.set(name, [key]);
-    }
+/** The same ahead of the first question, with pauses: 20,000 products would hold up whoever is typing. */
+export async function prepareCatalogKeys({ keys, catalogId }: Omit<CatalogCheck, 'localOnly'>): Promise<void> {
+  const index = emptyIndex();
+  for (const [at, key] of keys.entries()) {
+    addToIndex(index, key, catalogId);
+    if (at % KEYS_A_STEP === 0) await breathe();
   }
-  return { byBarcode, bySku, byName };
+  keepIndex(keys, catalogId, index);
+}
+
+const KEYS_A_STEP = 250;
+
+const keepIndex = (keys: readonly CatalogKey[], catalogId: string | null, index: CatalogIndex) =>
+  indexes.set(keys, new Map(indexes.get(keys)).set(catalogId, index));
+
+const emptyIndex = (): CatalogIndex => ({ byBarcode: new Map(), bySku: new Map(), byName: new Map() });
+
+function addToIndex({ byBarcode, bySku, byName }: CatalogIndex, key: CatalogKey, catalogId: string | null): void {
+  const [barcode, sku, name] = [barcodeKey(key.barcode), written(key.sku), intakeNameKey(key.name)];
+  if (barcode && !byBarcode.has(barcode)) byBarcode.set(barcode, key);
+  if (sku && !bySku.has(sku)) bySku.set(sku, key);
+  if (!name || key.catalogId !== catalogId) return;
+  const named = byName.get(name);
+  if (named) named.push(key);
+  else byName.set(name, [key]);
 }
 
 export function matchCatalog(

@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand';
 import { type BucketActions, reviewBucketActions } from '@/lib/intake/buckets';
-import { applyCatalogCheck } from '@/lib/intake/catalog-check';
+import { applyCatalogCheck, prepareCatalogKeys } from '@/lib/intake/catalog-check';
 import { editIntakeRow } from '@/lib/intake/editing';
 import { resolveEffectiveProfile } from '@/lib/intake/profile';
 import { type BulkReview, type ReviewOptions, reviewIntakeDraft } from '@/lib/intake/review';
@@ -91,6 +91,7 @@ export function createCore(
         online: await isOnline(),
       });
       check = { ...read, catalogId, at: Date.now() };
+      await prepareCatalogKeys(check);
       store.setState({ catalogCheck: check });
     }
     const found = check;
