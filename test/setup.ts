@@ -3,8 +3,9 @@ import { vi } from 'vitest';
 /** All checks share the machine in `npm test`: what is awaited may come late, and only its absence is a fault. */
 const PATIENCE_MS = 15_000;
 
-const { waitFor } = vi;
+const { waitFor, waitUntil } = vi;
 vi.waitFor = (callback, options = { timeout: PATIENCE_MS }) => waitFor(callback, options);
+vi.waitUntil = (callback, options = { timeout: PATIENCE_MS }) => waitUntil(callback, options);
 
 if (typeof document !== 'undefined') {
   const { configure } = await import('@testing-library/react');

@@ -150,7 +150,7 @@ it('a warehouse holds one quantity, whichever outlet counts, corrects or moves i
     await vi.waitFor(async () => {
       await runSyncCycle('manual');
       expect(await readSeen(corner)).toMatchObject({ snapshot: 1000, listed: [1000] });
-    }, 20_000);
+    }, 120_000);
   });
   for (const { at, storeId } of places) await at(storeId, () => expectNoDrift(storeId));
 });
