@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
-import { Icon } from '@/components/base/Icon';
+import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { ProductImage } from '@/components/catalog/ProductImage';
@@ -24,6 +24,8 @@ export interface AvatarListRowProps {
   /** Chooses the avatar's colour; the title when it is left out. */
   avatarSeed?: string;
   avatarImageUrl?: string | null;
+  /** In place of initials, for a row that is no person, shop or product. */
+  avatarIcon?: IconName;
   /** Stands in the avatar's place. */
   leading?: ReactNode;
   /** The amount as it may be shown shortened, and in full. */
@@ -145,11 +147,15 @@ function spokenText(row: AvatarListRowProps): string {
   return [...parts, row.trailingMeta, row.trailingBadge].filter(Boolean).join(', ');
 }
 
-function Avatar({ title, avatarSeed, avatarImageUrl, size }: AvatarListRowProps & { size: number }) {
+function Avatar({ title, avatarSeed, avatarImageUrl, avatarIcon, size }: AvatarListRowProps & { size: number }) {
   const isDark = useThemeColor().mode === 'dark';
   const { background, foreground } = getThemeAvatarPalette(avatarSeed || title, isDark);
   const box = { width: size, height: size, backgroundColor: background };
-  const initials = <Initials name={title} color={foreground} within={size} />;
+  const initials = avatarIcon ? (
+    <Icon name={avatarIcon} size={size / 2} color={foreground} />
+  ) : (
+    <Initials name={title} color={foreground} within={size} />
+  );
   if (!avatarImageUrl) return <View style={[styles.avatar, box, { borderRadius: size / 2 }]}>{initials}</View>;
   return (
     <ProductImage

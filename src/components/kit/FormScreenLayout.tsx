@@ -11,7 +11,7 @@ import {
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Text } from '@/components/base/Text';
 import { BackButton } from '@/components/navigation/BackButton';
-import { FrameMenuButton } from '@/components/navigation/frame-menu';
+import { FrameMenuButton, useIsInMenu } from '@/components/navigation/frame-menu';
 import { FORM_SCREEN_DEFAULT_MAX_WIDTH } from '@/theme/kit-tokens';
 import type { SafeAreaEdge } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
@@ -101,10 +101,11 @@ type FormHeaderProps = Pick<FormScreenLayoutProps, 'title' | 'subtitle' | 'onBac
 function FormHeader({ title, subtitle, onBack, headerRight, maxWidth }: FormHeaderProps) {
   const colors = useThemeColor();
   const titleLine = TITLE_LINE * useTextEnlargement('xl');
+  const isInMenu = useIsInMenu();
   return (
     // In line with the content column under it.
     <View style={[styles.header, { maxWidth: maxWidth + 2 * SIDE_SPACING }]}>
-      {onBack ? (
+      {onBack && !isInMenu ? (
         <View style={[styles.back, { minHeight: titleLine }]}>
           <BackButton onPress={onBack} />
         </View>

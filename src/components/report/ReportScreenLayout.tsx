@@ -36,6 +36,7 @@ interface SearchProps {
   searchPlaceholder?: string;
   searchAppearance?: SearchFieldProps['appearance'];
   searchAccessory?: ReactNode;
+  /** Beside the field, and below it on a phone, where that is left out. */
   searchAccessoryPlacement?: 'beside' | 'below';
 }
 
@@ -144,8 +145,9 @@ export function ReportScreenLayout({
 }
 
 function SearchRow({ searchQuery = '', onSearchChange, searchAccessory, ...search }: SearchProps) {
+  const { isMobile } = useResponsive();
   if (!onSearchChange) return null;
-  const isBeside = search.searchAccessoryPlacement !== 'below';
+  const isBeside = (search.searchAccessoryPlacement ?? (isMobile ? 'below' : 'beside')) === 'beside';
   return (
     <View style={isBeside ? styles.searchBeside : styles.searchAbove}>
       <SearchField

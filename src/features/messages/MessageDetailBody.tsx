@@ -12,6 +12,7 @@ import { type StaffMessage, senderNameOf } from '@/lib/messages/staff-message';
 import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
+import { messageIcon } from './message-texts';
 
 interface MessageDetailProps {
   message: StaffMessage;
@@ -83,11 +84,7 @@ export function MessageText({ message }: { message: StaffMessage }) {
     <View style={styles.message}>
       <View style={styles.top}>
         <View style={[styles.circle, { backgroundColor: avatar.background }]}>
-          <Icon
-            name={message.type === 'announcement' ? 'megaphone-outline' : 'chatbubble-outline'}
-            size={22}
-            color={avatar.foreground}
-          />
+          <Icon name={messageIcon(message)} size={22} color={avatar.foreground} />
         </View>
         <View style={styles.fill}>
           <AppText variant="lg" weight="bold" style={{ color: colors.neutralStrong }}>

@@ -24,6 +24,7 @@ import {
   MESSAGES_SUBTITLE,
   MESSAGES_TITLE,
   type MessagesFilter,
+  messageIcon,
 } from './message-texts';
 import { SentMessages } from './SentMessages';
 import { countUnread, useInbox } from './use-inbox';
@@ -176,6 +177,7 @@ function Inbox({ messages, emptyTitle, selectedId, onOpen }: InboxProps) {
           <AvatarListRow
             title={item.subject}
             avatarSeed={item.id}
+            avatarIcon={messageIcon(item)}
             subtitle={inboxSubtitle(item)}
             trailingBadge={label}
             badgeTone={tone}

@@ -11,6 +11,7 @@ import type { SentStaffMessage } from '@/lib/messages/staff-message';
 import { messageOr } from '@/lib/values/error-message';
 import { messageService } from '@/services/messages/message-service';
 import { MessageText } from './MessageDetailBody';
+import { messageIcon } from './message-texts';
 
 function sentSubtitle({ created_at, read_count = 0, recipient_count }: SentStaffMessage): string {
   const age = receivedAgeText(created_at);
@@ -47,6 +48,7 @@ export function SentMessages({ storeId, sent }: { storeId: string; sent: ServerD
               <AvatarListRow
                 title={item.subject}
                 avatarSeed={item.id}
+                avatarIcon={messageIcon(item)}
                 subtitle={sentSubtitle(item)}
                 onPress={() => setOpen(item)}
               />

@@ -1,3 +1,4 @@
+import type { IconName } from '@/components/base/Icon';
 import type { RowTone } from '@/components/kit/AvatarListRow';
 import { receivedAgeText } from '@/lib/dates/age';
 import { type StaffMessage, senderNameOf } from '@/lib/messages/staff-message';
@@ -23,6 +24,9 @@ export type MessagesFilter = (typeof MESSAGES_FILTER_CHIPS)[number]['key'];
 
 export const inboxSubtitle = (message: StaffMessage): string =>
   `${senderNameOf(message)} · ${receivedAgeText(message.created_at)}`;
+
+export const messageIcon = ({ type }: StaffMessage): IconName =>
+  type === 'announcement' ? 'megaphone-outline' : 'chatbubble-outline';
 
 export function inboxMark(message: StaffMessage): { label?: string; tone: RowTone } {
   if (message.priority === 'urgent') return { label: 'URGENT', tone: 'danger' };

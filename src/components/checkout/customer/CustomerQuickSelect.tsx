@@ -208,7 +208,8 @@ function CustomerRow(props: { customer: Customer; currencyCode: string; isCurren
 }
 
 const styles = StyleSheet.create({
-  picker: { gap: 12 },
+  // With large text the head of the sheet leaves it less.
+  picker: { gap: 12, flexShrink: 1 },
   row: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -135,6 +135,7 @@ function CatalogList({ catalogs, empty }: { catalogs: readonly MerchantCatalog[]
           subtitle={[formatCatalogProductCount(catalog.product_count), soldBy(catalog)].join(' · ')}
           subtitleWraps
           avatarSeed={catalog.id}
+          avatarIcon="albums-outline"
           showChevron
           onPress={() => open(catalog)}
         />

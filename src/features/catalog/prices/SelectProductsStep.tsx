@@ -56,7 +56,6 @@ export function SelectProductsStep({ session, head, merchantId, catalogs, catalo
       searchQuery={list.search}
       onSearchChange={list.setSearch}
       searchPlaceholder="Search product name, SKU, or barcode…"
-      searchAccessoryPlacement={isMobile ? 'below' : 'beside'}
       searchAccessory={
         catalogs && catalogs.length > 1 ? (
           <FilterSelect

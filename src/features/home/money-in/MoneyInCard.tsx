@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { StyleSheet, View } from 'react-native';
-import { Icon, type IconName } from '@/components/base/Icon';
+import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import type { Reading } from '@/components/data/use-reading';
@@ -22,16 +22,10 @@ import { Note } from '../HomeCard';
 import type { PipelineCounts } from '../use-home-figures';
 import { countOf } from '../words';
 import { MoneyBanner } from './MoneyBanner';
+import { METHOD_ICONS } from './method-icons';
 import { openMoneyLine } from './open-line';
 
 const ORDERS_HREF = '/(tabs)/orders';
-
-const ICONS: Record<MoneyInMethod, IconName> = {
-  cash: 'cash-outline',
-  momo: 'phone-portrait-outline',
-  card: 'card-outline',
-  cheque: 'document-text-outline',
-};
 
 interface MoneyInCardProps {
   reading: Reading<MoneyInResult>;
@@ -124,7 +118,7 @@ function KpiCell({ method, amount, hint = '—', onPress }: KpiCellProps) {
     >
       <View style={styles.tileHead}>
         <View style={[styles.chip, { backgroundColor: fill }]}>
-          <Icon name={ICONS[method]} size={16} color={ink} />
+          <Icon name={METHOD_ICONS[method]} size={16} color={ink} />
         </View>
         <AppText variant="sm" numberOfLines={1} style={[styles.label, { color: colors.neutral }]}>
           {label}

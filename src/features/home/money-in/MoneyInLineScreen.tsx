@@ -19,6 +19,7 @@ import { useThemeColor } from '@/theme/theme-store';
 import { Divider } from '../HomeCard';
 import { useMoneyIn, useMoneyView } from '../use-home-figures';
 import { buildLineHtml, EMPTY_LINE, rowSubtitle, rowTitle, scopeLabel } from './line-report';
+import { METHOD_ICONS } from './method-icons';
 
 /** The rows that make up one figure of Home's money in. */
 export function MoneyInLineScreen() {
@@ -69,6 +70,7 @@ export function MoneyInLineScreen() {
           title={rowTitle(row)}
           subtitle={rowSubtitle(row, context)}
           avatarSeed={row.customerId ?? saleId ?? row.id}
+          avatarIcon={customerName ? undefined : METHOD_ICONS[row.method]}
           trailingValue={money(row.amountCents)}
           trailingFull={money(row.amountCents)}
           showChevron={open !== undefined}

@@ -56,7 +56,6 @@ export function OrdersScreen() {
       searchQuery={queue.search}
       onSearchChange={queue.setSearch}
       searchPlaceholder="Customer, phone or number"
-      searchAccessoryPlacement={isWide ? 'beside' : 'below'}
       searchAccessory={
         <FilterBar>
           {period.select}

@@ -18,7 +18,6 @@ import { canDeactivateFromProductsList } from '@/lib/permissions/roles';
 import { formatCount } from '@/lib/text/count';
 import { catalogProductsHref } from '@/services/catalog/catalog-routes';
 import type { MerchantAsset, ProductAsset } from '@/services/organisation/assets';
-import { useResponsive } from '@/theme/responsive';
 import { PriceBooksSetupSection } from '../price-books/PriceBooksSetupSection';
 import { ProductPager, useProductPages } from '../product-pages';
 import { useManySuppliers } from '../suppliers/use-many-suppliers';
@@ -84,7 +83,6 @@ type OpenDialog =
 
 function AssetHub({ merchantId }: { merchantId: string }) {
   const onBack = useSafeBackHandler();
-  const { isMobile } = useResponsive();
   const params = useLocalSearchParams<{ tab?: string }>();
   const showsBooks = params.tab === BOOKS_TAB;
   const { tab, nothing } = TABS.find((one) => one.tab === params.tab) ?? TABS[0];
@@ -133,7 +131,6 @@ function AssetHub({ merchantId }: { merchantId: string }) {
             }
       }
       searchPlaceholder="Search by name or code"
-      searchAccessoryPlacement={isMobile ? 'below' : 'beside'}
       searchAccessory={
         showsProducts && !showsBooks ? (
           <CatalogFilter

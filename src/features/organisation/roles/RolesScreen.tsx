@@ -100,6 +100,7 @@ export function RolesScreen() {
                     variant="inset"
                     title={item.name}
                     subtitle={packDetail(item)}
+                    avatarIcon="key-outline"
                     selected={item.id === openRow.id}
                     onPress={() => openRow.open(item.id)}
                   />

@@ -80,10 +80,10 @@ function Suppliers({ merchantId }: { merchantId: string }) {
       onSearchChange={setSearch}
       searchPlaceholder="Search by name or contact"
       actions={[
+        ...many.actions,
         ...(mayEdit
           ? [{ key: 'new', label: 'New supplier', icon: 'add', primary: true, onPress: create } as const]
           : []),
-        ...many.actions,
       ]}
       statCards={
         reading.data &&

@@ -111,7 +111,7 @@ function Classify({ outlet, outletChoice }: { outlet: OutletOption; outletChoice
     </View>
   );
   return (
-    <Page subtitle={outlet.name} scrollable={false} headerStyle={styles.page} bodyStyle={styles.page}>
+    <Page subtitle={outlet.name} scrollable={false} bodyStyle={styles.page}>
       <Loaded from={reading} what="the products">
         {({ isHere, products, total }) => (
           <FlatList
@@ -160,7 +160,7 @@ function Nothing({ isHere, hasProducts }: { isHere: boolean; hasProducts: boolea
 }
 
 const styles = StyleSheet.create({
-  page: { width: '100%', maxWidth: 1120, alignSelf: 'center' },
+  page: { width: '100%', maxWidth: 1120 },
   choices: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-end', justifyContent: 'space-between', gap: 12 },
   retry: { alignSelf: 'flex-start' },
   list: { gap: 8, paddingBottom: 24 },

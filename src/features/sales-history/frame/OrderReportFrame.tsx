@@ -10,7 +10,6 @@ import { useLeaveWhenRefused } from '@/components/report/use-till-report-gate';
 import { HeaderSyncButton } from '@/components/status/SyncStatusBar';
 import { reportCutNotice } from '@/lib/orders/report/window';
 import { reportExportService } from '@/services/documents/report-export-service';
-import { useResponsive } from '@/theme/responsive';
 import { FilterSheet } from './FilterSheet';
 import type { OrderReport } from './use-order-report';
 
@@ -55,7 +54,6 @@ async function exportReportCsv(report: OrderReport, csv: OrderReportFrameProps['
 export function OrderReportFrame({ report, csv, menuItems = [], chips, hidesCut, children }: OrderReportFrameProps) {
   const { view, gate, filters, snapshot } = report;
   const goBack = useSafeBackHandler();
-  const { isMobile } = useResponsive();
   const [isFiltering, setIsFiltering] = useState(false);
   const [isExporting, setIsExporting] = useState(false);
 
@@ -99,7 +97,6 @@ export function OrderReportFrame({ report, csv, menuItems = [], chips, hidesCut,
       onSearchChange={report.setSearch}
       searchPlaceholder="Customer, product or number"
       searchAccessory={controls}
-      searchAccessoryPlacement={isMobile ? 'below' : 'beside'}
       exportMenu={{
         isLoading: isExporting,
         items: [{ key: 'csv', label: 'Export CSV', icon: 'download-outline', onPress: runExport }, ...menuItems],

@@ -84,6 +84,12 @@ export function CustomTabBar({
 
   return (
     <View style={[styles.place, { paddingBottom: bottomSafePadding(insets.bottom, 12) }]}>
+      <View
+        style={[
+          styles.fade,
+          { backgroundColor: colors.backgroundSoft, boxShadow: `0 0 24px 16px ${colors.backgroundSoft}` },
+        ]}
+      />
       <View role="tablist" style={[styles.pill, { backgroundColor: fill, borderColor: colors.surfaceBorderStrong }]}>
         <Animated.View
           style={[styles.glow, { borderColor: colors.primary, boxShadow: `0 0 21px ${colors.primary}`, opacity: glow }]}
@@ -132,6 +138,8 @@ const styles = StyleSheet.create({
     paddingHorizontal: 12,
     pointerEvents: 'box-none',
   },
+  // The rows below end softly here. Through the pill alone, their figures would show behind its icons.
+  fade: { position: 'absolute', left: 0, right: 0, bottom: 0, height: 36 },
   pill: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -55,6 +55,7 @@ export function TabButton({
       <View
         style={[
           isProminent ? styles.prominentCircle : styles.circle,
+          isProminent && !hideLabel && styles.labelled,
           isHighlighted && { backgroundColor: colors.primary },
         ]}
       >
@@ -84,6 +85,8 @@ const styles = StyleSheet.create({
   pressed: { opacity: OPACITY.pressedIcon },
   circle: { width: 32, height: 32, borderRadius: 16, alignItems: 'center', justifyContent: 'center' },
   prominentCircle: { width: 52, height: 52, borderRadius: 26, alignItems: 'center', justifyContent: 'center' },
+  // A label under the whole circle would touch the pill's rim.
+  labelled: { width: 42, height: 42, borderRadius: 21 },
   label: { fontSize: LABEL_SIZE, lineHeight: LABEL_SIZE + 2, fontWeight: '600' },
   badge: { position: 'absolute', top: -3, right: -6 },
 });

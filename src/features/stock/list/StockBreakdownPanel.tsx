@@ -20,12 +20,14 @@ export function StockBreakdownPanel({ row, stackPhone }: { row: StockListRow; st
 
 function Stacked({ row }: { row: StockListRow }) {
   const { packs, lines } = stockBreakdown(row);
+  // With nothing but the base unit both sides would say the same.
+  const inUnits = (qty: number | string) => (packs.length > 1 ? ` = ${qty} ${unitsWord(row.product)}` : '');
   return lines.map(({ key, name, counts, qty }) => (
     <View key={key} style={styles.place}>
       <Rule />
       <RowText weight="semiBold">{name}</RowText>
       <RowText numberOfLines={3}>
-        {`${packs.map(({ label }, at) => `${counts[at]} ${label}`).join(' · ')} = ${qty} ${unitsWord(row.product)}`}
+        {packs.map(({ label }, at) => `${counts[at]} ${label}`).join(' · ') + inUnits(qty)}
       </RowText>
     </View>
   ));

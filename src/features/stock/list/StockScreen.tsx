@@ -1,8 +1,7 @@
 import { router } from 'expo-router';
 import { useDeferredValue, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
-import { type AnchoredMenuItem, EmptyState } from '@/components/kit';
+import { type AnchoredMenuItem, EmptyState, FilterBar } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { LongList } from '@/components/kit/LongList';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
@@ -96,8 +95,8 @@ function Stock() {
       searchQuery={search}
       onSearchChange={setSearch}
       searchPlaceholder="Search product, SKU, or barcode"
-      headerExtension={
-        <View style={styles.filters}>
+      searchAccessory={
+        <FilterBar>
           <PlaceMultiSelect
             compact
             places={locations}
@@ -111,7 +110,7 @@ function Stock() {
             active={qtyFilter !== 'all'}
             onChange={setQtyFilter}
           />
-        </View>
+        </FilterBar>
       }
       scrollable={false}
     >
@@ -154,5 +153,3 @@ function StockRow({ row, selected, onSelect }: { row: StockListRow; selected: bo
     />
   );
 }
-
-const styles = StyleSheet.create({ filters: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 } });

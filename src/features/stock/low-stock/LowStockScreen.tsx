@@ -94,7 +94,6 @@ function LowStock() {
       searchQuery={query}
       onSearchChange={setQuery}
       searchPlaceholder="Search product, SKU, or barcode"
-      searchAccessoryPlacement={isWide ? 'beside' : 'below'}
       searchAccessory={
         <FilterSelect
           label="Place"

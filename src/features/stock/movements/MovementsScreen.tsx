@@ -111,7 +111,6 @@ function Movements({ address }: { address: MovementsAddress }) {
       searchQuery={search}
       onSearchChange={setSearch}
       searchPlaceholder="Product, place, person"
-      searchAccessoryPlacement={isSplit ? 'beside' : 'below'}
       searchAccessory={
         <FilterBar>
           {period.select}

@@ -60,6 +60,7 @@ export function ReturnLogRows({ onPress, ...list }: RowsProps<ReturnLogEntry>) {
         title={entry.customerName?.trim() || 'Walk-in customer return'}
         subtitle={facts.filter(Boolean).join(' · ')}
         avatarSeed={entry.id}
+        avatarIcon={entry.customerName?.trim() ? undefined : 'person-outline'}
         trailingValue={refund.value}
         trailingFull={refund.fullValue}
         trailingValueBadge={outcome.label}

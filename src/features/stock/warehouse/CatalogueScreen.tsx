@@ -32,7 +32,6 @@ function Catalogue({ warehouse, picker }: InWarehouse) {
       searchQuery={search}
       onSearchChange={setSearch}
       searchPlaceholder="Search product, SKU, or barcode"
-      searchAccessoryPlacement="below"
       searchAccessory={picker}
       scrollable={false}
     >

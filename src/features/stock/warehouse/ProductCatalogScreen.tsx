@@ -78,7 +78,6 @@ function Stock({ warehouse, picker, start }: InWarehouse & { start: WarehouseSto
       searchQuery={search}
       onSearchChange={setSearch}
       searchPlaceholder="Search product, SKU, or barcode"
-      searchAccessoryPlacement="below"
       searchAccessory={
         <FilterBar>
           {picker}

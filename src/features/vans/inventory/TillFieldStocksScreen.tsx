@@ -172,6 +172,7 @@ function VanList({ rows, canManage, actions, selectedId, onSelect, isBeside }: V
               title={card.title}
               subtitle={[vanInventoryAssigneeLabel(item), isBeside ? card.slug : counts].filter(Boolean).join(' · ')}
               avatarSeed={item.id}
+              avatarIcon="car-outline"
               subtitleWraps
               trailingBadge={card.status}
               badgeTone={STATUS_TONE[card.statusKind]}

@@ -15,13 +15,15 @@ interface Props {
   accessibilityLabel: string;
   onPress(): void;
   lines?: number;
+  /** Among the filters of a list. */
+  compact?: boolean;
   leading?: ReactNode;
   style?: StyleProp<ViewStyle>;
   ref?: Ref<View>;
 }
 
 /** A picker while it is closed. */
-export function PickerButton({ text, isEmpty, isOpen, lines = 1, leading, style, ...pressable }: Props) {
+export function PickerButton({ text, isEmpty, isOpen, lines = 1, compact, leading, style, ...pressable }: Props) {
   const colors = useThemeColor();
   const shared = useStockloomStyles();
   return (
@@ -38,6 +40,7 @@ export function PickerButton({ text, isEmpty, isOpen, lines = 1, leading, style,
     >
       {leading}
       <AppText
+        variant={compact ? 'sm' : 'md'}
         numberOfLines={lines}
         weight={isEmpty ? 'regular' : 'semiBold'}
         style={[shared.fill, { color: isEmpty ? colors.neutral : colors.neutralStrong }]}

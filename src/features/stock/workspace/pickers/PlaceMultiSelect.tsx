@@ -48,6 +48,7 @@ export function PlaceMultiSelect({ places, selectedIds, onChange, compact = fals
         ref={control}
         text={label}
         isOpen={isOpen}
+        compact={compact}
         leading={<Icon name="location-outline" size={16} color={colors.neutral} />}
         accessibilityLabel={`Warehouses, ${label}`}
         onPress={isOpen ? close : open}
@@ -119,6 +120,6 @@ function CheckRow({
 }
 
 const styles = StyleSheet.create({
-  compact: { minWidth: 148, maxWidth: 220 },
+  compact: { minWidth: 0, maxWidth: 220 },
   roomy: { minWidth: 220, maxWidth: 360 },
 });
