@@ -29,7 +29,7 @@ export interface CrmStatStripProps {
 /** The figures that matter most of a list or an account, in one line above it. */
 export function CrmStatStrip({ items, onItemPress }: CrmStatStripProps) {
   // Large text has no room for all cells in one line: they stand two by two.
-  const isFolded = useUiDensity().stackTitleAndPrice && items.length > 2;
+  const isFolded = useUiDensity().stackTitleAndPrice;
   // Large and small figures get lines of one height, or their labels would stand at different heights.
   const valueHeight = useTextEnlargement() * (items.some(isEmphasized) ? EMPHASIZED_LINE : VALUE_LINE);
   if (items.length === 0) return null;

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { View } from 'react-native';
 import { INTERVAL_SELECT_STANDARD_IDS, intervalSelectOptions } from '@/lib/dates/interval-select';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { parseInputDate } from '@/lib/orders/delivery-metadata';
@@ -40,12 +41,15 @@ export function useDateRangeSelect(options: DateRangeSelect) {
   return {
     choose,
     select: (
-      <IntervalSelect
-        selectedId={custom ? 'custom' : rangeId}
-        options={intervalSelectOptions(choices)}
-        displayLabel={dateRangeLabel(rangeId)}
-        onSelect={choose}
-      />
+      // In a box of its own it stands level with the filters beside it.
+      <View>
+        <IntervalSelect
+          selectedId={custom ? 'custom' : rangeId}
+          options={intervalSelectOptions(choices)}
+          displayLabel={dateRangeLabel(rangeId)}
+          onSelect={choose}
+        />
+      </View>
     ),
     dialog: draft ? (
       <CustomDateRangeModal

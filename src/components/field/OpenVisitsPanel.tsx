@@ -12,6 +12,7 @@ import type { AgentVisit } from '@/lib/field/visit';
 import { canForceEndVisits, formatVisitDuration, isOwnVisit } from '@/lib/field/visit-end';
 import { listActiveStoreVisits } from '@/services/field';
 import { useAuthStore } from '@/stores/auth-store';
+import { useUiDensity } from '@/theme/use-type-scale';
 import { EndVisit } from './EndVisit';
 
 export const OPEN_VISITS_ROUTE = '/store/open-visits';
@@ -30,6 +31,8 @@ export function StoreOpenVisitsPanel({ search = '' }: { search?: string }) {
   const mayForceEnd = canForceEndVisits(can);
   const visits = useOpenVisits(storeId);
   const [ending, setEnding] = useState<AgentVisit | null>(null);
+  // Large text beside the button would break the names.
+  const isStacked = useUiDensity().stackTitleAndPrice;
   const nameOf = (visit: AgentVisit) => visit.agent_name?.trim() || 'Sales rep';
   const draw = (all: readonly AgentVisit[]) => {
     const seen = all.filter((visit) => mayForceEnd || isOwnVisit(visit, userId));
@@ -48,7 +51,7 @@ export function StoreOpenVisitsPanel({ search = '' }: { search?: string }) {
         {shown.map((visit, at) => (
           <View key={visit.id}>
             {at > 0 ? <CrmListDivider /> : null}
-            <View style={styles.row}>
+            <View style={isStacked ? styles.column : styles.row}>
               <AvatarListRow
                 variant="inset"
                 title={visit.customer_name?.trim() || 'Customer'}
@@ -59,13 +62,14 @@ export function StoreOpenVisitsPanel({ search = '' }: { search?: string }) {
                 ].join(' · ')}
                 subtitleWraps
                 avatarSeed={visit.customer_id}
-                style={styles.texts}
+                style={!isStacked && styles.texts}
               />
               <Button
                 variant="caution"
                 title="End visit"
                 accessibilityLabel={`End the visit of ${nameOf(visit)} at ${visit.customer_name ?? 'a customer'}`}
                 onPress={() => setEnding(visit)}
+                style={isStacked && styles.below}
               />
             </View>
           </View>
@@ -92,5 +96,7 @@ export function StoreOpenVisitsPanel({ search = '' }: { search?: string }) {
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', paddingRight: 14 },
+  column: { alignItems: 'flex-start', paddingBottom: 12 },
   texts: { flex: 1, minWidth: 0 },
+  below: { marginLeft: 66 },
 });

@@ -4,6 +4,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
+import { useUiDensity } from '@/theme/use-type-scale';
 
 interface LinkRowProps {
   icon?: IconName;
@@ -19,6 +20,12 @@ interface LinkRowProps {
 /** A line in a card that leads to what stands behind its figure. */
 export function LinkRow({ icon, label, hint, figure, onPress, accessibilityLabel, disabled }: LinkRowProps) {
   const colors = useThemeColor();
+  const isStacked = useUiDensity().stackTitleAndPrice;
+  const amount = figure ? (
+    <AppText variant="sm" weight="semiBold" style={[styles.figure, { color: colors.neutralStrong }]}>
+      {figure}
+    </AppText>
+  ) : null;
   const content = (
     <>
       {icon ? <Icon name={icon} size={20} color={colors.neutral} /> : null}
@@ -31,12 +38,9 @@ export function LinkRow({ icon, label, hint, figure, onPress, accessibilityLabel
             {hint}
           </AppText>
         ) : null}
+        {isStacked ? amount : null}
       </View>
-      {figure ? (
-        <AppText variant="sm" weight="semiBold" style={[styles.figure, { color: colors.neutralStrong }]}>
-          {figure}
-        </AppText>
-      ) : null}
+      {isStacked ? null : amount}
       <View style={styles.chevron}>
         {onPress ? <Icon name="chevron-forward" size={16} color={colors.neutral} /> : null}
       </View>

@@ -1,10 +1,12 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
+import { useTextProbe } from '@/components/base/use-text-probe';
 import { BackButton } from '@/components/navigation/BackButton';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { useUiDensity } from '@/theme/use-type-scale';
 import { PageHeaderActions } from './PageHeaderActions';
 import type { PageHeaderAction, PageHeaderExportMenu } from './page-header-actions';
 
@@ -32,14 +34,7 @@ export function PageHead({ title, subtitle, titleContent, onBack, backLabel, ...
       {onBack ? <BackButton label={backLabel} onPress={onBack} /> : null}
       {titleContent ?? (
         <View style={styles.titles}>
-          <Text
-            role="heading"
-            aria-level={1}
-            numberOfLines={2}
-            style={[styles.title, props.compactChrome && styles.compactTitle, { color: colors.neutralStrong }]}
-          >
-            {title}
-          </Text>
+          <Title title={title} fontSize={props.compactChrome ? FONT_SIZE.lg : TITLE_SIZE} />
           {subtitle ? (
             <Text numberOfLines={2} style={[styles.subtitle, { color: colors.neutral }]}>
               {subtitle}
@@ -52,10 +47,35 @@ export function PageHead({ title, subtitle, titleContent, onBack, backLabel, ...
   );
 }
 
+/** Large text is set smaller until the longest word fits beside the actions, or it would break in its middle. */
+function Title({ title = '', fontSize }: { title?: string; fontSize: number }) {
+  const { neutralStrong: color } = useThemeColor();
+  const isLarge = useUiDensity().stackTitleAndPrice;
+  const longest = title.split(/\s+/).reduce((most, word) => (word.length > most.length ? word : most), '');
+  const { available, measured, probe } = useTextProbe(longest, { fontSize, fontWeight: '700' });
+  const share = isLarge && available > 0 && measured > available - SPARE ? (available - SPARE) / measured : 1;
+  return (
+    <View>
+      {isLarge ? probe : null}
+      <Text
+        role="heading"
+        aria-level={1}
+        numberOfLines={2}
+        style={[styles.title, { color, fontSize: fontSize * share }]}
+      >
+        {title}
+      </Text>
+    </View>
+  );
+}
+
+const TITLE_SIZE = 24;
+/** Letters don't narrow quite in step with their size. */
+const SPARE = 3;
+
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: TOUCH_TARGET },
   titles: { flex: 1, minWidth: 0, gap: 2 },
-  title: { fontSize: 24, fontWeight: '700' },
-  compactTitle: { fontSize: FONT_SIZE.lg },
+  title: { fontWeight: '700' },
   subtitle: { fontSize: FONT_SIZE.sm, fontWeight: '400' },
 });

@@ -4,6 +4,7 @@ import { AppText } from '@/components/base/Text';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
+import { useUiDensity } from '@/theme/use-type-scale';
 
 export interface TeamOpsTab<Key extends string = string> {
   key: Key;
@@ -24,11 +25,17 @@ interface TeamOpsTabsProps<Key extends string> {
 
 export function TeamOpsTabs<Key extends string>({ label, value, options, onChange }: TeamOpsTabsProps<Key>) {
   const colors = useThemeColor();
+  // Equal shares of a phone's width are too narrow for large words.
+  const wraps = useUiDensity().stackTitleAndPrice;
   return (
     <View
       role="tablist"
       accessibilityLabel={label}
-      style={[styles.row, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}
+      style={[
+        styles.row,
+        wraps && styles.wraps,
+        { backgroundColor: colors.surface, borderColor: colors.surfaceBorder },
+      ]}
     >
       {options.map((tab) => {
         const isOpen = tab.key === value;
@@ -42,6 +49,7 @@ export function TeamOpsTabs<Key extends string>({ label, value, options, onChang
             onPress={() => onChange(tab.key)}
             style={({ pressed }) => [
               styles.tab,
+              wraps ? styles.grown : styles.equal,
               isOpen && { backgroundColor: colors.primary },
               pressed && { opacity: OPACITY.pressedSelect },
             ]}
@@ -77,8 +85,10 @@ const styles = StyleSheet.create({
     borderWidth: 1,
     borderRadius: KIT_RADIUS.control,
   },
+  wraps: { flexWrap: 'wrap' },
+  equal: { flex: 1 },
+  grown: { flexGrow: 1 },
   tab: {
-    flex: 1,
     minWidth: 0,
     flexDirection: 'row',
     alignItems: 'center',

@@ -34,7 +34,7 @@ export function TeamOpsTitle({ title, subtitle, context }: TeamOpsTitleProps) {
           aria-level={1}
           variant={isWide ? 'xl' : 'lg'}
           weight="semiBold"
-          numberOfLines={1}
+          numberOfLines={2}
           style={{ color: colors.neutralStrong }}
         >
           {title}

@@ -4,6 +4,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { RowText, type TextTone } from '@/components/kit/LongList';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
+import { useUiDensity } from '@/theme/use-type-scale';
 
 export interface ListRowProps {
   leading?: ReactNode;
@@ -25,6 +26,21 @@ export interface ListRowProps {
 /** A product or a movement in a list, with its quantity at the end of the line. */
 export function ListRow({ title, details, figure, note, selected, checked, onPress, ...row }: ListRowProps) {
   const colors = useThemeColor();
+  // Large text beside a quantity would leave the names of two products alike.
+  const isStacked = useUiDensity().stackTitleAndPrice;
+  const alignment = isStacked ? null : styles.right;
+  const figures = (
+    <View style={isStacked ? styles.under : styles.figures}>
+      <RowText weight="semiBold" tone={row.figureTone} numberOfLines={2} style={alignment}>
+        {figure}
+      </RowText>
+      {note ? (
+        <RowText tone={row.noteTone ?? 'neutral'} numberOfLines={2} style={alignment}>
+          {note}
+        </RowText>
+      ) : null}
+    </View>
+  );
   const content = (
     <>
       {row.leading}
@@ -37,17 +53,9 @@ export function ListRow({ title, details, figure, note, selected, checked, onPre
             {detail}
           </RowText>
         ))}
+        {isStacked ? figures : null}
       </View>
-      <View style={styles.figures}>
-        <RowText weight="semiBold" tone={row.figureTone} numberOfLines={2} style={styles.right}>
-          {figure}
-        </RowText>
-        {note ? (
-          <RowText tone={row.noteTone ?? 'neutral'} numberOfLines={2} style={styles.right}>
-            {note}
-          </RowText>
-        ) : null}
-      </View>
+      {isStacked ? null : figures}
       {row.trailing}
     </>
   );
@@ -80,5 +88,6 @@ const styles = StyleSheet.create({
   },
   texts: { flex: 1, minWidth: 0, gap: 2 },
   figures: { maxWidth: '40%', alignItems: 'flex-end', gap: 2 },
+  under: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 8, rowGap: 2 },
   right: { textAlign: 'right' },
 });

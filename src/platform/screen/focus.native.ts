@@ -11,6 +11,8 @@ export function holdFocus(_hold: FocusHold): () => void {
   return () => {};
 }
 
+export function enterPage(_page: unknown): void {}
+
 export function joinPanes(_list: unknown, _detail: unknown): () => void {
   return () => {};
 }

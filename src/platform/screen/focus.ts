@@ -75,6 +75,12 @@ export function holdFocus({ within, first, from, arrowKeys = false }: FocusHold)
   };
 }
 
+/**
+ * After an entry of the menu beside it was chosen: by Tab, all the entries that follow would lie between the person and
+ * the page. The page must be able to take the focus (`tabIndex` of -1).
+ */
+export const enterPage = (page: unknown): void => elementOf(page)?.focus({ preventScroll: true });
+
 const OPEN_ROW = '[aria-current="true"]';
 
 /**

@@ -6,6 +6,7 @@ import { CrmStatStrip } from '@/components/crm';
 import { Loaded, useLocalData } from '@/components/data';
 import { Banner, Button, EmptyState } from '@/components/kit';
 import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayment';
+import { HorizontalCarouselScrollView } from '@/components/report/HorizontalCarouselScrollView';
 import type { CustomerDetailTab } from '@/lib/customers/detail-route';
 import { getCustomerDisplayName } from '@/lib/customers/party';
 import { CUSTOMER_PAGE_TABLES, type CustomerPage, loadCustomerPage } from '@/services/customers/page';
@@ -92,7 +93,11 @@ function TitleRow(props: CustomerDetailProps & { title: string; meta?: string; c
 function TabBar({ tab, onChange }: { tab: CustomerDetailTab; onChange(tab: CustomerDetailTab): void }) {
   const colors = useThemeColor();
   return (
-    <View accessibilityRole="tablist" style={[styles.tabs, { borderColor: colors.surfaceBorder }]}>
+    <HorizontalCarouselScrollView
+      accessibilityRole="tablist"
+      style={[styles.tabs, { borderColor: colors.surfaceBorder }]}
+      contentContainerStyle={styles.tabRow}
+    >
       {TABS.map(([key, label]) => (
         <Pressable
           key={key}
@@ -106,7 +111,7 @@ function TabBar({ tab, onChange }: { tab: CustomerDetailTab; onChange(tab: Custo
           </Line>
         </Pressable>
       ))}
-    </View>
+    </HorizontalCarouselScrollView>
   );
 }
 
@@ -211,7 +216,8 @@ function Page(props: CustomerDetailProps & { page: CustomerPage; storeId: string
 const styles = StyleSheet.create({
   titleRow: { flexDirection: 'row', alignItems: 'center', gap: 4, paddingHorizontal: 4, paddingTop: 12 },
   paneTitle: { paddingLeft: 16 },
-  tabs: { flexDirection: 'row', marginHorizontal: 16, borderBottomWidth: 1 },
+  tabs: { marginHorizontal: 16, borderBottomWidth: 1 },
+  tabRow: { flexGrow: 1, columnGap: 8 },
   tab: {
     flexGrow: 1,
     maxWidth: 160,

@@ -1,5 +1,5 @@
 import { useGlobalSearchParams, usePathname } from 'expo-router';
-import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useIsInFront } from '@/components/data/in-front';
 import { FrameMenuContext, MenuPlacesContext } from '@/components/navigation/frame-menu';
@@ -19,6 +19,7 @@ import {
 import { useActiveMerchantId, useMerchantIdentity } from '@/components/organisation/use-active-merchant';
 import { MERCHANT_SHELL_WIDE_BREAKPOINT } from '@/components/report/frame/layout';
 import { normalizeNavPath } from '@/lib/navigation/paths';
+import { enterPage } from '@/platform/screen/focus';
 import { loadMerchantChromeHints } from '@/services/session/outlet-entry';
 import { staffService } from '@/services/session/staff';
 import { useAuthStore } from '@/stores/auth-store';
@@ -76,13 +77,19 @@ export function MerchantShell({ children }: { children: ReactNode }) {
   const isEmpty = outletCount === 0;
   const atFirst = [MERCHANT_HUB_ITEM, MERCHANT_DEVICE_SUPPORT_ITEM];
   const closeMenu = () => setOpenMenu(null);
+  const screens = useRef<View>(null);
+  const actions = useShellActions(merchantId, closeMenu);
+  const openFromRail = (href: string) => {
+    actions.open(href);
+    enterPage(screens.current);
+  };
   const facts: ShellFacts = {
     organisation,
     places: isEmpty ? allPlaces.filter((place) => atFirst.includes(place)) : allPlaces,
     currentKey: matchMerchantNavKey(pathname),
     openOutlet,
     pendingInvitations,
-    actions: useShellActions(merchantId, closeMenu),
+    actions,
   };
   // A narrow window has the menu behind a button, so its pages keep their way back.
   const placesInView = new Set(isWide ? facts.places.map(({ href }) => normalizeNavPath(href)) : []);
@@ -115,10 +122,16 @@ export function MerchantShell({ children }: { children: ReactNode }) {
       <FrameMenuContext value={isWide ? null : <HeadButton icon="apps-outline" label="Open menu" onPress={showMenu} />}>
         <View style={[styles.frame, { backgroundColor: colors.backgroundSoft }]}>
           {isWide ? (
-            <Rail {...facts} collapsed={railCollapsed} onToggle={toggleRailCollapsed} onOpenMenu={showMenu} />
+            <Rail
+              {...facts}
+              actions={{ ...actions, open: openFromRail }}
+              collapsed={railCollapsed}
+              onToggle={toggleRailCollapsed}
+              onOpenMenu={showMenu}
+            />
           ) : null}
           <MenuPlacesContext key="screens" value={placesInView}>
-            <View style={styles.screens}>
+            <View ref={screens} tabIndex={-1} style={styles.screens}>
               <HeaderSlot slot={slot} title={titleForMerchantPath(pathname)} />
               <View key="stack" style={styles.fill}>
                 <BelowHeader slot={slot}>
@@ -137,6 +150,6 @@ export function MerchantShell({ children }: { children: ReactNode }) {
 
 const styles = StyleSheet.create({
   frame: { flex: 1, flexDirection: 'row' },
-  screens: { flex: 1, minWidth: 0 },
+  screens: { flex: 1, minWidth: 0, outlineOffset: -3 },
   fill: { flex: 1 },
 });

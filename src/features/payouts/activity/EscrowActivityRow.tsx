@@ -12,6 +12,7 @@ import { copyText } from '@/platform/clipboard';
 import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
+import { useUiDensity } from '@/theme/use-type-scale';
 
 const AVATAR = 36;
 
@@ -45,6 +46,7 @@ export function EscrowActivityRow({
 }: EscrowActivityRowProps) {
   const colors = useThemeColor();
   const [isOpen, setIsOpen] = useState(false);
+  const isStacked = useUiDensity().stackTitleAndPrice;
   const actor = row.actorName || 'System';
   const avatar = getThemeAvatarPalette(actor, colors.mode === 'dark');
   const { value, fullValue } = amountCents === null ? NO_AMOUNT : crmMoneyDisplay(amountCents, currencyCode);
@@ -54,6 +56,18 @@ export function EscrowActivityRow({
   const copy = async () => {
     if (detail.trim() && (await copyText(detail.trim()))) showSuccessToast('Copied');
   };
+  const amount = (
+    <View style={isStacked ? null : styles.end}>
+      {probe}
+      <AppText
+        accessibilityLabel={fullValue}
+        numberOfLines={1}
+        style={[styles.amount, !isStacked && styles.right, { color: colors.neutralStrong }]}
+      >
+        {isOpen ? fullValue : shown}
+      </AppText>
+    </View>
+  );
   return (
     <View style={[styles.rule, { borderColor: colors.surfaceBorder, backgroundColor: colors.surface }]}>
       <Pressable
@@ -75,17 +89,9 @@ export function EscrowActivityRow({
           <RowText tone="neutral" numberOfLines={2}>
             {facts.filter(Boolean).join(' · ')}
           </RowText>
+          {isStacked ? amount : null}
         </View>
-        <View style={styles.end}>
-          {probe}
-          <AppText
-            accessibilityLabel={fullValue}
-            numberOfLines={1}
-            style={[styles.amount, { color: colors.neutralStrong }]}
-          >
-            {isOpen ? fullValue : shown}
-          </AppText>
-        </View>
+        {isStacked ? null : amount}
       </Pressable>
       {isOpen && detail ? (
         <AppText variant="sm" selectable style={[styles.detail, { color: colors.neutralStrong }]}>
@@ -104,6 +110,7 @@ const styles = StyleSheet.create({
   avatar: { alignItems: 'center', justifyContent: 'center', width: AVATAR, height: AVATAR, borderRadius: AVATAR / 2 },
   words: { flex: 1, minWidth: 0, gap: 2 },
   end: { width: '30%', maxWidth: 180, alignItems: 'flex-end' },
-  amount: { fontSize: 15, fontWeight: '700', fontVariant: ['tabular-nums'], textAlign: 'right' },
+  amount: { fontSize: 15, fontWeight: '700', fontVariant: ['tabular-nums'] },
+  right: { textAlign: 'right' },
   detail: { paddingLeft: 16 + AVATAR + 12, paddingRight: 16, paddingBottom: 12 },
 });

@@ -46,6 +46,7 @@ import { groupItemsByStatus, newestFirstKey } from '@/lib/payouts/status-groups'
 import { readEscrowLines } from '@/services/payouts/escrow-sales';
 import { useMinWidth } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
+import { useUiDensity } from '@/theme/use-type-scale';
 import { PayoutBatchConfirmModal } from '../batch/PayoutBatchConfirmModal';
 import { type PayoutBatchFlow, usePayoutBatchFlow } from '../batch/use-payout-batch-flow';
 import { EscrowViewGate } from '../frame/EscrowViewGate';
@@ -325,8 +326,9 @@ function PayOutBar({ flow, summary, money, payableCount, selected, onSelectAll, 
   const { isOnline } = useNetworkStatus();
   const all = canPayOutAll({ canPayout: true, online: isOnline, summary, formatAmount: money });
   const hasTicks = selected.length > 0;
+  const isStacked = useUiDensity().stackTitleAndPrice;
   return (
-    <View style={[styles.bar, { borderColor: colors.surfaceBorder, paddingBottom }]}>
+    <View style={[styles.bar, isStacked && styles.stacked, { borderColor: colors.surfaceBorder, paddingBottom }]}>
       <Button
         variant="ghost"
         size="sm"
@@ -372,5 +374,6 @@ const styles = StyleSheet.create({
     paddingTop: 12,
     borderTopWidth: StyleSheet.hairlineWidth,
   },
+  stacked: { flexDirection: 'column', alignItems: 'stretch' },
   main: { flexGrow: 1, flexShrink: 1, maxWidth: 420 },
 });

@@ -17,6 +17,7 @@ import type { SalesMoney as Accounts } from '@/services/orders/report/money';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { useUiDensity } from '@/theme/use-type-scale';
 import { Words } from './Words';
 
 interface SalesMoneyProps {
@@ -45,6 +46,7 @@ const CARDS = [
 /** What came in on the listed sales and what is still due. Either figure narrows the list to its sales. */
 export function SalesMoney({ rows, accounts, money, view, onView }: SalesMoneyProps) {
   const colors = useThemeColor();
+  const isStacked = useUiDensity().stackTitleAndPrice;
   const { ledgers, covers, dueById, walkInIds } = accounts;
   const { outstandingCents, unmatchedCents, walkInCents } = salesOutstandingSummary(
     rows,
@@ -59,7 +61,7 @@ export function SalesMoney({ rows, accounts, money, view, onView }: SalesMoneyPr
   const hasOpenCheques = rows.some((row) => openChequeCents(ledgers.get(row.id)?.rows) > 0);
   return (
     <View style={styles.block}>
-      <View style={styles.cards}>
+      <View style={[styles.cards, isStacked && styles.stacked]}>
         {CARDS.map(({ key, label, chosen, offer }) => (
           <Card
             key={key}
@@ -67,7 +69,7 @@ export function SalesMoney({ rows, accounts, money, view, onView }: SalesMoneyPr
             selected={view === key}
             accessibilityLabel={`${view === key ? chosen : offer} ${money(cents[key])}`}
             onPress={() => onView(view === key ? 'all' : key)}
-            style={styles.card}
+            style={[styles.card, !isStacked && styles.fill]}
           >
             <Words as="label">{label}</Words>
             <FittedFigure
@@ -114,7 +116,9 @@ function Reconciliation({ text }: { text: string }) {
 const styles = StyleSheet.create({
   block: { gap: 8, paddingBottom: 12 },
   cards: { flexDirection: 'row', gap: 12, maxWidth: 720 },
-  card: { flex: 1, minWidth: 0, gap: 2, paddingHorizontal: 12, paddingVertical: 10 },
+  stacked: { flexDirection: 'column' },
+  fill: { flex: 1 },
+  card: { minWidth: 0, gap: 2, paddingHorizontal: 12, paddingVertical: 10 },
   figure: { fontSize: FONT_SIZE.xl, fontWeight: '700', fontVariant: ['tabular-nums'] },
   review: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: TOUCH_TARGET },
 });

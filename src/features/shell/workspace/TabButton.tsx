@@ -2,9 +2,10 @@ import type { BottomTabNavigationOptions } from 'expo-router/js-tabs';
 import { StyleSheet, View } from 'react-native';
 import { CountBadge } from '@/components/badges/CountBadge';
 import { Pressable } from '@/components/base/Pressable';
-import { Text } from '@/components/base/Text';
+import { AppText } from '@/components/base/Text';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
+import { DEFAULT_TEXT_SIZE_PRESET } from '@/theme/type-scale';
 
 interface TabButtonProps {
   name: string;
@@ -19,8 +20,9 @@ interface TabButtonProps {
   focusUsesPrimary?: boolean;
 }
 
-/** "Customers" has a fifth of a 360 px bar. */
+/** "Customers" has a fifth of a 360 px bar, whatever size the text has elsewhere. */
 const LABEL_SIZE = 11;
+const NO_OVERRIDES = {};
 
 function labelOf({ tabBarLabel, title }: BottomTabNavigationOptions, name: string): string {
   if (typeof tabBarLabel === 'string') return tabBarLabel;
@@ -67,14 +69,18 @@ export function TabButton({
         <CountBadge count={badgeCount} most={9} style={styles.badge} />
       </View>
       {hideLabel ? null : (
-        <Text
+        <AppText
+          variant={null}
+          weight="semiBold"
+          previewPreset={DEFAULT_TEXT_SIZE_PRESET}
+          previewOverrides={NO_OVERRIDES}
           allowFontScaling={false}
           numberOfLines={1}
           ellipsizeMode="clip"
           style={[styles.label, { color: isHighlighted ? colors.primary : plain }]}
         >
           {label}
-        </Text>
+        </AppText>
       )}
     </Pressable>
   );
@@ -87,6 +93,6 @@ const styles = StyleSheet.create({
   prominentCircle: { width: 52, height: 52, borderRadius: 26, alignItems: 'center', justifyContent: 'center' },
   // A label under the whole circle would touch the pill's rim.
   labelled: { width: 42, height: 42, borderRadius: 21 },
-  label: { fontSize: LABEL_SIZE, lineHeight: LABEL_SIZE + 2, fontWeight: '600' },
+  label: { fontSize: LABEL_SIZE, lineHeight: LABEL_SIZE + 2 },
   badge: { position: 'absolute', top: -3, right: -6 },
 });

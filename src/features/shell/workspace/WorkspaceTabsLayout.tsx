@@ -1,7 +1,7 @@
 import { usePathname, useRoute, useRouter } from 'expo-router';
 import { Tabs } from 'expo-router/js-tabs';
 import { useNavigationState } from 'expo-router/react-navigation';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { MenuPlacesContext } from '@/components/navigation/frame-menu';
@@ -12,6 +12,7 @@ import { DrawerContext } from '@/components/workspace/drawer';
 import { TILL_HOME_HREF } from '@/lib/landing/routes';
 import { normalizeNavPath } from '@/lib/navigation/paths';
 import { bareTeamMemberMustLeavePath } from '@/lib/navigation/route-tables';
+import { enterPage } from '@/platform/screen/focus';
 import { resolveTabsInitialRouteName } from '@/services/session/landing';
 import { useNotificationStore } from '@/stores/notification-store';
 import { succeedOutletLaunch } from '@/stores/outlet-launch-store';
@@ -19,7 +20,7 @@ import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { CustomTabBar } from './CustomTabBar';
-import { allDrawerOptions } from './drawer/drawer-option';
+import { allDrawerOptions, findRetailDrawerOption } from './drawer/drawer-option';
 import { badgeTotal } from './drawer/drawer-sections';
 import { SIDE_NAVIGATION_WIDTH } from './drawer/Flyout';
 import { SideNavigation } from './drawer/SideNavigation';
@@ -72,6 +73,7 @@ function Workspace({ storeId }: { storeId: string }) {
   const { sections, account, newOrders, isBareTeamMember, lockedTabs } = useDrawerContent(storeId);
   const unreadNotifications = useNotificationStore((state) => state.unreadCount);
   const fieldNotice = useFieldWorkspaceNotice();
+  const screens = useRef<View>(null);
 
   useTillShortcuts();
   useOwnerFirstRunWizard(storeId);
@@ -102,7 +104,15 @@ function Workspace({ storeId }: { storeId: string }) {
       <View style={[styles.frame, { backgroundColor: colors.backgroundSoft }]}>
         {showsFloatingBar ? null : (
           <View style={[styles.side, { width: SIDE_NAVIGATION_WIDTH[isCollapsed ? 'compact' : 'full'] }]}>
-            <SideNavigation {...navigation} compact={isCollapsed} onToggleCollapse={openDrawer} onSelect={select} />
+            <SideNavigation
+              {...navigation}
+              compact={isCollapsed}
+              onToggleCollapse={openDrawer}
+              onSelect={(key) => {
+                select(key);
+                if (findRetailDrawerOption(sections, key)) enterPage(screens.current);
+              }}
+            />
           </View>
         )}
         {fieldNotice ? (
@@ -113,7 +123,7 @@ function Workspace({ storeId }: { storeId: string }) {
             onSwitchStore={() => select('select-outlet')}
           />
         ) : null}
-        <View style={fieldNotice ? styles.hidden : styles.screens}>
+        <View ref={screens} tabIndex={-1} style={fieldNotice ? styles.hidden : styles.screens}>
           <MenuPlacesContext value={menuPlaces}>
             <WorkspaceTabs
               storeId={storeId}
@@ -181,6 +191,6 @@ const styles = StyleSheet.create({
   frame: { flex: 1, flexDirection: 'row' },
   // The rail's tooltips reach over the screen beside it.
   side: { zIndex: 1 },
-  screens: { flex: 1 },
+  screens: { flex: 1, outlineOffset: -3 },
   hidden: { display: 'none' },
 });

@@ -66,7 +66,7 @@ function Stock() {
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
     isThere: (id) => productsById.has(id),
   });
-  const selected = productsById.get(openRow.id ?? '');
+  const selected = productsById.get(openRow.id ?? '') ?? rows.find(({ product }) => product.id === openRow.id)?.product;
 
   const downloadCsv = () =>
     reportExportService

@@ -24,6 +24,7 @@ import {
   saveFieldPlanTargets,
 } from '@/services/field/plan';
 import { useMinWidth } from '@/theme/responsive';
+import { useUiDensity } from '@/theme/use-type-scale';
 
 interface TeamTargetsProps {
   storeId: string;
@@ -103,6 +104,8 @@ const BOXES: readonly { key: keyof GoalsForm; label: string; spoken: string; hin
 
 function GoalBoxes({ name, form, onChange }: { name: string; form: GoalsForm; onChange(form: GoalsForm): void }) {
   const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
+  const hasLargeText = useUiDensity().stackTitleAndPrice;
+  const flexBasis = isWide ? '30%' : hasLargeText ? '100%' : '45%';
   return (
     <View style={styles.boxes}>
       {BOXES.map(({ key, label, spoken, hint }) => {
@@ -119,7 +122,7 @@ function GoalBoxes({ name, form, onChange }: { name: string; form: GoalsForm; on
             autoComplete="off"
             value={form[key]}
             onChangeText={(text) => onChange({ ...form, [key]: mask(text) })}
-            containerStyle={[styles.box, { flexBasis: isWide ? '30%' : '45%' }]}
+            containerStyle={[styles.box, { flexBasis }]}
           />
         );
       })}

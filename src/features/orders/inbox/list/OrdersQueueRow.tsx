@@ -8,6 +8,7 @@ import { customerOf, type OutletFormats, type QueueOrder, queueSubtitleOf } from
 import { isPosOriginatedSale } from '@/lib/orders/stage-change';
 import { fulfillmentStatusLabel } from '@/lib/orders/status-marks';
 import { useThemeColor } from '@/theme/theme-store';
+import { useUiDensity } from '@/theme/use-type-scale';
 import { SelectBox } from './SelectBox';
 
 interface OrdersQueueRowProps extends OutletFormats {
@@ -30,6 +31,7 @@ export function OrdersQueueRow({
   onToggle,
 }: OrdersQueueRowProps) {
   const colors = useThemeColor();
+  const isStacked = useUiDensity().stackTitleAndPrice;
   const customer = customerOf(order);
   const [full, short] = [
     formatCurrency(order.totalCents, currencyCode),
@@ -54,8 +56,8 @@ export function OrdersQueueRow({
         onPress={() => onOpen(order.id)}
         style={styles.body}
       >
-        <View style={styles.line}>
-          <OrderText as="strong" numberOfLines={1} style={styles.fill}>
+        <View style={isStacked ? null : styles.line}>
+          <OrderText as="strong" numberOfLines={isStacked ? 2 : 1} style={isStacked ? null : styles.fill}>
             {customer}
           </OrderText>
           <OrderText as="strong">{isWide || full.length <= short.length ? full : short}</OrderText>
