@@ -1,12 +1,11 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
-import { useTextProbe } from '@/components/base/use-text-probe';
+import { useWholeWords } from '@/components/base/use-whole-words';
 import { BackButton } from '@/components/navigation/BackButton';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { useUiDensity } from '@/theme/use-type-scale';
 import { PageHeaderActions } from './PageHeaderActions';
 import type { PageHeaderAction, PageHeaderExportMenu } from './page-header-actions';
 
@@ -47,22 +46,13 @@ export function PageHead({ title, subtitle, titleContent, onBack, backLabel, ...
   );
 }
 
-/** Large text is set smaller until the longest word fits beside the actions, or it would break in its middle. */
-function Title({ title = '', fontSize }: { title?: string; fontSize: number }) {
+function Title({ title = '', ...size }: { title?: string; fontSize: number }) {
   const { neutralStrong: color } = useThemeColor();
-  const isLarge = useUiDensity().stackTitleAndPrice;
-  const longest = title.split(/\s+/).reduce((most, word) => (word.length > most.length ? word : most), '');
-  const { available, measured, probe } = useTextProbe(longest, { fontSize, fontWeight: '700' });
-  const share = isLarge && available > 0 && measured > available - SPARE ? (available - SPARE) / measured : 1;
+  const { fontSize, probe } = useWholeWords(title, { ...size, fontWeight: '700' });
   return (
     <View>
-      {isLarge ? probe : null}
-      <Text
-        role="heading"
-        aria-level={1}
-        numberOfLines={2}
-        style={[styles.title, { color, fontSize: fontSize * share }]}
-      >
+      {probe}
+      <Text role="heading" aria-level={1} numberOfLines={2} style={[styles.title, { color, fontSize }]}>
         {title}
       </Text>
     </View>
@@ -70,8 +60,6 @@ function Title({ title = '', fontSize }: { title?: string; fontSize: number }) {
 }
 
 const TITLE_SIZE = 24;
-/** Letters don't narrow quite in step with their size. */
-const SPARE = 3;
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: TOUCH_TARGET },

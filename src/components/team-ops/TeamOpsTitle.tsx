@@ -1,9 +1,11 @@
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { AppText } from '@/components/base/Text';
+import { useWholeWords } from '@/components/base/use-whole-words';
 import { KIT_RADIUS, KIT_WIDE_BREAKPOINT } from '@/theme/kit-tokens';
 import { useMinWidth } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
+import { FONT_SIZE } from '@/theme/type-scale';
 import { teamOpsPage } from './pages';
 
 export interface TeamOpsTitleProps {
@@ -16,6 +18,7 @@ export interface TeamOpsTitleProps {
 export function TeamOpsTitle({ title, subtitle, context }: TeamOpsTitleProps) {
   const colors = useThemeColor();
   const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
+  const { fontSize, probe } = useWholeWords(title, { fontSize: FONT_SIZE[isWide ? 'xl' : 'lg'], fontWeight: '600' });
   return (
     <View style={styles.row}>
       {isWide ? (
@@ -24,6 +27,7 @@ export function TeamOpsTitle({ title, subtitle, context }: TeamOpsTitleProps) {
         </View>
       ) : null}
       <View style={styles.texts}>
+        {probe}
         {context ? (
           <AppText variant="sm" weight="medium" numberOfLines={1} style={{ color: colors.neutral }}>
             Team Ops · {context}
@@ -32,10 +36,10 @@ export function TeamOpsTitle({ title, subtitle, context }: TeamOpsTitleProps) {
         <AppText
           role="heading"
           aria-level={1}
-          variant={isWide ? 'xl' : 'lg'}
+          variant={null}
           weight="semiBold"
           numberOfLines={2}
-          style={{ color: colors.neutralStrong }}
+          style={{ color: colors.neutralStrong, fontSize }}
         >
           {title}
         </AppText>

@@ -15,6 +15,7 @@ import {
   formatCampaignTypeLabel,
   type MarketplaceCampaign,
 } from '@/lib/promotions/campaigns';
+import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { BulkOptInBar } from './BulkOptInBar';
 import { OFFER_COLUMNS, ProductOffer } from './ProductOffer';
@@ -35,6 +36,7 @@ interface CampaignDetailProps {
 /** The outlet's products, to be opted into one campaign. */
 export function CampaignDetail({ storeId, campaign, isOnline, hasTable }: CampaignDetailProps) {
   const colors = useThemeColor();
+  const { isMobile } = useResponsive();
   const { money } = useOutletMoney();
   const paddingBottom = useTabBarSafePadding(8);
   const list = useCampaignProducts(storeId, campaign, isOnline);
@@ -89,7 +91,7 @@ export function CampaignDetail({ storeId, campaign, isOnline, hasTable }: Campai
         <AppText variant="sm" style={{ color: colors.neutral }}>
           {`${formatCampaignTypeLabel(campaign.type)} • ${formatCampaignMeta(campaign)}`}
         </AppText>
-        <View style={styles.line}>
+        <View style={[styles.line, styles.wraps]}>
           <SearchField
             value={search}
             placeholder="Search products"
@@ -97,7 +99,7 @@ export function CampaignDetail({ storeId, campaign, isOnline, hasTable }: Campai
               setSearch(text);
               setPage(1);
             }}
-            style={styles.grows}
+            style={isMobile ? styles.whole : styles.grows}
           />
           <FilterChip
             label={`Opted in (${joined.length})`}
@@ -151,6 +153,8 @@ const styles = StyleSheet.create({
   fill: { flex: 1, minWidth: 0 },
   grows: { flex: 1, minWidth: 0 },
   head: { gap: 8, padding: 12 },
+  wraps: { flexWrap: 'wrap' },
+  whole: { width: '100%' },
   line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   sideways: { flexGrow: 1 },
   columns: { flexDirection: 'row', paddingVertical: 8 },
