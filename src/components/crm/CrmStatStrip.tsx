@@ -160,7 +160,7 @@ function Caption({ leading, actionLabel, onAction, actionSelected, actionAccessi
   return (
     <View style={styles.caption}>
       {leading ? (
-        <Text numberOfLines={1} style={[styles.captionText, { color: colors.neutral }]}>
+        <Text numberOfLines={2} style={[styles.captionText, styles.leading, { color: colors.neutral }]}>
           {leading}
         </Text>
       ) : null}
@@ -202,6 +202,7 @@ const styles = StyleSheet.create({
   mark: { width: 28, height: 3, borderRadius: 2 },
   caption: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', columnGap: 4, paddingBottom: 6 },
   captionText: { fontSize: 13, fontWeight: '600' },
+  leading: { maxWidth: '100%', textAlign: 'center' },
   underlined: { textDecorationLine: 'underline' },
   value: {
     fontSize: 15,
