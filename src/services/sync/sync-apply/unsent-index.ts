@@ -26,19 +26,24 @@ const RUNG_UP_HERE = 'rung-up-here';
 const HAS_UNSENT_SQL = `(EXISTS (SELECT 1 FROM sync_queue WHERE sync_status IN ('pending', 'failed'))
   OR EXISTS (SELECT 1 FROM sync_queue WHERE sync_status = 'processing'))`;
 
+/** Takes the rows' ids, and what may stand before one in the outbox. */
 const UNSENT_SQL = `
-  SELECT queued.entity_type AS type, queued.entity_id AS id FROM json_each(IIF(${HAS_UNSENT_SQL}, ?, '[]')) AS wanted
-  CROSS JOIN sync_queue AS queued ON queued.entity_id = wanted.value
+  SELECT queued.entity_type AS type, queued.entity_id AS id FROM json_each(IIF(${HAS_UNSENT_SQL}, ?1, '[]')) AS wanted
+  CROSS JOIN json_each(?2) AS prefix
+  CROSS JOIN sync_queue AS queued ON queued.entity_id = prefix.value || wanted.value
   WHERE queued.sync_status IN ('pending', 'failed', 'processing')
   UNION
-  SELECT '${RUNG_UP_HERE}', sale.id FROM json_each(?) AS wanted
+  SELECT '${RUNG_UP_HERE}', sale.id FROM json_each(?1) AS wanted
   CROSS JOIN transactions AS sale ON sale.id = wanted.value
   WHERE sale.upload_intent = 1`;
 
 export async function readUnsentIndex(db: LocalDb, rows: readonly RowRef[]): Promise<UnsentIndex> {
+  const ids = new Set(rows.map(({ id }) => id));
+  const storeIds = new Set(rows.map(({ storeId }) => storeId));
+  const prefixes = ['', ...[...storeIds].flatMap((storeId) => (storeId ? `${storeId}:` : []))];
   const found = await db.getAllAsync<{ type: string; id: string }>(UNSENT_SQL, [
-    JSON.stringify([...new Set(rows.flatMap(outboxIds))]),
-    JSON.stringify([...new Set(rows.map(({ id }) => id))]),
+    JSON.stringify([...ids]),
+    JSON.stringify(prefixes),
   ]);
   const unsent = new Set(found.map(({ type, id }) => `${type}/${id}`));
   const has = (row: RowRef, ...types: string[]) =>

@@ -98,6 +98,7 @@ export function readRowChange(
 
 /** A delete may name its row by the id alone. */
 function withKeyColumns(row: ServerRow, key: readonly string[], id: string | null): ServerRow {
+  if (key.every((column) => column in row)) return row;
   const parts = id?.split(':') ?? [];
   if (parts.length !== key.length) return row;
   return { ...Object.fromEntries(key.map((column, index) => [column, parts[index]])), ...row };
