@@ -17,7 +17,7 @@ type Wait = keyof typeof MOST_MS;
 
 const SLOWER_CPU = 4;
 const ROUNDS = 20;
-const SALES = Number(process.argv[2] ?? 100);
+const SALES = Number(process.argv[2] ?? 60);
 const MOST_HEAP_GROWTH = 1.1;
 const PULLED_CHANGES = 10_000;
 const MOST_LOADS_FOR_A_PULL = 5;
@@ -40,9 +40,10 @@ try {
   await enterOutlet(page, TINY.cashier, undefined, 300_000);
   while (catalogueLoads === 0) await page.waitForEvent('console');
 
-  for (const [wait, ms] of await measureWaits()) judge(`${wait}, ms`, ms, MOST_MS[wait]);
+  for (const [wait, ms] of await measureWaits(ROUNDS)) judge(`${wait}, ms`, ms, MOST_MS[wait]);
   await engine.send('Emulation.setCPUThrottlingRate', { rate: SLOWER_CPU });
-  for (const [wait, ms] of await measureWaits()) print(`${wait}, ${SLOWER_CPU} times slower: ${ms.toFixed(0)} ms`);
+  for (const [wait, ms] of await measureWaits(ROUNDS / 2))
+    print(`${wait}, ${SLOWER_CPU} times slower: ${ms.toFixed(0)} ms`);
   await engine.send('Emulation.setCPUThrottlingRate', { rate: 1 });
   await measureLongDay();
   await measurePriceChange();
@@ -52,13 +53,13 @@ try {
 }
 
 /** What 95 of 100 stay under. */
-async function measureWaits(): Promise<[Wait, number][]> {
+async function measureWaits(rounds: number): Promise<[Wait, number][]> {
   const loadsBefore = catalogueLoads;
   const opening = await openRegister();
   // The first tiles sell at once; a search or a scan needs the whole catalogue.
   while (catalogueLoads === loadsBefore) await page.waitForEvent('console');
   const times: Record<Wait, number[]> = { opening: [opening], tap: [], letter: [], scan: [], 'next customer': [] };
-  for (let round = 0; round < ROUNDS; round++) {
+  for (let round = 0; round < rounds; round++) {
     const search = page.getByRole('searchbox');
     times.letter.push(await untilChanged(page, TILES, () => search.press('vtsk'.charAt(round % 4))));
     await page
