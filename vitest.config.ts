@@ -3,6 +3,9 @@ import { defineConfig } from 'vitest/config';
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
+/** These replace a module that another test has loaded before them. */
+const WITH_STAND_INS = ['src/lib/network/network.test.ts'];
+
 export default defineConfig({
   resolve: {
     mainFields: ['module', 'main'],
@@ -16,7 +19,6 @@ export default defineConfig({
   },
   define: { __DEV__: 'true', 'process.env.EXPO_OS': JSON.stringify('web') },
   test: {
-    include: ['{src,server,desktop,scripts,test}/**/*.test.{ts,tsx}'],
     setupFiles: ['./test/setup.ts'],
     testTimeout: 60_000,
     hookTimeout: 60_000,
@@ -25,5 +27,19 @@ export default defineConfig({
     silent: 'passed-only',
     // Libraries that draw ask for React Native by name: only what passes through here gets the browser's instead.
     server: { deps: { inline: [/react-native-safe-area-context/] } },
+    projects: [
+      {
+        extends: true,
+        // Rules keep nothing from one call to the next: loading them anew for each file was most of their tests' time.
+        test: { name: 'rules', include: ['src/lib/**/*.test.{ts,tsx}'], exclude: WITH_STAND_INS, isolate: false },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'system',
+          include: ['{src/!(lib),server,desktop,scripts,test}/**/*.test.{ts,tsx}', ...WITH_STAND_INS],
+        },
+      },
+    ],
   },
 });
