@@ -14,7 +14,7 @@ import { judge, print, threadMs } from './report';
  * cost; the browser against Node, what the worker and the browser's files cost. Both hold on any machine.
  * Run: npx tsx bench/pull-apply.ts
  */
-const MOST_RULES_RATIO = 4;
+const MOST_RULES_RATIO = 1.25;
 const LONGEST_TRANSACTION_MS = 200;
 const ROUNDS = 7;
 

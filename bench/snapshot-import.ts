@@ -13,7 +13,7 @@ import { OUTLET_ID, snapshotOf } from './snapshot-data';
  * what the snapshot's rules cost, on any machine.
  * Run: npx tsx bench/snapshot-import.ts
  */
-const MOST_RATIO = 2.5;
+const MOST_RATIO = 1.5;
 const LONGEST_HOLD_MS = 50;
 const ROUNDS = 3;
 
