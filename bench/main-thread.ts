@@ -1,4 +1,5 @@
 import type { SqliteDriver, SqlParams, SqlStatement } from '@/db/driver/types';
+import { threadMs } from './report';
 
 /**
  * In the app SQLite runs in a worker or on a thread of its own; under Node it runs on the main thread. This makes its
@@ -7,11 +8,11 @@ import type { SqliteDriver, SqlParams, SqlStatement } from '@/db/driver/types';
 export function watchMainThread(driver: SqliteDriver): { driver: SqliteDriver; stop(): number } {
   let engineMs = 0;
   let longest = 0;
-  let last = performance.now();
+  let last = threadMs();
   let isWatching = true;
 
   const tick = () => {
-    const now = performance.now();
+    const now = threadMs();
     longest = Math.max(longest, now - last - engineMs);
     last = now;
     engineMs = 0;
@@ -20,9 +21,9 @@ export function watchMainThread(driver: SqliteDriver): { driver: SqliteDriver; s
   setImmediate(tick);
 
   const inEngine = async <Result>(call: () => Promise<Result>): Promise<Result> => {
-    const start = performance.now();
+    const start = threadMs();
     const answer = call();
-    engineMs += performance.now() - start;
+    engineMs += threadMs() - start;
     answer.catch(() => undefined);
     await new Promise(setImmediate);
     return answer;

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type RefObject, useDeferredValue, useEffect, useRef, useState } from 'react';
 import { Animated, ScrollView, StyleSheet, View } from 'react-native';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Text } from '@/components/base/Text';
@@ -99,6 +99,8 @@ function ReceiptScreen(props: ScreenProps) {
   const half = [styles.half, { paddingTop: useResolvedTopSafeInset() + 24 }];
   const { receipt, timezone, evat, fiscal } = useShownReceipt(transaction);
   const isHistory = props.mode === 'history';
+  // The change and the way to the next customer come first: on a slow phone the rest takes as long again.
+  const showsPaper = useDeferredValue(true, false);
   const a4 = {
     title: saleReceiptA4Title(transaction),
     noun: 'Receipt',
@@ -117,7 +119,7 @@ function ReceiptScreen(props: ScreenProps) {
   ) : (
     <SaleOutcomeCard outcome={describeSaleOutcome(transaction, receipt.store.currency_code)} isWide={isWide} />
   );
-  const paper = (
+  const paper = showsPaper ? (
     <View style={styles.stack}>
       <ReceiptPaper receipt={receipt} timezone={timezone}>
         {evat ? <EvatReceiptBlock view={evat} /> : null}
@@ -125,7 +127,7 @@ function ReceiptScreen(props: ScreenProps) {
       {isFiscalStamped(fiscal.event) ? <CreditNoteForm sale={transaction} onIssued={fiscal.reload} /> : null}
       {isHistory ? null : <VoidSaleButton saleId={transaction.id} onVoided={onClose} />}
     </View>
-  );
+  ) : null;
   const actions = (
     <View style={styles.stack}>
       {props.digitalReceiptMode ? <DigitalReceiptActions {...props} /> : <PrintReceiptButton {...props} a4={a4} />}

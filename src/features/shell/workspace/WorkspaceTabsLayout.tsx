@@ -1,7 +1,7 @@
 import { usePathname, useRoute, useRouter } from 'expo-router';
-import { Tabs } from 'expo-router/js-tabs';
+import { type BottomTabBarProps, Tabs } from 'expo-router/js-tabs';
 import { useNavigationState } from 'expo-router/react-navigation';
-import { useEffect, useRef, useState } from 'react';
+import { type ComponentProps, createContext, useContext, useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { MenuPlacesContext } from '@/components/navigation/frame-menu';
@@ -98,7 +98,10 @@ function Workspace({ storeId }: { storeId: string }) {
     currentRoute: pathname,
   };
 
-  const menuPlaces = new Set(allDrawerOptions(sections).flatMap(({ href }) => (href ? normalizeNavPath(href) : [])));
+  // By way of a text, which stays the same when only a badge of the menu changes: every screen follows the set.
+  const menuPaths = allDrawerOptions(sections).flatMap(({ href }) => (href ? normalizeNavPath(href) : []));
+  const menuText = menuPaths.join('\n');
+  const menuPlaces = new Set(menuText.split('\n'));
   return (
     <DrawerContext value={{ openDrawer }}>
       <View style={[styles.frame, { backgroundColor: colors.backgroundSoft }]}>
@@ -125,15 +128,19 @@ function Workspace({ storeId }: { storeId: string }) {
         ) : null}
         <View ref={screens} tabIndex={-1} style={fieldNotice ? styles.hidden : styles.screens}>
           <MenuPlacesContext value={menuPlaces}>
-            <WorkspaceTabs
-              storeId={storeId}
-              showsBar={showsFloatingBar}
-              ordersBadge={newOrders}
-              drawerBadge={badgeTotal(sections.flatMap(({ options }) => options).filter(({ key }) => key !== 'orders'))}
-              hidesTill={isBareTeamMember}
-              lockedTabs={lockedTabs}
-              onOpenDrawer={openDrawer}
-            />
+            <TabBarContext
+              value={{
+                ordersBadge: newOrders,
+                drawerBadge: badgeTotal(
+                  sections.flatMap(({ options }) => options).filter(({ key }) => key !== 'orders'),
+                ),
+                hidesTill: isBareTeamMember,
+                lockedTabs,
+                onOpenDrawer: openDrawer,
+              }}
+            >
+              <WorkspaceTabs storeId={storeId} />
+            </TabBarContext>
           </MenuPlacesContext>
         </View>
       </View>
@@ -151,17 +158,17 @@ function Workspace({ storeId }: { storeId: string }) {
   );
 }
 
-interface WorkspaceTabsProps {
-  storeId: string;
-  showsBar: boolean;
-  ordersBadge: number;
-  drawerBadge: number;
-  hidesTill: boolean;
-  lockedTabs: readonly string[];
-  onOpenDrawer: () => void;
+type TabBarFacts = Omit<ComponentProps<typeof CustomTabBar>, keyof BottomTabBarProps>;
+
+/** Past the navigator: each sale changes a badge, and would draw all of it anew. */
+const TabBarContext = createContext<TabBarFacts | null>(null);
+
+function TabBar(props: BottomTabBarProps) {
+  const facts = useContext(TabBarContext);
+  return useShowsFloatingTabBar() && facts ? <CustomTabBar {...props} {...facts} /> : null;
 }
 
-function WorkspaceTabs({ storeId, showsBar, ...bar }: WorkspaceTabsProps) {
+function WorkspaceTabs({ storeId }: { storeId: string }) {
   const colors = useThemeColor();
   const [initialRouteName] = useState(() => {
     const { mode, hydrated } = useWorkspaceModeStore.getState();
@@ -172,7 +179,7 @@ function WorkspaceTabs({ storeId, showsBar, ...bar }: WorkspaceTabsProps) {
       initialRouteName={initialRouteName ?? undefined}
       backBehavior="history"
       screenLayout={withInFront}
-      tabBar={(props) => (showsBar ? <CustomTabBar {...props} {...bar} /> : null)}
+      tabBar={(props) => <TabBar {...props} />}
       screenOptions={({ route }) => {
         const screen = tabScreenOf(route.name);
         return {
