@@ -88,7 +88,7 @@ export function PaymentFollowUpScreen() {
     <>
       <OrderReportFrame
         report={report}
-        hidesCut={allTime}
+        isWhole={allTime}
         csv={{ rowCount: open.length, build: () => buildPaymentCsv(open, timezone) }}
         chips={
           gate.can('payments', 'process') ? (

@@ -26,8 +26,8 @@ interface OrderReportFrameProps {
   menuItems?: readonly AnchoredMenuItem[];
   /** Stand beside the period and the filters. */
   chips?: ReactNode;
-  /** For a view whose list is whole, however many sales were read. */
-  hidesCut?: boolean;
+  /** The list comes from the accounts: it is whole however many sales were read, and waits for none of them. */
+  isWhole?: boolean;
   children: ReactNode;
 }
 
@@ -51,7 +51,7 @@ async function exportReportCsv(report: OrderReport, csv: OrderReportFrameProps['
 }
 
 /** What all views share: the right to see them, the head with search, period and filters, and the export. */
-export function OrderReportFrame({ report, csv, menuItems = [], chips, hidesCut, children }: OrderReportFrameProps) {
+export function OrderReportFrame({ report, csv, menuItems = [], chips, isWhole, children }: OrderReportFrameProps) {
   const { view, gate, filters, snapshot } = report;
   const goBack = useSafeBackHandler();
   const [isFiltering, setIsFiltering] = useState(false);
@@ -79,7 +79,7 @@ export function OrderReportFrame({ report, csv, menuItems = [], chips, hidesCut,
     ...view.facets.map((key) => filters[key]?.length),
   ].filter(Boolean);
   const unsent = snapshot.data?.pendingSyncCount;
-  const cut = !hidesCut && cutNoticeOf(report);
+  const cut = !isWhole && cutNoticeOf(report);
   const controls = (
     <FilterBar>
       {period.select}
@@ -98,7 +98,7 @@ export function OrderReportFrame({ report, csv, menuItems = [], chips, hidesCut,
       searchPlaceholder="Customer, product or number"
       searchAccessory={controls}
       exportMenu={{
-        isLoading: isExporting,
+        isLoading: isExporting || snapshot.status === 'loading',
         items: [{ key: 'csv', label: 'Export CSV', icon: 'download-outline', onPress: runExport }, ...menuItems],
       }}
       headerActionsEnd={
@@ -106,9 +106,13 @@ export function OrderReportFrame({ report, csv, menuItems = [], chips, hidesCut,
       }
       banner={cut ? <Banner tone="warning">{cut}</Banner> : null}
     >
-      <Loaded from={snapshot} what="this report">
-        {() => children}
-      </Loaded>
+      {isWhole && snapshot.status !== 'failed' ? (
+        children
+      ) : (
+        <Loaded from={snapshot} what="this report">
+          {() => children}
+        </Loaded>
+      )}
       {period.dialog}
       {isFiltering ? <FilterSheet report={report} onClose={() => setIsFiltering(false)} /> : null}
     </ReportScreenLayout>
