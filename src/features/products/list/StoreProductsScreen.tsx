@@ -6,7 +6,7 @@ import { CategorySetupBanner } from '@/components/catalog/CategorySetupPrompt';
 import { OutletCatalogHeader } from '@/components/catalog/OutletCatalogHeader';
 import { useProductContext } from '@/components/catalog/use-product-context';
 import { useLocalData } from '@/components/data';
-import { Banner, Button, EmptyState, FilterChip, FiltersChip } from '@/components/kit';
+import { Banner, Button, EmptyState, FilterBar, FilterChip, FiltersChip } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { safeGoBack } from '@/components/navigation/safe-back';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
@@ -117,7 +117,11 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
       searchQuery={list.search}
       onSearchChange={list.setSearch}
       searchPlaceholder="Search product name, SKU, or barcode…"
-      searchAccessory={<FiltersChip count={narrowing} onPress={() => setFiltersOpen(!filtersOpen)} />}
+      searchAccessory={
+        <FilterBar>
+          <FiltersChip count={narrowing} onPress={() => setFiltersOpen(!filtersOpen)} />
+        </FilterBar>
+      }
       headerExtension={chips}
       collapsiblePanel={filtersOpen || isFiltered ? filters : null}
       chromeBlockGap={8}
