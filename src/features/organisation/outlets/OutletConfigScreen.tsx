@@ -17,7 +17,7 @@ const text = (value: unknown) => (typeof value === 'string' && value ? value : n
 /** "Outlets": everything that is set for one outlet, on one page. */
 export function OutletConfigScreen() {
   const router = useRouter();
-  const { merchantId } = useActiveMerchantId();
+  const { merchantId, loading } = useActiveMerchantId();
   const params = useLocalSearchParams();
   const asked = text(params.createdStoreId) ?? text(params.storeId);
   const openId = useAuthStore(({ selectedStore }) => selectedStore?.id ?? null);
@@ -47,22 +47,23 @@ export function OutletConfigScreen() {
   // A list that can't be read once more takes nobody's unsaved changes away.
   const shown = loaded.data ? { ...loaded, status: 'ready' as const, data: loaded.data, error: null } : loaded;
 
+  const none = (
+    <EmptyState
+      icon="storefront-outline"
+      title="No outlets yet"
+      actionLabel="Add outlet"
+      onAction={() => router.push(ADD_OUTLET)}
+    />
+  );
+  // Nothing would ever be read for somebody without an organisation.
+  if (!merchantId && !loading) return none;
   return (
     <View style={styles.page}>
       <Loaded from={shown} what="the outlets">
         {({ outlets, library }) => {
           const wanted = [chosen?.asked === asked ? chosen.storeId : null, asked, openId];
           const outlet = wanted.flatMap((id) => outlets.find((one) => one.id === id) ?? [])[0] ?? outlets[0];
-          if (!merchantId || !outlet) {
-            return (
-              <EmptyState
-                icon="storefront-outline"
-                title="No outlets yet"
-                actionLabel="Add outlet"
-                onAction={() => router.push(ADD_OUTLET)}
-              />
-            );
-          }
+          if (!merchantId || !outlet) return none;
           if (params.wizard === '1' && outlet.id === params.storeId) {
             return (
               <OutletSetupWizard
