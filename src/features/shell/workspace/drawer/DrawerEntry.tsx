@@ -8,6 +8,7 @@ import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { useUiDensity } from '@/theme/use-type-scale';
 import { type DrawerOption, isDrawerOptionActive, isInventoryAlertNavKey } from './drawer-option';
 import { NavIcon } from './NavIcon';
 
@@ -32,7 +33,14 @@ export function DrawerEntry({ option, list, isChild }: { option: DrawerOption; l
   // An open group leaves the highlight to its entry.
   const isFilled = isCurrent && !isOpen && !option.flushHighlight;
   const color = isCurrent && !staticLabel ? colors.primary : colors.neutralStrong;
-  const row = [styles.entry, compact && styles.centred, isFilled && { backgroundColor: colors.primarySoft }];
+  // Beside it, large text would break the label in the middle of a word.
+  const codeBelow = useUiDensity().stackTitleAndPrice && Boolean(subLabel) && !compact;
+  const row = [
+    styles.entry,
+    compact && styles.centred,
+    codeBelow && styles.whole,
+    isFilled && { backgroundColor: colors.primarySoft },
+  ];
 
   const content = (
     <>
@@ -61,7 +69,7 @@ export function DrawerEntry({ option, list, isChild }: { option: DrawerOption; l
 
   return (
     <>
-      <View style={styles.line}>
+      <View style={[styles.line, codeBelow && styles.wraps]}>
         {staticLabel && !list.canAccessMerchantHome ? (
           compact ? null : (
             <View style={row}>{content}</View>
@@ -78,7 +86,11 @@ export function DrawerEntry({ option, list, isChild }: { option: DrawerOption; l
             {content}
           </Pressable>
         )}
-        {subLabel && !compact ? <StoreCode code={subLabel} /> : null}
+        {subLabel && !compact ? (
+          <View style={codeBelow && styles.below}>
+            <StoreCode code={subLabel} />
+          </View>
+        ) : null}
       </View>
       {isOpen ? (
         <View style={[styles.children, { borderColor: colors.surfaceBorder }]}>
@@ -123,6 +135,9 @@ const ROW = {
 
 const styles = StyleSheet.create({
   line: { flexDirection: 'row' },
+  wraps: { flexWrap: 'wrap' },
+  whole: { flexBasis: '100%' },
+  below: { marginLeft: 42 },
   entry: { ...ROW, flex: 1, gap: 12, paddingLeft: 12, paddingRight: 8, paddingVertical: 4 },
   centred: { justifyContent: 'center', paddingLeft: 0, paddingRight: 0 },
   texts: { flex: 1 },
