@@ -64,7 +64,8 @@ function Stock() {
   const openRow = useOpenRow({
     first: rows[0]?.product.id,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
-    isThere: (id) => productsById.has(id),
+    // Until all products are read, a row may be open that isn't among them yet.
+    isThere: (id) => !isWhole || productsById.has(id),
   });
   const selected = productsById.get(openRow.id ?? '') ?? rows.find(({ product }) => product.id === openRow.id)?.product;
 
