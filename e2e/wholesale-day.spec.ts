@@ -256,7 +256,6 @@ test('a wholesaler’s day ends with the same money and the same stock on every 
         await syncTwice(page);
         await expect(page.getByText('Everything is saved online')).toBeVisible();
         await expect(group(page, 'Needs review: 0')).toBeVisible();
-        await expect(page.getByRole('status', { name: /on this till/ })).toBeHidden();
       }),
     ));
 
@@ -298,5 +297,8 @@ test('a wholesaler’s day ends with the same money and the same stock on every 
     await expect(rep.getByRole('group', { name: 'On the van 6' })).toBeVisible();
     await openAddress(desk, '/warehouse/product-catalog');
     await expect(button(desk, new RegExp(`^${sugar.name}.*170`))).toBeVisible();
+    // What the tills found when they compared themselves with the server would be told by now.
+    for (const page of [desk, till, kiosk, rep])
+      await expect(page.getByRole('status', { name: /on this till/ })).toBeHidden();
   });
 });
