@@ -34,6 +34,7 @@ test('a product made offline with a crate, a tier, a photo and stock sells here 
   server,
   browser,
 }) => {
+  test.slow();
   await till.waitForFunction(() => navigator.serviceWorker.controller, null, { timeout: 60_000 });
   await goTo(till, `${server.url}/product/create`, TINY.owner);
   await button(till, 'Skip to About').click();

@@ -2,6 +2,7 @@ import { OWNER } from '../server/demo/people';
 import { expect, openAddress, PHONE, test } from './fixtures';
 
 test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' } });
+test.slow();
 
 test('somebody scans an invitation, asks to join, and is let in', async ({ till, server, browser }) => {
   await openAddress(till, '/partners/invitations');

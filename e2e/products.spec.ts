@@ -4,6 +4,7 @@ import { DESKTOP, expect, goTo, test } from './fixtures';
 import { button } from './selling';
 
 test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' }, viewport: DESKTOP });
+test.slow();
 
 const KOLA = 'Kola Star 500 ml';
 

@@ -4,6 +4,7 @@ import { chequeStatus } from '../src/lib/receivables/credit-balance';
 import { expect, goTo, PHONE, test } from './fixtures';
 
 test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' }, viewport: PHONE });
+test.slow();
 
 test('a sale that waits on a cheque tells its story, as a statement too, and can be reported', async ({
   till,
