@@ -30,14 +30,24 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        // Rules keep nothing from one call to the next: loading them anew for each file was most of their tests' time.
-        test: { name: 'rules', include: ['src/lib/**/*.test.{ts,tsx}'], exclude: WITH_STAND_INS, isolate: false },
+        // Neither rules nor the server's calls keep anything outside what a test hands them: loading their modules anew
+        // for each file was most of the time.
+        test: {
+          name: 'shared modules',
+          include: ['{src/lib,server/calls}/**/*.test.{ts,tsx}'],
+          exclude: WITH_STAND_INS,
+          isolate: false,
+        },
       },
       {
         extends: true,
         test: {
-          name: 'system',
-          include: ['{src/!(lib),server,desktop,scripts,test}/**/*.test.{ts,tsx}', ...WITH_STAND_INS],
+          name: 'own modules',
+          include: [
+            '{src/!(lib),server/!(calls),desktop,scripts,test}/**/*.test.{ts,tsx}',
+            'server/*.test.ts',
+            ...WITH_STAND_INS,
+          ],
         },
       },
     ],

@@ -1,6 +1,7 @@
-import { expect, type Page, test } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
-import { startTestServer, type TestServer, TINY } from '../server/testing';
+import { startTestServer, TINY } from '../server/testing';
+import { expect, stepsAreDone, test } from './fixtures';
 import { locked, signIn, signOut, unlock } from './sign-in';
 
 /** A till that has been online once goes on without its server, and takes it up again when it is back. */
@@ -9,23 +10,16 @@ test.use({ serviceWorkers: 'allow' });
 
 const { cashier, owner } = TINY;
 
-let server: TestServer;
-/** The server's clock goes ahead by so much. */
-let aheadMs: number;
-
-test.beforeEach(async ({ page }) => {
-  aheadMs = 0;
-  server = await startTestServer({ webFolder: WEB_FOLDER, now: () => new Date(Date.now() + aheadMs) });
-  await page.goto(server.url);
-  await signIn(page, cashier);
-  await expect(page).toHaveURL(/\/store$/);
-  await page.evaluate(() => navigator.serviceWorker.ready);
-});
-test.afterEach(() => server.stop());
+/** From now on the whole application is on the device. */
+const isInstalled = (page: Page) => page.evaluate(() => navigator.serviceWorker.ready);
 
 const dialog = (page: Page, name: string) => page.getByRole('alertdialog', { name });
 
-test('after a reload without the server the passcode opens the till with all it holds', async ({ page }) => {
+test('after a reload without the server the passcode opens the till with all it holds', async ({
+  till: page,
+  server,
+}) => {
+  await isInstalled(page);
   await server.stop();
   await page.reload();
   await expect(locked(page)).toContainText(cashier.first);
@@ -34,7 +28,8 @@ test('after a reload without the server the passcode opens the till with all it 
   await expect(page.getByRole('button', { name: `Add ${TINY.products[0].name}` })).toBeVisible();
 });
 
-test('without a network the passcode signs in, and the third wrong one locks for a minute', async ({ page }) => {
+test('without a network the passcode signs in, and the third wrong one locks for a minute', async ({ till: page }) => {
+  await isInstalled(page);
   await page.context().setOffline(true);
   await signOut(page);
   await signIn(page, cashier);
@@ -53,8 +48,9 @@ test('without a network the passcode signs in, and the third wrong one locks for
 });
 
 test('the browser’s Back signs nobody out who works offline, not even to a page from before a reload', async ({
-  page,
+  till: page,
 }) => {
+  await isInstalled(page);
   await page.getByRole('link', { name: 'Customers' }).click();
   await expect(page).toHaveURL(/customers/);
   await page.reload();
@@ -63,14 +59,17 @@ test('the browser’s Back signs nobody out who works offline, not even to a pag
   await signOut(page);
   await signIn(page, cashier);
   await expect(page).toHaveURL(/\/store$/);
+  await stepsAreDone(page);
   await page.goBack();
   await page.getByRole('button', { name: `Add ${TINY.products[0].name}` }).click();
   await expect(page).toHaveURL(/\/store$/);
 });
 
 test('with a token that ran out and a network that swallows everything, the till opens in seconds', async ({
-  page,
+  till: page,
+  server,
 }) => {
+  await isInstalled(page);
   await page.evaluate(() => localStorage.setItem('qivo_secure_auth_token', 'expired'));
   server.faults.always(/^\/(auth|healthz|settings|stores|sync)/, { kind: 'slow', ms: 120_000 });
   await page.reload();
@@ -85,6 +84,12 @@ test('with a token that ran out and a network that swallows everything, the till
 });
 
 test('a session that ran out in two tabs is renewed once', async ({ page, context }) => {
+  let aheadMs = 0;
+  const server = await startTestServer({ webFolder: WEB_FOLDER, now: () => new Date(Date.now() + aheadMs) });
+  await page.goto(server.url);
+  await signIn(page, cashier);
+  await expect(page).toHaveURL(/\/store$/);
+  await isInstalled(page);
   const other = await context.newPage();
   await other.goto(server.url);
   await locked(other).waitFor();
@@ -102,4 +107,5 @@ test('a session that ran out in two tabs is renewed once', async ({ page, contex
     await expect(tab.getByText('SessionOnline')).toBeVisible();
   }
   expect(renewals).toHaveLength(1);
+  await server.stop();
 });

@@ -1,20 +1,21 @@
-import { type BrowserContext, expect, type Page, test } from '@playwright/test';
+import type { BrowserContext, Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
-import { stepsAreDone } from './fixtures';
-import { locked, signIn } from './sign-in';
+import { expect, PHONE, stepsAreDone, test } from './fixtures';
+import { enterOutlet, locked, signIn } from './sign-in';
 
 /** What only a browser shows of the frame: its address, its reload and its other tabs. */
 
-let server: TestServer;
+/** For the sign-ins, which need nothing of their own. */
+let shared: TestServer;
 test.beforeAll(async () => {
-  server = await startTestServer({ webFolder: WEB_FOLDER });
+  shared = await startTestServer({ webFolder: WEB_FOLDER });
 });
-test.afterAll(() => server.stop());
+test.afterAll(() => shared.stop());
 
 async function startWork(context: BrowserContext, path = '/', person = TINY.cashier): Promise<Page> {
   const page = await context.newPage();
-  await page.goto(server.url + path);
+  await page.goto(shared.url + path);
   await signIn(page, person);
   return page;
 }
@@ -43,9 +44,8 @@ test('an owner who comes back to an outlet has one workspace', async ({ context 
   await expect(page.getByRole('button', { name: /^Account menu/, includeHidden: true })).toHaveCount(1);
 });
 
-test('a reload locks the till, and only the passcode of the person at it opens it', async ({ context }) => {
-  const page = await startWork(context);
-  await expect(page).toHaveURL(/\/store$/);
+test('a reload locks the till, and only the passcode of the person at it opens it', async ({ till: page }) => {
+  await stepsAreDone(page);
   await page.reload();
   await expect(locked(page)).toContainText(TINY.cashier.first);
 
@@ -56,9 +56,8 @@ test('a reload locks the till, and only the passcode of the person at it opens i
   await expect(page).toHaveURL(/\/store$/);
 });
 
-test('a lock from the drawer takes the keyboard at once', async ({ context }) => {
-  const page = await startWork(context);
-  await page.setViewportSize({ width: 360, height: 740 });
+test('a lock from the drawer takes the keyboard at once', async ({ till: page }) => {
+  await page.setViewportSize(PHONE);
   await page.getByRole('button', { name: 'Open app drawer' }).click();
   await page.getByRole('button', { name: 'Lock', exact: true }).click();
   await expect(locked(page)).toBeVisible();
@@ -70,8 +69,12 @@ test('a lock from the drawer takes the keyboard at once', async ({ context }) =>
 });
 
 test('a sales rep is still on the road after a reload', async ({ context }) => {
-  const page = await startWork(context, '/', TINY.rep);
+  const page = await context.newPage();
+  await page.goto(shared.url);
+  await enterOutlet(page, TINY.rep);
   await expect(page).toHaveURL(/\/home$/);
+  // The launch, which ends after the address is there, takes a step back of its own.
+  await stepsAreDone(page);
   await page.reload();
   await expect(locked(page)).toBeVisible();
   await page.keyboard.type(TINY.rep.passcode);
@@ -79,9 +82,7 @@ test('a sales rep is still on the road after a reload', async ({ context }) => {
   await expect(page.getByRole('tab', { name: 'Till' })).toBeHidden();
 });
 
-test('a wrong address leads straight to work', async ({ context }) => {
-  const page = await startWork(context);
-  await expect(page).toHaveURL(/\/store$/);
+test('a wrong address leads straight to work', async ({ till: page, server }) => {
   await stepsAreDone(page);
   const visited: string[] = [];
   page.on('framenavigated', (frame) => visited.push(new URL(frame.url()).pathname));
@@ -90,9 +91,7 @@ test('a wrong address leads straight to work', async ({ context }) => {
   expect(visited).not.toContain('/auth/login');
 });
 
-test('signing out in one tab ends the session in the other', async ({ context }) => {
-  const first = await startWork(context);
-  await expect(first).toHaveURL(/\/store$/);
+test('signing out in one tab ends the session in the other', async ({ till: first, context, server }) => {
   const second = await context.newPage();
   await second.goto(server.url);
   await expect(locked(second)).toBeVisible();
