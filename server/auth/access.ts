@@ -65,7 +65,7 @@ export type Right = string | readonly string[];
  * else 403 with the reason that the application acts on. From here on the call can write no other merchant's rows.
  */
 export function atOutlet(services: Services, call: Call, storeId: string, right?: Right): AtOutlet {
-  const at = asTeam(services, call, storeId);
+  const at = asMember(services, call, storeId);
   refuseBlockedDevice(services.store, call, at);
   if (awaitsJob(at.member)) throw noJobYet();
   if (right) requireRight(at.member, right);
@@ -104,43 +104,35 @@ export function atOutletOfMerchant(services: Services, call: Call, right: Right)
   return at;
 }
 
-/** On the team, or an administrator of the organisation. */
-export const asTeam = (services: Services, call: Call, storeId: string): AtOutlet =>
-  asAdministrator(services, call, storeId) ?? asMember(services, call, storeId);
-
-/** Who administers the organisation needs no job at the outlet that they configure. */
-function asAdministrator(services: Services, call: Call, storeId: string): AtOutlet | undefined {
-  const who = signedIn(services, call);
-  const outlet = services.store.get('stores', storeId);
-  if (!outlet || !isHiredAdmin(services.store, outlet.merchant_id, who.user.id)) return undefined;
-  if (services.store.ofOutlet('store_members', storeId).some((row) => row.user_id === who.user.id)) return undefined;
-  services.store.confineTo(outlet.merchant_id);
-  const member: MemberRow = {
-    id: `administrator:${who.user.id}`,
-    store_id: storeId,
-    user_id: who.user.id,
+/**
+ * Who administers the organisation needs no place on the team of the outlet that they configure. Whoever has one, or had
+ * one that was ended, goes by that.
+ */
+export function asAdministrator(store: Store, userId: string, outlet: StoreRow): MemberRow | undefined {
+  if (outlet.deleted_at || !isHiredAdmin(store, outlet.merchant_id, userId)) return undefined;
+  if (store.ofOutlet('store_members', outlet.id).some((row) => row.user_id === userId)) return undefined;
+  return {
+    id: `administrator:${userId}`,
+    store_id: outlet.id,
+    user_id: userId,
     role: 'team_member',
     org_role: 'admin',
     status: 'active',
     is_active: true,
   };
-  return { ...who, store: outlet, member };
 }
 
+/** Everywhere that somebody may work or administer today. */
+export const activePlacesOf = (store: Store, userId: string): MemberRow[] => [
+  ...membershipsOf(store, userId).filter(isAtWork),
+  ...store.all('stores').flatMap((outlet) => asAdministrator(store, userId, outlet) ?? []),
+];
+
 export function outletsAllowing(store: Store, userId: string, merchantId: string, right: Right): StoreRow[] {
-  const seats = membershipsOf(store, userId);
-  const isAllowed = (member: MemberRow) =>
-    isAtWork(member) && [right].flat().some((permission) => may(member, permission));
-  const teams = seats
-    .filter(isAllowed)
+  return activePlacesOf(store, userId)
+    .filter((member) => [right].flat().some((permission) => may(member, permission)))
     .flatMap((member) => store.get('stores', member.store_id) ?? [])
     .filter((outlet) => outlet.merchant_id === merchantId);
-  if (!isHiredAdmin(store, merchantId, userId)) return teams;
-  const others = store
-    .all('stores')
-    .filter((outlet) => outlet.merchant_id === merchantId && !outlet.deleted_at)
-    .filter((outlet) => !seats.some((member) => member.store_id === outlet.id));
-  return [...teams, ...others];
 }
 
 const membershipsOf = (store: Store, userId: string): MemberRow[] =>
@@ -177,8 +169,11 @@ export function openOutletId(services: Services, call: Call): string {
 /** Only for the few calls that a blocked device, or somebody who waits for a job, must still be able to make. */
 export function asMember(services: Services, call: Call, storeId: string): AtOutlet {
   const who = signedIn(services, call);
-  const at = membershipOf(services.store, who.user.id, storeId);
-  services.store.confineTo(at.store.merchant_id);
+  const { store } = services;
+  const outlet = store.get('stores', storeId);
+  const administrator = outlet && asAdministrator(store, who.user.id, outlet);
+  const at = administrator ? { store: outlet, member: administrator } : membershipOf(store, who.user.id, storeId);
+  store.confineTo(at.store.merchant_id);
   return { ...who, ...at };
 }
 

@@ -70,6 +70,9 @@ const hasFullAccess = (member: MemberRow) => member.role === 'owner';
 
 export const isOrgAdmin = (member: Row) => member.org_role === 'admin';
 
+/** Has no job at the outlet but to administer it with the rest of the organisation. */
+export const onlyAdministers = (member: Row) => member.role === 'team_member' && isOrgAdmin(member);
+
 /** Came in by the outlet's code, which any customer may have overheard, and nobody has given them a job since. */
 export const awaitsJob = (member: Row) => member.role === 'team_member' && !member.invited_by && !isOrgAdmin(member);
 

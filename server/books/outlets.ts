@@ -1,5 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto';
 import { resolveStoreTimezone } from '../../src/lib/dates/store-timezone';
+import { orgRoleAt } from '../auth/organisation-members';
+import { isStrangerTo } from '../auth/passcode-sharing';
 import type { MemberRow, MemberStatus, Row, StoreRow, UserRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { FLOOR_CODE } from './stock/stock';
@@ -106,6 +108,16 @@ export function joinTeam(
     passcode_withheld: isStranger ?? false,
   });
 }
+
+/** For somebody who comes by themselves: the owner gives them a job. */
+export const joinWithoutJob = (write: Writer, store: Store, storeId: string, userId: string): MemberRow =>
+  joinTeam(write, {
+    storeId,
+    userId,
+    role: 'team_member',
+    orgRole: orgRoleAt(store, storeId, userId),
+    isStranger: isStrangerTo(store, storeId, userId),
+  });
 
 /** How a membership says that access was given, held back or ended. */
 export const accessColumns = (status: MemberStatus, at: string): Row => ({

@@ -1,4 +1,4 @@
-import { membershipOf, signedIn } from '../../auth/access';
+import { activePlacesOf, asAdministrator, membershipOf, signedIn } from '../../auth/access';
 import {
   checkPasscode,
   checkPassword,
@@ -9,7 +9,9 @@ import {
 } from '../../auth/credentials';
 import { shareOwnPasscode } from '../../auth/passcode-sharing';
 import { phoneKey, samePhone } from '../../auth/phone';
+import { onlyAdministers } from '../../auth/roles';
 import { accountOf, endOtherSessions, endSession, openSession, outletCard, renewSession } from '../../auth/sessions';
+import { joinWithoutJob } from '../../books/outlets';
 import type { MemberRow, UserRow } from '../../data/rows';
 import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
 import { type Input, optionalName, optionalText, requiredName, requiredText, sixDigits } from '../../http/input';
@@ -28,6 +30,8 @@ export function authCalls(routes: Router, services: Services): void {
     const storeId = optionalName(body, 'storeId');
     if (storeId) return openSession(services, user, membershipOf(store, user.id, storeId));
 
+    // Who administers outlets isn't asked which one to open: their work begins above them.
+    if (activePlacesOf(store, user.id).some(onlyAdministers)) return openSession(services, user);
     const memberships = store.all('store_members').filter((row) => row.user_id === user.id);
     const open = memberships.filter((row) => row.status === 'active' && row.is_active);
     const [first, ...others] = open;
@@ -81,7 +85,11 @@ export function authCalls(routes: Router, services: Services): void {
 
   routes.post('/auth/context', (call) => {
     const { user, session } = signedIn(services, call);
-    const at = membershipOf(store, user.id, requiredName(call.body, 'store_id'));
+    const outlet = store.get('stores', requiredName(call.body, 'store_id'));
+    // An administrator who opens a till stands on its team from then on, as everybody does who works there.
+    if (outlet && asAdministrator(store, user.id, outlet))
+      store.change({ userId: user.id }, (write) => joinWithoutJob(write, store, outlet.id, user.id));
+    const at = membershipOf(store, user.id, String(outlet?.id));
     store.change({}, (write) => write.put('sessions', { id: session.id, context_store_id: at.store.id }));
     shareOwnPasscode(store, at.member);
     return {

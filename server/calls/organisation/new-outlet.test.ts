@@ -82,5 +82,5 @@ it('is for owners and administrators; an administrator’s outlet belongs to the
   const { store } = await cashier.post(CALL, REQUEST);
   expect(store.owner_id).toBe(TINY.owner.id);
   const listed = (await cashier.get('/settings/stores')).find(({ id }: { id: string }) => id === store.id);
-  expect(listed).toMatchObject({ role: 'team_member', org_role: 'admin' });
+  expect(listed).toMatchObject({ role: 'admin', org_role: 'admin' });
 });

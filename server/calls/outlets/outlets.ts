@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import { asMember, atNamedOutlet, roleInMerchant, signedIn } from '../../auth/access';
+import { activePlacesOf, asMember, atNamedOutlet, roleInMerchant, signedIn } from '../../auth/access';
 import { checkPasscode, setPasscode } from '../../auth/credentials';
-import { hiredBy, orgRoleAt } from '../../auth/organisation-members';
-import { isStrangerTo } from '../../auth/passcode-sharing';
+import { hiredBy } from '../../auth/organisation-members';
+import { onlyAdministers } from '../../auth/roles';
 import { outletCard } from '../../auth/sessions';
 import { addCatalog, defaultCatalogOf } from '../../books/catalog/catalogs';
 import { booksMoved } from '../../books/catalog/price-books';
 import { clearSamples } from '../../books/catalog/samples';
-import { freeStoreCode, joinTeam, openOutlet } from '../../books/outlets';
+import { freeStoreCode, joinWithoutJob, openOutlet } from '../../books/outlets';
 import { servesOutlet } from '../../books/stock/serving';
 import { moveStock } from '../../books/stock/stock';
 import type { MemberRow, Row, StoreRow, UserRow } from '../../data/rows';
@@ -75,10 +75,7 @@ export function outletCalls(routes: Router, services: Services): void {
 
   routes.get('/settings/stores', (call) => {
     const { user } = signedIn(services, call);
-    return store
-      .all('store_members')
-      .filter((member) => member.user_id === user.id && member.status === 'active' && member.is_active)
-      .flatMap((member) => listed(member));
+    return activePlacesOf(store, user.id).flatMap(listed);
   });
 
   routes.post('/settings/store-codes', (call) => {
@@ -140,9 +137,7 @@ export function outletCalls(routes: Router, services: Services): void {
     if (store.get('user_passcodes', user.id)) checkPasscode(services, user, passcode);
     const membership = store.change({ userId: user.id }, (write) => {
       if (!store.get('user_passcodes', user.id)) setPasscode(write, services, user.id, passcode, user.id);
-      const isStranger = isStrangerTo(store, outlet.id, user.id);
-      const orgRole = orgRoleAt(store, outlet.id, user.id);
-      return joinTeam(write, { storeId: outlet.id, userId: user.id, role: 'team_member', orgRole, isStranger });
+      return joinWithoutJob(write, store, outlet.id, user.id);
     });
     return { store: { ...outletCard(outlet), store_code: outlet.store_code }, membership };
   });
@@ -201,13 +196,15 @@ export function outletCalls(routes: Router, services: Services): void {
   function listed(member: MemberRow): object[] {
     const outlet = store.get('stores', member.store_id);
     if (!outlet) return [];
+    // A device keeps the memberships of this list for signing in offline, and "admin" is no job there.
+    const isAdministrator = onlyAdministers(member);
     return [
       {
         id: outlet.id,
         name: outlet.name,
-        role: member.role,
+        role: isAdministrator ? 'admin' : member.role,
         org_role: member.org_role ?? null,
-        membership_id: member.id,
+        membership_id: isAdministrator ? null : member.id,
         store_code: outlet.store_code,
         logo_url: outlet.logo_url ?? null,
         permissions: member.permissions ?? {},

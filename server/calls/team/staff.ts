@@ -2,10 +2,11 @@ import { randomUUID } from 'node:crypto';
 import { staffMemberCanSuspendAccess, staffMemberCanUnsuspendAccess } from '../../../src/lib/access/suspend-rules';
 import {
   type AtOutlet,
+  asAdministrator,
   asMember,
-  asTeam,
   atNamedOutlet,
   atOutlet,
+  membershipOf,
   requireRightAnywhere,
   roleInMerchant,
   signedIn,
@@ -83,13 +84,14 @@ export function staffCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/stores/:storeId/staff/me/permissions', (call) =>
-    grantOf(asTeam(services, call, String(call.params.storeId)).member),
+    grantOf(asMember(services, call, String(call.params.storeId)).member),
   );
 
   routes.get('/stores/:storeId/staff/me/status', (call) => {
     const { user } = signedIn(services, call);
     const outlet = store.get('stores', String(call.params.storeId));
-    const member = outlet && store.ofOutlet('store_members', outlet.id).find((row) => row.user_id === user.id);
+    const own = outlet && store.ofOutlet('store_members', outlet.id).find((row) => row.user_id === user.id);
+    const member = own ?? (outlet && asAdministrator(store, user.id, outlet));
     if (!member) throw forbidden('You are not on the team of this outlet.', { reason: 'not_member' });
     return {
       status: member.status,
@@ -136,7 +138,8 @@ export function staffCalls(routes: Router, services: Services): void {
   }
 
   routes.delete('/stores/:storeId/staff/me', (call) => {
-    const { member, user } = asMember(services, call, String(call.params.storeId));
+    const { store: outlet, user } = asMember(services, call, String(call.params.storeId));
+    const { member } = membershipOf(store, user.id, outlet.id);
     if (member.role === 'owner') throw forbidden('The owner cannot leave. Close the outlet instead.');
     checkPasscode(services, user, sixDigits(call.body, 'passcode'));
     refuseLoadedVan(store, member);

@@ -1,0 +1,69 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { signIn, signUp, type TestClient } from '../../test-client';
+import { startTestServer, type TestServer, TINY } from '../../testing';
+
+const { merchantId, storeId } = TINY;
+const HIRED = { phone: '+233240000188', passcode: '482915' };
+const OUTLET = `/stores/${storeId}`;
+const FORBIDDEN = { status: 403 };
+
+let server: TestServer;
+let owner: TestClient;
+let hired: TestClient;
+let hiredId: string;
+beforeEach(async () => {
+  server = await startTestServer();
+  owner = await signIn(server, TINY.owner);
+  const { member } = await owner.post(`/merchants/${merchantId}/team`, {
+    ...HIRED,
+    firstName: 'Adjoa',
+    lastName: 'Osei',
+  });
+  hiredId = member.userId ?? member.id;
+  hired = await signIn(server, HIRED);
+});
+afterEach(() => server.stop());
+
+const administers = (is_admin: boolean) => owner.put(`/merchants/${merchantId}/admins/${hiredId}`, { is_admin });
+const listed = async () => (await hired.get('/settings/stores')).map(({ id }: { id: string }) => id);
+const seats = () => server.store.ofOutlet('store_members', storeId).filter((row) => row.user_id === hiredId);
+
+it('lists the outlets of the organisation to its administrator alone, and for no longer', async () => {
+  const stranger = await signUp(server, '+233551234501', 'Naa');
+  await stranger.post('/auth/complete-onboarding', { firstName: 'Naa', passcode: '739164', countryCode: 'GH' });
+  const other = await stranger.post('/settings/stores', { name: 'Naa Fabrics', store_code: '111-111-GH' });
+  const isShutOut = async () => {
+    expect(await listed()).toEqual([]);
+    await expect(hired.get(OUTLET)).rejects.toMatchObject(FORBIDDEN);
+    await expect(hired.get(`${OUTLET}/bootstrap`)).rejects.toMatchObject(FORBIDDEN);
+    await expect(hired.post('/auth/context', { store_id: storeId })).rejects.toMatchObject(FORBIDDEN);
+  };
+  await isShutOut();
+  await administers(true);
+  expect(await hired.get('/settings/stores')).toMatchObject([
+    { id: storeId, role: 'admin', org_role: 'admin', membership_id: null, merchant_id: merchantId },
+  ]);
+  await expect(hired.post('/auth/context', { store_id: other.id })).rejects.toMatchObject(FORBIDDEN);
+  await expect(hired.delete(`${OUTLET}/staff/me`, { passcode: HIRED.passcode })).rejects.toMatchObject(FORBIDDEN);
+  expect(seats()).toEqual([]);
+  await administers(false);
+  await isShutOut();
+});
+
+it('puts an administrator who opens a till on its team, where nothing is left to them afterwards', async () => {
+  await administers(true);
+  await hired.post('/auth/context', { store_id: storeId });
+  await hired.post('/auth/context', { store_id: storeId });
+  expect(seats()).toMatchObject([{ role: 'team_member', org_role: 'admin' }]);
+  expect((await hired.get(`${OUTLET}/bootstrap`)).products).not.toEqual([]);
+  expect(await hired.get('/settings/stores')).toMatchObject([{ id: storeId, role: 'admin', membership_id: null }]);
+
+  await administers(false);
+  expect((await hired.get(`${OUTLET}/bootstrap`)).products).toEqual([]);
+  await expect(hired.get(`/merchants/${merchantId}/team`)).rejects.toMatchObject(FORBIDDEN);
+
+  await administers(true);
+  await owner.post(`${OUTLET}/staff/${seats()[0]?.id}/suspend`, { reason: 'Away' });
+  expect(await listed()).toEqual([]);
+  await expect(hired.get(OUTLET)).rejects.toMatchObject(FORBIDDEN);
+});
