@@ -92,6 +92,7 @@ export class Browser {
   }
 
   private post(from: Channel, data: unknown): void {
+    if (!from.page.isAlive) return;
     this.timeline.after(SOON_MS, () => {
       for (const channel of [...this.channels])
         if (channel !== from && channel.name === from.name && channel.page.isAlive) channel.hear(data);
@@ -114,6 +115,8 @@ export class Browser {
         ...rest: [Grant] | [{ mode?: string; ifAvailable?: boolean }, Grant]
       ): Promise<unknown> => {
         const [options, work] = rest.length === 1 ? [{}, rest[0]] : rest;
+        // What a closed tab still had in mind would keep the lock for good.
+        if (!page.isAlive) return new Promise(() => {});
         return new Promise((resolve, reject) => {
           const request: LockRequest = {
             page,
