@@ -243,12 +243,16 @@ it('lets a sales rep void their own sale, once, and nobody else’s', async () =
   await pushAll(cashier, other);
   const voiding = (id: string) => changed(id, { payment_status: 'voided' }, { adjustments: [movement(2)] });
   expect(await rep.push(voiding(other.entity_id))).toMatchObject(DENIED);
+  const { head } = server.store;
   await pushAll(
     rep,
     voiding(own.entity_id),
     voiding(own.entity_id),
     changed(own.entity_id, { payment_status: 'completed' }),
   );
+  // A till may have only the first of these changes for a while.
+  const told = server.store.changesAfter(head, storeId, 100).filter(({ table }) => table === 'transactions');
+  expect(new Set(told.map((change) => change.row.payment_status))).toEqual(new Set(['voided']));
   expect(stored('sales', own.entity_id)).toMatchObject({ lifecycle_status: 'voided' });
   expect(stock()).toBe(22);
 });

@@ -124,18 +124,21 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
     if (isOwn && Object.keys(progress).length > 0) write.put('transaction_items', { ...progress, id: line.id });
   }
   const hands = handover(before, header, operation, books);
+  const [from, to] = [String(before.payment_status), String(header.payment_status).toLowerCase()];
+  const closes = CLOSED.includes(to) && !CLOSED.includes(from);
   const row = write.put('transactions', {
-    ...pickColumns(header, ['notes', 'updated_at']),
+    ...pickColumns(header, closes ? ['notes'] : ['notes', 'updated_at']),
     ...hands,
     ...(header.metadata && { metadata: withKnownMoney(before.metadata, withKnownProgress(before, header, books)) }),
+    // With the rest, at the server's time: a till whose page of changes ends here would show a void sale as standing.
+    ...(closes && { payment_status: to }),
     id,
   });
   if (hands.cashier_id !== undefined) write.put('sales', { id, ...hands });
   carryStageToSale(row, books);
 
-  const [from, to] = [String(before.payment_status), String(header.payment_status).toLowerCase()];
   if (to === from || CLOSED.includes(from)) return;
-  if (CLOSED.includes(to)) {
+  if (closes) {
     requireUndo(operation, before);
     const lifecycle = to.startsWith('void') ? 'voided' : 'cancelled';
     // The till that voids hadn't heard of the return yet: goods and money would come back twice.
@@ -143,7 +146,6 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
     if (hasReturns) {
       throw new Refused('INELIGIBLE_SALE', 'Goods of this sale have been returned, so it can no longer be voided.');
     }
-    write.put('transactions', { id, payment_status: to });
     const wasOpen = store.get('sales', id)?.lifecycle_status === 'open';
     const states = { lifecycle_status: lifecycle, buyer_payment_status: lifecycle };
     write.put('sales', { id, ...states, ...(wasOpen && { fulfillment_status: 'cancelled' }) });
