@@ -3,15 +3,17 @@ import { createRequire } from 'node:module';
 import { sep } from 'node:path';
 import type { Page, Request } from '@playwright/test';
 import type Axe from 'axe-core';
-import { CASHIER, OWNER, SALES_REP } from '../server/demo/people';
+import { WEB_FOLDER } from '../scripts/build-web';
+import { ADMINISTRATOR, CASHIER, MANAGER, OWNER, SALES_REP, STOREKEEPER } from '../server/demo/people';
 import { REPORTS } from '../server/reports';
-import type { TestServer } from '../server/testing';
+import { startTestServer, type TestServer } from '../server/testing';
 import { DESKTOP, expect, openAddress, PHONE, test } from './fixtures';
 import { addToCart, button, paymentSheet, receipt, showCart } from './selling';
+import { signIn } from './sign-in';
 import { keepPictures, TOUR_FOLDER, TOUR_THEME } from './tour-sheets';
 
 /**
- * Every route opens for the owner, and every entry of the menus for a cashier and a sales rep. A new route joins by its
+ * Every route opens for the owner, and every entry of the menus for everybody else. A new route joins by its
  * file. `npm run tour` also keeps the pictures, light and dark.
  */
 
@@ -144,6 +146,28 @@ async function inspect(page: Page): Promise<string[]> {
   });
 }
 
+/** Goes to every place that this person's menu names. */
+async function openMenuEntries(page: Page, name: string, home: string): Promise<void> {
+  const tour = startTour(page, name);
+  const drawer = page.getByRole('button', { name: 'Open app drawer' }).first();
+  const entries = page.getByRole('navigation').getByRole('link');
+  const openMenu = async () => {
+    // Some entries lead out of the workspace.
+    await untilStill(page);
+    if (!(await drawer.or(entries).first().isVisible())) await openAddress(page, home);
+    await drawer.or(entries).first().waitFor();
+    if (!(await entries.first().isVisible())) await drawer.click();
+    await entries.first().waitFor();
+  };
+  await tour.visit('the menu', openMenu);
+  const labels = await entries.evaluateAll((links) => links.map((link) => link.ariaLabel ?? ''));
+  for (const label of labels) {
+    await openMenu();
+    await tour.visit(label, () => page.getByRole('navigation').getByRole('link', { name: label, exact: true }).click());
+  }
+  await tour.end();
+}
+
 test.beforeEach(({ page }) =>
   page.addInitScript(
     (mode) => localStorage.setItem('theme-storage', JSON.stringify({ state: { mode }, version: 0 })),
@@ -196,32 +220,26 @@ for (const [width, viewport] of [
     for (const [job, person] of [
       ['cashier', CASHIER],
       ['sales-rep', SALES_REP],
+      ['storekeeper', STOREKEEPER],
+      ['manager', MANAGER],
     ] as const) {
       test.describe(job, () => {
         test.use({ shop: { merchant: 'demo', person } });
         test('opens every entry of the menu', async ({ till }) => {
-          const tour = startTour(till, `${job}-${width}`);
-          const drawer = till.getByRole('button', { name: 'Open app drawer' }).first();
-          const entries = till.getByRole('navigation').getByRole('link');
-          const openMenu = async () => {
-            // Some entries lead out of the workspace.
-            await untilStill(till);
-            if (!(await drawer.or(entries).first().isVisible())) await openAddress(till, '/home');
-            await drawer.or(entries).first().waitFor();
-            if (!(await entries.first().isVisible())) await drawer.click();
-            await entries.first().waitFor();
-          };
-          await tour.visit('the menu', openMenu);
-          const labels = await entries.evaluateAll((links) => links.map((link) => link.ariaLabel ?? ''));
-          for (const label of labels) {
-            await openMenu();
-            await tour.visit(label, () =>
-              till.getByRole('navigation').getByRole('link', { name: label, exact: true }).click(),
-            );
-          }
-          await tour.end();
+          await openMenuEntries(till, `${job}-${width}`, '/home');
         });
       });
     }
   });
 }
+
+test('an administrator without a job at an outlet opens every entry of the menu', async ({ page }) => {
+  test.setTimeout(300_000);
+  await page.setViewportSize(DESKTOP);
+  const server = await startTestServer({ merchant: 'demo', webFolder: WEB_FOLDER });
+  await page.goto(server.url);
+  await signIn(page, ADMINISTRATOR);
+  await expect(page).toHaveURL(/\/merchant(\?|$)/);
+  await openMenuEntries(page, 'administrator-desktop', '/merchant');
+  await server.stop();
+});
