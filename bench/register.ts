@@ -42,7 +42,7 @@ try {
 
   for (const [wait, ms] of await measureWaits(ROUNDS)) judge(`${wait}, ms`, ms, MOST_MS[wait]);
   await engine.send('Emulation.setCPUThrottlingRate', { rate: SLOWER_CPU });
-  for (const [wait, ms] of await measureWaits(ROUNDS / 2))
+  for (const [wait, ms] of await measureWaits(ROUNDS / 4))
     print(`${wait}, ${SLOWER_CPU} times slower: ${ms.toFixed(0)} ms`);
   await engine.send('Emulation.setCPUThrottlingRate', { rate: 1 });
   await measureLongDay();

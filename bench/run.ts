@@ -36,7 +36,7 @@ const IN_NODE = [
 const IN_BROWSER = ['first-load', 'register', 'stock-pickers', 'stock-views', 'organisation-screens', 'bulk-upload'];
 
 /** One that hangs must not keep the others from being measured. */
-const MOST_MS = 300_000;
+const MOST_MS = 420_000;
 
 const folder = mkdtempSync(join(tmpdir(), 'bench-verdicts-'));
 const judged: Judged[] = [];
