@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Row } from '../server/data/rows';
 import { MANAGER, SALES_REP } from '../server/demo/people';
 import { signIn } from '../server/test-client';
-import { expect, PHONE, test } from './fixtures';
+import { expect, PHONE, stepsAreDone, test } from './fixtures';
 import { addToCart, button, payBy, paymentSheet, receipt, showCart } from './selling';
 import { unlock } from './sign-in';
 
@@ -77,6 +77,7 @@ test('a sales rep sells from the van, books, collects and ends the visit without
   await backToVisit(till);
   await expect(figure(till, 'Van sales')).toContainText('60.00');
 
+  await stepsAreDone(till);
   await till.reload();
   await unlock(till, SALES_REP);
   await openCustomers(till);
