@@ -1,3 +1,4 @@
+import { useRouter } from 'expo-router';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Button, Card, EmptyState, FormScreenLayout, KIT_WIDE_BREAKPOINT } from '@/components/kit';
@@ -7,6 +8,7 @@ import {
   StoreCatalogSetupPrompt,
   shouldOfferCatalogWriteCta,
 } from '@/components/organisation/StoreCatalogSetupPrompt';
+import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout } from '../parts';
@@ -24,13 +26,23 @@ export function CreateProductWizard() {
   const storeId = useAuthStore((auth) => auth.selectedStore?.id);
   const { can, loading } = usePermission();
   const leave = useSafeBackHandler('/(tabs)/products');
+  const router = useRouter();
   const takesPhotos = can('product_media', 'read') && can('product_media', 'create');
   if (storeId && can('products', 'create'))
     return <Wizard key={storeId} storeId={storeId} takesPhotos={takesPhotos} leave={leave} />;
-  const reason = storeId ? 'Ask a manager to add products.' : 'Open an outlet to add a product.';
+  const reason = storeId ? (
+    <EmptyState icon="lock-closed-outline" title="Ask a manager to add products." />
+  ) : (
+    <EmptyState
+      icon="storefront-outline"
+      title="Open an outlet to add a product."
+      actionLabel="Choose an outlet"
+      onAction={() => router.push(CONTROL_CENTRE_HOME_HREF)}
+    />
+  );
   return (
     <FormScreenLayout title="Create Product" onBack={leave}>
-      {loading ? null : <EmptyState icon="lock-closed-outline" title={reason} />}
+      {loading ? null : reason}
     </FormScreenLayout>
   );
 }
