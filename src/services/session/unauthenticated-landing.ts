@@ -3,7 +3,7 @@ import { STORAGE_KEYS, secureStorage } from '@/lib/access/secure-storage';
 import { delay } from '@/lib/dates/time';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { logoutOrInvalidate, SIGN_IN_ROUTE } from '@/services/api/session-expiry';
-import { replaceRoute } from '@/stores/navigation';
+import { getObservedPathname, replaceRoute } from '@/stores/navigation';
 
 // Where somebody goes who isn't signed in: a device that was used before asks for the passcode, a new one says hello.
 
@@ -31,10 +31,15 @@ export async function resolveUnauthenticatedLanding(): Promise<Landing> {
 
 let underWay: Promise<void> | null = null;
 
-/** At the start, the first route and the navigation check both ask for it: the screen is to be drawn once. */
+/**
+ * At the start, the first route and the navigation check both ask for it; after a sign-out, the check and who signed out.
+ * The screen is to be drawn once: a second one would lose what somebody has typed into the first.
+ */
 export function navigateToUnauthenticatedLanding(): Promise<void> {
   underWay ??= resolveUnauthenticatedLanding()
-    .then(replaceRoute)
+    .then((landing) => {
+      if (getObservedPathname() !== landing) replaceRoute(landing);
+    })
     .finally(() => {
       underWay = null;
     });
