@@ -1,8 +1,10 @@
 import { createReadStream, statSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
 import { pipeline } from 'node:stream';
-import { constants, createBrotliCompress, createGzip } from 'node:zlib';
+import { promisify } from 'node:util';
+import { brotliCompress, constants, gzip } from 'node:zlib';
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -40,9 +42,22 @@ const COMPRESSIBLE = new Set([
 
 const COMPRESSORS = {
   // Little slower than gzip at this quality, and a tenth smaller.
-  br: () => createBrotliCompress({ params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }),
-  gzip: createGzip,
+  br: (content: Buffer) => promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }),
+  gzip: (content: Buffer) => promisify(gzip)(content),
 };
+
+/** By encoding and file. A release is a few megabytes, and every till that installs it asks for all of them. */
+const compressed = new Map<string, { etag: string; content: Promise<Buffer> }>();
+
+function compress(file: string, etag: string, encoding: keyof typeof COMPRESSORS): Promise<Buffer> {
+  const key = `${encoding} ${file}`;
+  const known = compressed.get(key);
+  if (known?.etag === etag) return known.content;
+  const content = readFile(file).then(COMPRESSORS[encoding]);
+  compressed.set(key, { etag, content });
+  content.catch(() => compressed.delete(key));
+  return content;
+}
 
 function encodingFor({ headers }: IncomingMessage): keyof typeof COMPRESSORS | undefined {
   const accepted = String(headers['accept-encoding']).split(/[\s,;]+/);
@@ -100,11 +115,12 @@ export class WebFiles {
     if (encoding) response.setHeader('Content-Encoding', encoding);
     else response.setHeader('Content-Length', size);
     if (request.method === 'HEAD') return void response.end();
-    const content = createReadStream(file);
     // A browser that goes away, and a file that can't be read, end the answer.
-    const done = () => {};
-    if (encoding) pipeline(content, COMPRESSORS[encoding](), response, done);
-    else pipeline(content, response, done);
+    if (!encoding) return void pipeline(createReadStream(file), response, () => {});
+    compress(file, etag, encoding).then(
+      (content) => response.setHeader('Content-Length', content.length).end(content),
+      () => response.destroy(),
+    );
   }
 }
 
