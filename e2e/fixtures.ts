@@ -1,9 +1,10 @@
-import { cpSync, existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { type Browser, type BrowserContext, test as base, expect, type Page } from '@playwright/test';
+import { type Browser, test as base, expect, type Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import type { Row } from '../server/data/rows';
 import { startTestServer, type TestServer, type TestServerOptions, TINY } from '../server/testing';
+import { type KeptDevice, keepDevice, restoreDevice } from './kept-device';
 import { enterOutlet, type Person, unlock } from './sign-in';
 
 export { expect };
@@ -42,12 +43,10 @@ export const test = base.extend<Fixtures & { signedIn: string }>({
     await server.stop();
     rmSync(dataFolder, { recursive: true, force: true });
   },
-  till: async ({ page, context, server, signedIn, shop }, use) => {
-    const device: DeviceState = JSON.parse(readFileSync(join(signedIn, 'device.json'), 'utf8'));
-    await context.setStorageState({
-      ...device,
-      origins: device.origins.map((kept) => ({ ...kept, origin: server.url })),
-    });
+  till: async ({ page, server, signedIn, shop }, use) => {
+    const device: KeptDevice = JSON.parse(readFileSync(join(signedIn, 'device.json'), 'utf8'));
+    await page.goto(`${server.url}/healthz`);
+    await restoreDevice(page, device);
     await goTo(page, server.url, shop.person);
     // A landing that is still on its way would take the person off the first address that a test opens.
     await expect(page).toHaveURL(/\/(store|home)$/);
@@ -66,37 +65,51 @@ export async function goTo(page: Page, url: string, person: Person): Promise<voi
   await unlock(page, person);
 }
 
-type DeviceState = Awaited<ReturnType<BrowserContext['storageState']>>;
+/** Gives the folder with the server's data and what the browser keeps, as they are right after the sign-in. */
+async function signInOnce(browser: Browser, shop: Shop, outputDir: string): Promise<string> {
+  const { merchant, person, outlet = '' } = shop;
+  const folder = join(outputDir, `.signed-in ${merchant ?? ''} ${person.phone} ${outlet}`.replace(/[^\w.-]+/g, '-'));
+  const draft = `${folder}-draft`;
+  while (!existsSync(folder)) {
+    if (isTaken(draft)) {
+      // Another worker signs in here. What it fails at is tried again.
+      await new Promise((next) => setTimeout(next, 100));
+      continue;
+    }
+    try {
+      await signInAt(draft, browser, shop);
+      renameSync(draft, folder);
+    } finally {
+      rmSync(draft, { recursive: true, force: true });
+    }
+  }
+  return folder;
+}
 
-/** Gives the folder with the server's data and the browser's storage, as they are right after the sign-in. */
-async function signInOnce(browser: Browser, { merchant = 'tiny', person, outlet }: Shop, outputDir: string) {
-  const folder = join(outputDir, `.signed-in ${merchant} ${person.phone} ${outlet ?? ''}`.replace(/[^\w.-]+/g, '-'));
-  if (existsSync(folder)) return folder;
+function isTaken(folder: string): boolean {
+  try {
+    mkdirSync(folder);
+    return false;
+  } catch {
+    return true;
+  }
+}
 
-  const draft = mkdtempSync(`${folder}-`);
-  const server = await startTestServer({ merchant, webFolder: WEB_FOLDER, dataFolder: join(draft, 'server') });
+async function signInAt(folder: string, browser: Browser, { merchant, person, outlet }: Shop): Promise<void> {
+  const server = await startTestServer({ merchant, webFolder: WEB_FOLDER, dataFolder: join(folder, 'server') });
   const context = await browser.newContext({ viewport: DESKTOP, serviceWorkers: 'block' });
   try {
     const page = await context.newPage();
     await page.goto(server.url);
     await enterOutlet(page, person, outlet);
+    await stepsAreDone(page);
     // Away from the application, which holds its database file.
     await page.goto(`${server.url}/healthz`);
-    writeFileSync(
-      join(draft, 'device.json'),
-      JSON.stringify(await context.storageState({ indexedDB: true, opfs: true })),
-    );
+    writeFileSync(join(folder, 'device.json'), JSON.stringify(await keepDevice(page)));
   } finally {
     await context.close();
     await server.stop();
   }
-  try {
-    renameSync(draft, folder);
-  } catch (error) {
-    // Another worker may have been quicker.
-    if (!existsSync(folder)) throw error;
-  }
-  return folder;
 }
 
 /** As Back and Forward do it: loading the whole application anew for each route would take most of the time. */
