@@ -27,7 +27,7 @@ export default defineConfig({
   outputDir: './test-results',
   fullyParallel: true,
   // A test keeps a page, a database worker and a server busy.
-  workers: '60%',
+  workers: '75%',
   // Most need a few seconds. On a machine that is busy with other things they may take ten times as long.
   timeout: 90_000,
   expect: { timeout: 20_000 },

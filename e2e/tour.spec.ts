@@ -19,7 +19,7 @@ import { keepPictures, TOUR_FOLDER, TOUR_THEME } from './tour-sheets';
 
 const OUTLET = 'Adom Wholesale';
 const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
-const ROUTES_IN_A_TEST = 12;
+const ROUTES_IN_A_TEST = 24;
 const BASKET = ['Aburi spring water 19 l', 'Adom jasmine rice 25 kg', 'Adom jasmine rice 25 kg'];
 
 /** The table whose row a route's parameter names, by the folder it stands in. */
