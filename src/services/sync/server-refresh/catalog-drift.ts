@@ -26,8 +26,26 @@ export const CATALOG_DIGEST_THROTTLE_MS = 5 * 60_000;
 
 /** A sale waits for one such read at most. */
 const PRODUCTS_A_READ = 500;
+/** So much text becomes bytes in a few milliseconds, also on a slow till. */
+const LINES_AT_ONCE = 5000;
 
 const digestOf = async (text: string) => bytesToHex(await sha256(new TextEncoder().encode(text)));
+
+/** Of a large catalogue these are megabytes, and nobody at the till may wait for them. */
+async function digestOfLines(lines: readonly string[]): Promise<string> {
+  const parts: Uint8Array[] = [];
+  for (const some of chunkList(lines, LINES_AT_ONCE)) {
+    parts.push(new TextEncoder().encode(`${parts.length > 0 ? '\n' : ''}${some.join('\n')}`));
+    await breathe();
+  }
+  const bytes = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
+  let at = 0;
+  for (const part of parts) {
+    bytes.set(part, at);
+    at += part.length;
+  }
+  return bytesToHex(await sha256(bytes));
+}
 
 export const membershipIdDigest = (ids: readonly unknown[]): Promise<string> =>
   digestOf(canonicalizeMembershipIds(ids));
@@ -107,7 +125,7 @@ async function digestValues(db: ReadDb, storeId: string, sellableIds: readonly s
     }
     await breathe();
   }
-  return { ...counts, catalogValueDigest: await digestOf(lines.sort().join('\n')) };
+  return { ...counts, catalogValueDigest: await digestOfLines(lines.sort()) };
 }
 
 async function readValues(db: ReadDb, storeId: string, ids: readonly string[]): Promise<CatalogValue[]> {
