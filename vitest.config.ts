@@ -25,6 +25,8 @@ export default defineConfig({
     // A shared build machine can stall for seconds; a real fault fails twice.
     retry: process.env.CI ? 1 : 0,
     silent: 'passed-only',
+    // A line that something logs while its test file is being put away would fail the whole run.
+    onUnhandledError: ({ message }) => (message.includes('Closing rpc while "onUserConsoleLog"') ? false : undefined),
     // Libraries that draw ask for React Native by name: only what passes through here gets the browser's instead.
     server: { deps: { inline: [/react-native-safe-area-context/] } },
     projects: [

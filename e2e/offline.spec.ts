@@ -97,6 +97,8 @@ test('a session that ran out in two tabs is renewed once', async ({ page, contex
   context.on('request', (request) => {
     if (request.url().endsWith('/auth/refresh')) renewals.push(request.url());
   });
+  // A sync of the old pages would begin a renewal that their end cuts off.
+  for (const tab of [page, other]) await tab.goto('about:blank');
   aheadMs = 24 * 60 * 60_000;
   // Long enough for both to ask.
   server.faults.always('/auth/refresh', { kind: 'slow', ms: 3000 });
