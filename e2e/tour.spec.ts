@@ -136,6 +136,18 @@ async function inspect(page: Page): Promise<string[]> {
     const faults = violations
       .filter(({ impact }) => impact === 'serious' || impact === 'critical')
       .map(({ id, nodes }) => `${id} at ${nodes[0]?.html.slice(0, 200)}`);
+    // No palette has it: it is what a text is drawn in that was given no colour, and nobody can read it in the dark.
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    while (texts.nextNode()) {
+      const { parentElement: drawn, textContent } = texts.currentNode;
+      if (
+        !drawn?.checkVisibility({ opacityProperty: true, visibilityProperty: true }) ||
+        !textContent?.trim() ||
+        drawn.closest('style, script, noscript')
+      )
+        continue;
+      if (getComputedStyle(drawn).color === 'rgb(0, 0, 0)') faults.push(`"${textContent.slice(0, 40)}" has no colour`);
+    }
     // A width with a fraction is rounded up to a pixel more.
     const isWide = () => document.documentElement.scrollWidth > window.innerWidth + 1;
     // A page that still lays itself out may be wider for a moment.

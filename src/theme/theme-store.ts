@@ -1,3 +1,4 @@
+import { createContext, useContext } from 'react';
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
 import { isRecord } from '@/lib/values/guards';
@@ -38,7 +39,11 @@ const paint = ({ mode, colors }: ThemeState) =>
 paint(useThemeStore.getState());
 useThemeStore.subscribe(paint);
 
+/** For a surface that looks the same on every device: what stands on it takes its colours from there. */
+export const SurfacePalette = createContext<Palette | null>(null);
+
 /** The active palette; the component redraws when the theme changes. */
 export function useThemeColor(): Palette {
-  return useThemeStore((state) => state.colors);
+  const active = useThemeStore((state) => state.colors);
+  return useContext(SurfacePalette) ?? active;
 }

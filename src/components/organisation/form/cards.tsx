@@ -3,8 +3,15 @@ import { StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { DEMO_CARD_SHADOW, demoHub } from '@/theme/demo-hub';
+import { lightColors } from '@/theme/palettes';
+import { SurfacePalette } from '@/theme/theme-store';
 
-export const DemoCard = ({ children }: { children: ReactNode }) => <View style={styles.card}>{children}</View>;
+/** Light on every device, with all that stands on it. */
+export const DemoCard = ({ children }: { children: ReactNode }) => (
+  <SurfacePalette value={lightColors}>
+    <View style={styles.card}>{children}</View>
+  </SurfacePalette>
+);
 
 interface DemoSectionHeaderProps {
   icon?: IconName;

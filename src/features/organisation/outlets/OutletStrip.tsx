@@ -136,7 +136,7 @@ const styles = StyleSheet.create({
     borderRadius: demoHub.radiusXl,
     backgroundColor: demoHub.white,
   },
-  activeTab: { borderColor: demoHub.slate900, backgroundColor: demoHub.slate900 },
+  activeTab: { borderColor: demoHub.slate600, backgroundColor: demoHub.slate900 },
   tabLabel: { fontSize: 13, fontWeight: '600' },
   pressed: { opacity: OPACITY.pressed },
 });

@@ -21,6 +21,7 @@ import {
   visitCollectionsTenderLabel,
   visitCollectionsTrailingTone,
 } from '@/lib/reports/merchant/table/visit-collections';
+import { useThemeColor } from '@/theme/theme-store';
 import { figureColumn, reportPageHtml, wordsColumn } from '../../text-columns';
 import type { MerchantReportScreenProps } from '../MerchantReportArtifactScreen';
 import { MerchantReportFrame } from '../MerchantReportFrame';
@@ -31,6 +32,7 @@ type Row = VisitCollectionRow;
 
 /** The cash, cheques and mobile money that reps took on their visits. */
 export function VisitCollectionsArtifactScreen({ reportId, onBack, ...options }: MerchantReportScreenProps) {
+  const colors = useThemeColor();
   const report = useMerchantCcReport(reportId, options);
   const [query, setQuery] = useState('');
   const [selectedKey, setSelectedKey] = useState<string | null>(null);
@@ -61,7 +63,9 @@ export function VisitCollectionsArtifactScreen({ reportId, onBack, ...options }:
     wordsColumn<Row>('time', 'Time', (row) => `${row.business_date} ${visitCollectionsClockLabel(row.recorded_at)}`),
     {
       ...wordsColumn<Row>('customer', 'Customer', visitCollectionsCustomerName, 1.4),
-      render: (row: Row) => <Text style={{ fontWeight: '700' }}>{visitCollectionsCustomerName(row)}</Text>,
+      render: (row: Row) => (
+        <Text style={{ fontWeight: '700', color: colors.neutralStrong }}>{visitCollectionsCustomerName(row)}</Text>
+      ),
     },
     wordsColumn<Row>('rep', 'Sales Rep', visitCollectionsAgentName),
     { ...figureColumn<Row>('amount', 'Amount', (row) => money(row.amount_cents), 120), isMain: true },
