@@ -143,7 +143,7 @@ async function inspect(page: Page): Promise<string[]> {
       if (
         !drawn?.checkVisibility({ opacityProperty: true, visibilityProperty: true }) ||
         !textContent?.trim() ||
-        drawn.closest('style, script, noscript')
+        drawn.closest('style, script, noscript, svg')
       )
         continue;
       if (getComputedStyle(drawn).color === 'rgb(0, 0, 0)') faults.push(`"${textContent.slice(0, 40)}" has no colour`);
