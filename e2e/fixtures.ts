@@ -1,5 +1,5 @@
 import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { type Browser, test as base, expect, type Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import type { Row } from '../server/data/rows';
@@ -90,8 +90,9 @@ function isTaken(folder: string): boolean {
   try {
     mkdirSync(folder);
     return false;
-  } catch {
-    return true;
+  } catch (error) {
+    if (existsSync(dirname(folder))) return true;
+    throw error;
   }
 }
 

@@ -31,25 +31,24 @@ export async function resolveUnauthenticatedLanding(): Promise<Landing> {
 
 let underWay: Promise<void> | null = null;
 
-/**
- * At the start, the first route and the navigation check both ask for it; after a sign-out, the check and who signed out.
- * The screen is to be drawn once: a second one would lose what somebody has typed into the first.
- */
+/** At the start, the first route and the navigation check both ask for it: the screen is to be drawn once. */
 export function navigateToUnauthenticatedLanding(): Promise<void> {
   underWay ??= resolveUnauthenticatedLanding()
-    .then((landing) => {
-      if (getObservedPathname() !== landing) replaceRoute(landing);
-    })
+    .then(replaceRoute)
     .finally(() => {
       underWay = null;
     });
   return underWay;
 }
 
-/** For screens on which the navigation check lets somebody stay who is signed out. */
+/**
+ * On most screens the navigation check leads away as soon as the session ends. Whoever it has let stay goes now; a second
+ * time would draw the sign-in screen anew, and lose the number that somebody has typed there meanwhile.
+ */
 export async function signOutAndLeave(): Promise<void> {
+  const signedOutAt = getObservedPathname();
   await logoutOrInvalidate('[Session] Sign-out failed; ending the session on this device');
-  await navigateToUnauthenticatedLanding();
+  if (getObservedPathname() === signedOutAt) await navigateToUnauthenticatedLanding();
 }
 
 /** Finds the landing out ahead of time, when the application starts. */
