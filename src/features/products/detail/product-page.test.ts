@@ -179,6 +179,12 @@ describe('with a cap of 20% on discounts', () => {
     expect(onServer().discount_price_cents).toBe(800);
   });
 
+  it('a discount is measured against a new price of the product that was saved with it', async () => {
+    await updateProduct({ id: productId, priceCents: 1000, discountPriceCents: 800 });
+    await sync();
+    expect(onServer().discount_price_cents).toBe(800);
+  });
+
   it('the server refuses a larger one that got past the form', async () => {
     await updateProduct({ id: productId, discountPriceCents: 1, discountPercentage: 5 });
     await runSyncCycle('manual');

@@ -24,6 +24,17 @@ it('sends what was written first, and of one moment what others refer to', () =>
   expect(ids(sorted)).toEqual(['z', 'x', 's', 'charge', 't', 'a', 'later']);
 });
 
+it('sends a changed product behind the prices of the same moment, and a new one ahead of them', () => {
+  const changed = row('a', 'products', { operation: 'update' });
+  const prices = [row('b', 'store_product_sell_options'), row('c', 'product_uom_stacks')];
+  expect(ids(sortPushQueue([changed, ...prices, row('d', 'products', { operation: 'create' })]))).toEqual([
+    'd',
+    'b',
+    'c',
+    'a',
+  ]);
+});
+
 it('closes a request that is full by rows or by size', () => {
   expect(chunkPushQueue([])).toEqual([]);
   expect(chunkPushQueue(many(101)).map((chunk) => chunk.length)).toEqual([50, 50, 1]);

@@ -25,7 +25,9 @@ const PARENTS_FIRST = [
   'credit_transactions',
 ];
 
-const parentRank = ({ entity_type }: OutboxEntry): number => {
+const parentRank = ({ entity_type, operation }: OutboxEntry): number => {
+  // The server measures a changed discount against the price that was saved with it.
+  if (entity_type === 'products' && operation === 'update') return PARENTS_FIRST.length + 1;
   const rank = PARENTS_FIRST.indexOf(entity_type);
   return rank < 0 ? PARENTS_FIRST.length : rank;
 };

@@ -42,10 +42,11 @@ export async function updateProduct(input: UpdateProductInput): Promise<UpdatedP
       isActive === undefined ? [] : await writeActive(write, id, openOutletId ?? before.store_id, isActive, now);
 
     const after = (await readProductRow(write.db, id)) ?? before;
-    const payload = productUpdateFromHere(before, after);
-    if (payload) await write.enqueue({ entityType: 'products', entityId: id, operation: 'update', payload });
+    // The new price goes first: the server measures the product's discount against it.
     const further = [...ofUnits, ...ofListing];
     for (const item of further) await write.enqueue(item);
+    const payload = productUpdateFromHere(before, after);
+    if (payload) await write.enqueue({ entityType: 'products', entityId: id, operation: 'update', payload });
     write.touch(['products', ...further.map((item) => item.entityType)]);
 
     const is_active = ofListing.length > 0 ? Number(isActive) : after.is_active;
