@@ -9,7 +9,7 @@ import { DeliverySaleStockShortError, deliverySaleStockShortMessage } from '@/li
 import { messageOr } from '@/lib/values/error-message';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
 import { writeLocally } from '@/services/local-write';
-import { findDeliverySaleStockShortfalls } from '@/services/sales/delivery-stock';
+import { findDeliverySaleStockShortfalls, type PromisedStock } from '@/services/sales/delivery-stock';
 import { markBatchPacked } from './batches';
 import { readBatchOrders } from './batches/local';
 import { commitShortPick, isAlreadyDecided } from './short-pick';
@@ -29,7 +29,8 @@ export interface Packing {
 /** Packs the orders of one page, all or none; only their decisions stay after a failure. An error's words are for the packer. */
 export async function packOrders(packing: Packing): Promise<{ packed: number; cancelled: number }> {
   await assertCanMutateOffline();
-  for (const order of packing.orders) await requireStock(order, packing);
+  const promised: PromisedStock = new Map();
+  for (const order of packing.orders) await requireStock(order, packing, promised);
   for (const order of packing.orders) await decide(order, packing);
   const packed = await writePacked(packing);
   for (const batchId of new Set(packed.flatMap((order) => order.fulfillmentBatchId || []))) {
@@ -51,9 +52,11 @@ export async function shortPickOrder(order: OrderReportRecord, lines: readonly S
 async function requireStock(
   order: OrderReportRecord,
   { storeId, supply }: Pick<Packing, 'storeId' | 'supply'>,
+  promised?: PromisedStock,
 ): Promise<void> {
   if (isMarketplacePackingOrder(order)) return;
-  const check = findDeliverySaleStockShortfalls({ saleId: order.id, storeId, supplyLines: supply.get(order.id) });
+  const supplyLines = supply.get(order.id);
+  const check = findDeliverySaleStockShortfalls({ saleId: order.id, storeId, supplyLines, promised });
   const { shortfalls, sourceType } = await check.catch((error) => {
     console.error('[usePackingQueue] pack stock check failed', error);
     throw new Error('Could not check stock for this packing list. Please try again.');

@@ -29,13 +29,17 @@ interface Packing {
   sourceType?: StockSourceType | null;
 }
 
+/** By place and product. Orders that are packed together share one, so that each finds what those before it leave. */
+export type PromisedStock = Map<string, number>;
+
 export function findDeliverySaleStockShortfalls(
-  packing: Packing & { supplyLines?: readonly SupplyLine[] },
+  packing: Packing & { supplyLines?: readonly SupplyLine[]; promised?: PromisedStock },
 ): Promise<{ shortfalls: StockShortfall[]; sourceType: StockSourceType | null }> {
   return withLocalDb(async (db) => {
     const order = await readUnpackedOrder(db, packing);
     if (!order) return { shortfalls: [], sourceType: null };
-    return { shortfalls: await findShortfalls(db, order, packing.supplyLines), sourceType: order.sourceType };
+    const shortfalls = await findShortfalls(db, order, packing.supplyLines, packing.promised);
+    return { shortfalls, sourceType: order.sourceType };
   });
 }
 
@@ -145,6 +149,7 @@ async function findShortfalls(
   db: ReadDb,
   order: UnpackedOrder,
   supplyLines: readonly SupplyLine[] = [],
+  promised: PromisedStock = new Map(),
 ): Promise<StockShortfall[]> {
   const needs = new Map<string, number>();
   for (const line of order.lines) {
@@ -155,12 +160,12 @@ async function findShortfalls(
   }
   const stock = await readStock(db, order, [...needs.keys()]);
   return stock
-    .map(({ productId, name, quantity }) => ({
-      productId,
-      name: name || 'An item',
-      needed: needs.get(productId) ?? 0,
-      available: roundBaseQuantity(quantity ?? 0),
-    }))
+    .map(({ productId, name, quantity }) => {
+      const place = `${order.locationId}:${productId}`;
+      const [needed, taken] = [needs.get(productId) ?? 0, promised.get(place) ?? 0];
+      promised.set(place, addBaseQuantities([taken, needed]));
+      return { productId, name: name || 'An item', needed, available: roundBaseQuantity((quantity ?? 0) - taken) };
+    })
     .filter(({ available, needed }) => !locationSaleFits(available, needed));
 }
 

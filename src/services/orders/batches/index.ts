@@ -7,7 +7,11 @@ import { DeliverySaleStockShortError } from '@/lib/sales/stock-shortfall';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
 import { ApiError, apiClient } from '@/services/api';
 import { requestSync, writeLocally } from '@/services/local-write';
-import { captureDeliverySaleStock, findDeliverySaleStockShortfalls } from '@/services/sales/delivery-stock';
+import {
+  captureDeliverySaleStock,
+  findDeliverySaleStockShortfalls,
+  type PromisedStock,
+} from '@/services/sales/delivery-stock';
 import { useAuthStore } from '@/stores/auth-store';
 import {
   applyLocalFulfillmentBatchUpdates,
@@ -177,8 +181,9 @@ async function advanceBatch(storeId: string, batchId: string, stage: keyof typeo
 
 /** Before the server hears of it: afterwards the orders would count as packed with their goods still on the shelf. */
 async function requireStock(storeId: string, saleIds: readonly string[]): Promise<void> {
+  const promised: PromisedStock = new Map();
   for (const saleId of saleIds) {
-    const { shortfalls, sourceType } = await findDeliverySaleStockShortfalls({ saleId, storeId });
+    const { shortfalls, sourceType } = await findDeliverySaleStockShortfalls({ saleId, storeId, promised });
     if (sourceType && shortfalls.length > 0) throw new DeliverySaleStockShortError(shortfalls, sourceType);
   }
 }

@@ -297,6 +297,20 @@ describe('a batch', () => {
     expect(server().store.all('fulfillment_batches')).toHaveLength(Number(isUploaded));
   });
 
+  it('is not packed, at the server either, when the stock serves each order but not all', async () => {
+    const saleIds = [await book(), await book()];
+    await sync();
+    const { batch } = await batchOf(saleIds);
+    await markBatchPicked(storeId, batch.id);
+    const { store } = server();
+    store.change({}, (write) => {
+      for (const row of store.all('inventory_balances')) write.put('inventory_balances', { ...row, quantity_base: 3 });
+    });
+    await sync();
+    await expect(markBatchPacked(storeId, batch.id)).rejects.toThrow('need 2, have 1');
+    expect(store.get('fulfillment_batches', batch.id)?.status).toBe('packing');
+  });
+
   it('is refused for a mix of uploaded orders and others, and for a cashier', async () => {
     const uploaded = await book();
     await sync();

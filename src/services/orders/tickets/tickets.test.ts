@@ -316,5 +316,12 @@ describe('a packing page', () => {
     await expect(packOrders({ ...packing, orders })).rejects.toThrow('need 2, have 1');
     expect(await readCocoaStock()).toBe(3);
     for (const { id } of orders) expect((await readSale(id))?.fulfillment_status).toBe('packing');
+
+    // Nothing was decided either, so what there is can still be shared out.
+    const [last = expect.unreachable()] = orders.slice(-1);
+    const shared = new Map([[last.id, await supply(last.id, 1)]]);
+    expect(await packOrders({ ...packing, orders, supply: shared })).toEqual({ packed: 2, cancelled: 0 });
+    expect(await readCocoaStock()).toBe(0);
+    await expectServerToAgree(server());
   });
 });
