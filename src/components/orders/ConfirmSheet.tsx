@@ -32,7 +32,7 @@ export function ConfirmSheet({
     </View>
   );
   return (
-    <Sheet visible scroll title={title} onClose={onClose} footer={buttons}>
+    <Sheet visible scroll title={title} onClose={() => busy || onClose()} footer={buttons}>
       <View style={styles.body}>
         <OrderText as="note">{subtitle}</OrderText>
         {children}

@@ -11,8 +11,8 @@ import { buildPackingPageHtml } from '@/lib/orders/packing/documents';
 import {
   formatPackingPageDates,
   getEligiblePackingOrders,
-  getPackingChecklistKey,
   getPackingPageProgress,
+  isLineTicked,
   NO_INSTITUTION,
   type PackingPage,
 } from '@/lib/orders/packing/pages';
@@ -27,7 +27,7 @@ interface DetailProps {
   onCompleted(nextPageId: string | null): void;
 }
 
-/** One customer's parcel. Give it the page's id as its key: the drafts are that page's. */
+/** One customer's parcel. Give it the id by which the page was opened as its key: the drafts are that page's. */
 export function PackingDetailBody({ page, queue, onCompleted }: DetailProps) {
   const [drafts, setDrafts] = useState<Readonly<Record<string, SupplyDraft>>>({});
   const [isChoosingDay, setIsChoosingDay] = useState(false);
@@ -83,8 +83,8 @@ export function PackingDetailBody({ page, queue, onCompleted }: DetailProps) {
             <TickRow
               key={line.key}
               name={line.productName}
-              isTicked={queue.checklist[getPackingChecklistKey(page.id, line.key)] === true}
-              onToggle={() => togglePackedChecklistItem(page.id, line.key)}
+              isTicked={isLineTicked(page, line, queue.checklist)}
+              onToggle={() => togglePackedChecklistItem(page, line)}
               trailing={
                 <>
                   <OrderText as="strong">{`${formatItemQuantity(line.quantity)} ${line.unit}`}</OrderText>

@@ -1,12 +1,13 @@
 import { router, useLocalSearchParams } from 'expo-router';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
-import { Loaded } from '@/components/data';
+import { Loaded, useIsInFront } from '@/components/data';
 import { Button, EmptyState } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { OrderText } from '@/components/orders/OrderText';
 import { useFulfilmentModeRouteGuard } from '@/components/orders/use-fulfilment-mode';
 import { ReportScreenLayout } from '@/components/report';
-import { decodePackingPageId, packingPageHref } from '@/lib/orders/packing/pages';
+import { decodePackingPageId, findPackingPage, packingPageHref } from '@/lib/orders/packing/pages';
 import { useThemeColor } from '@/theme/theme-store';
 import { PackingDetailBody } from './PackingDetailBody';
 import { usePackingQueue } from './use-packing-queue';
@@ -18,16 +19,17 @@ export function PackingDetailRoute() {
   const pageId = decodePackingPageId(useLocalSearchParams<{ pageId?: string }>().pageId);
   const queue = usePackingQueue();
   const goBack = useSafeBackHandler('/packing-list-report');
+  const [completed, setCompleted] = useState<{ nextId: string | null } | null>(null);
+  useGoOn(completed, ({ nextId }) => (nextId ? router.replace(packingPageHref(nextId)) : goBack()));
   if (!queue.viewer.canView) return null;
 
-  const page = queue.pages.find(({ id }) => id === pageId);
-  const goOn = (nextId: string | null) => (nextId ? router.replace(packingPageHref(nextId)) : goBack());
+  const page = findPackingPage(queue.pages, pageId);
   // A page leaves the queue a moment before its completion has ended.
   const isWaiting = queue.reading.status === 'loading' || queue.running === 'complete';
   return (
     <ReportScreenLayout title="Packing list" onBack={goBack} scrollable={false} bodyStyle={styles.flush}>
       {page ? (
-        <PackingDetailBody key={page.id} page={page} queue={queue} onCompleted={goOn} />
+        <PackingDetailBody key={pageId} page={page} queue={queue} onCompleted={(nextId) => setCompleted({ nextId })} />
       ) : isWaiting ? (
         <View style={styles.middle}>
           <ActivityIndicator size="large" color={colors.primary} accessibilityLabel="Loading" />
@@ -48,6 +50,15 @@ export function PackingDetailRoute() {
       )}
     </ReportScreenLayout>
   );
+}
+
+/** A slow server may outlast the packer's patience: whoever has left meanwhile stays where they are. */
+function useGoOn<Outcome>(outcome: Outcome | null, onward: (outcome: Outcome) => void): void {
+  const isInFront = useIsInFront();
+  const go = useEffectEvent(onward);
+  useEffect(() => {
+    if (outcome && isInFront) go(outcome);
+  }, [outcome, isInFront]);
 }
 
 const styles = StyleSheet.create({

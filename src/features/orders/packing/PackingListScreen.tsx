@@ -16,6 +16,7 @@ import { HeaderSyncButton } from '@/components/status/SyncStatusBar';
 import { calendarYmd } from '@/lib/dates/calendar-date';
 import { buildPackingCsv, buildPackingQueueHtml } from '@/lib/orders/packing/documents';
 import {
+  findPackingPage,
   getPackingPageProgress,
   NO_INSTITUTION,
   type PackingPage,
@@ -54,9 +55,9 @@ export function PackingListScreen() {
   const openRow = useOpenRow({
     first: pages[0]?.id,
     isSplit,
-    isThere: (id) => queue.pages.some((page) => page.id === id),
+    isThere: (id) => findPackingPage(queue.pages, id) !== undefined,
   });
-  const open = isSplit ? queue.pages.find(({ id }) => id === openRow.id) : undefined;
+  const open = isSplit ? findPackingPage(queue.pages, openRow.id) : undefined;
   if (!viewer.canView) return null;
 
   const summary = summarizePackingPages(queue.pages, checklist);
@@ -106,7 +107,7 @@ export function PackingListScreen() {
           detail={
             open && (
               <PackingDetailBody
-                key={open.id}
+                key={openRow.id}
                 page={open}
                 queue={queue}
                 onCompleted={(nextId) => nextId && openRow.open(nextId)}

@@ -1,5 +1,11 @@
 import { create } from 'zustand';
-import { getPackingChecklistKey, type PackingChecklist, type PackingPage } from '@/lib/orders/packing/pages';
+import {
+  getPackingChecklistKey,
+  isLineTicked,
+  type PackingChecklist,
+  type PackingPage,
+  type PackingPageLine,
+} from '@/lib/orders/packing/pages';
 import type { OrderReportStatusKey } from '@/lib/orders/report/row';
 
 // A phone shows the list and a page on two screens: both must find the same pages, and the same ticks.
@@ -22,13 +28,15 @@ export const usePackingStore = create<PackingState>(() => ({ filtersByOutlet: {}
 export const setPackingFilters = (storeId: string, filters: PackingFilters) =>
   usePackingStore.setState((state) => ({ filtersByOutlet: { ...state.filtersByOutlet, [storeId]: filters } }));
 
-export function togglePackedChecklistItem(pageId: string, lineKey: string): void {
-  const key = getPackingChecklistKey(pageId, lineKey);
-  usePackingStore.setState(({ checklist }) => ({ checklist: { ...checklist, [key]: !checklist[key] } }));
+export function togglePackedChecklistItem(page: PackingPage, line: PackingPageLine): void {
+  const key = getPackingChecklistKey(page.id, line.key);
+  usePackingStore.setState(({ checklist }) => ({
+    checklist: { ...checklist, [key]: isLineTicked(page, line, checklist) ? null : line.quantity },
+  }));
 }
 
 export function clearTicks({ id }: PackingPage): void {
-  const isOther = ([key]: [string, boolean]) => !key.startsWith(getPackingChecklistKey(id, ''));
+  const isOther = ([key]: [string, unknown]) => !key.startsWith(getPackingChecklistKey(id, ''));
   usePackingStore.setState(({ checklist }) => ({
     checklist: Object.fromEntries(Object.entries(checklist).filter(isOther)),
   }));

@@ -5,7 +5,7 @@ import { addQuantities, type OrderReportItem, type OrderReportRecord } from '../
 import {
   formatPackingPageDates,
   getPackedItemCount,
-  getPackingChecklistKey,
+  isLineTicked,
   NO_INSTITUTION,
   type PackingChecklist,
   type PackingPage,
@@ -50,7 +50,7 @@ export function buildPackingPageHtml(page: PackingPage, { checklist, money, now 
     [
       {
         header: 'Status',
-        value: ({ key }) => (checklist[getPackingChecklistKey(page.id, key)] ? 'Packed' : 'Pending'),
+        value: (line) => (isLineTicked(page, line, checklist) ? 'Packed' : 'Pending'),
       },
       { header: 'Product', value: (line) => line.productName },
       { header: 'Quantity', align: 'right', value: (line) => `${formatItemQuantity(line.quantity)} ${line.unit}` },

@@ -43,6 +43,13 @@ function pageOf(institution: string, customer: string, orders: OrderReportRecord
 }
 
 export type PackingPage = ReturnType<typeof pageOf>;
+export type PackingPageLine = PackingPage['aggregatedItems'][number];
+
+/** By any of its orders: one that came later may have taken the first place, and with it the page's id. */
+export const findPackingPage = (
+  pages: readonly PackingPage[],
+  id: string | null | undefined,
+): PackingPage | undefined => pages.find(({ orders }) => orders.some((order) => order.id === id));
 
 /** Two cartons and three tins are not five of anything: a pack has a line of its own. */
 function aggregate(items: readonly OrderReportItem[]) {
@@ -68,12 +75,17 @@ export const isMarketplacePackingOrder = (order: OrderReportRecord): boolean => 
 export const getEligiblePackingOrders = ({ orders }: PackingPage): OrderReportRecord[] =>
   orders.filter((order) => parseStage(order.fulfillmentStatus) === 'packing' && order.displayStatusKey !== 'cancelled');
 
-export type PackingChecklist = Readonly<Record<string, boolean>>;
+/** How much of each ticked line is in the parcel. */
+export type PackingChecklist = Readonly<Record<string, number | null>>;
 
 export const getPackingChecklistKey = (pageId: string, lineKey: string): string => `${pageId}:${lineKey}`;
 
+/** What a later order adds to a line still has to be fetched. */
+export const isLineTicked = (page: PackingPage, line: PackingPageLine, checklist: PackingChecklist): boolean =>
+  checklist[getPackingChecklistKey(page.id, line.key)] === line.quantity;
+
 export const getPackedItemCount = (page: PackingPage, checklist: PackingChecklist): number =>
-  page.aggregatedItems.filter(({ key }) => checklist[getPackingChecklistKey(page.id, key)]).length;
+  page.aggregatedItems.filter((line) => isLineTicked(page, line, checklist)).length;
 
 export function getPackingPageProgress(page: PackingPage, checklist: PackingChecklist) {
   const [packed, total] = [getPackedItemCount(page, checklist), page.aggregatedItems.length];

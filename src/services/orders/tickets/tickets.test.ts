@@ -1,6 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import { sellerCashCents } from '@/lib/cash-up/summary';
 import { previewCash } from '@/lib/checkout/cash-tender';
+import {
+  buildPackingPages,
+  findPackingPage,
+  getPackedItemCount,
+  getPackingChecklistKey,
+} from '@/lib/orders/packing/pages';
 import { outstandingCentsOf } from '@/lib/orders/tickets/money';
 import type { TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
 import {
@@ -304,6 +310,16 @@ describe('a packing page', () => {
     });
     await sync();
     await expect(order && shortPickOrder(order, await supply(order.id, 1), true)).rejects.toThrow('need 1, have 0');
+  });
+
+  it("stays open when the customer's next order comes in, whose goods aren't ticked yet", async () => {
+    const orders = (await picked(2)).orders.sort((a, b) => a.id.localeCompare(b.id));
+    const pageOf = (some: typeof orders) => buildPackingPages(some)[0] ?? expect.unreachable();
+    const [earlier, later, both] = [pageOf(orders.slice(0, 1)), pageOf(orders.slice(1)), pageOf(orders)];
+    expect(findPackingPage([both], later.id)).toBe(both);
+    const [line = expect.unreachable()] = earlier.aggregatedItems;
+    const checklist = { [getPackingChecklistKey(earlier.id, line.key)]: line.quantity };
+    expect([earlier, both].map((page) => getPackedItemCount(page, checklist))).toEqual([1, 0]);
   });
 
   it('packs nothing when the stock serves each order but not all', async () => {
