@@ -4,6 +4,7 @@ import { notePaidCart } from '@/db/marks/paid-carts';
 import type { PartnerPricing } from '@/lib/cart/records';
 import { toTransactionItem } from '@/lib/checkout/transaction-items';
 import { spreadTargetTotalAcrossLines } from '@/lib/pricing/agreed-price';
+import { localDateString } from '@/lib/pricing/partner-book';
 import { resolveStoreTaxConfig } from '@/lib/tax';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { productService } from '@/services/catalog/product-service';
@@ -69,6 +70,11 @@ const joinPartner = (id: string, cartonCents: number, validTo = 'NULL') =>
     INSERT INTO price_book_sell_options (id, price_book_id, product_id, uom_id, sell_price_cents) VALUES ('${id}', '${id}', '${milk}', 'ctn', ${cartonCents});
     INSERT INTO partners (id, name, price_book_id) VALUES ('${id}', '${id}', '${id}');
     INSERT INTO partner_members (id, partner_id, merchant_id, customer_id) VALUES ('${id}', '${id}', '${merchantId}', '${customerId}')`);
+
+const TODAY = localDateString();
+/** The customer is a member of a part of the school, which has no book of its own. */
+const SUB_PARTNER = `INSERT INTO partners (id, name, parent_partner_id) VALUES ('Hostel', 'Hostel', 'School');
+  UPDATE partner_members SET partner_id = 'Hostel'`;
 
 describe('what a line costs', () => {
   const discount = (from: string, to: string) =>
@@ -200,10 +206,45 @@ describe('what a line costs', () => {
     ['a book that has not begun', "UPDATE price_books SET valid_from = '2999-01-01'"],
     ['a book that this outlet does not use', 'DELETE FROM outlet_price_books'],
     ['a book of another catalogue', "UPDATE stores SET catalog_id = 'a'; UPDATE price_books SET catalog_id = 'b'"],
+    ['a book that was deleted', 'UPDATE price_books SET deleted_at = 1'],
+    ['a partner that was deleted', 'UPDATE partners SET deleted_at = 1'],
+    ['a membership that has ended', 'UPDATE partner_members SET deleted_at = 1'],
+    ["a membership of somebody else's profile", "UPDATE partner_members SET profile_id = 'theirs'"],
+    ['a parent that is switched off', `${SUB_PARTNER}; UPDATE partners SET is_active = 0 WHERE id = 'School'`],
   ])('is the public one with %s', async (_name, sql) => {
     await joinPartner('School', 1000);
     await run(sql);
     expect(await loadPartnerPriceBookForCustomer(await getLocalDb(), { storeId, customerId })).toBeNull();
+  });
+
+  it.each([
+    ['on the only day of its book', `UPDATE price_books SET valid_from = '${TODAY}', valid_to = '${TODAY}'`, 1000],
+    [
+      'who joined at another outlet',
+      "UPDATE customers SET profile_id = 'p'; UPDATE partner_members SET customer_id = 'there', profile_id = 'p'",
+      1000,
+    ],
+    [
+      'of a partner that is no longer off at this outlet',
+      `INSERT INTO partner_outlets (id, partner_id, store_id, is_active, deleted_at) VALUES ('1', 'School', '${storeId}', 0, 1)`,
+      1000,
+    ],
+    ["by the parent's book", SUB_PARTNER, 1000],
+    [
+      "by the parent's book for this outlet",
+      `${SUB_PARTNER}; INSERT INTO partner_outlets (id, partner_id, store_id, price_book_id) VALUES ('1', 'School', '${storeId}', 'Hotel')`,
+      1050,
+    ],
+    ['for what has left the book', 'UPDATE price_book_sell_options SET deleted_at = 1', undefined],
+    ['for a pack that is no longer sold', 'UPDATE product_uom_stacks SET deleted_at = 1', undefined],
+  ])('is the right one for a member %s', async (_name, sql, cents) => {
+    await joinPartner('Hotel', 1050);
+    await run('DELETE FROM partner_members');
+    await joinPartner('School', 1000);
+    await run(`UPDATE partners SET minimum_order_cents = 3000; ${sql}`);
+    const pricing = await loadPartnerPriceBookForCustomer(await getLocalDb(), { storeId, customerId });
+    expect(pricing?.prices[`${milk}:ctn`]).toBe(cents);
+    expect(pricing).toMatchObject({ usesParentBook: sql.includes(SUB_PARTNER), effectiveMinimumOrderCents: 3000 });
   });
 
   it('holds the tax of an outlet that has one rate and no components', async () => {
