@@ -159,9 +159,11 @@ export function escrowCalls(routes: Router, services: Services): void {
   /** With the names of who did it, and how much there is beyond the newest. */
   function history(call: Call, table: string) {
     const { store: outlet } = atNamedOutlet(services, call, SEES);
+    // A payout may be sent and paid within one moment.
     const rows = store
       .ofOutlet(table, outlet.id)
       .filter(within(call, 'start', 'end'))
+      .reverse()
       .sort(newestFirst);
     const items = rows.slice(0, MOST_EVENTS).map((row) => ({
       ...row,

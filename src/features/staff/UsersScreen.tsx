@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { CrmListDivider, CrmStatStrip, crmCountStatItem } from '@/components/crm';
-import { Loaded, useServerData } from '@/components/data';
+import { Loaded, useReadAgainInFront, useServerData } from '@/components/data';
 import { EmptyState, FilterChip } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
@@ -76,6 +76,7 @@ function Members({ outlet }: MembersProps) {
   const paddingBottom = useTabBarSafePadding(16);
   const mayAdd = usePermission(storeId).can('staff', 'create');
   const reading = useServerData(`team:${storeId}`, () => readTeam(storeId));
+  useReadAgainInFront(reading.retry);
   const [isAdding, setIsAdding] = useState(false);
   const [filter, setFilter] = useState<TeamFilter>('all');
   const [search, setSearch] = useState('');

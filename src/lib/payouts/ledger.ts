@@ -1,6 +1,6 @@
 import { wordOf } from '@/lib/values/words';
 import { type PayoutErrorAction, type PayoutSummary, payoutErrorCopy } from './batch-words';
-import { type EscrowActivityEvent, isPaidOutEvent, sentCentsFromActivity } from './history';
+import { type EscrowActivityEvent, escrowActivityLabel, isPaidOutEvent, sentCentsFromActivity } from './history';
 import { OPEN_ESCROW_STATUSES, payoutOpenBucket } from './open-money';
 import {
   canPayOutPosEscrowRow,
@@ -342,19 +342,38 @@ export interface PayoutFailureNote {
 
 const momentOf = ({ createdAt }: EscrowActivityEvent) => (createdAt && Date.parse(createdAt)) || 0;
 
+/** The payments that an event is about. */
+const paymentsOf = ({ items, saleId, paymentRef }: EscrowActivityEvent) =>
+  [...items.map(({ id }) => id), saleId, paymentRef].filter((id) => id !== null);
+
 /** Why the last transfer of each payment failed, unless it went through since. */
 export function latestFailureByItem(events: readonly EscrowActivityEvent[]): Map<string, PayoutFailureNote> {
   const notes = new Map<string, PayoutFailureNote>();
   for (const event of events.toSorted((a, b) => momentOf(a) - momentOf(b))) {
     const type = event.eventType.toLowerCase();
     if (/revers|refund/.test(type)) continue;
-    const ids = [...event.items.map(({ id }) => id), event.saleId, event.paymentRef].filter((id) => id !== null);
-    for (const id of ids) {
+    for (const id of paymentsOf(event)) {
       if (type.includes('fail')) notes.set(id, { error_code: event.errorCode, provider_error: event.providerError });
       else if (/paid|released|succeeded/.test(type)) notes.delete(id);
     }
   }
   return notes;
+}
+
+const UNDER_WAY = ['Queued', 'Processing'];
+const ENDED = ['Paid', 'Failed', 'Reversed', 'Held back'];
+
+/** The events of payouts of which no later one tells the end. */
+export function payoutEventsUnderWay(events: readonly EscrowActivityEvent[]): Set<EscrowActivityEvent> {
+  const endedAt = new Map<string, number>();
+  for (const event of events) {
+    if (!ENDED.includes(escrowActivityLabel(event.eventType))) continue;
+    for (const id of paymentsOf(event)) endedAt.set(id, Math.max(momentOf(event), endedAt.get(id) ?? 0));
+  }
+  const isOpen = (event: EscrowActivityEvent) =>
+    UNDER_WAY.includes(escrowActivityLabel(event.eventType)) &&
+    paymentsOf(event).every((id) => (endedAt.get(id) ?? -1) < momentOf(event));
+  return new Set(events.filter(isOpen));
 }
 
 export function rowFailureText(note: PayoutFailureNote | null | undefined): string {

@@ -46,6 +46,11 @@ export function canPayOutPosEscrowRow(row: EscrowPayoutRow): boolean {
   return escrow === 'release_failed' && payout === 'failed';
 }
 
+/** The server has passed it on, and waits for the wallet. */
+export const isPayoutUnderWay = ({ escrowStatus, payoutStatus }: EscrowPayoutRow): boolean =>
+  escrowStatus?.toLowerCase() === 'release_queued' ||
+  ['queued', 'processing'].includes(payoutStatus?.toLowerCase() ?? '');
+
 export function isCollectEscrowRow({ id, metadata }: EscrowPayoutRow): boolean {
   const reference = metadata?.payment_ref ?? metadata?.paymentRef;
   const flags = [metadata?.account_collect, metadata?.payment_only, metadata?.collect_escrow];

@@ -22,6 +22,7 @@ import {
   type EscrowLedgerRecord,
   filterLedgerRows,
   latestFailureByItem,
+  payoutEventsUnderWay,
   payoutHeaderFigures,
   payoutReadiness,
   rowFailureText,
@@ -127,6 +128,17 @@ test('a failure is told until the payment goes through', () => {
   const paid = { event_type: 'payout_released', sale_id: 'a', created_at: '2026-12-01T00:00:00Z' };
   expect(rowFailureText(latestFailureByItem([event(failed), event(paid)]).get('a'))).toBe('Payout number needed');
   expect(latestFailureByItem([event(failed), event({ ...paid, created_at: '2026-12-03T00:00:00Z' })]).size).toBe(0);
+});
+
+test('a payout is under way until an event tells its end', () => {
+  const queued = (id: string, at: string) =>
+    event({ event_type: 'payout_batch_queued', items: [{ type: 'goods', id }], created_at: at });
+  const failed = { event_type: 'payout_batch_failed', items: [{ type: 'goods', id: 'a' }] };
+  const paid = { event_type: 'payout_released', sale_id: 'b', created_at: '2026-12-01T09:00:00Z' };
+  const again = queued('a', '2026-12-01T11:00:00Z');
+  const first = queued('a', '2026-12-01T09:00:00Z');
+  const events = [again, event({ ...failed, created_at: '2026-12-01T10:00:00Z' }), first];
+  expect([...payoutEventsUnderWay([...events, event(paid), queued('b', '2026-12-01T09:00:00Z')])]).toEqual([again]);
 });
 
 test('reads what the server sends under any of its names', () => {

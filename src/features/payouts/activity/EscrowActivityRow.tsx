@@ -13,6 +13,7 @@ import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { useUiDensity } from '@/theme/use-type-scale';
+import { usePayoutCountdown } from '../batch/use-payout-checks';
 
 const AVATAR = 36;
 
@@ -33,6 +34,8 @@ interface EscrowActivityRowProps {
   amountCents: number | null;
   currencyCode: string;
   detail: string;
+  /** Of a payout that hasn't ended yet. */
+  isUnderWay: boolean;
 }
 
 /** One thing that happened to held money. A press shows all there is to say of it. */
@@ -42,11 +45,14 @@ export function EscrowActivityRow({
   amountCents,
   currencyCode,
   detail,
+  isUnderWay,
   ...row
 }: EscrowActivityRowProps) {
   const colors = useThemeColor();
   const [isOpen, setIsOpen] = useState(false);
   const isStacked = useUiDensity().stackTitleAndPrice;
+  const countdown = usePayoutCountdown(isUnderWay);
+  const title = countdown ? `${label} · ${countdown}` : label;
   const actor = row.actorName || 'System';
   const avatar = getThemeAvatarPalette(actor, colors.mode === 'dark');
   const { value, fullValue } = amountCents === null ? NO_AMOUNT : crmMoneyDisplay(amountCents, currencyCode);
@@ -72,7 +78,7 @@ export function EscrowActivityRow({
     <View style={[styles.rule, { borderColor: colors.surfaceBorder, backgroundColor: colors.surface }]}>
       <Pressable
         role="button"
-        accessibilityLabel={[label, fullValue, actor, whenLabel].join(', ')}
+        accessibilityLabel={[title, fullValue, actor, whenLabel].join(', ')}
         accessibilityHint={isOpen ? 'Collapses the details' : 'Shows the details. Long press to copy them'}
         accessibilityState={{ expanded: isOpen }}
         onPress={() => setIsOpen(!isOpen)}
@@ -83,8 +89,8 @@ export function EscrowActivityRow({
           <Initials name={actor} color={avatar.foreground} within={AVATAR} />
         </View>
         <View style={styles.words}>
-          <RowText weight="bold" tone={TONES.get(label) ?? 'neutralStrong'}>
-            {label}
+          <RowText weight="bold" tone={TONES.get(label) ?? 'neutralStrong'} numberOfLines={2}>
+            {title}
           </RowText>
           <RowText tone="neutral" numberOfLines={2}>
             {facts.filter(Boolean).join(' · ')}

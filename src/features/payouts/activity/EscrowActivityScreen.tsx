@@ -2,8 +2,7 @@ import { router, useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { CrmStatStrip } from '@/components/crm';
-import { Loaded, useServerData } from '@/components/data';
-import { useWhenBackOnline } from '@/components/data/use-when-back-online';
+import { Loaded } from '@/components/data';
 import { Banner, Card, EmptyState, FilterChip } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
@@ -12,25 +11,23 @@ import type { TillReportGate } from '@/components/report/use-till-report-gate';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { formatCurrency } from '@/lib/money';
 import { PAYOUTS_ROUTES } from '@/lib/navigation/route-tables';
-import { isOnline } from '@/lib/network';
 import { escrowActivityDetailText, escrowActivityIsFailed, escrowLoadEmptyCopy } from '@/lib/payouts/activity-words';
 import { escrowActivityExportColumns, escrowHistoryExportColumns } from '@/lib/payouts/export-columns';
 import {
   type EscrowActivityEvent,
-  type EscrowTransfer,
   escrowActivityLabel,
   escrowBatchAllocationSummary,
   escrowTransferStatusLabel,
 } from '@/lib/payouts/history';
-import type { PayoutRange } from '@/lib/payouts/ledger';
+import { payoutEventsUnderWay } from '@/lib/payouts/ledger';
+import { isPayoutUnderWay } from '@/lib/payouts/payout-rows';
 import { aggregateByStatus } from '@/lib/payouts/status-groups';
-import { escrowHistoryService } from '@/services/payouts/escrow-history';
-import { loadPayoutMoneyPicture } from '@/services/payouts/money-picture';
 import { EscrowViewGate } from '../frame/EscrowViewGate';
 import { activityStats, payoutMoneyStats } from '../frame/stat-items';
 import { useEscrowExportMenu } from '../frame/use-escrow-export';
 import { usePayoutPeriod } from '../frame/use-payout-period';
 import { EscrowActivityRow } from './EscrowActivityRow';
+import { usePayoutActivity } from './use-payout-activity';
 
 const TITLE = 'Payout activity';
 
@@ -55,31 +52,8 @@ export const EscrowActivityScreen = () => (
 type ListedRow = Pick<EscrowActivityEvent, 'id' | 'actorName' | 'createdAt' | 'amountCents'> & {
   label: string;
   detail: string;
+  isUnderWay: boolean;
 };
-
-interface Listed {
-  events: readonly EscrowActivityEvent[];
-  transfers: readonly EscrowTransfer[];
-  partial: boolean;
-  state: 'ready' | 'offline' | 'error';
-  message?: string;
-  picture: Awaited<ReturnType<typeof loadPayoutMoneyPicture>> | null;
-}
-
-async function readActivity(storeId: string, range: PayoutRange, scope: Scope): Promise<Listed> {
-  const nothing = { events: [], transfers: [], partial: false, picture: null };
-  if (!(await isOnline())) return { ...nothing, state: 'offline' };
-  if (scope === 'payouts') {
-    const [sent, picture] = await Promise.all([
-      escrowHistoryService.listTransfers(storeId, range),
-      loadPayoutMoneyPicture(storeId, range),
-    ]);
-    const { success, rows, partial = false, message } = sent;
-    return { ...nothing, transfers: rows, partial, message, picture, state: success ? 'ready' : 'error' };
-  }
-  const { success, rows, partial = false, message } = await escrowHistoryService.listActivity(storeId, range);
-  return { ...nothing, events: rows, partial, message, state: success ? 'ready' : 'error' };
-}
 
 function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) {
   const { currencyCode, storeName } = gate;
@@ -90,10 +64,7 @@ function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
   const [chosen, setChosen] = useState<{ of: string | undefined; scope: Scope } | null>(null);
   const scope = chosen && chosen.of === status ? chosen.scope : status === 'failed' ? 'failed' : 'all';
   const isSent = scope === 'payouts';
-  const read = useServerData(JSON.stringify([storeId, period.range, isSent]), () =>
-    readActivity(storeId, period.range, scope),
-  );
-  useWhenBackOnline(read.data?.state === 'offline', read.retry);
+  const read = usePayoutActivity(storeId, period.range, isSent);
 
   const money = (cents: number, currency?: string | null) => formatCurrency(cents, currency ?? currencyCode);
   const when = (iso: string | null) => (iso ? formatStoreDateTime(iso, period.timezone) : '');
@@ -132,15 +103,22 @@ function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
     readRows: async () => transfers,
   });
 
+  const underWay = payoutEventsUnderWay(events);
   const rows: ListedRow[] = isSent
     ? transfers.map((transfer) => ({
         ...transfer,
         label: escrowTransferStatusLabel(transfer.status),
+        isUnderWay: isPayoutUnderWay({ id: transfer.id, payoutStatus: transfer.status }),
         detail: [transfer.destination, escrowBatchAllocationSummary(transfer.items, money), transfer.providerError]
           .filter(Boolean)
           .join(' · '),
       }))
-    : events.map((event) => ({ ...event, label: labelOf(event), detail: escrowActivityDetailText(event, money) }));
+    : events.map((event) => ({
+        ...event,
+        label: labelOf(event),
+        isUnderWay: underWay.has(event),
+        detail: escrowActivityDetailText(event, money),
+      }));
   const empty = escrowLoadEmptyCopy(read.data?.state ?? '', { ...EMPTY[scope], errorMessage: read.data?.message });
   return (
     <ReportScreenLayout

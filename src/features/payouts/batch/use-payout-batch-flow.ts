@@ -124,8 +124,6 @@ export function usePayoutBatchFlow({ storeId, currencyCode, canPayout, selectedI
     result,
     isReviewing: busy === 'reviewing',
     isSubmitting: busy === 'submitting',
-    /** Since when the server is asked about a payout under way. */
-    checkedSince: checks.startedAt,
     reviewPayout,
     confirmPayout,
     close,

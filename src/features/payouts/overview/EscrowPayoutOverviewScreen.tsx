@@ -235,7 +235,6 @@ function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
                     failureText={rowFailureText(failures.get(entry.item.id))}
                     isOpen={entry.item.id === openId}
                     onPress={() => setOpenId(entry.item.id === openId ? null : entry.item.id)}
-                    checkedSince={flow.checkedSince}
                     tick={
                       canPayout
                         ? {

@@ -7,10 +7,11 @@ import { Loaded, useLocalData } from '@/components/data';
 import { Button } from '@/components/kit';
 import { RowText, type TextTone } from '@/components/kit/LongList';
 import type { LedgerItem, PayoutLedgerRow } from '@/lib/payouts/ledger';
+import { isPayoutUnderWay } from '@/lib/payouts/payout-rows';
 import { readEscrowLines } from '@/services/payouts/escrow-sales';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
-import { usePayoutStatusLabel } from '../batch/use-payout-checks';
+import { usePayoutCountdown } from '../batch/use-payout-checks';
 
 const TONES = { review: 'danger', paid: 'neutral', in_progress: 'warningStrong', held: 'warningStrong' } as const;
 
@@ -33,7 +34,6 @@ interface PayoutRowProps {
   isOpen: boolean;
   /** Undefined for somebody who may not pay out. */
   tick?: { checked: boolean; disabled: boolean; onPress(): void };
-  checkedSince: number | null;
   onPress(): void;
 }
 
@@ -47,10 +47,10 @@ export function PayoutRow({
   isTable,
   isOpen,
   tick,
-  ...rest
+  onPress,
 }: PayoutRowProps) {
   const colors = useThemeColor();
-  const status = usePayoutStatusLabel(row.record, row.stateLabel, rest.checkedSince);
+  const status = usePayoutCountdown(isPayoutUnderWay(row.record)) ?? row.stateLabel;
   const statusLine = status === 'Failed' && failureText ? `${status} · ${failureText}` : status;
   const share = row.netCents === row.grossCents ? '' : ` · Store share ${money(row.netCents)}`;
   const gross = money(row.grossCents);
@@ -95,7 +95,7 @@ export function PayoutRow({
           }
           accessibilityHint={isOpen ? 'Collapses the details' : 'Shows the details'}
           accessibilityState={{ expanded: isOpen }}
-          onPress={rest.onPress}
+          onPress={onPress}
           style={({ pressed, hovered }) => [styles.body, (pressed || hovered) && rowHighlight(colors)]}
         >
           {isTable ? (
