@@ -85,7 +85,8 @@ export function SupplyRow({ name, note, ordered, draft = {}, onChange }: SupplyR
     <View style={[styles.line, { borderColor: colors.surfaceBorder }]}>
       <View style={[styles.row, styles.tight]}>
         <View style={styles.fill}>
-          <OrderText as="strong" numberOfLines={2}>
+          {/* On a phone two lines would leave out the size, by which a product is told from its sister. */}
+          <OrderText as="strong" numberOfLines={4}>
             {name}
           </OrderText>
           <OrderText as="note">{note}</OrderText>
