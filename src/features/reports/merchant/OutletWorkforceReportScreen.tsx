@@ -11,13 +11,16 @@ const firstOf = (parameter: string | string[] | undefined) =>
 export function OutletWorkforceReportScreen({ reportId }: { reportId: string }) {
   const { personId, agentId } = useLocalSearchParams<Record<string, string | string[]>>();
   const goBack = useSafeBackHandler(REPORT_HUB_HREF);
+  const askedFor = firstOf(personId) ?? firstOf(agentId);
   return (
     <MayOpenReport title="Report" permission="reports:view_staff">
       {() => (
         <MerchantReportArtifactScreen
+          // The screen stays open behind others, and another address may ask for somebody else.
+          key={askedFor}
           lockToSessionOutlet
           reportId={reportId}
-          initialAgentId={firstOf(personId) ?? firstOf(agentId)}
+          initialAgentId={askedFor}
           onBack={goBack}
         />
       )}
