@@ -130,5 +130,6 @@ test('on a phone, a packing list is ticked off and completed, and takes only wha
 
   const supplied = sum(lines.map((line) => Number(line.fulfilled_selected_quantity) * Number(line.conversion_factor)));
   await expect.poll(() => sum(movesOf(server, sale)), sync).toBeCloseTo(-supplied);
-  expect(server.store.get('fulfillment_batches', String(sale.fulfillment_batch_id))?.status).toBe('packed');
+  const batch = () => server.store.get('fulfillment_batches', String(sale.fulfillment_batch_id));
+  await expect.poll(() => batch()?.status).toBe('packed');
 });

@@ -33,13 +33,17 @@ export async function packOrders(packing: Packing): Promise<{ packed: number; ca
   for (const order of packing.orders) await requireStock(order, packing, promised);
   for (const order of packing.orders) await decide(order, packing);
   const packed = await writePacked(packing);
-  for (const batchId of new Set(packed.flatMap((order) => order.fulfillmentBatchId || []))) {
+  return { packed, cancelled: packing.orders.length - packed };
+}
+
+/** Tells the server of the batches whose last order has been packed. The packer needn't wait for it. */
+export async function closeFinishedBatches({ storeId, orders }: Pick<Packing, 'storeId' | 'orders'>): Promise<void> {
+  for (const batchId of new Set(orders.flatMap((order) => order.fulfillmentBatchId || []))) {
     // The orders are packed whatever becomes of this, and the warehouse list can mark the batch too.
-    await closeFinishedBatch(packing.storeId, batchId).catch((error) =>
+    await closeFinishedBatch(storeId, batchId).catch((error) =>
       console.warn('[usePackingQueue] markBatchPacked failed', error),
     );
   }
-  return { packed: packed.length, cancelled: packing.orders.length - packed.length };
 }
 
 /** A decision stands for good, so it must not promise goods that aren't there. */
@@ -77,11 +81,11 @@ async function decide(order: OrderReportRecord, { storeId, online, supply }: Pac
   }
 }
 
-/** Stage and stock in one transaction. Gives the orders that weren't cancelled. */
-function writePacked({ storeId, actorId, orders, day }: Packing): Promise<OrderReportRecord[]> {
+/** Stage and stock in one transaction. Counts the orders that weren't cancelled. */
+function writePacked({ storeId, actorId, orders, day }: Packing): Promise<number> {
   const change = { reason: 'packing-page-completed', tables: [], label: `packing:completePage:${orders[0]?.id}` };
   return writeLocally(change, async (write) => {
-    const packed: OrderReportRecord[] = [];
+    let packed = 0;
     for (const order of orders) {
       const result = await writeStage(write, {
         saleId: order.id,
@@ -93,7 +97,7 @@ function writePacked({ storeId, actorId, orders, day }: Packing): Promise<OrderR
         guard: { kind: 'advance_only' },
         push: { kind: 'outbox' },
       });
-      if (result.applied || result.stage !== 'cancelled') packed.push(order);
+      if (result.applied || result.stage !== 'cancelled') packed += 1;
     }
     return packed;
   }).catch((error) => {

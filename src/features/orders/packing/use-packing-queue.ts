@@ -16,7 +16,7 @@ import type { OrderReportRecord } from '@/lib/orders/report/row';
 import { cancelsOrder, type SupplyLine, shortPickMoneyText } from '@/lib/orders/short-pick';
 import { messageOr } from '@/lib/values/error-message';
 import { listLocalFulfillmentBatches } from '@/services/orders/batches';
-import { type Packing, packOrders, shortPickOrder } from '@/services/orders/packing';
+import { closeFinishedBatches, type Packing, packOrders, shortPickOrder } from '@/services/orders/packing';
 import { daysOfPeriod, ORDER_QUEUE_TABLES } from '@/services/orders/queue';
 import { orderReportsService } from '@/services/orders/report';
 import {
@@ -78,6 +78,7 @@ export function usePackingQueue() {
   async function complete(page: PackingPage, choice: Pick<Packing, 'day' | 'supply'>) {
     const orders = getEligiblePackingOrders(page);
     const { packed, cancelled } = await packOrders({ ...choice, orders, storeId, actorId: userId, online });
+    if (packed > 0) void closeFinishedBatches({ storeId, orders });
     clearTicks(page);
     showSuccessToast(
       packed > 0

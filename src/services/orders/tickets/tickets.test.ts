@@ -24,7 +24,7 @@ import { moneyOf } from '../../../../server/books/money/cash-ups';
 import { quoteSupply, recordSupply } from '../../../../server/books/orders/short-supply';
 import { TINY } from '../../../../server/testing';
 import { createFulfillmentBatch, markBatchPicked } from '../batches';
-import { packOrders, shortPickOrder } from '../packing';
+import { closeFinishedBatches, packOrders, shortPickOrder } from '../packing';
 import { orderReportsService } from '../report';
 import { commitShortPick, previewShortPick } from '../short-pick';
 import { applyTicketCommand, loadFulfilmentQueue, loadFulfilmentTicket } from '.';
@@ -286,8 +286,10 @@ describe('a packing page', () => {
   it('closes its batch with the last order, and the server has the proposed day', async () => {
     const { orders, status } = await picked(2);
     await packOrders({ ...packing, orders: orders.slice(0, 1), online: false });
+    await closeFinishedBatches({ storeId, orders });
     expect(status()).toBe('packing');
     await packOrders({ ...packing, orders: orders.slice(1) });
+    await closeFinishedBatches({ storeId, orders });
     expect([status(), await readCocoaStock()]).toEqual(['packed', 20]);
     await expectServerToAgree(server());
     const proposed = { proposedDeliveryAt: new Date(2027, 0, 5, 12).toISOString(), deliveryDateLocked: false };
