@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { useTestDb } from '@/db/testing';
 import { paymentService } from '@/services/sales/tenders';
+import { voidTransaction } from '@/services/sales/void-sale';
 import {
   approveVanCount,
   listVanCounts,
@@ -162,4 +163,44 @@ it('a settlement whose answer is lost moves the goods once, and a sale that arri
   const handedIn = { id: 'settlement-3', countedByProduct: {}, lastCountId: request.id };
   await desk(() => settleVan(storeId, { ...request, ...handedIn }));
   await leave();
+});
+
+it('what a rep did offline moves no goods twice, after two settlements, a release or the loss of the van', async () => {
+  const post = (path: string, body: object) => office.post(`/stores/${storeId}/field-stock/${vanId}/${path}`, body);
+  const settlement = (counted: number) => {
+    return { rep_user_id: rep.id, cash_counted_cents: 0, counted_by_product: { [cocoa.id]: counted } };
+  };
+  const load = async (quantity: number) => {
+    const items = [{ product_id: cocoa.id, quantity }];
+    await (await signIn(server, rep)).post(`/stores/${storeId}/agent-bags/me/loadout`, { items });
+  };
+  const sellOffline = (isVoidedAfter = false) =>
+    phone(async () => {
+      goOffline();
+      const { transactionId } = await sellFromVan();
+      if (isVoidedAfter) await voidTransaction(String(transactionId));
+    });
+  const send = () => phone(() => expectNoDrift(storeId));
+
+  await sellOffline();
+  await sellOffline(true);
+  await post('settle', settlement(8));
+  await load(5);
+  await post('settle', settlement(5));
+  await send();
+  expect([inVan(), onFloor()]).toEqual([0, 22]);
+
+  await load(4);
+  await sellOffline();
+  await post('release', { ...settlement(2), reason: 'In hospital' });
+  await send();
+  expect([inVan(), onFloor()]).toEqual([0, 20]);
+
+  await post('assign', { user_id: rep.id });
+  await load(4);
+  await send();
+  await sellOffline();
+  await post('unassign', { confirm_in_use: true });
+  await send();
+  expect([inVan(), onFloor()]).toEqual([2, 16]);
 });

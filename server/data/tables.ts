@@ -111,6 +111,7 @@ const TABLES = {
   price_corrections: rule('server'),
   product_resets: rule('server'),
   uploads: rule('server'),
+  van_holders: rule('server'),
   van_moves: rule('server'),
   reconciliation_reviews: rule('server'),
   refused_returns: rule('server'),

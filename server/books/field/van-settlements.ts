@@ -4,7 +4,7 @@ import type { Store, Writer } from '../../data/store';
 import { conflict } from '../../http/errors';
 import { floorOf, moveStock } from '../stock/stock';
 import { closeCount, linesOfCount, writeFigures } from './van-counts';
-import { heldIn } from './vans';
+import { heldIn, takeFromRep } from './vans';
 
 export interface Settlement {
   id: string;
@@ -57,7 +57,7 @@ export function settleVan(write: Writer, store: Store, van: Row, settlement: Set
       change: quantity,
     });
   }
-  if (releaseReason) write.put('inventory_locations', { id: vanId, assigned_user_id: null });
+  if (releaseReason) takeFromRep(write, store, van);
   return closed;
 }
 

@@ -94,7 +94,18 @@ function paidAtCheckout(header: Row): { paid: number; credit: number; isPaid: bo
   return { paid, credit, isPaid: paid + credit >= total };
 }
 
-export function moveSaleStock(write: Writer, store: Store, sale: Row, movements: readonly Input[], type: string): void {
+/** Goods leave and come back when the sale or return was made. Those of a void sale come back at the time of the void. */
+export function moveSaleStock(
+  write: Writer,
+  store: Store,
+  sale: Row,
+  movements: readonly Input[],
+  type: string,
+  voidedAt?: string,
+): void {
+  const now = store.now();
+  // A till's clock may be ahead.
+  const back = voidedAt && Date.parse(voidedAt) < now.getTime() ? voidedAt : now.toISOString();
   for (const movement of movements) {
     moveStock(write, store, {
       id: String(movement.adjustment_id),
@@ -105,7 +116,7 @@ export function moveSaleStock(write: Writer, store: Store, sale: Row, movements:
       type,
       reference: { type, id: String(sale.id) },
       by: typeof sale.cashier_id === 'string' ? sale.cashier_id : null,
-      at: type === 'void' ? undefined : String(sale.created_at),
+      at: type === 'void' ? back : String(sale.created_at),
     });
   }
 }

@@ -69,8 +69,7 @@ export function balancesFor(store: Store, outlet: StoreRow): Row[] {
  */
 export function moveStock(write: Writer, store: Store, movement: StockMovement): { [key: string]: Json } {
   const { storeId, productId, change } = movement;
-  const floor = floorOf(store, storeId);
-  const locationId = movement.locationId ?? floor;
+  const locationId = movement.locationId ?? floorOf(store, storeId);
   if (!locationId) throw new Error(`outlet ${storeId} has no floor`);
   const known = store.get('inventory_adjustments', movement.id);
   if (known && known.store_id !== storeId) throw notYours();
@@ -81,8 +80,33 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
   }
 
   const at = movement.at ?? store.now().toISOString();
+  const after = writeMovement(write, store, { ...movement, locationId, at });
+  const moved = { productId, locationId, change, at };
+  const count = countThatMissed(store, moved);
+  if (!count) return answer(movement, locationId, own, after, at);
+  noteLateArrival(write, store, count, moved);
+  const reference = { type: 'count', id: String(count.id) };
+  const counted = { id: randomUUID(), type: 'count', reason: 'Counted before it arrived', reference };
+  // Later counts began with what this one had found, so they missed nothing of it.
+  writeMovement(write, store, {
+    ...movement,
+    ...counted,
+    locationId,
+    change: -change,
+    at: String(count.count_cutoff),
+  });
+  return answer(movement, locationId, own, own, at);
+}
+
+/** Gives the outlet's balance afterwards. */
+function writeMovement(
+  write: Writer,
+  store: Store,
+  movement: StockMovement & { locationId: string; at: string },
+): number {
+  const { storeId, productId, locationId, change } = movement;
   const before = balanceAt(store, storeId, productId, locationId);
-  const after = roundQuantity(own + change);
+  const after = roundQuantity(ownBalanceAt(store, storeId, productId, locationId) + change);
   write.put('inventory_adjustments', {
     id: movement.id,
     store_id: storeId,
@@ -99,19 +123,12 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
     reference_id: movement.reference?.id ?? null,
     adjusted_by: movement.by ?? null,
     counted_by: movement.countedBy ?? null,
-    created_at: at,
+    created_at: movement.at,
   });
   const place = { store_id: storeId, product_id: productId };
   write.put('inventory_balances', { ...place, location_id: locationId, quantity_base: after });
-  if (locationId === floor) write.put('inventory', { ...place, quantity: after });
-  const moved = { productId, locationId, change, at };
-  const count = countThatMissed(store, moved);
-  if (!count) return answer(movement, locationId, own, after, at);
-  noteLateArrival(write, store, count, moved);
-  const reference = { type: 'count', id: String(count.id) };
-  const counted = { id: randomUUID(), type: 'count', reason: 'Counted before it arrived', reference };
-  moveStock(write, store, { ...movement, ...counted, locationId, change: -change, at: String(count.count_cutoff) });
-  return answer(movement, locationId, own, own, at);
+  if (locationId === floorOf(store, storeId)) write.put('inventory', { ...place, quantity: after });
+  return after;
 }
 
 /** Every till puts a deleted product's stock to 0 at all places. The books follow, or each till would find drift. */

@@ -17,7 +17,7 @@ import { isStrangerTo, passcodeFor } from '../../auth/passcode-sharing';
 import { samePhone } from '../../auth/phone';
 import { grantOf, isOrgAdmin, JOB_KEYS, may } from '../../auth/roles';
 import { endOtherSessions } from '../../auth/sessions';
-import { assignVan, refuseLoadedVan, vanOf } from '../../books/field/vans';
+import { assignVan, refuseLoadedVan, takeFromRep, vanOf } from '../../books/field/vans';
 import { accessColumns, joinTeam } from '../../books/outlets';
 import { nextRights, packColumns, packIdsOf, packsOf, rightsOfPack } from '../../books/role-packs';
 import { outletsServedBy, servesOutlet } from '../../books/stock/serving';
@@ -180,7 +180,7 @@ export function staffCalls(routes: Router, services: Services): void {
     return store.change({ userId: by.id }, (write) => {
       const keepsVan = status !== 'revoked' && (more.role ?? member.role) === 'agent';
       const van = keepsVan ? undefined : vanOf(store, member.store_id, member.user_id);
-      if (van) write.put('inventory_locations', { id: van.id, assigned_user_id: null });
+      if (van) takeFromRep(write, store, van);
       return write.put('store_members', { id: member.id, ...accessColumns(status, at), ...more });
     });
   }
@@ -218,7 +218,7 @@ export function staffCalls(routes: Router, services: Services): void {
       throw badRequest('A sales rep needs a Van Inventory.', { code: 'FIELD_STOCK_REQUIRED' });
     }
     const van = role === 'agent' ? undefined : vanOf(store, target.store_id, target.user_id);
-    if (van) write.put('inventory_locations', { id: van.id, assigned_user_id: null });
+    if (van) takeFromRep(write, store, van);
     const place = placeFor(role, target, body);
     const maySell = Boolean(typeof body.can_sell === 'boolean' ? body.can_sell : target.can_sell);
     return write.put('store_members', {

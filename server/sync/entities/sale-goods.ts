@@ -1,4 +1,5 @@
 import { may } from '../../auth/roles';
+import { hadVanAt } from '../../books/field/vans';
 import { floorOf } from '../../books/stock/stock';
 import type { Row } from '../../data/rows';
 import { type Input, inputList, requiredNumber, requiredText } from '../../http/input';
@@ -30,7 +31,8 @@ export function movementsOf(
 function sellingPlaceOf(id: unknown, operation: Operation, books: Books): string | undefined {
   const placeId = stockPlaceOf(id, operation, books);
   const place = books.store.get('inventory_locations', String(placeId));
-  const isOthers = place?.location_type === 'agent_bag' && place.assigned_user_id !== operation.author.id;
+  const { author, queuedAt } = operation;
+  const isOthers = place?.location_type === 'agent_bag' && !hadVanAt(books.store, place, author.id, queuedAt);
   if (!isOthers || may(operation.member, 'inventory:adjust')) return placeId;
   return floorOf(books.store, operation.outlet.id);
 }

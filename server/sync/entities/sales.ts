@@ -151,7 +151,8 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
     write.put('sales', { id, ...states, ...(wasOpen && { fulfillment_status: 'cancelled' }) });
     if (!isReturn(before)) countPurchase(write, store, before, -1);
     const movements = movementsOf(lines, { min: 0 }, operation, books);
-    moveSaleStock(write, store, row, wasOpen && movements.length === 0 ? unpackingOf(store, row) : movements, 'void');
+    const back = wasOpen && movements.length === 0 ? unpackingOf(store, row) : movements;
+    moveSaleStock(write, store, row, back, 'void', operation.queuedAt);
   } else if (to === 'completed' && from === 'pending') {
     if (!may(operation.member, 'payments:process')) throw denied('payments:process');
     markPaid(write, store, id, optionalTime(header, 'updated_at'));
