@@ -11,6 +11,8 @@ import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
+import { adjustFloorStock } from '@/services/stock/floor-adjustment';
+import { createProduct } from '@/services/stock/new-product';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../server/testing';
@@ -234,4 +236,31 @@ describe('two tills that decide about one order without hearing of each other', 
     );
     expect(shown).toEqual({ balance: 0, cocoa: 24, unsent: [] });
   });
+});
+
+it('two people who open the same product’s stock before they hear of each other have it once', async () => {
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'manager' }));
+  const [desk, back] = [await openTill(server(), 'desk'), await openTill(server(), 'back')];
+  const { id: productId } = await desk(async () => {
+    const product = await createProduct({ storeId, name: 'Milo', priceCents: 900 });
+    await sync();
+    return product;
+  });
+  const entry = { mode: 'add', reason: 'found', notes: '', isOpening: true } as const;
+  for (const [till, quantity] of [
+    [desk, 10],
+    [back, 12],
+  ] as const) {
+    await till(async () => {
+      await sync();
+      goOffline();
+      expect(await adjustFloorStock({ ...entry, storeId, productId, quantity, units: [] })).toBeNull();
+    });
+  }
+  for (const till of [back, desk, back]) {
+    await till(sync);
+    expect(await till(readUnsent)).toEqual([]);
+  }
+  const stock = () => readRows(`SELECT quantity_base FROM inventory_balances WHERE product_id = '${productId}'`);
+  for (const till of [back, desk]) expect(await till(stock)).toEqual([{ quantity_base: 12 }]);
 });

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { MemberRow, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { conflict } from '../../http/errors';
+import { conflict, HttpError } from '../../http/errors';
 import { asInput } from '../../http/input';
 import { cashHeldAt } from '../money/cash-ups';
 import { roundQuantity } from '../stock/stock';
@@ -20,7 +20,7 @@ export const vansOf = (store: Store, storeId: string): Row[] =>
 export const heldIn = (store: Store, van: Row): Row[] =>
   store
     .having('inventory_balances', 'location_id', van.id)
-    .filter((row) => row.store_id === van.store_id && Number(row.quantity_base) !== 0);
+    .filter((row) => row.store_id === van.store_id && !row.deleted_at && Number(row.quantity_base) !== 0);
 
 export const unitsIn = (store: Store, van: Row): number =>
   roundQuantity(heldIn(store, van).reduce((total, row) => total + Number(row.quantity_base), 0));
@@ -51,6 +51,15 @@ export function assignVan(write: Writer, store: Store, member: MemberRow, choice
   const own = vanOf(store, member.store_id, member.user_id);
   if (own || action !== 'create') return own;
   return createVan(write, store, member.store_id, { name: label, userId: member.user_id });
+}
+
+/** The van may have gone to somebody else since, which a newcomer can't be asked about: a manager gives them another. */
+export function giveInvitedVan(write: Writer, store: Store, member: MemberRow, choice: unknown): void {
+  try {
+    assignVan(write, store, member, choice);
+  } catch (error) {
+    if (!(error instanceof HttpError)) throw error;
+  }
 }
 
 /** Whoever had the van is left without one, and the rep leaves the van that they had. */

@@ -1,4 +1,4 @@
-import { isFigure, type Json, type Row } from '../../data/rows';
+import { isFigure, isTime, type Json, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput, type Input } from '../../http/input';
 import { moveStock } from '../stock/stock';
@@ -95,17 +95,10 @@ function paidAtCheckout(header: Row): { paid: number; credit: number; isPaid: bo
 }
 
 /** Goods leave and come back when the sale or return was made. Those of a void sale come back at the time of the void. */
-export function moveSaleStock(
-  write: Writer,
-  store: Store,
-  sale: Row,
-  movements: readonly Input[],
-  type: string,
-  voidedAt?: string,
-): void {
+export function moveSaleStock(write: Writer, store: Store, sale: Row, movements: readonly Input[], type: string): void {
   const now = store.now();
   // A till's clock may be ahead.
-  const back = voidedAt && Date.parse(voidedAt) < now.getTime() ? voidedAt : now.toISOString();
+  const voidedAt = (said: unknown) => (isTime(said) && Date.parse(said) < now.getTime() ? said : now.toISOString());
   for (const movement of movements) {
     moveStock(write, store, {
       id: String(movement.adjustment_id),
@@ -116,7 +109,7 @@ export function moveSaleStock(
       type,
       reference: { type, id: String(sale.id) },
       by: typeof sale.cashier_id === 'string' ? sale.cashier_id : null,
-      at: type === 'void' ? back : String(sale.created_at),
+      at: type === 'void' ? voidedAt(movement.created_at) : String(sale.created_at),
     });
   }
 }

@@ -90,5 +90,5 @@ export function cancelSale(
     write.put('transactions', { id: refund.id, payment_status: 'cancelled' });
     write.put('sales', { id: refund.id, lifecycle_status: 'cancelled', source });
   }
-  moveSaleStock(write, store, sale, movements, 'void', at);
+  moveSaleStock(write, store, sale, movements, 'void');
 }

@@ -80,30 +80,30 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
   }
 
   const at = movement.at ?? store.now().toISOString();
-  const after = writeMovement(write, store, { ...movement, locationId, at });
+  writeMovement(write, store, { ...movement, locationId, at });
   const moved = { productId, locationId, change, at };
   const count = countThatMissed(store, moved);
-  if (!count) return answer(movement, locationId, own, after, at);
-  noteLateArrival(write, store, count, moved);
-  const reference = { type: 'count', id: String(count.id) };
-  const counted = { id: randomUUID(), type: 'count', reason: 'Counted before it arrived', reference };
-  // Later counts began with what this one had found, so they missed nothing of it.
-  writeMovement(write, store, {
-    ...movement,
-    ...counted,
-    locationId,
-    change: -change,
-    at: String(count.count_cutoff),
-  });
-  return answer(movement, locationId, own, own, at);
+  if (count) {
+    noteLateArrival(write, store, count, moved);
+    const reference = { type: 'count', id: String(count.id) };
+    const counted = { id: randomUUID(), type: 'count', reason: 'Counted before it arrived', reference };
+    // Later counts began with what this one had found, so they missed nothing of it.
+    const back = { change: -change, at: String(count.count_cutoff) };
+    writeMovement(write, store, { ...movement, ...counted, ...back, locationId });
+  }
+  if (store.get('products', productId)?.deleted_at) {
+    const why = { id: randomUUID(), type: 'correction', reason: 'Product deleted', at: store.now().toISOString() };
+    const left = ownBalanceAt(store, storeId, productId, locationId);
+    if (left !== 0) writeMovement(write, store, { ...movement, ...why, locationId, change: -left });
+  }
+  return answer(movement, locationId, own, ownBalanceAt(store, storeId, productId, locationId), at);
 }
 
-/** Gives the outlet's balance afterwards. */
 function writeMovement(
   write: Writer,
   store: Store,
   movement: StockMovement & { locationId: string; at: string },
-): number {
+): void {
   const { storeId, productId, locationId, change } = movement;
   const before = balanceAt(store, storeId, productId, locationId);
   const after = roundQuantity(ownBalanceAt(store, storeId, productId, locationId) + change);
@@ -128,7 +128,6 @@ function writeMovement(
   const place = { store_id: storeId, product_id: productId };
   write.put('inventory_balances', { ...place, location_id: locationId, quantity_base: after });
   if (locationId === floorOf(store, storeId)) write.put('inventory', { ...place, quantity: after });
-  return after;
 }
 
 /** Every till puts a deleted product's stock to 0 at all places. The books follow, or each till would find drift. */

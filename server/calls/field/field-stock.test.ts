@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { clearSamples } from '../../books/catalog/samples';
+import { moveStock } from '../../books/stock/stock';
 import { signIn, type TestClient } from '../../test-client';
 import { startTestServer, type TestServer, TINY } from '../../testing';
 
@@ -63,4 +65,39 @@ it('lets nobody check their own van, and a manager release none by force', async
   await manager.post(`${vans}/${van}/settle`, settlement);
   await office.post(`${vans}/${van}/release`, release);
   expect((await office.get(vans)).vans).toMatchObject([{ assigned_user_id: null }]);
+});
+
+it('takes in a newcomer whose van went to somebody else since they were invited', async () => {
+  const van = await newVan('Van');
+  server.store.change({}, (write) => write.put('store_members', { id: cashier.memberId, user_id: owner.id }));
+  const field_stock = { action: 'assign', location_id: van };
+  const invited = { userId: cashier.id, role: 'agent', field_stock };
+  const { invitation } = await office.post(`/stores/${storeId}/invitations`, invited);
+  await office.post(`${vans}/${van}/assign`, { user_id: rep.id });
+  const newcomer = await signIn(server, cashier);
+  await newcomer.post(`/stores/invitations/${invitation.id}/accept`, { useDefaultPasscode: true });
+  expect((await office.get(vans)).vans).toMatchObject([{ assigned_user_id: rep.id }]);
+});
+
+it('settles a van whose products were deleted, or were samples that are gone', async () => {
+  const van = await newVan('Van');
+  await office.post(`${vans}/${van}/assign`, { user_id: rep.id });
+  const [cocoa, sample] = products;
+  const items = [cocoa, sample].map(({ id }) => ({ product_id: id, quantity: 4 }));
+  await (await signIn(server, rep)).post(`/stores/${storeId}/agent-bags/me/loadout`, { items });
+
+  const { store } = server;
+  const name = store.get('products', cocoa.id)?.name;
+  await office.delete(`/merchants/${TINY.merchantId}/products/${cocoa.id}`, { confirm_name: name });
+  store.change({}, (write) => {
+    write.put('products', { id: sample.id, is_demo: true });
+    clearSamples(write, store, storeId);
+    // Sold by somebody who hadn't heard of it yet.
+    const late = { id: 'late', storeId, productId: cocoa.id, locationId: van, change: -1, type: 'sale' };
+    moveStock(write, store, late);
+  });
+  const settlement = { rep_user_id: rep.id, cash_counted_cents: 0, counted_by_product: {} };
+  await office.post(`${vans}/${van}/settle`, settlement);
+  await office.post(`${vans}/${van}/unassign`);
+  await office.delete(`${vans}/${van}`);
 });

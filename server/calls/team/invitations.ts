@@ -4,7 +4,7 @@ import { checkPasscode, setPasscode } from '../../auth/credentials';
 import { orgRoleAt } from '../../auth/organisation-members';
 import { isStrangerTo } from '../../auth/passcode-sharing';
 import { may } from '../../auth/roles';
-import { assignVan } from '../../books/field/vans';
+import { giveInvitedVan } from '../../books/field/vans';
 import { joinTeam } from '../../books/outlets';
 import { personOf } from '../../books/person';
 import type { Row } from '../../data/rows';
@@ -101,7 +101,7 @@ export function invitationCalls(routes: Router, services: Services): void {
       const role = String(invitation.role);
       const orgRole = orgRoleAt(store, storeId, user.id);
       const joined = joinTeam(write, { storeId, userId: user.id, role, invitedBy: by, orgRole, isStranger });
-      if (role === 'agent' && invitation.field_stock) assignVan(write, store, joined, invitation.field_stock);
+      if (role === 'agent' && invitation.field_stock) giveInvitedVan(write, store, joined, invitation.field_stock);
       return joined;
     });
     return { member, store: { id: storeId, name: store.get('stores', storeId)?.name } };

@@ -1,7 +1,7 @@
 import { may } from '../../auth/roles';
 import { hadVanAt } from '../../books/field/vans';
 import { floorOf } from '../../books/stock/stock';
-import type { Row } from '../../data/rows';
+import { isTime, type Row } from '../../data/rows';
 import { type Input, inputList, requiredNumber, requiredText } from '../../http/input';
 import type { Books, Operation } from '../operation';
 import { denied } from '../rights';
@@ -23,16 +23,16 @@ export function movementsOf(
     const productId = requiredText(movement, 'product_id');
     refuseForeignRow('products', productId, operation, books);
     if (!lines.some((line) => line.product_id === productId)) throw denied('inventory:adjust');
-    return { ...movement, location_id: sellingPlaceOf(movement.location_id, operation, books) };
+    return { ...movement, location_id: sellingPlaceOf(movement, operation, books) };
   });
 }
 
 /** A sale isn't lost over its place, but nobody empties a colleague's van with it: then it was sold from the floor. */
-function sellingPlaceOf(id: unknown, operation: Operation, books: Books): string | undefined {
-  const placeId = stockPlaceOf(id, operation, books);
+function sellingPlaceOf(movement: Input, operation: Operation, books: Books): string | undefined {
+  const placeId = stockPlaceOf(movement.location_id, operation, books);
   const place = books.store.get('inventory_locations', String(placeId));
-  const { author, queuedAt } = operation;
-  const isOthers = place?.location_type === 'agent_bag' && !hadVanAt(books.store, place, author.id, queuedAt);
+  const at = isTime(movement.created_at) ? movement.created_at : operation.queuedAt;
+  const isOthers = place?.location_type === 'agent_bag' && !hadVanAt(books.store, place, operation.author.id, at);
   if (!isOthers || may(operation.member, 'inventory:adjust')) return placeId;
   return floorOf(books.store, operation.outlet.id);
 }

@@ -151,8 +151,7 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
     write.put('sales', { id, ...states, ...(wasOpen && { fulfillment_status: 'cancelled' }) });
     if (!isReturn(before)) countPurchase(write, store, before, -1);
     const movements = movementsOf(lines, { min: 0 }, operation, books);
-    const back = wasOpen && movements.length === 0 ? unpackingOf(store, row) : movements;
-    moveSaleStock(write, store, row, back, 'void', operation.queuedAt);
+    moveSaleStock(write, store, row, wasOpen && movements.length === 0 ? unpackingOf(store, row) : movements, 'void');
   } else if (to === 'completed' && from === 'pending') {
     if (!may(operation.member, 'payments:process')) throw denied('payments:process');
     markPaid(write, store, id, optionalTime(header, 'updated_at'));

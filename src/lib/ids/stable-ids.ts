@@ -6,6 +6,10 @@ import { md5Hex, sha1Hex, uuidFromDigest } from '@/lib/sync/outbox/sync-ids';
  */
 export const stableUuidFromSeed = (seed: string): string => uuidFromDigest(md5Hex(seed), 4);
 
+/** The movement that opens a product's stock on the floor, which happens once. */
+export const floorOpeningId = (storeId: string, productId: string): string =>
+  stableUuidFromSeed(`vesk:floor-opening:${storeId}:${productId}`);
+
 /** The ledger row that takes goods which were never delivered off a cash-on-delivery sale. */
 export const codShortSupplyCreditIdForSale = (saleId: string): string =>
   stableUuidFromSeed(`vesk:cod-short-supply:${saleId}`);

@@ -3,6 +3,7 @@ import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { BALANCES_STOCK_AUTHORITY, findFloorLocationId, readStockAuthority } from '@/db/stock';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
+import { floorOpeningId } from '@/lib/ids/stable-ids';
 import { roundBaseQuantity } from '@/lib/quantities/base';
 import { groupBy } from '@/lib/values/group-by';
 import { jsonText } from '@/lib/values/server-row';
@@ -81,7 +82,7 @@ export async function recordInventoryAdjustments(
   write: LocalWrite,
   adjustments: readonly InventoryAdjustment[],
 ): Promise<StockMovementPayload[]> {
-  const named = adjustments.map((adjustment) => ({ ...adjustment, id: adjustment.id ?? newId() }));
+  const named = adjustments.map((adjustment) => ({ ...adjustment, id: adjustment.id ?? idOf(adjustment) }));
   const byId = new Map(named.map((adjustment) => [adjustment.id, adjustment]));
   const movements = await writeStockMovements(write, named);
   const recordOf = (movement: StockMovementPayload) => ({
@@ -103,6 +104,10 @@ export async function recordInventoryAdjustments(
   );
   return movements;
 }
+
+/** Two tills may both open a product's stock before they hear of each other. The server then takes the first one's. */
+const idOf = ({ referenceType, storeId, productId }: InventoryAdjustment): string =>
+  referenceType === 'opening' ? floorOpeningId(storeId, productId) : newId();
 
 /**
  * The one writer of this device's own movements: ledger rows and the figures that they move, in a few statements however

@@ -137,8 +137,8 @@ async function writeOpeningLine(
       adjustment_type: 'correction',
       quantity_change: qty,
       reason: REASON,
-      // A place is opened once, so the same line again is one whose answer was lost.
-      idempotency_key: ['opening', place.id, productId, qty].join(':'),
+      // A place is opened once: a second opening is one whose answer was lost, or a colleague's.
+      idempotency_key: ['opening', place.id, productId].join(':'),
     });
   }
   try {
