@@ -6,6 +6,7 @@ import { atNamedOutlet, findOwnRow, ownRow } from '../../auth/access';
 import { productsAtOutlet } from '../../books/catalog/products';
 import { appliedTo, ORDER_EDITED_NOTE, owedAtCheckout, settleSale } from '../../books/money/allocations';
 import { postCredit } from '../../books/money/credit';
+import { DECISIONS } from '../../books/orders/short-supply';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
@@ -28,7 +29,9 @@ export function bookingCalls(routes: Router, services: Services): void {
     if (member.role === 'agent' ? sale.cashier_id !== user.id || !sale.visit_id : sale.visit_id) {
       throw forbidden('An order that was booked on a visit is edited by the rep who booked it, and no other by a rep.');
     }
-    if (!['pending', 'placed'].includes(String(sale.fulfillment_status))) {
+    // What it gets has been decided for these lines.
+    const isDecided = store.get(DECISIONS, String(sale.id)) !== undefined;
+    if (isDecided || !['pending', 'placed'].includes(String(sale.fulfillment_status))) {
       throw conflict('This order has gone into fulfilment and can no longer be edited.');
     }
     const lines = store

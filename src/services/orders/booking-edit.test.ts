@@ -6,6 +6,7 @@ import { cocoaFor, readBalance, sell, withOpenTill } from '@/services/sales/test
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../server/testing';
 import { loadRepBookingEditContext, saveRepBookingEdit } from './booking-edit';
+import { commitShortPick } from './short-pick';
 
 const { storeId, customerId, products } = TINY;
 withOpenTill();
@@ -41,6 +42,15 @@ it('swaps a line for another product, and a pull brings the old one not back', a
   await saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true });
   await runSyncCycle('manual');
   expect((await getSaleDetail(storeId, orderId))?.items).toMatchObject([{ productId: products[1].id }]);
+});
+
+it('is refused once it is decided what the order gets: the decision was for its lines', async () => {
+  const { orderId, context } = await book('cod');
+  const lines = context.items.map(({ id }) => ({ itemId: id, fulfilledSelectedQuantity: 1 }));
+  await commitShortPick({ saleId: orderId, storeId, lines, marketplace: false, online: true });
+  const items = context.items.map(({ id }) => ({ id, quantity: 1 }));
+  const edit = saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true });
+  await expect(edit).rejects.toThrow('can no longer be edited');
 });
 
 it('keeps the taxes of the order, in what they are worth after the edit', async () => {
