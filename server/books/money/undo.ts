@@ -1,8 +1,11 @@
 import { randomUUID } from 'node:crypto';
+import { cancelRestIdForSale, creditReversalIdForSale, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { roundBaseQuantity } from '../../../src/lib/quantities/base';
-import type { Row } from '../../data/rows';
+import { voidLedgerIdSeed, voidReversalNote } from '../../../src/lib/sales/void-rules';
+import type { Json, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput, type Input } from '../../http/input';
+import { balanceEffect, CANCEL_RESTS, postCredit } from './credit';
 import { CLOSED, countPurchase, isReturn, moveSaleStock, returnedSaleOf } from './sales';
 
 export const standingReturnsOf = (store: Store, sale: Row): Row[] =>
@@ -49,20 +52,64 @@ export function unpackingOf(store: Store, sale: Row): Input[] {
   });
 }
 
+const chargesOf = (store: Store, sale: Row): Row[] =>
+  store
+    .having('credit_transactions', 'transaction_id', String(sale.id))
+    .filter((row: Row) => !row.deleted_at && (row.type === 'debit' || row.type === 'adjustment'));
+
+function takeBack(write: Writer, store: Store, charge: Row | undefined, reversal: Row): void {
+  if (!charge || reversal.amount_cents === 0) return;
+  const { store_id, customer_id, transaction_id } = charge;
+  postCredit(write, store, { store_id, customer_id, transaction_id, type: 'adjustment', ...reversal });
+}
+
+// Whoever undoes a sale may not have heard of a short pick or an edit that has changed what it charged. So all of it is
+// taken back here, under the ids that the till gives its own rows for it.
+
+export function reverseCancelled(write: Writer, store: Store, sale: Row, reason: string | null, by: Json = null): void {
+  const charges = chargesOf(store, sale);
+  takeBack(write, store, charges[0], {
+    id: creditReversalIdForSale(String(sale.id)),
+    amount_cents: 0 - charges.reduce((sum, row) => sum + balanceEffect(row), 0),
+    notes: `Order cancelled: ${reason ?? ''}`,
+    recorded_by: by,
+  });
+}
+
+export function reverseVoided(write: Writer, store: Store, sale: Row, by: Json): void {
+  noteRest(write, sale, 0);
+  for (const charge of chargesOf(store, sale)) {
+    const id = String(charge.id);
+    takeBack(write, store, charge, {
+      id: stableUuidFromSeed(voidLedgerIdSeed(id)),
+      amount_cents: 0 - balanceEffect(charge),
+      notes: voidReversalNote(id),
+      recorded_by: by,
+    });
+  }
+}
+
 export interface Cancellation {
   at: string;
   reason: string | null;
   /** Who did it and where the money went; it is kept with the order. */
   record: Input;
   movements: readonly Input[];
+  /** What it leaves on the customer's account. */
+  restCents?: number;
 }
+
+/** Two tills may undo one sale and settle its money differently. The first one's holds on the customer's account. */
+const noteRest = (write: Writer, sale: Row, amount_cents: number) =>
+  write.put(CANCEL_RESTS, { id: cancelRestIdForSale(String(sale.id)), store_id: sale.store_id, amount_cents });
 
 export function cancelSale(
   write: Writer,
   store: Store,
   sale: Row,
-  { at, reason, record, movements }: Cancellation,
+  { at, reason, record, movements, restCents = 0 }: Cancellation,
 ): void {
+  noteRest(write, sale, restCents);
   const id = String(sale.id);
   const till = store.get('transactions', id);
   const states = { fulfillmentStatus: 'cancelled', fulfillment_status: 'cancelled' };

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { codShortSupplyCreditIdForSale, creditReversalIdForSale } from '../../../src/lib/ids/stable-ids';
+import { codShortSupplyCreditIdForSale } from '../../../src/lib/ids/stable-ids';
 import {
   cancelsOrder,
   decisionColumnsOf,
@@ -19,7 +19,7 @@ import { badRequest } from '../../http/errors';
 import { type Input, inputList, optionalText, requiredNumber, requiredText } from '../../http/input';
 import { balanceEffect, postCredit } from '../money/credit';
 import { moveSaleStock } from '../money/sales';
-import { cancelSale } from '../money/undo';
+import { cancelSale, reverseCancelled } from '../money/undo';
 import { BATCH_ITEMS, BATCHES } from './orders';
 
 // An order is told once how much of each line it gets. The till that decides credits a cash-on-delivery debt itself.
@@ -128,18 +128,5 @@ function unsuppliedGoods(store: Store, sale: Row, quote: ShortPickQuote): Input[
 function callOff(write: Writer, store: Store, sale: Row): void {
   const at = store.now().toISOString();
   cancelSale(write, store, sale, { at, reason: NOTHING_SHIPS_REASON, record: {}, movements: [] });
-  const chargedCents = store
-    .ofOutlet('credit_transactions', String(sale.store_id))
-    .filter((row) => row.transaction_id === sale.id && (row.type === 'debit' || row.type === 'adjustment'))
-    .reduce((sum, row) => sum + balanceEffect(row), 0);
-  if (chargedCents <= 0) return;
-  postCredit(write, store, {
-    id: creditReversalIdForSale(String(sale.id)),
-    store_id: sale.store_id,
-    customer_id: sale.customer_id,
-    transaction_id: sale.id,
-    amount_cents: -chargedCents,
-    type: 'adjustment',
-    notes: `Order cancelled: ${NOTHING_SHIPS_REASON}`,
-  });
+  reverseCancelled(write, store, sale, NOTHING_SHIPS_REASON);
 }

@@ -1,5 +1,6 @@
 import { codCollectCreditIdForSale } from '../../../src/lib/ids/stable-ids';
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
+import { isCancelRestNote } from '../../../src/lib/sales/undo/cancelled-account';
 import { may } from '../../auth/roles';
 import { customerIdOf } from '../../books/customers/customers';
 import { setSharesAside, settleSale } from '../../books/money/allocations';
@@ -16,7 +17,7 @@ import { columnsOf, currentRow, refuseForeignRow, requireRealId, rowOf, waitFor 
 import { checkNewCheque, chequeChanges } from './cheques';
 
 const MONEY_TAKEN = ['payment', 'mobile_money', 'cheque'];
-const UNDONE_SALE_NOTES = ['Void reversal of ', 'Order cancelled:', 'Store credit from cancelled order'];
+const REVERSALS = { voided: 'Void reversal of ', cancelled: 'Order cancelled:' };
 const COLUMNS = [
   'transaction_id',
   'amount_cents',
@@ -50,6 +51,13 @@ const creditTransactions: Entity = {
   },
 };
 
+const isReversal = (row: Row) => Object.values(REVERSALS).some((note) => String(row.notes).startsWith(note));
+
+const notUndone = () =>
+  new Refused('VOID_ORIGINAL_NOT_READY', 'The void of this sale has not arrived yet.', { retriable: true });
+
+const isClosed = (sale: Row | undefined): boolean => CLOSED.includes(String(sale?.lifecycle_status));
+
 function newRow(sent: Row, operation: Operation, books: Books): Row {
   const { outlet, author, member } = operation;
   const customerId = customerIdOf(sent.customer_id, books.store);
@@ -66,10 +74,12 @@ function newRow(sent: Row, operation: Operation, books: Books): Row {
     customer_id: customerId,
   };
   checkColumns(row);
-  if (UNDONE_SALE_NOTES.some((note) => String(row.notes).startsWith(note))) requireVoidedSale(row, operation, books);
+  if (isReversal(row)) requireVoidedSale(row, operation, books);
   if (type === 'cheque') checkNewCheque(row, operation, books);
   const rest = books.store.get(CANCEL_RESTS, operation.entityId);
   if (rest) return { ...row, amount_cents: rest.amount_cents };
+  if (isCancelRestNote(row.notes)) throw notUndone();
+  if (isTakenBackAlready(row, operation, books)) return { ...row, amount_cents: 0 };
   if (isShortSupplyCredit(row)) return { ...row, amount_cents: settledShortSupply(row, operation, books) };
   if (amount >= 0) checkDebt(row, books);
   else if (!MONEY_TAKEN.includes(type)) checkRelief(row, operation, books);
@@ -80,17 +90,31 @@ function newRow(sent: Row, operation: Operation, books: Books): Row {
 /** A void that was refused must not wipe the sale's debt all the same. */
 function requireVoidedSale(row: Row, operation: Operation, books: Books): void {
   const sale = rowOf('sales', row.transaction_id, operation, books);
-  if (CLOSED.includes(String(sale?.lifecycle_status))) return;
-  throw new Refused('VOID_ORIGINAL_NOT_READY', 'The void of this sale has not arrived yet.', { retriable: true });
+  if (isClosed(sale)) return;
+  throw notUndone();
+}
+
+/** One till called the order off and another voided it: the first of them has taken back what it charged. */
+function isTakenBackAlready(row: Row, operation: Operation, books: Books): boolean {
+  const notes = String(row.notes);
+  const state = rowOf('sales', row.transaction_id, operation, books)?.lifecycle_status;
+  if (notes.startsWith(REVERSALS.cancelled)) return state === 'voided';
+  if (!notes.startsWith(REVERSALS.voided)) return false;
+  // A payment that the other till took and gave back is its own to reverse.
+  const original = rowOf('credit_transactions', notes.slice(REVERSALS.voided.length), operation, books);
+  return state === 'cancelled' && !MONEY_TAKEN.includes(String(original?.type));
 }
 
 function changesOf(before: Row, sent: Row, operation: Operation, books: Books): Row {
   if (before.type === 'cheque') return chequeChanges(before, sent, operation, books);
   if (books.store.get(CANCEL_RESTS, operation.entityId)) return {};
+  // The server's own, which holds also what the till hadn't heard of.
+  if (isReversal(before)) return {};
   if (operation.kind === 'delete' || sent.deleted_at) throw denied();
   if (sent.amount_cents === undefined || sent.amount_cents === before.amount_cents) return {};
   if (isCollectedTwice(before, sent, operation)) return {};
   if (!isShortSupplyCredit(before)) throw denied();
+  if (isClosed(rowOf('sales', before.transaction_id, operation, books))) return {};
   return { amount_cents: settledShortSupply(before, operation, books) };
 }
 
@@ -109,6 +133,7 @@ function checkRelief(row: Row, operation: Operation, books: Books): void {
 function settledShortSupply(row: Row, operation: Operation, books: Books): number {
   const sale = rowOf('sales', row.transaction_id, operation, books);
   if (!sale) throw waitFor('transactions', row.transaction_id);
+  if (isClosed(sale)) return 0;
   const isSecond = books.store
     .ofOutlet('credit_transactions', operation.outlet.id)
     .some((other) => other.transaction_id === sale.id && isShortSupplyCredit(other) && other.id !== row.id);

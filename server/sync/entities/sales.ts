@@ -6,7 +6,7 @@ import { redeemCoupon } from '../../books/customers/partner-coupons';
 import { markPaid } from '../../books/money/allocations';
 import { keepsSalesOf, noteJobException } from '../../books/money/job-exceptions';
 import { CLOSED, countPurchase, isReturn, moveSaleStock, recordSale } from '../../books/money/sales';
-import { bookReturn, standingReturnsOf, unpackingOf } from '../../books/money/undo';
+import { bookReturn, reverseVoided, standingReturnsOf, unpackingOf } from '../../books/money/undo';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
 import { isTime, type Row } from '../../data/rows';
 import type { Input } from '../../http/input';
@@ -18,7 +18,7 @@ import { withKnownCustomer } from './customers';
 import { assigneeOf, handover, withKnownMoney } from './sale-account';
 import { linesOf, movementsOf } from './sale-goods';
 import { LINE_PROGRESS } from './sale-records';
-import { checkReturn } from './undo';
+import { checkReturn, rememberRefusal } from './undo';
 
 /** A till sale with its lines and stock movements; also a return, which is a sale below zero. */
 const transactions: Entity = {
@@ -41,7 +41,8 @@ const transactions: Entity = {
       return { idempotent_hit: true };
     }
     if (before) changeSale(before, header, operation, books);
-    else rememberRefusedReturn(header, id, operation, () => addSale({ ...header, id }, operation, books));
+    else if (isReturn(header)) rememberRefusal(id, operation, () => addSale({ ...header, id }, operation, books));
+    else addSale({ ...header, id }, operation, books);
     return undefined;
   },
 };
@@ -52,18 +53,6 @@ function removeSale(id: string, { outlet, member }: Operation, { store, write }:
   if (!store.get('transactions', id)) return;
   if (!isSampleSale(store, outlet.id, id)) throw denied();
   removeSampleSale(write, store, outlet.id, id);
-}
-
-/** What a return pays of older sales travels by itself, and must fall with it. */
-function rememberRefusedReturn(header: Row, id: string, { outlet }: Operation, add: () => void): void {
-  try {
-    add();
-  } catch (error) {
-    if (error instanceof Refused && isReturn(header)) {
-      error.remember = (write) => write.put('refused_returns', { id: `${outlet.id}:undo:${id}`, store_id: outlet.id });
-    }
-    throw error;
-  }
 }
 
 function addSale(header: Row & { id: string }, operation: Operation, books: Books): void {
@@ -150,6 +139,7 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
     const states = { lifecycle_status: lifecycle, buyer_payment_status: lifecycle };
     write.put('sales', { id, ...states, ...(wasOpen && { fulfillment_status: 'cancelled' }) });
     if (!isReturn(before)) countPurchase(write, store, before, -1);
+    reverseVoided(write, store, row, operation.author.id);
     const movements = movementsOf(lines, { min: 0 }, operation, books);
     moveSaleStock(write, store, row, wasOpen && movements.length === 0 ? unpackingOf(store, row) : movements, 'void');
   } else if (to === 'completed' && from === 'pending') {

@@ -1,9 +1,7 @@
-import { cancelRestIdForSale } from '../../../src/lib/ids/stable-ids';
 import { cancelledAccount } from '../../../src/lib/sales/undo/cancelled-account';
 import { readUndoLegs } from '../../../src/lib/sales/undo/legs';
-import { CANCEL_RESTS } from '../../books/money/credit';
 import { CLOSED, returnedSaleOf } from '../../books/money/sales';
-import { cancelSale, returnedCentsOf, standingReturnsOf, unpackingOf } from '../../books/money/undo';
+import { cancelSale, returnedCentsOf, reverseCancelled, standingReturnsOf, unpackingOf } from '../../books/money/undo';
 import type { Row } from '../../data/rows';
 import { asInput, type Input, optionalCents, optionalText, optionalTime } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
@@ -14,6 +12,19 @@ import { linesOf, movementsOf } from './sale-goods';
 // Returns and cancels: nobody gets back more than they bought, and no more goes onto the shelf than left it.
 
 const TOLERANCE = 1e-4;
+
+/** What an undoing pays of older sales, and the cheque that it hands back, travel by themselves and must fall with it. */
+export function rememberRefusal<T>(undoId: unknown, { outlet }: Operation, undo: () => T): T {
+  try {
+    return undo();
+  } catch (error) {
+    if (error instanceof Refused) {
+      error.remember = (write) =>
+        write.put('refused_returns', { id: `${outlet.id}:undo:${undoId}`, store_id: outlet.id });
+    }
+    throw error;
+  }
+}
 
 export function checkReturn(header: Input, lines: readonly Input[], operation: Operation, books: Books): void {
   const sale = rowOf('sales', returnedSaleOf(header), operation, books);
@@ -28,13 +39,19 @@ export function checkReturn(header: Input, lines: readonly Input[], operation: O
   const earlier = standingReturnsOf(books.store, sale);
   const back = [...earlier.flatMap((row) => linesOf(row.id, operation, books)), ...lines];
   const lineOf = (line: Input) => asInput(line.metadata).originalItemId;
+  const isUnsupplied = (line: Input) => asInput(line.metadata).notSupplied === true;
   for (const line of lines) {
     const ofProduct = sold.filter(({ product_id }) => product_id === line.product_id);
     const named = ofProduct.filter(({ id }) => id === (lineOf(line) ?? id));
     if (named.length === 0) throw new Refused('MISSING_ORIGINAL_LINE', 'A returned item is not on the sale.');
     const returned = back.filter(({ product_id }) => product_id === line.product_id);
     const ofLine = returned.filter((other) => lineOf(other) === lineOf(line));
-    if (baseOf(returned) > baseOf(ofProduct) + TOLERANCE || baseOf(ofLine) > baseOf(named) + TOLERANCE) {
+    const ofKind = ofLine.filter((other) => isUnsupplied(other) === isUnsupplied(line));
+    if (
+      baseOf(returned) > baseOf(ofProduct) + TOLERANCE ||
+      baseOf(ofLine) > baseOf(named) + TOLERANCE ||
+      baseOf(ofKind) > baseOfKind(named, isUnsupplied(line)) + TOLERANCE
+    ) {
       throw new Refused('OVER_RETURN', 'More was returned than was bought.');
     }
   }
@@ -46,6 +63,14 @@ export function checkReturn(header: Input, lines: readonly Input[], operation: O
 
 const baseOf = (lines: readonly Input[]): number =>
   lines.reduce((sum, line) => sum + Math.abs(Number(line.base_quantity ?? line.quantity ?? 0)), 0);
+
+/** Of an order that came short, what was supplied can come back, and what was missing can be refunded. */
+const baseOfKind = (lines: readonly Input[], isUnsupplied: boolean): number =>
+  lines.reduce((sum, line) => {
+    const missing =
+      Number(line.unavailable_selected_quantity ?? 0) / Number(line.selected_quantity ?? line.quantity ?? 1);
+    return sum + baseOf([line]) * (isUnsupplied ? missing : 1 - missing);
+  }, 0);
 
 function checkRestock(movements: readonly Input[], goods: readonly Input[]): void {
   for (const { product_id: productId } of movements) {
@@ -69,33 +94,43 @@ const orderCancellations: Entity = {
     const { payload, entityId } = operation;
     const sale = rowOf('sales', entityId, operation, books);
     if (!sale) throw waitFor('transactions', entityId);
-    requireUndo(operation, sale);
-    if (CLOSED.includes(String(sale.lifecycle_status))) return { idempotent_hit: true };
-    if (Number(sale.total_cents) < 0 || hasGoodsBack(books.store, sale) || isHandedOverAndPaid(sale)) {
-      throw new Refused('INELIGIBLE_SALE', 'The goods are with the customer. This is a return, not a cancel.');
-    }
-    const undo = asInput(payload.undo);
-    checkApprover(undo, false, operation, books);
-    const lines = linesOf(sale.id, operation, books);
-    const movements = movementsOf(lines, { min: 0 }, operation, books);
-    const taken = books.store
-      .ofOutlet('inventory_adjustments', operation.outlet.id)
-      .filter((row) => row.reference_id === sale.id && row.reference_type === 'sale')
-      .map((row) => ({ product_id: row.product_id, quantity: row.quantity_change }));
-    checkRestock(movements, taken);
-    noteRest(sale, undo, operation, books);
-    cancelSale(books.write, books.store, sale, {
-      at: optionalTime(payload, 'cancelled_at') ?? operation.queuedAt,
-      reason: optionalText(payload, 'cancel_reason') ?? null,
-      record: { undo, cancel_store_credit_cents: optionalCents(payload, 'cancel_store_credit_cents') ?? 0 },
-      movements: payload.stock_taken === false ? unpackingOf(books.store, sale) : movements,
-    });
-    return undefined;
+    return rememberRefusal(asInput(payload.undo).undoId, operation, () => callOff(sale, operation, books));
   },
 };
 
-/** Two tills may call one order off and settle its money differently. The first one's holds on the customer's account. */
-function noteRest(sale: Row, undo: Input, { outlet }: Operation, { store, write }: Books): void {
+function callOff(sale: Row, operation: Operation, books: Books): { idempotent_hit: true } | undefined {
+  const { payload } = operation;
+  requireUndo(operation, sale);
+  if (CLOSED.includes(String(sale.lifecycle_status))) return { idempotent_hit: true };
+  if (Number(sale.total_cents) < 0 || hasGoodsBack(books.store, sale) || isHandedOverAndPaid(sale)) {
+    throw new Refused('INELIGIBLE_SALE', 'The goods are with the customer. This is a return, not a cancel.');
+  }
+  const undo = asInput(payload.undo);
+  checkApprover(undo, false, operation, books);
+  const lines = linesOf(sale.id, operation, books);
+  const movements = movementsOf(lines, { min: 0 }, operation, books);
+  const taken = books.store
+    .ofOutlet('inventory_adjustments', operation.outlet.id)
+    .filter((row) => row.reference_id === sale.id && row.reference_type === 'sale')
+    .map((row) => ({ product_id: row.product_id, quantity: row.quantity_change }));
+  checkRestock(movements, taken);
+  const restCents = restOf(sale, operation, books);
+  const reason = optionalText(payload, 'cancel_reason') ?? null;
+  reverseCancelled(books.write, books.store, sale, reason, operation.author.id);
+  cancelSale(books.write, books.store, sale, {
+    at: optionalTime(payload, 'cancelled_at') ?? operation.queuedAt,
+    reason,
+    record: { undo, cancel_store_credit_cents: optionalCents(payload, 'cancel_store_credit_cents') ?? 0 },
+    movements: payload.stock_taken === false ? unpackingOf(books.store, sale) : movements,
+    restCents,
+  });
+  return undefined;
+}
+
+/** By the account as that till saw it. What it hadn't heard of is taken back with the charge. */
+function restOf(sale: Row, { outlet, payload }: Operation, { store }: Books): number {
+  const saidCents = optionalCents(payload, 'account_rest_cents', {});
+  if (saidCents !== undefined) return saidCents;
   const ledger = store
     .ofOutlet('credit_transactions', outlet.id)
     .filter((row) => row.transaction_id === sale.id && !row.deleted_at)
@@ -104,8 +139,7 @@ function noteRest(sale: Row, undo: Input, { outlet }: Operation, { store, write 
       amount_cents: Number(amount_cents),
       notes: String(notes),
     }));
-  const { restCents } = cancelledAccount(ledger, readUndoLegs(undo) ?? []);
-  write.put(CANCEL_RESTS, { id: cancelRestIdForSale(String(sale.id)), store_id: outlet.id, amount_cents: restCents });
+  return cancelledAccount(ledger, readUndoLegs(payload) ?? []).restCents;
 }
 
 /** A refund for what was never supplied stands in no cancel's way. */

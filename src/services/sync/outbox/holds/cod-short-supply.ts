@@ -1,9 +1,10 @@
 import { withDbTransaction } from '@/db/db-queue';
 import { nowIso } from '@/lib/dates/time';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import { codShortSupplyCreditIdForSale } from '@/lib/ids/stable-ids';
+import { codShortSupplyCreditIdForSale, creditReversalIdForSale } from '@/lib/ids/stable-ids';
 import { chequeBalanceDelta, type LedgerAmount } from '@/lib/receivables/credit-balance';
 import { isCancelRestNote } from '@/lib/sales/undo/cancelled-account';
+import { isVoidReversalNote } from '@/lib/sales/void-rules';
 import { COD_SHORT_SUPPLY_SALE_MISSING_REVIEW_MESSAGE } from '@/lib/sync/push/push-rejection';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
@@ -30,13 +31,14 @@ interface LocalCredit extends LedgerAmount {
   amount_cents: number | null;
 }
 
-/** For short supply and for cancelled orders: takes over the amount that the server settled on, and moves the customer's balance with it. */
+/** For short supply and for sales that were undone: takes over the amount that the server settled on, and moves the customer's balance with it. */
 export async function adoptServerCodShortSupplyRow(serverRow: unknown): Promise<'skipped' | 'unchanged' | 'adopted'> {
   if (!isRecord(serverRow) || serverRow.deleted_at) return 'skipped';
   const id = normalizeId(serverRow.id);
   const saleId = String(serverRow.transaction_id ?? '').trim();
-  const isShortSupply = saleId !== '' && id === codShortSupplyCreditIdForSale(saleId);
-  if (!id || !(isShortSupply || isCancelRestNote(serverRow.notes))) return 'skipped';
+  const ofSale = [codShortSupplyCreditIdForSale(saleId), creditReversalIdForSale(saleId)];
+  const isOfUndoing = isCancelRestNote(serverRow.notes) || isVoidReversalNote(serverRow.notes);
+  if (!id || !(isOfUndoing || (saleId !== '' && ofSale.includes(id)))) return 'skipped';
   const amount = Math.round(Number(serverRow.amount_cents ?? Number.NaN));
   if (!Number.isFinite(amount) || (await hasPending('credit_transactions', id))) return 'skipped';
 
