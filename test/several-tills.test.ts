@@ -1,8 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
-import type { UndoCondition } from '@/lib/sales/undo/sale';
+import type { UndoCondition, UndoOptionId } from '@/lib/sales/undo/sale';
 import { undoStep1 } from '@/lib/sales/undo/steps';
 import { updateCustomer } from '@/services/customers/update';
+import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
 import { collectCodPayment } from '@/services/orders/payment';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { changeOrderStage, markOrderDelivered } from '@/services/orders/stages';
@@ -16,7 +17,7 @@ import { createProduct } from '@/services/stock/new-product';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../server/testing';
-import { goOffline } from './offline';
+import { goOffline, goOnline } from './offline';
 import { openTill, type Till } from './tills';
 
 const { storeId, customerId, cashier, owner, products } = TINY;
@@ -141,13 +142,12 @@ describe('two tills that decide about one order without hearing of each other', 
   /** Each till acts offline, then they sync in turn. All must show the server's balance, and the same stock. */
   async function inTurn(...acts: (() => Promise<unknown>)[]) {
     const tills: Till[] = [];
+    for (const index of acts.keys()) tills.push(await openTill(server(), `till${index}`));
     for (const [index, act] of acts.entries()) {
-      const at = await openTill(server(), `till${index}`);
-      await at(() => {
+      await tills[index]?.(() => {
         goOffline();
         return act();
       });
-      tills.push(at);
     }
     for (const at of [...tills, ...tills, ...tills]) await at(sync);
     const read = async () => ({
@@ -162,17 +162,50 @@ describe('two tills that decide about one order without hearing of each other', 
     return shown[0];
   }
 
-  const cancelFor = (refundMethod: string) => async (saleId: string) => {
+  async function undo(saleId: string, option: UndoOptionId, refundMethod = 'cash') {
     const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor: MANAGER });
     if (!sale) throw new Error('no sale');
+    const picks = sale.lines.map(({ id }) => ({
+      lineId: id,
+      quantity: 1,
+      condition: 'sellable' as const,
+      staffPlaceId: null,
+    }));
     await postUndoSale(storeId, {
       undoId: newId(),
       sale: { ...sale, connectivity: 'online' },
-      answers: { option: 'cancel_whole_order', picks: [], refundMethod, reasonCode: 'wrong_item' },
+      answers: {
+        option,
+        picks: option === 'return_some' ? picks.slice(0, 1) : [],
+        refundMethod,
+        reasonCode: 'wrong_item',
+      },
       approval: { userId: cashier.id, role: 'manager', label: 'Manager' },
     });
-  };
+  }
   const MANAGER = { role: 'manager', userId: cashier.id, name: 'Ama' };
+  const cancelFor = (refundMethod: string) => (saleId: string) => undo(saleId, 'cancel_whole_order', refundMethod);
+  const cancel = cancelFor('cash');
+
+  /** One of the two that were ordered. */
+  async function supplyOne(saleId: string) {
+    const itemId = String((await readRow('sale_items', `sale_id = '${saleId}'`))?.id);
+    const lines = [{ itemId, fulfilledSelectedQuantity: 1 }];
+    await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
+  }
+
+  async function handOver(saleId: string) {
+    const order = { storeId, actorId: cashier.id, saleId, isPos: true };
+    if ((await readSale(saleId))?.payment_method === 'cod') await collectCodPayment({ ...order, tender: 'cash' });
+    await markOrderDelivered(order);
+  }
+
+  const editTo = (quantity: number) => async (orderId: string) => {
+    goOnline(server().url);
+    const { items } = await loadRepBookingEditContext(storeId, orderId);
+    const edited = items.map(({ id }) => ({ id, quantity }));
+    await saveRepBookingEdit({ storeId, orderId, items: edited, customerConfirmed: true });
+  };
 
   it.each([
     { first: 'cash', second: 'store_credit', balance: 0 },
@@ -186,19 +219,57 @@ describe('two tills that decide about one order without hearing of each other', 
     expect(shown).toEqual({ balance, cocoa: 24, unsent: [] });
   });
 
+  it.each([
+    { what: 'supplied short, then voided', first: supplyOne, second: voidTransaction },
+    { what: 'supplied short, then cancelled', first: supplyOne, second: cancel },
+    { what: 'edited to less, then voided', first: editTo(1), second: voidTransaction },
+    { what: 'edited to more, then cancelled', first: editTo(3), second: cancel },
+    { what: 'voided, then cancelled', first: voidTransaction, second: cancel },
+    { what: 'cancelled, then voided', first: cancel, second: voidTransaction },
+    {
+      what: 'cancelled twice, once after a short pick',
+      first: cancel,
+      second: (id: string) => supplyOne(id).then(() => cancel(id)),
+    },
+  ])('leave nothing on the account of an order that was $what', async ({ first, second }) => {
+    const id = await book('cod');
+    const shown = await inTurn(
+      () => first(id),
+      () => second(id),
+    );
+    expect(shown).toEqual({ balance: 0, cocoa: 24, unsent: [] });
+  });
+
+  it.each(['cash', 'cod', 'on_account'])('let a %s order stand that one hands over and one cancels', async (method) => {
+    const id = await book(method);
+    const shown = await inTurn(
+      () => handOver(id),
+      () => cancel(id),
+    );
+    expect(shown).toEqual({ balance: method === 'on_account' ? 2000 : 0, cocoa: 22, unsent: [] });
+  });
+
+  it.each([
+    { option: 'refund_unsupplied', cocoa: 23 },
+    { option: 'return_some', cocoa: 24 },
+  ] as const)('give back once what came short or was supplied: $option', async ({ option, cocoa }) => {
+    const id = await book('cash');
+    await supplyOne(id);
+    await handOver(id);
+    await sync();
+    const shown = await inTurn(
+      () => undo(id, option),
+      () => undo(id, option),
+    );
+    expect(shown).toEqual({ balance: 0, cocoa, unsent: [] });
+    expect(server().store.get('sales', id)).toMatchObject({ buyer_payment_status: 'partially_refunded' });
+  });
+
   it('owe for all that was delivered, though a short pick arrives afterwards', async () => {
     const id = await book('cod');
-    const actor = { storeId, actorId: cashier.id };
     const shown = await inTurn(
-      async () => {
-        await collectCodPayment({ ...actor, saleId: id, isPos: true, tender: 'cash' });
-        await markOrderDelivered({ ...actor, saleId: id, isPos: true });
-      },
-      async () => {
-        const itemId = String((await readRow('sale_items', `sale_id = '${id}'`))?.id);
-        const lines = [{ itemId, fulfilledSelectedQuantity: 1 }];
-        await commitShortPick({ storeId, saleId: id, lines, marketplace: false, online: false });
-      },
+      () => handOver(id),
+      () => supplyOne(id),
     );
     expect(shown).toEqual({ balance: 0, cocoa: 22, unsent: [] });
   });
@@ -206,11 +277,7 @@ describe('two tills that decide about one order without hearing of each other', 
   it('take out what is supplied, though one packs all of it before hearing of a short pick', async () => {
     const id = await book('cash');
     const shown = await inTurn(
-      async () => {
-        const itemId = String((await readRow('sale_items', `sale_id = '${id}'`))?.id);
-        const lines = [{ itemId, fulfilledSelectedQuantity: 1 }];
-        await commitShortPick({ storeId, saleId: id, lines, marketplace: false, online: false });
-      },
+      () => supplyOne(id),
       () => changeOrderStage({ ...{ saleId: id, storeId, actorId: cashier.id }, isPos: true, stage: 'packed' }),
     );
     expect(shown).toEqual({ balance: 0, cocoa: 23, unsent: [] });

@@ -63,6 +63,9 @@ export const isVoidReversalNote = (note: unknown): boolean =>
 
 export const voidStockIdSeed = (saleId: string, productId: string): string => `vesk:void-stock:${saleId}:${productId}`;
 
+export const cancelStockIdSeed = (saleId: string, lineId: string): string =>
+  `vesk:order-cancel:stock:${saleId}:${lineId}`;
+
 export const voidLedgerIdSeed = (id: string): string => `vesk:void-ledger:${id}`;
 
 export interface VoidLedgerReversal {

@@ -13,7 +13,7 @@ import { localDataEvents } from '@/stores/local-data-events';
 import { dropMovements } from './refused-stock';
 import { readLedgerRowsOfSale } from './returns-history';
 
-const TABLES = [
+export const UNDONE_TABLES = [
   'transactions',
   'sales',
   'inventory',
@@ -29,7 +29,7 @@ type States = Pick<SaleRow, 'lifecycle_status' | 'buyer_payment_status' | 'fulfi
   payment_status: string | null;
 };
 
-/** How a sale stands before it is voided, kept in its own record for the case that the server refuses the void. */
+/** How a sale stands before it is voided or cancelled, kept in its own record for the case that the server refuses that. */
 export const readStatesBeforeVoid = (db: ReadDb, saleId: string): Promise<States | null> =>
   db.getFirstAsync<States>(
     `SELECT t.payment_status, s.lifecycle_status, s.buyer_payment_status, s.fulfillment_status, s.cancelled_at
@@ -55,10 +55,10 @@ export async function compensateRejectedVoid(
     if (sale.customer_id) await markCreditReloadOwed(db, sale.store_id);
     return true;
   }, `compensateRejectedVoid:${saleId}`);
-  if (isTakenBack) localDataEvents.emit({ source: 'background-sync', reason: 'void-rejected', tables: TABLES });
+  if (isTakenBack) localDataEvents.emit({ source: 'background-sync', reason: 'void-rejected', tables: UNDONE_TABLES });
 }
 
-async function restoreStates(db: LocalDb, { id, metadata }: TransactionRow): Promise<void> {
+export async function restoreStates(db: LocalDb, { id, metadata }: TransactionRow): Promise<void> {
   const before = readRecord(readRecord(metadata)?.before_void) ?? {};
   const text = (key: keyof States) => (typeof before[key] === 'string' ? before[key] : null);
   const stage = text('fulfillment_status');
@@ -115,7 +115,11 @@ async function restoreAccount(write: LocalWrite, storeId: string, saleId: string
   }
 }
 
-async function takeReversalBack(write: LocalWrite, storeId: string, reversal: CreditTransactionRow): Promise<void> {
+export async function takeReversalBack(
+  write: LocalWrite,
+  storeId: string,
+  reversal: CreditTransactionRow,
+): Promise<void> {
   const { db } = write;
   const { id, customer_id: customerId, amount_cents: cents, transaction_id: transactionId } = reversal;
   if (!customerId || !cents) return;

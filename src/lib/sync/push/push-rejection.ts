@@ -110,6 +110,7 @@ const HANDLED_REFUSALS = new Map<string, (result: PushResult, code: string) => b
   ['payment_balance_allocations', isAnything],
   ['sales', isCreditLimited],
   ['transactions', (result, code) => isCreditLimited(result) || isTerminalReturnRejection(code)],
+  ['order_cancellations', (_result, code) => isTerminalReturnRejection(code)],
   [
     'credit_transactions',
     (result, code) =>

@@ -3,8 +3,10 @@ import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { cancelledAccount, cancelRestNote } from '@/lib/sales/undo/cancelled-account';
 import { legCents } from '@/lib/sales/undo/legs';
 import { undoReasonOf } from '@/lib/sales/undo/preview';
+import { cancelStockIdSeed } from '@/lib/sales/void-rules';
 import type { LocalWrite } from '@/services/local-write';
 import { recordCreditTransaction, voidCustomerTransaction } from '@/services/receivables';
+import { readStatesBeforeVoid } from '../rejected-void';
 import { readLedgerRowsOfSale, readStandingReturns } from '../returns-history';
 import { cancelHeldCheques, restock, settleOlderDebts, type Undoing, undoRecordOf } from './steps';
 
@@ -13,7 +15,7 @@ export async function cancelOrder(write: LocalWrite, undoing: Undoing): Promise<
   const { at, detail, choice } = undoing;
   const { id, storeId, customerId } = detail;
   const adjustments = await restock(write, undoing, (lineId) => ({
-    id: stableUuidFromSeed(`vesk:order-cancel:stock:${id}:${lineId}`),
+    id: stableUuidFromSeed(cancelStockIdSeed(id, lineId)),
     referenceType: 'void',
     referenceId: id,
   }));
@@ -25,7 +27,9 @@ export async function cancelOrder(write: LocalWrite, undoing: Undoing): Promise<
     undo: undoRecordOf(undoing),
     cancel_store_credit_cents: legCents(choice.money.lines, 'older_debt', 'store_credit'),
   };
-  await markCancelled(write, id, { at, reason, record });
+  const account = cancelledAccount(await readLedgerRowsOfSale(write.db, id), choice.money.lines);
+  const before_void = await readStatesBeforeVoid(write.db, id);
+  await markCancelled(write, id, { at, reason, record: { ...record, before_void } });
   await closeRefunds(write, id, at);
   await write.enqueue({
     entityType: 'order_cancellations',
@@ -40,11 +44,12 @@ export async function cancelOrder(write: LocalWrite, undoing: Undoing): Promise<
       adjustments,
       // Another device may have packed the order meanwhile. The server then brings those goods back.
       stock_taken: undoing.sale.stockTaken,
+      account_rest_cents: account.restCents,
     },
   });
   if (!customerId) return;
   await cancelHeldCheques(write, undoing);
-  await reverseCharge(write, undoing, customerId, reason);
+  await reverseCharge(write, undoing, customerId, { ...account, reason });
   await settleOlderDebts(write, undoing);
   await voidCustomerTransaction(write, customerId, storeId, detail.totalCents - undoing.sale.undoneCents);
 }
@@ -93,9 +98,12 @@ export async function markCancelled(
 }
 
 /** In two rows, of which the second has the amount of the cancel that reached the server first. */
-async function reverseCharge(write: LocalWrite, { sale, detail, choice }: Undoing, customerId: string, reason: string) {
-  const ledger = await readLedgerRowsOfSale(write.db, sale.saleId);
-  const { chargedCents, restCents } = cancelledAccount(ledger, choice.money.lines);
+async function reverseCharge(
+  write: LocalWrite,
+  { sale, detail }: Undoing,
+  customerId: string,
+  { chargedCents, restCents, reason }: ReturnType<typeof cancelledAccount> & { reason: string },
+) {
   const entries = [
     {
       cents: -chargedCents,

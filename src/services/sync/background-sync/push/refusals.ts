@@ -24,6 +24,7 @@ import {
   reconcilePaymentBalanceAllocationAfterPushReject,
   reconcileUseCreditAllocationAfterPushReject,
 } from '@/services/receivables/refused-allocations';
+import { compensateRejectedCancel } from '@/services/sales/rejected-cancel';
 import { compensateRejectedReturn } from '@/services/sales/rejected-return';
 import { compensateRejectedVoid } from '@/services/sales/rejected-void';
 import { CATALOG_PERMISSION_DENIED_MESSAGE, deferCodShortSupplySaleMissing, syncService } from '@/services/sync/outbox';
@@ -183,6 +184,16 @@ const settleVoid: Settle = async (row, result, error) => {
   return 'closed';
 };
 
+/** The same for an order that was called off here, and handed over by somebody else. */
+const settleCancel: Settle = async (row, result, error) => {
+  if (row.entity_type !== 'order_cancellations' || !isTerminalReturnRejection(result.code)) return null;
+  await compensateRejectedCancel(row.entity_id, {
+    inTransaction: (db) => syncService.markAllSynced(db, [{ row }]),
+  });
+  showNotice({ title: 'Cancel not accepted', message: `${error} The order stands.` });
+  return 'closed';
+};
+
 const settleCustomer: Settle = async (row, result) => {
   const isWalkInRemoval =
     result.code === DEFAULT_CUSTOMER_CODE &&
@@ -213,6 +224,7 @@ const SETTLEMENTS: readonly Settle[] = [
   settleInvalidId,
   settleReturn,
   settleVoid,
+  settleCancel,
   settleCustomer,
   settleLedgerRefusal,
   settleCreditLimit,
