@@ -138,11 +138,14 @@ it('a settlement whose answer is lost moves the goods once, and a sale that arri
     repUserId: rep.id,
     cashCountedCents: 9000,
     countedByProduct: { [cocoa.id]: 8 },
+    lines: [{ productId: cocoa.id, expected: 10 }],
     returnToLocationId: floorId,
     lastCountId: null,
   };
   await desk(async () => {
     expect(await previewVanSettlement(storeId, vanId, rep.id)).toMatchObject({ lines: [{ expected: 10 }] });
+    const loadedSince = { ...request, lines: [{ productId: cocoa.id, expected: 9 }] };
+    await expect(settleVan(storeId, loadedSince)).rejects.toThrow('has come into the van since');
     server.faults.next(/\/settle$/, { kind: 'answer-lost' });
     await expect(settleVan(storeId, request)).rejects.toThrow();
     await settleVan(storeId, request);

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import type { Row } from '../../data/rows';
+import { isFigure, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { conflict } from '../../http/errors';
+import type { Input } from '../../http/input';
 import { floorOf, moveStock } from '../stock/stock';
 import { closeCount, linesOfCount, writeFigures } from './van-counts';
 import { heldIn, takeFromRep } from './vans';
@@ -12,6 +13,8 @@ export interface Settlement {
   cashCountedCents: number;
   /** What came back of each product. */
   counted: ReadonlyMap<string, number>;
+  /** What the van held when the counting began, as far as the caller says. */
+  seen: Input;
   /** Why the van is taken from a rep who can't come in. */
   releaseReason?: string;
   by: string;
@@ -19,9 +22,12 @@ export interface Settlement {
 
 /** Empties a van: what was counted goes back to the floor, and the rest is written off. */
 export function settleVan(write: Writer, store: Store, van: Row, settlement: Settlement): Row {
-  const { id, repUserId, counted, cashCountedCents, releaseReason, by } = settlement;
+  const { id, repUserId, counted, seen, cashCountedCents, releaseReason, by } = settlement;
   const [storeId, vanId] = [String(van.store_id), String(van.id)];
-  const uncounted = heldIn(store, van).find((line) => !counted.has(String(line.product_id)));
+  const uncounted = heldIn(store, van).find(({ product_id: id, quantity_base: held }) => {
+    const before = seen[String(id)];
+    return !counted.has(String(id)) || (isFigure(before) && Number(held) > before);
+  });
   if (uncounted) {
     const name = store.get('products', String(uncounted.product_id))?.name ?? 'Another product';
     throw conflict(`${name} has come into the van since you opened this. Close it, and count again.`, {

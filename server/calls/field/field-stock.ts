@@ -139,6 +139,7 @@ export function fieldStockCalls(routes: Router, services: Services): void {
       repUserId: requiredText(call.body, 'rep_user_id'),
       cashCountedCents: requiredCents(call.body, 'cash_counted_cents'),
       counted: new Map(products.map((id) => [id, requiredNumber(counted, id, { min: 0 })])),
+      seen: asInput(call.body.expected_by_product),
       releaseReason,
       by: user.id,
     };

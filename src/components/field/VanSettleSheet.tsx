@@ -102,10 +102,10 @@ function CountForm({
     const figures = readTypedVanCount(mode, draft, { quantities, cash, reason });
     if ('problem' in figures) return setProblem(figures.problem);
     setProblem('');
-    const count = { id, locationId: draft.vanId, repUserId: holder.userId, ...figures };
+    const count = { id, locationId: draft.vanId, repUserId: holder.userId, lines: draft.lines, ...figures };
     const settlement = { ...count, returnToLocationId: draft.floorId, lastCountId: draft.lastCountId };
     try {
-      if (mode === 'weekly') await queueOwnVanCount({ ...count, storeId, cutoff: nowIso(), lines: draft.lines });
+      if (mode === 'weekly') await queueOwnVanCount({ ...count, storeId, cutoff: nowIso() });
       else if (mode === 'settle') await settleVan(storeId, settlement);
       else await forceReleaseVan(storeId, { ...settlement, reason: reason.trim() });
     } catch (error) {

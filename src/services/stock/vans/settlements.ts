@@ -41,6 +41,8 @@ export interface VanSettlement {
   repUserId: string;
   cashCountedCents: number;
   countedByProduct: Readonly<Record<string, number>>;
+  /** What was counted against: the server refuses when more has been loaded since. */
+  lines: readonly { productId: string; expected: number }[];
   returnToLocationId: string | null;
   /** From the preview that was counted against. */
   lastCountId: string | null;
@@ -51,6 +53,7 @@ const bodyOf = (request: VanSettlement) => ({
   rep_user_id: request.repUserId,
   cash_counted_cents: request.cashCountedCents,
   counted_by_product: request.countedByProduct,
+  expected_by_product: Object.fromEntries(request.lines.map(({ productId, expected }) => [productId, expected])),
   return_to_location_id: request.returnToLocationId,
   after_count_id: request.lastCountId,
 });
