@@ -122,6 +122,7 @@ const TABLES = {
   store_invitations: rule('server'),
   suppliers: rule('server'),
   consignments: rule('server'),
+  stock_counts: rule('server'),
   stock_transfers: rule('server'),
   sync_operations: rule('server'),
   upload_backups: rule('server'),

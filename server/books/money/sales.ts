@@ -1,6 +1,6 @@
 import { isFigure, isTime, type Json, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { asInput, type Input } from '../../http/input';
+import { asInput, type Input, optionalText } from '../../http/input';
 import { moveStock } from '../stock/stock';
 import { noteListingExceptions } from './listing-exceptions';
 
@@ -110,6 +110,8 @@ export function moveSaleStock(write: Writer, store: Store, sale: Row, movements:
       reference: { type, id: String(sale.id) },
       by: typeof sale.cashier_id === 'string' ? sale.cashier_id : null,
       at: type === 'void' ? voidedAt(movement.created_at) : String(sale.created_at),
+      deviceId: optionalText(movement, 'device_id'),
+      queuedAt: optionalText(movement, 'queued_at'),
     });
   }
 }

@@ -3,7 +3,7 @@ import { isWarehouse } from '../../data/audience';
 import { notYours } from '../../data/row-checks';
 import type { Json, Row, StoreRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { countThatMissed, noteLateArrival } from '../field/late-arrivals';
+import { countThatMissed, noteLateArrival, noteStockCount } from '../field/late-arrivals';
 
 export const FLOOR_CODE = 'floor';
 
@@ -21,6 +21,11 @@ export interface StockMovement {
   by?: string | null;
   countedBy?: string | null;
   at?: string;
+  /** The till that made it, and when that queued it by the server's clock. */
+  deviceId?: string;
+  queuedAt?: string;
+  /** The physical count of which it is the difference. */
+  countId?: string;
 }
 
 export function floorOf(store: Store, storeId: string): string | undefined {
@@ -81,11 +86,12 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
 
   const at = movement.at ?? store.now().toISOString();
   writeMovement(write, store, { ...movement, locationId, at });
-  const moved = { productId, locationId, change, at };
+  const moved = { ...movement, locationId, at };
   const count = countThatMissed(store, moved);
+  if (movement.countId) noteStockCount(write, store, moved, movement.countId);
   if (count) {
     noteLateArrival(write, store, count, moved);
-    const reference = { type: 'count', id: String(count.id) };
+    const reference = { type: 'count', id: String(count.count_id ?? count.id) };
     const counted = { id: randomUUID(), type: 'count', reason: 'Counted before it arrived', reference };
     // Later counts began with what this one had found, so they missed nothing of it.
     const back = { change: -change, at: String(count.count_cutoff) };

@@ -54,12 +54,15 @@ export function warehouseCalls(routes: Router, services: Services): void {
       change,
       type: type === 'recount' ? 'correction' : type,
       reason: optionalText(body, 'reason'),
-      ...(type === 'recount' && { reference: { type: 'count', id: optionalText(body, 'reference_id') ?? id } }),
+      ...(type === 'recount' && countOf(optionalText(body, 'reference_id') ?? id)),
     };
     const location_balance = store.change({}, (write) => moveStock(write, store, { ...movement, ...people }));
     return { adjustment: store.get('inventory_adjustments', id), location_balance };
   });
 }
+
+/** Taken against the server's own figure, in which no till's unsent sales are. */
+const countOf = (id: string) => ({ reference: { type: 'count', id }, countId: id, deviceId: 'server' });
 
 /** A place of the outlet, its floor when none is named, or a warehouse of its merchant. */
 function placeOf(store: Store, outlet: StoreRow, body: Input) {

@@ -23,7 +23,8 @@ export function movementsOf(
     const productId = requiredText(movement, 'product_id');
     refuseForeignRow('products', productId, operation, books);
     if (!lines.some((line) => line.product_id === productId)) throw denied('inventory:adjust');
-    return { ...movement, location_id: sellingPlaceOf(movement, operation, books) };
+    const sent = { device_id: operation.deviceId, queued_at: operation.queuedAt };
+    return { ...movement, ...sent, location_id: sellingPlaceOf(movement, operation, books) };
   });
 }
 

@@ -78,13 +78,15 @@ const inventory: Entity = {
       by: author.id,
       countedBy: text(payload.counted_by),
       at: operation.queuedAt,
+      deviceId: operation.deviceId,
+      countId: isFigure(payload.counted_quantity) ? String(payload.reference_id ?? operation.id) : undefined,
     };
     // The floor may go below zero, for goods are sold before their delivery is entered; other places are exact.
     const isFloor = locationId === floorOf(store, outlet.id);
     // Two devices that packed one order send the same movement, whose goods have left already.
     const isRepeat = Boolean(store.get('inventory_adjustments', movement.id));
     const isShort = () => balanceAt(store, outlet.id, productId, String(locationId)) + change < 0;
-    const moved = { productId, locationId: String(locationId), change, at: movement.at };
+    const moved = { ...movement, locationId: String(locationId) };
     if (!isFloor && !isRepeat && locationId && isShort() && !countThatMissed(store, moved)) {
       throw new Refused(undefined, 'Insufficient stock at location');
     }

@@ -47,7 +47,8 @@ export function adjustFloorStock(adjustment: FloorAdjustment): Promise<EntryProb
     }
     const opening = adjustment.isOpening && { referenceType: 'opening', referenceId: newId() };
     const movement = { delta, adjustmentType: floorAdjustmentType(delta, reason), reason: noted(reason, adjustment) };
-    await recordInventoryAdjustment({ ...whose(adjustment), ...movement, ...opening }, write);
+    const counted = adjustment.mode === 'set' && { countedQuantity: stock + delta, countBaseQuantity: stock };
+    await recordInventoryAdjustment({ ...whose(adjustment), ...movement, ...opening, ...counted }, write);
     return null;
   });
 }
