@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { clearSamples } from '../../books/catalog/samples';
-import { moveStock } from '../../books/stock/stock';
 import { signIn, type TestClient } from '../../test-client';
 import { startTestServer, type TestServer, TINY } from '../../testing';
 
@@ -92,10 +91,19 @@ it('settles a van whose products were deleted, or were samples that are gone', a
   store.change({}, (write) => {
     write.put('products', { id: sample.id, is_demo: true });
     clearSamples(write, store, storeId);
-    // Sold by somebody who hadn't heard of it yet.
-    const late = { id: 'late', storeId, productId: cocoa.id, locationId: van, change: -1, type: 'sale' };
-    moveStock(write, store, late);
   });
+  // Packed from the van by somebody who hadn't heard of it yet.
+  const movement = { adjustment_id: crypto.randomUUID(), product_id: cocoa.id, location_id: van, quantity_change: -1 };
+  const payload = { ...movement, store_id: storeId, adjustment_type: 'sale' };
+  const late = {
+    id: 'late',
+    entity_type: 'inventory',
+    entity_id: `${storeId}:${cocoa.id}`,
+    operation: 'update',
+    payload,
+  };
+  expect(await office.push(late)).toMatchObject({ success: true });
+
   const settlement = { rep_user_id: rep.id, cash_counted_cents: 0, counted_by_product: {} };
   await office.post(`${vans}/${van}/settle`, settlement);
   await office.post(`${vans}/${van}/unassign`);

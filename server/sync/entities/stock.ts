@@ -60,7 +60,8 @@ const inventory: Entity = {
       throw new Refused('INVALID_AMOUNT', 'A stock movement needs a quantity.', { retryable: false });
     if (!ADJUSTING.some((right) => may(member, right))) requireSale(productId, change, operation, books);
     refuseForeignRow('products', productId, operation, books);
-    if (!rowOf('products', productId, operation, books)) throw waitFor('products', productId);
+    const product = rowOf('products', productId, operation, books);
+    if (!product) throw waitFor('products', productId);
     const locationId = stockPlaceOf(payload.location_id, operation, books);
     const text = (value: unknown) => (typeof value === 'string' ? value : null);
     const movement = {
@@ -81,13 +82,14 @@ const inventory: Entity = {
       deviceId: operation.deviceId,
       countId: isFigure(payload.counted_quantity) ? String(payload.reference_id ?? operation.id) : undefined,
     };
-    // The floor may go below zero, for goods are sold before their delivery is entered; other places are exact.
-    const isFloor = locationId === floorOf(store, outlet.id);
+    // The floor may go below zero, for goods are sold before their delivery is entered; other places are exact. A deleted
+    // product has no stock anywhere, so goods that were packed before its till heard of that could never be sent.
+    const mayFallShort = locationId === floorOf(store, outlet.id) || Boolean(product.deleted_at);
     // Two devices that packed one order send the same movement, whose goods have left already.
     const isRepeat = Boolean(store.get('inventory_adjustments', movement.id));
     const isShort = () => balanceAt(store, outlet.id, productId, String(locationId)) + change < 0;
     const moved = { ...movement, locationId: String(locationId) };
-    if (!isFloor && !isRepeat && locationId && isShort() && !countThatMissed(store, moved)) {
+    if (!mayFallShort && !isRepeat && locationId && isShort() && !countThatMissed(store, moved)) {
       throw new Refused(undefined, 'Insufficient stock at location');
     }
     if (isPackedAfterCancel(movement, books)) putBack(movement, books);
