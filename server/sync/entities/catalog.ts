@@ -10,6 +10,7 @@ import {
   productWithCode,
   receiveOpeningStock,
   retireProduct,
+  unitsOf,
 } from '../../books/catalog/products';
 import { endOfSample, removeSampleStock } from '../../books/catalog/samples';
 import { isLeaf } from '../../books/catalog/taxonomy';
@@ -177,9 +178,18 @@ const units: Entity = {
     const factor = operation.payload.conversion_factor;
     if (factor != null && !(isFigure(factor) && factor > 0))
       throw new Refused('INVALID_AMOUNT', 'A pack must hold more than nothing.', { retryable: false });
-    return unitRows.apply(operation, books);
+    const saved = unitRows.apply(operation, books);
+    dropTwins(books.store.get('product_uom_stacks', operation.entityId), operation, books);
+    return saved;
   },
 };
+
+/** Two tills may have added the same unit without knowing of each other. A product has each unit once: the later one. */
+function dropTwins(saved: Row | undefined, { queuedAt }: Operation, { store, write }: Books): void {
+  if (!saved || saved.deleted_at) return;
+  const twins = unitsOf(store, saved.product_id).filter(({ id, uom_id }) => id !== saved.id && uom_id === saved.uom_id);
+  for (const { id } of twins) write.put('product_uom_stacks', { id, deleted_at: queuedAt });
+}
 
 function dropImages(productId: unknown, { queuedAt }: Operation, { store, write }: Books): void {
   for (const image of store.all('product_images')) {

@@ -75,7 +75,10 @@ export function reconcileProductChangedFieldsAfterHydrate(
 }
 
 /** The update that leads from one row to the other; null when the server would see no difference. */
-export function productUpdatePayload(before: object, after: object): ProductPayload | null {
+export function productUpdatePayload(
+  before: object,
+  after: object,
+): (ProductPayload & { changed_fields: string[] }) | null {
   const payload = buildProductSyncPayload(after);
   const changed_fields = reconcileProductChangedFieldsAfterHydrate(buildProductSyncPayload(before), payload);
   return changed_fields && { ...payload, changed_fields };

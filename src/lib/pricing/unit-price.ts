@@ -54,10 +54,13 @@ export function resolvePosUnitPriceCents(question: UnitPriceQuestion): UnitPrice
     return { unitPriceCents: Math.trunc(bookPrice), originalPriceCents, priceSource: 'price_book', isDiscount: false };
   }
   // The product's discount is the price of one base unit, never of a pack.
-  const discounted = (sellOption?.conversion_factor ?? 1) === 1 ? [sellOption, product] : [sellOption];
+  const isBase = (sellOption?.conversion_factor ?? 1) === 1;
+  const discounted = isBase ? [sellOption, product] : [sellOption];
   const isPublic = !isPartnerScopedPromoRow(sellOption) && !isPartnerScopedPromoRow(product);
+  // The list price may have been lowered since, or be the outlet's own: nobody pays more for a discount.
+  const listCents = (isBase ? originalPriceCents : sellOption?.sell_price_cents) || Number.POSITIVE_INFINITY;
   const discount = isPublic
-    ? discounted.map((row) => activeDiscountCents(row, now)).find((price) => price !== null)
+    ? discounted.map((row) => activeDiscountCents(row, now)).find((price) => price !== null && price < listCents)
     : null;
   const unitPriceCents = discount ?? tierPriceCents(priceTiers, quantity) ?? originalPriceCents;
   return { unitPriceCents, originalPriceCents, priceSource: 'public', isDiscount: discount != null };

@@ -12,7 +12,6 @@ import { canViewCosts } from '@/lib/catalog/product-permissions';
 import { productBackHref } from '@/lib/catalog/product-routes';
 import { TIER_SAVE_QUEUED_OFFLINE_MSG, type TierSaveResult } from '@/lib/catalog/tier-save';
 import { catalogProductsHref } from '@/services/catalog/catalog-routes';
-import { saveUnitsDraft } from '@/services/catalog/units/edit-units';
 import { Hint, layout, Strong } from '../parts';
 import { MasterUnitsPricingEditor } from './editor/MasterUnitsPricingEditor';
 import { UomConfiguratorWizard } from './guided/UomConfiguratorWizard';
@@ -63,7 +62,7 @@ function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps)
 
   return (
     <Loaded from={units} what="the units">
-      {({ draft, productName, outletPrices, permissions }) => {
+      {({ draft, save, productName, outletPrices, permissions }) => {
         const mayEdit = permissions?.canUpdateProduct ?? can('products', 'update');
         // The units come with their costs.
         if (!mayEdit && !(permissions?.canViewCosts ?? canViewCosts(can)))
@@ -73,7 +72,7 @@ function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps)
         const form: UnitsFormProps = {
           handle: editor,
           initialDraft: draft,
-          onSave: (edited) => saveUnitsDraft(productId, edited, context),
+          onSave: save,
           onSaved: confirmSave,
           onCancel: () => unlessUnsaved(editor.current, goBack),
           children: (

@@ -100,7 +100,10 @@ export function buildPriceSources(
   return sold.flatMap((unit) => {
     const own = <Row extends { uomId: string }>(rows: readonly Row[] = []) =>
       rows.filter(({ uomId }) => uomId === unit.uom_id);
-    const discount = own(discounts).find((each) => isDiscountActive(each, now));
+    const ownCents = listingUnitOf(listing, unit.uom_id)?.sell_price_cents ?? catalogPriceOf(data, unit);
+    const discount = own(discounts).find(
+      (each) => isDiscountActive(each, now) && each.discountPriceCents < (ownCents || Number.POSITIVE_INFINITY),
+    );
     const prices: Price[] = [
       discount ? discountPrice(discount) : listPriceOf(data, unit, listing),
       ...own(data.tiers).map(

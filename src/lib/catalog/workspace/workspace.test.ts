@@ -63,12 +63,13 @@ describe('the prices of a unit', () => {
   });
 
   it.each([
-    ['2026-06-30', ['Discount*', 'Catalog price', 'Quantity price']],
-    ['2026-06-14', ['Outlet price*', 'Catalog price', 'Quantity price']],
-  ])('with a discount until %s', (endDate, labels) => {
+    ['2026-06-30', 400, ['Discount*', 'Catalog price', 'Quantity price']],
+    ['2026-06-14', 400, ['Outlet price*', 'Catalog price', 'Quantity price']],
+    ['2026-06-30, above the outlet’s price', 560, ['Outlet price*', 'Catalog price', 'Quantity price']],
+  ])('with a discount until %s', (endDate, discountPriceCents, labels) => {
     const data = {
       ...dataWith({ sell_price_cents: 550 }),
-      discounts: [{ uomId: 'pc', discountPriceCents: 400, startDate: null, endDate }],
+      discounts: [{ uomId: 'pc', discountPriceCents, startDate: null, endDate: endDate.slice(0, 10) }],
       tiers: [{ uomId: 'pc', minQuantity: 10, maxQuantity: null, unitPriceCents: 450, channel: null }],
     };
     const [group] = buildPricingOverviewGroups(buildPriceSources(data, { now }), {

@@ -7,7 +7,9 @@ import {
   productUpdatePayload,
   withChangedFields,
 } from '@/lib/catalog/product-payload';
+import type { LocalWrite } from '@/services/local-write';
 import { useAuthStore } from '@/stores/auth-store';
+import { takeRefusedCreate } from './refused-create';
 
 export function readProductRow(db: ReadDb, productId: string): Promise<ProductRow | null> {
   return db.getFirstAsync<ProductRow>('SELECT * FROM products WHERE id = ?', [productId]);
@@ -27,13 +29,27 @@ export async function setProductColumns(
 }
 
 /**
- * The update that leads from one row to the other, in the name of the open outlet. The outbox sends only that outlet's
+ * Queues what leads from one row to the other, in the name of the open outlet. The outbox sends only that outlet's
  * changes: under the name of the product's home, it would wait until somebody opens that outlet on this device.
  */
-export function productUpdateFromHere(before: ProductRow, after: ProductRow): ProductPayload | null {
-  const payload = productUpdatePayload(before, after);
+export async function queueProductUpdate(
+  { db, enqueue }: LocalWrite,
+  before: ProductRow,
+  after: ProductRow,
+  { leaveOut }: { leaveOut?: keyof ProductRow } = {},
+): Promise<void> {
+  const update = productUpdatePayload(before, after);
+  if (!update) return;
   const outlet = useAuthStore.getState().selectedStore?.id ?? after.store_id;
-  return payload && { ...payload, store_id: outlet, tenant_id: outlet };
+  const payload = { ...update, store_id: outlet, tenant_id: outlet, ...(leaveOut && { [leaveOut]: undefined }) };
+  const queue = (operation: 'create' | 'update', sent: ProductPayload) =>
+    enqueue({ entityType: 'products', entityId: after.id, operation, payload: sent });
+
+  // The server has no such product yet. It may take it now, under the barcode that was free.
+  const refused = await takeRefusedCreate(db, after.id);
+  const changes = update.changed_fields.map((name) => [name, update[name]]);
+  if (refused) await queue('create', { ...refused, ...Object.fromEntries(changes) });
+  else await queue('update', payload);
 }
 
 async function readProductPayload(productId: string): Promise<ProductPayload | null> {

@@ -1,9 +1,10 @@
 import { type ReadDb, withLocalDb } from '@/db';
-import { sumProductFloorStockAllOutlets } from '@/db/stock';
+import { markStockReloadOwed, sumProductFloorStockAllOutlets } from '@/db/stock';
 import { nowIso } from '@/lib/dates/time';
 import { effectiveCan, type PermissionGrant } from '@/lib/permissions/grant';
 import { writeLocally } from '@/services/local-write';
 import { RETIRED_PRODUCT_TABLES, writeRetiredCatalogProductLocal } from '../retired-products';
+import { dropUnsentPartsOf, takeRefusedCreate } from './refused-create';
 
 export const NO_DELETE_RIGHT = 'You do not have permission to delete products.';
 
@@ -60,6 +61,11 @@ export async function deleteProductPermanently(input: {
   await writeLocally({ reason: 'product-deleted', tables: RETIRED_PRODUCT_TABLES }, async ({ db, enqueue }) => {
     const deleted_at = nowIso();
     await writeRetiredCatalogProductLocal(db, id, deleted_at);
+    if (await takeRefusedCreate(db, id)) {
+      await dropUnsentPartsOf(db, id);
+      // Its sales have been taken all the same.
+      if (store_id) await markStockReloadOwed(db, store_id);
+    }
     await enqueue({ entityType: 'products', entityId: id, operation: 'delete', payload: { id, store_id, deleted_at } });
   });
 }

@@ -10,7 +10,7 @@ import { type LocalWrite, type OutboxItem, writeLocally } from '@/services/local
 import { setUnitMainCostLocal, setUnitMainPriceLocal } from '../units/main-price';
 import { resolveCode } from './identifiers';
 import { listingOutboxItem, writeListing } from './listings';
-import { productUpdateFromHere, readProductRow, setProductColumns } from './product-row';
+import { queueProductUpdate, readProductRow, setProductColumns } from './product-row';
 
 /** A field that is left out keeps its value. */
 export interface UpdateProductInput extends ProductFields, ChosenCategory {
@@ -45,8 +45,7 @@ export async function updateProduct(input: UpdateProductInput): Promise<UpdatedP
     // The new price goes first: the server measures the product's discount against it.
     const further = [...ofUnits, ...ofListing];
     for (const item of further) await write.enqueue(item);
-    const payload = productUpdateFromHere(before, after);
-    if (payload) await write.enqueue({ entityType: 'products', entityId: id, operation: 'update', payload });
+    await queueProductUpdate(write, before, after);
     write.touch(['products', ...further.map((item) => item.entityType)]);
 
     const is_active = ofListing.length > 0 ? Number(isActive) : after.is_active;

@@ -16,6 +16,7 @@ import {
   type UnitCardDraft,
   type UnitsDraft,
 } from '@/lib/catalog/unit-editing/units-draft';
+import { type StackEntry, withOthersChanges } from '@/lib/catalog/unit-stack';
 import { isOnline } from '@/lib/network';
 import { filledText } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
@@ -77,31 +78,62 @@ async function loadFromCatalog(productId: string, { merchantId, catalogId }: Cat
   };
 }
 
+/** The units as they stood before somebody began to edit them. */
+type OpenedUnits = Pick<StoredUnits, 'stack' | 'tiers'>;
+
 export async function persistUomConfiguratorPayload(
   productId: string,
   payload: UomConfiguratorPayload,
   context: Context,
-): Promise<void> {
-  const stack = buildStackFromPayload(payload);
+  { opened, current }: Record<'opened' | 'current', OpenedUnits>,
+): Promise<StackEntry[]> {
+  const typed = buildStackFromPayload(payload);
+  const stack = withOthersChanges<StackEntry>({ from: opened.stack, units: typed }, current.stack);
   const answer = isCatalogContext(context)
     ? await apiClient.post<{ success?: boolean }>(stackPath(productId), { stack, base_uom_id: payload.baseUomId })
     : await saveProductUomStack(productId, stack, payload.baseUomId);
   if (answer.success === false) throw new Error('Failed to save unit settings.');
+  return stack;
+}
+
+/** For an editor that stays open: what a colleague has changed since is theirs, at its first save and at every later one. */
+export function saveUnitsSince(opened: OpenedUnits, productId: string, context: Context) {
+  let last = opened;
+  return async (draft: UnitsDraft): Promise<TierSaveResult> => {
+    const { result, ...saved } = await saveUnits(productId, draft, context, last);
+    last = saved;
+    return result;
+  };
 }
 
 /** Saves the units, then their volume prices. "rejected" is about the latter alone. */
-export async function saveUnitsDraft(productId: string, draft: UnitsDraft, context: Context): Promise<TierSaveResult> {
+export const saveUnitsDraft = async (productId: string, draft: UnitsDraft, context: Context): Promise<TierSaveResult> =>
+  (await saveUnits(productId, draft, context)).result;
+
+async function saveUnits(
+  productId: string,
+  draft: UnitsDraft,
+  context: Context,
+  since?: OpenedUnits,
+): Promise<OpenedUnits & { result: TierSaveResult }> {
   const unitIds = new Map<UnitCardDraft, string>();
   for (const card of cardsOf(draft)) unitIds.set(card, await resolveCatalogUnitId(card.unit));
   const unitIdOf = (card: UnitCardDraft) => unitIds.get(card) ?? '';
 
-  const before = await loadEditableUnits(productId, context);
-  await persistUomConfiguratorPayload(productId, payloadFromDraft(draft, unitIdOf), context);
+  const current = await loadEditableUnits(productId, context);
+  const opened = since ?? current;
+  const payload = payloadFromDraft(draft, unitIdOf);
+  const stack = await persistUomConfiguratorPayload(productId, payload, context, { opened, current });
 
   const tiers = tiersFromDraft(draft, unitIdOf);
-  if (isCatalogContext(context))
-    return areSame(before.tiers, tiers) ? { status: 'confirmed' } : saveOnServerOnly(productId, tiers);
-  if (!areSame(before.tiers, tiers)) return saveProductPriceTiers(productId, tiers);
+  const result = await saveTiers(productId, areSame(opened.tiers, tiers) ? null : tiers, context);
+  return { result, stack, tiers: result.status === 'rejected' ? opened.tiers : tiers };
+}
+
+/** Null when nobody changed them. */
+async function saveTiers(productId: string, tiers: TierRecord[] | null, context: Context): Promise<TierSaveResult> {
+  if (isCatalogContext(context)) return tiers ? saveOnServerOnly(productId, tiers) : { status: 'confirmed' };
+  if (tiers) return saveProductPriceTiers(productId, tiers);
   return { status: (await isOnline()) ? 'confirmed' : 'queued_offline' };
 }
 

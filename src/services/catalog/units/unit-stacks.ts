@@ -1,4 +1,4 @@
-import { withLocalDb } from '@/db';
+import { type ReadDb, withLocalDb } from '@/db';
 import type { ProductUomStackRow } from '@/db/schema/rows';
 import { flagsOf, STACK_FLAGS, type StackEntry, type StackFlag, stackColumns } from '@/lib/catalog/unit-stack';
 import { nowIso } from '@/lib/dates/time';
@@ -8,9 +8,9 @@ import { groupBy } from '@/lib/values/group-by';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
 import { apiClient } from '@/services/api';
 import { type LocalWrite, OPEN_ROW_SQL, writeLocally } from '@/services/local-write';
-import { productUpdateFromHere, readProductRow, setProductColumns } from '../product-service/product-row';
+import { queueProductUpdate, readProductRow, setProductColumns } from '../product-service/product-row';
 import { setUnitMainPriceLocal } from './main-price';
-import { readLiveStackIds, writeStackRow } from './stack-rows';
+import { writeStackRow } from './stack-rows';
 
 interface StoredUnit extends ProductUomStackRow {
   product_id: string;
@@ -76,8 +76,9 @@ export async function saveProductUomStack(
   try {
     await writeLocally(change, async (write) => {
       const now = nowIso();
+      const stored = await readStoredStack(write.db, productId);
       if (baseUomId) await writeBaseUnit(write, productId, baseUomId, stack, now);
-      await writeUnits(write, productId, stack, baseUomId, now);
+      await writeUnits(write, productId, stored, { stack, baseUomId, now });
     });
     return { success: true, ...base };
   } catch (error) {
@@ -88,12 +89,13 @@ export async function saveProductUomStack(
 
 /** The product takes price and cost of its base unit. */
 async function writeBaseUnit(
-  { db, enqueue }: LocalWrite,
+  write: LocalWrite,
   productId: string,
   baseUomId: string,
   stack: readonly StackEntry[],
   now: string,
 ): Promise<void> {
+  const { db } = write;
   const before = await readProductRow(db, productId);
   const entry = stack.find(({ uom_id }) => uom_id === baseUomId);
   await setProductColumns(db, productId, {
@@ -104,38 +106,43 @@ async function writeBaseUnit(
   // The unit's own change is queued with the other units.
   if (entry?.sell_price_cents != null) await setUnitMainPriceLocal(db, productId, entry.sell_price_cents, now);
   const after = await readProductRow(db, productId);
-  const payload = before && after && productUpdateFromHere(before, after);
-  if (!payload) return;
-  await enqueue({
-    entityType: 'products',
-    entityId: productId,
-    operation: 'update',
-    payload: { ...payload, is_active: undefined },
-  });
+  if (before && after) await queueProductUpdate(write, before, after, { leaveOut: 'is_active' });
 }
 
+const readStoredStack = (db: ReadDb, productId: string) =>
+  db.getAllAsync<ProductUomStackRow & { uom_id: string }>(
+    'SELECT * FROM product_uom_stacks WHERE product_id = ? AND deleted_at IS NULL',
+    [productId],
+  );
+
+/** Of a known unit only what differs goes out: a colleague may have changed the rest since this device last heard. */
 async function writeUnits(
   { db, enqueue }: LocalWrite,
   product_id: string,
-  stack: readonly StackEntry[],
-  baseUomId: string | null | undefined,
-  now: string,
+  stored: Awaited<ReturnType<typeof readStoredStack>>,
+  { stack, baseUomId, now }: { stack: readonly StackEntry[]; baseUomId: string | null | undefined; now: string },
 ): Promise<void> {
   const save = async (payload: Parameters<typeof writeStackRow>[1], operation: 'create' | 'update') => {
     await writeStackRow(db, payload);
     await enqueue({ entityType: 'product_uom_stacks', entityId: payload.id, operation, payload });
   };
-  const live = await readLiveStackIds(db, product_id);
-  for (const [uom_id, id] of live) {
+  for (const { id, uom_id } of stored) {
     if (stack.some((entry) => entry.uom_id === uom_id)) continue;
     await save({ id, product_id, uom_id, deleted_at: now, updated_at: now }, 'update');
   }
-  for (const [position, entry] of stack.entries()) {
-    const known = live.get(entry.uom_id);
-    const id = known ?? newId();
-    live.set(entry.uom_id, id);
-    const row = { id, product_id, ...stackColumns(entry, position, baseUomId), created_at: now, updated_at: now };
-    await save(row, known ? 'update' : 'create');
+  const units = new Map(stack.map((entry, position) => [entry.uom_id, stackColumns(entry, position, baseUomId)]));
+  for (const columns of units.values()) {
+    const known = stored.find(({ uom_id }) => uom_id === columns.uom_id);
+    if (!known) {
+      await save({ id: newId(), product_id, ...columns, created_at: now, updated_at: now }, 'create');
+      continue;
+    }
+    const changed = Object.entries(columns).filter(
+      ([column, value]) => (typeof value === 'boolean' ? Number(value) : value) !== Reflect.get(known, column),
+    );
+    if (changed.length === 0) continue;
+    const { id, uom_id } = known;
+    await save({ id, product_id, uom_id, ...Object.fromEntries(changed), updated_at: now }, 'update');
   }
 }
 

@@ -87,6 +87,13 @@ describe('what a line costs', () => {
     ['0.29 kg, rounded half up', '', 'kg', 0.29, 15],
     ['2.3 pieces, which are three', '', 'pc', 2.3, 300],
     ['a piece on discount', discount('2001-01-01', '2999-01-01'), 'pc', 1, 80],
+    [
+      'a piece that is cheaper than its discount',
+      `${discount('2001-01-01', '2999-01-01')}, price_cents = 70`,
+      'pc',
+      1,
+      70,
+    ],
     ['a piece after its discount', discount('2001-01-01', '2002-01-01'), 'pc', 1, 100],
     ["a carton, which doesn't get the piece's discount", discount('2001-01-01', '2999-01-01'), 'ctn', 1, 1100],
     ['more cartons than one line may hold', 'UPDATE product_uom_stacks SET max_sell_quantity = 3', 'ctn', 5, 3300],

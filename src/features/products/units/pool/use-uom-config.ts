@@ -4,7 +4,7 @@ import { showAlert, showError } from '@/components/overlays/alerts';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { validateUomStackBeforeSave } from '@/lib/catalog/unit-editing/stack-rules';
 import type { GlobalUnitChoice } from '@/lib/catalog/unit-editing/unit-choices';
-import type { StackEntry } from '@/lib/catalog/unit-stack';
+import { type StackEntry, withOthersChanges } from '@/lib/catalog/unit-stack';
 import { defaultFractionalForUnitType } from '@/lib/catalog/units';
 import { formatAmount } from '@/lib/money';
 import { parseOptionalCostCents } from '@/lib/money/typed-amount';
@@ -68,23 +68,6 @@ const added = ({ id, name, type }: GlobalUnitChoice): StackDraft => ({
   marketplace_enabled: true,
   is_fractional: defaultFractionalForUnitType(type),
 });
-
-/** A save writes every unit: whatever nobody changed here goes out as it stands now, or a colleague's price is undone. */
-function withOthersChanges(
-  { from, units }: Record<'from' | 'units', readonly StackDraft[]>,
-  current: readonly StackDraft[],
-): StackDraft[] {
-  const findIn = (list: readonly StackDraft[], { uom_id }: StackDraft) => list.find((unit) => unit.uom_id === uom_id);
-  const kept = units.flatMap((unit) => {
-    const before = findIn(from, unit);
-    if (!before) return unit;
-    const news = Object.entries(unit).filter(([key, value]) => value !== Reflect.get(before, key));
-    const now = findIn(current, unit);
-    if (now) return { ...now, ...Object.fromEntries(news) };
-    return news.length > 0 ? unit : [];
-  });
-  return [...kept, ...current.filter((unit) => !findIn(from, unit) && !findIn(units, unit))];
-}
 
 /** The shared units and, with a product, the ones that it has. */
 export function useUomConfig(productId: string | undefined) {

@@ -22,6 +22,7 @@ import { localDataEvents } from '@/stores/local-data-events';
 import { resolveQueueStoreId } from '../owner';
 import { healLocalPlaceholderIds } from '../placeholder-heal';
 import { markLocalRecordsSynced } from '../synced-sales';
+import { dropPartsOfNewProduct } from './new-product';
 import { reloadAfterDroppedRow } from './reload-dropped';
 
 // What a person chooses for a record that differs between this device and the server.
@@ -110,6 +111,7 @@ export async function resolveReviewKeepServer(queueId: string): Promise<void> {
     if (row.entity_type === 'customers') await showServersCustomer(db, row);
     await markLocalRecordsSynced(db, [{ row }]);
     await noteDroppedChange(db, row, storeId);
+    await dropPartsOfNewProduct(db, row, storeId);
     if (isShareTable(row.entity_type))
       await discardLocalPaymentAllocationForServerWins(row.entity_type, row.entity_id, tx);
     return { row, storeId };

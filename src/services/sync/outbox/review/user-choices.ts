@@ -6,6 +6,7 @@ import { withoutGateBWaitingMeta } from '@/lib/sync/push/gate-b';
 import { noteDroppedChange } from '@/services/sync/server-refresh';
 import { resolveQueueStoreId } from '../owner';
 import { isNeverDiscarded } from '../wording/upload-rules';
+import { dropPartsOfNewProduct } from './new-product';
 import { reloadAfterDroppedRow } from './reload-dropped';
 
 /** "Try sending again": the row starts anew, as if it had never been sent. False when it is on its way or gone. */
@@ -44,6 +45,7 @@ export async function discardOutboundUpload(id: string): Promise<boolean> {
     const storeId = await resolveQueueStoreId(db, row).catch(() => null);
     await db.runAsync('DELETE FROM sync_queue WHERE id = ?', [id]);
     await noteDroppedChange(db, row, storeId);
+    await dropPartsOfNewProduct(db, row, storeId);
     return { entityType: row.entity_type, storeId };
   }, `outbox:discard:${id}`);
   if (dropped) reloadAfterDroppedRow(dropped.entityType, dropped.storeId);

@@ -1,0 +1,137 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { draftFromStored, newUnitCard, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
+import { getMerchantPriceUpdate, savePriceUpdateRows } from '@/services/catalog/business-api-service/price-update';
+import { deleteProductPermanently } from '@/services/catalog/product-service/retire';
+import { updateProduct } from '@/services/catalog/product-service/update';
+import { loadEditableUnits, saveUnitsSince } from '@/services/catalog/units/edit-units';
+import { loadDeviceUnitCatalog } from '@/services/catalog/units/global-units';
+import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { createProduct } from '@/services/stock/new-product';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { syncService } from '@/services/sync/outbox';
+import { unitsOf } from '../server/books/catalog/products';
+import { TINY } from '../server/testing';
+import { expectNoDrift } from './drift';
+import { goOffline, goOnline } from './offline';
+import { openTill, type Till } from './tills';
+
+// Two people change one product, and don't know of each other.
+
+const { merchantId, storeId, cashier, boxId, pieceId, products } = TINY;
+const productId = products[0].id;
+const server = withOpenTill();
+let [till, other]: Till[] = [];
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const piece = { id: crypto.randomUUID(), product_id: productId, uom_id: pieceId, conversion_factor: 1 };
+  server().store.change({}, (write) => {
+    write.put('store_members', { id: cashier.memberId, role: 'owner' });
+    write.put('product_uom_stacks', { ...piece, allow_selling: true, allow_buying: true, sell_price_cents: 4500 });
+  });
+  till = await openTill(server(), 'till');
+  other = await openTill(server(), 'other');
+});
+
+async function offline<Result>(work: () => Promise<Result>): Promise<Result> {
+  goOffline();
+  const result = await work();
+  goOnline(server().url);
+  return result;
+}
+
+async function openUnits(context: Parameters<typeof loadEditableUnits>[1] = null) {
+  const stored = await loadEditableUnits(productId, context);
+  const draft = draftFromStored(stored, await loadDeviceUnitCatalog());
+  return { draft, save: saveUnitsSince(stored, productId, context) };
+}
+
+const withBox = (draft: UnitsDraft, qty: string): UnitsDraft => ({
+  ...draft,
+  packs: [newUnitCard({ id: boxId, name: 'Box', abbr: 'box' }, { qty, sellPrice: '500' })],
+});
+
+async function addBox(qty: string): Promise<void> {
+  const { draft, save } = await openUnits();
+  await save(withBox(draft, qty));
+}
+
+async function raisePrice(): Promise<void> {
+  const { rows } = await getMerchantPriceUpdate(merchantId, [productId]);
+  const changes = rows.map(({ product_id, uom_id }) => ({ product_id, uom_id, sell_price_cents: 6000 }));
+  await savePriceUpdateRows(merchantId, changes);
+}
+
+const unitsOnServer = () =>
+  unitsOf(server().store, productId).map((unit) => [unit.uom_id, unit.conversion_factor, unit.sell_price_cents]);
+const readUnsent = () => readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'");
+
+it('keeps one unit of two that tills added without a network: the later', { timeout: 60_000 }, async () => {
+  await till?.(() => offline(() => addBox('12')));
+  await other?.(() => offline(() => addBox('24')));
+  for (const at of [till, other, till, other]) await at?.(() => expectNoDrift(storeId));
+  expect(unitsOnServer()).toEqual([
+    [pieceId, 1, 4500],
+    [boxId, 24, 50_000],
+  ]);
+});
+
+it.each([
+  ['without a network', null],
+  ['in a form that stayed open', null],
+  ['in a form that stayed open, of the catalog', { kind: 'catalog', merchantId, catalogId: TINY.catalogId } as const],
+])('leaves a price that the office raised while a pack was added %s', { timeout: 60_000 }, async (way, context) => {
+  await till?.(async () => {
+    const form = await openUnits(context);
+    const save = () => form.save(withBox(form.draft, '12'));
+    if (way === 'without a network') await offline(save);
+    await raisePrice();
+    await runSyncCycle('manual');
+    if (way !== 'without a network') await save();
+    await expectNoDrift(storeId);
+    expect(unitsOnServer()).toEqual([
+      [pieceId, 1, 6000],
+      [boxId, 12, 50_000],
+    ]);
+
+    // What the person types holds, also when it is what stood there as the form opened.
+    for (const sellPrice of ['70', '45']) {
+      await form.save({ ...withBox(form.draft, '12'), base: { ...form.draft.base, sellPrice } });
+      await expectNoDrift(storeId);
+      expect(unitsOnServer()[0]).toEqual([pieceId, 1, Number(sellPrice) * 100]);
+    }
+  });
+});
+
+it.each(['gets another barcode', 'is given up', 'is deleted'])(
+  'a new product whose barcode another till gave away first %s',
+  { timeout: 60_000 },
+  async (end) => {
+    const make = async () => {
+      const { id } = await createProduct({ storeId, name: 'Tea', priceCents: 900, stockQuantity: 3, barcode: '777' });
+      const cartItems = [{ product_id: id, product_name: 'Tea', quantity: 2, unit_price_cents: 400 }];
+      await sell(cocoaFor(800, 'cash', 800, { cartItems }));
+      return id;
+    };
+    await other?.(() => offline(make));
+    await other?.(() => expectNoDrift(storeId));
+    await till?.(async () => {
+      const id = await offline(make);
+      await runSyncCycle('manual');
+      const refused = await readRows("SELECT id FROM sync_queue WHERE retry_policy_reason = 'needs_review'");
+      expect(refused).toHaveLength(1);
+
+      if (end === 'is given up') await syncService.resolveReviewKeepServer(String(refused[0]?.id));
+      else if (end === 'is deleted') await deleteProductPermanently({ productId: id, storeId, role: 'owner' });
+      else await updateProduct({ id, barcode: '778', priceCents: 950 });
+      await vi.waitFor(async () => {
+        await runSyncCycle('manual');
+        expect(await readUnsent()).toEqual([]);
+      });
+      await expectNoDrift(storeId);
+      const kept = end === 'gets another barcode' && { barcode: '778', price_cents: 950 };
+      expect(server().store.get('products', id)).toEqual(kept ? expect.objectContaining(kept) : undefined);
+    });
+  },
+);
