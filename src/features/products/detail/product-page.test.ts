@@ -25,6 +25,7 @@ import { productsAtOutlet } from '../../../../server/books/catalog/products';
 import { TINY } from '../../../../server/testing';
 import { expectNoDrift } from '../../../../test/drift';
 import { handleUpdatePrice } from './price/save-price';
+import { detailsChanges, openDetailsForm } from './sheets/details-form';
 
 const { storeId, merchantId, catalogId, pieceId, owner } = TINY;
 const [cocoa, sugar, soap] = TINY.products;
@@ -142,6 +143,15 @@ describe('a price', () => {
     ).rejects.toMatchObject({ statusCode: 403 });
   });
 
+  it('leaves the discount that a colleague set while the cost was being typed', async () => {
+    const { product, outlet } = await pageOf();
+    await updateProduct({ id: productId, discountPriceCents: 4000 });
+    const permissions = outletProductPermissions({ can: () => true, gateRole: null }, false);
+    const typed = { price: '', cost: '30', ...NO_DISCOUNT };
+    await handleUpdatePrice({ product, outlet, context: atOutlet, permissions }, typed, 'Africa/Accra');
+    expect((await pageOf()).product).toMatchObject({ cost_cents: 3000, discount_price_cents: 4000 });
+  });
+
   it('that can’t be queued is not saved, and the person hears so', async () => {
     await failWritesTo('sync_queue');
     expect(await save({ price: '50' })).toBe(false);
@@ -246,6 +256,14 @@ it('lists, pages, filters and counts the outlet’s products', async () => {
   expect([await names({ search: 'cocoa' }), await names({ activityFilter: 'inactive' })]).toEqual([[], [cocoa.name]]);
   expect((await pageOf()).product.is_active).toBe(0);
   expect(till.server.store.get('products', sugar.id)?.expires_on).toBe('2020-01-31');
+});
+
+it('keeps what a colleague changed while the details were being edited', async () => {
+  const { product, model } = await pageOf();
+  const opened = openDetailsForm(product, model.units);
+  await updateProduct({ id: productId, barcode: '99', lowStockThreshold: 3 });
+  await updateProduct({ id: productId, ...detailsChanges({ ...opened, name: 'Cocoa' }, opened) });
+  expect((await pageOf()).product).toMatchObject({ name: 'Cocoa', barcode: '99', low_stock_threshold: 3 });
 });
 
 it('deletes a product with the right only, whole or not at all', async () => {

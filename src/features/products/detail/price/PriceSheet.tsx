@@ -39,16 +39,17 @@ export function PriceSheet(workspace: Workspace) {
   const timeZone = useStoreTimezone(outlet?.storeId);
   const [isSaving, run] = useOneAtATime();
   // Until something is typed it follows the product, and the outlet's time zone as soon as that is known.
-  const [typed, setTyped] = useState<PriceForm | null>(null);
-  const form = typed ?? openPriceForm(product, timeZone);
+  const [typed, setTyped] = useState<{ form: PriceForm; opened: PriceForm } | null>(null);
+  const opened = typed?.opened ?? openPriceForm(product, timeZone);
+  const form = typed?.form ?? opened;
 
   const close = () => isSaving || openSheet(null);
   const save = () =>
     run(async () => {
-      if (await handleUpdatePrice(workspace, form, timeZone)) openSheet(null);
+      if (await handleUpdatePrice(workspace, form, timeZone, opened)) openSheet(null);
       reload();
     });
-  const change = (name: keyof PriceForm) => (text: string) => setTyped(typeInto(form, name, text));
+  const change = (name: keyof PriceForm) => (text: string) => setTyped({ form: typeInto(form, name, text), opened });
   const amount = (name: keyof PriceForm) => ({
     value: form[name],
     onChangeText: change(name),
@@ -95,7 +96,7 @@ export function PriceSheet(workspace: Workspace) {
                   title="End discount"
                   variant="ghost"
                   size="sm"
-                  onPress={() => setTyped({ ...form, ...NO_DISCOUNT })}
+                  onPress={() => setTyped({ form: { ...form, ...NO_DISCOUNT }, opened })}
                 />
               ) : null}
             </View>

@@ -1,6 +1,6 @@
 import { confirm, showAlert } from '@/components/overlays/alerts';
 import { outletPriceConfirmMessage } from '@/lib/catalog/product-permissions';
-import { type PriceEntry, type PriceForm, readPriceForm } from '@/lib/catalog/workspace/price-form';
+import { openPriceForm, type PriceEntry, type PriceForm, readPriceForm } from '@/lib/catalog/workspace/price-form';
 import { messageOr } from '@/lib/values/error-message';
 import {
   clearOutletBasePrice,
@@ -37,14 +37,26 @@ const stopWith = (what: string, title: string, message: (error: unknown) => stri
   throw new Stop(title, message(error));
 };
 
-/** The Save of the price sheet. Tells the person how it went, and its caller whether all was saved. */
-export async function handleUpdatePrice(pricing: Pricing, form: PriceForm, timeZone: string): Promise<boolean> {
+const DISCOUNT_FIELDS = ['discountPrice', 'discountPercentage', 'startDate', 'endDate'] as const;
+
+/**
+ * The Save of the price sheet. Tells the person how it went, and its caller whether all was saved. `opened` is the form
+ * before anything was typed: a discount that a colleague has set since stays.
+ */
+export async function handleUpdatePrice(
+  pricing: Pricing,
+  form: PriceForm,
+  timeZone: string,
+  opened = openPriceForm(pricing.product, timeZone),
+): Promise<boolean> {
   const { product, outlet, permissions } = pricing;
   try {
     if (!permissions.canUpdateProduct) throw new Stop(...READ_ONLY);
     const read = readPriceForm(form, product, { timeZone, discountCapPercent: outlet?.discountCapPercent ?? null });
     if ('refusal' in read) throw new Stop(read.refusal.title, read.refusal.message);
-    return await (outlet ? saveAtOutlet(pricing, outlet.storeId, read.entry) : saveInCatalog(pricing, read.entry));
+    if (!outlet) return await saveInCatalog(pricing, read.entry);
+    const setsDiscount = DISCOUNT_FIELDS.some((field) => form[field] !== opened[field]);
+    return await saveAtOutlet(pricing, outlet.storeId, read.entry, setsDiscount);
   } catch (error) {
     if (error instanceof Stop) showAlert(error.title, error.message);
     else {
@@ -69,20 +81,21 @@ async function saveInCatalog({ product, context, permissions }: Pricing, { price
   return true;
 }
 
-async function saveAtOutlet({ product }: Pricing, storeId: string, entry: PriceEntry) {
+async function saveAtOutlet({ product }: Pricing, storeId: string, entry: PriceEntry, setsDiscount: boolean) {
+  const { priceCents, costCents, ...discount } = entry;
   const isOutletScope = await isOutletPriceScope(storeId);
-  const setsOutletPrice = isOutletScope && entry.priceCents !== product.price_cents;
+  const setsOutletPrice = isOutletScope && priceCents !== product.price_cents;
   if (setsOutletPrice) {
     const question = outletPriceConfirmMessage(outletName());
     if (!(await confirm('Change price at this outlet?', question, { confirmText: 'Change price' }))) return false;
-    await saveOutletPrice(storeId, product.id, entry.priceCents);
+    await saveOutletPrice(storeId, product.id, priceCents);
   }
   await updateProduct({
-    ...entry,
+    ...(setsDiscount && discount),
     id: product.id,
-    priceCents: priceCentsForProductUpdate(isOutletScope, entry.priceCents),
+    priceCents: priceCentsForProductUpdate(isOutletScope, priceCents),
     // Saved again unchanged, it would overwrite a cost that only the base unit has.
-    costCents: entry.costCents === product.cost_cents ? undefined : entry.costCents,
+    costCents: costCents === product.cost_cents ? undefined : costCents,
   }).catch(
     stopWith('product fields save failed', setsOutletPrice ? 'Partly saved' : 'Error', () =>
       setsOutletPrice

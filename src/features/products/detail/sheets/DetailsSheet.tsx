@@ -4,7 +4,6 @@ import { Button, FilterChip, Sheet, TextField } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
-import { normalizeExpiresOn } from '@/lib/catalog/expiry';
 import { allocateUniqueSku } from '@/lib/catalog/product-codes';
 import { stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
 import { messageOr } from '@/lib/values/error-message';
@@ -26,19 +25,10 @@ import {
 import { SheetButtons } from './SheetButtons';
 
 /** Shelf and shelf life are edited at an outlet only. */
-function saveDetails({ product, context }: Workspace, form: DetailsForm): Promise<unknown> {
-  const changes = detailsChanges(form, product);
-  if (context.kind === 'catalog')
-    return createProductWorkspaceAdapter(context).saveProductFields(product.id, changes, product.version);
-  const { shelfLabelId, expiryKind } = form;
-  return updateProduct({
-    ...changes,
-    id: product.id,
-    shelfLabelId,
-    expiryKind,
-    expiresOn: normalizeExpiresOn(form.expiresOn),
-  });
-}
+const saveDetails = ({ product, context }: Workspace, changes: ReturnType<typeof detailsChanges>): Promise<unknown> =>
+  context.kind === 'catalog'
+    ? createProductWorkspaceAdapter(context).saveProductFields(product.id, changes, product.version)
+    : updateProduct({ ...changes, id: product.id });
 
 function generateSku({ product, outlet }: Workspace, typedName: string): Promise<string> {
   const scope = {
@@ -53,7 +43,8 @@ function generateSku({ product, outlet }: Workspace, typedName: string): Promise
 export function DetailsSheet(workspace: Workspace) {
   const { product, model, outlet, reload, openSheet } = workspace;
   const shelfLabels = useShelfLabels(outlet?.storeId);
-  const [form, setForm] = useState(() => openDetailsForm(product, model.units));
+  const [opened] = useState(() => openDetailsForm(product, model.units));
+  const [form, setForm] = useState(opened);
   const [errors, setErrors] = useState<DetailsErrors>({});
   const [isSaving, run] = useOneAtATime();
   const change = (news: Partial<DetailsForm>) => setForm((last) => ({ ...last, ...news }));
@@ -65,7 +56,7 @@ export function DetailsSheet(workspace: Workspace) {
       setErrors(found);
       if (Object.keys(found).length > 0) return;
       try {
-        await saveDetails(workspace, form);
+        await saveDetails(workspace, detailsChanges(form, opened));
         openSheet(null);
         showSuccessToast('Details saved');
       } catch (error) {

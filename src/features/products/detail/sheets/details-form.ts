@@ -64,15 +64,22 @@ export function validateDetailsForm(form: DetailsForm): DetailsErrors {
   };
 }
 
-/** A code that wasn't touched is left out: an empty one would be made up. */
-export function detailsChanges(form: DetailsForm, product: ScreenProduct) {
-  const code = (kind: 'sku' | 'barcode') =>
-    form[kind] === (product[kind] ?? '') ? undefined : form[kind].trim() || null;
+/**
+ * What nobody touched is left out: a colleague may have changed it since the form was opened, and an empty code would be
+ * made up.
+ */
+export function detailsChanges(form: DetailsForm, opened: DetailsForm) {
+  const changed = <Value>(field: keyof DetailsForm, value: Value) =>
+    form[field] === opened[field] ? undefined : value;
+  const threshold = toBaseQuantity(thresholdOf(form), form.thresholdUnit?.conversionFactor);
   return {
-    name: form.name.trim(),
-    description: form.description.trim() || null,
-    sku: code('sku'),
-    barcode: code('barcode'),
-    lowStockThreshold: toBaseQuantity(thresholdOf(form), form.thresholdUnit?.conversionFactor),
+    name: changed('name', form.name.trim()),
+    description: changed('description', form.description.trim() || null),
+    sku: changed('sku', form.sku.trim() || null),
+    barcode: changed('barcode', form.barcode.trim() || null),
+    lowStockThreshold: changed('threshold', threshold) ?? changed('thresholdUnit', threshold),
+    shelfLabelId: changed('shelfLabelId', form.shelfLabelId),
+    expiryKind: changed('expiryKind', form.expiryKind),
+    expiresOn: changed('expiresOn', normalizeExpiresOn(form.expiresOn)),
   };
 }
