@@ -7,6 +7,7 @@ import type { UndoOptionId } from '@/lib/sales/undo/sale';
 import { collectCodPayment } from '@/services/orders/payment';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { markOrderDelivered } from '@/services/orders/stages';
+import { recordCustomerSettlement } from '@/services/receivables';
 import { loadDashboardStats } from '@/services/reports/dashboard';
 import { loadDayClose } from '@/services/reports/day-close';
 import { loadMoneyIn } from '@/services/reports/money-in';
@@ -14,8 +15,10 @@ import { listDayTotals } from '@/services/reports/sales';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { moneyOf } from '../server/books/money/cash-ups';
+import { postCredit } from '../server/books/money/credit';
 import { heldItemsOf, sendPayout } from '../server/payments/payouts';
 import { PAYMENTS, takeMoney } from '../server/payments/settle';
 import { TINY } from '../server/testing';
@@ -36,10 +39,29 @@ function yesterday<T>(work: () => Promise<T>, daysBack = 1): Promise<T> {
 const order = (method: string, customer_id: string = customerId) =>
   sell(cocoaFor(10_000, method, 10_000, { ...LATER, customer_id }));
 
+const ACCOUNT = { balanceCents: 0, olderDebts: [], chargeCents: 10_000, isNamed: true, formatMoney: String };
+
 function payInPart(more = {}) {
-  const account = { balanceCents: 0, olderDebts: [], chargeCents: 10_000, isNamed: true, formatMoney: String };
-  const counted = previewCash(account, 6000, false);
+  const counted = previewCash(ACCOUNT, 6000, false);
   return sell(cocoaFor(10_000, 'cash', 6000, { ...counted, salePaidCents: 6000, isPartial: true, ...more }));
+}
+
+/** 50.00 that she brought yesterday, and spent at another till since. This one hasn't heard of that. */
+async function holdSpentCredit() {
+  const money = { amountCents: 5000, type: 'payment' } as const;
+  const payer = { storeId, customerId, recordedBy: cashier.id };
+  await yesterday(() => recordCustomerSettlement({ ...payer, money, idempotencyKey: newId() }));
+  await sync();
+  const { store } = server();
+  const spent = { id: newId(), store_id: storeId, customer_id: customerId, type: 'debit', amount_cents: 5000 };
+  store.change({}, (write) => postCredit(write, store, spent));
+}
+
+/** 50.00 is left to pay, of which she gives 80.00. */
+async function payWithSpentCredit() {
+  await holdSpentCredit();
+  const counted = previewCash({ ...ACCOUNT, balanceCents: -5000 }, 8000, false);
+  return sell(cocoaFor(10_000, 'cash', 8000, { ...counted, salePaidCents: 8000 }));
 }
 
 const deliver = (saleId: string) => markOrderDelivered({ storeId, actorId: cashier.id, saleId, isPos: true });
@@ -117,6 +139,10 @@ const ROADS: [name: string, road: () => Promise<unknown>, yesterday: Day, today:
   ['the rest of a part payment comes in cash', async () => settle(await yesterday(payInPart)), [100, 60, 60], [0, 40, 40]],
   ['a collection reaches the server a day late', () => yesterday(async () => collect(await order('cod', walkInId))), [100, 100, 100], [0, 0, 0]],
   ['goods come back for store credit', async () => takeBack(await yesterday(() => sell(cocoaFor(10_000, 'cash'))), 'store_credit'), [100, 100, 100], [-100, 0, 0]],
+  ['goods that come back pay an order', async () => { const sold = await yesterday(() => sell(cocoaFor(10_000, 'cash'))); await yesterday(() => order('cod')); await takeBack(sold, 'cash'); }, [200, 100, 100], [-100, 0, 0]],
+  ['store credit beside cash is refused', payWithSpentCredit, [0, 50, 50], [100, 50, 50]],
+  ['store credit on a collected order is refused', async () => { await holdSpentCredit(); await collect(await order('cod')); }, [0, 50, 50], [100, 50, 50]],
+  ['a collected order is voided', async () => voidTransaction(await collect(await yesterday(() => order('cod')))), [0, 0, 0], [0, 0, 0]],
   ['goods paid in part come back for cash', async () => takeBack(await yesterday(payInPart), 'cash'), [100, 60, 60], [-100, 0, -60]],
   ['the rest comes from a wallet', async () => payByWallet(await yesterday(payInPart), 4000), [100, 60, 60], [0, 40, 0]],
   ['an order is paid from a wallet', async () => payByWallet(await yesterday(() => order('cod')), 10_000), [100, 0, 0], [0, 100, 0]],

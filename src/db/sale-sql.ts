@@ -59,6 +59,11 @@ export const isInPipelineSql = (table = ''): string =>
     ...PROCESSING_FULFILMENT_STATUSES,
   ]);
 
+/** On `sales`: store credit that settled it after the checkout. */
+export const settledCreditSql = (table: string): string =>
+  `(SELECT SUM(amount_cents) FROM use_credit_allocations
+    WHERE sale_id = ${table}.id AND status = 'applied' AND deleted_at IS NULL)`;
+
 const wordsSql = (words: readonly string[]) => words.map((word) => `'${word}'`).join(', ');
 
 /** On `sales` and `orders`: the server still holds money of it for the outlet. */

@@ -3,6 +3,8 @@ import { resolveStoreTimezone } from '../../../src/lib/dates/store-timezone';
 import { buildMoneyIn } from '../../../src/lib/reports/money-in/build';
 import { mapAllocation, mapLedgerRow, mapSale } from '../../../src/lib/reports/money-in/stored-rows';
 import type { MoneyInResult } from '../../../src/lib/reports/money-in/types';
+import { takenAtTillCents } from '../../../src/lib/reports/sale-rules';
+import { voidReversalNote } from '../../../src/lib/sales/void-rules';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput, type Input, optionalTime, requiredCents } from '../../http/input';
@@ -12,14 +14,27 @@ const ALL_SENT = new Set<string>();
 
 /** All the money that an outlet ever took, by the rules of its tills. */
 export function moneyOf(store: Store, storeId: string): MoneyInResult {
-  const handedOver = (sale: Row) => asInput(store.get('transactions', String(sale.id))?.metadata).amountReceivedCents;
+  const creditOn = new Map<unknown, number>();
+  for (const share of store.ofOutlet('use_credit_allocations', storeId)) {
+    if (share.status !== 'applied' || share.deleted_at) continue;
+    creditOn.set(share.sale_id, (creditOn.get(share.sale_id) ?? 0) + Number(share.amount_cents));
+  }
+  const ledger = store.ofOutlet('credit_transactions', storeId);
+  const reversals = new Set(ledger.filter((row) => !row.deleted_at).map(({ notes }) => notes));
+  const asTillSees = (sale: Row) => ({
+    ...sale,
+    cashier_id: recorderOf(sale),
+    checkout_paid_cents: takenAtTillCents(
+      sale.total_cents,
+      asInput(store.get('transactions', String(sale.id))?.metadata),
+    ),
+    settled_credit_cents: creditOn.get(sale.id),
+  });
   return buildMoneyIn({
-    sales: store
-      .ofOutlet('sales', storeId)
-      .map((sale) =>
-        mapSale({ ...sale, cashier_id: recorderOf(sale), checkout_paid_cents: handedOver(sale) }, ALL_SENT),
-      ),
-    ledger: store.ofOutlet('credit_transactions', storeId).map((row) => mapLedgerRow(row, ALL_SENT)),
+    sales: store.ofOutlet('sales', storeId).map((sale) => mapSale(asTillSees(sale), ALL_SENT)),
+    ledger: ledger.map((row) =>
+      mapLedgerRow({ ...row, is_reversed: reversals.has(voidReversalNote(String(row.id))) }, ALL_SENT),
+    ),
     allocations: store.ofOutlet('payment_allocations', storeId).map(mapAllocation),
     balanceAllocations: store.ofOutlet('payment_balance_allocations', storeId).map(mapAllocation),
     businessDates: [],

@@ -19,6 +19,7 @@ const MONEY = [
   'serverCashSplit',
   'creditApplied',
   'credit_applied',
+  'useCreditSettledCents',
   'debtCleared',
   'undo',
   'undoLegs',

@@ -1,4 +1,5 @@
 import { signedCents, wholeCents } from '@/lib/sales/cents';
+import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
 import { isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import { readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
@@ -78,6 +79,19 @@ export function saleSourceTenderCents(stored: unknown, paymentMethod?: string | 
   const share = wholeCents(split?.cashCents) > 0 ? centsIn(split?.thisSaleCents) : undefined;
   if (share !== undefined || !isChequeMethod(paymentMethod)) return share;
   return centsIn(source.amountReceivedCents ?? source.amount_received_cents ?? source.splitCashReceivedCents);
+}
+
+/**
+ * What the till's record of a sale says was taken for it. The change is none of that, also where the server refused the
+ * store credit beside the cash afterwards.
+ */
+export function takenAtTillCents(
+  totalCents: unknown,
+  till: Readonly<Record<string, unknown>> | null,
+): number | undefined {
+  const received = centsIn(till?.amountReceivedCents ?? till?.amount_received_cents);
+  const due = wholeCents(signedCents(totalCents) - creditAppliedCentsFromMetadata(till));
+  return received && Math.min(received, due);
 }
 
 /**

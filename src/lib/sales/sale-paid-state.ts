@@ -19,6 +19,10 @@ export function withSettledCredit(source: SaleSource, settledCents: number): Sal
   return { ...source, creditApplied, useCreditSettledCents: settledCents };
 }
 
+/** All store credit on a sale. The server's copy doesn't stamp what settled it later. */
+export const creditWithSettled = (source: SaleSource, settledCents: unknown): number =>
+  stampedCredit(withSettledCredit(source, wholeCents(settledCents)) ?? source);
+
 export function buyerPaymentStatus(totalCents: number, paidCents: number, creditCents: number): string {
   if (totalCents - paidCents - creditCents <= 0) return 'paid';
   return paidCents > 0 ? 'partially_paid' : 'unpaid';

@@ -1,9 +1,10 @@
 import type { SaleRow, TransactionRow } from '@/db/schema/rows';
 import { type CodCollectedTender, codCollectedTenderFromSource, unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
-import { saleRowIsReturn, saleSourceTenderCents } from '@/lib/reports/sale-rules';
+import { saleRowIsReturn, saleSourceTenderCents, takenAtTillCents } from '@/lib/reports/sale-rules';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
 import { shortSupplyCentsOf } from '@/lib/sales/sale-due';
+import { creditWithSettled } from '@/lib/sales/sale-paid-state';
 import { readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
 
@@ -40,16 +41,19 @@ interface Names {
   buyer_name: string | null;
 }
 
-export type StoredCommercialSale = SaleRow & Names & { checkout_metadata: string | null; prior_paid: number | null };
+export type StoredCommercialSale = SaleRow &
+  Names & {
+    checkout_metadata: string | null;
+    prior_paid: number | null;
+    settled_credit_cents: number | null;
+  };
 export type StoredLegacySale = TransactionRow & Names;
 
 const centsIn = (value: unknown) =>
   value != null && Number.isFinite(Number(value)) ? wholeCents(Number(value)) : undefined;
 
-export const originalCheckoutTender = (...records: (Fields | null | undefined)[]): number | undefined =>
-  records
-    .map((record) => centsIn(record?.amountReceivedCents ?? record?.amount_received_cents))
-    .find((cents) => cents !== undefined);
+const originalCheckoutTender = (record: Fields): number | undefined =>
+  centsIn(record.amountReceivedCents ?? record.amount_received_cents);
 
 function commonOf(row: StoredCommercialSale | StoredLegacySale, said: Fields) {
   const total = signedCents(row.total_cents);
@@ -73,6 +77,7 @@ export function commercialSaleOf(row: StoredCommercialSale): CommercialSaleRow {
   const source = readRecord(row.source) ?? {};
   return {
     ...commonOf(row, source),
+    creditAppliedCents: creditWithSettled(source, row.settled_credit_cents),
     placedAt: row.placed_at ?? '',
     discountCents: signedCents(row.discount_cents),
     shippingCents: signedCents(row.shipping_cents),
@@ -84,7 +89,8 @@ export function commercialSaleOf(row: StoredCommercialSale): CommercialSaleRow {
     amountPaidCents: signedCents(row.amount_paid_cents),
     checkoutPaidCents:
       saleSourceTenderCents(source, row.payment_method) ??
-      originalCheckoutTender(source, readRecord(row.checkout_metadata)) ??
+      originalCheckoutTender(source) ??
+      takenAtTillCents(row.total_cents, readRecord(row.checkout_metadata)) ??
       centsIn(row.prior_paid),
   };
 }

@@ -1,5 +1,5 @@
 import { withLocalDb } from '@/db';
-import { isOfGoodsSql } from '@/db/sale-sql';
+import { isOfGoodsSql, settledCreditSql } from '@/db/sale-sql';
 import { compareStoreInstantsDesc, parseStoreInstant } from '@/lib/dates/store-instant';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { paddedUtcWindow } from '@/lib/reports/business-range';
@@ -25,7 +25,8 @@ export function listCommercialSales(query: {
   const params = [query.storeId, startIso, endIso];
   return withLocalDb(async (db) => {
     const sales = await db.getAllAsync<StoredCommercialSale>(
-      `SELECT s.*, ${NAMES}, t.metadata AS checkout_metadata, mark.prior_amount_paid_cents AS prior_paid
+      `SELECT s.*, ${NAMES}, t.metadata AS checkout_metadata, mark.prior_amount_paid_cents AS prior_paid,
+         ${settledCreditSql('s')} AS settled_credit_cents
        FROM sales s LEFT JOIN transactions t ON t.id = s.id
        LEFT JOIN sale_allocation_paid_marks mark ON mark.sale_id = s.id ${PEOPLE}
        WHERE s.store_id = ? AND s.deleted_at IS NULL AND s.placed_at BETWEEN ? AND ? AND ${isOfGoodsSql('s.source')}`,

@@ -1,5 +1,5 @@
 import { type ReadDb, type SqlValue, withLocalDb } from '@/db';
-import { fundedAtSql, jsonKeySql } from '@/db/sale-sql';
+import { fundedAtSql, jsonKeySql, settledCreditSql } from '@/db/sale-sql';
 import { paddedUtcWindow, slicesOf } from '@/lib/reports/business-range';
 import { MONEY_LEDGER_TYPES } from '@/lib/reports/money-in/methods';
 import {
@@ -11,6 +11,7 @@ import {
   pendingKeyOf,
 } from '@/lib/reports/money-in/stored-rows';
 import type { MoneyInBooks, MoneyInLedgerRow, MoneyInSale } from '@/lib/reports/money-in/types';
+import { voidReversalNote } from '@/lib/sales/void-rules';
 
 // The rows that money in is worked out from: for reports, and for the drawer that a refund is paid from.
 
@@ -33,11 +34,15 @@ const CUSTOMER_NAME = '(SELECT name FROM customers WHERE id = s.customer_id) AS 
 const handedOverSql = (column: string) =>
   `${jsonKeySql(column, 'amountReceivedCents')}, ${jsonKeySql(column, 'amount_received_cents')}`;
 
+/** Without the change, also where the server refused the store credit beside the cash afterwards. */
+const TAKEN_AT_TILL = `(SELECT MIN(COALESCE(${handedOverSql('metadata')}),
+    MAX(0, total_cents - COALESCE(${jsonKeySql('metadata', 'creditApplied')}, 0))) FROM transactions WHERE id = s.id)`;
+
 const SALES = `SELECT id, placed_at, store_funds_received_at, cancelled_at, cashier_id, customer_id, payment_method, store_funds_status,
     lifecycle_status, amount_paid_cents, total_cents, source, escrow_status, payout_status, escrow_cents, ${CUSTOMER_NAME},
     short_supply_goods_cents, short_supply_shipping_cents,
-    COALESCE(${handedOverSql('source')},
-      (SELECT COALESCE(${handedOverSql('metadata')}) FROM transactions WHERE id = s.id),
+    ${settledCreditSql('s')} AS settled_credit_cents,
+    COALESCE(${handedOverSql('source')}, ${TAKEN_AT_TILL},
       (SELECT prior_amount_paid_cents FROM sale_allocation_paid_marks WHERE sale_id = s.id)) AS checkout_paid_cents
   FROM sales s WHERE store_id = ?1 AND deleted_at IS NULL`;
 
@@ -64,7 +69,11 @@ async function readSales(read: Read, [ofSale, ofLegacy]: string[], params: strin
   return [...sales.map((row) => mapSale(row, pending)), ...legacy.map((row) => mapLegacy(row, pending))];
 }
 
-const LEDGER = `SELECT s.*, ${CUSTOMER_NAME} FROM credit_transactions s WHERE store_id = ?1 AND deleted_at IS NULL`;
+const IS_REVERSED = `s.transaction_id IS NOT NULL AND EXISTS (SELECT 1 FROM credit_transactions reversal
+  WHERE reversal.transaction_id = s.transaction_id AND reversal.deleted_at IS NULL
+    AND reversal.notes = '${voidReversalNote('')}' || s.id)`;
+
+const LEDGER = `SELECT s.*, ${CUSTOMER_NAME}, ${IS_REVERSED} AS is_reversed FROM credit_transactions s WHERE store_id = ?1 AND deleted_at IS NULL`;
 
 /** Up to now, whatever the period: a later payment may be the very money that a sale of the period calls received. */
 async function readLedger(

@@ -58,9 +58,10 @@ const isKeptChange = (row: MoneyInLedgerRow) => row.notes?.startsWith(CHANGE_TO_
 const cameBesideSale = (row: MoneyInLedgerRow) =>
   isKeptChange(row) || (row.notes?.startsWith(DEBT_CLEARED_NOTE_PREFIX) ?? false);
 
-/** A void gives back all that was handed over. */
+/** A void gives back all that was handed over, at the checkout and at the door. */
 const wasHandedBack = (row: MoneyInLedgerRow, calendar: MoneyInCalendar) =>
-  cameBesideSale(row) && calendar.saleOf(row.transactionId)?.lifecycleStatus === 'voided';
+  (row.isReversed && wordOf(row.type) !== 'cheque') ||
+  (cameBesideSale(row) && calendar.saleOf(row.transactionId)?.lifecycleStatus === 'voided');
 
 function partsOf(row: MoneyInLedgerRow, { onSales, onBalance }: Shares, calendar: MoneyInCalendar): Part[] {
   const paying = (saleId: string | null, amountCents: number): Part => ({

@@ -1,4 +1,4 @@
-import { cashUpTenderMethod } from '@/lib/orders/cod-tender';
+import { cashUpTenderMethod, isCodMethodName } from '@/lib/orders/cod-tender';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
 import { returnAmountCents } from '../day-close/totals';
@@ -24,6 +24,8 @@ export function heldCents(sale: MoneyInSale, countedCents: number): number {
 export function tenderCents(sale: MoneyInSale, ledgerLines: readonly MoneyInEvent[]): number {
   const tender = takesMoney(sale) ? saleTenderReceivedCents(sale) : 0;
   const linked = sumCents(ledgerLines, (line) => Math.max(0, line.amountCents));
+  // An order that stands on an account is paid there, at the door too.
+  if (linked > 0 && isCodMethodName(sale.paymentMethod)) return 0;
   return tender - Math.min(tender, linked, Math.max(0, tender + linked - saleDueCents(sale)));
 }
 

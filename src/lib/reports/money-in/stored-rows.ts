@@ -1,8 +1,8 @@
 import { codCollectedTenderFromSource, unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
 import { payoutOpenBucket } from '@/lib/payouts/open-money';
 import { signedCents } from '@/lib/sales/cents';
-import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
 import { resolveStoreFundsState, type StoreFundsState } from '@/lib/sales/sale-money';
+import { creditWithSettled } from '@/lib/sales/sale-paid-state';
 import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
@@ -67,7 +67,7 @@ export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.
     lifecycleStatus: wordOf(row.lifecycle_status),
     amountPaidCents: signedCents(row.amount_paid_cents),
     checkoutPaidCents: saleSourceTenderCents(source, paymentMethod) ?? atCheckout,
-    creditAppliedCents: creditAppliedCentsFromMetadata(source),
+    creditAppliedCents: creditWithSettled(source, row.settled_credit_cents),
     shortSupplyCents: unpaidShortSupplyCents(
       signedCents(row.short_supply_goods_cents) + signedCents(row.short_supply_shipping_cents),
       source,
@@ -126,6 +126,7 @@ export const mapLedgerRow = (row: Row, pending: PendingKeys): MoneyInLedgerRow =
   customerName: filledText(row.customer_name),
   transactionId: filledText(row.transaction_id),
   notes: filledText(row.notes),
+  isReversed: Boolean(row.is_reversed),
   deleted: Boolean(row.deleted_at),
   synced: !pending.has(`credit_transactions:${row.id}`),
 });

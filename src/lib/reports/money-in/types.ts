@@ -46,6 +46,8 @@ export interface MoneyInLedgerRow {
   customerName: string | null;
   transactionId: string | null;
   notes: string | null;
+  /** The void of its sale took it off the account again. */
+  isReversed: boolean;
   deleted: boolean;
   synced: boolean;
 }
