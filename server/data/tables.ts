@@ -79,6 +79,7 @@ const TABLES = {
   device_codes: rule('server'),
   device_policies: rule('server', 'store_id'),
   diagnostic_attachments: rule('server'),
+  earlier_jobs: rule('server'),
   fiscal_credentials: rule('server', 'store_id'),
   audit_events: rule('server'),
   diagnostic_reports: rule('server'),

@@ -3,6 +3,7 @@ import { SELLING_RIGHT } from '../../src/lib/access/may-sell';
 import { callingDevice, signedIn } from '../auth/access';
 import { may } from '../auth/roles';
 import { isOfKeptSale } from '../books/money/job-exceptions';
+import { jobAt } from '../books/role-packs';
 import { ownBalanceAt } from '../books/stock/stock';
 import { checkFigures } from '../data/row-checks';
 import { type DeviceRow, isTime, type Json, type MemberRow, type Row, type StoreRow, type UserRow } from '../data/rows';
@@ -33,7 +34,7 @@ const ENTITIES = new Map<string, Entity>(
   ),
 );
 
-/** Somebody whose access ended may still hand in what was done before, for this long. */
+/** Somebody whose access or job ended may still hand in what was done before, for this long. */
 const DRAIN_DAYS = 7;
 
 interface Sender {
@@ -99,7 +100,7 @@ function answer(services: Services, sender: Sender, wire: Input): { [key: string
     const { device, user } = sender;
     const outcome = store.change({ deviceId: device?.device_id, userId: user.id }, (write): Outcome => {
       const operation = { ...readOperation(services, sender, wire), wasCarriedOut: done !== undefined };
-      const entity = entityOf(operation, store);
+      const entity = entityOf(operation, sender, store);
       const details = entity.apply(operation, { store, write });
       const result: Outcome = { success: true, server_timestamp: services.now().toISOString(), ...details };
       write.put('sync_operations', { id: key, digest, outcome: result });
@@ -192,20 +193,25 @@ function authorOf({ store, tokens }: Services, sender: Sender, wire: Input): { a
     member = store.ofOutlet('store_members', sender.outlet.id).find((row: Row) => row.user_id === named.id);
   }
   const cutoff = member && accessEnd(member);
-  if (!member || (cutoff && !(Date.parse(timeOf(wire) ?? '') < Date.parse(cutoff)))) {
+  const queuedAt = timeOf(wire);
+  if (!member || (cutoff && !(Date.parse(queuedAt ?? '') < Date.parse(cutoff)))) {
     const reason = member?.status === 'suspended' ? 'after_suspend' : 'after_revoke';
     throw new Refused(undefined, 'This was done after the access to this outlet had ended.', { reason });
   }
-  return { author, member };
+  const drainedSince = new Date(store.now().getTime() - DRAIN_DAYS * 86_400_000).toISOString();
+  return { author, member: queuedAt ? jobAt(store, member, queuedAt, drainedSince) : member };
 }
 
-function entityOf(operation: Operation, store: Store): Entity {
+function entityOf(operation: Operation, sender: Sender, store: Store): Entity {
   const entity = ENTITIES.get(operation.entityType);
   if (!entity) {
     throw new Refused('UNKNOWN_ENTITY', `The server keeps no "${operation.entityType}".`, { needs_review: true });
   }
   const needed = [entity.permission(operation) ?? []].flat();
-  if (needed.length > 0 && !needed.some((permission) => may(operation.member, permission))) {
+  // A till offers a refused change of the catalogue again once a manager has signed in, who then stands behind it.
+  const isBacked = operation.entityType in CATALOG && !accessEnd(sender.member);
+  const members = isBacked ? [operation.member, sender.member] : [operation.member];
+  if (needed.length > 0 && !needed.some((permission) => members.some((member) => may(member, permission)))) {
     if (!needed.includes(SELLING_RIGHT) || !isOfKeptSale(store, operation)) throw denied(needed[0]);
   }
   return entity;

@@ -7,6 +7,7 @@ const NAMING_A_CUSTOMER = [
   'transactions',
   'sales',
   'orders',
+  'agent_visits',
   'payment_allocations',
   'payment_balance_allocations',
   'use_credit_allocations',

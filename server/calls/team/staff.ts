@@ -224,7 +224,7 @@ export function staffCalls(routes: Router, services: Services): void {
     return write.put('store_members', {
       id: target.id,
       role,
-      ...nextRights(store, target),
+      ...nextRights(write, store, target),
       ...pickColumns(body, ['packs', 'pack_rights', 'invited_by']),
       sells_from_location_id: place,
       // From a warehouse that other outlets share nobody sells.

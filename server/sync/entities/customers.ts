@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { phoneKey } from '../../auth/phone';
 import { may } from '../../auth/roles';
 import { customerIdOf, isActiveCustomer, mergeCustomer } from '../../books/customers/customers';
-import type { Row } from '../../data/rows';
+import type { Json, Row } from '../../data/rows';
 import type { Store } from '../../data/store';
-import { asInput, optionalCents, optionalNumber, pickColumns } from '../../http/input';
+import { asInput, type Input, optionalCents, optionalNumber, pickColumns } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, hasJob } from '../rights';
 import { currentRow, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
@@ -41,13 +41,14 @@ export function withKnownCustomer(columns: Row, operation: Operation, books: Boo
 const customers: Entity = {
   // A cashier adds customers at the till, and sends their record along with every payment.
   permission: () => ['customers:update', 'customers:create', 'sales:create'],
-  apply(operation, books) {
-    const { payload, outlet } = operation;
+  apply(sent, books) {
     const { store, write } = books;
+    const operation = { ...sent, payload: withoutRepeatedDetails(sent, store) };
+    const { payload, outlet } = operation;
     requireRealId(operation.entityId);
     const id = customerIdOf(operation.entityId, store);
     if (operation.kind === 'delete' && payload.merge_into_customer_id) return mergeWalkIn(id, operation, books);
-    if (repeatsMergedRecord(operation, store)) return { row: rowOf('customers', id, operation, books) };
+    if (saysNoMore(operation, store)) return { row: rowOf('customers', id, operation, books) };
     const before = currentRow({ table: 'customers', key: id }, operation, books);
     if (!before && operation.kind === 'delete') return undefined;
     // The change that made them waited for its author to sign in, and later ones of the same device went ahead.
@@ -77,11 +78,25 @@ function saysNothingNew(columns: Row, before: Row): boolean {
   return Object.keys(columns).every((column) => column === 'updated_at' || isSame(column));
 }
 
-/** A payment of a customer who was merged on arrival brings their record once more. That is no edit of the other one. */
-function repeatsMergedRecord({ entityId, kind, payload }: Operation, store: Store): boolean {
-  const details = store.get('customer_merges', entityId)?.details;
-  const isPlainUpdate = kind === 'update' && isActiveCustomer(payload) && !TERMS.some((key) => key in payload);
-  return isPlainUpdate && Boolean(details) && saysNothingNew(pickColumns(payload, DETAILS), asInput(details));
+const mergedDetails = ({ entityId, kind }: Operation, store: Store) =>
+  kind === 'update' ? store.get('customer_merges', entityId)?.details : undefined;
+
+/**
+ * A payment of a customer who was merged on arrival brings their record once more, and so does a first visit, which adds
+ * where they are. What it repeats is no edit of the other one.
+ */
+function withoutRepeatedDetails(operation: Operation, store: Store): Input {
+  const details = mergedDetails(operation, store);
+  if (!details) return operation.payload;
+  const isNews = ([key, value]: [string, Json | undefined]) =>
+    !DETAILS.includes(key) || !saysNothingNew({ [key]: value }, asInput(details));
+  return Object.fromEntries(Object.entries(operation.payload).filter(isNews));
+}
+
+function saysNoMore(operation: Operation, store: Store): boolean {
+  const { payload } = operation;
+  const isPlain = isActiveCustomer(payload) && ![...TERMS, ...DETAILS].some((key) => key in payload);
+  return isPlain && Boolean(mergedDetails(operation, store));
 }
 
 const newCustomer = (payload: Row): Row => ({

@@ -16,6 +16,7 @@ import { asInput, optionalText, optionalTime, requiredNumber } from '../../http/
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied } from '../rights';
 import { columnsOf, refuseForeignRow, rowOf } from '../rules';
+import { withKnownCustomer } from './customers';
 
 const NAMES = ['customer_name', 'agent_name', 'sale_count', 'sale_total_cents'];
 
@@ -35,7 +36,7 @@ function recordOf(
   refuseForeignRow(table, id, operation, books);
   const known = rowOf(table, id, operation, books);
   const repId = String(known?.agent_user_id ?? payload.agent_user_id ?? author.id);
-  const columns = columnsOf(payload, NAMES);
+  const columns = withKnownCustomer(columnsOf(payload, NAMES), operation, books);
   const own = { id, store_id: outlet.id, agent_user_id: repId };
   if (repId === author.id) {
     if (!may(member, VISITING)) throw denied(VISITING);

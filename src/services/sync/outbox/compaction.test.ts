@@ -106,7 +106,7 @@ it('keeps an old shelf name back once a later one is sent, and only then', async
   const torn = await rename('s4', 'Tea');
   await db.runAsync("UPDATE sync_queue SET payload = '{\"name' WHERE id = ?", [torn]);
   await rename('s4', 'Coffee', { sync_status: 'synced' });
-  expect(await syncService.retireOvertakenShelfRenames()).toBe(1);
+  expect(await syncService.retireOvertakenEdits()).toBe(1);
   expect(await readRow(waiting)).toMatchObject({ sync_status: 'synced', conflict_resolution: 'superseded' });
   for (const id of [alone, latest, saysMore, torn]) expect(await readRow(id)).toMatchObject({ sync_status: 'pending' });
 });
@@ -120,7 +120,7 @@ it.each([
   await queueRow({ ...shelf, payload: { name: 'Drinks', conflict_hint: { strategy: 'needs_review' } } });
   await queueRow({ ...shelf, payload: { name: 'Cold drinks' }, sync_status: 'synced', conflict_resolution });
   await syncService.purgeSynced(undefined, { maxSyncedRows: 0 });
-  await syncService.retireOvertakenShelfRenames();
+  await syncService.retireOvertakenEdits();
   expect(await syncService.getPending()).toHaveLength(stillSent);
 });
 

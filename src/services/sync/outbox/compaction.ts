@@ -1,15 +1,17 @@
 import type { LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
+import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { nowIso } from '@/lib/dates/time';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
-import { withoutLocalQueueKeys } from '@/lib/sync/outbox/payload-keys';
+import { BALANCE_ONLY_KEY, withoutLocalQueueKeys } from '@/lib/sync/outbox/payload-keys';
 import {
   type CompactPlan,
   type CompactRow,
+  leftOfOvertaken,
+  type NumberGiven,
   planCustomerQueueCompact,
   planOrderQueueCompact,
-  saysNoMoreThan,
 } from '@/lib/sync/outbox/queue-compact';
 import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { resolveQueueStoreId } from './owner';
@@ -18,38 +20,67 @@ import { CATALOG_PERMISSION_DENIED_MESSAGE } from './review/catalog-recheck';
 // Retires queued changes that a later one of the same record makes needless. Rows that are being sent are left alone.
 
 export function compactDuplicateCustomerUpdates(): Promise<number> {
-  return compactUpdates('customers', planCustomerQueueCompact, 'Superseded by newer local customer intent');
+  const planCompact = async (rows: readonly CompactRow[], db: LocalDb) =>
+    planCustomerQueueCompact(rows, rows.length > 0 ? await readNumbersGiven(db) : []);
+  return compactUpdates('customers', planCompact, 'Superseded by newer local customer intent');
 }
+
+const readNumbersGiven = (db: LocalDb) =>
+  db.getAllAsync<NumberGiven>(
+    `SELECT trim(entity_id) AS customerId, COALESCE(created_at, '') AS queuedAt FROM sync_queue
+     WHERE entity_type = 'customers' AND operation <> 'delete' AND sync_status IN ('pending', 'failed')
+       AND CASE WHEN json_valid(payload) THEN payload ->> '${BALANCE_ONLY_KEY}' IS NULL AND payload ->> 'phone' <> '' END`,
+  );
 
 export function compactDuplicateOrderUpdates(): Promise<number> {
   return compactUpdates('orders', planOrderQueueCompact, 'Superseded by newer local order status');
 }
 
 /**
- * A shelf's rename may wait for its author while somebody else's later one goes through. Sent after it, the older name
- * would win: the server keeps whichever comes last. A change that says more than the later one still goes out.
+ * A price, a name or a setting may wait for its author while somebody else's later one goes through. Sent after it, the
+ * older one would win: the server keeps whichever comes last. What only the older change says still goes out.
  */
-export function retireOvertakenShelfRenames(): Promise<number> {
-  return withDbTransaction(retireOvertakenShelfRenamesIn, 'outbox:retire-shelf-renames');
+export function retireOvertakenEdits(): Promise<number> {
+  return withDbTransaction(retireOvertakenEditsIn, 'outbox:retire-overtaken');
 }
 
+const OVERTAKEN_TYPES = [
+  'product_categories',
+  'products',
+  'product_uom_stacks',
+  'store_products',
+  'store_product_sell_options',
+  'store_settings',
+];
+
 /** A row that was closed without reaching the server has overtaken nothing. */
-const RENAMES_WITH_LATER_SQL = `
+const EDITS_WITH_LATER_SQL = `
   SELECT older.id, older.payload, newer.payload AS laterPayload
   FROM sync_queue older JOIN sync_queue newer USING (entity_type, entity_id, operation)
-  WHERE entity_type = 'product_categories' AND operation = 'update' AND older.sync_status IN ('pending', 'failed')
-    AND newer.rowid > older.rowid AND newer.sync_status = 'synced'
+  WHERE entity_type IN (${sqliteInPlaceholders(OVERTAKEN_TYPES.length)}) AND operation = 'update'
+    AND older.sync_status IN ('pending', 'failed') AND newer.rowid > older.rowid AND newer.sync_status = 'synced'
     AND COALESCE(newer.conflict_resolution, 'client_wins') = 'client_wins'`;
 
-export async function retireOvertakenShelfRenamesIn(db: LocalDb): Promise<number> {
+export async function retireOvertakenEditsIn(db: LocalDb): Promise<number> {
   const pairs = await db.getAllAsync<{ id: string; payload: string | null; laterPayload: string | null }>(
-    RENAMES_WITH_LATER_SQL,
+    EDITS_WITH_LATER_SQL,
+    OVERTAKEN_TYPES,
   );
-  const overtaken = new Set(
-    pairs.filter((pair) => saysNoMoreThan(pair.payload, pair.laterPayload)).map(({ id }) => id),
+  const left = new Map<string, string | null>();
+  for (const { id, payload, laterPayload } of pairs) {
+    const before = left.get(id) ?? payload;
+    if (left.get(id) === null || !parseQueuePayload(before)) continue;
+    const rest = leftOfOvertaken(before, laterPayload);
+    left.set(id, rest && JSON.stringify(rest));
+  }
+  const entries = [...left];
+  const overtaken = entries.flatMap(([id, rest]) => (rest === null ? [id] : []));
+  await retire(db, overtaken, 'Superseded by a newer local change');
+  await db.runRowsAsync(
+    'UPDATE sync_queue SET payload = ?1 WHERE id = ?2 AND payload IS NOT ?1',
+    entries.flatMap(([id, rest]) => (rest === null ? [] : [[rest, id]])),
   );
-  await retire(db, [...overtaken], 'Superseded by newer local shelf label');
-  return overtaken.size;
+  return overtaken.length;
 }
 
 async function retire(db: LocalDb, ids: readonly string[], why: string): Promise<void> {
@@ -64,11 +95,11 @@ async function retire(db: LocalDb, ids: readonly string[], why: string): Promise
 
 function compactUpdates(
   entityType: string,
-  planCompact: (rows: readonly CompactRow[]) => CompactPlan,
+  planCompact: (rows: readonly CompactRow[], db: LocalDb) => CompactPlan | Promise<CompactPlan>,
   supersededMessage: string,
 ): Promise<number> {
   return withDbTransaction(async (db) => {
-    const plan = planCompact(await readUpdates(db, entityType));
+    const plan = await planCompact(await readUpdates(db, entityType), db);
     const now = nowIso();
     await db.runRowsAsync(
       `UPDATE sync_queue SET sync_status = 'synced', synced_at = ?, last_error = ?,
@@ -107,6 +138,7 @@ async function readUpdates(db: LocalDb, entityType: string): Promise<CompactRow[
     syncStatus: row.sync_status,
     retryPolicyReason: row.retry_policy_reason,
     payload: parseQueuePayload(row.payload),
+    queuedAt: row.created_at,
   }));
 }
 

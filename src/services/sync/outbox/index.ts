@@ -5,7 +5,7 @@ import {
   compactDuplicateCustomerUpdates,
   compactDuplicateOrderUpdates,
   compactIdenticalUnitUpdates,
-  retireOvertakenShelfRenames,
+  retireOvertakenEdits,
 } from './compaction';
 import {
   countUnsentForStore,
@@ -172,6 +172,6 @@ export const syncService = {
   compactDuplicateCustomerUpdates,
   compactDuplicateOrderUpdates,
   compactIdenticalUnitUpdates,
-  retireOvertakenShelfRenames,
+  retireOvertakenEdits,
   purgeSynced,
 };

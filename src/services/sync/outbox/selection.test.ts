@@ -55,10 +55,10 @@ describe('choosing what to send', () => {
   it('gives the places to money but keeps the order of the queue', async () => {
     const price = await queueRow({ ...mine, entity_type: 'products', created_at: secondsAgo(40) });
     const customer = await queueRow({ ...mine, operation: 'create', created_at: secondsAgo(30) });
-    await queueRow({ ...mine, created_at: secondsAgo(20) });
+    const edit = await queueRow({ ...mine, created_at: secondsAgo(20) });
     const sale = await queueRow({ ...mine, entity_type: 'transactions', created_at: secondsAgo(10) });
-    expect(await selected({ storeId: 'store-a', moneyFirst: true }, 2)).toEqual([customer, sale]);
-    expect(await selected({ storeId: 'store-a', moneyFirst: true }, 3)).toEqual([price, customer, sale]);
+    expect(await selected({ storeId: 'store-a', moneyFirst: true }, 3)).toEqual([customer, edit, sale]);
+    expect(await selected({ storeId: 'store-a', moneyFirst: true }, 4)).toEqual([price, customer, edit, sale]);
     expect(await selected({ storeId: 'store-a', quarantineExemptOnly: true })).toEqual([customer, sale]);
   });
 });

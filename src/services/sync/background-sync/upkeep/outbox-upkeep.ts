@@ -18,7 +18,7 @@ export async function tidyOutbox({ session }: Pick<SyncCycleContext, 'session'>)
   if (!hasLookedThrough)
     hasLookedThrough = await runEach([healUnconfirmedTransactionOrphans, reconcileSalesSyncedFlag]);
   const { unsent, stopped } = await countRows();
-  if (unsent > 0) await runEach([syncService.stampQueueOwnerStores, syncService.retireOvertakenShelfRenames]);
+  if (unsent > 0) await runEach([syncService.stampQueueOwnerStores, syncService.retireOvertakenEdits]);
   if (stopped > 0) {
     await runEach([
       // Those that a fault stopped get their new chance before the limit of tries hands the rest to a person.

@@ -1,0 +1,143 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { saveOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
+import { authService } from '@/services/access/auth';
+import { rememberOpenStore } from '@/services/access/auth/open-store';
+import { setOutletBasePrice } from '@/services/catalog/outlet-price';
+import { productService } from '@/services/catalog/product-service';
+import { createCustomer } from '@/services/customers/create';
+import { updateCustomer } from '@/services/customers/update';
+import { beginVisit, getActiveVisit, startDutySession } from '@/services/field';
+import { writeLocally } from '@/services/local-write';
+import { recordCreditTransaction } from '@/services/receivables/ledger';
+import '@/services/session';
+import { withSignedInCashier } from '@/services/session/testing';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
+import { storeService } from '@/services/sync/store';
+import { useAuthStore } from '@/stores/auth-store';
+import { signedInOnline } from '@/stores/session-state';
+import { signIn } from '../server/test-client';
+import { TINY } from '../server/testing';
+import { goOffline, goOnline } from './offline';
+
+const { storeId, customerId, cashier, owner, rep, products } = TINY;
+const PRODUCT = products[0].id;
+const server = withSignedInCashier();
+const stored = (table: string, id: string) => server().store.get(table, id);
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  await storeService.downloadAndBootstrapStore(storeId);
+});
+
+type Person = typeof owner | typeof cashier | typeof rep;
+
+/** The next one at the same till, which then has no network for a while. */
+async function takeOver(person: Person, authorToken = server().services.tokens.outboxAuthor(storeId, person.id)) {
+  goOnline(server().url);
+  const { user } = await authService.login(person);
+  await rememberOpenStore(storeId);
+  const selectedStore = { id: storeId, name: 'Tiny Shop', currency_code: 'GHS', is_active: true };
+  useAuthStore.setState(signedInOnline(user, false, { currentStoreId: storeId, selectedStore, cachedStoreIds: [] }));
+  await saveOutboxAuthorToken(storeId, person.id, authorToken);
+  goOffline();
+}
+
+async function expectAllSent() {
+  goOnline(server().url);
+  for (let cycle = 0; cycle < 2; cycle += 1) await runSyncCycle('manual');
+  expect(await readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'")).toEqual([]);
+}
+
+const takePayment = (by: Person) =>
+  writeLocally({ reason: 'test', tables: [] }, (write) =>
+    recordCreditTransaction(write, customerId, storeId, 500, 'payment', { recordedBy: by.id }),
+  );
+
+it('what the owner set for a customer holds, whoever edits them or takes their payment afterwards', async () => {
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'supervisor' }));
+  await takeOver(owner);
+  await updateCustomer(customerId, { name: 'Adjoa M.', credit_limit_cents: 90_000 });
+  await takeOver(cashier);
+  await updateCustomer(customerId, { name: 'Adjoa Mensah' });
+  await takePayment(cashier);
+  await expectAllSent();
+  const customer = stored('customers', customerId);
+  expect(customer).toMatchObject({ name: 'Adjoa Mensah' });
+  expect(stored('customer_profiles', String(customer?.profile_id))).toMatchObject({ credit_limit_cents: 90_000 });
+
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'cashier' }));
+  await takeOver(owner);
+  await updateCustomer(customerId, { is_active: false });
+  await takeOver(cashier);
+  await takePayment(cashier);
+  await expectAllSent();
+  expect(stored('customers', customerId)).toMatchObject({ is_active: 0 });
+});
+
+it.each([
+  ['paid', () => takePayment(owner)],
+  ['been edited', () => updateCustomer(customerId, { name: 'Adjoa Mensah' })],
+])('whoever gets the old number of a customer stays apart from them, who has %s since', async (_what, afterwards) => {
+  const phone = String((await readRow('customers', `id = '${customerId}'`))?.phone);
+  await takeOver(owner);
+  await updateCustomer(customerId, { phone: '+233249999999' });
+  const { id } = await createCustomer({ store_id: storeId, name: 'Yaw', phone });
+  await afterwards();
+  await expectAllSent();
+  expect([stored('customers', id), stored('customers', customerId)]).toMatchObject([
+    { name: 'Yaw', phone },
+    { phone: '+233249999999' },
+  ]);
+});
+
+const coords = { latitude: 5.6, longitude: -0.2 };
+const repHere = { storeId, agentUserId: rep.id, coords };
+
+it('a visit to a new customer goes on, when the outlet knew them already', async () => {
+  const [id, phone] = ['90000000-0000-4000-8000-000000000077', '+233241112223'];
+  const known = { store_id: storeId, name: 'Known', phone, is_active: true, is_default: false };
+  server().store.change({}, (write) => write.put('customers', { ...known, id }));
+  await takeOver(rep);
+  const added = await createCustomer({ store_id: storeId, name: 'Known as well', phone });
+  await startDutySession(repHere);
+  await beginVisit({ ...repHere, customerId: added.id });
+  await expectAllSent();
+  expect(await getActiveVisit(storeId, rep.id)).toMatchObject({ customer_id: id, customer_name: 'Known' });
+});
+
+it('a sales rep who gets another job keeps the visits from before', async () => {
+  await takeOver(rep);
+  await startDutySession(repHere);
+  const visit = await beginVisit({ ...repHere, customerId });
+  const office = await signIn(server(), owner);
+  await office.patch(`/stores/${storeId}/staff/${rep.memberId}/role`, { role: 'cashier', pack_ids: [] });
+  await expectAllSent();
+  expect(stored('agent_visits', visit.id)).toMatchObject({ status: 'active' });
+});
+
+it('a product change that somebody had no right to goes out once the owner signs in', async () => {
+  await takeOver(cashier);
+  await productService.update({ id: PRODUCT, name: 'Cocoa' });
+  await expect(expectAllSent()).rejects.toThrow();
+  await takeOver(owner);
+  await expectAllSent();
+  expect(stored('products', PRODUCT)).toMatchObject({ name: 'Cocoa' });
+});
+
+it('a price that waits for its author doesn’t come back over a later one', async () => {
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'manager' }));
+  await takeOver(cashier, 'lost');
+  await setOutletBasePrice({ storeId, productId: PRODUCT, priceCents: 1000 });
+  await productService.update({ id: PRODUCT, name: 'Cocoa', description: 'Sweet' });
+  await takeOver(owner);
+  await setOutletBasePrice({ storeId, productId: PRODUCT, priceCents: 1200 });
+  await productService.update({ id: PRODUCT, name: 'Cocoa drink' });
+  goOnline(server().url);
+  await runSyncCycle('manual');
+  await takeOver(cashier);
+  await expectAllSent();
+  const [price] = server().store.having('store_product_sell_options', 'product_id', PRODUCT);
+  expect(price).toMatchObject({ sell_price_cents: 1200 });
+  expect(stored('products', PRODUCT)).toMatchObject({ name: 'Cocoa drink', description: 'Sweet' });
+});
