@@ -1,4 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { getLocalDb } from '@/db';
+import { writeAppState } from '@/db/app-state';
 import { saveOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
 import { authService } from '@/services/access/auth';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
@@ -12,7 +14,9 @@ import { recordCreditTransaction } from '@/services/receivables/ledger';
 import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { flushOutboundBeforeBootstrap } from '@/services/sync/background-sync/recovery/flush';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
+import { syncService } from '@/services/sync/outbox';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { signedInOnline } from '@/stores/session-state';
@@ -127,6 +131,8 @@ it('a product change that somebody had no right to goes out once the owner signs
 
 it('a price that waits for its author doesn’t come back over a later one', async () => {
   server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'manager' }));
+  // The day's purge looks for such changes too.
+  await writeAppState(await getLocalDb(), 'sync:queue_purged_at', new Date().toISOString());
   await takeOver(cashier, 'lost');
   await setOutletBasePrice({ storeId, productId: PRODUCT, priceCents: 1000 });
   await productService.update({ id: PRODUCT, name: 'Cocoa', description: 'Sweet' });
@@ -136,6 +142,9 @@ it('a price that waits for its author doesn’t come back over a later one', asy
   goOnline(server().url);
   await runSyncCycle('manual');
   await takeOver(cashier);
+  goOnline(server().url);
+  await syncService.releaseGateBWaitingRows({ kind: 'author_sign_in', userId: cashier.id, forceAllForUser: true });
+  await flushOutboundBeforeBootstrap();
   await expectAllSent();
   const [price] = server().store.having('store_product_sell_options', 'product_id', PRODUCT);
   expect(price).toMatchObject({ sell_price_cents: 1200 });

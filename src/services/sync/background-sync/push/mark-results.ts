@@ -52,6 +52,8 @@ export async function markPushedRows(
   const unsent = new Set(outcome.unsent?.ids);
   const unanswered = rows.filter(({ id }) => !results.has(id) && !unsent.has(id));
   for (const { id } of unanswered) await syncService.markFailed(id, defaultError);
+  // Now: a download flushes the outbox without putting it in order first.
+  if (saved.length > 0 && saved.length < rows.length) await syncService.retireOvertakenEdits();
   return {
     succeeded: saved.length,
     failed: idsWith(settlements, 'refused').length + unanswered.length,
