@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { writeAppState } from '@/db/app-state';
 import { saveOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
+import { newId } from '@/lib/ids';
 import { authService } from '@/services/access/auth';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
 import { setOutletBasePrice } from '@/services/catalog/outlet-price';
@@ -11,16 +12,18 @@ import { updateCustomer } from '@/services/customers/update';
 import { beginVisit, getActiveVisit, startDutySession } from '@/services/field';
 import { writeLocally } from '@/services/local-write';
 import { recordCreditTransaction } from '@/services/receivables/ledger';
+import { cocoaFor, sell } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { flushOutboundBeforeBootstrap } from '@/services/sync/background-sync/recovery/flush';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
+import { flushOutboundBeforeBootstrap } from '@/services/sync/background-sync/recovery/flush';
 import { syncService } from '@/services/sync/outbox';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { signedInOnline } from '@/stores/session-state';
-import { signIn } from '../server/test-client';
+import { signIn, type TestClient } from '../server/test-client';
 import { TINY } from '../server/testing';
 import { goOffline, goOnline } from './offline';
 
@@ -95,6 +98,8 @@ it.each([
   ]);
 });
 
+const path = `/stores/${storeId}/staff/${rep.memberId}/role`;
+
 const coords = { latitude: 5.6, longitude: -0.2 };
 const repHere = { storeId, agentUserId: rep.id, coords };
 
@@ -118,6 +123,39 @@ it('a sales rep who gets another job keeps the visits from before', async () => 
   await office.patch(`/stores/${storeId}/staff/${rep.memberId}/role`, { role: 'cashier', pack_ids: [] });
   await expectAllSent();
   expect(stored('agent_visits', visit.id)).toMatchObject({ status: 'active' });
+});
+
+it.each([
+  ['has another job', (office: TestClient) => office.patch(path, { role: 'cashier', pack_ids: [] })],
+  ['has left', (office: TestClient) => office.delete(path.replace('/role', ''))],
+])('a return holds when the manager who approved it %s since', async (_what, change) => {
+  server().store.change({}, (write) => {
+    write.put('store_members', { id: cashier.memberId, pack_rights: ['orders:refund'] });
+    write.put('store_members', { id: rep.memberId, role: 'manager' });
+  });
+  await takeOver(cashier);
+  const saleId = await sell(cocoaFor(1000, 'cash'));
+  await expectAllSent();
+  goOffline();
+  const actor = { role: 'cashier', userId: cashier.id, name: 'Kofi' };
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+  if (!sale) throw new Error('no sale');
+  const picks = sale.lines.map(
+    (line) => ({ lineId: line.id, quantity: 1, condition: 'sellable', staffPlaceId: null }) as const,
+  );
+  await postUndoSale(storeId, {
+    undoId: newId(),
+    sale,
+    answers: { option: 'return_some', picks, refundMethod: 'cash', reasonCode: 'wrong_item' },
+    approval: { userId: rep.id, role: 'manager', label: 'manager' },
+  });
+  await change(await signIn(server(), owner));
+  await expectAllSent();
+  expect(
+    server()
+      .store.ofOutlet('transactions', storeId)
+      .map(({ total_cents }) => total_cents),
+  ).toEqual([1000, -500]);
 });
 
 it('a product change that somebody had no right to goes out once the owner signs in', async () => {

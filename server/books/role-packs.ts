@@ -1,7 +1,7 @@
 import { isMicroRole, microRoleRecords, rightsOfMicroRole } from '../auth/micro-roles';
-import type { MemberRow, Row } from '../data/rows';
+import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
-import { asInput, pickColumns } from '../http/input';
+import { nextRights } from './past-access';
 
 export const packsOf = (store: Store, merchantId: string): Row[] =>
   store.all('merchant_role_packs').filter((pack) => pack.merchant_id === merchantId && !pack.deleted_at);
@@ -37,23 +37,4 @@ export function renewHolders(write: Writer, store: Store, changed: Row): void {
     const held = packs.filter((pack) => packIdsOf(member).includes(String(pack.id)));
     write.put('store_members', { id: member.id, ...packColumns(held), ...nextRights(write, store, member) });
   }
-}
-
-const JOB_COLUMNS = ['role', 'packs', 'pack_rights', 'can_sell'];
-
-/** Devices ask for their rights anew when these change. What somebody could do until now is kept for `jobAt`. */
-export function nextRights(write: Writer, store: Store, member: MemberRow): Row {
-  const [version, until] = [Number(member.role_version ?? 0), store.now().toISOString()];
-  const job = pickColumns(member, JOB_COLUMNS);
-  write.put('earlier_jobs', { id: `${member.id}:${version}`, member_id: member.id, until, job });
-  return { role_version: version + 1, role_updated_at: until };
-}
-
-/** The member with the job that they had at that time, as far as it ended after `since`. */
-export function jobAt(store: Store, member: MemberRow, at: string, since: string): MemberRow {
-  const [then] = store
-    .having('earlier_jobs', 'member_id', member.id)
-    .filter(({ until }) => at < String(until) && String(until) >= since)
-    .sort((a, b) => String(a.until).localeCompare(String(b.until)));
-  return then ? { ...member, ...asInput(then.job) } : member;
 }

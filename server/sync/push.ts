@@ -3,7 +3,7 @@ import { SELLING_RIGHT } from '../../src/lib/access/may-sell';
 import { callingDevice, signedIn } from '../auth/access';
 import { may } from '../auth/roles';
 import { isOfKeptSale } from '../books/money/job-exceptions';
-import { jobAt } from '../books/role-packs';
+import { accessEnd, isDrained, memberAt } from '../books/past-access';
 import { ownBalanceAt } from '../books/stock/stock';
 import { checkFigures } from '../data/row-checks';
 import { type DeviceRow, isTime, type Json, type MemberRow, type Row, type StoreRow, type UserRow } from '../data/rows';
@@ -34,9 +34,6 @@ const ENTITIES = new Map<string, Entity>(
   ),
 );
 
-/** Somebody whose access or job ended may still hand in what was done before, for this long. */
-const DRAIN_DAYS = 7;
-
 interface Sender {
   user: UserRow;
   outlet: StoreRow;
@@ -66,18 +63,12 @@ function whoSends(services: Services, call: Call): Sender {
   const member = services.store.ofOutlet('store_members', outlet.id).find((row) => row.user_id === user.id);
   if (!member) throw forbidden('You are not on the team of this outlet.', { reason: 'not_member' });
   const cutoff = accessEnd(member);
-  if (cutoff && services.now().getTime() - Date.parse(cutoff) > DRAIN_DAYS * 86_400_000) {
+  if (cutoff && isDrained(services.store, cutoff)) {
     throw forbidden('Your access to this outlet has ended.', { reason: member.status, cutoff_at: cutoff });
   }
   services.store.confineTo(outlet.merchant_id);
   const device = callingDevice(services, call, outlet.id, user.id);
   return { user, outlet, member, device };
-}
-
-function accessEnd(member: MemberRow): string | undefined {
-  if (member.status === 'active' && member.is_active) return undefined;
-  const ended = member.status === 'suspended' ? member.suspended_at : member.revoked_at;
-  return String(ended ?? member.updated_at);
 }
 
 function answer(services: Services, sender: Sender, wire: Input): { [key: string]: Json | undefined } {
@@ -192,14 +183,12 @@ function authorOf({ store, tokens }: Services, sender: Sender, wire: Input): { a
     author = named;
     member = store.ofOutlet('store_members', sender.outlet.id).find((row: Row) => row.user_id === named.id);
   }
-  const cutoff = member && accessEnd(member);
-  const queuedAt = timeOf(wire);
-  if (!member || (cutoff && !(Date.parse(queuedAt ?? '') < Date.parse(cutoff)))) {
+  const atTheTime = memberAt(store, member, timeOf(wire) ?? store.now().toISOString());
+  if (!atTheTime) {
     const reason = member?.status === 'suspended' ? 'after_suspend' : 'after_revoke';
     throw new Refused(undefined, 'This was done after the access to this outlet had ended.', { reason });
   }
-  const drainedSince = new Date(store.now().getTime() - DRAIN_DAYS * 86_400_000).toISOString();
-  return { author, member: queuedAt ? jobAt(store, member, queuedAt, drainedSince) : member };
+  return { author, member: atTheTime };
 }
 
 function entityOf(operation: Operation, sender: Sender, store: Store): Entity {

@@ -2,6 +2,7 @@ import { cancelledAccount } from '../../../src/lib/sales/undo/cancelled-account'
 import { readUndoLegs } from '../../../src/lib/sales/undo/legs';
 import { CLOSED, returnedSaleOf } from '../../books/money/sales';
 import { cancelSale, returnedCentsOf, reverseCancelled, standingReturnsOf, unpackingOf } from '../../books/money/undo';
+import { memberAt } from '../../books/past-access';
 import type { Row } from '../../data/rows';
 import { asInput, type Input, optionalCents, optionalText, optionalTime } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
@@ -81,11 +82,12 @@ function checkRestock(movements: readonly Input[], goods: readonly Input[]): voi
 }
 
 /** The PIN was checked at the till and isn't sent; the person whom the till names must hold the job that it says. */
-function checkApprover(undo: Input, isWriteOff: boolean, { outlet }: Operation, { store }: Books): void {
+function checkApprover(undo: Input, isWriteOff: boolean, { outlet, queuedAt }: Operation, { store }: Books): void {
   if (!undo.approverUserId && !isWriteOff) return;
-  const approver = store.ofOutlet('store_members', outlet.id).find((row) => row.user_id === undo.approverUserId);
+  const named = store.ofOutlet('store_members', outlet.id).find((row) => row.user_id === undo.approverUserId);
+  const approver = memberAt(store, named, queuedAt);
   const jobs = isWriteOff || undo.approverRole === 'owner' ? ['owner'] : ['owner', 'manager'];
-  if (approver?.status !== 'active' || !jobs.includes(String(approver.role))) throw denied('orders:refund');
+  if (!approver || !jobs.includes(approver.role)) throw denied('orders:refund');
 }
 
 const orderCancellations: Entity = {
