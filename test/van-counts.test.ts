@@ -204,6 +204,7 @@ it('what a rep did offline moves no goods twice, after two settlements, a releas
   await send();
   await sellOffline();
   await post('unassign', { confirm_in_use: true });
+  await sellOffline();
   await send();
-  expect([inVan(), onFloor()]).toEqual([2, 16]);
+  expect([inVan(), onFloor()]).toEqual([0, 16]);
 });

@@ -63,7 +63,7 @@ export function settleVan(write: Writer, store: Store, van: Row, settlement: Set
       change: quantity,
     });
   }
-  if (releaseReason) takeFromRep(write, store, van);
+  if (releaseReason) takeFromRep(write, van);
   return closed;
 }
 

@@ -25,17 +25,15 @@ export const heldIn = (store: Store, van: Row): Row[] =>
 export const unitsIn = (store: Store, van: Row): number =>
   roundQuantity(heldIn(store, van).reduce((total, row) => total + Number(row.quantity_base), 0));
 
-/** Whoever had the van may still bring sales from before. */
-export function takeFromRep(write: Writer, store: Store, van: Row): void {
+/** Who had the van may still bring sales from it: on the road their phone hears of nothing. */
+export function takeFromRep(write: Writer, van: Row): void {
   const { id, store_id, assigned_user_id: userId } = van;
-  if (userId) write.put('van_holders', { id: `${id}:${userId}`, store_id, held_until: store.now().toISOString() });
+  if (userId) write.put('van_holders', { id: `${id}:${userId}`, store_id });
   write.put('inventory_locations', { id: String(id), assigned_user_id: null });
 }
 
-/** Whether somebody had the van at that moment. Of those who had it before, only the end is known. */
-export const hadVanAt = (store: Store, van: Row, userId: string, at: string): boolean =>
-  van.assigned_user_id === userId ||
-  Date.parse(at) <= Date.parse(String(store.get('van_holders', `${van.id}:${userId}`)?.held_until));
+export const hasHadVan = (store: Store, van: Row, userId: string): boolean =>
+  van.assigned_user_id === userId || store.get('van_holders', `${van.id}:${userId}`) !== undefined;
 
 const inUse = (question: string, van: Row) => conflict(question, { code: 'FIELD_STOCK_IN_USE', location_id: van.id });
 
@@ -78,7 +76,7 @@ function handOver(
   if (loaded && !isConfirmed) {
     throw inUse(`This person still has goods in ${loaded.name}. Change vans, and leave them there?`, loaded);
   }
-  for (const other of [...former, ...(isTaken ? [van] : [])]) takeFromRep(write, store, other);
+  for (const other of [...former, ...(isTaken ? [van] : [])]) takeFromRep(write, other);
   return write.put('inventory_locations', { id: van.id, assigned_user_id: member.user_id, ...(name && { name }) });
 }
 
@@ -86,7 +84,7 @@ export function freeVan(write: Writer, store: Store, van: Row, isConfirmed: bool
   if (heldIn(store, van).length > 0 && !isConfirmed) {
     throw inUse(`${van.name} still holds goods. Take it from its sales rep, and leave them in the van?`, van);
   }
-  takeFromRep(write, store, van);
+  takeFromRep(write, van);
 }
 
 export function deleteVan(write: Writer, store: Store, van: Row): void {

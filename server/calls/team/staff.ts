@@ -181,7 +181,7 @@ export function staffCalls(routes: Router, services: Services): void {
     return store.change({ userId: by.id }, (write) => {
       const keepsVan = status !== 'revoked' && (more.role ?? member.role) === 'agent';
       const van = keepsVan ? undefined : vanOf(store, member.store_id, member.user_id);
-      if (van) takeFromRep(write, store, van);
+      if (van) takeFromRep(write, van);
       return write.put('store_members', { id: member.id, ...accessColumns(status, at), ...more });
     });
   }
@@ -219,7 +219,7 @@ export function staffCalls(routes: Router, services: Services): void {
       throw badRequest('A sales rep needs a Van Inventory.', { code: 'FIELD_STOCK_REQUIRED' });
     }
     const van = role === 'agent' ? undefined : vanOf(store, target.store_id, target.user_id);
-    if (van) takeFromRep(write, store, van);
+    if (van) takeFromRep(write, van);
     const place = placeFor(role, target, body);
     const maySell = Boolean(typeof body.can_sell === 'boolean' ? body.can_sell : target.can_sell);
     return write.put('store_members', {

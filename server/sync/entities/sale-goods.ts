@@ -1,7 +1,7 @@
 import { may } from '../../auth/roles';
-import { hadVanAt } from '../../books/field/vans';
+import { hasHadVan } from '../../books/field/vans';
 import { floorOf } from '../../books/stock/stock';
-import { isTime, type Row } from '../../data/rows';
+import type { Row } from '../../data/rows';
 import { type Input, inputList, requiredNumber, requiredText } from '../../http/input';
 import type { Books, Operation } from '../operation';
 import { denied } from '../rights';
@@ -24,16 +24,15 @@ export function movementsOf(
     refuseForeignRow('products', productId, operation, books);
     if (!lines.some((line) => line.product_id === productId)) throw denied('inventory:adjust');
     const sent = { device_id: operation.deviceId, queued_at: operation.queuedAt };
-    return { ...movement, ...sent, location_id: sellingPlaceOf(movement, operation, books) };
+    return { ...movement, ...sent, location_id: sellingPlaceOf(movement.location_id, operation, books) };
   });
 }
 
 /** A sale isn't lost over its place, but nobody empties a colleague's van with it: then it was sold from the floor. */
-function sellingPlaceOf(movement: Input, operation: Operation, books: Books): string | undefined {
-  const placeId = stockPlaceOf(movement.location_id, operation, books);
+function sellingPlaceOf(id: unknown, operation: Operation, books: Books): string | undefined {
+  const placeId = stockPlaceOf(id, operation, books);
   const place = books.store.get('inventory_locations', String(placeId));
-  const at = isTime(movement.created_at) ? movement.created_at : operation.queuedAt;
-  const isOthers = place?.location_type === 'agent_bag' && !hadVanAt(books.store, place, operation.author.id, at);
+  const isOthers = place?.location_type === 'agent_bag' && !hasHadVan(books.store, place, operation.author.id);
   if (!isOthers || may(operation.member, 'inventory:adjust')) return placeId;
   return floorOf(books.store, operation.outlet.id);
 }
