@@ -4,6 +4,7 @@ import { previewCash } from '@/lib/checkout/cash-tender';
 import { newId } from '@/lib/ids';
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
 import type { UndoOptionId } from '@/lib/sales/undo/sale';
+import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
 import { collectCodPayment } from '@/services/orders/payment';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { markOrderDelivered } from '@/services/orders/stages';
@@ -78,6 +79,15 @@ async function supplyHalf(saleId: string) {
   const lines = [{ itemId: String(line?.id), fulfilledSelectedQuantity: 1 }];
   await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
   return saleId;
+}
+
+async function edit(quantity: number, orderId: string) {
+  await sync();
+  const { items } = await loadRepBookingEditContext(storeId, orderId);
+  const edited = items.map(({ id }) => ({ id, quantity }));
+  await saveRepBookingEdit({ storeId, orderId, items: edited, customerConfirmed: true });
+  await sync();
+  return orderId;
 }
 
 const settle = (saleId: string) => settleOutstandingSalePayment({ storeId, saleId, recordedBy: cashier.id });
@@ -164,6 +174,7 @@ const ROADS: [name: string, road: () => Promise<unknown>, yesterday: Day, today:
   ['it is cancelled after that refund', async () => cancel(await refundMissing(await supplyHalf(await yesterday(() => order('cash')))), 'cash'), [0, 100, 100], [0, 0, -100]],
   ['a short order paid in part is cancelled', async () => cancel(await supplyHalf(await payInPart(LATER)), 'cash'), [0, 0, 0], [0, 60, 0]],
   ['a short collected order is cancelled', async () => cancel(await collect(await supplyHalf(await order('cod'))), 'cash'), [0, 0, 0], [0, 50, 0]],
+  ['a paid order is edited to less', async () => edit(1, await yesterday(() => order('cash'))), [50, 100, 100], [0, 0, 0]],
 ];
 
 async function readDay(preset: string): Promise<number[]> {

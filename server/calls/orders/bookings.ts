@@ -10,7 +10,7 @@ import { DECISIONS } from '../../books/orders/short-supply';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
-import { type Input, inputList, requiredNumber, requiredText } from '../../http/input';
+import { asInput, type Input, inputList, requiredNumber, requiredText } from '../../http/input';
 import type { Call, Router } from '../../http/router';
 import type { Services } from '../../services';
 import { sellOptionsOf } from '../catalog/units';
@@ -93,8 +93,13 @@ export function bookingCalls(routes: Router, services: Services): void {
       }
       const moved = moveAccount(write, store, sale, total, user.id);
       const tax_breakdown = breakdownOf(sale, tax);
-      write.put('transactions', { id: sale.id, ...totals, total_amount_cents: total, tax_breakdown });
-      write.put('sales', { id: sale.id, ...totals, tax_breakdown });
+      // The rest is collected at the door as well, and the till tells of that as it did before.
+      const isOwedAgain = Boolean(sale.collected_at) && total > Number(sale.total_cents);
+      const state = isOwedAgain && { payment_status: 'pending' };
+      write.put('transactions', { id: sale.id, ...totals, ...state, total_amount_cents: total, tax_breakdown });
+      // The drawer holds what was paid for the order as it was first.
+      const source = { checkout_total_cents: sale.total_cents, ...asInput(sale.source) };
+      write.put('sales', { id: sale.id, ...totals, tax_breakdown, source });
       settleSale(write, store, String(sale.id));
       return { ...moved, totals, items };
     });

@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
 import { listCustomerDebtLines } from '@/services/receivables';
+import { confirmPosCodPaymentLocally } from '@/services/sales/collect';
 import { getSaleDetail } from '@/services/sales/records/sale-records';
-import { cocoaFor, readBalance, sell, withOpenTill } from '@/services/sales/testing';
+import { cocoaFor, readBalance, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../server/testing';
 import { loadRepBookingEditContext, saveRepBookingEdit } from './booking-edit';
@@ -42,6 +43,20 @@ it('swaps a line for another product, and a pull brings the old one not back', a
   await saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true });
   await runSyncCycle('manual');
   expect((await getSaleDetail(storeId, orderId))?.items).toMatchObject([{ productId: products[1].id }]);
+});
+
+it('has a collected order paid again once the rest is collected', async () => {
+  const { orderId, context } = await book('cod');
+  await confirmPosCodPaymentLocally(orderId);
+  await runSyncCycle('manual');
+  const items = context.items.map(({ id }) => ({ id, quantity: 3 }));
+  await saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true });
+  await runSyncCycle('manual');
+  expect(await readSale(orderId)).toMatchObject({ buyer_payment_status: 'unpaid' });
+  await confirmPosCodPaymentLocally(orderId, 'cash', { expectedOwedCents: 1000 });
+  await runSyncCycle('manual');
+  await runSyncCycle('manual');
+  expect(await readSale(orderId)).toMatchObject({ buyer_payment_status: 'paid', amount_paid_cents: 3000 });
 });
 
 it('is refused once it is decided what the order gets: the decision was for its lines', async () => {

@@ -2,7 +2,7 @@ import { cashUpTenderMethod, isCodMethodName } from '@/lib/orders/cod-tender';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
 import { returnAmountCents } from '../day-close/totals';
-import { isOnAccountMethod, isVoided, saleDueCents, saleTenderReceivedCents } from '../sale-rules';
+import { hasTakenMoney, isOnAccountMethod, isVoided, saleDueCents, saleTenderReceivedCents } from '../sale-rules';
 import { saleMethod } from './methods';
 import type { MoneyInCalendar, MoneyInEvent, MoneyInSale } from './types';
 
@@ -20,9 +20,15 @@ export function heldCents(sale: MoneyInSale, countedCents: number): number {
   return wholeCents(Math.min(held, due) - countedCents);
 }
 
+/** An order that was paid and then edited to less has brought what it cost before. The rest is the customer's credit. */
+const paidBeforeEditCents = (sale: MoneyInSale): number =>
+  hasTakenMoney(sale)
+    ? Math.min(wholeCents(sale.checkoutPaidCents), wholeCents(sale.checkoutTotalCents) - sale.creditAppliedCents)
+    : 0;
+
 /** What the sale itself took, less what its payments in the ledger tell already. */
 export function tenderCents(sale: MoneyInSale, ledgerLines: readonly MoneyInEvent[]): number {
-  const tender = takesMoney(sale) ? saleTenderReceivedCents(sale) : 0;
+  const tender = takesMoney(sale) ? Math.max(saleTenderReceivedCents(sale), paidBeforeEditCents(sale)) : 0;
   const linked = sumCents(ledgerLines, (line) => Math.max(0, line.amountCents));
   // An order that stands on an account is paid there, at the door too.
   if (linked > 0 && isCodMethodName(sale.paymentMethod)) return 0;

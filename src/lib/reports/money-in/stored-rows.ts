@@ -1,6 +1,6 @@
 import { codCollectedTenderFromSource, unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
 import { payoutOpenBucket } from '@/lib/payouts/open-money';
-import { signedCents } from '@/lib/sales/cents';
+import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { resolveStoreFundsState, type StoreFundsState } from '@/lib/sales/sale-money';
 import { creditWithSettled } from '@/lib/sales/sale-paid-state';
 import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
@@ -67,6 +67,7 @@ export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.
     lifecycleStatus: wordOf(row.lifecycle_status),
     amountPaidCents: signedCents(row.amount_paid_cents),
     checkoutPaidCents: saleSourceTenderCents(source, paymentMethod) ?? atCheckout,
+    checkoutTotalCents: wholeCents(source.checkout_total_cents),
     creditAppliedCents: creditWithSettled(source, row.settled_credit_cents),
     shortSupplyCents: unpaidShortSupplyCents(
       signedCents(row.short_supply_goods_cents) + signedCents(row.short_supply_shipping_cents),

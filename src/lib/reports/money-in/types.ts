@@ -22,6 +22,8 @@ export interface MoneyInSale extends TenderedSale {
   collectedById: string | null;
   customerId: string | null;
   customerName: string | null;
+  /** What it cost at its checkout, where it was edited since. */
+  checkoutTotalCents?: number;
   /** What is held of it, where the server says so. */
   escrowHeldCents?: number;
   lifecycleStatus: string;
