@@ -30,6 +30,7 @@ import { type InventoryAdjustment, writeStockMovements } from '@/services/stock/
 import { useAuthStore } from '@/stores/auth-store';
 import { readCaptureLines, readTakenStock } from './delivery-stock';
 import { queueSaleUpdate, readTillSale } from './recording/push-payload';
+import { dropRefusedCharges } from './refused-charges';
 import { readStatesBeforeVoid } from './rejected-void';
 import { readLedgerRowsOfSale, readReturnedLines } from './returns-history';
 
@@ -136,6 +137,7 @@ async function markVoided({ db }: LocalWrite, saleId: string, voidedBy: string |
 async function reverseAccount(write: LocalWrite, sale: TillSale, voidedBy: string | null): Promise<void> {
   const { id: saleId, store_id: storeId, customer_id: customerId } = sale;
   if (!customerId) return;
+  await dropRefusedCharges(write, saleId);
   const rows = await readLedgerRowsOfSale(write.db, saleId);
   for (const { originalId, amountCents, notes } of voidLedgerReversals(rows)) {
     const id = stableUuidFromSeed(voidLedgerIdSeed(originalId));

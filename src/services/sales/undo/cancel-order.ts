@@ -6,6 +6,7 @@ import { undoReasonOf } from '@/lib/sales/undo/preview';
 import { cancelStockIdSeed } from '@/lib/sales/void-rules';
 import type { LocalWrite } from '@/services/local-write';
 import { recordCreditTransaction, voidCustomerTransaction } from '@/services/receivables';
+import { dropRefusedCharges } from '../refused-charges';
 import { readStatesBeforeVoid } from '../rejected-void';
 import { readLedgerRowsOfSale, readStandingReturns } from '../returns-history';
 import { cancelHeldCheques, restock, settleOlderDebts, type Undoing, undoRecordOf } from './steps';
@@ -27,6 +28,7 @@ export async function cancelOrder(write: LocalWrite, undoing: Undoing): Promise<
     undo: undoRecordOf(undoing),
     cancel_store_credit_cents: legCents(choice.money.lines, 'older_debt', 'store_credit'),
   };
+  await dropRefusedCharges(write, id);
   const account = cancelledAccount(await readLedgerRowsOfSale(write.db, id), choice.money.lines);
   const before_void = await readStatesBeforeVoid(write.db, id);
   await markCancelled(write, id, { at, reason, record: { ...record, before_void } });

@@ -15,6 +15,7 @@ import { adjustForPartialReturn, recordCreditTransaction } from '@/services/rece
 import { saleEntityId } from '../recording/push-payload';
 import { insertSaleRows, type SaleHeader } from '../recording/sale-rows';
 import { updateLocalOriginalRefundStatus } from '../refund-status';
+import { dropRefusedCharges } from '../refused-charges';
 import { readLedgerRowsOfSale } from '../returns-history';
 import {
   baseQuantityOf,
@@ -28,7 +29,7 @@ import {
 
 /** A return is a sale below zero that points at the one its goods came from. */
 export async function recordReturn(write: LocalWrite, undoing: Undoing): Promise<void> {
-  const { undoId, detail } = undoing;
+  const { undoId, detail, sale } = undoing;
   const [header, lines] = [headerOf(undoing), linesOf(undoing)];
   const outlet = await write.db.getFirstAsync<StoreRow>('SELECT * FROM stores WHERE id = ?', [detail.storeId]);
   await insertSaleRows(write.db, { header, lines, outlet, idempotencyKey: undoId, lifecycleStatus: 'completed' });
@@ -40,6 +41,7 @@ export async function recordReturn(write: LocalWrite, undoing: Undoing): Promise
     payload: { type: 'transaction', idempotency_key: undoId, transaction: header, items: lines, adjustments },
   });
   await cancelHeldCheques(write, undoing);
+  if (sale.undoneCents === 0 && header.total_cents + detail.totalCents <= 0) await dropRefusedCharges(write, detail.id);
   await creditAccount(write, undoing);
   await settleOlderDebts(write, undoing);
   if (detail.customerId) await adjustForPartialReturn(write, detail.customerId, -header.total_cents);

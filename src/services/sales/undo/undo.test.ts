@@ -18,6 +18,7 @@ import {
   sell,
   withOpenTill,
 } from '../testing';
+import { voidTransaction } from '../void-sale';
 import { loadUndoSaleScreenInput, postUndoSale, verifyUndoApprovalPin } from '.';
 
 const { storeId, customerId, cashier, owner, products } = TINY;
@@ -164,6 +165,20 @@ describe('a cancel', () => {
       await expectServerToAgree(server());
     },
   );
+});
+
+it.each([
+  { how: 'returned', undoing: (saleId: string) => undo(saleId, 0, { option: 'return_everything' }) },
+  { how: 'voided', undoing: voidTransaction },
+])('a sale over the credit limit leaves no credit once it is $how', async ({ undoing }) => {
+  const limit = { default_credit_limit_cents: 500, block_business_credit_limit: true };
+  server().store.change({}, (write) => write.put('store_settings', { store_id: storeId, ...limit }));
+  const saleId = await sell(cocoaFor(2000, 'on_account'));
+  await runSyncCycle('manual');
+  expect(await readRows("SELECT last_error FROM sync_queue WHERE sync_status = 'failed'")).toHaveLength(1);
+  await undoing(saleId);
+  await expectServerToAgree(server());
+  expect(await readBalance()).toBe(0);
 });
 
 it('takes a PIN only from somebody whose job may approve that undo', async () => {
