@@ -98,7 +98,8 @@ export function bookingCalls(routes: Router, services: Services): void {
       const state = isOwedAgain && { payment_status: 'pending' };
       write.put('transactions', { id: sale.id, ...totals, ...state, total_amount_cents: total, tax_breakdown });
       // The drawer holds what was paid for the order as it was first.
-      const source = { checkout_total_cents: sale.total_cents, ...asInput(sale.source) };
+      const before_edit = { total_cents: sale.total_cents, paid_cents: sale.paid_at_checkout_cents };
+      const source = { before_edit, ...asInput(sale.source) };
       write.put('sales', { id: sale.id, ...totals, tax_breakdown, source });
       settleSale(write, store, String(sale.id));
       return { ...moved, totals, items };

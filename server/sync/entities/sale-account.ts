@@ -15,7 +15,7 @@ const MONEY = [
   'amountReceivedCents',
   'amount_received_cents',
   'amount_paid_cents',
-  'checkout_total_cents',
+  'before_edit',
   'splitCashReceivedCents',
   'serverCashSplit',
   'creditApplied',

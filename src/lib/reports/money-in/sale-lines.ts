@@ -20,19 +20,16 @@ export function heldCents(sale: MoneyInSale, countedCents: number): number {
   return wholeCents(Math.min(held, due) - countedCents);
 }
 
-/** An order that was paid and then edited to less has brought what it cost before. The rest is the customer's credit. */
-const paidBeforeEditCents = (sale: MoneyInSale): number =>
-  hasTakenMoney(sale)
-    ? Math.min(wholeCents(sale.checkoutPaidCents), wholeCents(sale.checkoutTotalCents) - sale.creditAppliedCents)
-    : 0;
-
 /** What the sale itself took, less what its payments in the ledger tell already. */
 export function tenderCents(sale: MoneyInSale, ledgerLines: readonly MoneyInEvent[]): number {
-  const tender = takesMoney(sale) ? Math.max(saleTenderReceivedCents(sale), paidBeforeEditCents(sale)) : 0;
+  // An order that was paid and then edited to less has brought what it cost before. The rest is the customer's credit.
+  const { totalCents = 0, paidCents = 0 } = (hasTakenMoney(sale) && sale.beforeEdit) || {};
+  const dueCents = Math.max(saleDueCents(sale), totalCents - sale.creditAppliedCents);
+  const tender = takesMoney(sale) ? Math.max(saleTenderReceivedCents(sale), paidCents) : 0;
   const linked = sumCents(ledgerLines, (line) => Math.max(0, line.amountCents));
   // An order that stands on an account is paid there, at the door too.
   if (linked > 0 && isCodMethodName(sale.paymentMethod)) return 0;
-  return tender - Math.min(tender, linked, Math.max(0, tender + linked - saleDueCents(sale)));
+  return tender - Math.min(tender, linked, Math.max(0, tender + linked - dueCents));
 }
 
 export function tenderEvent(sale: MoneyInSale, amountCents: number, calendar: MoneyInCalendar): MoneyInEvent | null {

@@ -1,6 +1,6 @@
 import { codCollectedTenderFromSource, unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
 import { payoutOpenBucket } from '@/lib/payouts/open-money';
-import { signedCents, wholeCents } from '@/lib/sales/cents';
+import { signedCents } from '@/lib/sales/cents';
 import { resolveStoreFundsState, type StoreFundsState } from '@/lib/sales/sale-money';
 import { creditWithSettled } from '@/lib/sales/sale-paid-state';
 import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
@@ -44,6 +44,13 @@ function escrowHeldCentsOf(row: Row): number | undefined {
   return isHeld ? signedCents(row.escrow_cents) : 0;
 }
 
+function beforeEditOf(source: Row): MoneyInSale['beforeEdit'] {
+  const before = readRecord(source.before_edit);
+  return before
+    ? { totalCents: signedCents(before.total_cents), paidCents: signedCents(before.paid_cents) }
+    : undefined;
+}
+
 /** `checkout_paid_cents` is what the till's own record says was handed over. */
 export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.source) ?? {}): MoneyInSale {
   const id = String(row.id);
@@ -67,7 +74,7 @@ export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.
     lifecycleStatus: wordOf(row.lifecycle_status),
     amountPaidCents: signedCents(row.amount_paid_cents),
     checkoutPaidCents: saleSourceTenderCents(source, paymentMethod) ?? atCheckout,
-    checkoutTotalCents: wholeCents(source.checkout_total_cents),
+    beforeEdit: beforeEditOf(source),
     creditAppliedCents: creditWithSettled(source, row.settled_credit_cents),
     shortSupplyCents: unpaidShortSupplyCents(
       signedCents(row.short_supply_goods_cents) + signedCents(row.short_supply_shipping_cents),

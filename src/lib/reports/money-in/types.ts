@@ -22,8 +22,8 @@ export interface MoneyInSale extends TenderedSale {
   collectedById: string | null;
   customerId: string | null;
   customerName: string | null;
-  /** What it cost at its checkout, where it was edited since. */
-  checkoutTotalCents?: number;
+  /** Of an order that was edited: what it cost at its checkout, and what was paid there. */
+  beforeEdit?: { totalCents: number; paidCents: number };
   /** What is held of it, where the server says so. */
   escrowHeldCents?: number;
   lifecycleStatus: string;
