@@ -125,6 +125,26 @@ it('a sales rep who gets another job keeps the visits from before', async () => 
   expect(stored('agent_visits', visit.id)).toMatchObject({ status: 'active' });
 });
 
+const soldCents = () =>
+  server()
+    .store.ofOutlet('transactions', storeId)
+    .map(({ total_cents }) => total_cents);
+
+async function returnOne(saleId: string, role: 'manager' | 'cashier') {
+  const actor = { role, userId: cashier.id, name: 'Kofi' };
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+  if (!sale) throw new Error('no sale');
+  const picks = sale.lines.map(
+    (line) => ({ lineId: line.id, quantity: 1, condition: 'sellable', staffPlaceId: null }) as const,
+  );
+  await postUndoSale(storeId, {
+    undoId: newId(),
+    sale,
+    answers: { option: 'return_some', picks, refundMethod: 'cash', reasonCode: 'wrong_item' },
+    approval: { userId: role === 'manager' ? cashier.id : rep.id, role: 'manager', label: 'manager' },
+  });
+}
+
 it.each([
   ['has another job', (office: TestClient) => office.patch(path, { role: 'cashier', pack_ids: [] })],
   ['has left', (office: TestClient) => office.delete(path.replace('/role', ''))],
@@ -137,25 +157,24 @@ it.each([
   const saleId = await sell(cocoaFor(1000, 'cash'));
   await expectAllSent();
   goOffline();
-  const actor = { role: 'cashier', userId: cashier.id, name: 'Kofi' };
-  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
-  if (!sale) throw new Error('no sale');
-  const picks = sale.lines.map(
-    (line) => ({ lineId: line.id, quantity: 1, condition: 'sellable', staffPlaceId: null }) as const,
-  );
-  await postUndoSale(storeId, {
-    undoId: newId(),
-    sale,
-    answers: { option: 'return_some', picks, refundMethod: 'cash', reasonCode: 'wrong_item' },
-    approval: { userId: rep.id, role: 'manager', label: 'manager' },
-  });
+  await returnOne(saleId, 'cashier');
   await change(await signIn(server(), owner));
   await expectAllSent();
-  expect(
-    server()
-      .store.ofOutlet('transactions', storeId)
-      .map(({ total_cents }) => total_cents),
-  ).toEqual([1000, -500]);
+  expect(soldCents()).toEqual([1000, -500]);
+});
+
+it('goods that come back before the server has their sale stay back', async () => {
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'manager' }));
+  await takeOver(cashier);
+  const saleId = await sell(cocoaFor(1000, 'cash'));
+  await returnOne(saleId, 'manager');
+  server().refusals.next('transactions', { code: 'PUSH_ABORTED', error: 'The server failed to save this.' });
+  goOnline(server().url);
+  await runSyncCycle('manual');
+  // Their wait is over.
+  await (await getLocalDb()).runAsync('UPDATE sync_queue SET last_conflict_at = NULL');
+  await expectAllSent();
+  expect(soldCents()).toEqual([1000, -500]);
 });
 
 it('a product change that somebody had no right to goes out once the owner signs in', async () => {

@@ -19,7 +19,8 @@ export function rememberRefusal<T>(undoId: unknown, { outlet }: Operation, undo:
   try {
     return undo();
   } catch (error) {
-    if (error instanceof Refused) {
+    // A return that is quicker than its sale comes again.
+    if (error instanceof Refused && error.code !== 'SALE_NOT_FOUND') {
       error.remember = (write) =>
         write.put('refused_returns', { id: `${outlet.id}:undo:${undoId}`, store_id: outlet.id });
     }

@@ -1,6 +1,6 @@
 import { isServerFaultPushError } from '@/db/faults/server-fault';
 import { DROPPED_ROW_CATALOG_TYPES } from '@/db/outbox-sql';
-import { isTerminalReturnRejection } from '@/lib/sales/return-codes';
+import { isTerminalReturnRejection, RETURN_CODES } from '@/lib/sales/return-codes';
 import { isVoidStatus } from '@/lib/sales/void-rules';
 import { type OutboxEntry, type OutboxRetryReason, queueRecordId } from '@/lib/sync/outbox/outbox-row';
 import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
@@ -17,7 +17,8 @@ import type { PushResult } from '@/lib/sync/push/push-result';
 import { ALLOCATION_MANUAL_RETRY_REASON } from '@/lib/sync/review/allocation-review';
 import { DEFAULT_CUSTOMER_CODE, isCustomerRemovalPayload } from '@/lib/sync/review/customer-merge';
 import { isRecord } from '@/lib/values/guards';
-import { readRecord } from '@/lib/values/server-row';
+import { filledText, readRecord } from '@/lib/values/server-row';
+import { hasOpenOutbox } from '@/services/local-write';
 import {
   isShareTable,
   reconcilePaymentAllocationAfterPushReject,
@@ -150,6 +151,8 @@ const settleInvalidId: Settle = async (row, result, error) => {
 /** Goods and money of a return have moved here already. Where the server will never take it, they move back. */
 const settleReturn: Settle = async (row, result, error) => {
   if (row.entity_type !== 'transactions' || !isTerminalReturnRejection(result.code) || !isNewReturn(row)) return null;
+  if (result.code === RETURN_CODES.SALE_NOT_FOUND && (await isSaleStillHere(row)))
+    return waitForParent(row, error, { parkMessage: PARENT_NOT_FOUND_MESSAGE });
   try {
     // Closed in the same step: a return that was taken back must not go out again and be accepted after all.
     await compensateRejectedReturn(queueRecordId(row.entity_type, row.entity_id), error, {
@@ -163,6 +166,13 @@ const settleReturn: Settle = async (row, result, error) => {
   showNotice({ title: 'Return not accepted', message: error });
   return 'closed';
 };
+
+/** The server was asked for the return of a sale that it has yet to get: that one failed on its way, or waits. */
+async function isSaleStillHere({ payload }: OutboxEntry): Promise<boolean> {
+  const sale = readRecord(parseQueuePayload(payload)?.transaction);
+  const saleId = filledText(readRecord(sale?.metadata)?.originalTransactionId) ?? filledText(sale?.payment_ref);
+  return saleId !== null && hasOpenOutbox(['transactions'], [saleId, `${sale?.store_id}:${saleId}`]);
+}
 
 /** A refused change of a return that the server has is no reason to take the return back. */
 function isNewReturn({ operation, payload }: OutboxEntry): boolean {
