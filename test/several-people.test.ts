@@ -163,6 +163,16 @@ it.each([
   expect(soldCents()).toEqual([1000, -500]);
 });
 
+it('a limit that somebody may not set holds up nothing else of the customer', async () => {
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'supervisor' }));
+  await takeOver(cashier);
+  await updateCustomer(customerId, { credit_limit_cents: 90_000 });
+  await expect(expectAllSent()).rejects.toThrow();
+  await updateCustomer(customerId, { name: 'Adjoa Mensah' });
+  await expect(expectAllSent()).rejects.toThrow();
+  expect(stored('customers', customerId)).toMatchObject({ name: 'Adjoa Mensah' });
+});
+
 it('goods that come back before the server has their sale stay back', async () => {
   server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'manager' }));
   await takeOver(cashier);

@@ -137,7 +137,7 @@ const TERMS = ['credit_limit_cents', 'payment_terms_days'];
 
 /** Sales on account that follow go by them, and not everybody who edits a customer may set them. */
 const setsOwnTerms = (row: CompactRow, keeper: CompactRow): boolean =>
-  !waitsForPerson(row) && TERMS.some((key) => row.payload?.[key] !== undefined && keeper.payload?.[key] === undefined);
+  TERMS.some((key) => row.payload?.[key] !== undefined && keeper.payload?.[key] === undefined);
 
 function givesUpNumber(row: CompactRow, keeper: CompactRow, given: readonly NumberGiven[]): boolean {
   const [from, to] = [row.queuedAt ?? '', keeper.queuedAt ?? ''];
