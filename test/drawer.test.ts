@@ -8,7 +8,7 @@ import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders
 import { collectCodPayment } from '@/services/orders/payment';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { markOrderDelivered } from '@/services/orders/stages';
-import { recordCustomerSettlement } from '@/services/receivables';
+import { recordCustomerSettlement, updateChequeStatus } from '@/services/receivables';
 import { loadDashboardStats } from '@/services/reports/dashboard';
 import { loadDayClose } from '@/services/reports/day-close';
 import { loadMoneyIn } from '@/services/reports/money-in';
@@ -18,6 +18,7 @@ import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { moneyOf } from '../server/books/money/cash-ups';
 import { postCredit } from '../server/books/money/credit';
 import { heldItemsOf, sendPayout } from '../server/payments/payouts';
@@ -65,6 +66,27 @@ async function payWithSpentCredit() {
   return sell(cocoaFor(10_000, 'cash', 8000, { ...counted, salePaidCents: 8000 }));
 }
 
+/** 40.00 in cash and a cheque for the rest, in whose place a wallet pays. The cheque clears all the same. */
+async function payChequeTwice() {
+  const cheque = { cheque_number: '7', bank_code: 'gcb', amount_cents: 6000, cheque_date: '2026-03-01' };
+  const split = { isPartial: true, splitCashReceivedCents: 4000, salePaidCents: 4000 };
+  const chequeDetails = { ...cheque, due_date: '2026-03-08' };
+  const saleId = await sell(cocoaFor(10_000, 'cheque', 6000, { chequeDetails, ...split }));
+  await payByWallet(saleId, 6000);
+  const [row] = await readRows("SELECT id FROM credit_transactions WHERE type = 'cheque'");
+  for (const step of ['deposited', 'cleared'] as const)
+    await updateChequeStatus(String(row?.id), step, { userId: cashier.id });
+}
+
+/** A wallet pays an order, and a till that hasn't heard of it takes the cash at the door. */
+async function payOrderTwice() {
+  const saleId = await order('cod');
+  await sync();
+  takeFromWallet(saleId, 10_000);
+  await collect(saleId);
+  await sync();
+}
+
 const deliver = (saleId: string) => markOrderDelivered({ storeId, actorId: cashier.id, saleId, isPos: true });
 
 async function collect(saleId: string) {
@@ -92,11 +114,15 @@ async function edit(quantity: number, orderId: string) {
 
 const settle = (saleId: string) => settleOutstandingSalePayment({ storeId, saleId, recordedBy: cashier.id });
 
-async function payByWallet(sale_id: string, amount_cents: number) {
-  await sync();
+function takeFromWallet(sale_id: string, amount_cents: number): void {
   const { store } = server();
   const payment = { id: newId(), store_id: storeId, method: 'mobile_money', cashier_id: cashier.id };
   store.change({}, (write) => takeMoney(write, store, write.put(PAYMENTS, { ...payment, sale_id, amount_cents })));
+}
+
+async function payByWallet(saleId: string, cents: number) {
+  await sync();
+  takeFromWallet(saleId, cents);
   await sync();
 }
 
@@ -174,6 +200,9 @@ const ROADS: [name: string, road: () => Promise<unknown>, yesterday: Day, today:
   ['it is cancelled after that refund', async () => cancel(await refundMissing(await supplyHalf(await yesterday(() => order('cash')))), 'cash'), [0, 100, 100], [0, 0, -100]],
   ['a short order paid in part is cancelled', async () => cancel(await supplyHalf(await payInPart(LATER)), 'cash'), [0, 0, 0], [0, 60, 0]],
   ['a short collected order is cancelled', async () => cancel(await collect(await supplyHalf(await order('cod'))), 'cash'), [0, 0, 0], [0, 50, 0]],
+  ['a cheque clears that a wallet has paid', payChequeTwice, [0, 0, 0], [100, 160, 40]],
+  ['an order is paid by wallet and at the door', payOrderTwice, [0, 0, 0], [100, 200, 100]],
+  ['an order is edited to more, paid with change', async () => edit(3, await yesterday(() => sell(cocoaFor(10_000, 'cash', 12_000, { ...LATER, originalTotal: 10_000 })))), [150, 100, 100], [0, 0, 0]],
   ['a paid order is edited to less', async () => edit(1, await yesterday(() => order('cash'))), [50, 100, 100], [0, 0, 0]],
 ];
 

@@ -83,14 +83,14 @@ export function saleSourceTenderCents(stored: unknown, paymentMethod?: string | 
 
 /**
  * What the till's record of a sale says was taken for it. The change is none of that, also where the server refused the
- * store credit beside the cash afterwards.
+ * store credit beside the cash afterwards, or the order was edited to more.
  */
 export function takenAtTillCents(
   totalCents: unknown,
   till: Readonly<Record<string, unknown>> | null,
 ): number | undefined {
   const received = centsIn(till?.amountReceivedCents ?? till?.amount_received_cents);
-  const due = wholeCents(signedCents(totalCents) - creditAppliedCentsFromMetadata(till));
+  const due = wholeCents(signedCents(till?.originalTotal ?? totalCents) - creditAppliedCentsFromMetadata(till));
   return received && Math.min(received, due);
 }
 

@@ -34,9 +34,10 @@ const CUSTOMER_NAME = '(SELECT name FROM customers WHERE id = s.customer_id) AS 
 const handedOverSql = (column: string) =>
   `${jsonKeySql(column, 'amountReceivedCents')}, ${jsonKeySql(column, 'amount_received_cents')}`;
 
-/** Without the change, also where the server refused the store credit beside the cash afterwards. */
+/** As `takenAtTillCents` reads it. */
 const TAKEN_AT_TILL = `(SELECT MIN(COALESCE(${handedOverSql('metadata')}),
-    MAX(0, total_cents - COALESCE(${jsonKeySql('metadata', 'creditApplied')}, 0))) FROM transactions WHERE id = s.id)`;
+    MAX(0, COALESCE(${jsonKeySql('metadata', 'originalTotal')}, total_cents) - COALESCE(${jsonKeySql('metadata', 'creditApplied')}, 0)))
+  FROM transactions WHERE id = s.id)`;
 
 const SALES = `SELECT id, placed_at, store_funds_received_at, cancelled_at, cashier_id, customer_id, payment_method, store_funds_status,
     lifecycle_status, amount_paid_cents, total_cents, source, escrow_status, payout_status, escrow_cents, ${CUSTOMER_NAME},

@@ -90,15 +90,16 @@ function capSaleLinks(lines: Line[], calendar: MoneyInCalendar): Line[] {
   const linked = lines.filter((line) => line.saleId !== null && line.amountCents > 0);
   const excesses: Line[] = [];
   for (const [saleId, own] of groupBy(linked, (line) => line.saleId)) {
-    const [sale, first] = [calendar.saleOf(saleId), own[0]];
+    const sale = calendar.saleOf(saleId);
     let excess = sale ? sumCents(own, (line) => line.amountCents) - wholeCents(sale.totalCents) : 0;
-    if (!first || excess <= 0) continue;
-    const source = first.source === 'van_field' ? 'van_field' : 'credit_topup';
-    excesses.push({ ...first, amountCents: excess, saleId: null, source });
     for (const line of own.reverse()) {
-      const given = Math.min(excess, line.amountCents);
-      line.amountCents -= given;
-      excess -= given;
+      const amountCents = Math.min(excess, line.amountCents);
+      if (amountCents <= 0) break;
+      const source = line.source === 'van_field' ? 'van_field' : 'credit_topup';
+      // It came the way that it came: a wallet's money isn't in the drawer.
+      excesses.push({ ...line, amountCents, saleId: null, source });
+      line.amountCents -= amountCents;
+      excess -= amountCents;
     }
   }
   return [...lines.filter((line) => line.amountCents !== 0), ...excesses];

@@ -2,7 +2,14 @@ import { cashUpTenderMethod, isCodMethodName } from '@/lib/orders/cod-tender';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
 import { returnAmountCents } from '../day-close/totals';
-import { hasTakenMoney, isOnAccountMethod, isVoided, saleDueCents, saleTenderReceivedCents } from '../sale-rules';
+import {
+  hasTakenMoney,
+  isChequeMethod,
+  isOnAccountMethod,
+  isVoided,
+  saleDueCents,
+  saleTenderReceivedCents,
+} from '../sale-rules';
 import { saleMethod } from './methods';
 import type { MoneyInCalendar, MoneyInEvent, MoneyInSale } from './types';
 
@@ -29,6 +36,8 @@ export function tenderCents(sale: MoneyInSale, ledgerLines: readonly MoneyInEven
   const linked = sumCents(ledgerLines, (line) => Math.max(0, line.amountCents));
   // An order that stands on an account is paid there, at the door too.
   if (linked > 0 && isCodMethodName(sale.paymentMethod)) return 0;
+  // The cash beside a cheque is none of what the cheque, or a payment in its place, brings later.
+  if (isChequeMethod(sale.paymentMethod) && sale.checkoutPaidCents !== undefined) return tender;
   return tender - Math.min(tender, linked, Math.max(0, tender + linked - dueCents));
 }
 
