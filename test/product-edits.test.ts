@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { draftFromStored, newUnitCard, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
+import { apiClient } from '@/services/api';
 import { getMerchantPriceUpdate, savePriceUpdateRows } from '@/services/catalog/business-api-service/price-update';
 import { deleteProductPermanently } from '@/services/catalog/product-service/retire';
 import { updateProduct } from '@/services/catalog/product-service/update';
@@ -10,7 +11,7 @@ import { createProduct } from '@/services/stock/new-product';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { syncService } from '@/services/sync/outbox';
-import { unitsOf } from '../server/books/catalog/products';
+import { catalogTiersOf, unitsOf } from '../server/books/catalog/products';
 import { TINY } from '../server/testing';
 import { expectNoDrift } from './drift';
 import { goOffline, goOnline } from './offline';
@@ -81,19 +82,24 @@ it.each([
   ['without a network', null],
   ['in a form that stayed open', null],
   ['in a form that stayed open, of the catalog', { kind: 'catalog', merchantId, catalogId: TINY.catalogId } as const],
-])('leaves a price that the office raised while a pack was added %s', { timeout: 60_000 }, async (way, context) => {
+])('leaves prices that the office changed while a pack was added %s', { timeout: 60_000 }, async (way, context) => {
   await till?.(async () => {
     const form = await openUnits(context);
     const save = () => form.save(withBox(form.draft, '12'));
     if (way === 'without a network') await offline(save);
     await raisePrice();
+    const tier = { uom_id: pieceId, min_quantity: 10, unit_price_cents: 4000, channel: 'both' };
+    await apiClient.put(`/products/${productId}/price-tiers`, { tiers: [tier] });
     await runSyncCycle('manual');
+    // Also when the same form is saved once more.
     if (way !== 'without a network') await save();
+    await form.save(withBox({ ...form.draft, base: { ...form.draft.base, minSell: '2' } }, '12'));
     await expectNoDrift(storeId);
     expect(unitsOnServer()).toEqual([
       [pieceId, 1, 6000],
       [boxId, 12, 50_000],
     ]);
+    expect(catalogTiersOf(server().store, productId)).toMatchObject([tier]);
 
     // What the person types holds, also when it is what stood there as the form opened.
     for (const sellPrice of ['70', '45']) {

@@ -78,9 +78,10 @@ async function loadFromCatalog(productId: string, { merchantId, catalogId }: Cat
   };
 }
 
-/** The units as they stood before somebody began to edit them. */
-type OpenedUnits = Pick<StoredUnits, 'stack' | 'tiers'>;
+/** What somebody's edits are held against: the units as an editor opened with them, and then as it last saved them. */
+type OpenedUnits = Pick<StoredUnits, 'baseUomId' | 'stack' | 'tiers'>;
 
+/** Gives the units as they were typed. A colleague's changes are saved along with them. */
 export async function persistUomConfiguratorPayload(
   productId: string,
   payload: UomConfiguratorPayload,
@@ -89,11 +90,12 @@ export async function persistUomConfiguratorPayload(
 ): Promise<StackEntry[]> {
   const typed = buildStackFromPayload(payload);
   const stack = withOthersChanges<StackEntry>({ from: opened.stack, units: typed }, current.stack);
+  const baseUomId = (payload.baseUomId === opened.baseUomId && current.baseUomId) || payload.baseUomId;
   const answer = isCatalogContext(context)
-    ? await apiClient.post<{ success?: boolean }>(stackPath(productId), { stack, base_uom_id: payload.baseUomId })
-    : await saveProductUomStack(productId, stack, payload.baseUomId);
+    ? await apiClient.post<{ success?: boolean }>(stackPath(productId), { stack, base_uom_id: baseUomId })
+    : await saveProductUomStack(productId, stack, baseUomId);
   if (answer.success === false) throw new Error('Failed to save unit settings.');
-  return stack;
+  return typed;
 }
 
 /** For an editor that stays open: what a colleague has changed since is theirs, at its first save and at every later one. */
@@ -125,9 +127,20 @@ async function saveUnits(
   const payload = payloadFromDraft(draft, unitIdOf);
   const stack = await persistUomConfiguratorPayload(productId, payload, context, { opened, current });
 
-  const tiers = tiersFromDraft(draft, unitIdOf);
-  const result = await saveTiers(productId, areSame(opened.tiers, tiers) ? null : tiers, context);
-  return { result, stack, tiers: result.status === 'rejected' ? opened.tiers : tiers };
+  const typed = tiersFromDraft(draft, unitIdOf);
+  const tiers = withOthersTiers({ from: opened.tiers, typed }, current.tiers);
+  const result = await saveTiers(productId, areSame(current.tiers, tiers) ? null : tiers, context);
+  const saved = { baseUomId: payload.baseUomId, stack, tiers: result.status === 'rejected' ? opened.tiers : typed };
+  return { ...saved, result };
+}
+
+/** The whole set is saved: of a unit whose volume prices nobody touched here, it has those of now. */
+function withOthersTiers({ from, typed }: Record<'from' | 'typed', TierRecord[]>, current: TierRecord[]): TierRecord[] {
+  const units = new Set([...typed, ...current].map(({ uomId }) => uomId));
+  return [...units].flatMap((unit) => {
+    const of = (tiers: readonly TierRecord[]) => tiers.filter(({ uomId }) => uomId === unit);
+    return of(areSame(of(from), of(typed)) ? current : typed);
+  });
 }
 
 /** Null when nobody changed them. */
