@@ -217,3 +217,21 @@ it('a price that waits for its author doesn’t come back over a later one', asy
   expect(price).toMatchObject({ sell_price_cents: 1200 });
   expect(stored('products', PRODUCT)).toMatchObject({ name: 'Cocoa drink', description: 'Sweet' });
 });
+
+it('an edit that waits for a person’s choice outlives a new download and the next edit', async () => {
+  await runSyncCycle('manual');
+  goOffline();
+  await updateCustomer(customerId, { name: 'Adwoa Mensah' });
+  server().store.change({ deviceId: 'other' }, (write) =>
+    write.put('customers', { id: customerId, notes: 'Pays late' }),
+  );
+  goOnline(server().url);
+  await runSyncCycle('manual');
+  await storeService.downloadAndBootstrapStore(storeId, { force: true });
+  await updateCustomer(customerId, { town: 'Tema' });
+  await runSyncCycle('manual');
+  const [waiting] = await syncService.listNeedsReview(10);
+  await syncService.resolveReviewKeepDevice(String(waiting?.id));
+  await runSyncCycle('manual');
+  expect(stored('customers', customerId)).toMatchObject({ name: 'Adwoa Mensah', town: 'Tema' });
+});

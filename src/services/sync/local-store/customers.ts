@@ -37,6 +37,15 @@ export async function readOpenCustomerCreditIds(db: LocalDb): Promise<OpenCustom
   return { customerIds, creditIds };
 }
 
+/** A later edit takes the place of one that waits for a person's choice, so it has to begin with that one's words. */
+async function readEditsInReview(db: LocalDb): Promise<string[]> {
+  const rows = await db.getAllAsync<{ entity_id: string }>(
+    `SELECT entity_id FROM sync_queue
+     WHERE entity_type = 'customers' AND sync_status = 'failed' AND retry_policy_reason = 'needs_review'`,
+  );
+  return rows.flatMap((row) => bareId(row.entity_id) ?? []);
+}
+
 const CUSTOMERS = mapRows('customers', {
   aliases: { store_id: ['tenant_id'] },
   boolColumns: ['is_default', 'is_active'],
@@ -55,7 +64,8 @@ export async function replaceCustomers(
   customers: readonly ServerRow[],
   now: string,
 ): Promise<void> {
-  const { customerIds: ahead } = await readOpenCustomerCreditIds(db);
+  const { customerIds } = await readOpenCustomerCreditIds(db);
+  const ahead = new Set([...customerIds, ...(await readEditsInReview(db))]);
   const scope = { table: 'customers', where: 'store_id = ?', params: [storeId], ahead };
   await replaceRows(db, scope, customers, (rows) =>
     applyMappedRows(db, CUSTOMERS, rows, now, (customer) => ({
