@@ -7,13 +7,15 @@ import { authService } from '@/services/access/auth';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
 import { setOutletBasePrice } from '@/services/catalog/outlet-price';
 import { productService } from '@/services/catalog/product-service';
+import { createCategory, updateCategory } from '@/services/catalog/shelf-labels';
 import { createCustomer } from '@/services/customers/create';
 import { updateCustomer } from '@/services/customers/update';
-import { beginVisit, getActiveVisit, startDutySession } from '@/services/field';
+import { beginVisit, checkoutDutySession, getActiveVisit, startDutySession } from '@/services/field';
 import { writeLocally } from '@/services/local-write';
 import { recordCreditTransaction } from '@/services/receivables/ledger';
 import { cocoaFor, sell } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { createProduct } from '@/services/stock/new-product';
 import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -125,6 +127,8 @@ it('a sales rep who gets another job keeps the visits from before', async () => 
   expect(stored('agent_visits', visit.id)).toMatchObject({ status: 'active' });
 });
 
+const endWaits = async () => (await getLocalDb()).runAsync('UPDATE sync_queue SET last_conflict_at = NULL');
+
 const soldCents = () =>
   server()
     .store.ofOutlet('transactions', storeId)
@@ -181,10 +185,30 @@ it('goods that come back before the server has their sale stay back', async () =
   server().refusals.next('transactions', { code: 'PUSH_ABORTED', error: 'The server failed to save this.' });
   goOnline(server().url);
   await runSyncCycle('manual');
-  // Their wait is over.
-  await (await getLocalDb()).runAsync('UPDATE sync_queue SET last_conflict_at = NULL');
+  await endWaits();
   await expectAllSent();
   expect(soldCents()).toEqual([1000, -500]);
+});
+
+it('what failed on its way undoes nothing of the same record that went ahead', async () => {
+  await takeOver(owner);
+  const product = await createProduct({ name: 'Milk', priceCents: 700, stockQuantity: 5, storeId });
+  await productService.update({ id: product.id, name: 'Fresh milk' });
+  const shelf = await createCategory({ storeId, name: 'Cold' });
+  await updateCategory({ id: shelf.id, name: 'Colder' });
+  const day = await startDutySession({ ...repHere, agentUserId: owner.id });
+  await checkoutDutySession({ storeId, agentUserId: owner.id, sessionId: day.id, coords });
+  const fault = { code: 'PUSH_ABORTED', error: 'The server failed to save this.' };
+  for (const table of ['products', 'product_categories', 'agent_duty_sessions']) server().refusals.next(table, fault);
+  goOnline(server().url);
+  await runSyncCycle('manual');
+  await endWaits();
+  await expectAllSent();
+  expect([stored('products', product.id), stored('product_categories', shelf.id)]).toMatchObject([
+    { name: 'Fresh milk' },
+    { name: 'Colder' },
+  ]);
+  expect(stored('agent_duty_sessions', day.id)).toMatchObject({ status: 'checked_out' });
 });
 
 it('a product change that somebody had no right to goes out once the owner signs in', async () => {

@@ -87,7 +87,8 @@ const days: Entity = {
     const { known, said, repId } = recordOf('agent_duty_sessions', operation, books, ['checkin_at', 'checkout_at']);
     if (kind === 'delete' || (said.status !== 'open' && said.status !== 'checked_out'))
       throw new Refused('INVALID_STATUS', 'A day is open or checked out.', { retryable: false });
-    if (known && !takesDay(known, said)) return { row: known };
+    // A day's start that failed on its way comes after its end.
+    if (known && (kind === 'create' || !takesDay(known, said))) return { row: known };
     // A device dates the record by the start of the day.
     write.put('agent_duty_sessions', { ...said, ...(!known && { created_at: said.checkin_at }) });
     const closed = closeOtherDays(write, store, outlet, repId);

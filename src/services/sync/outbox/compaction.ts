@@ -56,8 +56,9 @@ const OVERTAKEN_TYPES = [
 /** A row that was closed without reaching the server has overtaken nothing. */
 const EDITS_WITH_LATER_SQL = `
   SELECT older.id, older.payload, newer.payload AS laterPayload
-  FROM sync_queue older JOIN sync_queue newer USING (entity_type, entity_id, operation)
-  WHERE entity_type IN (${sqliteInPlaceholders(OVERTAKEN_TYPES.length)}) AND operation = 'update'
+  FROM sync_queue older JOIN sync_queue newer USING (entity_type, entity_id)
+  WHERE entity_type IN (${sqliteInPlaceholders(OVERTAKEN_TYPES.length)})
+    AND older.operation IN ('create', 'update') AND newer.operation = 'update'
     AND older.sync_status IN ('pending', 'failed') AND newer.rowid > older.rowid AND newer.sync_status = 'synced'
     AND COALESCE(newer.conflict_resolution, 'client_wins') = 'client_wins'`;
 

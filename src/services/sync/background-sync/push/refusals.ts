@@ -1,3 +1,4 @@
+import { withLocalDb } from '@/db';
 import { isServerFaultPushError } from '@/db/faults/server-fault';
 import { DROPPED_ROW_CATALOG_TYPES } from '@/db/outbox-sql';
 import { isTerminalReturnRejection, RETURN_CODES } from '@/lib/sales/return-codes';
@@ -18,7 +19,7 @@ import { ALLOCATION_MANUAL_RETRY_REASON } from '@/lib/sync/review/allocation-rev
 import { DEFAULT_CUSTOMER_CODE, isCustomerRemovalPayload } from '@/lib/sync/review/customer-merge';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, readRecord } from '@/lib/values/server-row';
-import { hasOpenOutbox } from '@/services/local-write';
+import { hasOpenOutbox, OPEN_ROW_SQL } from '@/services/local-write';
 import {
   isShareTable,
   reconcilePaymentAllocationAfterPushReject,
@@ -138,9 +139,23 @@ const settleUnready: Settle = async (row, result, error) => {
     const outcome = await deferCodShortSupplySaleMissing(row.id, result.error);
     return outcome === 'parked' ? 'refused' : 'waiting';
   }
-  const isUnready = result.code === 'SALE_NOT_READY' || result.code === 'VOID_ORIGINAL_NOT_READY';
+  const isUnready =
+    result.code === 'SALE_NOT_READY' ||
+    result.code === 'VOID_ORIGINAL_NOT_READY' ||
+    (result.code === 'PRODUCT_PATCH_REJECTED' && (await isProductStillHere(row)));
   return isUnready ? waitForParent(row, error, { parkMessage: PARENT_NOT_FOUND_MESSAGE }) : null;
 };
+
+/** The product was made here, and that failed on its way or waits. Its later changes went ahead. */
+async function isProductStillHere({ entity_id }: OutboxEntry): Promise<boolean> {
+  const creation = await withLocalDb((db) =>
+    db.getFirstAsync(
+      `SELECT 1 FROM sync_queue WHERE entity_type = 'products' AND entity_id = ? AND operation = 'create' AND ${OPEN_ROW_SQL}`,
+      [entity_id],
+    ),
+  );
+  return creation !== null;
+}
 
 const settleInvalidId: Settle = async (row, result, error) => {
   if (!isInvalidLocalIdPushResult(result)) return null;
