@@ -211,6 +211,15 @@ it('what failed on its way undoes nothing of the same record that went ahead', a
   expect(stored('agent_duty_sessions', day.id)).toMatchObject({ status: 'checked_out' });
 });
 
+it('what somebody has just been allowed holds, by a till whose clock is a little behind', async () => {
+  await takeOver(cashier);
+  await productService.update({ id: PRODUCT, name: 'Cocoa' });
+  const office = await signIn(server(), owner);
+  await office.patch(`/stores/${storeId}/staff/${cashier.memberId}/role`, { role: 'manager', pack_ids: [] });
+  await expectAllSent();
+  expect(stored('products', PRODUCT)).toMatchObject({ name: 'Cocoa' });
+});
+
 it('a product change that somebody had no right to goes out once the owner signs in', async () => {
   await takeOver(cashier);
   await productService.update({ id: PRODUCT, name: 'Cocoa' });

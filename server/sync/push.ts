@@ -89,15 +89,22 @@ function answer(services: Services, sender: Sender, wire: Input): { [key: string
   if (planned) return { ...planned, id };
   try {
     const { device, user } = sender;
-    const outcome = store.change({ deviceId: device?.device_id, userId: user.id }, (write): Outcome => {
-      const operation = { ...readOperation(services, sender, wire), wasCarriedOut: done !== undefined };
-      const entity = entityOf(operation, sender, store);
-      const details = entity.apply(operation, { store, write });
-      const result: Outcome = { success: true, server_timestamp: services.now().toISOString(), ...details };
-      write.put('sync_operations', { id: key, digest, outcome: result });
-      return result;
-    });
-    return { ...outcome, id };
+    const carryOut = (jobOf: JobOf) =>
+      store.change({ deviceId: device?.device_id, userId: user.id }, (write): Outcome => {
+        const operation = { ...readOperation(services, sender, wire, jobOf), wasCarriedOut: done !== undefined };
+        const entity = entityOf(operation, sender, store);
+        const details = entity.apply(operation, { store, write });
+        const result: Outcome = { success: true, server_timestamp: services.now().toISOString(), ...details };
+        write.put('sync_operations', { id: key, digest, outcome: result });
+        return result;
+      });
+    try {
+      return { ...carryOut('then'), id };
+    } catch (error) {
+      // By a clock that is a little behind, what somebody has just been allowed was done before that.
+      if (!(error instanceof Refused) || error.code !== 'PERMISSION_DENIED') throw error;
+      return { ...carryOut('now'), id };
+    }
   } catch (error) {
     if (error instanceof Refused && error.remember) store.change({}, error.remember);
     if (error instanceof Refused) return { ...error.outcome, id };
@@ -121,7 +128,15 @@ function withCurrentStock(store: Store, outcome: Input): Input {
   return { ...outcome, server_location_balance: { ...balance, quantity_after: ownBalanceAt(store, ...place) } };
 }
 
-function readOperation(services: Services, sender: Sender, wire: Input): Omit<Operation, 'wasCarriedOut'> {
+/** By which of their jobs the author is judged: the one that they had when they did it, or today's. */
+type JobOf = 'then' | 'now';
+
+function readOperation(
+  services: Services,
+  sender: Sender,
+  wire: Input,
+  jobOf: JobOf,
+): Omit<Operation, 'wasCarriedOut'> {
   const kind = wire.operation;
   if (kind !== 'create' && kind !== 'update' && kind !== 'upsert' && kind !== 'delete') {
     throw new Refused('INVALID_OPERATION', `"${String(kind)}" is no operation.`, { retryable: false });
@@ -143,7 +158,7 @@ function readOperation(services: Services, sender: Sender, wire: Input): Omit<Op
     isVouchedBy: (userId, token) =>
       typeof userId === 'string' &&
       (userId === sender.user.id || token === services.tokens.outboxAuthor(sender.outlet.id, userId)),
-    ...authorOf(services, sender, wire),
+    ...authorOf(services, sender, wire, jobOf),
   };
 }
 
@@ -169,7 +184,12 @@ function refuseOtherOutlet(
 }
 
 /** The session's user, or whoever a genuine author token names; both with the access they had at the time. */
-function authorOf({ store, tokens }: Services, sender: Sender, wire: Input): { author: UserRow; member: MemberRow } {
+function authorOf(
+  { store, tokens }: Services,
+  sender: Sender,
+  wire: Input,
+  jobOf: JobOf,
+): { author: UserRow; member: MemberRow } {
   const queuedBy = typeof wire.queued_by_user_id === 'string' ? wire.queued_by_user_id : sender.user.id;
   let { user: author, member }: { user: UserRow; member: MemberRow | undefined } = sender;
   if (queuedBy.toLowerCase() !== sender.user.id.toLowerCase()) {
@@ -184,11 +204,11 @@ function authorOf({ store, tokens }: Services, sender: Sender, wire: Input): { a
     member = store.ofOutlet('store_members', sender.outlet.id).find((row: Row) => row.user_id === named.id);
   }
   const atTheTime = memberAt(store, member, timeOf(wire) ?? store.now().toISOString());
-  if (!atTheTime) {
+  if (!member || !atTheTime) {
     const reason = member?.status === 'suspended' ? 'after_suspend' : 'after_revoke';
     throw new Refused(undefined, 'This was done after the access to this outlet had ended.', { reason });
   }
-  return { author, member: atTheTime };
+  return { author, member: jobOf === 'then' ? atTheTime : member };
 }
 
 function entityOf(operation: Operation, sender: Sender, store: Store): Entity {

@@ -86,9 +86,9 @@ function checkRestock(movements: readonly Input[], goods: readonly Input[]): voi
 function checkApprover(undo: Input, isWriteOff: boolean, { outlet, queuedAt }: Operation, { store }: Books): void {
   if (!undo.approverUserId && !isWriteOff) return;
   const named = store.ofOutlet('store_members', outlet.id).find((row) => row.user_id === undo.approverUserId);
-  const approver = memberAt(store, named, queuedAt);
+  const standings = [queuedAt, store.now().toISOString()].map((time) => memberAt(store, named, time));
   const jobs = isWriteOff || undo.approverRole === 'owner' ? ['owner'] : ['owner', 'manager'];
-  if (!approver || !jobs.includes(approver.role)) throw denied('orders:refund');
+  if (!standings.some((approver) => approver && jobs.includes(approver.role))) throw denied('orders:refund');
 }
 
 const orderCancellations: Entity = {
