@@ -4,6 +4,7 @@ import type { UndoCondition, UndoOptionId } from '@/lib/sales/undo/sale';
 import { undoStep1 } from '@/lib/sales/undo/steps';
 import { updateCustomer } from '@/services/customers/update';
 import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
+import { saveDeliveryFee } from '@/services/orders/delivery';
 import { collectCodPayment } from '@/services/orders/payment';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { changeOrderStage, markOrderDelivered } from '@/services/orders/stages';
@@ -194,6 +195,10 @@ describe('two tills that decide about one order without hearing of each other', 
     await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
   }
 
+  const pack = (saleId: string) =>
+    changeOrderStage({ ...{ saleId, storeId, actorId: cashier.id }, isPos: true, stage: 'packed' });
+  const packAndCancel = (saleId: string) => pack(saleId).then(() => cancel(saleId));
+
   async function handOver(saleId: string) {
     const order = { storeId, actorId: cashier.id, saleId, isPos: true };
     if ((await readSale(saleId))?.payment_method === 'cod') await collectCodPayment({ ...order, tender: 'cash' });
@@ -222,6 +227,7 @@ describe('two tills that decide about one order without hearing of each other', 
   it.each([
     { what: 'supplied short, then voided', first: supplyOne, second: voidTransaction },
     { what: 'supplied short, then cancelled', first: supplyOne, second: cancel },
+    { what: 'supplied short, then packed and cancelled', first: supplyOne, second: packAndCancel },
     { what: 'edited to less, then voided', first: editTo(1), second: voidTransaction },
     { what: 'edited to more, then cancelled', first: editTo(3), second: cancel },
     { what: 'voided, then cancelled', first: voidTransaction, second: cancel },
@@ -240,13 +246,32 @@ describe('two tills that decide about one order without hearing of each other', 
     expect(shown).toEqual({ balance: 0, cocoa: 24, unsent: [] });
   });
 
-  it.each(['cash', 'cod', 'on_account'])('let a %s order stand that one hands over and one cancels', async (method) => {
+  it.each([
+    { method: 'cash', how: 'cancels', undoing: cancel, balance: 0 },
+    { method: 'cod', how: 'cancels', undoing: cancel, balance: 0 },
+    { method: 'cod', how: 'voids', undoing: voidTransaction, balance: 0 },
+    { method: 'on_account', how: 'cancels', undoing: cancel, balance: 2000 },
+  ])('let a $method order stand that one hands over and one $how', async ({ method, undoing, balance }) => {
     const id = await book(method);
     const shown = await inTurn(
       () => handOver(id),
-      () => cancel(id),
+      () => undoing(id),
     );
-    expect(shown).toEqual({ balance: method === 'on_account' ? 2000 : 0, cocoa: 22, unsent: [] });
+    expect(shown).toEqual({ balance, cocoa: 22, unsent: [] });
+  });
+
+  const agreeOnFee = (saleId: string) => saveDeliveryFee(saleId, 300);
+  it.each([
+    { when: 'before', first: agreeOnFee, second: pack },
+    { when: 'after', first: pack, second: agreeOnFee },
+  ])('keep a delivery fee that arrives $when the packing', async ({ first, second }) => {
+    const id = await book('cash');
+    const shown = await inTurn(
+      () => first(id),
+      () => second(id),
+    );
+    expect(shown).toEqual({ balance: 0, cocoa: 22, unsent: [] });
+    expect(server().store.get('sales', id)).toMatchObject({ shipping_cents: 300, fulfillment_status: 'packed' });
   });
 
   it.each([
@@ -278,7 +303,7 @@ describe('two tills that decide about one order without hearing of each other', 
     const id = await book('cash');
     const shown = await inTurn(
       () => supplyOne(id),
-      () => changeOrderStage({ ...{ saleId: id, storeId, actorId: cashier.id }, isPos: true, stage: 'packed' }),
+      () => pack(id),
     );
     expect(shown).toEqual({ balance: 0, cocoa: 23, unsent: [] });
   });

@@ -217,6 +217,13 @@ export class Store {
     return entry === undefined;
   }
 
+  /** The row as a device knew it. Undefined once the changes since have been cut. */
+  rowAt(table: string, key: string, knownVersion: number): Row | undefined {
+    let entry = this.latest.get(`${table}/${key}`);
+    while (entry && Number(entry.row.version) > knownVersion) entry = entry.previous;
+    return entry?.row;
+  }
+
   /** Keeps the rows and only the given number of changes. Devices that were further behind need a new snapshot then. */
   compact(keep = 0): void {
     const cut = Math.max(0, this.feed.length - keep);

@@ -52,6 +52,17 @@ export function unpackingOf(store: Store, sale: Row): Input[] {
   });
 }
 
+/** What a till puts back, but no more than is still out: a colleague may have put back what came short. */
+export function broughtBack(store: Store, sale: Row, movements: readonly Input[]): Input[] {
+  const out = new Map(unpackingOf(store, sale).map((one) => [one.product_id, Number(one.quantity_change)]));
+  return movements.flatMap((movement) => {
+    const left = out.get(movement.product_id) ?? 0;
+    const quantity_change = Math.min(Number(movement.quantity_change), left);
+    out.set(movement.product_id, roundBaseQuantity(left - quantity_change));
+    return quantity_change > 0 ? [{ ...movement, quantity_change }] : [];
+  });
+}
+
 const chargesOf = (store: Store, sale: Row): Row[] =>
   store
     .having('credit_transactions', 'transaction_id', String(sale.id))

@@ -48,10 +48,11 @@ const record = (table: 'sales' | 'orders'): Entity => ({
     requireRealId(id);
     if (operation.kind === 'delete') throw denied();
     const sent = columnsOf(operation.payload);
-    if (isOutdatedStep(table, sent, operation, books)) {
+    const edits = outdatedStep(table, sent, operation, books);
+    if (edits) {
       advanceOrder(books.write, books.store, id, stepOf(sent));
       // Its sender gets the record anew, also where the step changed nothing.
-      return { row: books.write.put(table, { id }) };
+      return { row: books.write.put(table, { ...edits, id }) };
     }
     const before = currentRow({ table, key: id }, operation, books);
     if (before) return { row: changeRecord(table, before, sent, operation, books) };
@@ -62,22 +63,27 @@ const record = (table: 'sales' | 'orders'): Entity => ({
   },
 });
 
-/** What a device may have edited beside the stage. Where it differs in an outdated record, a person has to decide. */
+/** What a device may have edited beside the stage. Only where two devices edited the same, a person has to decide. */
 const EDITS = ['delivery_settlement', 'delivery_payment_status', 'shipping_cents', 'notes'];
 
-/** A step on an order that a colleague has changed meanwhile. That is everyday work in a team, and no conflict. */
-function isOutdatedStep(table: string, sent: Row, operation: Operation, books: Books): boolean {
+/**
+ * A step on an order that a colleague has changed meanwhile. That is everyday work in a team, and no conflict. Gives what
+ * the device has edited besides; undefined for anything else.
+ */
+function outdatedStep(table: string, sent: Row, operation: Operation, books: Books): Row | undefined {
   const { entityId: id, payload, deviceId } = operation;
   const before = rowOf(table, id, operation, books);
-  if (!before || before.deleted_at || stageRank(String(sent.fulfillment_status)) < 1) return false;
-  if (!(Number(payload.version) > 0 && books.store.changedByOthers(table, id, Number(payload.version), deviceId)))
-    return false;
-  if (STATES.some((column) => isClosed(sent[column])) || losesStoreCredit(before, sent, books)) return false;
+  if (!before || before.deleted_at || stageRank(String(sent.fulfillment_status)) < 0) return undefined;
+  const version = Number(payload.version);
+  if (!(version > 0 && books.store.changedByOthers(table, id, version, deviceId))) return undefined;
+  if (STATES.some((column) => isClosed(sent[column])) || losesStoreCredit(before, sent, books)) return undefined;
+  if (standingOfOrder(books.store, id) === 'cancelled') return {};
+  const known = books.store.rowAt(table, id, version);
   const said = (value: unknown) => (!value || value === 'unset' || value === 'not_applicable' ? null : value);
-  return (
-    standingOfOrder(books.store, id) === 'cancelled' ||
-    EDITS.every((column) => said(sent[column]) === said(before[column]))
-  );
+  const differs = (a: Row | undefined, b: Row) => (column: string) => said(a?.[column]) !== said(b[column]);
+  const edited = EDITS.filter(differs(before, sent)).filter((column) => !known || differs(known, sent)(column));
+  if (!known ? edited.length > 0 : edited.some(differs(known, before))) return undefined;
+  return pickColumns(sent, may(operation.member, 'orders:update') ? edited : []);
 }
 
 /** A stage goes to all of the order's records, and never back. */

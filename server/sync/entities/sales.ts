@@ -1,4 +1,4 @@
-import { isAtOrPast } from '../../../src/lib/orders/fulfillment-stages';
+import { isAtOrPast, parseStage } from '../../../src/lib/orders/fulfillment-stages';
 import { readCurrentStage } from '../../../src/lib/orders/stage-change';
 import { may } from '../../auth/roles';
 import { isSampleSale, removeSampleSale } from '../../books/catalog/samples';
@@ -6,7 +6,7 @@ import { redeemCoupon } from '../../books/customers/partner-coupons';
 import { markPaid } from '../../books/money/allocations';
 import { keepsSalesOf, noteJobException } from '../../books/money/job-exceptions';
 import { CLOSED, countPurchase, isReturn, moveSaleStock, recordSale } from '../../books/money/sales';
-import { bookReturn, reverseVoided, standingReturnsOf, unpackingOf } from '../../books/money/undo';
+import { bookReturn, broughtBack, reverseVoided, standingReturnsOf, unpackingOf } from '../../books/money/undo';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
 import { isTime, type Row } from '../../data/rows';
 import type { Input } from '../../http/input';
@@ -135,13 +135,18 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
     if (hasReturns) {
       throw new Refused('INELIGIBLE_SALE', 'Goods of this sale have been returned, so it can no longer be voided.');
     }
-    const wasOpen = store.get('sales', id)?.lifecycle_status === 'open';
+    const sale = store.get('sales', id);
+    if (isHandedOverSince(sale, header)) {
+      throw new Refused('INELIGIBLE_SALE', 'The goods have been handed over meanwhile. This is a return.');
+    }
+    const wasOpen = sale?.lifecycle_status === 'open';
     const states = { lifecycle_status: lifecycle, buyer_payment_status: lifecycle };
     write.put('sales', { id, ...states, ...(wasOpen && { fulfillment_status: 'cancelled' }) });
     if (!isReturn(before)) countPurchase(write, store, before, -1);
     reverseVoided(write, store, row, operation.author.id);
     const movements = movementsOf(lines, { min: 0 }, operation, books);
-    moveSaleStock(write, store, row, wasOpen && movements.length === 0 ? unpackingOf(store, row) : movements, 'void');
+    const isUnaware = wasOpen && movements.length === 0;
+    moveSaleStock(write, store, row, isUnaware ? unpackingOf(store, row) : broughtBack(store, row, movements), 'void');
   } else if (to === 'completed' && from === 'pending') {
     if (!may(operation.member, 'payments:process')) throw denied('payments:process');
     markPaid(write, store, id, optionalTime(header, 'updated_at'));
@@ -154,6 +159,13 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
   } else if (to.endsWith('refunded') && mayUndo(operation, before)) {
     write.put('transactions', { id, payment_status: to });
   }
+}
+
+/** The till that voids an order tells how far it took it to be. */
+function isHandedOverSince(sale: Row | undefined, header: Row): boolean {
+  const { fulfillment_status: seen } = asInput(asInput(header.metadata).before_void);
+  const isOrder = typeof seen === 'string' && seen !== 'not_required';
+  return isOrder && parseStage(seen) !== 'delivered' && parseStage(String(sale?.fulfillment_status)) === 'delivered';
 }
 
 /** A till that hasn't heard of a cancel, or of a later stage, takes neither back. */

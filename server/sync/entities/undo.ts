@@ -1,7 +1,14 @@
 import { cancelledAccount } from '../../../src/lib/sales/undo/cancelled-account';
 import { readUndoLegs } from '../../../src/lib/sales/undo/legs';
 import { CLOSED, returnedSaleOf } from '../../books/money/sales';
-import { cancelSale, returnedCentsOf, reverseCancelled, standingReturnsOf, unpackingOf } from '../../books/money/undo';
+import {
+  broughtBack,
+  cancelSale,
+  returnedCentsOf,
+  reverseCancelled,
+  standingReturnsOf,
+  unpackingOf,
+} from '../../books/money/undo';
 import { memberAt } from '../../books/past-access';
 import type { Row } from '../../data/rows';
 import { asInput, type Input, optionalCents, optionalText, optionalTime } from '../../http/input';
@@ -124,7 +131,8 @@ function callOff(sale: Row, operation: Operation, books: Books): { idempotent_hi
     at: optionalTime(payload, 'cancelled_at') ?? operation.queuedAt,
     reason,
     record: { undo, cancel_store_credit_cents: optionalCents(payload, 'cancel_store_credit_cents') ?? 0 },
-    movements: payload.stock_taken === false ? unpackingOf(books.store, sale) : movements,
+    movements:
+      payload.stock_taken === false ? unpackingOf(books.store, sale) : broughtBack(books.store, sale, movements),
     restCents,
   });
   return undefined;
