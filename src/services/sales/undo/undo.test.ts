@@ -167,6 +167,18 @@ describe('a cancel', () => {
   );
 });
 
+it('a cancel that still waits to be sent stands here, whatever becomes of the order elsewhere', async () => {
+  const saleId = await sell(cocoaFor(2000, 'cash', 2000, LATER));
+  await runSyncCycle('manual');
+  await undo(saleId, 0, { option: 'cancel_whole_order', refundMethod: 'cash' });
+  server().refusals.next('order_cancellations', { code: 'SERIALIZATION_FAILURE', retryable: true });
+  server().store.change({ deviceId: 'another' }, (write) => write.put('sales', { id: saleId, notes: 'Ring first' }));
+  await runSyncCycle('manual');
+  expect(await readSale(saleId)).toMatchObject({ lifecycle_status: 'cancelled' });
+  await runSyncCycle('manual');
+  expect(server().store.get('sales', saleId)).toMatchObject({ lifecycle_status: 'cancelled' });
+});
+
 it.each([
   { how: 'returned', undoing: (saleId: string) => undo(saleId, 0, { option: 'return_everything' }) },
   { how: 'voided', undoing: voidTransaction },

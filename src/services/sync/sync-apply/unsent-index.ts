@@ -21,6 +21,7 @@ export function saleMirrorEntityIds(saleId: string, storeId?: string | null): st
 }
 
 const RUNG_UP_HERE = 'rung-up-here';
+const SALE_TYPES = ['transactions', 'sales', 'fulfillment_adjustments', 'order_cancellations'];
 
 /** Between two syncs the outbox is empty most of the time; then no id has to be looked up there. */
 const HAS_UNSENT_SQL = `(EXISTS (SELECT 1 FROM sync_queue WHERE sync_status IN ('pending', 'failed'))
@@ -48,7 +49,7 @@ export async function readUnsentIndex(db: LocalDb, rows: readonly RowRef[]): Pro
   const unsent = new Set(found.map(({ type, id }) => `${type}/${id}`));
   const has = (row: RowRef, ...types: string[]) =>
     unsent.size > 0 && outboxIds(row).some((id) => types.some((type) => unsent.has(`${type}/${id}`)));
-  return { has, isUnsentSale: (sale) => has(sale, 'transactions', 'sales', 'fulfillment_adjustments', RUNG_UP_HERE) };
+  return { has, isUnsentSale: (sale) => has(sale, ...SALE_TYPES, RUNG_UP_HERE) };
 }
 
 const outboxIds = ({ id, storeId }: RowRef) => (id ? saleMirrorEntityIds(id, storeId) : []);

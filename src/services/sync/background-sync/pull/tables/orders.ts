@@ -7,7 +7,7 @@ import { storedAsSent } from './rule';
 
 /** Everything by which the outbox may speak of an order. */
 const isUnsentOrder = (unsent: UnsentIndex, order: RowRef): boolean =>
-  unsent.isUnsentSale(order) || unsent.has(order, 'orders', 'order_cancellations');
+  unsent.isUnsentSale(order) || unsent.has(order, 'orders');
 
 const orders: TableRule = {
   ...storedAsSent('orders'),
