@@ -168,19 +168,18 @@ function checkDebt(row: Row, { store }: Books): void {
   const customer = store.get('customers', String(row.customer_id));
   if (row.type !== 'debit' || amount <= 0 || !customer) return;
   const balance = Number(customer.credit_balance_cents ?? 0);
+  const charged = (row.transaction_id ? store.having('credit_transactions', 'transaction_id', row.transaction_id) : [])
+    .filter((other) => other.customer_id === customer.id && other.type === 'debit' && !spendsStoreCredit(other))
+    .reduce((total, other) => total + balanceEffect(other), 0);
   if (spendsStoreCredit(row)) {
     if (customer.is_default)
       throw new Refused('WALK_IN_STORE_CREDIT', 'A walk-in cannot receive or spend store credit.');
     // The rows of one checkout are queued in the same moment, and the debt for the sale's rest may have come first.
-    const charged = store
-      .ofOutlet('credit_transactions', String(row.store_id))
-      .filter((other) => row.transaction_id && other.transaction_id === row.transaction_id)
-      .filter((other) => other.customer_id === customer.id && other.type === 'debit' && !spendsStoreCredit(other))
-      .reduce((total, other) => total + balanceEffect(other), 0);
     if (charged - balance < amount)
       throw new Refused('STORE_CREDIT_OVERSPEND', 'The customer has less store credit than this.');
     return;
   }
+  if (charged + amount <= chargedWithoutLimit(row, store)) return;
   const settings = store.get('store_settings', String(row.store_id));
   const profile = store.get('customer_profiles', String(customer.profile_id));
   const limit = profile?.credit_limit_cents ?? settings?.default_credit_limit_cents;
@@ -195,12 +194,20 @@ function checkDebt(row: Row, { store }: Books): void {
 
 /** A checkout's cash pays older debts first, but its row follows the debt for the sale's rest. */
 function cashStillToCome({ transaction_id: saleId, store_id: storeId }: Row, store: Books['store']): number {
-  const cents = Number(asInput(store.get('transactions', String(saleId))?.metadata).debtCleared) || 0;
-  if (cents <= 0) return 0;
+  const cents = clearedBeside(saleId, store);
   const hasCome = store
     .ofOutlet('credit_transactions', String(storeId))
     .some((other) => other.transaction_id === saleId && other.type === 'payment');
   return hasCome ? 0 : cents;
+}
+
+const clearedBeside = (saleId: unknown, store: Books['store']): number =>
+  Math.max(0, Number(asInput(store.get('transactions', String(saleId))?.metadata).debtCleared) || 0);
+
+/** Tills ask for the limit only where the due rises, and not for a sale that a cheque stands for. */
+function chargedWithoutLimit({ transaction_id: saleId }: Row, store: Books['store']): number {
+  const sale = store.get('transactions', String(saleId));
+  return sale?.payment_method === 'cheque' ? Number(sale.total_cents) : clearedBeside(saleId, store);
 }
 
 export const LEDGER: Record<string, Entity> = { credit_transactions: creditTransactions };
