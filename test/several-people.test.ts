@@ -220,6 +220,16 @@ it('what somebody has just been allowed holds, by a till whose clock is a little
   expect(stored('products', PRODUCT)).toMatchObject({ name: 'Cocoa' });
 });
 
+it('what somebody sold who has left, and never was online here, goes out under a manager’s eyes', async () => {
+  await takeOver(cashier, 'none');
+  await sell(cocoaFor(1000, 'cash'));
+  const office = await signIn(server(), owner);
+  await office.delete(`/stores/${storeId}/staff/${cashier.memberId}`);
+  await takeOver(owner);
+  await expectAllSent();
+  expect(server().store.ofOutlet('transactions', storeId)).toMatchObject([{ cashier_id: cashier.id }]);
+});
+
 it('a product change that somebody had no right to goes out once the owner signs in', async () => {
   await takeOver(cashier);
   await productService.update({ id: PRODUCT, name: 'Cocoa' });

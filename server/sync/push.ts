@@ -194,14 +194,15 @@ function authorOf(
   let { user: author, member }: { user: UserRow; member: MemberRow | undefined } = sender;
   if (queuedBy.toLowerCase() !== sender.user.id.toLowerCase()) {
     const named = store.get('users', queuedBy);
-    if (!named || wire.outbox_author_token !== tokens.outboxAuthor(sender.outlet.id, named.id)) {
+    member = store.ofOutlet('store_members', sender.outlet.id).find((row: Row) => row.user_id === named?.id);
+    const isGenuine = named && wire.outbox_author_token === tokens.outboxAuthor(sender.outlet.id, named.id);
+    if (!named || !(isGenuine || answersFor(sender.member, member))) {
       throw new Refused('AUTHOR_UNVERIFIED', 'This change waits for the person who made it to sign in.', {
         released_by: 'author_sign_in',
         author_user_id: queuedBy,
       });
     }
     author = named;
-    member = store.ofOutlet('store_members', sender.outlet.id).find((row: Row) => row.user_id === named.id);
   }
   const atTheTime = memberAt(store, member, timeOf(wire) ?? store.now().toISOString());
   if (!member || !atTheTime) {
@@ -210,6 +211,10 @@ function authorOf(
   }
   return { author, member: jobOf === 'then' ? atTheTime : member };
 }
+
+/** Who has left can't sign in any more. Their sales would wait for ever, so whoever runs the team answers for them. */
+const answersFor = (sender: MemberRow, author: MemberRow | undefined): boolean =>
+  author !== undefined && Boolean(accessEnd(author)) && !accessEnd(sender) && may(sender, 'staff:update');
 
 function entityOf(operation: Operation, sender: Sender, store: Store): Entity {
   const entity = ENTITIES.get(operation.entityType);
