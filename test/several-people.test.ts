@@ -233,10 +233,15 @@ it('what somebody sold who has left, and never was online here, goes out under a
 it('a product change that somebody had no right to goes out once the owner signs in', async () => {
   await takeOver(cashier);
   await productService.update({ id: PRODUCT, name: 'Cocoa' });
+  await setOutletBasePrice({ storeId, productId: PRODUCT, priceCents: 1000 });
   await expect(expectAllSent()).rejects.toThrow();
+  const key = { store_id: storeId, product_id: PRODUCT, uom_id: TINY.pieceId };
+  server().store.change({}, (write) => write.put('store_product_sell_options', { ...key, sell_price_cents: 1200 }));
   await takeOver(owner);
-  await expectAllSent();
+  await expect(expectAllSent()).rejects.toThrow();
   expect(stored('products', PRODUCT)).toMatchObject({ name: 'Cocoa' });
+  // The office has set another price since.
+  expect(stored('store_product_sell_options', Object.values(key).join(':'))).toMatchObject({ sell_price_cents: 1200 });
 });
 
 it('a price that waits for its author doesn’t come back over a later one', async () => {

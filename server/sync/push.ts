@@ -8,7 +8,7 @@ import { ownBalanceAt } from '../books/stock/stock';
 import { checkFigures } from '../data/row-checks';
 import { type DeviceRow, isTime, type Json, type MemberRow, type Row, type StoreRow, type UserRow } from '../data/rows';
 import type { Store } from '../data/store';
-import { tableRule } from '../data/tables';
+import { keyOf, tableRule } from '../data/tables';
 import { badRequest, forbidden, HttpError } from '../http/errors';
 import { asInput, type Input } from '../http/input';
 import { printError } from '../http/print';
@@ -212,6 +212,12 @@ function authorOf(
   return { author, member: jobOf === 'then' ? atTheTime : member };
 }
 
+/** Nobody stands behind last week's price when there is a newer one. */
+function isOvertaken({ entityType, entityId: id, payload, outlet, queuedAt }: Operation, store: Store): boolean {
+  const row = store.get(entityType, keyOf(entityType, { store_id: outlet.id, ...payload, id }));
+  return row !== undefined && String(row.updated_at) > queuedAt;
+}
+
 /** Who has left can't sign in any more. Their sales would wait for ever, so whoever runs the team answers for them. */
 const answersFor = (sender: MemberRow, author: MemberRow | undefined): boolean =>
   author !== undefined && Boolean(accessEnd(author)) && !accessEnd(sender) && may(sender, 'staff:update');
@@ -223,7 +229,7 @@ function entityOf(operation: Operation, sender: Sender, store: Store): Entity {
   }
   const needed = [entity.permission(operation) ?? []].flat();
   // A till offers a refused change of the catalogue again once a manager has signed in, who then stands behind it.
-  const isBacked = operation.entityType in CATALOG && !accessEnd(sender.member);
+  const isBacked = operation.entityType in CATALOG && !accessEnd(sender.member) && !isOvertaken(operation, store);
   const members = isBacked ? [operation.member, sender.member] : [operation.member];
   if (needed.length > 0 && !needed.some((permission) => members.some((member) => may(member, permission)))) {
     if (!needed.includes(SELLING_RIGHT) || !isOfKeptSale(store, operation)) throw denied(needed[0]);
