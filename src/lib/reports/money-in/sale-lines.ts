@@ -36,8 +36,9 @@ export function tenderCents(sale: MoneyInSale, ledgerLines: readonly MoneyInEven
   const linked = sumCents(ledgerLines, (line) => Math.max(0, line.amountCents));
   // An order that stands on an account is paid there, at the door too.
   if (linked > 0 && isCodMethodName(sale.paymentMethod)) return 0;
-  // The cash beside a cheque is none of what the cheque, or a payment in its place, brings later.
-  if (isChequeMethod(sale.paymentMethod) && sale.checkoutPaidCents !== undefined) return tender;
+  // The cash beside a cheque is none of what the cheque, or a payment in its place, brings later. Nor is what was paid for
+  // an order before it was edited what it brought afterwards.
+  if ((isChequeMethod(sale.paymentMethod) || sale.beforeEdit) && sale.checkoutPaidCents !== undefined) return tender;
   return tender - Math.min(tender, linked, Math.max(0, tender + linked - dueCents));
 }
 
