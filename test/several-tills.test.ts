@@ -357,7 +357,7 @@ it('two people who open the same product’s stock before they hear of each othe
   for (const till of [back, desk]) expect(await till(stock)).toEqual([{ quantity_base: 12 }]);
 });
 
-it('a count of the shelf stands, though another till’s sale from before it arrives afterwards', async () => {
+it('a count of the shelf stands, whether sales from before it were unheard of or arrive afterwards', async () => {
   server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'manager' }));
   const [counting, selling] = [await openTill(server(), 'counting'), await openTill(server(), 'selling')];
   const sellOffline = (till: Till) =>
@@ -366,12 +366,14 @@ it('a count of the shelf stands, though another till’s sale from before it arr
       await sell(cocoaFor(1000, 'cash'));
     });
   const stock = Number(await counting(readCocoaStock));
+  await selling(() => sell(cocoaFor(1000, 'cash')).then(sync));
   await sellOffline(selling);
   await sellOffline(counting);
-  const entry = { mode: 'set', quantity: stock - 4, reason: 'physical_count', notes: '' } as const;
+  const entry = { mode: 'set', quantity: stock - 6, reason: 'physical_count', notes: '' } as const;
   const set = () => adjustFloorStock({ ...entry, storeId, productId: products[0].id, units: [] });
   await counting(async () => expect(await set()).toBeNull());
   await sellOffline(selling);
-  for (const till of [counting, selling, counting]) await till(sync);
-  for (const till of [counting, selling]) expect(await till(readCocoaStock)).toBe(stock - 6);
+  server().refusals.next('transactions', { retriable: true, error: 'Not now.' });
+  for (const till of [counting, selling, counting, selling]) await till(sync);
+  for (const till of [counting, selling]) expect(await till(readCocoaStock)).toBe(stock - 8);
 });

@@ -187,6 +187,11 @@ it('what a rep did offline moves no goods twice, after two settlements, a releas
 
   await sellOffline();
   await sellOffline(true);
+  // On the phone the van had no cocoa left, so the rep's own count says nothing of it.
+  const own = { id: 'own', store_id: storeId, location_id: vanId, mode: 'keep', status: 'confirmed' };
+  server.store.change({}, (write) =>
+    write.put('van_settlements', { ...own, count_cutoff: new Date().toISOString(), deleted_at: null }),
+  );
   await post('settle', settlement(8));
   await load(5);
   await post('settle', settlement(5));

@@ -145,6 +145,7 @@ function readOperation(
   checkFigures(payload);
   const entityType = String(wire.entity_type);
   const entityId = String(wire.entity_id);
+  const [said, now] = [timeOf(wire), services.now()];
   refuseOtherOutlet(services, sender.outlet, entityType, entityId, payload);
   return {
     id: String(wire.id),
@@ -152,7 +153,8 @@ function readOperation(
     entityId,
     kind,
     payload,
-    queuedAt: timeOf(wire) ?? services.now().toISOString(),
+    // A till's clock may be ahead.
+    queuedAt: said && Date.parse(said) < now.getTime() ? said : now.toISOString(),
     outlet: sender.outlet,
     deviceId: sender.device?.device_id,
     isVouchedBy: (userId, token) =>

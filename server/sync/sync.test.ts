@@ -80,6 +80,21 @@ describe('push', () => {
     expect(cocoaStock()).toBe(COCOA.stock - 2);
   });
 
+  it('takes off the shelf what was sold since a count, though the till that counted has a clock that is ahead', async () => {
+    const manager = await signIn(server, TINY.owner, { deviceId: 'till-2' });
+    const figures = { quantity_change: -4, counted_quantity: COCOA.stock - 4, count_base_quantity: COCOA.stock };
+    const payload = { adjustment_id: randomUUID(), product_id: COCOA.id, adjustment_type: 'manual', ...figures };
+    const record = { entity_type: 'inventory', entity_id: `${TINY.storeId}:${COCOA.id}`, operation: 'update' };
+    await manager.push({ id: randomUUID(), ...record, queued_at: inSeconds(40), payload });
+    await cashier.push(saleRow(2));
+    expect(cocoaStock()).toBe(COCOA.stock - 6);
+
+    await cashier.push({ ...saleRow(1), queued_at: inSeconds(-60) });
+    expect(cocoaStock()).toBe(COCOA.stock - 6);
+    const { issues } = await manager.get(`/stores/${TINY.storeId}/reconciliation`);
+    expect(issues.filter((issue: { kind: string }) => issue.kind === 'difference')).toEqual([]);
+  });
+
   it('takes back no more than was bought, over all returns of a sale', async () => {
     const owner = await signIn(server, TINY.owner);
     const sale = saleRow(2);

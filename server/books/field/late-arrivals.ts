@@ -8,12 +8,10 @@ interface Moved {
   locationId: string;
   change: number;
   at: string;
-  deviceId?: string;
   queuedAt?: string;
 }
 
-const isBefore = (times: readonly string[], { count_cutoff }: Row): boolean =>
-  times.every((time) => Date.parse(time) < Date.parse(String(count_cutoff)));
+const isBefore = (time: string, { count_cutoff }: Row): boolean => Date.parse(time) < Date.parse(String(count_cutoff));
 
 /**
  * The count that had already missed these goods. Somebody sells offline, the van or the shelf is counted, and the sale
@@ -23,28 +21,25 @@ export function countThatMissed(store: Store, moved: Moved): Row | undefined {
   const { productId, locationId, at } = moved;
   const [first] = store
     .having('van_settlements', 'location_id', locationId)
-    .filter((count) => count.status === 'confirmed' && isBefore([at], count))
+    .filter((count) => count.status === 'confirmed' && isBefore(at, count))
+    .filter((count) => count.mode === 'return' || lineOf(store, count, productId))
     .sort((a, b) => String(a.count_cutoff).localeCompare(String(b.count_cutoff)));
-  if (first && (first.mode === 'return' || lineOf(store, first, productId))) return first;
-  return stockCountThatMissed(store, moved);
+  return first ?? stockCountThatMissed(store, moved);
 }
 
-/** The till that counted had its own unsent sales in the figure that it counted against. */
-function stockCountThatMissed(store: Store, moved: Moved): Row | undefined {
-  const { productId, locationId, at, deviceId, queuedAt = at } = moved;
+/** Only what a till sends can come late. Its own clock may be wrong, so the time of queueing tells when it was. */
+function stockCountThatMissed(store: Store, { productId, locationId, queuedAt }: Moved): Row | undefined {
   const count = store.get('stock_counts', `${locationId}:${productId}`);
-  if (!count || !deviceId || count.device_id === deviceId) return undefined;
-  // A till whose clock is behind seems to have sold everything before the count.
-  return isBefore([at, queuedAt], count) ? count : undefined;
+  return count && queuedAt && isBefore(queuedAt, count) ? count : undefined;
 }
 
 /** Of each product at each place the newest is remembered. */
 export function noteStockCount(write: Writer, store: Store, counted: Moved, countId: string): void {
-  const { storeId, productId, locationId, at, deviceId } = counted;
+  const { storeId, productId, locationId, at } = counted;
   const id = `${locationId}:${productId}`;
   const before = store.get('stock_counts', id);
-  if (!deviceId || (before && !isBefore([String(before.count_cutoff)], { count_cutoff: at }))) return;
-  write.put('stock_counts', { id, store_id: storeId, count_cutoff: at, count_id: countId, device_id: deviceId });
+  if (before && !isBefore(String(before.count_cutoff), { count_cutoff: at })) return;
+  write.put('stock_counts', { id, store_id: storeId, count_cutoff: at, count_id: countId });
 }
 
 const lineOf = (store: Store, count: Row, productId: string): Row | undefined => {

@@ -110,7 +110,6 @@ export function moveSaleStock(write: Writer, store: Store, sale: Row, movements:
       reference: { type, id: String(sale.id) },
       by: typeof sale.cashier_id === 'string' ? sale.cashier_id : null,
       at: type === 'void' ? voidedAt(movement.created_at) : String(sale.created_at),
-      deviceId: optionalText(movement, 'device_id'),
       queuedAt: optionalText(movement, 'queued_at'),
     });
   }

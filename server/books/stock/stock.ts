@@ -21,8 +21,7 @@ export interface StockMovement {
   by?: string | null;
   countedBy?: string | null;
   at?: string;
-  /** The till that made it, and when that queued it by the server's clock. */
-  deviceId?: string;
+  /** When a till queued it, by the server's clock. */
   queuedAt?: string;
   /** The physical count of which it is the difference. */
   countId?: string;
@@ -92,7 +91,9 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
   if (count) {
     noteLateArrival(write, store, count, moved);
     const reference = { type: 'count', id: String(count.count_id ?? count.id) };
-    const counted = { id: randomUUID(), type: 'count', reason: 'Counted before it arrived', reference };
+    // The difference that a shelf's count found is a correction too.
+    const type = count.mode ? 'count' : 'correction';
+    const counted = { id: randomUUID(), type, reason: 'Counted before it arrived', reference };
     // Later counts began with what this one had found, so they missed nothing of it.
     const back = { change: -change, at: String(count.count_cutoff) };
     writeMovement(write, store, { ...movement, ...counted, ...back, locationId });
@@ -130,6 +131,7 @@ function writeMovement(
     adjusted_by: movement.by ?? null,
     counted_by: movement.countedBy ?? null,
     created_at: movement.at,
+    ...(movement.queuedAt && { queued_at: movement.queuedAt }),
   });
   const place = { store_id: storeId, product_id: productId };
   write.put('inventory_balances', { ...place, location_id: locationId, quantity_base: after });

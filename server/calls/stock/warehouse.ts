@@ -61,8 +61,7 @@ export function warehouseCalls(routes: Router, services: Services): void {
   });
 }
 
-/** Taken against the server's own figure, in which no till's unsent sales are. */
-const countOf = (id: string) => ({ reference: { type: 'count', id }, countId: id, deviceId: 'server' });
+const countOf = (id: string) => ({ reference: { type: 'count', id }, countId: id });
 
 /** A place of the outlet, its floor when none is named, or a warehouse of its merchant. */
 function placeOf(store: Store, outlet: StoreRow, body: Input) {

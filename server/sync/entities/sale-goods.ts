@@ -23,8 +23,8 @@ export function movementsOf(
     const productId = requiredText(movement, 'product_id');
     refuseForeignRow('products', productId, operation, books);
     if (!lines.some((line) => line.product_id === productId)) throw denied('inventory:adjust');
-    const sent = { device_id: operation.deviceId, queued_at: operation.queuedAt };
-    return { ...movement, ...sent, location_id: sellingPlaceOf(movement.location_id, operation, books) };
+    const location_id = sellingPlaceOf(movement.location_id, operation, books);
+    return { ...movement, queued_at: operation.queuedAt, location_id };
   });
 }
 

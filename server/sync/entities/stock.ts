@@ -4,7 +4,7 @@ import { countThatMissed } from '../../books/field/late-arrivals';
 import { standingOfOrder } from '../../books/orders/orders';
 import { keepToSupply } from '../../books/orders/short-supply';
 import type { StockMovement } from '../../books/stock/stock';
-import { balanceAt, floorOf, moveStock } from '../../books/stock/stock';
+import { balanceAt, floorOf, moveStock, ownBalanceAt, roundQuantity } from '../../books/stock/stock';
 import { isFigure } from '../../data/rows';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, requireUndo } from '../rights';
@@ -49,6 +49,22 @@ function putBack(movement: StockMovement, { store, write }: Books): void {
   });
 }
 
+/**
+ * What lay at a place when it was counted: the till may not have heard of all that others had moved by then. No two clocks
+ * agree, so it is kept between the till's figure and today's, and where these are equal no clock matters.
+ */
+function stockWhenCounted({ store }: Books, counted: StockMovement & { locationId: string }, known: number): number {
+  const { storeId, productId, locationId, at } = counted;
+  const now = ownBalanceAt(store, storeId, productId, locationId);
+  if (now === known) return known;
+  const since = store
+    .ofProduct('inventory_adjustments', productId)
+    .filter((row) => row.store_id === storeId && row.location_id === locationId)
+    .filter((row) => Date.parse(String(row.queued_at ?? row.created_at)) > Date.parse(String(at)))
+    .reduce((sum, row) => sum + Number(row.quantity_change), 0);
+  return Math.min(Math.max(roundQuantity(now - since), Math.min(now, known)), Math.max(now, known));
+}
+
 const inventory: Entity = {
   permission: () => [...ADJUSTING, 'sales:create'],
   apply(operation, books) {
@@ -58,13 +74,14 @@ const inventory: Entity = {
     const change = payload.quantity_change ?? payload.delta;
     if (!isFigure(change))
       throw new Refused('INVALID_AMOUNT', 'A stock movement needs a quantity.', { retryable: false });
-    if (!ADJUSTING.some((right) => may(member, right))) requireSale(productId, change, operation, books);
+    const mayAdjust = ADJUSTING.some((right) => may(member, right));
+    if (!mayAdjust) requireSale(productId, change, operation, books);
     refuseForeignRow('products', productId, operation, books);
     const product = rowOf('products', productId, operation, books);
     if (!product) throw waitFor('products', productId);
     const locationId = stockPlaceOf(payload.location_id, operation, books);
     const text = (value: unknown) => (typeof value === 'string' ? value : null);
-    const movement = {
+    const movement: StockMovement = {
       id: text(payload.adjustment_id) ?? text(payload.id) ?? operation.id,
       storeId: outlet.id,
       productId,
@@ -79,16 +96,20 @@ const inventory: Entity = {
       by: author.id,
       countedBy: text(payload.counted_by),
       at: operation.queuedAt,
-      deviceId: operation.deviceId,
-      countId: isFigure(payload.counted_quantity) ? String(payload.reference_id ?? operation.id) : undefined,
+      queuedAt: operation.queuedAt,
     };
+    const { counted_quantity: counted, count_base_quantity: known } = payload;
+    if (mayAdjust && locationId && isFigure(counted) && isFigure(known)) {
+      movement.countId = String(payload.reference_id ?? operation.id);
+      movement.change = roundQuantity(change + known - stockWhenCounted(books, { ...movement, locationId }, known));
+    }
     // The floor may go below zero, for goods are sold before their delivery is entered; other places are exact. A deleted
     // product has no stock anywhere, so goods that were packed before its till heard of that could never be sent.
     const mayFallShort = locationId === floorOf(store, outlet.id) || Boolean(product.deleted_at);
     // Two devices that packed one order send the same movement, whose goods have left already.
     const isRepeat = Boolean(store.get('inventory_adjustments', movement.id));
     const isShort = () => balanceAt(store, outlet.id, productId, String(locationId)) + change < 0;
-    const moved = { ...movement, locationId: String(locationId) };
+    const moved = { ...movement, at: operation.queuedAt, locationId: String(locationId) };
     if (!mayFallShort && !isRepeat && locationId && isShort() && !countThatMissed(store, moved)) {
       throw new Refused(undefined, 'Insufficient stock at location');
     }
