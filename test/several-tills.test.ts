@@ -9,6 +9,7 @@ import { collectCodPayment } from '@/services/orders/payment';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { changeOrderStage, markOrderDelivered } from '@/services/orders/stages';
 import { listCustomerDebtLines, recordCustomerSettlement } from '@/services/receivables';
+import { assignTransaction } from '@/services/sales/assign-sale';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
@@ -199,6 +200,8 @@ describe('two tills that decide about one order without hearing of each other', 
     changeOrderStage({ ...{ saleId, storeId, actorId: cashier.id }, isPos: true, stage: 'packed' });
   const packAndCancel = (saleId: string) => pack(saleId).then(() => cancel(saleId));
 
+  const cancelAndAssign = (saleId: string) => cancel(saleId).then(() => assignTransaction(saleId, owner.id));
+
   async function handOver(saleId: string) {
     const order = { storeId, actorId: cashier.id, saleId, isPos: true };
     if ((await readSale(saleId))?.payment_method === 'cod') await collectCodPayment({ ...order, tender: 'cash' });
@@ -237,6 +240,7 @@ describe('two tills that decide about one order without hearing of each other', 
       first: cancel,
       second: (id: string) => supplyOne(id).then(() => cancel(id)),
     },
+    { what: 'cancelled twice, and assigned after that', first: cancel, second: cancelAndAssign },
   ])('leave nothing on the account of an order that was $what', async ({ first, second }) => {
     const id = await book('cod');
     const shown = await inTurn(
@@ -258,6 +262,22 @@ describe('two tills that decide about one order without hearing of each other', 
       () => undoing(id),
     );
     expect(shown).toEqual({ balance, cocoa: 22, unsent: [] });
+  });
+
+  it('see a voided order that one had sent out as cancelled, also when both void it', async () => {
+    const id = await book('cash');
+    const sent = { ...{ saleId: id, storeId, actorId: cashier.id }, isPos: true, stage: 'shipped' } as const;
+    await inTurn(
+      async () => {
+        await changeOrderStage(sent);
+        await voidTransaction(id);
+      },
+      async () => {
+        await changeOrderStage(sent);
+        await voidTransaction(id);
+      },
+    );
+    expect(await readSale(id)).toMatchObject({ lifecycle_status: 'voided', fulfillment_status: 'cancelled' });
   });
 
   const agreeOnFee = (saleId: string) => saveDeliveryFee(saleId, 300);
@@ -288,6 +308,15 @@ describe('two tills that decide about one order without hearing of each other', 
     );
     expect(shown).toEqual({ balance: 0, cocoa, unsent: [] });
     expect(server().store.get('sales', id)).toMatchObject({ buyer_payment_status: 'partially_refunded' });
+  });
+
+  it('take back no more than was supplied, though one handed all of it over', async () => {
+    const id = await book('cash');
+    const shown = await inTurn(
+      () => supplyOne(id),
+      () => handOver(id).then(() => undo(id, 'return_everything')),
+    );
+    expect(shown).toEqual({ balance: 0, cocoa: 23, unsent: [] });
   });
 
   it('owe for all that was delivered, though a short pick arrives afterwards', async () => {

@@ -73,11 +73,12 @@ const EDITS = ['delivery_settlement', 'delivery_payment_status', 'shipping_cents
 function outdatedStep(table: string, sent: Row, operation: Operation, books: Books): Row | undefined {
   const { entityId: id, payload, deviceId } = operation;
   const before = rowOf(table, id, operation, books);
-  if (!before || before.deleted_at || stageRank(String(sent.fulfillment_status)) < 0) return undefined;
+  if (!before || before.deleted_at) return undefined;
   const version = Number(payload.version);
   if (!(version > 0 && books.store.changedByOthers(table, id, version, deviceId))) return undefined;
-  if (STATES.some((column) => isClosed(sent[column])) || losesStoreCredit(before, sent, books)) return undefined;
   if (standingOfOrder(books.store, id) === 'cancelled') return {};
+  const isStep = stageRank(String(sent.fulfillment_status)) >= 0 && !STATES.some((column) => isClosed(sent[column]));
+  if (!isStep || losesStoreCredit(before, sent, books)) return undefined;
   const known = books.store.rowAt(table, id, version);
   const said = (value: unknown) => (!value || value === 'unset' || value === 'not_applicable' ? null : value);
   const differs = (a: Row | undefined, b: Row) => (column: string) => said(a?.[column]) !== said(b[column]);

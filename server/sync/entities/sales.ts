@@ -108,7 +108,9 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
   const lines = linesOf(id, operation, books);
   for (const line of inputList(operation.payload, 'items')) {
     refuseForeignRow('transaction_items', line.id, operation, books);
-    const progress = pickColumns(columnsOf(line), LINE_PROGRESS);
+    const sent = pickColumns(columnsOf(line), LINE_PROGRESS);
+    // A till that hasn't heard of a short pick doesn't take it back.
+    const progress = Object.fromEntries(Object.entries(sent).filter(([, value]) => value !== null));
     const isOwn = lines.some((known) => known.id === line.id);
     if (isOwn && Object.keys(progress).length > 0) write.put('transaction_items', { ...progress, id: line.id });
   }
@@ -171,6 +173,9 @@ function isHandedOverSince(sale: Row | undefined, header: Row): boolean {
 /** A till that hasn't heard of a cancel, or of a later stage, takes neither back. */
 function withKnownProgress(before: Row, header: Row, { store }: Books): Input {
   const [known, sent] = [asInput(before.metadata), asInput(header.metadata)];
+  const [wasClosed, closes] = [before, header].map((row) => CLOSED.includes(String(row.payment_status).toLowerCase()));
+  // A void has the last word on how far the order got, also where a colleague had sent it on meanwhile.
+  if (closes && !wasClosed) return { ...known, ...sent };
   const standing = standingOfOrder(store, String(before.id));
   if (standing === 'cancelled') return { ...sent, ...known };
   const isBehind = !isAtOrPast(readCurrentStage(null, sent), standing);
