@@ -270,6 +270,9 @@ const OWN_COLUMNS = new Set([
   'credit_transactions.created_at',
   'van_settlements.created_at',
   'van_settlements.version',
+  // A till also counts a price that it never had to send, because a later one was through before it. The change feed
+  // brings a colleague's next price whatever its version.
+  'store_product_sell_options.version',
   // The server dates no sale into the future. A till with a wrong clock keeps its own time of writing, and `placed_at`,
   // by which sales count, follows the server.
   'transactions.created_at',
