@@ -20,7 +20,7 @@ import { RegisterHeader } from './chrome/RegisterHeader';
 import { StorefrontSellingFromLine } from './chrome/StorefrontSellingFromLine';
 import type { ScanOutcome } from './scanner/BarcodeScannerModal';
 import { SellDialogs } from './selling/SellDialogs';
-import { createSellActions, type SellDialog } from './selling/sell-actions';
+import { createSellActions, type SellDialog, upToDate } from './selling/sell-actions';
 import { ProductGrid } from './tiles/ProductGrid';
 
 const loadScanner = async () => ({ default: (await import('./scanner/BarcodeScannerModal')).BarcodeScannerModal });
@@ -133,7 +133,12 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, ...scope }:
         />
       )}
       {dialog ? (
-        <SellDialogs dialog={dialog} actions={actions} currencyCode={currencyCode} onChange={setDialog} />
+        <SellDialogs
+          dialog={upToDate(dialog, products)}
+          actions={actions}
+          currencyCode={currencyCode}
+          onChange={setDialog}
+        />
       ) : null}
       {showsScanner ? (
         <Suspense>

@@ -31,8 +31,11 @@ export function carriedApproval(lines: readonly CartLine[], now: string): Agreed
   };
 }
 
-export const changedLines = (priced: readonly PricingLine[], cart: readonly CartLine[]): PricingLine[] =>
-  priced.filter(({ id, unitPriceCents }) => cart.some((line) => line.id === id && line.price_cents !== unitPriceCents));
+/** Only what was agreed on: the price of any other line may have changed in the cart since the lines were opened. */
+export const changedLines = (priced: readonly PricingLine[], opened: readonly PricingLine[]): PricingLine[] =>
+  priced.filter(({ id, unitPriceCents }) =>
+    opened.some((line) => line.id === id && line.unitPriceCents !== unitPriceCents),
+  );
 
 /** An approval covers the lines and prices that were approved: no lower price, and no further line. */
 export const exceedsApproval = (changed: readonly PricingLine[], cart: readonly CartLine[]): boolean =>

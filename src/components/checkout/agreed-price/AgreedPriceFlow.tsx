@@ -67,7 +67,7 @@ export function AgreedPriceFlow({
 
   function apply(priced: PricingLine[]) {
     const { items } = useCartStore.getState();
-    const changed = changedLines(priced, items);
+    const changed = changedLines(priced, lines.data ?? []);
     const own = mayApprove && user ? { approverUserId: user.id, approverName: ownName, approvedAt: nowIso() } : null;
     const approval = own ?? given ?? (exceedsApproval(changed, items) ? null : carried);
     if (approval) applyPrices(changed, approval);

@@ -32,6 +32,16 @@ export type SellDialog =
   | { kind: 'units'; product: RegisterProduct }
   | { kind: 'stock'; productName: string; detail: string };
 
+/** A dialog may stand open while the price changes: what it sells is the product as it is now. */
+export function upToDate(dialog: SellDialog, products: readonly RegisterProduct[]): SellDialog {
+  if (!('product' in dialog)) return dialog;
+  const product = products.find(({ id }) => id === dialog.product.id);
+  if (!product || !hasLoadedSellOptions(product)) return dialog;
+  if (dialog.kind === 'units') return { ...dialog, product };
+  const unit = product.sell_options?.find(({ uom_id }) => uom_id === dialog.unit?.uom_id) ?? dialog.unit;
+  return { ...dialog, product, unit };
+}
+
 const cart = useCartStore.getState;
 const linesOf = (product: RegisterProduct) => cart().items.filter((line) => line.product_id === product.id);
 const hasUnitChoice = (product: RegisterProduct) => eligibleRegisterSellOptions(product).length > 1;

@@ -5,7 +5,7 @@ import { useCartStore } from '@/stores/cart';
 import { productOf, unitOf } from '../testing';
 import { productStockStressState } from '../tiles/stock-rules';
 import { applyQuickAdd, judgeTypedQuantity } from './quantity-rules';
-import { createSellActions, type SellDialog } from './sell-actions';
+import { createSellActions, type SellDialog, upToDate } from './sell-actions';
 
 const piece = unitOf('piece', 1);
 const pack = unitOf('pack', 6);
@@ -79,6 +79,13 @@ it('asks for the unit or the weight on a tap, and never on a scan', () => {
   till().tap(productOf('Rice', { sell_options: [kilo] }));
   till().scan({ ...milk, default_sell_option: pack });
   expect([opened, lines()]).toEqual([['units', 'quantity'], ['1 Milk:pack']]);
+});
+
+it('sells at the price of now from a dialog that stood open', () => {
+  const dearer = { ...soap, sell_options: [{ ...piece, sell_price_cents: 120 }] };
+  const dialog = upToDate({ kind: 'quantity', product: soap, unit: piece }, [milk, dearer]);
+  if (dialog.kind === 'quantity') till().setQuantity(dialog.product, dialog.unit, 2);
+  expect(cart().getTotal()).toBe(240);
 });
 
 it('refuses a product of which the outlet sells no unit', () => {

@@ -11,7 +11,11 @@ export async function takeCash(sale: CheckoutSale, cash: CashTenderResult, ask: 
   const isPartial = paidToThisSale(cash) + creditApplied < sale.chargeCents;
   if (isPartial && isWalkIn) return refused('Partial payments are not allowed for this customer');
   if (isPartial && newCredit > 0) {
-    const deltaCents = creditLimitDeltaAfterPaymentCents({ newCreditCents: newCredit, debtClearedCents: debtCleared });
+    // The balance still holds the store credit that this sale uses up.
+    const deltaCents = creditLimitDeltaAfterPaymentCents({
+      newCreditCents: newCredit + creditApplied,
+      debtClearedCents: debtCleared,
+    });
     const stop = await checkCreditLimit(sale, deltaCents, ask);
     if (stop) return stop;
     if (cash.balanceByCheque && sale.chequesAllowed) return { kind: 'rest-by-cheque', cash };

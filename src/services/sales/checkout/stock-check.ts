@@ -33,6 +33,11 @@ export async function recheckCartStock(seller: Seller): Promise<CheckoutStop | n
 async function recheckVan({ storeId, userId }: Seller): Promise<CheckoutStop | null> {
   try {
     const vanId = await getLocalAgentBagLocationId(storeId, userId);
+    // The rep may have been given another van since the visit began, or since its sale was parked.
+    const { activeVisit, startActiveVisit } = cart();
+    if (activeVisit && vanId && vanId !== activeVisit.bagLocationId) {
+      startActiveVisit({ ...activeVisit, bagLocationId: vanId });
+    }
     const inVan = vanId ? await getWarehouseStockByLocation(vanId) : new Map<string, number>();
     cart().applyLiveStock(new Map(productIds().map((id) => [id, inVan.get(id) ?? 0])));
     if ([...inVan.values()].reduce((sum, quantity) => sum + quantity, 0) <= 0) {

@@ -1,4 +1,4 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { withLocalDb } from '@/db';
 import { NO_SELLING_JOB } from '@/lib/access/may-sell';
 import type { CartLine } from '@/lib/cart/records';
@@ -11,13 +11,16 @@ import { links } from '@/platform/links';
 import { customerService } from '@/services/customers';
 import { sync } from '@/services/receivables/testing';
 import { withSignedInCashier } from '@/services/session/testing';
+import { insertRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { downloadAndBootstrapStore } from '@/services/sync/store/download';
+import { useCartStore } from '@/stores/cart';
 import { postCredit } from '../../../../server/books/money/credit';
 import { TestClient } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { clearCache } from '../online-payments';
 import { type Ask, previewPosCouponTotals, type Tender, takeTender } from '.';
 import { approveWithPasscode, listPriceApprovers } from './agreed-prices';
+import { recheckCartStock } from './stock-check';
 
 const server = withSignedInCashier();
 afterEach(clearCache);
@@ -27,20 +30,17 @@ const [COCOA] = TINY.products;
 const LINE: Partial<CartLine> = { product_id: COCOA.id, name: COCOA.name, price_cents: 4500, quantity: 2 };
 const CARD: Tender = { method: 'card', email: 'adwoa@shop.example' };
 
+/** At the server, as another till would. */
+function post(amount_cents: number): void {
+  const { store } = server();
+  const row = { id: newId(), store_id: storeId, customer_id: customerId, amount_cents };
+  store.change({}, (write) => postCredit(write, store, { ...row, type: amount_cents > 0 ? 'debit' : 'payment' }));
+}
+
 /** A sale of 90.00 to a customer with that balance. */
 async function saleTo(balanceCents: number, more: Partial<CheckoutSale> = {}, settings = {}): Promise<CheckoutSale> {
-  const { store } = server();
-  store.change({}, (write) => {
-    const type = balanceCents > 0 ? 'debit' : 'payment';
-    postCredit(write, store, {
-      id: newId(),
-      store_id: storeId,
-      customer_id: customerId,
-      type,
-      amount_cents: balanceCents,
-    });
-    write.put('store_settings', { store_id: storeId, ...settings });
-  });
+  post(balanceCents);
+  server().store.change({}, (write) => write.put('store_settings', { store_id: storeId, ...settings }));
   await downloadAndBootstrapStore(storeId);
   return {
     register: { store_id: storeId, cashier_id: TINY.cashier.id, cashier_name: 'Kofi' },
@@ -129,6 +129,46 @@ it('lets a paid card stand as it was charged, whatever was changed since', async
   expect(await takeTender(since, cash(since, 22_500), says(true))).toMatchObject({ kind: 'cart-paid' });
 });
 
+it.each([
+  ['was spent elsewhere', 3000],
+  ['has grown', -2000],
+])('records a paid card with its store credit, though that %s and the goods are no longer sold', async (_, change) => {
+  vi.spyOn(links, 'open').mockResolvedValue();
+  onTestFinished(() => useCartStore.getState().clearLiveSale());
+  const sale = await saleTo(-3000);
+  await takeTender(sale, CARD, says(false));
+  post(change);
+  await sync();
+  useCartStore.setState({ items: [{ ...LINE, unavailable_reason: 'No longer sold here' } as CartLine] });
+
+  await new TestClient(server().url).post(`/provider/cards/${charges()[0]?.id}`, { decision: 'approve' });
+  expect(await takeTender(sale, CARD, says(true))).toMatchObject({ kind: 'sold' });
+  await sync();
+  expect([await balance(), server().store.get('customers', customerId)?.credit_balance_cents]).toEqual([
+    change,
+    change,
+  ]);
+});
+
+it('sells on a visit from the van that the rep has now', async () => {
+  onTestFinished(() => useCartStore.getState().clearLiveSale());
+  const sale = await saleTo(0);
+  const userId = TINY.cashier.id;
+  const van = { store_id: storeId, location_type: 'agent_bag' };
+  await insertRow('inventory_locations', { ...van, id: 'given-away', assigned_user_id: TINY.owner.id });
+  await insertRow('inventory_locations', { ...van, id: 'own', assigned_user_id: userId });
+  await insertRow('inventory_balances', { id: 'own', location_id: 'own', product_id: COCOA.id, quantity_base: 8 });
+  const cart = useCartStore.getState;
+  cart().startActiveVisit({ visitId: 'visit', customerId, startedAt: '', bagLocationId: 'given-away' });
+  useCartStore.setState({ items: [{ ...LINE, base_quantity: 2 } as CartLine] });
+
+  expect(await recheckCartStock({ storeId, userId, isFieldWorkspace: true })).toBeNull();
+  await takeTender({ ...sale, activeVisit: cart().activeVisit }, cash(sale, 9000), says(true));
+  expect(await readRows("SELECT location_id FROM inventory_adjustments WHERE reference_type = 'sale'")).toEqual([
+    { location_id: 'own' },
+  ]);
+});
+
 it('says so when a card pays a cart that was paid in another tab', async () => {
   vi.spyOn(links, 'open').mockResolvedValue();
   const sale = await saleTo(0);
@@ -179,11 +219,15 @@ it.each([
   expect(await balance()).toBe(owed);
 });
 
-it('holds a part payment and a delivery against the credit limit too', async () => {
-  const sale = await saleTo(0, {}, { default_credit_limit_cents: 5000 });
+it.each([
+  [0, 3000, 4000],
+  [-1000, 2000, 3000],
+])('holds a part payment and a delivery against the credit limit too, from %d', async (before, tooLittle, enough) => {
+  const sale = await saleTo(before, {}, { default_credit_limit_cents: 5000 });
   const kindOf = async (tender: Tender) => (await takeTender(sale, tender, says(false))).kind;
-  expect([await kindOf(cash(sale, 3000)), await kindOf({ method: 'cod' })]).toEqual(['stopped', 'stopped']);
-  expect(await kindOf(cash(sale, 4000))).toBe('sold');
+  expect([await kindOf(cash(sale, tooLittle)), await kindOf({ method: 'cod' })]).toEqual(['stopped', 'stopped']);
+  expect(await kindOf(cash(sale, enough))).toBe('sold');
+  expect(await balance()).toBe(5000);
 });
 
 it.each<[string, Partial<CheckoutSale>, number]>([

@@ -42,13 +42,14 @@ async function refusalOfAnyTender(): Promise<string | null> {
 
 /** Every call makes a sale of its own: the caller sees to it that a cart is paid for once. */
 async function processPayment(request: PaymentRequest): Promise<PaymentResult> {
+  const { method, metadata } = request;
+  // That money has been taken, for a cart that may be another by now.
+  if (metadata?.recordTenderRemainder === true) return processTenderRemainderSale(request);
   const refusal = await refusalOfAnyTender();
   if (refusal) return failedPayment(refusal);
   recordMeaningfulActivity().catch(() => {});
 
-  const { method, metadata } = request;
   if (metadata?.settleWithStoreCredit === true) return processStoreCreditCoveredSale(request);
-  if (metadata?.recordTenderRemainder === true) return processTenderRemainderSale(request);
   return isTenderId(method) ? TENDERS[method](request) : failedPayment(`Unsupported payment method: ${method}`);
 }
 

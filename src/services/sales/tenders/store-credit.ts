@@ -4,7 +4,10 @@ import { type PaymentRequest, tenderKindForMethod } from '@/lib/sales/tenders';
 import { type Checkout, inCheckout, loadCheckoutCredit, recordTenderedSale } from './checkout-sale';
 
 /** How a sale and the customer's account show the store credit that the sale uses up. */
-export function spentCredit({ saleId }: Checkout, { creditAppliedCents }: TenderCreditPlan) {
+export function spentCredit(
+  { saleId }: Checkout,
+  { creditAppliedCents }: Pick<TenderCreditPlan, 'creditAppliedCents'>,
+) {
   return {
     metadata: { creditApplied: creditAppliedCents },
     ledgerRows: cashCheckoutLedgerRows({ transactionId: saleId, creditAppliedCents }),
@@ -27,15 +30,19 @@ export function persistCreditCoveredSale(saleId: string, request: PaymentRequest
   });
 }
 
-/** Store credit pays a part, and another tender has paid the rest. Gives that rest. */
+/**
+ * Store credit pays a part, and another tender has paid the rest. Gives that rest. The money is there: what has become of
+ * the credit since it was asked for changes neither part.
+ */
 export function persistTenderRemainderSale(saleId: string, request: PaymentRequest): Promise<number> {
   return inCheckout(saleId, request, async (checkout) => {
-    const plan = await loadCheckoutCredit(checkout, tenderKindForMethod(request.method));
+    const { named } = await loadCheckoutCredit(checkout, tenderKindForMethod(request.method));
+    const tenderCents = resolvedTenderCents(checkout.totalCents, request.amount);
     await recordTenderedSale(checkout, {
       paymentMethod: storedMethod(request.method, 'card'),
-      amountReceivedCents: resolvedTenderCents(plan.tenderCents, request.amount),
-      ...spentCredit(checkout, plan),
+      amountReceivedCents: tenderCents,
+      ...spentCredit(checkout, { creditAppliedCents: named ? checkout.totalCents - tenderCents : 0 }),
     });
-    return plan.tenderCents;
+    return tenderCents;
   });
 }

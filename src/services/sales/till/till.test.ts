@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { notePaidCart } from '@/db/marks/paid-carts';
 import type { PartnerPricing } from '@/lib/cart/records';
+import { changedLines, toPricingLine } from '@/lib/checkout/pricing-lines';
 import { toTransactionItem } from '@/lib/checkout/transaction-items';
 import { spreadTargetTotalAcrossLines } from '@/lib/pricing/agreed-price';
 import { localDateString } from '@/lib/pricing/partner-book';
@@ -155,6 +156,18 @@ describe('what a line costs', () => {
     agree();
     cart().setCheckout({ customerId: null });
     expect([prices(), cart().agreedPriceApproval]).toEqual([[100], null]);
+  });
+
+  it("is the new one when it rose while another line's was agreed", async () => {
+    await add('pc');
+    await add('ctn');
+    cart().setCheckout({ customerId });
+    const opened = cart().items.map((line) => toPricingLine(line, null));
+    await run('UPDATE products SET price_cents = 120');
+    await reprice();
+    const priced = opened.map((line) => (line.unitPriceCents === 1100 ? { ...line, unitPriceCents: 1000 } : line));
+    cart().applyAgreedPrices(changedLines(priced, opened), APPROVAL);
+    expect(prices()).toEqual([120, 1000]);
   });
 
   it('is one for a discount and a tier, whichever was worked out last', async () => {
