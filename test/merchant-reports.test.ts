@@ -1,8 +1,11 @@
 import { expect, it } from 'vitest';
 import { sumCents } from '@/lib/sales/cents';
+import { downloadSalesCsv } from '@/services/orders/sales-export';
 import { listCustomerOutstandingRows } from '@/services/receivables/debtors';
+import { loadDashboardStats } from '@/services/reports/dashboard';
 import { fetchMerchantReportCsv, fetchMerchantReportData } from '@/services/reports/merchant/data';
 import {
+  getProductPerformance,
   listCategorySales,
   listSalesByHour,
   listTopCustomers,
@@ -10,12 +13,12 @@ import {
   type ReportPeriod,
 } from '@/services/reports/sales';
 import { listStockOnHand } from '@/services/reports/stock';
-import { withOpenTill } from '@/services/sales/testing';
+import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { openSecondOutlet, TINY } from '../server/testing';
-import { WORKED_DAY, workTheDay } from './worked-day';
+import { WORKED_DAY, WORKED_EVENING, workTheDay, workTheEvening } from './worked-day';
 
-const { merchantId, storeId, cashier } = TINY;
+const { merchantId, storeId, pieceId, cashier, owner, products } = TINY;
 const server = withOpenTill();
 
 const netsOf = (rows: readonly object[]) =>
@@ -81,4 +84,59 @@ it('says of an outlet what its own till says, to whoever may see it', { timeout:
   server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'cashier' }));
   await expect(ask('outlet_compare')).rejects.toMatchObject({ statusCode: 403 });
   await expect(fetchMerchantReportCsv(merchantId, 'outlet_compare', day)).rejects.toThrow('(403)');
+});
+
+it('names the same seller, quantity, worth and money as the till does', async () => {
+  const soap = { store_id: storeId, product_id: products[2].id, uom_id: pieceId, is_active: true };
+  server().store.change({}, (write) =>
+    write.put('store_product_sell_options', { ...soap, sell_price_cents: 1500, deleted_at: null }),
+  );
+  const { today, ids } = await workTheDay(server());
+  await workTheEvening(ids);
+  const box = {
+    product_id: products[1].id,
+    product_name: 'Sugar',
+    quantity: 1,
+    base_quantity: 12,
+    conversion_factor: 12,
+  };
+  await sell(cocoaFor(2000, 'cash', 2000, { cartItems: [{ ...box, unit_price_cents: 2000, subtotal_cents: 2000 }] }));
+  for (const _ of [1, 2, 3]) await runSyncCycle('manual');
+  const ask = async (id: string) =>
+    ((await fetchMerchantReportData(merchantId, id, { from: today, to: today })).rows ?? []) as Record<
+      string,
+      unknown
+    >[];
+  const cells = async (id: string, ...keys: string[]) => (await ask(id)).map((row) => keys.map((key) => row[key]));
+
+  // Ama took goods back that Kofi had sold.
+  const ownNet = async (actorId: string) =>
+    (await loadDashboardStats({ storeId, preset: 'today', scope: 'own', actorId })).netSales;
+  const sellers = [
+    [owner.id, await ownNet(owner.id)],
+    [cashier.id, await ownNet(cashier.id)],
+  ];
+  expect(await cells('sales_by_cashier', 'person_id', 'net_merchandise_cents')).toEqual(sellers);
+  expect((await cells('team_activity', 'person_id', 'net_merchandise_cents')).slice(0, 2)).toEqual(sellers);
+
+  const period: ReportPeriod = { storeId, startBusinessDate: today, endBusinessDate: today };
+  expect(await cells('category_sales', 'net_qty')).toEqual((await listCategorySales(period)).map(({ qty }) => [qty]));
+  const sugarAtTill = (await getProductPerformance(period)).find((row) => row.product_id === products[1].id);
+  const sugar = (await ask('product_sales')).find((row) => row.product_id === products[1].id);
+  expect([sugarAtTill?.total_quantity_sold, sugar?.net_qty]).toEqual([14, 14]);
+
+  const worth = (await listStockOnHand(storeId)).map((row) => [row.productId, row.retailValueCents]);
+  expect((await cells('stock_on_hand', 'product_id', 'estimated_value_cents')).sort()).toEqual(worth.sort());
+  expect(worth).toContainEqual([products[2].id, 7500]);
+
+  expect(await cells('funds_status', 'status', 'amount_cents')).toContainEqual([
+    'Not received',
+    WORKED_EVENING.owedCents,
+  ]);
+  const { content } = await downloadSalesCsv({ storeId, startDate: new Date(), endDate: new Date() });
+  const totals = content
+    .split('\n')
+    .slice(1)
+    .map((line) => Math.round(Number(line.split(',').at(-1)) * 100));
+  expect(sumCents(totals, Number)).toBe(WORKED_EVENING.netCents + 2000);
 });

@@ -220,7 +220,7 @@ it('pays an account collection out beside the sales, and only for whoever may', 
   const board = await fetchMerchantReportData(merchantId, 'escrow_board', ever);
   expect(board.rows?.map((row) => Reflect.get(row, 'escrow_net_cents')).sort()).toEqual([2500, 7000]);
   const funds = await fetchMerchantReportData(merchantId, 'funds_status', ever);
-  expect(funds.rows).toMatchObject([{ status: 'In escrow', tx_count: 1, amount_cents: 10_000 }]);
+  expect(funds.rows).toMatchObject([{ status: 'In escrow', tx_count: 1, amount_cents: 7000 }]);
   asMember({ org_role: null });
   expect(await previewPayoutPosEscrowBatch({ storeId, selectAll: true })).toMatchObject({ success: false });
 });

@@ -1,8 +1,13 @@
 import { businessHourOf } from '../../src/lib/dates/business-hour';
+import { unpaidShortSupplyCents } from '../../src/lib/orders/cod-tender';
 import { escrowBoardStatusLabel } from '../../src/lib/reports/merchant/table/escrow-board';
-import { signedCents } from '../../src/lib/sales/cents';
+import { signedCents, sumCents, wholeCents } from '../../src/lib/sales/cents';
+import { codNotSuppliedCents } from '../../src/lib/sales/cod';
+import { isTakenOffByReturn } from '../books/money/allocations';
+import { spendsStoreCredit } from '../books/money/credit';
 import { ESCROW } from '../books/money/escrow';
 import type { Row, StoreRow } from '../data/rows';
+import type { Store } from '../data/store';
 import { nameOfOutlet, type ReportBuilder, type ReportScope, saleFacts, timezoneOf } from './scope';
 
 // Reports about money that waits on its way to an outlet.
@@ -16,18 +21,41 @@ const PLACES = new Map<unknown, string>([
   ['failed_payout', 'Payout failed'],
 ]);
 
-/** Sales by where their money is now. */
+/** The money of the sales by where it is now, before refunds. A part payment is here, and only the rest is not. */
 export const fundsStatus: ReportBuilder = async (scope) => {
   const sums = new Map<string, Row & { tx_count: number; amount_cents: number }>();
-  for (const { row, outlet, isReturn, netCents } of await saleFacts(scope)) {
+  await scope.store.prepare('credit_transactions', 'transaction_id', scope.pause);
+  for (const { row, outlet, isReturn } of await saleFacts(scope)) {
     if (isReturn) continue;
-    const status = PLACES.get(row.store_funds_status) ?? 'Not received';
-    const key = `${outlet.id}:${status}`;
-    const sum = sums.get(key) ?? { store_name: nameOfOutlet(outlet), status, tx_count: 0, amount_cents: 0 };
-    sums.set(key, { ...sum, tx_count: sum.tx_count + 1, amount_cents: sum.amount_cents + netCents });
+    const add = (status: string, cents: number) => {
+      if (cents <= 0) return;
+      const key = `${outlet.id}:${status}`;
+      const sum = sums.get(key) ?? { store_name: nameOfOutlet(outlet), status, tx_count: 0, amount_cents: 0 };
+      sums.set(key, { ...sum, tx_count: sum.tx_count + 1, amount_cents: sum.amount_cents + cents });
+    };
+    const payableCents = payableOf(scope.store, row);
+    const paidCents = Math.min(payableCents, signedCents(row.amount_paid_cents));
+    const place = PLACES.get(row.store_funds_status);
+    add(place ?? 'Received', paidCents);
+    if (!place) add('Not received', payableCents - paidCents);
   }
   return { rows: [...sums.values()].sort((a, b) => b.amount_cents - a.amount_cents) };
 };
+
+/** What a sale brings in money: nobody pays for what wasn't supplied, came back unpaid, or was settled with store credit. */
+function payableOf(store: Store, sale: Row): number {
+  const unpaidShort = unpaidShortSupplyCents(wholeCents(Number(sale.short_supply_goods_cents ?? 0)), sale.source);
+  const ledger = store.having('credit_transactions', 'transaction_id', sale.id).filter((row) => !row.deleted_at);
+  const credit = sumCents(ledger.filter(spendsStoreCredit), (row) => signedCents(row.amount_cents));
+  const takenOff = sumCents(ledger.filter(isTakenOffByReturn), (row) => -signedCents(row.amount_cents));
+  const total = signedCents(sale.total_cents);
+  const notSupplied = codNotSuppliedCents({
+    totalCents: total,
+    paymentMethod: String(sale.payment_method),
+    unpaidShortSupplyCents: unpaidShort,
+  });
+  return wholeCents(total - notSupplied - credit - takenOff);
+}
 
 const PAUSE_EVERY = 2000;
 

@@ -2,7 +2,15 @@ import { roundBaseQuantity } from '../../src/lib/quantities/base';
 import { NO_CUSTOMER } from '../../src/lib/reports/sales/customers';
 import { addUp, averageCents, hourLabel, sharePct } from '../../src/lib/reports/sales/totals';
 import type { Row } from '../data/rows';
-import { eachPaidBasket, eachSale, nameOfOutlet, personName, type ReportBuilder, type SaleFact } from './scope';
+import {
+  eachPaidBasket,
+  eachSale,
+  type LineFact,
+  nameOfOutlet,
+  personName,
+  type ReportBuilder,
+  type SaleFact,
+} from './scope';
 import { sortInTurns } from './turns';
 
 // Reports about sales and returns. They count what the till's own reports count.
@@ -121,14 +129,19 @@ type NamesGoods = (product: Row | undefined, category: string) => Record<string,
 
 /** Goods by what they are: a product, or its category. */
 const byGoods =
-  (keyOf: (product: Row | undefined, category: string) => unknown, nameOf: NamesGoods): ReportBuilder =>
+  (
+    keyOf: (product: Row | undefined, category: string) => unknown,
+    nameOf: NamesGoods,
+    countOf: (line: LineFact) => number,
+  ): ReportBuilder =>
   async (scope) => {
     const { store } = scope;
     const totals = new Map<unknown, Goods>();
     let tickets = 0;
     await eachPaidBasket(scope, (lines, sale) => {
       const inSale = new Set<Goods>();
-      for (const { productId, quantity, netCents } of lines) {
+      for (const line of lines) {
+        const { productId, netCents } = line;
         const product = store.get('products', productId);
         const category = String(store.get('product_categories', String(product?.shelf_label_id))?.name ?? UNSORTED);
         const key = keyOf(product, category);
@@ -139,7 +152,7 @@ const byGoods =
           ticket_count: 0,
         };
         totals.set(key, sum);
-        sum.net_qty = roundBaseQuantity(sum.net_qty + quantity);
+        sum.net_qty = roundBaseQuantity(sum.net_qty + countOf(line));
         sum.net_merchandise_cents += netCents;
         inSale.add(sum);
       }
@@ -154,9 +167,11 @@ const byGoods =
 
 const UNSORTED = 'Uncategorized';
 
+/** A category's goods share no base unit: what was sold is counted as it was sold, as on the tills. */
 export const categorySales = byGoods(
   (_, category) => category,
   (_, category) => ({ category }),
+  ({ units }) => units,
 );
 
 export const productSales = byGoods(
@@ -167,6 +182,7 @@ export const productSales = byGoods(
     sku: product?.sku ?? null,
     category,
   }),
+  ({ quantity }) => quantity,
 );
 
 /** Returns, and sales with a discount, the newest first. */
@@ -179,7 +195,7 @@ export const returnsDiscounts: ReportBuilder = async (scope) => {
       date: sale.date,
       placed_at: sale.row.placed_at ?? sale.row.created_at,
       store_name: nameOfOutlet(sale.outlet),
-      cashier_name: personName(scope.store, sale.sellerId),
+      cashier_name: personName(scope.store, sale.row.cashier_id ? String(sale.row.cashier_id) : null),
       status: sale.isReturn ? 'Return' : 'Discount',
       amount_cents: sale.isReturn ? -sale.netCents : sale.discountCents,
     });

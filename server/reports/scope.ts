@@ -64,6 +64,7 @@ export interface SaleFact {
   channel: Channel;
   /** Something was paid for it, or given back. */
   isPaid: boolean;
+  /** Who sold it. What comes back comes off the sales of whoever sold it, whoever took it in. */
   sellerId: string | null;
   customerId: string | null;
 }
@@ -75,6 +76,13 @@ const channelOf = (row: Row): Channel => {
   if (channel.endsWith('b2b')) return 'online_b2b';
   return channel.startsWith('marketplace') || channel.startsWith('online') ? 'online_b2c' : 'in_store';
 };
+
+/** The same rule as `soldBySql` on the tills. */
+function sellerOf(store: Store, row: Row): string | null {
+  const soldAs = signedCents(row.total_cents) < 0 ? asInput(row.source).originalTransactionId : undefined;
+  const seller = (soldAs && store.get('sales', String(soldAs))?.cashier_id) || row.cashier_id;
+  return seller ? String(seller) : null;
+}
 
 const isBusiness = (store: Store, customerId: string | null): boolean => {
   const customer = customerId ? store.get('customers', customerId) : undefined;
@@ -121,7 +129,8 @@ function saleReader({ store, from, to, query }: ReportScope, outlet: StoreRow) {
     if (query.channel && channel !== query.channel) return;
     const audience = channel === 'online_b2b' || isBusiness(store, customerId) ? 'b2b' : 'b2c';
     if (query.audience && audience !== query.audience) return;
-    if (query.agent_id && row.cashier_id !== query.agent_id) return;
+    const sellerId = sellerOf(store, row);
+    if (query.agent_id && sellerId !== query.agent_id) return;
     const total = signedCents(row.total_cents);
     const isReturn = saleRowIsReturn(asInput(row.source).type, total);
     return {
@@ -136,7 +145,7 @@ function saleReader({ store, from, to, query }: ReportScope, outlet: StoreRow) {
       taxCents: isReturn ? -Math.abs(signedCents(row.tax_cents)) : signedCents(row.tax_cents),
       channel,
       isPaid: total < 0 || PAID.includes(String(row.buyer_payment_status)),
-      sellerId: row.cashier_id ? String(row.cashier_id) : null,
+      sellerId,
       customerId,
     };
   };
@@ -147,6 +156,8 @@ export interface LineFact {
   productId: string;
   /** In base units; below zero for a return. */
   quantity: number;
+  /** In the units that it was sold in. */
+  units: number;
   netCents: number;
 }
 
@@ -174,6 +185,7 @@ export function lineFacts(store: Store, sale: SaleFact): LineFact[] {
         sale,
         productId: String(line.product_id),
         quantity,
+        units: Number(line.quantity ?? 0),
         netCents: quantity < 0 ? -Math.abs(cents) : cents,
       };
     });

@@ -45,7 +45,7 @@ export const teamActivity: ReportBuilder = async (scope) => {
       const visited = visits.filter((row) => row.agent_user_id === userId && row.status === 'ended');
       const activity = {
         saleCount: sold.filter(({ isReturn }) => !isReturn).length,
-        returnCount: sold.filter(({ isReturn }) => isReturn).length,
+        returnCount: own.filter(({ isReturn, row }) => isReturn && row.cashier_id === userId).length,
         voidCount: voided.filter((row) => row.cashier_id === userId).length,
         visitCount: visited.length,
         productiveCount: visited.filter((row) => hasRecords(store, String(row.id))).length,
@@ -79,12 +79,14 @@ export const teamActivity: ReportBuilder = async (scope) => {
 
 /** The staff, and whoever sold something in these days and has left since: their sales count all the same. */
 function peopleOf(store: Store, outlet: StoreRow, sales: readonly SaleFact[]) {
-  const sellers = new Set(sales.map(({ sellerId }) => sellerId));
+  const sellers = new Set(sales.flatMap(({ sellerId, row }) => [sellerId, row.cashier_id]));
   const members = store.ofOutlet('store_members', outlet.id);
   const roles = new Map(members.map((member) => [String(member.user_id), String(member.role)]));
   const staff = members.filter((member) => member.is_active && member.status !== 'revoked');
   const ids = new Set([...staff.map((member) => String(member.user_id)), ...sellers]);
-  return [...ids].flatMap((userId) => (userId ? [{ userId, role: roles.get(userId) ?? null }] : []));
+  return [...ids].flatMap((userId) =>
+    userId ? [{ userId: String(userId), role: roles.get(String(userId)) ?? null }] : [],
+  );
 }
 
 /** One person's days, the newest first. */

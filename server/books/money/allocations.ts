@@ -45,14 +45,16 @@ export function owedAtCheckout(store: Store, sale: Row): number {
   return Math.max(0, Number(sale.total_cents ?? 0) - paid);
 }
 
-/** Less what a till took back of it, after a return was refused. */
+/** Or put back, after the return was refused. */
+export const isTakenOffByReturn = (row: Row): boolean =>
+  /^(Return: goods taken off amount owed|Compensate rejected return)/.test(String(row.notes));
+
 const takenOffByReturns = (store: Store, sale: Row): number =>
   0 -
   sum(
     store
       .ofOutlet('credit_transactions', String(sale.store_id))
-      .filter((row) => row.transaction_id === sale.id && !row.deleted_at)
-      .filter((row) => /^(Return: goods taken off amount owed|Compensate rejected return)/.test(String(row.notes))),
+      .filter((row) => row.transaction_id === sale.id && !row.deleted_at && isTakenOffByReturn(row)),
   );
 
 /** Store credit that isn't on a sale yet: the balance has set it against the debts, so they ask for more than is due. */

@@ -3,9 +3,11 @@ import { csvMoney, csvText } from '../../../src/lib/documents/csv';
 import { codCollectCreditIdForSale } from '../../../src/lib/ids/stable-ids';
 import { isAtOrPast, STAGE_ORDER } from '../../../src/lib/orders/fulfillment-stages';
 import { ORDER_CANCELLED_MESSAGE } from '../../../src/lib/orders/stage-change';
+import { isVoided } from '../../../src/lib/reports/sale-rules';
 import { COD_UNPAID_DELIVERY_CODE, COD_UNPAID_DELIVERY_MESSAGE } from '../../../src/lib/sales/cod';
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { shortSupplyCentsOf } from '../../../src/lib/sales/sale-due';
+import { isCustomerPaymentRecord } from '../../../src/lib/sales/transaction-metadata';
 import { atNamedOutlet, ownRow, type Right, requireRight } from '../../auth/access';
 import { markPaid } from '../../books/money/allocations';
 import { postCredit, spendsStoreCredit } from '../../books/money/credit';
@@ -153,14 +155,23 @@ export function orderCalls(routes: Router, services: Services): void {
     const rows = store
       .ofOutlet('sales', outlet.id)
       .filter((sale) => {
-        const day = businessDateInTimezone(new Date(String(sale.created_at)), zone);
-        return !sale.deleted_at && day >= from && day <= to;
+        const day = businessDateInTimezone(new Date(String(sale.placed_at ?? sale.created_at)), zone);
+        return !sale.deleted_at && !isCustomerPaymentRecord({ metadata: sale.source }) && day >= from && day <= to;
       })
-      .map((sale) => [
-        ...[sale.id, sale.created_at, store.get('customers', String(sale.customer_id))?.name, sale.channel].map(text),
-        ...[sale.payment_method, sale.buyer_payment_status, sale.fulfillment_status].map(text),
-        ...[sale.subtotal_cents, sale.tax_cents, sale.total_cents].map((cents) => csvMoney(Number(cents ?? 0))),
-      ]);
+      .map((sale) => {
+        // Listed, but it adds nothing: whoever sums up the file comes to the day's net sales.
+        const isCalledOff = isVoided({ lifecycleStatus: text(sale.lifecycle_status) });
+        const [paid, stage] = isCalledOff
+          ? ['cancelled', 'cancelled']
+          : [sale.buyer_payment_status, sale.fulfillment_status];
+        return [
+          ...[sale.id, sale.created_at, store.get('customers', String(sale.customer_id))?.name, sale.channel].map(text),
+          ...[sale.payment_method, paid, stage].map(text),
+          ...[sale.subtotal_cents, sale.tax_cents, sale.total_cents].map((cents) =>
+            csvMoney(isCalledOff ? 0 : Number(cents ?? 0)),
+          ),
+        ];
+      });
     const header = [
       'Sale ID',
       'Date',

@@ -2,6 +2,7 @@ import { withLocalDb } from '@/db';
 import { isOfGoodsSql, jsonKeySql, soldBySql } from '@/db/sale-sql';
 import type { TrendBucket } from '@/lib/reports/dashboard';
 import { VOIDED_STATUSES } from '@/lib/reports/sale-rules';
+import { LINE_BASE_QUANTITY_SQL } from '../sales/sources';
 
 // The sales of a stretch of time, added up in SQL: the commerce records, and the older till rows that have none.
 
@@ -46,8 +47,7 @@ export async function readBucketTotals({ storeId, cashierId }: BookScope, bucket
 
 /** A returned line has its value beside it, and no subtotal. */
 const LINE = `i.product_id, i.product_name, i.quantity,
-  COALESCE(NULLIF(i.base_quantity, 0),
-    COALESCE(NULLIF(i.selected_quantity, 0), i.quantity) * COALESCE(NULLIF(i.conversion_factor, 0), 1)) AS base,
+  ${LINE_BASE_QUANTITY_SQL} AS base,
   IIF(i.quantity < 0 AND i.subtotal_cents = 0, -${jsonKeySql('i.metadata', 'valueCents')}, i.subtotal_cents) AS cents`;
 
 const SOLD = `SELECT product_id AS productId, MAX(product_name) AS name, TOTAL(base) AS quantity, TOTAL(cents) AS revenue,

@@ -1,6 +1,6 @@
 import { addUp, averageCents } from '@/lib/reports/sales/totals';
 import { dateOfDayNumber, type ReportPeriod, readInSlices, readRows } from './period';
-import { LINE_CENTS_SQL, netCentsSql, TILL } from './sources';
+import { LINE_BASE_QUANTITY_SQL, LINE_CENTS_SQL, netCentsSql, TILL } from './sources';
 
 // From the till's own records of checkouts that went through. A return comes off the money, and is no sale.
 
@@ -32,7 +32,8 @@ export interface DailySales {
 }
 
 const FIGURES = ['total_revenue_cents', 'total_quantity_sold', 'total_transactions'] as const;
-const FIGURES_SQL = `TOTAL(${LINE_CENTS_SQL}) AS total_revenue_cents, TOTAL(i.quantity) AS total_quantity_sold,
+const figuresSql = (quantity: string) => `TOTAL(${LINE_CENTS_SQL}) AS total_revenue_cents,
+  TOTAL(${quantity}) AS total_quantity_sold,
   COUNT(DISTINCT IIF(i.quantity < 0, NULL, s.rowid)) AS total_transactions`;
 
 const byRevenue = <Row extends Performance>(rows: Iterable<Row>) =>
@@ -46,7 +47,7 @@ export async function getProductPerformance(period: ReportPeriod): Promise<Produ
     ({
       where,
     }) => `SELECT COALESCE(i.product_id, i.product_name, '') AS product_id, COALESCE(p.name, i.product_name, 'Product') AS product_name,
-        pc.name AS shelf_label_name, MAX(IIF(i.quantity < 0, NULL, s.created_at)) AS last_sold_at, ${FIGURES_SQL}
+        pc.name AS shelf_label_name, MAX(IIF(i.quantity < 0, NULL, s.created_at)) AS last_sold_at, ${figuresSql(LINE_BASE_QUANTITY_SQL)}
       FROM transactions s ${TILL.lines} LEFT JOIN products p ON p.id = i.product_id
       LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id WHERE ${where} AND ${TILL.isPaid} GROUP BY 1`,
     (row) => {
@@ -67,7 +68,7 @@ export async function getCategoryPerformance(period: ReportPeriod): Promise<Cate
   await readInSlices<Performance & { id: string }>(
     period,
     TILL,
-    ({ where }) => `SELECT p.shelf_label_id AS id, ${FIGURES_SQL}
+    ({ where }) => `SELECT p.shelf_label_id AS id, ${figuresSql('i.quantity')}
       FROM transactions s ${TILL.lines} CROSS JOIN products p ON p.id = i.product_id
       WHERE ${where} AND ${TILL.isPaid} AND ${OF_OUTLET} GROUP BY 1`,
     (row) => addUp(sold, row.id, row, FIGURES),

@@ -72,4 +72,8 @@ export const netCentsSql = ({ isReturn }: SaleSource) => `IIF(${isReturn}, -ABS(
 /** The lines of a return have no subtotal; what the goods were worth is noted beside it. */
 export const LINE_CENTS_SQL = `IIF(i.quantity < 0, -ABS(COALESCE(${jsonKeySql('i.metadata', 'valueCents')}, i.subtotal_cents)), i.subtotal_cents)`;
 
+/** One product may be sold by the piece and by the box. */
+export const LINE_BASE_QUANTITY_SQL = `COALESCE(NULLIF(i.base_quantity, 0),
+  COALESCE(NULLIF(i.selected_quantity, 0), i.quantity) * COALESCE(NULLIF(i.conversion_factor, 0), 1))`;
+
 export const CASHIER_NAME_SQL = `(SELECT TRIM(COALESCE(u.first_name || ' ' || u.last_name, u.username)) FROM users u WHERE u.id = s.cashier_id)`;

@@ -1,11 +1,14 @@
 import { withLocalDb } from '@/db';
 import { OUTLET_INVENTORY_PRODUCT_SQL } from '@/db/catalog-listings';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, outletFloorStockBinds } from '@/db/stock';
+import { localBaseUnitPriceSql } from '@/lib/catalog/unit-price';
 import { type StockRow, stockRowOf } from '@/lib/reports/stock';
 
 export const STOCK_REPORT_TABLES = [
   'products',
   'store_products',
+  'store_product_sell_options',
+  'product_uom_stacks',
   'product_categories',
   'inventory',
   'inventory_balances',
@@ -28,7 +31,7 @@ type Stored = [
 // As one text: handing over thousands of rows cell by cell takes longer than finding them.
 const SLICE_SQL = `
   SELECT json_group_array(json_array(p.id, p.name, p.sku, pc.name, ${CANONICAL_FLOOR_STOCK_EXPR}, p.low_stock_threshold,
-    p.price_cents, p.cost_cents)) AS found
+    ${localBaseUnitPriceSql({ storeIdExpr: '?' })}, p.cost_cents)) AS found
   FROM products p NOT INDEXED LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id ${floorStockJoinsSql('?')}
   WHERE ${OUTLET_INVENTORY_PRODUCT_SQL} AND p.is_active = 1 AND p.deleted_at IS NULL AND p.rowid > ? AND p.rowid <= ?`;
 
@@ -37,7 +40,7 @@ export async function readFloorRows(storeId: string): Promise<StockRow[]> {
   const last = await withLocalDb((db) =>
     db.getFirstAsync<{ id: number | null }>('SELECT MAX(rowid) AS id FROM products'),
   );
-  const outlet = [...outletFloorStockBinds(storeId), storeId, storeId, storeId];
+  const outlet = [storeId, ...outletFloorStockBinds(storeId), storeId, storeId, storeId];
   const rows: StockRow[] = [];
   for (let after = 0; after < (last?.id ?? 0); after += PRODUCTS_A_SLICE) {
     const slice = await withLocalDb((db) =>
