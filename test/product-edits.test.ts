@@ -116,6 +116,7 @@ it.each(['gets another barcode', 'is given up', 'is deleted'])(
   async (end) => {
     const make = async () => {
       const { id } = await createProduct({ storeId, name: 'Tea', priceCents: 900, stockQuantity: 3, barcode: '777' });
+      await updateProduct({ id, name: 'Green tea', description: 'Fresh' });
       const cartItems = [{ product_id: id, product_name: 'Tea', quantity: 2, unit_price_cents: 400 }];
       await sell(cocoaFor(800, 'cash', 800, { cartItems }));
       return id;
@@ -130,13 +131,14 @@ it.each(['gets another barcode', 'is given up', 'is deleted'])(
 
       if (end === 'is given up') await syncService.resolveReviewKeepServer(String(refused[0]?.id));
       else if (end === 'is deleted') await deleteProductPermanently({ productId: id, storeId, role: 'owner' });
-      else await updateProduct({ id, barcode: '778', priceCents: 950 });
+      else await updateProduct({ id, barcode: '778', name: 'Black tea', priceCents: 950 });
       await vi.waitFor(async () => {
         await runSyncCycle('manual');
         expect(await readUnsent()).toEqual([]);
       });
       await expectNoDrift(storeId);
-      const kept = end === 'gets another barcode' && { barcode: '778', price_cents: 950 };
+      const changed = { barcode: '778', name: 'Black tea', description: 'Fresh', price_cents: 950 };
+      const kept = end === 'gets another barcode' && changed;
       expect(server().store.get('products', id)).toEqual(kept ? expect.objectContaining(kept) : undefined);
     });
   },

@@ -139,10 +139,9 @@ const settleUnready: Settle = async (row, result, error) => {
     const outcome = await deferCodShortSupplySaleMissing(row.id, result.error);
     return outcome === 'parked' ? 'refused' : 'waiting';
   }
-  const isUnready =
-    result.code === 'SALE_NOT_READY' ||
-    result.code === 'VOID_ORIGINAL_NOT_READY' ||
-    (result.code === 'PRODUCT_PATCH_REJECTED' && (await isProductStillHere(row)));
+  if (result.code === 'PRODUCT_PATCH_REJECTED' && (await isProductStillHere(row)))
+    return waitForParent(row, error, { parkMessage: error });
+  const isUnready = result.code === 'SALE_NOT_READY' || result.code === 'VOID_ORIGINAL_NOT_READY';
   return isUnready ? waitForParent(row, error, { parkMessage: PARENT_NOT_FOUND_MESSAGE }) : null;
 };
 
