@@ -8,6 +8,7 @@ import { rememberOpenStore } from '@/services/access/auth/open-store';
 import { setOutletBasePrice } from '@/services/catalog/outlet-price';
 import { productService } from '@/services/catalog/product-service';
 import { createCategory, updateCategory } from '@/services/catalog/shelf-labels';
+import { saveProductUomStack } from '@/services/catalog/units/unit-stacks';
 import { createCustomer } from '@/services/customers/create';
 import { updateCustomer } from '@/services/customers/update';
 import { beginVisit, checkoutDutySession, getActiveVisit, startDutySession } from '@/services/field';
@@ -25,6 +26,7 @@ import { syncService } from '@/services/sync/outbox';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { signedInOnline } from '@/stores/session-state';
+import { postCredit } from '../server/books/money/credit';
 import { signIn, type TestClient } from '../server/test-client';
 import { TINY } from '../server/testing';
 import { goOffline, goOnline } from './offline';
@@ -87,16 +89,18 @@ it('what the owner set for a customer holds, whoever edits them or takes their p
 it.each([
   ['paid', () => takePayment(owner)],
   ['been edited', () => updateCustomer(customerId, { name: 'Adjoa Mensah' })],
+  ['got a third one', () => updateCustomer(customerId, { phone: '+233248888888' })],
 ])('whoever gets the old number of a customer stays apart from them, who has %s since', async (_what, afterwards) => {
   const phone = String((await readRow('customers', `id = '${customerId}'`))?.phone);
   await takeOver(owner);
   await updateCustomer(customerId, { phone: '+233249999999' });
   const { id } = await createCustomer({ store_id: storeId, name: 'Yaw', phone });
   await afterwards();
+  const { phone: latest } = (await readRow('customers', `id = '${customerId}'`)) ?? {};
   await expectAllSent();
   expect([stored('customers', id), stored('customers', customerId)]).toMatchObject([
     { name: 'Yaw', phone },
-    { phone: '+233249999999' },
+    { phone: latest },
   ]);
 });
 
@@ -211,6 +215,21 @@ it('what failed on its way undoes nothing of the same record that went ahead', a
   expect(stored('agent_duty_sessions', day.id)).toMatchObject({ status: 'checked_out' });
 });
 
+it('a new unit whose first change failed on its way is never without its size at the server', async () => {
+  await takeOver(owner);
+  const piece = { uom_id: TINY.pieceId, conversion_factor: 1 };
+  const box = { uom_id: TINY.boxId, conversion_factor: 12 };
+  for (const sell_price_cents of [50_000, 60_000])
+    await saveProductUomStack(PRODUCT, [piece, { ...box, sell_price_cents }], TINY.pieceId);
+  const fault = { code: 'PUSH_ABORTED', error: 'The server failed to save this.' };
+  for (let unit = 0; unit < 2; unit += 1) server().refusals.next('product_uom_stacks', fault);
+  goOnline(server().url);
+  await runSyncCycle('manual');
+  expect(server().store.having('product_uom_stacks', 'product_id', PRODUCT)).toMatchObject([
+    { ...box, sell_price_cents: 60_000 },
+  ]);
+});
+
 it('what somebody has just been allowed holds, by a till whose clock is a little behind', async () => {
   await takeOver(cashier);
   await productService.update({ id: PRODUCT, name: 'Cocoa' });
@@ -266,6 +285,13 @@ it('a price that waits for its author doesn’t come back over a later one', asy
   expect(stored('products', PRODUCT)).toMatchObject({ name: 'Cocoa drink', description: 'Sweet' });
 });
 
+const balanceHere = async () => (await readRow('customers', `id = '${customerId}'`))?.credit_balance_cents;
+
+function oweElsewhere(amount_cents: number) {
+  const debt = { id: newId(), store_id: storeId, customer_id: customerId, type: 'debit', amount_cents };
+  server().store.change({ deviceId: 'other' }, (write) => postCredit(write, server().store, debt));
+}
+
 it('an edit that waits for a person’s choice outlives a new download and the next edit', async () => {
   await runSyncCycle('manual');
   goOffline();
@@ -275,11 +301,17 @@ it('an edit that waits for a person’s choice outlives a new download and the n
   );
   goOnline(server().url);
   await runSyncCycle('manual');
+  oweElsewhere(700);
   await storeService.downloadAndBootstrapStore(storeId, { force: true });
+  expect(await balanceHere()).toBe(700);
+  oweElsewhere(300);
+  await runSyncCycle('manual');
+  expect(await balanceHere()).toBe(1000);
   await updateCustomer(customerId, { town: 'Tema' });
   await runSyncCycle('manual');
   const [waiting] = await syncService.listNeedsReview(10);
   await syncService.resolveReviewKeepDevice(String(waiting?.id));
   await runSyncCycle('manual');
   expect(stored('customers', customerId)).toMatchObject({ name: 'Adwoa Mensah', town: 'Tema' });
+  expect(await balanceHere()).toBe(1000);
 });

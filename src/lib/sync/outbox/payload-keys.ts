@@ -25,6 +25,8 @@ const LOCAL_QUEUE_KEYS = [
   GATE_B_WAITING_KEY,
 ] as const;
 
+export const isLocalQueueKey = (key: string): boolean => LOCAL_QUEUE_KEYS.some((local) => local === key);
+
 /** The payload as it may be sent or compared. */
 export function withoutLocalQueueKeys<T>(payload: T): T;
 export function withoutLocalQueueKeys(payload: unknown): unknown {

@@ -1,7 +1,7 @@
 import { parseStage, stageRank } from '@/lib/orders/fulfillment-stages';
 import { compareText } from '@/lib/text/compare-text';
 import { unionChangedFieldsForSupersede } from '../push/product-rebase';
-import { BALANCE_ONLY_KEY, withoutLocalQueueKeys } from './payload-keys';
+import { BALANCE_ONLY_KEY, isLocalQueueKey, withoutLocalQueueKeys } from './payload-keys';
 import { parseQueuePayload, type QueuePayload } from './queue-payload';
 
 /** What the planners see of a queued change. */
@@ -78,7 +78,9 @@ export function leftOfOvertaken(olderPayload: string | null, laterPayload: strin
   const left = said.filter((key) => !isSaidLater(key));
   if (left.length === 0) return null;
   if (olderFields) return { ...older, changed_fields: left };
-  return Object.fromEntries(Object.entries(older).filter(([key, value]) => !isSaidLater(key) || value === later[key]));
+  return Object.fromEntries(
+    Object.entries(older).filter(([key, value]) => isLocalQueueKey(key) || !isSaidLater(key) || value === later[key]),
+  );
 }
 
 interface KeepingRules {
@@ -146,14 +148,20 @@ function givesUpNumber(row: CompactRow, keeper: CompactRow, given: readonly Numb
   return isEdit(row) && !waitsForPerson(row) && given.some(isBetween);
 }
 
+/** A number that this change gives up must be free in its place, whichever the customer gets in the end. */
+const TAKEN_FROM_LATER = ['phone', 'version'];
+
 /** The later change may be through before this one is. What it says otherwise must not be undone then. */
 function withoutOverruled({ id, operation, payload }: CompactRow, keeper: CompactRow): CompactPlan['rewrites'] {
   const entries = Object.entries(payload ?? {});
-  const kept = entries.filter(([key, value]) => {
+  const kept = entries.flatMap((entry) => {
+    const [key, value] = entry;
     const later = keeper.payload?.[key];
-    return later === undefined || later === value;
+    if (isLocalQueueKey(key) || later === undefined || later === value) return [entry];
+    return TAKEN_FROM_LATER.includes(key) ? [[key, later]] : [];
   });
-  return kept.length < entries.length ? [{ id, operation, payload: Object.fromEntries(kept) }] : [];
+  const isSame = entries.every((entry, index) => entry === kept[index]);
+  return isSame ? [] : [{ id, operation, payload: Object.fromEntries(kept) }];
 }
 
 function updatesByRecord(rows: readonly CompactRow[]): Iterable<CompactRow[]> {

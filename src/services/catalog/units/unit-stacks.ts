@@ -110,12 +110,17 @@ async function writeBaseUnit(
 }
 
 const readStoredStack = (db: ReadDb, productId: string) =>
-  db.getAllAsync<ProductUomStackRow & { uom_id: string }>(
-    'SELECT * FROM product_uom_stacks WHERE product_id = ? AND deleted_at IS NULL',
+  db.getAllAsync<ProductUomStackRow & { uom_id: string; isUnsent: number }>(
+    `SELECT *, EXISTS (SELECT 1 FROM sync_queue WHERE entity_type = 'product_uom_stacks' AND operation = 'create'
+       AND entity_id = product_uom_stacks.id AND ${OPEN_ROW_SQL}) AS isUnsent
+     FROM product_uom_stacks WHERE product_id = ? AND deleted_at IS NULL`,
     [productId],
   );
 
-/** Of a known unit only what differs goes out: a colleague may have changed the rest since this device last heard. */
+/**
+ * Of a known unit only what differs goes out: a colleague may have changed the rest since this device last heard. One that
+ * the server has yet to get goes out whole, as its first change may come after this one.
+ */
 async function writeUnits(
   { db, enqueue }: LocalWrite,
   product_id: string,
@@ -141,8 +146,9 @@ async function writeUnits(
       ([column, value]) => (typeof value === 'boolean' ? Number(value) : value) !== Reflect.get(known, column),
     );
     if (changed.length === 0) continue;
-    const { id, uom_id } = known;
-    await save({ id, product_id, uom_id, ...Object.fromEntries(changed), updated_at: now }, 'update');
+    const { id, uom_id, isUnsent } = known;
+    const sent = isUnsent ? columns : Object.fromEntries(changed);
+    await save({ id, product_id, uom_id, ...sent, updated_at: now }, 'update');
   }
 }
 

@@ -65,13 +65,24 @@ export async function replaceCustomers(
   now: string,
 ): Promise<void> {
   const { customerIds } = await readOpenCustomerCreditIds(db);
-  const ahead = new Set([...customerIds, ...(await readEditsInReview(db))]);
+  const inReview = await readEditsInReview(db);
+  const ahead = new Set([...customerIds, ...inReview]);
   const scope = { table: 'customers', where: 'store_id = ?', params: [storeId], ahead };
   await replaceRows(db, scope, customers, (rows) =>
     applyMappedRows(db, CUSTOMERS, rows, now, (customer) => ({
       ...customer,
       store_id: customer.store_id ?? customer.tenant_id ?? storeId,
     })),
+  );
+  // Their words are ahead, their balance isn't: the ledger that comes with it was replaced.
+  const behind = customers.filter(({ id }) => inReview.includes(String(id)) && !customerIds.has(String(id)));
+  await db.runRowsAsync(
+    'UPDATE customers SET credit_balance_cents = ?, updated_at = ? WHERE id = ?',
+    behind.map((customer) => [
+      Number(customer.credit_balance_cents) || 0,
+      filledText(customer.updated_at) ?? now,
+      String(customer.id),
+    ]),
   );
 }
 

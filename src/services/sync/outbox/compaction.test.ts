@@ -111,6 +111,16 @@ it('keeps an old shelf name back once a later one is sent, and only then', async
   for (const id of [alone, latest, saysMore, torn]) expect(await readRow(id)).toMatchObject({ sync_status: 'pending' });
 });
 
+it('leaves an old price of a pack with its outlet and its author, when a later one from elsewhere went ahead', async () => {
+  const unit = { entity_type: 'product_uom_stacks', entity_id: 'u1' };
+  const own = { local_outbox_store_id: 'store-a', local_gate_b_waiting: { author_user_id: 'ama' } };
+  const waiting = await queueRow({ ...unit, payload: { ...own, sell_price_cents: 100, buy_cost_cents: 60 } });
+  const later = { local_outbox_store_id: 'store-b', sell_price_cents: 120 };
+  await queueRow({ ...unit, payload: later, sync_status: 'synced' });
+  await syncService.retireOvertakenEdits();
+  expect(JSON.parse((await readRow(waiting))?.payload ?? '')).toEqual({ ...own, buy_cost_cents: 60 });
+});
+
 it.each([
   ['saved', null, 0],
   ['saved after a conflict', 'client_wins', 0],
