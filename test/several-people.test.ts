@@ -23,6 +23,7 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { flushOutboundBeforeBootstrap } from '@/services/sync/background-sync/recovery/flush';
 import { syncService } from '@/services/sync/outbox';
+import { refreshCreditFromServer } from '@/services/sync/server-refresh/credit-reload';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { signedInOnline } from '@/stores/session-state';
@@ -291,6 +292,24 @@ function oweElsewhere(amount_cents: number) {
   const debt = { id: newId(), store_id: storeId, customer_id: customerId, type: 'debit', amount_cents };
   server().store.change({ deviceId: 'other' }, (write) => postCredit(write, server().store, debt));
 }
+
+it.each([
+  ['the outlet', () => storeService.downloadAndBootstrapStore(storeId, { force: true })],
+  ['the accounts', () => refreshCreditFromServer(storeId)],
+])('a balance is right after %s came anew, while an edit of the customer waits for its author', async (_what, load) => {
+  await takeOver(cashier, 'lost');
+  await updateCustomer(customerId, { notes: 'Likes tea' });
+  await takeOver(owner);
+  await takePayment(owner);
+  goOnline(server().url);
+  for (let cycle = 0; cycle < 2; cycle += 1) await runSyncCycle('manual');
+  oweElsewhere(700);
+  await load();
+  expect(await readRow('customers', `id = '${customerId}'`)).toMatchObject({
+    credit_balance_cents: stored('customers', customerId)?.credit_balance_cents,
+    notes: 'Likes tea',
+  });
+});
 
 it('an edit that waits for a person’s choice outlives a new download and the next edit', async () => {
   await runSyncCycle('manual');

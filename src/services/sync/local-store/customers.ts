@@ -1,7 +1,9 @@
 import type { LocalDb } from '@/db/driver/types';
 import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { sqlOutboxStillSending, sqlUnresolvedMoneyVersionConflict } from '@/db/outbox-sql';
+import type { SyncQueueRow } from '@/db/schema/rows';
 import { resolveCreditTransactionScope } from '@/lib/receivables/credit-scope';
+import { GATE_B_WAITING_REASON } from '@/lib/sync/push/gate-b';
 import { filledText, readRecord, type ServerRow } from '@/lib/values/server-row';
 import { bareId, existingIds } from '@/services/local-write/unsent-work';
 import { replaceRows } from './replace-rows';
@@ -9,6 +11,8 @@ import { replaceRows } from './replace-rows';
 export interface OpenCustomerCredit {
   customerIds: ReadonlySet<string>;
   creditIds: ReadonlySet<string>;
+  /** The customers without those of whom only an edit is unsent, which waits for its author. */
+  movedIds: ReadonlySet<string>;
 }
 
 /**
@@ -16,25 +20,32 @@ export interface OpenCustomerCredit {
  * not sent yet protects both the customer and the ledger row it belongs to.
  */
 export async function readOpenCustomerCreditIds(db: LocalDb): Promise<OpenCustomerCredit> {
-  const changes = await db.getAllAsync<{ entity_type: string; entity_id: string; payload: string | null }>(
-    `SELECT entity_type, entity_id, payload FROM sync_queue
+  const changes = await db.getAllAsync<
+    Pick<SyncQueueRow, 'entity_type' | 'entity_id' | 'payload' | 'retry_policy_reason'>
+  >(
+    `SELECT entity_type, entity_id, payload, retry_policy_reason FROM sync_queue
      WHERE entity_type IN ('customers', 'credit_transactions', 'payment_allocations', 'payment_balance_allocations', 'use_credit_allocations')
        AND (${sqlOutboxStillSending()} OR ${sqlUnresolvedMoneyVersionConflict()})`,
   );
   const customerIds = new Set<string>();
   const creditIds = new Set<string>();
+  const movedIds = new Set<string>();
   const note = (ids: Set<string>, value: unknown) => {
     const id = bareId(value);
     if (id) ids.add(id);
   };
   for (const change of changes) {
-    if (change.entity_type === 'customers') note(customerIds, change.entity_id);
+    if (change.entity_type === 'customers') {
+      note(customerIds, change.entity_id);
+      if (change.retry_policy_reason !== GATE_B_WAITING_REASON) note(movedIds, change.entity_id);
+    }
     if (change.entity_type === 'credit_transactions') note(creditIds, change.entity_id);
     const payload = readRecord(change.payload);
     note(customerIds, payload?.customer_id);
+    note(movedIds, payload?.customer_id);
     note(creditIds, payload?.credit_transaction_id);
   }
-  return { customerIds, creditIds };
+  return { customerIds, creditIds, movedIds };
 }
 
 /** A later edit takes the place of one that waits for a person's choice, so it has to begin with that one's words. */
@@ -64,9 +75,8 @@ export async function replaceCustomers(
   customers: readonly ServerRow[],
   now: string,
 ): Promise<void> {
-  const { customerIds } = await readOpenCustomerCreditIds(db);
-  const inReview = await readEditsInReview(db);
-  const ahead = new Set([...customerIds, ...inReview]);
+  const { customerIds, movedIds } = await readOpenCustomerCreditIds(db);
+  const ahead = new Set([...customerIds, ...(await readEditsInReview(db))]);
   const scope = { table: 'customers', where: 'store_id = ?', params: [storeId], ahead };
   await replaceRows(db, scope, customers, (rows) =>
     applyMappedRows(db, CUSTOMERS, rows, now, (customer) => ({
@@ -74,8 +84,8 @@ export async function replaceCustomers(
       store_id: customer.store_id ?? customer.tenant_id ?? storeId,
     })),
   );
-  // Their words are ahead, their balance isn't: the ledger that comes with it was replaced.
-  const behind = customers.filter(({ id }) => inReview.includes(String(id)) && !customerIds.has(String(id)));
+  // Of some only the words are ahead. Their edit may wait for days, and the ledger that comes with the balance is replaced.
+  const behind = customers.filter(({ id }) => ahead.has(String(id)) && !movedIds.has(String(id)));
   await db.runRowsAsync(
     'UPDATE customers SET credit_balance_cents = ?, updated_at = ? WHERE id = ?',
     behind.map((customer) => [

@@ -76,12 +76,12 @@ function takeServersAccounts(storeId: string, snapshot: BootstrapPayload, before
 
 /** Another outlet's may wait for as long as this one is open. */
 async function hasUnsentWork(db: LocalDb, storeId: string): Promise<boolean> {
-  const { customerIds } = await readOpenCustomerCreditIds(db);
+  const { movedIds } = await readOpenCustomerCreditIds(db);
   const elsewhere = await db.getAllAsync(
     'SELECT id FROM customers WHERE id IN (SELECT value FROM json_each(?)) AND +store_id <> ?',
-    [JSON.stringify([...customerIds]), storeId],
+    [JSON.stringify([...movedIds]), storeId],
   );
-  return customerIds.size > elsewhere.length;
+  return movedIds.size > elsewhere.length;
 }
 
 /** A text that is another once a row was written. */
