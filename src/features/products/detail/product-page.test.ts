@@ -143,13 +143,17 @@ describe('a price', () => {
     ).rejects.toMatchObject({ statusCode: 403 });
   });
 
-  it('leaves the discount that a colleague set while the cost was being typed', async () => {
+  it('leaves the price and discount that a colleague set while the cost was being typed', async () => {
     const { product, outlet } = await pageOf();
-    await updateProduct({ id: productId, discountPriceCents: 4000 });
+    // An outlet that follows no catalog has no prices beside the product's.
+    const db = await getLocalDb();
+    await db.execAsync("DELETE FROM store_products; DELETE FROM app_state WHERE key LIKE 'catalog_mode:%'");
+    await updateProduct({ id: productId, priceCents: 6000, discountPriceCents: 4000 });
     const permissions = outletProductPermissions({ can: () => true, gateRole: null }, false);
     const typed = { price: '', cost: '30', ...NO_DISCOUNT };
     await handleUpdatePrice({ product, outlet, context: atOutlet, permissions }, typed, 'Africa/Accra');
-    expect((await pageOf()).product).toMatchObject({ cost_cents: 3000, discount_price_cents: 4000 });
+    const saved = await db.getFirstAsync('SELECT * FROM products WHERE id = ?', [productId]);
+    expect(saved).toMatchObject({ price_cents: 6000, cost_cents: 3000, discount_price_cents: 4000 });
   });
 
   it('that can’t be queued is not saved, and the person hears so', async () => {

@@ -93,8 +93,8 @@ async function saveAtOutlet({ product }: Pricing, storeId: string, entry: PriceE
   await updateProduct({
     ...(setsDiscount && discount),
     id: product.id,
-    priceCents: priceCentsForProductUpdate(isOutletScope, priceCents),
-    // Saved again unchanged, it would overwrite a cost that only the base unit has.
+    // Saved again unchanged, they would undo a colleague's, or overwrite a cost that only the base unit has.
+    priceCents: priceCents === product.price_cents ? undefined : priceCentsForProductUpdate(isOutletScope, priceCents),
     costCents: costCents === product.cost_cents ? undefined : costCents,
   }).catch(
     stopWith('product fields save failed', setsOutletPrice ? 'Partly saved' : 'Error', () =>
