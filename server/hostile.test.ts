@@ -172,6 +172,7 @@ describe('a member of the team', () => {
     ['another cashier', (id) => changed(id, { cashier_id: TINY.rep.id })],
     ['another cashier of the record', (id) => row('sales', 'update', id, { id, cashier_id: TINY.rep.id })],
     ['less money received', (id) => changed(id, { metadata: { amountReceivedCents: 1 } })],
+    ['a lower total', (id) => changed(id, { metadata: { amountReceivedCents: 7700, originalTotal: 1 } })],
     [
       'store credit',
       (id) => row('sales', 'update', id, { id, source: { creditApplied: 7700 }, buyer_payment_status: 'paid' }),

@@ -15,6 +15,7 @@ const MONEY = [
   'amountReceivedCents',
   'amount_received_cents',
   'amount_paid_cents',
+  'originalTotal',
   'before_edit',
   'splitCashReceivedCents',
   'serverCashSplit',
