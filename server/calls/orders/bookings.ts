@@ -102,7 +102,7 @@ export function bookingCalls(routes: Router, services: Services): void {
       const source = { before_edit, ...asInput(sale.source) };
       write.put('sales', { id: sale.id, ...totals, tax_breakdown, source });
       settleSale(write, store, String(sale.id));
-      return { ...moved, totals, items };
+      return { ...moved, ...state, totals, items };
     });
   });
 }

@@ -149,7 +149,7 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
     const movements = movementsOf(lines, { min: 0 }, operation, books);
     const isUnaware = wasOpen && movements.length === 0;
     moveSaleStock(write, store, row, isUnaware ? unpackingOf(store, row) : broughtBack(store, row, movements), 'void');
-  } else if (to === 'completed' && from === 'pending') {
+  } else if (to === 'completed' && from === 'pending' && !isPaidAsItWas(before, header, books)) {
     if (!may(operation.member, 'payments:process')) throw denied('payments:process');
     markPaid(write, store, id, optionalTime(header, 'updated_at'));
     const { cod_collected_tender, cod_unsupplied_cents } = asInput(asInput(header.metadata).source);
@@ -162,6 +162,11 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
     write.put('transactions', { id, payment_status: to });
   }
 }
+
+/** A collected order has grown since, and a till that hasn't heard of that sends it on with its old payment. */
+const isPaidAsItWas = (before: Row, header: Row, { store }: Books): boolean =>
+  Boolean(store.get('sales', String(before.id))?.buyer_paid_at) &&
+  Number(header.total_cents) < Number(before.total_cents);
 
 /** The till that voids an order tells how far it took it to be. */
 function isHandedOverSince(sale: Row | undefined, header: Row): boolean {

@@ -65,6 +65,8 @@ export interface BookingEdit {
 export interface BookingEditAnswer {
   to_debt_cents?: number;
   to_store_credit_cents?: number;
+  /** Of a collected order that is owed again. */
+  payment_status?: string;
   totals?: BookingEditContext['totals'];
   items?: ServerRow[];
 }
@@ -113,7 +115,7 @@ const LINE_TABLES = [
 export function applyBookingEditLocally(
   storeId: string,
   orderId: string,
-  { totals, items }: BookingEditAnswer,
+  { totals, items, payment_status }: BookingEditAnswer,
 ): Promise<void> {
   const tables = ['transactions', 'transaction_items', 'sales', 'sale_items'];
   return writeLocally({ reason: 'booking-edited', tables, assertPolicy: false }, async (write) => {
@@ -122,7 +124,11 @@ export function applyBookingEditLocally(
     const { subtotal_cents, tax_cents, total_cents } = totals;
     const header = { subtotal_cents, tax_cents, total_cents, updated_at: nowIso() };
     await updateOneRow(write.db, 'sales', orderId, header);
-    await updateOneRow(write.db, 'transactions', orderId, { ...header, total_amount_cents: total_cents });
+    await updateOneRow(write.db, 'transactions', orderId, {
+      ...header,
+      total_amount_cents: total_cents,
+      ...(payment_status && { payment_status }),
+    });
     for (const [table, parent] of LINE_TABLES) {
       await write.db.runAsync(`DELETE FROM ${table} WHERE ${parent} = ?`, [orderId]);
       for (const item of items) {
