@@ -205,6 +205,7 @@ const ROADS: [name: string, road: () => Promise<unknown>, yesterday: Day, today:
   ['an order is edited to more, paid with change', async () => edit(3, await yesterday(() => sell(cocoaFor(10_000, 'cash', 12_000, { ...LATER, originalTotal: 10_000 })))), [150, 100, 100], [0, 0, 0]],
   ['an order is edited to more, paid, and edited to less', async () => { const id = await edit(3, await yesterday(() => order('cash'))); await settle(id); await edit(1, id); }, [50, 100, 100], [0, 50, 50]],
   ['a paid order is edited to less', async () => edit(1, await yesterday(() => order('cash'))), [50, 100, 100], [0, 0, 0]],
+  ['a paid order is edited to less and voided', async () => voidTransaction(await edit(1, await yesterday(() => order('cash')))), [0, 50, 50], [0, 0, 0]],
 ];
 
 async function readDay(preset: string): Promise<number[]> {

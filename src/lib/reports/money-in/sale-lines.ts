@@ -31,8 +31,10 @@ export function heldCents(sale: MoneyInSale, countedCents: number): number {
 export function tenderCents(sale: MoneyInSale, ledgerLines: readonly MoneyInEvent[]): number {
   // An order that was paid and then edited to less has brought what it cost before. The rest is the customer's credit.
   const { totalCents = 0, paidCents = 0 } = (hasTakenMoney(sale) && sale.beforeEdit) || {};
+  // It stays theirs when the order is voided.
+  if (!takesMoney(sale)) return wholeCents(paidCents - saleDueCents(sale));
   const dueCents = Math.max(saleDueCents(sale), totalCents - sale.creditAppliedCents);
-  const tender = takesMoney(sale) ? Math.max(saleTenderReceivedCents(sale), paidCents) : 0;
+  const tender = Math.max(saleTenderReceivedCents(sale), paidCents);
   const linked = sumCents(ledgerLines, (line) => Math.max(0, line.amountCents));
   // An order that stands on an account is paid there, at the door too.
   if (linked > 0 && isCodMethodName(sale.paymentMethod)) return 0;
