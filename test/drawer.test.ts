@@ -225,6 +225,9 @@ describe.each(ROADS)('when %s', (_, road, before, today) => {
     expect.soft([await readDay('yesterday'), await readDay('today')], 'unsent').toEqual([before, today]);
     await sync();
     expect.soft([await readDay('yesterday'), await readDay('today')], 'synced').toEqual([before, today]);
+    const month = { storeId, preset: 'last30Days', scope: 'shop' };
+    const { totals } = await loadDayClose(storeId, month);
+    expect.soft(totals.receivedCents).toBe((await loadMoneyIn(month)).dayClose.receivedCents);
     expect.soft(drawerCashOf(moneyOf(server().store, storeId)).expectedCents / 100).toBe(100 + before[2] + today[2]);
   });
 });
