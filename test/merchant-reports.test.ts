@@ -4,6 +4,7 @@ import { downloadSalesCsv } from '@/services/orders/sales-export';
 import { listCustomerOutstandingRows } from '@/services/receivables/debtors';
 import { loadDashboardStats } from '@/services/reports/dashboard';
 import { fetchMerchantReportCsv, fetchMerchantReportData } from '@/services/reports/merchant/data';
+import { fetchReconciliation } from '@/services/reports/reconciliation';
 import {
   getProductPerformance,
   listCategorySales,
@@ -133,6 +134,9 @@ it('names the same seller, quantity, worth and money as the till does', async ()
     'Not received',
     WORKED_EVENING.owedCents,
   ]);
+  const { records } = await fetchReconciliation(storeId, { from: today, to: today });
+  const [outlet] = await ask('outlet_compare');
+  expect(records?.sales).toEqual({ count: outlet?.visit_count, totalCents: outlet?.net_merchandise_cents });
   const { content } = await downloadSalesCsv({ storeId, startDate: new Date(), endDate: new Date() });
   const totals = content
     .split('\n')

@@ -204,7 +204,8 @@ export const pivotBuilder: ReportBuilder = async (scope) => {
   const holdsStock = !stockSplitBlocks(dims) && dims.every((dim) => STOCK_DIMS.includes(dim));
   if (holdsStock) {
     await eachStockRow(scope, (item, outlet) => {
-      if (item.onHand === 0) return;
+      // As in "Stock value": goods that were sold before anybody entered them take nothing off it.
+      if (item.onHand <= 0) return;
       const cents = scope.maySeeCosts(outlet.id) ? item.costValueCents : null;
       for (const place of placesOf((dim) => split.ofStock(dim, outlet.id, item))) place.hold(item.onHand, cents);
     });

@@ -451,7 +451,11 @@ function recordsOf(books: Books) {
     .filter((row) => row.location_id === place && row.adjustment_type === 'count' && isAsked(row.created_at))
     .sort((a, b) => String(b.created_at).localeCompare(String(a.created_at)));
   return {
-    sales: { count: sales.length, totalCents: sum(sales, 'total_cents') },
+    // A return lowers the money, and is no sale.
+    sales: {
+      count: sales.filter((sale) => Number(sale.total_cents) >= 0).length,
+      totalCents: sum(sales, 'total_cents'),
+    },
     ...(shows('cash') && {
       money: {
         counts: counts.length,
