@@ -28,8 +28,8 @@ export async function cancelOrder(write: LocalWrite, undoing: Undoing): Promise<
     undo: undoRecordOf(undoing),
     cancel_store_credit_cents: legCents(choice.money.lines, 'older_debt', 'store_credit'),
   };
-  await dropRefusedCharges(write, id);
   const account = cancelledAccount(await readLedgerRowsOfSale(write.db, id), choice.money.lines);
+  account.chargedCents -= await dropRefusedCharges(write, id);
   const before_void = await readStatesBeforeVoid(write.db, id);
   await markCancelled(write, id, { at, reason, record: { ...record, before_void } });
   await closeRefunds(write, id, at);

@@ -41,8 +41,7 @@ export async function recordReturn(write: LocalWrite, undoing: Undoing): Promise
     payload: { type: 'transaction', idempotency_key: undoId, transaction: header, items: lines, adjustments },
   });
   await cancelHeldCheques(write, undoing);
-  if (sale.undoneCents === 0 && header.total_cents + detail.totalCents <= 0) await dropRefusedCharges(write, detail.id);
-  await creditAccount(write, undoing);
+  await creditAccount(write, undoing, sale.undoneCents - header.total_cents >= detail.totalCents);
   await settleOlderDebts(write, undoing);
   if (detail.customerId) await adjustForPartialReturn(write, detail.customerId, -header.total_cents);
   await updateLocalOriginalRefundStatus(write.db, detail.id);
@@ -133,7 +132,11 @@ function linesOf(undoing: Undoing) {
   );
 }
 
-async function creditAccount(write: LocalWrite, { undoId, sale, detail, choice }: Undoing): Promise<void> {
+async function creditAccount(
+  write: LocalWrite,
+  { undoId, sale, detail, choice }: Undoing,
+  isAllBack: boolean,
+): Promise<void> {
   const { storeId, customerId } = detail;
   const credit = async (cents: number, row: { id: string; transactionId: string; notes: string }) => {
     if (!customerId || cents === 0) return;
@@ -142,7 +145,9 @@ async function creditAccount(write: LocalWrite, { undoId, sale, detail, choice }
   };
   const rows = await readLedgerRowsOfSale(write.db, sale.saleId);
   const isOnAccount = rows.some((row) => isDebitRow(row) && !isStoreCreditAppliedDebit(row));
-  await credit(isOnAccount ? legCents(choice.money.lines, ...OWN_DEBT_KINDS) : 0, {
+  const offDebtCents = isOnAccount ? legCents(choice.money.lines, ...OWN_DEBT_KINDS) : 0;
+  const unchargedCents = isAllBack ? await dropRefusedCharges(write, sale.saleId) : 0;
+  await credit(offDebtCents - unchargedCents, {
     id: returnDebtReductionIdForReturn(undoId),
     transactionId: sale.saleId,
     notes: RETURN_DEBT_REDUCTION_NOTE,

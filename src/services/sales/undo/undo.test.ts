@@ -181,11 +181,20 @@ it('a cancel that still waits to be sent stands here, whatever becomes of the or
 
 it.each([
   { how: 'returned', undoing: (saleId: string) => undo(saleId, 0, { option: 'return_everything' }) },
+  { how: 'returned in two steps', undoing: (saleId: string) => undo(saleId, 1).then(() => undo(saleId, 1)) },
   { how: 'voided', undoing: voidTransaction },
-])('a sale over the credit limit leaves no credit once it is $how', async ({ undoing }) => {
+  {
+    how: 'paid in part and cancelled',
+    metadata: LATER,
+    undoing: async (saleId: string) => {
+      await recordCustomerPaymentWithAllocations({ storeId, customerId, amountCents: 500, type: 'payment' });
+      await undo(saleId, 0, { option: 'cancel_whole_order', refundMethod: 'cash' });
+    },
+  },
+])('a sale over the credit limit leaves no credit once it is $how', async ({ metadata, undoing }) => {
   const limit = { default_credit_limit_cents: 500, block_business_credit_limit: true };
   server().store.change({}, (write) => write.put('store_settings', { store_id: storeId, ...limit }));
-  const saleId = await sell(cocoaFor(2000, 'on_account'));
+  const saleId = await sell(cocoaFor(2000, 'on_account', 2000, metadata));
   await runSyncCycle('manual');
   expect(await readRows("SELECT last_error FROM sync_queue WHERE sync_status = 'failed'")).toHaveLength(1);
   await undoing(saleId);
