@@ -146,6 +146,19 @@ describe('push', () => {
     expect(server.store.get('products', COCOA.id)?.name).toBe(COCOA.name);
   });
 
+  it('keeps the fee of an order that a device changes unaware of it, having raised the version itself', async () => {
+    const order = { id: randomUUID(), store_id: TINY.storeId, fulfillment_status: 'processing', shipping_cents: 0 };
+    for (const changes of [order, { shipping_cents: 300 }, { notes: 'Ring first' }])
+      server.store.change({ deviceId: 'office' }, (write) => write.put('orders', { id: order.id, ...changes }));
+    const payload = { ...order, delivery_settlement: 'store_collect', version: 2 };
+    const phone = await signIn(server, TINY.owner, { deviceId: 'phone' });
+    await phone.push({
+      ...{ id: randomUUID(), entity_type: 'orders', entity_id: order.id, operation: 'update' },
+      payload,
+    });
+    expect(server.store.get('orders', order.id)).toMatchObject({ shipping_cents: 300 });
+  });
+
   it('knows who wrote a row that somebody else sends', async () => {
     const owner = await signIn(server, TINY.owner, { deviceId: 'till-1' });
     const written = { ...saleRow(1), queued_by_user_id: TINY.cashier.id };

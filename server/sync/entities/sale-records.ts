@@ -77,9 +77,12 @@ function outdatedStep(table: string, sent: Row, operation: Operation, books: Boo
   const version = Number(payload.version);
   if (!(version > 0 && books.store.changedByOthers(table, id, version, deviceId))) return undefined;
   if (standingOfOrder(books.store, id) === 'cancelled') return {};
-  const isStep = stageRank(String(sent.fulfillment_status)) >= 0 && !STATES.some((column) => isClosed(sent[column]));
+  // A device raises the version of an order itself, so what it knew of one can't be told.
+  const isSale = table === 'sales';
+  const isStep =
+    stageRank(String(sent.fulfillment_status)) >= (isSale ? 0 : 1) && !STATES.some((column) => isClosed(sent[column]));
   if (!isStep || losesStoreCredit(before, sent, books)) return undefined;
-  const known = books.store.rowAt(table, id, version);
+  const known = isSale ? books.store.rowAt(table, id, version) : undefined;
   const said = (value: unknown) => (!value || value === 'unset' || value === 'not_applicable' ? null : value);
   const differs = (a: Row | undefined, b: Row) => (column: string) => said(a?.[column]) !== said(b[column]);
   const edited = EDITS.filter(differs(before, sent)).filter((column) => !known || differs(known, sent)(column));

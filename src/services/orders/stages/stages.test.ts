@@ -22,7 +22,7 @@ import {
   markBatchPicked,
   reassignBatch,
 } from '../batches';
-import { confirmDeliveryDate, saveDeliverySettlement } from '../delivery';
+import { confirmDeliveryDate } from '../delivery';
 import { downloadSalesCsv } from '../sales-export';
 import {
   bulkDeliveredSummary,
