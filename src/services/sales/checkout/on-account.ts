@@ -8,7 +8,9 @@ import { paidToThisSale } from './cash';
 
 const needsCustomer = (message: string): TenderOutcome => ({ kind: 'needs-customer', message });
 
-export async function bookCashOnDelivery(sale: CheckoutSale, ask: Ask): Promise<TenderOutcome> {
+export async function bookCashOnDelivery(asked: CheckoutSale, ask: Ask): Promise<TenderOutcome> {
+  // On a visit, goods that are taken now come from the van: these don't.
+  const sale: CheckoutSale = { ...asked, fulfillmentMode: 'deliver_later' };
   if (!namedCustomerOf(sale)) return NEEDS_DELIVERY_CUSTOMER;
   const plan = storeCreditPlan(sale, 'cod');
   const metadata = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later', isCoD: true };

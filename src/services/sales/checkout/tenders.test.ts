@@ -17,6 +17,7 @@ import { useCartStore } from '@/stores/cart';
 import { postCredit } from '../../../../server/books/money/credit';
 import { TestClient } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
+import { captureDeliverySaleStock } from '../delivery-stock';
 import { clearCache } from '../online-payments';
 import { type Ask, previewPosCouponTotals, type Tender, takeTender } from '.';
 import { approveWithPasscode, listPriceApprovers } from './agreed-prices';
@@ -150,7 +151,7 @@ it.each([
   ]);
 });
 
-it('sells on a visit from the van that the rep has now', async () => {
+it('sells on a visit from the van that the rep has now, and books a delivery from the shelf', async () => {
   onTestFinished(() => useCartStore.getState().clearLiveSale());
   const sale = await saleTo(0);
   const userId = TINY.cashier.id;
@@ -163,10 +164,14 @@ it('sells on a visit from the van that the rep has now', async () => {
   useCartStore.setState({ items: [{ ...LINE, base_quantity: 2 } as CartLine] });
 
   expect(await recheckCartStock({ storeId, userId, isFieldWorkspace: true })).toBeNull();
-  await takeTender({ ...sale, activeVisit: cart().activeVisit }, cash(sale, 9000), says(true));
-  expect(await readRows("SELECT location_id FROM inventory_adjustments WHERE reference_type = 'sale'")).toEqual([
-    { location_id: 'own' },
-  ]);
+  const onVisit = { ...sale, activeVisit: cart().activeVisit };
+  await takeTender(onVisit, cash(sale, 9000), says(true));
+  const booked = await takeTender({ ...onVisit, cartMark: newId() }, { method: 'cod' }, says(true));
+  if (booked.kind === 'sold') await captureDeliverySaleStock({ saleId: booked.sale.id, storeId });
+  const taken = await readRows(
+    "SELECT location_id FROM inventory_adjustments WHERE reference_type = 'sale' ORDER BY rowid",
+  );
+  expect(taken).toEqual([{ location_id: 'own' }, { location_id: TINY.floorId }]);
 });
 
 it('says so when a card pays a cart that was paid in another tab', async () => {
