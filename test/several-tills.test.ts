@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
 import type { UndoCondition, UndoOptionId } from '@/lib/sales/undo/sale';
 import { undoStep1 } from '@/lib/sales/undo/steps';
-import { updateCustomer } from '@/services/customers/update';
+import { deleteCustomer, updateCustomer } from '@/services/customers/update';
 import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
 import { saveDeliveryFee } from '@/services/orders/delivery';
 import { collectCodPayment } from '@/services/orders/payment';
@@ -406,3 +406,25 @@ it('a count of the shelf stands, whether sales from before it were unheard of or
   for (const till of [counting, selling, counting, selling]) await till(sync);
   for (const till of [counting, selling]) expect(await till(readCocoaStock)).toBe(stock - 8);
 });
+
+it.each(['debt', 'removal'])(
+  'a customer who buys on account while another till removes them stays: the %s is last',
+  async (last) => {
+    server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'manager' }));
+    const [selling, desk] = [await openTill(server(), 'selling'), await openTill(server(), 'desk')];
+    await selling(async () => {
+      goOffline();
+      await sell(cocoaFor(1000, 'on_account'));
+    });
+    await desk(async () => {
+      goOffline();
+      await deleteCustomer(customerId);
+    });
+    for (const till of last === 'debt' ? [desk, selling, desk] : [selling, desk, selling]) await till(sync);
+    const customer = { is_active: 1, deleted_at: null, credit_balance_cents: 1000 };
+    for (const till of [selling, desk]) {
+      expect(await till(() => readRow('customers', `id = '${customerId}'`))).toMatchObject(customer);
+      expect(await till(readUnsent)).toEqual([]);
+    }
+  },
+);

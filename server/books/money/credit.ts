@@ -1,3 +1,4 @@
+import { customerOwedBalanceBlocksDelete } from '../../../src/lib/customers/customer';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput } from '../../http/input';
@@ -36,4 +37,7 @@ function moveBalance(write: Writer, store: Store, customerId: unknown, change: n
   if (!customer) return;
   const balance = Number(customer.credit_balance_cents ?? 0) + change;
   write.derive('customers', { id: customer.id, credit_balance_cents: balance });
+  // Removed before a till had told of this debt: nobody would collect it.
+  if (customer.deleted_at && change > 0 && customerOwedBalanceBlocksDelete(balance))
+    write.put('customers', { id: customer.id, deleted_at: null, is_active: true });
 }

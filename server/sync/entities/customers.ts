@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { customerOwedBalanceBlocksDelete } from '../../../src/lib/customers/customer';
 import { phoneKey } from '../../auth/phone';
 import { may } from '../../auth/roles';
 import { customerIdOf, isActiveCustomer, mergeCustomer } from '../../books/customers/customers';
@@ -119,6 +120,10 @@ function changesOf(before: Row, operation: Operation, store: Store): Row {
   const becomesWalkIn = payload.name === WALK_IN && !isWalkIn(before);
   if (!mayDelete && ((deletes && !before.deleted_at) || becomesWalkIn)) throw denied('customers:delete');
   refuseTakenPhone(before, payload, store);
+  // Another till has sold to them since, and somebody has to collect that.
+  if (deletes && !before.deleted_at && customerOwedBalanceBlocksDelete(before.credit_balance_cents)) {
+    return pickColumns(payload, DETAILS);
+  }
   return {
     ...pickColumns(payload, DETAILS),
     ...(may(member, 'customers:update') && pickColumns(payload, ['is_active'])),

@@ -7,12 +7,17 @@ export interface FulfilFromOption {
   name: string;
 }
 
-/** A source that was chosen earlier stays. */
+/** A source that was chosen earlier stays, but for a warehouse that has been closed since: nobody could pack there. */
 export async function defaultToFloor(storeId: string): Promise<string | null> {
   const floorId = await getFloorLocationId(storeId).catch(() => null);
-  const cart = useCartStore.getState();
-  if (floorId && cart.storeId === storeId && !cart.checkout.fulfillSourceLocationId) {
-    cart.setCheckout({ fulfillSourceType: 'floor', fulfillSourceLocationId: floorId });
+  const chosen = useCartStore.getState().checkout;
+  const isClosed =
+    chosen.fulfillSourceType === 'warehouse' &&
+    !(await readWarehouses(storeId)).some(({ id }) => id === chosen.fulfillSourceLocationId);
+  const { storeId: openId, checkout, setCheckout } = useCartStore.getState();
+  const keeps = checkout.fulfillSourceLocationId !== null && !(isClosed && checkout === chosen);
+  if (floorId && openId === storeId && !keeps) {
+    setCheckout({ fulfillSourceType: 'floor', fulfillSourceLocationId: floorId });
   }
   return floorId;
 }
