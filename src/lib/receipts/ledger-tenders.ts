@@ -23,6 +23,7 @@ export interface TenderAmountLine {
   cents: number;
 }
 
+const isDebit = (row: TenderRow): boolean => wordOf(row.type) === 'debit';
 export const isChequeRow = (row: TenderRow): boolean => wordOf(row.type) === 'cheque';
 
 const TENDER_CLASSES: readonly [name: string, matches: (row: TenderRow) => boolean][] = [
@@ -30,6 +31,7 @@ const TENDER_CLASSES: readonly [name: string, matches: (row: TenderRow) => boole
   ['Cheque', isChequeRow],
   ['Cash', (row) => wordOf(row.type) === 'payment'],
   ['MoMo', (row) => wordOf(row.type) === 'mobile_money'],
+  ['Card', (row) => wordOf(row.type) === 'card'],
 ];
 
 const METHOD_NAMES = new Map([
@@ -102,17 +104,25 @@ export function withAccountTender(transaction: ReceiptTransaction): ReceiptTrans
 
 const paysOlderDebt = ({ notes }: TenderRow) => trimmedText(notes)?.startsWith(DEBT_CLEARED_NOTE_PREFIX) ?? false;
 
-/** Cash from the checkout has no row of its own. Beside other money it gets one: only what went to this sale. */
+/** Money from the checkout has no row of its own. Beside other money it gets one: only what went to this sale. */
 function ledgerOfThisSale(transaction: ReceiptTransaction, ledger: Ledger): Ledger {
   const all = ledger?.rows ?? [];
   const rows = all.filter((row) => !paysOlderDebt(row));
-  const metadata = metadataOf(transaction);
-  const dueCents = transaction.total_amount_cents - wholeCents(metadata.creditApplied);
-  const cashCents = ['cash', 'cheque'].includes(wordOf(transaction.payment_method))
-    ? Math.min(dueCents, wholeCents(metadata.salePaidCents))
-    : 0;
   const isAlone = rows.length === all.length && tendersOf({ rows }).length === 0;
-  return { rows: cashCents > 0 && !isAlone ? [...rows, { type: 'payment', amount_cents: -cashCents }] : rows };
+  const paid = isAlone ? null : paidAtCheckout(transaction, rows);
+  return { rows: paid && paid.cents > 0 ? [...rows, { type: paid.type, amount_cents: -paid.cents }] : rows };
+}
+
+function paidAtCheckout({ payment_method, total_amount_cents, ...sale }: ReceiptTransaction, rows: TenderRow[]) {
+  const method = wordOf(payment_method);
+  const { creditApplied, salePaidCents } = metadataOf(sale);
+  if (['cash', 'cheque'].includes(method)) {
+    const dueCents = total_amount_cents - wholeCents(creditApplied);
+    return { type: 'payment', cents: Math.min(dueCents, wholeCents(salePaidCents)) };
+  }
+  // A card or a wallet paid what didn't go on the account, whether as a debt or from store credit.
+  const isCharge = ['card', 'mobile_money'].includes(method) && !rows.some((row) => wordOf(row.type) === method);
+  return isCharge ? { type: method, cents: total_amount_cents - sumCents(rows.filter(isDebit), centsOf) } : null;
 }
 
 export function withLedgerTenders(transaction: ReceiptTransaction, saleLedger: Ledger): ReceiptTransaction {

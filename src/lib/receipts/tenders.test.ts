@@ -19,6 +19,11 @@ it.each<[string, TenderRow[], string[]]>([
   ['on-account', [{ type: 'debit', amount_cents: 13_200 }], ['Payment method On account']],
   ['bank_transfer', [], ['Payment method Bank Transfer']],
   [
+    'card',
+    [{ type: 'debit', amount_cents: 3000, notes: 'Store credit applied to sale' }],
+    ['Payment method Store credit + Card', 'Store credit GH₵30.00', 'Card GH₵102.00'],
+  ],
+  [
     'cash',
     [
       { type: 'payment', amount_cents: -2000 },
