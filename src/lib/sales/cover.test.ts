@@ -39,6 +39,20 @@ it.each<[string, Partial<SalesCoverTicket>, Partial<SaleLedgerSnapshot>, object]
     },
     { receivedCents: 5000, stillDueCents: 5000 },
   ],
+  [
+    'a part return that gave back some of the store credit, while a cheque is open',
+    { paymentMethod: 'cheque', totalCents: 7800, creditAppliedCents: 3500, paymentStatus: 'partially_refunded' },
+    {
+      rows: [
+        { type: 'debit', amount_cents: 3500, notes: 'Store credit applied to sale sale' },
+        { type: 'debit', amount_cents: 4300, notes: 'Cheque sale sale' },
+        { type: 'cheque', amount_cents: -4300, cheque_details: '{"status":"pending"}' },
+        { type: 'adjustment', amount_cents: -1800, notes: 'Return: goods taken off amount owed' },
+      ],
+      returnedCents: 4333,
+    },
+    { returnedCents: 4333, creditUsedCents: 967, stillDueCents: 2500 },
+  ],
 ])('explains %s', (_, sale, ledger, parts) => {
   const ledgers = new Map([['sale', { ...NOTHING, ...ledger }]]);
   expect(salesTicketParts(ticket(sale), ledgers)).toMatchObject({ ...parts, needsReviewCents: 0 });

@@ -187,12 +187,19 @@ export function salesTicketParts(ticket: Ticket, ledgers: Ledgers, covers?: Cove
   if (kind === 'returned') return { ...NO_PARTS, totalCents, returnedCents: totalCents };
   const net = salesNetOfPartialReturn(ticket, ledgers);
   const cover = hasOpenCheque(net, ledgers) ? undefined : covers?.get(net.id);
+  const receivedCents = salesTicketClearedReceivedCents(net, ledgers);
+  const stillDueCents = salesTicketStillDueCents(net, ledgers, covers);
+  const creditCents = salesTicketVerifiedCreditCents(net, ledgers);
   const explained = {
     returnedCents: totalCents - wholeCents(net.totalCents),
     notSuppliedCents: codNotSuppliedCents(net),
-    receivedCents: salesTicketClearedReceivedCents(net, ledgers),
-    creditUsedCents: salesTicketVerifiedCreditCents(net, ledgers),
-    stillDueCents: salesTicketStillDueCents(net, ledgers, covers),
+    receivedCents,
+    // Credit that was given back with returned goods pays for nothing that the customer kept.
+    creditUsedCents:
+      net === ticket
+        ? creditCents
+        : Math.min(creditCents, wholeCents(wholeCents(net.totalCents) - receivedCents - stillDueCents)),
+    stillDueCents,
     noAccountDebitCents: cover?.adjustment === 'no_debit' ? cover.coveredCents : 0,
     accountAdjustedCents: cover?.adjustment === 'balance_lower' ? cover.coveredCents : 0,
   };
