@@ -53,6 +53,12 @@ it.each<[string, Partial<SalesCoverTicket>, Partial<SaleLedgerSnapshot>, object]
     },
     { returnedCents: 4333, creditUsedCents: 967, stillDueCents: 2500 },
   ],
+  [
+    'an order on delivery that came short after store credit had paid it',
+    { paymentMethod: 'cod', totalCents: 2100, creditAppliedCents: 2100, unpaidShortSupplyCents: 1050 },
+    { rows: [{ type: 'debit', amount_cents: 2100, notes: 'Store credit applied to sale sale' }] },
+    { notSuppliedCents: 1050, creditUsedCents: 1050 },
+  ],
 ])('explains %s', (_, sale, ledger, parts) => {
   const ledgers = new Map([['sale', { ...NOTHING, ...ledger }]]);
   expect(salesTicketParts(ticket(sale), ledgers)).toMatchObject({ ...parts, needsReviewCents: 0 });

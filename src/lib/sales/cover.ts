@@ -187,24 +187,18 @@ export function salesTicketParts(ticket: Ticket, ledgers: Ledgers, covers?: Cove
   if (kind === 'returned') return { ...NO_PARTS, totalCents, returnedCents: totalCents };
   const net = salesNetOfPartialReturn(ticket, ledgers);
   const cover = hasOpenCheque(net, ledgers) ? undefined : covers?.get(net.id);
-  const receivedCents = salesTicketClearedReceivedCents(net, ledgers);
-  const stillDueCents = salesTicketStillDueCents(net, ledgers, covers);
-  const creditCents = salesTicketVerifiedCreditCents(net, ledgers);
-  const explained = {
+  const others = {
     returnedCents: totalCents - wholeCents(net.totalCents),
     notSuppliedCents: codNotSuppliedCents(net),
-    receivedCents,
-    // Credit that was given back with returned goods pays for nothing that the customer kept.
-    creditUsedCents:
-      net === ticket
-        ? creditCents
-        : Math.min(creditCents, wholeCents(wholeCents(net.totalCents) - receivedCents - stillDueCents)),
-    stillDueCents,
+    receivedCents: salesTicketClearedReceivedCents(net, ledgers),
+    stillDueCents: salesTicketStillDueCents(net, ledgers, covers),
     noAccountDebitCents: cover?.adjustment === 'no_debit' ? cover.coveredCents : 0,
     accountAdjustedCents: cover?.adjustment === 'balance_lower' ? cover.coveredCents : 0,
   };
-  const needsReviewCents = totalCents - sumCents(Object.values(explained), (cents) => cents);
-  return { ...NO_PARTS, ...explained, totalCents, needsReviewCents };
+  const restCents = totalCents - sumCents(Object.values(others), (cents) => cents);
+  // Credit that was given back, for goods that returned, fell short or were taken off the order, pays for none of the rest.
+  const creditUsedCents = Math.min(salesTicketVerifiedCreditCents(net, ledgers), wholeCents(restCents));
+  return { ...NO_PARTS, ...others, creditUsedCents, totalCents, needsReviewCents: restCents - creditUsedCents };
 }
 
 export function salesOutstandingSummary(
