@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, TextInput, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { PasscodeDots } from '@/components/passcode/PasscodeDots';
@@ -106,7 +106,8 @@ function useKeyboard(
     setActiveKey(key);
     return true;
   });
-  useEffect(
+  // Before it is seen: whoever types at once would lose the first digit.
+  useLayoutEffect(
     () => watchKeyPresses({ place: entry.current, onDown: (key) => take(key), onUp: () => setActiveKey(null) }),
     [entry],
   );
