@@ -12,6 +12,9 @@ import { countsOf } from './counts';
 
 const PAGE_SIZE = 500;
 
+/** More than any sale has. */
+const MOST_ROWS_OF_SALE = 5000;
+
 /** One page of what an outlet has not seen yet: after a cursor, or after a time for clients without one. */
 export function pull(services: Services, call: Call) {
   const { body } = call;
@@ -37,9 +40,10 @@ export function pull(services: Services, call: Call) {
 }
 
 function page({ store }: Services, outlet: StoreRow, after: number) {
-  const entries = store.changesAfter(after, outlet.id, PAGE_SIZE + 1);
-  const hasMore = entries.length > PAGE_SIZE;
-  const shown = entries.slice(0, PAGE_SIZE);
+  const entries = store.changesAfter(after, outlet.id, PAGE_SIZE + MOST_ROWS_OF_SALE);
+  const end = endOfPage(entries);
+  const hasMore = entries.length > end;
+  const shown = entries.slice(0, end);
   const last = hasMore ? (shown.at(-1)?.position ?? after) : store.head;
   return {
     protocol: 'oplog',
@@ -48,6 +52,19 @@ function page({ store }: Services, outlet: StoreRow, after: number) {
     hasMore,
     ...(!hasMore && { server_counts: countsOf(store, outlet), store_catalog: catalogOf(store, outlet) }),
   };
+}
+
+/** Never between a sale and its lines: a till that loses the next page would pack an order by the lines that it has. */
+function endOfPage(entries: readonly FeedEntry[]): number {
+  const saleId = saleOf(entries[PAGE_SIZE - 1]);
+  let end = PAGE_SIZE;
+  while (saleId && saleOf(entries[end]) === saleId) end += 1;
+  return Math.min(end, entries.length);
+}
+
+function saleOf(entry: FeedEntry | undefined): unknown {
+  if (entry?.table === 'transactions' || entry?.table === 'sales') return entry.row.id;
+  return entry?.table === 'sale_items' ? entry.row.sale_id : undefined;
 }
 
 /** The older form: everything after a time. Its cursor is the time of the last change on the page. */

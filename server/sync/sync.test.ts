@@ -318,6 +318,17 @@ describe('pull', () => {
   });
 });
 
+it('never ends a page between an order and its lines, which another till would take for the whole order', async () => {
+  const { oplog_watermark: cursor } = await cashier.get(`/stores/${TINY.storeId}/bootstrap`);
+  server.store.change({}, (write) => {
+    for (let n = 1; n < 500; n += 1) write.put('customers', { id: TINY.customerId, name: `Adwoa ${n}` });
+  });
+  await cashier.push(saleRow(1));
+  const { changes } = await cashier.post('/sync/pull', { protocol: 'oplog', cursor, device_id: 'till-2' });
+  const tables = changes.slice(499).map((change: { table: string }) => change.table);
+  expect(tables).toEqual(['transactions', 'sale_items', 'sales']);
+});
+
 it('tells who asks by time of each row as it is now, so that a pull stopped halfway leaves nothing older behind', async () => {
   for (const name of ['Adwoa', 'Adwoa S.']) {
     server.store.change({}, (write) => write.put('customers', { id: TINY.customerId, name }));
