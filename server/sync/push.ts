@@ -220,9 +220,12 @@ function isOvertaken({ entityType, entityId: id, payload, outlet, queuedAt }: Op
   return row !== undefined && String(row.updated_at) > queuedAt;
 }
 
-/** Who has left can't sign in any more. Their sales would wait for ever, so whoever runs the team answers for them. */
+/**
+ * Who has left can't sign in any more, and their sales would wait for ever. An owner answers for them: nobody else may do
+ * all that somebody else once might.
+ */
 const answersFor = (sender: MemberRow, author: MemberRow | undefined): boolean =>
-  author !== undefined && Boolean(accessEnd(author)) && !accessEnd(sender) && may(sender, 'staff:update');
+  author !== undefined && Boolean(accessEnd(author)) && !accessEnd(sender) && sender.role === 'owner';
 
 function entityOf(operation: Operation, sender: Sender, store: Store): Entity {
   const entity = ENTITIES.get(operation.entityType);

@@ -168,6 +168,15 @@ describe('push', () => {
     expect(await owner.push({ ...written, outbox_author_token })).toMatchObject({ success: true });
   });
 
+  it('takes nothing from a manager in the name of an owner who has left', async () => {
+    server.store.change({}, (write) => {
+      write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' });
+      write.put('store_members', { id: TINY.owner.memberId, status: 'revoked', revoked_at: inSeconds(60) });
+    });
+    const forged = { ...saleRow(1), queued_by_user_id: TINY.owner.id };
+    expect(await cashier.push(forged)).toMatchObject({ success: false, code: 'AUTHOR_UNVERIFIED' });
+  });
+
   it('lets nobody do more than their job allows, nor after their access ended', async () => {
     const price = {
       id: randomUUID(),
