@@ -27,12 +27,17 @@ it('gives an outlet a new catalog, and makes only one when the first try fails h
   );
   fireEvent.click(screen.getByRole('button', { name: 'Create catalog' }));
   fireEvent.change(screen.getByLabelText('Catalog name *'), { target: { value: 'Kiosk goods' } });
-  const save = () => fireEvent.click(screen.getByRole('button', { name: 'Save catalog' }));
+  // A button that was disabled is drawn a moment before it takes a press.
+  const save = () =>
+    waitFor(() => {
+      fireEvent.click(screen.getByRole('button', { name: 'Save catalog' }));
+      expect(screen.getByRole('button', { name: 'Saving…' })).toBeTruthy();
+    });
   server().faults.next(/\/assets$/, { kind: 'status', status: 409, body: { error: 'Busy' } });
-  save();
+  await save();
   await waitFor(() => expect(screen.getByRole('button', { name: 'Save catalog' })).toBeTruthy());
   expect(onAssigned).not.toHaveBeenCalled();
-  save();
+  await save();
   await waitFor(() => expect(onAssigned).toHaveBeenCalledOnce());
   const made = server()
     .store.all('catalogs')
