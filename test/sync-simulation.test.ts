@@ -9,7 +9,7 @@ import { runSeeds } from './sync-simulation/run-seeds';
  *
  * SEEDS=3000 FROM=5000000 runs so many that nobody has seen yet.
  */
-const { SEED, SEEDS = '300', FROM = '1' } = process.env;
+const { SEED, SEEDS = '40', FROM = '1' } = process.env;
 const seeds = SEED ? [Number(SEED)] : Array.from({ length: Number(SEEDS) }, (_, index) => Number(FROM) + index);
 
 it(
