@@ -211,6 +211,31 @@ describe('a member of the team', () => {
     expect(csv.status).toBe(200);
   });
 
+  it('gets no rights, changes no count of cash and moves no product by a member that no form sends', async () => {
+    const owner = await signIn(server, TINY.owner);
+    const lead = { role: 'supervisor', pack_rights: ['payments:payout'], packs: [{ id: 'p' }] };
+    await owner.patch(`${outlet}/staff/${TINY.cashier.memberId}/role`, lead);
+    const member = server.store.get('store_members', TINY.cashier.memberId);
+    expect([member?.packs ?? [], member?.pack_rights ?? []]).toEqual([[], []]);
+
+    const supervisor = await signIn(server, TINY.cashier);
+    const id = randomUUID();
+    const count = { cash_counted_cents: 0, cash_expected_cents: 7700 };
+    await supervisor.push(row('cash_ups', 'create', id, count));
+    for (const kind of ['create', 'update', 'delete', 'upsert'])
+      await supervisor.push(row('cash_ups', kind, id, { id, cash_counted_cents: 7700, cash_variance_cents: 0 }));
+    expect(server.store.get('cash_ups', id)).toMatchObject({ ...count, cash_variance_cents: -7700 });
+    expect(server.store.get('cash_ups', id)).not.toHaveProperty('deleted_at');
+
+    const before = server.store.get('products', cocoa.id);
+    const moved = { name: 'Cocoa tin', catalog_id: randomUUID(), deleted_at: new Date().toISOString(), store_id: null };
+    for (const more of [{}, { changed_fields: Object.keys(moved) }])
+      await owner.push(row('products', 'update', cocoa.id, { ...moved, ...more }));
+    const { catalog_id, store_id } = before ?? {};
+    expect(server.store.get('products', cocoa.id)).toMatchObject({ name: 'Cocoa tin', catalog_id, store_id });
+    expect(server.store.get('products', cocoa.id)?.deleted_at ?? null).toBeNull();
+  });
+
   it('undoes no sale that they made their own', async () => {
     const sold = sale();
     await cashier.push(sold);

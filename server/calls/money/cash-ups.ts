@@ -79,7 +79,7 @@ export function cashUpCalls(routes: Router, services: Services): void {
       throw forbidden('You can only count your own cash.', { code: 'CASH_UP_NOT_SELF' });
     }
     if (known && (known.store_id !== outlet.id || known.confirmed_at)) throw conflict('This count is already closed.');
-    const count = { id, storeId: outlet.id, sellerId: user.id, said: call.body };
+    const count = { id, storeId: outlet.id, sellerId: user.id, said: known ?? call.body };
     return store.change({ userId: user.id }, (write) => recordCashUp(write, store, count));
   });
 }

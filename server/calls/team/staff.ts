@@ -25,7 +25,7 @@ import { outletsServedBy, servesOutlet } from '../../books/stock/serving';
 import type { MemberRow, MemberStatus, Row, UserRow } from '../../data/rows';
 import type { Writer } from '../../data/store';
 import { badRequest, forbidden, notFound } from '../../http/errors';
-import { type Input, optionalText, pickColumns, requiredText, sixDigits, textList } from '../../http/input';
+import { type Input, optionalText, requiredText, sixDigits, textList } from '../../http/input';
 import type { Call, Router } from '../../http/router';
 import type { Services } from '../../services';
 import { refuseEarlierMember } from '../outlets/outlets';
@@ -191,9 +191,8 @@ export function staffCalls(routes: Router, services: Services): void {
     const { body } = call;
     const role = jobFrom(body, member);
     if (target.role === 'agent' && role !== 'agent') refuseLoadedVan(store, target);
-    const packs = packsFrom(body, target, member);
-    const change = { ...body, ...packs, invited_by: target.invited_by ?? user.id };
-    const changed = store.change({ userId: user.id }, (write) => changeJob(write, target, role, change));
+    const given = { ...packsFrom(body, target, member), invited_by: target.invited_by ?? user.id };
+    const changed = store.change({ userId: user.id }, (write) => changeJob(write, target, role, body, given));
     return { member: { ...changed, roleVersion: changed.role_version, roleUpdatedAt: changed.role_updated_at } };
   });
 
@@ -213,7 +212,7 @@ export function staffCalls(routes: Router, services: Services): void {
     return packColumns(packs);
   }
 
-  function changeJob(write: Writer, target: MemberRow, role: string, body: Input): MemberRow {
+  function changeJob(write: Writer, target: MemberRow, role: string, body: Input, given: Row): MemberRow {
     refuseOwner(target);
     if (role === 'agent' && !assignVan(write, store, target, body.field_stock)) {
       throw badRequest('A sales rep needs a Van Inventory.', { code: 'FIELD_STOCK_REQUIRED' });
@@ -226,7 +225,7 @@ export function staffCalls(routes: Router, services: Services): void {
       id: target.id,
       role,
       ...nextRights(write, store, target),
-      ...pickColumns(body, ['packs', 'pack_rights', 'invited_by']),
+      ...given,
       sells_from_location_id: place,
       // From a warehouse that other outlets share nobody sells.
       can_sell: maySell && role === 'storekeeper' && place !== null && isServedAlone(place),

@@ -1,3 +1,4 @@
+import { PRODUCT_FIELDS, PRODUCT_HOME } from '../../../src/lib/catalog/product-payload';
 import { chosenCategory } from '../../../src/lib/catalog/taxonomy/chosen';
 import { calculateDiscountPercent } from '../../../src/lib/pricing/unit-price';
 import { outletsAllowing } from '../../auth/access';
@@ -19,9 +20,6 @@ import { type Input, optionalName, pickColumns, requiredName } from '../../http/
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { columnsOf, currentRow, putPayload, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
 
-/** Figures and texts that belong to one outlet or to the device, not to the merchant's product. */
-const NOT_OF_THE_PRODUCT = ['stock_quantity', 'also_list_at_store_ids', 'list_at_store', 'listAtStore'];
-
 const products: Entity = {
   permission: ({ kind }) => `products:${kind === 'upsert' ? 'update' : kind}`,
   apply(operation, books) {
@@ -34,12 +32,9 @@ const products: Entity = {
     if (!before && operation.kind === 'update')
       throw new Refused('PRODUCT_PATCH_REJECTED', 'There is no such product.');
 
-    // Only the server makes samples: a real product marked as one could be cleared away with its sales.
-    const columns = columnsOf(payload, [...NOT_OF_THE_PRODUCT, 'is_demo']);
-    const changed = payload.changed_fields;
-    if (before && Array.isArray(changed)) {
-      for (const key of Object.keys(columns)) if (key !== 'id' && !changed.includes(key)) delete columns[key];
-    }
+    const named = payload.changed_fields;
+    const edited = Array.isArray(named) ? PRODUCT_FIELDS.filter((field) => named.includes(field)) : PRODUCT_FIELDS;
+    const columns = pickColumns(columnsOf(payload), before ? edited : [...PRODUCT_HOME, ...PRODUCT_FIELDS]);
     // A device keeps the tree for long: the product stays, and waits for a category that there is.
     if (columns.taxonomy_leaf_id != null && !isLeaf(columns.taxonomy_leaf_id))
       Object.assign(columns, chosenCategory({}, operation.queuedAt), { spec_values: {} });

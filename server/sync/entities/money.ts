@@ -1,4 +1,3 @@
-import { may } from '../../auth/roles';
 import { appliedTo, owedAtCheckout, settleSale, unplacedStoreCredit } from '../../books/money/allocations';
 import { recordCashUp } from '../../books/money/cash-ups';
 import { chequeStatus } from '../../books/money/credit';
@@ -95,7 +94,7 @@ function checkShare(table: string, share: Row, operation: Operation, books: Book
   }
 }
 
-/** Cash counted at the end of a shift: only the seller can say what was in the drawer. */
+/** Cash counted at the end of a shift: only the seller can say what was in the drawer, and nobody changes it later. */
 const cashUps: Entity = {
   permission: () => 'sales:create',
   apply(operation, books) {
@@ -107,17 +106,13 @@ const cashUps: Entity = {
         author_user_id: seller,
       });
     }
+    refuseForeignRow('cash_ups', operation.entityId, operation, books);
     const known = rowOf('cash_ups', operation.entityId, operation, books);
-    const isOwn = !known || (known.seller_user_id === author.id && !known.confirmed_at);
-    if (isOwn && operation.kind === 'create') {
-      refuseForeignRow('cash_ups', operation.entityId, operation, books);
-      const count = { id: operation.entityId, storeId: operation.outlet.id, sellerId: author.id, said: payload };
-      return { row: recordCashUp(books.write, books.store, count) };
-    }
-    // Anything but making a count is for those who check them.
-    if (!may(operation.member, 'cash_up:confirm')) throw denied('cash_up:confirm');
-    const columns = { ...columnsOf(payload), id: operation.entityId, store_id: operation.outlet.id };
-    return { row: putPayload('cash_ups', operation, books, columns) };
+    if (operation.kind !== 'create' || (known && known.seller_user_id !== author.id)) throw denied('cash_up:confirm');
+    if (known?.confirmed_at) return { row: known };
+    // Sent again, it says what it said at first. What the server expects may have grown by sales that came later.
+    const count = { id: operation.entityId, storeId: operation.outlet.id, sellerId: author.id, said: known ?? payload };
+    return { row: recordCashUp(books.write, books.store, count) };
   },
 };
 

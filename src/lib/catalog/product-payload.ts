@@ -66,6 +66,13 @@ export function buildProductSyncPayload(
   };
 }
 
+/** Where a product belongs is said once, when it is made. */
+export const PRODUCT_HOME = ['store_id', 'merchant_id', 'catalog_id', 'created_at'];
+/** Its stock moves by records of its own. */
+const NOT_EDITED = [...PRODUCT_HOME, 'id', 'tenant_id', 'stock_quantity', 'version'];
+/** What an update may change. */
+export const PRODUCT_FIELDS = Object.keys(buildProductSyncPayload({})).filter((name) => !NOT_EDITED.includes(name));
+
 export function reconcileProductChangedFieldsAfterHydrate(
   base: ProductPayload,
   merged: ProductPayload,
