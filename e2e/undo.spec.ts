@@ -7,7 +7,8 @@ test('the owner takes an item back with their PIN, and the server books it', asy
   outputDir,
 }) => {
   const picture = (name: string) => till.screenshot({ path: `${outputDir}/${name}.png` });
-  const press = (name: string | RegExp) => till.getByRole('button', { name }).last().click();
+  const press = (name: string | RegExp) =>
+    till.getByRole('button', { name }).or(till.getByRole('radio', { name })).last().click();
   const outletId = server.store.all('stores').find(({ name }) => String(name).startsWith('Adom Wholesale'))?.id;
   const sale = server.store
     .ofOutlet('sales', String(outletId))

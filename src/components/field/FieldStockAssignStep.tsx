@@ -1,17 +1,16 @@
 import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
-import { Icon, type IconName } from '@/components/base/Icon';
+import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { useServerData } from '@/components/data';
 import { TextField } from '@/components/kit';
-import { VanInventoryIcon } from '@/components/organisation/navigation/VanOrIonicon';
+import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { Note } from '@/components/payments/Note';
 import { displayVanInventoryName } from '@/lib/field/van-inventory';
 import { suggestedRepStockName } from '@/lib/stock/workspace/places';
 import { listFieldStock, type VanInventoryRow } from '@/services/stock/vans';
-import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
-import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 
 /** The van that a sales rep gets with the job, as it goes to the server as `field_stock`. */
@@ -66,22 +65,22 @@ export function FieldStockAssignStep(props: FieldStockAssignStepProps) {
       </View>
       {isRequired ? null : <Note>Leave this as it is to keep their van.</Note>}
       {showsHelp ? <Note>Slug is set when you create; it stays if you reassign.</Note> : null}
-      <View role="radiogroup" aria-label="Van Inventory" style={styles.choices}>
-        <ChoiceRow
+      <RadioRows label="Van Inventory">
+        <RadioRow
           icon="add-circle-outline"
           label="Create new"
-          isActive={value?.action === 'create'}
+          checked={value?.action === 'create'}
           disabled={disabled}
           onPress={() => onChange({ action: 'create', ...named(typedName) })}
         />
-        <ChoiceRow
-          icon="van"
+        <RadioRow
+          icon="swap-horizontal"
           label="Assign existing"
-          isActive={isAssigning}
+          checked={isAssigning}
           disabled={disabled || list.length === 0}
           onPress={() => assign((chosen ?? list[0])?.id)}
         />
-      </View>
+      </RadioRows>
       {isLoading ? <ActivityIndicator color={colors.primary} accessibilityLabel="Loading Van Inventory" /> : null}
       {hasFailed ? (
         <AppText variant="sm" role="alert" style={{ color: colors.danger }}>
@@ -102,18 +101,18 @@ export function FieldStockAssignStep(props: FieldStockAssignStepProps) {
         />
       ) : null}
       {isAssigning ? (
-        <View role="radiogroup" aria-label="Existing Van Inventory" style={styles.choices}>
+        <RadioRows label="Existing Van Inventory">
           {list.map((van) => (
-            <ChoiceRow
+            <RadioRow
               key={van.id}
               label={displayVanInventoryName(van.name)}
               hint={detailOf(van)}
-              isActive={van.id === value?.location_id}
+              checked={van.id === value?.location_id}
               disabled={disabled}
               onPress={() => assign(van.id)}
             />
           ))}
-        </View>
+        </RadioRows>
       ) : null}
       {isAssigning && chosen?.in_use ? (
         <AppText variant="sm" style={{ color: colors.warningStrong }}>
@@ -129,58 +128,9 @@ const detailOf = (van: VanInventoryRow): string =>
     .filter(Boolean)
     .join(' · ');
 
-interface ChoiceRowProps {
-  icon?: IconName | 'van';
-  label: string;
-  hint?: string;
-  isActive: boolean;
-  disabled?: boolean;
-  onPress(): void;
-}
-
-function ChoiceRow({ icon, label, hint, isActive, disabled, onPress }: ChoiceRowProps) {
-  const colors = useThemeColor();
-  const color = isActive ? colors.primary : colors.neutral;
-  return (
-    <Pressable
-      role="radio"
-      accessibilityLabel={hint ? `${label}, ${hint}` : label}
-      accessibilityState={{ checked: isActive, disabled }}
-      disabled={disabled}
-      onPress={onPress}
-      style={[
-        styles.choice,
-        { borderColor: isActive ? colors.primary : colors.surfaceBorder, backgroundColor: colors.surface },
-        disabled && styles.disabled,
-      ]}
-    >
-      {icon === 'van' ? <VanInventoryIcon color={color} /> : icon ? <Icon name={icon} size={20} color={color} /> : null}
-      <View style={styles.fill}>
-        <AppText numberOfLines={1} weight="medium" style={{ color: colors.neutralStrong }}>
-          {label}
-        </AppText>
-        <Note>{hint}</Note>
-      </View>
-      {isActive ? <Icon name="checkmark" size={20} color={colors.primary} /> : null}
-    </Pressable>
-  );
-}
-
 const styles = StyleSheet.create({
   step: { gap: 8 },
   head: { flexDirection: 'row', alignItems: 'center' },
   fill: { flex: 1, minWidth: 0 },
   help: { width: TOUCH_TARGET, height: TOUCH_TARGET, alignItems: 'center', justifyContent: 'center' },
-  choices: { gap: 8 },
-  choice: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 12,
-    minHeight: TOUCH_TARGET + 4,
-    paddingHorizontal: 12,
-    paddingVertical: 8,
-    borderWidth: 1,
-    borderRadius: KIT_RADIUS.control,
-  },
-  disabled: { opacity: OPACITY.disabled },
 });

@@ -9,20 +9,23 @@ import { Hint, Label } from './Words';
 
 interface RadioRowProps {
   label: string;
-  hint?: string;
+  hint?: string | null;
   icon?: IconName;
   checked: boolean;
   disabled?: boolean;
+  /** Where its label alone wouldn't say what it chooses. */
+  accessibilityLabel?: string;
   onPress(): void;
 }
 
 /** One of several to choose from, each on a card. They stand in a `RadioRows`. */
-export function RadioRow({ label, hint, icon, checked, disabled = false, onPress }: RadioRowProps) {
+export function RadioRow(props: RadioRowProps) {
+  const { label, hint, icon, checked, disabled = false, accessibilityLabel = label, onPress } = props;
   const colors = useThemeColor();
   return (
     <Pressable
       role="radio"
-      accessibilityLabel={label}
+      accessibilityLabel={accessibilityLabel}
       accessibilityState={{ checked, disabled }}
       disabled={disabled}
       onPress={onPress}

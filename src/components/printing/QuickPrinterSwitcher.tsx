@@ -3,11 +3,12 @@ import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Button, Card, EmptyState, Sheet } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import type { PrinterRecord } from '@/lib/printing/printer';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
-import { ConnectionLine, IconButton, IconTile, Label, layout, PRINTER_ICONS, SheetHead } from './parts';
+import { ConnectionLine, IconTile, Label, layout, PRINTER_ICONS, SheetHead } from './parts';
 import { usePrinter } from './use-printer';
 
 interface QuickPrinterSwitcherProps {

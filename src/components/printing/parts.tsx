@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
-import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
+import { IconButton } from '@/components/kit/IconButton';
+import { Hint } from '@/components/kit/Words';
 import type { PrinterType } from '@/lib/printing/printer';
-import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -37,24 +37,7 @@ export function Label({ children, color }: { children: ReactNode; color?: string
   );
 }
 
-export function Hint({ children }: { children: ReactNode }) {
-  const color = useThemeColor().neutral;
-  return <Text style={[styles.hint, { color }]}>{children}</Text>;
-}
-
-export function IconButton(props: { icon: IconName; label: string; color?: string; onPress: () => void }) {
-  const colors = useThemeColor();
-  return (
-    <Pressable
-      role="button"
-      accessibilityLabel={props.label}
-      onPress={props.onPress}
-      style={({ pressed }) => [styles.iconButton, pressed && { opacity: OPACITY.pressedIcon }]}
-    >
-      <Icon name={props.icon} size={22} color={props.color ?? colors.neutral} />
-    </Pressable>
-  );
-}
+export { Hint };
 
 export function SheetHead({ title, onClose }: { title: string; onClose: () => void }) {
   return (
@@ -98,8 +81,6 @@ export const layout = StyleSheet.create({
 const styles = StyleSheet.create({
   heading: { fontSize: FONT_SIZE.lg, fontWeight: '700' },
   label: { fontSize: FONT_SIZE.md, fontWeight: '600', flexShrink: 1 },
-  hint: { fontSize: FONT_SIZE.sm, fontWeight: '400', flexShrink: 1 },
-  iconButton: { width: TOUCH_TARGET, height: TOUCH_TARGET, alignItems: 'center', justifyContent: 'center' },
   tile: { width: 40, height: 40, borderRadius: KIT_RADIUS.control, alignItems: 'center', justifyContent: 'center' },
   status: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   dot: { width: 8, height: 8, borderRadius: 4 },

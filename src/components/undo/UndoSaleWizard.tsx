@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useLocalData } from '@/components/data';
 import { Button, EmptyState } from '@/components/kit';
+import { RadioRow } from '@/components/kit/RadioRow';
 import { StepActions } from '@/components/payments/StepActions';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { newId } from '@/lib/ids';
@@ -13,7 +14,6 @@ import { type UndoAnswers, undoSaleChoice, undoStep1, undoStep2, undoStep3 } fro
 import { messageOr } from '@/lib/values/error-message';
 import { PAYMENT_WRITE_TABLES } from '@/services/receivables';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
-import { ChoiceRow } from './parts';
 import { DoneStep } from './steps/DoneStep';
 import { ItemsStep, type LineAnswer } from './steps/ItemsStep';
 import { MoneyStep } from './steps/MoneyStep';
@@ -89,11 +89,11 @@ export function UndoSaleWizard({ sale, storeId, currency, onClose, onRestart, on
       <WizardFrame {...frame} title={view.title} footer={timeline}>
         {view.nothingReason && <EmptyState title={view.nothingReason} />}
         {view.options.map(({ id, label, allowed, reason: refusal, needsPin }) => (
-          <ChoiceRow
+          <RadioRow
             key={id}
             label={label}
-            note={refusal ?? (needsPin && PIN_NOTES[needsPin])}
-            selected={id === option}
+            hint={refusal ?? (needsPin ? PIN_NOTES[needsPin] : null)}
+            checked={id === option}
             disabled={!allowed}
             onPress={() => {
               setOption(id);

@@ -1,48 +1,11 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
-import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
-import { KIT_RADIUS } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { useThemeColor } from '@/theme/theme-store';
 
-interface ChoiceRowProps {
-  label: string;
-  note?: string | null;
-  selected: boolean;
-  disabled?: boolean;
-  accessibilityLabel?: string;
-  onPress(): void;
-}
-
-export function ChoiceRow({ label, note, selected, disabled, accessibilityLabel = label, onPress }: ChoiceRowProps) {
-  const colors = useThemeColor();
-  const look = selected
-    ? { borderColor: colors.primary, backgroundColor: colors.primarySoft }
-    : { borderColor: colors.surfaceBorder, backgroundColor: disabled ? colors.surfaceMuted : colors.surface };
-  return (
-    <Pressable
-      role="button"
-      accessibilityLabel={accessibilityLabel}
-      accessibilityState={{ selected, disabled }}
-      disabled={disabled}
-      onPress={onPress}
-      style={[layout.row, styles.choice, look]}
-    >
-      <Icon
-        name={disabled ? 'ban-outline' : selected ? 'radio-button-on' : 'radio-button-off'}
-        size={22}
-        color={selected ? colors.primary : colors.neutralSubtle}
-      />
-      <View style={layout.fill}>
-        <AppText weight="semiBold" style={{ color: disabled ? colors.neutral : colors.neutralStrong }}>
-          {label}
-        </AppText>
-        {note ? <Hint>{note}</Hint> : null}
-      </View>
-    </Pressable>
-  );
-}
+export { Hint };
 
 const ICONS = {
   note: 'information-circle-outline',
@@ -72,15 +35,6 @@ export function InlineMessage({
   );
 }
 
-export function Hint({ children }: { children: ReactNode }) {
-  const colors = useThemeColor();
-  return (
-    <AppText variant="sm" style={{ color: colors.neutral }}>
-      {children}
-    </AppText>
-  );
-}
-
 export function Label({ children, strong, color }: { children: ReactNode; strong?: boolean; color?: string }) {
   const colors = useThemeColor();
   return (
@@ -98,13 +52,6 @@ export const layout = StyleSheet.create({
 });
 
 const styles = StyleSheet.create({
-  choice: {
-    minHeight: 48,
-    paddingHorizontal: 12,
-    paddingVertical: 8,
-    borderWidth: 1,
-    borderRadius: KIT_RADIUS.control,
-  },
   message: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   line: { fontVariant: ['tabular-nums'] },
 });

@@ -1,9 +1,10 @@
-import type { ReactNode, Ref } from 'react';
-import { StyleSheet, type View } from 'react-native';
-import { Icon, type IconName } from '@/components/base/Icon';
+import type { ReactNode } from 'react';
+import { StyleSheet } from 'react-native';
+import type { IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text, type TextProps } from '@/components/base/Text';
 import { AnchoredMenu, type AnchoredMenuItem, FilterChip } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import { HorizontalCarouselScrollView } from '@/components/report';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -27,16 +28,6 @@ export function TextLink({ label, spoken, onPress }: { label: string; spoken?: s
       <Line look="small" tone="primary" style={styles.linkText}>
         {label}
       </Line>
-    </Pressable>
-  );
-}
-
-export function IconButton(props: { icon: IconName; label: string; onPress(): void; ref?: Ref<View> }) {
-  const colors = useThemeColor();
-  const { icon, label, ...press } = props;
-  return (
-    <Pressable accessibilityRole="button" accessibilityLabel={label} {...press} style={styles.icon}>
-      <Icon name={icon} size={22} color={colors.neutralStrong} />
     </Pressable>
   );
 }
@@ -77,7 +68,6 @@ const looks = StyleSheet.create({
 const styles = StyleSheet.create({
   link: { minHeight: 44, justifyContent: 'center', alignSelf: 'flex-start' },
   linkText: { fontWeight: '600' },
-  icon: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
   chipRow: { flexGrow: 0, flexShrink: 0 },
   chips: { gap: 8, paddingVertical: 4, alignItems: 'center' },
 });

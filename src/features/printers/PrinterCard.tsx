@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { Card, StatusBadge } from '@/components/kit';
-import { ConnectionLine, Hint, IconButton, IconTile, Label, layout, PRINTER_ICONS } from '@/components/printing/parts';
+import { IconButton } from '@/components/kit/IconButton';
+import { ConnectionLine, Hint, IconTile, Label, layout, PRINTER_ICONS } from '@/components/printing/parts';
 import { printTestPage } from '@/components/printing/test-print';
 import type { useOpenCashDrawerAction } from '@/components/printing/use-open-cash-drawer';
 import { WIFI_PRINTER_CONFIG } from '@/constants/printing';

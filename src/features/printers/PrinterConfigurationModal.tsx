@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button, Sheet } from '@/components/kit';
-import { Heading, Hint, IconButton, Label, layout, SheetHead } from '@/components/printing/parts';
+import { IconButton } from '@/components/kit/IconButton';
+import { Heading, Hint, Label, layout, SheetHead } from '@/components/printing/parts';
 import type { PrinterRecord } from '@/lib/printing/printer';
 
 interface PrinterConfigurationProps {

@@ -2,5 +2,5 @@
 export function storeCodeOf(typed: string): string | null {
   const letters = typed.toUpperCase().replaceAll(/[^A-Z0-9]/g, '');
   const parts = /^(\d{3})(\d{3})([A-Z]{2})$/.exec(letters);
-  return parts && parts.slice(1).join('-');
+  return parts?.slice(1).join('-') ?? null;
 }

@@ -64,7 +64,7 @@ export function ChoiceList(props: ChoiceListProps) {
   return (
     <View style={styles.list}>
       {choices.map(({ id, name, detail, change }) => (
-        <ChoiceRow key={id} name={name} detail={detail} isChosen={id === chosenId} onPress={() => onChoose(change)} />
+        <PickRow key={id} name={name} detail={detail} isChosen={id === chosenId} onPress={() => onChoose(change)} />
       ))}
       {listed?.length === 0 ? <Banner>This outlet has none to choose from.</Banner> : null}
       {listed ? null : asked.status === 'loading' ? (
@@ -79,7 +79,7 @@ export function ChoiceList(props: ChoiceListProps) {
   );
 }
 
-export function ChoiceRow({
+export function PickRow({
   name,
   detail,
   isChosen,

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
 import { Banner, Button, Card } from '@/components/kit';
+import { CheckRow } from '@/components/kit/CheckRow';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { FigureRow } from '@/components/payments/FigureRow';
 import {
@@ -25,7 +26,7 @@ import {
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { messageOr } from '@/lib/values/error-message';
 import { type BookingEditAnswer, loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
-import { ChoiceRow, Hint, InlineMessage, Label, layout } from '../parts';
+import { Hint, InlineMessage, Label, layout } from '../parts';
 import { QuantityField } from '../QuantityField';
 import { WizardFrame } from '../WizardFrame';
 import { AddProducts } from './AddProducts';
@@ -157,11 +158,7 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
       <FigureRow label={`New total (was ${money(previousTotalCents)})`} figure={money(nextTotalCents)} />
       <InlineMessage text={lines.length === 0 ? 'An order needs an item. To call it off, use Undo sale.' : preview} />
       <InlineMessage tone="danger" text={failure} />
-      <ChoiceRow
-        label="The customer agreed to this"
-        selected={customerConfirmed}
-        onPress={() => setCustomerConfirmed(!customerConfirmed)}
-      />
+      <CheckRow label="The customer agreed to this" checked={customerConfirmed} onChange={setCustomerConfirmed} />
       <Button
         size="lg"
         title="Save changes"

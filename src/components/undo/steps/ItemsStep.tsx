@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Card, FilterChip, KIT_RADIUS } from '@/components/kit';
+import { RadioRow } from '@/components/kit/RadioRow';
 import { formatCurrency } from '@/lib/money';
 import { roundBaseQuantity } from '@/lib/quantities/base';
 import { sellableUndoPlaces } from '@/lib/sales/undo/goods';
@@ -10,7 +11,7 @@ import type { UndoSaleInput } from '@/lib/sales/undo/sale';
 import type { UndoItemRow, UndoPick, undoStep2 } from '@/lib/sales/undo/steps';
 import { OPACITY } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
-import { ChoiceRow, Hint, InlineMessage, Label, layout } from '../parts';
+import { Hint, InlineMessage, Label, layout } from '../parts';
 import { QuantityField } from '../QuantityField';
 
 export type LineAnswer = Pick<UndoPick, 'condition' | 'staffPlaceId'> & { text: string };
@@ -126,11 +127,11 @@ function Destination({ sale, item, isOpen, onOpen, onChange }: DestinationProps)
       </View>
       {isOpen &&
         sellableUndoPlaces(sale.places).map(({ id, name }) => (
-          <ChoiceRow
+          <RadioRow
             key={id}
             label={name}
             accessibilityLabel={`Goes back to ${name}`}
-            selected={id === item.goesBackTo?.id}
+            checked={id === item.goesBackTo?.id}
             onPress={() => {
               onChange({ staffPlaceId: id });
               onOpen(false);

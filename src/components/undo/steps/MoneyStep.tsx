@@ -1,16 +1,17 @@
 import { View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Card } from '@/components/kit';
+import { RadioRow } from '@/components/kit/RadioRow';
 import { legCents } from '@/lib/sales/undo/legs';
 import type { UndoRefundMethod, UndoSaleInput } from '@/lib/sales/undo/sale';
 import type { UndoMoneyStep } from '@/lib/sales/undo/steps';
 import { refundMethodChoice } from '@/lib/sales/undo/tenders';
 import { useThemeColor } from '@/theme/theme-store';
-import { ChoiceRow, Hint, InlineMessage, layout } from '../parts';
+import { Hint, InlineMessage, layout } from '../parts';
 
 const METHODS = {
-  store_credit: { label: 'Store credit', note: 'Stays on the customer’s account for next time.' },
-  cash: { label: 'Cash', note: 'Handed back from the drawer.' },
+  store_credit: { label: 'Store credit', hint: 'Stays on the customer’s account for next time.' },
+  cash: { label: 'Cash', hint: 'Handed back from the drawer.' },
 };
 
 interface MoneyStepProps {
@@ -28,10 +29,10 @@ export function MoneyStep({ sale, view, onMethod }: MoneyStepProps) {
         <View style={layout.stack}>
           <Hint>Give it back as</Hint>
           {choice.methods.map((method) => (
-            <ChoiceRow
+            <RadioRow
               key={method}
               {...METHODS[method]}
-              selected={view.refundMethod === method}
+              checked={view.refundMethod === method}
               onPress={() => onMethod(method)}
             />
           ))}

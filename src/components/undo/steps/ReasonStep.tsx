@@ -3,13 +3,14 @@ import { View } from 'react-native';
 import { PasscodeEntry } from '@/components/account/PasscodeEntry';
 import { useLocalData } from '@/components/data';
 import { FilterChip, TextField } from '@/components/kit';
+import { RadioRow } from '@/components/kit/RadioRow';
 import { PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
 import type { UndoReasonStep } from '@/lib/sales/undo/approval';
 import type { UndoApproval } from '@/lib/sales/undo/preview';
 import type { UndoPinRole } from '@/lib/sales/undo/sale';
 import { loadUndoApprovers, undoPinFailureText, verifyUndoApprovalPin } from '@/services/sales/undo';
 import { useAuthStore } from '@/stores/auth-store';
-import { ChoiceRow, InlineMessage, layout } from '../parts';
+import { InlineMessage, layout } from '../parts';
 
 export interface ReasonAnswer {
   reasonCode: string | null;
@@ -37,11 +38,11 @@ export function ReasonStep({ storeId, view, answer, approval, onChange, onApprov
         {view.reasons
           .filter(({ code }) => !isFolded || code === answer.reasonCode)
           .map(({ code, label }) => (
-            <ChoiceRow
+            <RadioRow
               key={code}
               label={label}
-              note={isFolded ? 'Tap to change' : null}
-              selected={code === answer.reasonCode}
+              hint={isFolded ? 'Tap to change' : null}
+              checked={code === answer.reasonCode}
               onPress={() => {
                 onChange({ ...answer, reasonCode: code });
                 setIsListOpen(isFolded);

@@ -1,5 +1,6 @@
 import { View } from 'react-native';
 import { CrmQueueRow } from '@/components/crm';
+import { IconButton } from '@/components/kit/IconButton';
 import {
   CUSTOMER_COVER_BADGE,
   CUSTOMER_UNCLAIMED_BADGE,
@@ -9,7 +10,7 @@ import {
 import { getCustomerDisplayName, getCustomerPartyBadge } from '@/lib/customers/party';
 import { customerListStatusLabel, customerListStatusTone } from '@/lib/receivables/customer-due';
 import type { Customer } from '@/services/customers';
-import { IconButton, layout } from '../parts';
+import { layout } from '../parts';
 
 function linesOf(customer: Customer): (string | null)[] {
   const badge = getCustomerPartyBadge(customer);

@@ -4,6 +4,7 @@ import { StyleSheet, type TextInputProps, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
+import { Hint } from '@/components/kit/Words';
 import { DemoInput, DemoLabel, demoHub } from '@/components/organisation/form';
 import { OPACITY, TOUCH_TARGET, touchSlop } from '@/theme/interaction';
 
@@ -22,7 +23,7 @@ export const Field = ({ label, hint, multiline, ...input }: FieldProps) => (
   </View>
 );
 
-export const Hint = ({ children }: { children: ReactNode }) => <Text style={styles.hint}>{children}</Text>;
+export { Hint };
 
 export const Strong = ({ children }: { children: ReactNode }) => <Text style={styles.choiceTitle}>{children}</Text>;
 export const Amber = ({ children }: { children: ReactNode }) => <Text style={styles.warning}>{children}</Text>;
@@ -60,7 +61,7 @@ export function Choice({ title, description, checked, onPress, disabled = false,
       {icon ? <Icon name={icon} size={18} color={checked ? demoHub.brand700 : demoHub.slate500} /> : null}
       <View style={styles.words}>
         <Text style={[styles.choiceTitle, checked && styles.checkedTitle]}>{title}</Text>
-        {description ? <Text style={styles.hint}>{description}</Text> : null}
+        {description ? <Hint>{description}</Hint> : null}
       </View>
       <Icon
         name={checked ? 'radio-button-on' : 'radio-button-off'}
@@ -142,7 +143,6 @@ export const NotRead = ({ onRetry }: { onRetry: () => void }) => (
 const styles = StyleSheet.create({
   field: { marginBottom: 12 },
   tall: { minHeight: 88, textAlignVertical: 'top' },
-  hint: { fontSize: 12, fontWeight: '400', lineHeight: 18, color: demoHub.slate600 },
   grid: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-start', gap: 16 },
   cell: { flexGrow: 1, flexShrink: 1, flexBasis: 400, minWidth: 0, maxWidth: 720 },
   choices: { gap: 8 },

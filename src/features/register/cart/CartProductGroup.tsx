@@ -5,6 +5,7 @@ import { CartUnitPrice, PartnerBookLineLabel, WithOutOfStockIcon } from '@/compo
 import { SellRuleLine } from '@/components/cart/SellRuleLine';
 import { Stepper } from '@/components/cart/Stepper';
 import { useIgnoresStockCap } from '@/components/cart/use-ignores-stock-cap';
+import { IconButton } from '@/components/kit/IconButton';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { type CartGroup, cartGroupTotalCents, cartLineTotalCents, getCartLineUnitLabel } from '@/lib/cart/groups';
 import type { CartLine } from '@/lib/cart/records';
@@ -14,7 +15,6 @@ import { formatQuantity } from '@/lib/cart/unit-quantity';
 import { formatCurrency } from '@/lib/money';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { IconButton } from '../IconButton';
 import { handleUpdateQuantity, removeLines } from './line-actions';
 
 interface LineLook {

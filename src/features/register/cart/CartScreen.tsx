@@ -12,13 +12,13 @@ import {
 } from '@/components/checkout';
 import { backToStop } from '@/components/field';
 import { EmptyState, KIT_RADIUS } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import { BackButton } from '@/components/navigation/BackButton';
 import { safeGoBack } from '@/components/navigation/safe-back';
 import { PATTERN_C_FORM_WEIGHT, PATTERN_C_SUMMARY_WEIGHT, shouldSplitCartPatternAC } from '@/lib/cart/till-layout';
 import { REGISTER_HREF } from '@/lib/landing/routes';
 import { bottomSafePadding, useTopBarPadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
-import { IconButton } from '../IconButton';
 import { CartLines } from './CartLines';
 import { CartSummary, CartTools } from './CartSummary';
 

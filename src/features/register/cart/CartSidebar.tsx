@@ -3,12 +3,12 @@ import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { CheckoutCustomerCard, type RegisterSale, SaleFulfilmentSection } from '@/components/checkout';
 import { EmptyState, StatusBadge } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import { useFloatingTabBarClearance } from '@/components/navigation/tab-bar-clearance';
 import { TILL_CART_COLLAPSED_WIDTH, tillExpandedCartWidth } from '@/lib/cart/till-layout';
 import { useCartStore } from '@/stores/cart';
 import { useThemeColor } from '@/theme/theme-store';
-
-import { CountMark, IconButton } from '../IconButton';
+import { CountMark } from '../CountMark';
 import { CartLines } from './CartLines';
 import { CartSummary, CartTools } from './CartSummary';
 

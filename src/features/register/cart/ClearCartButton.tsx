@@ -1,8 +1,8 @@
 import { useState } from 'react';
+import { IconButton } from '@/components/kit/IconButton';
 import { ConfirmModal } from '@/components/overlays/ConfirmModal';
 import { clearCartConfirmMessage } from '@/lib/cart/groups';
 import { useCartStore } from '@/stores/cart';
-import { IconButton } from '../IconButton';
 
 export function ClearCartButton({ color, fill }: { color?: string; fill?: string }) {
   const hasVisit = useCartStore((cart) => cart.activeVisit !== null);

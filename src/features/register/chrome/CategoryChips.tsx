@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
 import { FilterChip } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import { useResponsive } from '@/theme/responsive';
 import { categoryLabel } from '../catalog/register-product';
-import { IconButton } from '../IconButton';
 
 /** So many fit into a row on most windows. */
 const FEW = 4;

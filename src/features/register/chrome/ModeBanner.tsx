@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { EndVisit } from '@/components/field';
 import { Button } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import type { ActiveVisit } from '@/lib/cart/records';
 import { visitElapsedLabel } from '@/lib/field/open-visits';
 import { useCartStore } from '@/stores/cart';
-import { IconButton } from '../IconButton';
 import { NoticeStrip } from './NoticeStrip';
 import { OpenVisitsNotice } from './OpenVisitsNotice';
 

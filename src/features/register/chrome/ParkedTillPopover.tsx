@@ -4,6 +4,7 @@ import { useShallow } from 'zustand/react/shallow';
 import { AppText } from '@/components/base/Text';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button, KIT_RADIUS, Sheet } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import { confirm, showAlert } from '@/components/overlays/alerts';
 import { showErrorToast, showInfoToast } from '@/components/overlays/toast';
 import { cartGroupTotalCents } from '@/lib/cart/groups';
@@ -14,7 +15,7 @@ import { clearAllParkedTills, clearParkedTill, resumeParkedTill } from '@/servic
 import { useAuthStore } from '@/stores/auth-store';
 import { useParkedTillStore } from '@/stores/cart';
 import { useThemeColor } from '@/theme/theme-store';
-import { CountMark, IconButton } from '../IconButton';
+import { CountMark } from '../CountMark';
 import { useHeaderLook } from './header-look';
 
 const confirmClearing = (title: string, message: string) =>

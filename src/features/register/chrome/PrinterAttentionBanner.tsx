@@ -1,8 +1,8 @@
 import { router } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Button } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
-import { IconButton } from '../IconButton';
 import { NoticeStrip } from './NoticeStrip';
 import { LONG_AT_TOP, receiptCount, reconnectAndPrint, useTillPrinter } from './printer-state';
 

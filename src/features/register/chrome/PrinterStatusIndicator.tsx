@@ -1,12 +1,13 @@
 import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { IconButton } from '@/components/kit/IconButton';
 import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { QuickPrinterSwitcher } from '@/components/printing/QuickPrinterSwitcher';
 import { requestPrinterSetup } from '@/services/documents/printer-setup';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
-import { CountMark, IconButton } from '../IconButton';
+import { CountMark } from '../CountMark';
 import { useHeaderLook } from './header-look';
 import { LONG_AT_TOP, receiptCount, reconnectAndPrint, useTillPrinter } from './printer-state';
 

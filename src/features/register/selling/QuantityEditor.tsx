@@ -4,6 +4,7 @@ import { Icon } from '@/components/base/Icon';
 import { AppText } from '@/components/base/Text';
 import { SellRuleLine } from '@/components/cart/SellRuleLine';
 import { Button, KIT_RADIUS, Sheet } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import { showAlert } from '@/components/overlays/alerts';
 import {
   formatSellQuantityValue,
@@ -18,7 +19,6 @@ import { typedQuantity } from '@/lib/quantities/typed';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTypeScale } from '@/theme/use-type-scale';
-import { IconButton } from '../IconButton';
 import { applyQuickAdd, judgeTypedQuantity, quickAddLabel } from './quantity-rules';
 
 interface QuantityEditorProps {
