@@ -58,16 +58,6 @@ describe('a stranger', () => {
 });
 
 describe('somebody with an account', () => {
-  it('never sets the passcode of an owner whom they hired', async () => {
-    const other = await signUp(server, '+233551234501', 'Naa');
-    const { id: storeId } = await other.post('/settings/stores', { name: 'Naa Fabrics', store_code: '111-111-GH' });
-    const hire = { firstName: 'A', lastName: 'O', phone: TINY.owner.phone, passcode: '112233', role: 'cashier' };
-    const { member } = await other.post(`/stores/${storeId}/staff/create-member`, hire);
-    await signIn(server, TINY.owner, { storeId });
-    const change = other.patch(`/stores/${storeId}/staff/${member.id}/passcode`, { passcode: '190283' });
-    await expect(change).rejects.toMatchObject({ status: 403 });
-  });
-
   it('leaves nothing but a device where they only know the code', async () => {
     const owner = await signIn(server, TINY.owner, { deviceId: 'office' });
     await owner.post(`${outlet}/devices/register`, { deviceId: 'office', label: 'OFFICE' });

@@ -9,8 +9,25 @@ export const hiredBy = (store: Store, merchantId: string | undefined, userId: st
     .all('merchant_members')
     .find((row) => row.merchant_id === merchantId && row.user_id === userId && row.is_active && !row.deleted_at);
 
+const jobsWith = (store: Store, merchantId: string | undefined, userId: string): MemberRow[] =>
+  store
+    .having('store_members', 'user_id', userId)
+    .filter((row) => store.get('stores', row.store_id)?.merchant_id === merchantId);
+
+/**
+ * Anybody can put a phone number on their team. Its holder belongs to a merchant only once they came onto the team of an
+ * outlet themselves, unless the merchant made their account.
+ */
+export const isStrangerTo = (store: Store, merchantId: string | undefined, userId: string): boolean =>
+  jobsWith(store, merchantId, userId).length === 0 && !hiredBy(store, merchantId, userId)?.is_own_account;
+
+/** Who had an account before chooses their own passcode: it opens every outlet of theirs. */
+export const hasMadeAccount = (store: Store, merchantId: string | undefined, userId: string): boolean =>
+  jobsWith(store, merchantId, userId).some((row) => !row.passcode_withheld) ||
+  Boolean(hiredBy(store, merchantId, userId)?.is_own_account);
+
 export const isHiredAdmin = (store: Store, merchantId: string, userId: string): boolean =>
-  hiredBy(store, merchantId, userId)?.role_key === 'admin';
+  hiredBy(store, merchantId, userId)?.role_key === 'admin' && !isStrangerTo(store, merchantId, userId);
 
 /** For somebody who comes onto an outlet's team: an administrator stays one there, whatever the job. */
 export const orgRoleAt = (store: Store, storeId: string, userId: string): 'admin' | null =>
@@ -39,9 +56,7 @@ export function setAdmin(write: Writer, store: Store, person: Person, isAdmin: b
   const { merchantId, userId } = person;
   const { id } = hiredBy(store, merchantId, userId) ?? hire(write, person, false);
   write.put('merchant_members', { id, role_key: isAdmin ? 'admin' : 'team_member' });
-  const isThere = (member: MemberRow) =>
-    member.user_id === userId && store.get('stores', member.store_id)?.merchant_id === merchantId;
-  for (const member of store.all('store_members').filter(isThere)) {
+  for (const member of jobsWith(store, merchantId, userId)) {
     const role_version = Number(member.role_version ?? 0) + 1;
     write.put('store_members', { id: member.id, org_role: isAdmin ? 'admin' : null, role_version });
   }

@@ -3,7 +3,6 @@ import type { Json, MemberRow, SessionRow, StoreRow, UserRow } from '../data/row
 import { HttpError } from '../http/errors';
 import type { Services } from '../services';
 import { hasOwnPassword } from './credentials';
-import { shareOwnPasscode } from './passcode-sharing';
 
 /** Opens a session and answers it as every kind of sign-in does. */
 export function openSession(services: Services, user: UserRow, at?: { store: StoreRow; member: MemberRow }) {
@@ -17,7 +16,6 @@ export function openSession(services: Services, user: UserRow, at?: { store: Sto
       revoked_at: null,
     }),
   );
-  if (at) shareOwnPasscode(store, at.member);
   const passcode = store.get('user_passcodes', user.id);
   return {
     token: tokens.access({ userId: user.id, sessionId: session.id, storeId: at?.store.id }),

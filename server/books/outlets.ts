@@ -1,7 +1,6 @@
 import { randomInt, randomUUID } from 'node:crypto';
 import { resolveStoreTimezone } from '../../src/lib/dates/store-timezone';
-import { orgRoleAt } from '../auth/organisation-members';
-import { isStrangerTo } from '../auth/passcode-sharing';
+import { hasMadeAccount, orgRoleAt } from '../auth/organisation-members';
 import type { MemberRow, MemberStatus, Row, StoreRow, UserRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { FLOOR_CODE } from './stock/stock';
@@ -84,13 +83,13 @@ interface NewMember {
   role: string;
   invitedBy?: string;
   orgRole?: 'admin' | null;
-  /** The merchant has no claim to their passcode yet. */
-  isStranger?: boolean;
+  /** Had an account before, whose passcode the merchant can't set. */
+  choosesPasscode?: boolean;
 }
 
 export function joinTeam(
   write: Writer,
-  { storeId, userId, role, invitedBy, orgRole, isStranger }: NewMember,
+  { storeId, userId, role, invitedBy, orgRole, choosesPasscode }: NewMember,
   newId: () => string = randomUUID,
 ): MemberRow {
   return write.put('store_members', {
@@ -105,19 +104,21 @@ export function joinTeam(
     packs: [],
     org_role: orgRole ?? null,
     invited_by: invitedBy ?? null,
-    passcode_withheld: isStranger ?? false,
+    passcode_withheld: choosesPasscode ?? false,
   });
 }
 
+/** For somebody who has an account already. */
+export const joinWithAccount = (write: Writer, store: Store, member: NewMember): MemberRow =>
+  joinTeam(write, {
+    ...member,
+    orgRole: orgRoleAt(store, member.storeId, member.userId),
+    choosesPasscode: !hasMadeAccount(store, store.get('stores', member.storeId)?.merchant_id, member.userId),
+  });
+
 /** For somebody who comes by themselves: the owner gives them a job. */
 export const joinWithoutJob = (write: Writer, store: Store, storeId: string, userId: string): MemberRow =>
-  joinTeam(write, {
-    storeId,
-    userId,
-    role: 'team_member',
-    orgRole: orgRoleAt(store, storeId, userId),
-    isStranger: isStrangerTo(store, storeId, userId),
-  });
+  joinWithAccount(write, store, { storeId, userId, role: 'team_member' });
 
 /** How a membership says that access was given, held back or ended. */
 export const accessColumns = (status: MemberStatus, at: string): Row => ({

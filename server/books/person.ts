@@ -9,6 +9,5 @@ export function personOf(store: Store, userId: unknown) {
     username: user?.username ?? null,
     displayName: name || user?.username || 'Staff Member',
     phone: user?.phone ?? null,
-    email: user?.email ?? null,
   };
 }

@@ -1,5 +1,5 @@
 import { io } from 'socket.io-client';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { findDevice } from '../../books/devices';
 import { signIn, signUp, TestClient } from '../../test-client';
 import { startTestServer, type TestServer, TINY } from '../../testing';
@@ -13,24 +13,52 @@ beforeEach(async () => {
 });
 afterEach(() => server.stop());
 
-it('keeps the passcode of somebody who is hired by phone from that merchant, until they sign in there', async () => {
-  const other = await signUp(server, '+233551234501', 'Naa');
-  const { id: storeId } = await other.post('/settings/stores', { name: 'Naa Fabrics', store_code: '111-111-GH' });
-  const staff = `/stores/${storeId}/staff`;
+describe('a stranger who hires an owner', () => {
   const hire = { firstName: 'A', lastName: 'O', phone: TINY.owner.phone, passcode: '112233', role: 'cashier' };
-  const hired = await other.post(`${staff}/create-member`, hire);
-  const passcode = `${staff}/${hired.member.id}/passcode`;
-  const told = [
-    hired,
-    await other.get(staff),
-    await other.get(`/stores/${storeId}/bootstrap`),
-    await other.post(`${passcode}/reminder`),
-  ];
-  expect(JSON.stringify(told)).not.toContain('passcode_hash');
-  await expect(other.patch(passcode, { passcode: '112233' })).rejects.toMatchObject({ status: 403 });
+  const signInPlain = async () => (await signIn(server, TINY.owner)).session.store;
+  let stranger: TestClient;
+  let shop: { id: string; merchant_id: string };
+  beforeEach(async () => {
+    stranger = await signUp(server, '+233551234501', 'Naa');
+    shop = await stranger.post('/settings/stores', { name: 'Naa Fabrics', store_code: '111-111-GH' });
+  });
 
-  await signIn(server, TINY.owner, { storeId });
-  expect(JSON.stringify(await other.get(staff))).toContain('passcode_hash');
+  it('leaves them an invitation to decline, and nothing else', async () => {
+    const team = `/merchants/${shop.merchant_id}/team`;
+    for (const path of [`/stores/${shop.id}/staff`, `/stores/${shop.id}/staff/create-member`]) {
+      await expect(stranger.post(path, { ...hire, displayName: 'A O' })).rejects.toMatchObject({
+        body: { error: 'This person has an account already. Send an invitation.' },
+      });
+    }
+    const { member } = await stranger.post(team, hire);
+    const admin = stranger.put(`/merchants/${shop.merchant_id}/admins/${member.userId}`, { is_admin: true });
+    await expect(admin).rejects.toMatchObject({ status: 409 });
+    await stranger.post(`/stores/${shop.id}/invitations`, { userId: member.userId, role: 'cashier' });
+    expect(JSON.stringify(await stranger.get(team))).not.toContain('email":"');
+
+    expect(await signInPlain()).toMatchObject({ id: TINY.storeId });
+    const owner = await signIn(server, TINY.owner);
+    expect(await owner.get('/settings/stores')).toMatchObject([{ id: TINY.storeId }]);
+    expect((await owner.get('/merchants/mine')).merchants).toMatchObject([{ id: TINY.merchantId }]);
+    expect((await owner.get('/users/me/invitations')).invitations).toMatchObject([{ store: { id: shop.id } }]);
+  });
+
+  it('never learns or sets what checks their passcode, also once they have accepted', async () => {
+    const { user } = await stranger.post('/users/search-by-phone', { phone: TINY.owner.phone });
+    const { invitation } = await stranger.post(`/stores/${shop.id}/invitations`, { userId: user.id, role: 'cashier' });
+    const owner = await signIn(server, TINY.owner);
+    const { member } = await owner.post(`/stores/invitations/${invitation.id}/accept`, { useDefaultPasscode: true });
+    await signIn(server, TINY.owner, { storeId: shop.id });
+    const passcode = `/stores/${shop.id}/staff/${member.id}/passcode`;
+    const told = [
+      await stranger.get(`/stores/${shop.id}/staff`),
+      await stranger.get(`/stores/${shop.id}/bootstrap`),
+      await stranger.post(`${passcode}/reminder`),
+    ];
+    expect(JSON.stringify(told)).not.toContain('passcode_hash');
+    await expect(stranger.patch(passcode, { passcode: '112233' })).rejects.toMatchObject({ status: 403 });
+    expect(JSON.stringify(await owner.get(`${outlet}/staff`))).toContain('passcode_hash');
+  });
 });
 
 it('gives somebody who joined by code nothing of the outlet before they have a job', async () => {

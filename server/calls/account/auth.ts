@@ -7,7 +7,6 @@ import {
   setPasscode,
   setPassword,
 } from '../../auth/credentials';
-import { shareOwnPasscode } from '../../auth/passcode-sharing';
 import { phoneKey, samePhone } from '../../auth/phone';
 import { onlyAdministers } from '../../auth/roles';
 import { accountOf, endOtherSessions, endSession, openSession, outletCard, renewSession } from '../../auth/sessions';
@@ -91,7 +90,6 @@ export function authCalls(routes: Router, services: Services): void {
       store.change({ userId: user.id }, (write) => joinWithoutJob(write, store, outlet.id, user.id));
     const at = membershipOf(store, user.id, String(outlet?.id));
     store.change({}, (write) => write.put('sessions', { id: session.id, context_store_id: at.store.id }));
-    shareOwnPasscode(store, at.member);
     return {
       token: tokens.access({ userId: user.id, sessionId: session.id, storeId: at.store.id }),
       store: outletCard(at.store),

@@ -1,6 +1,6 @@
 import { atMerchant, outletsAllowing, roleInMerchant } from '../../auth/access';
 import { setPasscode } from '../../auth/credentials';
-import { hire, hiredBy, setAdmin } from '../../auth/organisation-members';
+import { hire, hiredBy, isStrangerTo, setAdmin } from '../../auth/organisation-members';
 import { samePhone } from '../../auth/phone';
 import { isOrgAdmin } from '../../auth/roles';
 import { personOf } from '../../books/person';
@@ -17,6 +17,7 @@ export function teamCalls(routes: Router, services: Services): void {
 
   const memberOf = (member: MemberRow) => ({
     ...personOf(store, member.user_id),
+    email: store.get('users', member.user_id)?.email ?? null,
     memberId: member.id,
     storeId: member.store_id,
     role: member.role,
@@ -101,6 +102,8 @@ export function teamCalls(routes: Router, services: Services): void {
     if (!person || !(worksFor(merchantId, person) || hiredBy(store, merchantId, person.id))) {
       throw notFound('This person does not work for the organisation.');
     }
+    if (isStrangerTo(store, merchantId, person.id))
+      throw conflict('This person has an account of their own. They first accept an invitation to an outlet.');
     const role = roleInMerchant(store, person.id, merchantId);
     if (role === 'owner') throw conflict('The owner may do everything already.');
     if (isAdmin !== (role === 'admin')) {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { activePlacesOf, asMember, atNamedOutlet, roleInMerchant, signedIn } from '../../auth/access';
 import { checkPasscode, setPasscode } from '../../auth/credentials';
-import { hiredBy } from '../../auth/organisation-members';
+import { hiredBy, isStrangerTo } from '../../auth/organisation-members';
 import { onlyAdministers } from '../../auth/roles';
 import { outletCard } from '../../auth/sessions';
 import { addCatalog, defaultCatalogOf } from '../../books/catalog/catalogs';
@@ -187,7 +187,8 @@ export function outletCalls(routes: Router, services: Services): void {
     const merchants = store.all('merchants').flatMap((merchant) => {
       const isOwner = merchant.owner_user_id === user.id;
       // Somebody who was hired and has no shop yet waits in the organisation.
-      const role = roleInMerchant(store, user.id, merchant.id) ?? hiredBy(store, merchant.id, user.id)?.role_key;
+      const waits = isStrangerTo(store, merchant.id, user.id) ? undefined : hiredBy(store, merchant.id, user.id);
+      const role = roleInMerchant(store, user.id, merchant.id) ?? waits?.role_key;
       return role ? [{ ...merchant, is_owner: isOwner, member_role_key: role }] : [];
     });
     return { merchants };

@@ -1,5 +1,5 @@
 import { asMember, callingDevice } from '../../auth/access';
-import { passcodeFor, shareOwnPasscode } from '../../auth/passcode-sharing';
+import { passcodeFor } from '../../auth/passcode-sharing';
 import { awaitsJob } from '../../auth/roles';
 import { withServedOutlets } from '../../books/stock/serving';
 import { balancesFor } from '../../books/stock/stock';
@@ -54,7 +54,6 @@ export function bootstrapCalls(routes: Router, services: Services): void {
     const { store: outlet, user, member } = asMember(services, call, String(call.params.storeId));
     callingDevice(services, call, outlet.id, user.id);
     refuseOldApplication(services, call, outlet.id);
-    shareOwnPasscode(store, member);
     const snapshot = snapshotOf(services, outlet);
     return {
       ...(awaitsJob(member) ? withoutTrade(snapshot, store, member) : snapshot),

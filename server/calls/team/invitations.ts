@@ -1,11 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { atOutlet, signedIn } from '../../auth/access';
 import { checkPasscode, setPasscode } from '../../auth/credentials';
-import { orgRoleAt } from '../../auth/organisation-members';
-import { isStrangerTo } from '../../auth/passcode-sharing';
 import { may } from '../../auth/roles';
 import { giveInvitedVan } from '../../books/field/vans';
-import { joinTeam } from '../../books/outlets';
+import { joinWithAccount } from '../../books/outlets';
 import { personOf } from '../../books/person';
 import type { Row } from '../../data/rows';
 import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
@@ -97,10 +95,8 @@ export function invitationCalls(routes: Router, services: Services): void {
       if (!hasPasscode) setPasscode(write, services, user.id, sixDigits(call.body, 'passcode'), user.id);
       write.put('store_invitations', { id: invitation.id, status: 'accepted' });
       const by = String(invitation.inviter_user_id);
-      const isStranger = isStrangerTo(store, storeId, user.id);
       const role = String(invitation.role);
-      const orgRole = orgRoleAt(store, storeId, user.id);
-      const joined = joinTeam(write, { storeId, userId: user.id, role, invitedBy: by, orgRole, isStranger });
+      const joined = joinWithAccount(write, store, { storeId, userId: user.id, role, invitedBy: by });
       if (role === 'agent' && invitation.field_stock) giveInvitedVan(write, store, joined, invitation.field_stock);
       return joined;
     });

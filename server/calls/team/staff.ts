@@ -12,19 +12,19 @@ import {
   signedIn,
 } from '../../auth/access';
 import { checkPasscode, setPasscode } from '../../auth/credentials';
-import { orgRoleAt } from '../../auth/organisation-members';
-import { isStrangerTo, passcodeFor } from '../../auth/passcode-sharing';
+import { hasMadeAccount, isStrangerTo } from '../../auth/organisation-members';
+import { passcodeFor } from '../../auth/passcode-sharing';
 import { samePhone } from '../../auth/phone';
 import { grantOf, isOrgAdmin, JOB_KEYS, may } from '../../auth/roles';
 import { endOtherSessions } from '../../auth/sessions';
 import { assignVan, refuseLoadedVan, takeFromRep, vanOf } from '../../books/field/vans';
-import { accessColumns, joinTeam } from '../../books/outlets';
+import { accessColumns, joinTeam, joinWithAccount } from '../../books/outlets';
 import { nextRights } from '../../books/past-access';
 import { packColumns, packIdsOf, packsOf, rightsOfPack } from '../../books/role-packs';
 import { outletsServedBy, servesOutlet } from '../../books/stock/serving';
 import type { MemberRow, MemberStatus, Row, UserRow } from '../../data/rows';
 import type { Writer } from '../../data/store';
-import { badRequest, forbidden, notFound } from '../../http/errors';
+import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
 import { type Input, optionalText, requiredText, sixDigits, textList } from '../../http/input';
 import type { Call, Router } from '../../http/router';
 import type { Services } from '../../services';
@@ -127,13 +127,14 @@ export function staffCalls(routes: Router, services: Services): void {
     const known = phone ? store.all('users').find((row) => samePhone(row.phone, phone)) : undefined;
     const earlier = known && store.ofOutlet('store_members', storeId).find((row) => row.user_id === known.id);
     if (earlier) refuseEarlierMember(earlier);
+    if (known && isStrangerTo(store, store.get('stores', storeId)?.merchant_id, known.id))
+      throw conflict('This person has an account already. Send an invitation.', { code: 'INVITATION_NEEDED' });
     const added = store.change({ userId: by.id }, (write) => {
-      const user = known ?? write.put('users', newUser(now(), phone, optionalText(body, 'username'), name));
-      // The account of somebody who works elsewhere keeps its own passcode.
-      if (!known) setPasscode(write, services, user.id, passcode, by.id);
-      const isStranger = known && isStrangerTo(store, storeId, user.id);
-      const orgRole = orgRoleAt(store, storeId, user.id);
-      return joinTeam(write, { storeId, userId: user.id, role, invitedBy: by.id, orgRole, isStranger });
+      // The account of somebody who works at another outlet keeps its own passcode.
+      if (known) return joinWithAccount(write, store, { storeId, userId: known.id, role, invitedBy: by.id });
+      const user = write.put('users', newUser(now(), phone, optionalText(body, 'username'), name));
+      setPasscode(write, services, user.id, passcode, by.id);
+      return joinTeam(write, { storeId, userId: user.id, role, invitedBy: by.id });
     });
     return { added, isKnown: known !== undefined };
   }
@@ -251,8 +252,8 @@ export function staffCalls(routes: Router, services: Services): void {
   }
 
   routes.patch('/stores/:storeId/staff/:memberId/passcode', (call) => {
-    const { target, user, session } = onMember(call, 'staff:update');
-    if (target.passcode_withheld && isStrangerTo(store, target.store_id, target.user_id)) {
+    const { target, user, session, store: outlet } = onMember(call, 'staff:update');
+    if (!hasMadeAccount(store, outlet.merchant_id, target.user_id)) {
       throw forbidden('This person had an account before and chooses their own passcode.');
     }
     if (target.user_id !== user.id && leadsElsewhere(target, user)) {

@@ -65,17 +65,19 @@ interface Person {
 
 type Membership = OfflineSignInRow & { status: string | null; is_active: number | null };
 
+const UNKNOWN_HERE = {
+  'sign-in': 'No passcode for these details is saved on this device. Connect to the internet and sign in once.',
+  // The server keeps the passcode of who leads another organisation from the devices of this one.
+  approval:
+    'This device doesn’t know this person’s passcode yet. They sign in here once, with a connection, and can then approve.',
+};
+
 async function verifyOfflinePasscodeFromLocalDb(
   db: ReadDb,
   request: OfflinePasscodeRequest,
 ): Promise<OfflinePasscodeResult> {
   const people = await findPeople(db, request);
-  if (people.length === 0) {
-    throw new OfflinePasscodeError(
-      'No passcode for these details is saved on this device. Connect to the internet and sign in once.',
-      'not-found',
-    );
-  }
+  if (people.length === 0) throw new OfflinePasscodeError(UNKNOWN_HERE[request.lockScope ?? 'sign-in'], 'not-found');
   const matching = people.filter((person) => isPasscodeOf(person, request.passcode));
   if (matching.length === 0) throw new OfflinePasscodeError('Incorrect passcode.', 'invalid');
   const active = matching.filter((person) => person.is_active !== 0);

@@ -39,6 +39,6 @@ export async function verifyUndoApprovalPin(
 export function undoPinFailureText(error: unknown): string {
   if (!(error instanceof OfflinePasscodeError)) return messageOr(error, 'Could not check that PIN.');
   const speaksForItself =
-    error.code === 'locked' || error.retryAfterMs || Object.values(ENTERS_THIS_PIN).includes(error.message);
+    error.code !== 'invalid' || error.retryAfterMs || Object.values(ENTERS_THIS_PIN).includes(error.message);
   return speaksForItself ? error.message : 'Passcode did not match. Try again.';
 }

@@ -19,7 +19,7 @@ import {
   withOpenTill,
 } from '../testing';
 import { voidTransaction } from '../void-sale';
-import { loadUndoSaleScreenInput, postUndoSale, verifyUndoApprovalPin } from '.';
+import { loadUndoSaleScreenInput, postUndoSale, undoPinFailureText, verifyUndoApprovalPin } from '.';
 
 const { storeId, customerId, cashier, owner, products } = TINY;
 const server = withOpenTill();
@@ -209,6 +209,8 @@ it('takes a PIN only from somebody whose job may approve that undo', async () =>
   await expect(approve('owner')).rejects.toThrow('The owner enters this PIN.');
   await (await getLocalDb()).runAsync("UPDATE store_members SET role = 'cashier' WHERE id = ?", [cashier.memberId]);
   await expect(approve('manager')).rejects.toThrow('A manager enters this PIN.');
+  await (await getLocalDb()).runAsync('DELETE FROM user_passcodes');
+  expect(await approve('manager').catch(undoPinFailureText)).toMatch('They sign in here once');
 });
 
 it('asks each person for the PIN that the undo needs, and takes no lesser one', async () => {
