@@ -68,8 +68,12 @@ export function rolePackCalls(routes: Router, services: Services): void {
 
   routes.patch('/merchants/:merchantId/role-packs/:packId', (call) => {
     const at = managing(call);
-    const description = optionalText(call.body, 'description') ?? null;
-    return save(at, { ...packOf(call, at), name: requiredText(call.body, 'name'), description });
+    const { body } = call;
+    return save(at, {
+      ...packOf(call, at),
+      ...('name' in body && { name: requiredText(body, 'name') }),
+      ...('description' in body && { description: optionalText(body, 'description') ?? null }),
+    });
   });
 
   routes.put('/merchants/:merchantId/role-packs/:packId/items', (call) => {

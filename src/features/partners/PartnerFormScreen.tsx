@@ -15,6 +15,7 @@ import {
   partnerErrorMessage,
 } from '@/lib/customers/partners/record';
 import { getCurrencySymbol } from '@/lib/money';
+import { changesSince } from '@/lib/values/changes';
 import { createPartner, getPartner, updatePartner } from '@/services/customers/partners';
 import { usePartnersBack } from './frame/PartnersPage';
 import { useOpenScope } from './frame/scope';
@@ -92,7 +93,7 @@ function PartnerForm({ mode, loaded, onBack }: PartnerFormProps) {
     };
     try {
       if (edited) {
-        const saved = await updatePartner(storeId, edited.id, { ...body, is_active: isActive });
+        const saved = await updatePartner(storeId, edited.id, changesSince(edited, { ...body, is_active: isActive }));
         return router.replace(partnerHref(saved.id));
       }
       const made = await createPartner(storeId, { ...body, ...(parent && { parent_partner_id: parent.id }) });

@@ -1,3 +1,4 @@
+import type { Changes } from '@/lib/values/changes';
 import { apiClient } from '@/services/api';
 
 export interface Warehouse {
@@ -29,7 +30,6 @@ export const getLocationAvailability = (place: string, productId: string): Promi
   apiClient.get(`/warehouse/locations/${encodeURIComponent(place)}/availability/${encodeURIComponent(productId)}`);
 
 export interface WarehouseFields {
-  merchant_id: string;
   name: string;
   code?: string | null;
   address_line1?: string | null;
@@ -39,8 +39,14 @@ export interface WarehouseFields {
 
 const warehousesPath = (merchantId: string) => `/merchants/${encodeURIComponent(merchantId)}/warehouses`;
 
-export const createWarehouse = ({ merchant_id, ...warehouse }: WarehouseFields): Promise<Warehouse> =>
+export const createWarehouse = ({
+  merchant_id,
+  ...warehouse
+}: WarehouseFields & { merchant_id: string }): Promise<Warehouse> =>
   apiClient.post(warehousesPath(merchant_id), warehouse);
 
-export const updateWarehouse = (id: string, { merchant_id, ...changes }: WarehouseFields): Promise<Warehouse> =>
-  apiClient.patch(`${warehousesPath(merchant_id)}/${encodeURIComponent(id)}`, changes);
+export const updateWarehouse = (
+  merchantId: string,
+  id: string,
+  changes: Changes<WarehouseFields>,
+): Promise<Warehouse> => apiClient.patch(`${warehousesPath(merchantId)}/${encodeURIComponent(id)}`, changes);

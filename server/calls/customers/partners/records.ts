@@ -25,6 +25,8 @@ import type { Call, Router } from '../../../http/router';
 import type { Services } from '../../../services';
 
 const LONGEST_TEXT = 4000;
+/** What a new one has to name, and what it has unless it says otherwise. */
+const NEW_PARTNER = { kind: null, name: null, notes: null, notices: null, minimum_order_cents: null };
 
 /** Who asks, where, and for which partner. */
 export function atPartner(services: Services, call: Call, right: Right) {
@@ -53,13 +55,18 @@ export function partnerRecordCalls(routes: Router, services: Services): void {
   });
 
   function putFields(write: Writer, id: string, merchantId: string, body: Input, further: Row): Row {
-    const kind = oneOf(body, 'kind', PARTNER_KINDS);
-    write.put('partner_details', { id, merchant_id: merchantId, kind, notes: textOrNull(body, 'notes') });
+    const details = {
+      ...('kind' in body && { kind: oneOf(body, 'kind', PARTNER_KINDS) }),
+      ...('notes' in body && { notes: textOrNull(body, 'notes') }),
+    };
+    write.put('partner_details', { id, merchant_id: merchantId, ...details });
     return write.put('partners', {
       id,
-      name: requiredName(body, 'name'),
-      notices: textOrNull(body, 'notices'),
-      minimum_order_cents: optionalCents(body, 'minimum_order_cents') ?? 0,
+      ...('name' in body && { name: requiredName(body, 'name') }),
+      ...('notices' in body && { notices: textOrNull(body, 'notices') }),
+      ...('minimum_order_cents' in body && {
+        minimum_order_cents: optionalCents(body, 'minimum_order_cents') ?? 0,
+      }),
       ...further,
     });
   }
@@ -87,12 +94,18 @@ export function partnerRecordCalls(routes: Router, services: Services): void {
     // Two of one name could never be told apart at a till.
     if (twin) throw conflict(`There is a partner named ${twin.name} already.`, { code: 'PARTNER_EXISTS' });
     const made = store.change({ userId: user.id }, (write) =>
-      putFields(write, randomUUID(), merchantId, body, {
-        merchant_id: merchantId,
-        parent_partner_id: parent?.id ?? null,
-        price_book_id: null,
-        is_active: true,
-      }),
+      putFields(
+        write,
+        randomUUID(),
+        merchantId,
+        { ...NEW_PARTNER, ...body },
+        {
+          merchant_id: merchantId,
+          parent_partner_id: parent?.id ?? null,
+          price_book_id: null,
+          is_active: true,
+        },
+      ),
     );
     const staying = parent ? membersOf(store, parent.id).length : 0;
     const warning =

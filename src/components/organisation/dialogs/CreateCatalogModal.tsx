@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { TextField } from '@/components/kit';
 import { CheckRow } from '@/components/kit/CheckRow';
+import { type Changes, changesSince } from '@/lib/values/changes';
 import { LibraryFormSheet, typedField } from './LibraryFormSheet';
 
 export interface CatalogDraft {
@@ -15,14 +16,16 @@ interface CreateCatalogModalProps {
   /** Of the catalog that is edited. */
   initial?: { name?: string | null; code?: string | null; is_default?: boolean };
   onClose: () => void;
-  onCreate: (catalog: CatalogDraft) => Promise<unknown>;
+  /** An edited one is saved by what was changed about it. */
+  onCreate: (catalog: CatalogDraft, changes: Changes<CatalogDraft>) => Promise<unknown>;
 }
 
 export function CreateCatalogModal(props: CreateCatalogModalProps) {
-  return props.visible ? <CatalogForm key={JSON.stringify(props.initial)} {...props} /> : null;
+  return props.visible ? <CatalogForm {...props} /> : null;
 }
 
-function CatalogForm({ initial, onClose, onCreate }: CreateCatalogModalProps) {
+function CatalogForm({ initial: now, onClose, onCreate }: CreateCatalogModalProps) {
+  const [initial] = useState(now);
   const [name, setName] = useState(initial?.name ?? '');
   const [code, setCode] = useState(initial?.code ?? '');
   const [isDefault, setIsDefault] = useState(initial?.is_default === true);
@@ -33,13 +36,14 @@ function CatalogForm({ initial, onClose, onCreate }: CreateCatalogModalProps) {
       isEdited={Boolean(initial)}
       name={name}
       onClose={onClose}
-      onSave={() =>
-        onCreate({
+      onSave={() => {
+        const draft: CatalogDraft = {
           name: name.trim(),
           code: typedField(code, initial?.code),
           ...(isDefault && { is_default: true }),
-        })
-      }
+        };
+        return onCreate(draft, changesSince(initial ?? {}, draft));
+      }}
     >
       {(isSaving) => (
         <>

@@ -28,6 +28,7 @@ import {
 } from '@/lib/catalog/product-list';
 import { productBackHref } from '@/lib/catalog/product-routes';
 import { formatCatalogProductCount } from '@/lib/organisation/product-counts';
+import type { Changes } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import {
   type CatalogProduct,
@@ -97,9 +98,9 @@ function Catalog({ merchantId, catalogId }: { merchantId: string; catalogId: str
     reviewProducts(catalogId, productIds);
     router.push(`${catalogProductsHref(catalogId)}/unit-rules`);
   };
-  const save = async (draft: CatalogDraft) => {
+  const save = async (_: CatalogDraft, changes: Changes<CatalogDraft>) => {
     try {
-      await updateMerchantCatalog(merchantId, catalogId, { code: null, ...draft });
+      await updateMerchantCatalog(merchantId, catalogId, changes);
     } catch (error) {
       showAlert('Error', messageOr(error, 'Could not save this catalog'));
       throw error;

@@ -5,6 +5,7 @@ import { useMerchantOutletPicker } from '@/components/organisation/use-merchant-
 import { confirm, type SheetButton, showActionSheet, showAlert, showError } from '@/components/overlays/alerts';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { DEFAULT_TARGET_MAX_FILE_SIZE_KB, ImageTooLargeError } from '@/lib/catalog/photo-compression';
+import { changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import {
   createBusinessMedia,
@@ -103,7 +104,7 @@ export function useProductMediaGallery() {
     const names = merchantId && checkedNames(draft);
     if (!names) return;
     try {
-      const saved = await updateBusinessMedia(merchantId, asset.id, names, storeId);
+      const saved = await updateBusinessMedia(merchantId, asset.id, changesSince(asset, names), storeId);
       list.changeAssets((assets) => assets.map((one) => (one.id === saved.id ? saved : one)));
       setDialog(null);
     } catch (error) {

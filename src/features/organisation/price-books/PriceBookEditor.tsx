@@ -17,6 +17,7 @@ import {
   priceBookFormToInput,
   validatePriceBookForm,
 } from '@/lib/pricing/price-book-form';
+import { changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import { listMerchantCatalogs } from '@/services/catalog/business-api-service';
 import { createPriceBook, type PriceBookRecord, updatePriceBook } from '@/services/catalog/price-books';
@@ -36,7 +37,8 @@ interface PriceBookEditorProps {
 /** A price book but for its prices. */
 export function PriceBookEditor({ storeId, merchantId, book, onClose, onSaved, ...links }: PriceBookEditorProps) {
   const colors = useThemeColor();
-  const [form, setForm] = useState(() => (book ? priceBookFormFrom(book) : emptyPriceBookForm()));
+  const [opened] = useState(() => (book ? priceBookFormFrom(book) : emptyPriceBookForm()));
+  const [form, setForm] = useState(opened);
   const [errors, setErrors] = useState<PriceBookErrors>({});
   const [failure, setFailure] = useState<string | null>(null);
   const [isSaving, setSaving] = useState(false);
@@ -70,7 +72,10 @@ export function PriceBookEditor({ storeId, merchantId, book, onClose, onSaved, .
     setFailure(null);
     try {
       const input = priceBookFormToInput(typed);
-      onSaved(await (book ? updatePriceBook(storeId, book.id, input) : createPriceBook(storeId, { id, ...input })));
+      const saving = book
+        ? updatePriceBook(storeId, book.id, changesSince(priceBookFormToInput(opened), input))
+        : createPriceBook(storeId, { id, ...input });
+      onSaved(await saving);
     } catch (error) {
       setFailure(messageOr(error, 'Could not save this price book.'));
       setSaving(false);

@@ -5,6 +5,7 @@ import { CheckRow } from '@/components/kit/CheckRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { SheetActions } from '@/components/kit/SheetActions';
 import { showAlert } from '@/components/overlays/alerts';
+import { changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import { type RolePackRecord, type RoleRecord, rolePackService } from '@/services/session/staff';
 
@@ -18,9 +19,10 @@ interface PackEditorProps {
 }
 
 export function PackEditor({ merchantId, pack, micros, onClose, onSaved }: PackEditorProps) {
-  const [name, setName] = useState(pack?.name ?? '');
-  const [description, setDescription] = useState(pack?.description ?? '');
-  const [ticked, setTicked] = useState<readonly string[]>(pack?.items.map(({ id }) => id) ?? []);
+  const [opened] = useState({ ...pack, role_ids: pack?.items.map(({ id }) => id) ?? [] });
+  const [name, setName] = useState(opened.name ?? '');
+  const [description, setDescription] = useState(opened.description ?? '');
+  const [ticked, setTicked] = useState<readonly string[]>(opened.role_ids);
   const [isSaving, setIsSaving] = useState(false);
 
   const savePack = async () => {
@@ -31,11 +33,11 @@ export function PackEditor({ merchantId, pack, micros, onClose, onSaved }: PackE
     setIsSaving(true);
     try {
       if (pack) {
-        await rolePackService.updatePack(merchantId, pack.id, { ...text, description: text.description || null });
-        await rolePackService.setPackItems(merchantId, pack.id, [...ticked]);
+        const typed = { ...text, description: text.description || null, role_ids: ticked };
+        await rolePackService.updatePack(merchantId, pack.id, changesSince(opened, typed));
       } else {
         const body = { name: text.name, ...(text.description && { description: text.description }) };
-        await rolePackService.createPack(merchantId, { ...body, role_ids: [...ticked] });
+        await rolePackService.createPack(merchantId, { ...body, role_ids: ticked });
       }
       onSaved();
     } catch (error) {

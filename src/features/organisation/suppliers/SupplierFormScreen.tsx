@@ -8,8 +8,13 @@ import { useActiveMerchantId } from '@/components/organisation/use-active-mercha
 import { showAlert } from '@/components/overlays/alerts';
 import { routeText } from '@/lib/catalog/product-context';
 import { emptySupplierForm, type SupplierForm } from '@/lib/stock/suppliers';
+import { changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
-import { listMerchantSuppliers, updateMerchantSupplier } from '@/services/catalog/business-api-service';
+import {
+  listMerchantSuppliers,
+  type MerchantSupplier,
+  updateMerchantSupplier,
+} from '@/services/catalog/business-api-service';
 import { warehouseService } from '@/services/stock/warehouse-service';
 import { useThemeColor } from '@/theme/theme-store';
 import { useBackWhenDone } from '../use-back-when-done';
@@ -18,6 +23,14 @@ const SUPPLIERS = '/merchant/suppliers';
 const CONFIRMATION_MS = 1500;
 
 const blankToNull = (text: string) => text.trim() || null;
+const fieldsOf = (form: SupplierForm) => ({
+  name: form.name.trim(),
+  contact_email: blankToNull(form.email),
+  contact_name: blankToNull(form.contactName),
+  contact_phone: blankToNull(form.phone),
+  address: blankToNull(form.address),
+  description: blankToNull(form.notes),
+});
 const noOrganisation = (what: string) =>
   new Error(`No organisation context. Open Control Centre, then ${what} a supplier.`);
 
@@ -41,14 +54,16 @@ function SupplierFormPage({ supplierId }: { supplierId: string }) {
   const isEdited = supplierId !== '';
   const [form, setForm] = useState(emptySupplierForm);
   const [isActive, setIsActive] = useState(true);
-  const [isLoading, setIsLoading] = useState(isEdited);
+  const [opened, setOpened] = useState<MerchantSupplier>();
+  const isLoading = isEdited && !opened;
   const [state, setState] = useState<'idle' | 'saving' | 'saved'>('idle');
   useBackWhenDone(state === 'saved', onBack, CONFIRMATION_MS);
 
   const load = useEffectEvent(async (isCurrent: () => boolean) => {
     try {
-      const found = await loadSupplier(merchantId, supplierId);
+      const supplier = await loadSupplier(merchantId, supplierId);
       if (!isCurrent()) return;
+      const found = { ...supplier, is_active: supplier.is_active !== false };
       setForm((shown) => ({
         ...shown,
         name: found.name,
@@ -58,8 +73,8 @@ function SupplierFormPage({ supplierId }: { supplierId: string }) {
         address: found.address ?? '',
         notes: found.description ?? '',
       }));
-      setIsActive(found.is_active !== false);
-      setIsLoading(false);
+      setIsActive(found.is_active);
+      setOpened(found);
     } catch (error) {
       if (!isCurrent()) return;
       showAlert('Error', messageOr(error, 'Could not load this supplier.'), [{ text: 'OK', onPress: onBack }]);
@@ -89,15 +104,8 @@ function SupplierFormPage({ supplierId }: { supplierId: string }) {
       });
       return;
     }
-    await updateMerchantSupplier(merchantId, supplierId, {
-      name: form.name.trim(),
-      contact_email: blankToNull(form.email),
-      contact_name: blankToNull(form.contactName),
-      contact_phone: blankToNull(form.phone),
-      address: blankToNull(form.address),
-      description: blankToNull(form.notes),
-      is_active: isActive,
-    });
+    const changes = changesSince(opened ?? {}, { ...fieldsOf(form), is_active: isActive });
+    await updateMerchantSupplier(merchantId, supplierId, changes);
   };
   const save = async () => {
     if (state !== 'idle' || !form.name.trim()) return;

@@ -15,6 +15,7 @@ import {
   validatePartnerDelivery,
 } from '@/lib/customers/partners/delivery';
 import { type PartnerRecord, partnerErrorMessage } from '@/lib/customers/partners/record';
+import { changesSince, laidOver } from '@/lib/values/changes';
 import { savePartnerDelivery } from '@/services/customers/partners';
 import {
   captureCurrentCoordinates,
@@ -71,7 +72,8 @@ interface DeliveryTabProps {
 export function DeliveryTab({ partner, onSaved }: DeliveryTabProps) {
   const { storeId, canUpdate } = useOpenScope();
   const colors = useThemeColor();
-  const [form, setForm] = useState(() => partnerDeliveryDraft(partner));
+  const [opened, setOpened] = useState(() => partnerDeliveryDraft(partner));
+  const [form, setForm] = useState(opened);
   const [state, setState] = useState<'new' | 'edited' | 'saved'>(partner.delivery ? 'saved' : 'new');
   const [showsErrors, setShowsErrors] = useState(false);
   const [isSaving, run] = useOneAtATime();
@@ -101,10 +103,15 @@ export function DeliveryTab({ partner, onSaved }: DeliveryTabProps) {
     if (Object.keys(errors).length > 0) return;
     const sent = form;
     try {
-      onSaved(await savePartnerDelivery(storeId, partner.id, partnerDeliveryInput(sent)));
+      const changes = changesSince(partnerDeliveryInput(opened), partnerDeliveryInput(sent));
+      const saved = await savePartnerDelivery(storeId, partner.id, changes);
+      onSaved(saved);
+      const next = partnerDeliveryDraft(saved);
+      setOpened(next);
       setForm((now) => {
         if (now === sent) setState('saved');
-        return now;
+        // What was typed meanwhile stays, unsaved.
+        return laidOver(next, changesSince(sent, now));
       });
     } catch (failure) {
       showError('Delivery', partnerErrorMessage(failure, 'Could not save the delivery settings. Try again.'));

@@ -1,3 +1,4 @@
+import type { Changes } from '@/lib/values/changes';
 import { apiClient } from '@/services/api';
 import { merchantPath } from './paths';
 
@@ -27,28 +28,27 @@ export interface CatalogDetail extends MerchantCatalog {
 }
 
 export interface CatalogFields {
-  name?: string;
+  name: string;
   code?: string | null;
   is_default?: boolean;
-  is_active?: boolean;
-  archive?: boolean;
 }
 
 export const listMerchantCatalogs = (merchantId: string): Promise<MerchantCatalog[]> =>
   apiClient.get(merchantPath(merchantId, 'catalogs'));
 
 /** Made once: an empty catalog of that name is answered as it is. */
-export const createMerchantCatalog = (
-  merchantId: string,
-  catalog: { name: string; code?: string | null; is_default?: boolean },
-): Promise<MerchantCatalog> =>
+export const createMerchantCatalog = (merchantId: string, catalog: CatalogFields): Promise<MerchantCatalog> =>
   apiClient.post(merchantPath(merchantId, 'catalogs'), { ...catalog, name: catalog.name.trim() });
 
 export const updateMerchantCatalog = (
   merchantId: string,
   catalogId: string,
-  fields: CatalogFields,
-): Promise<MerchantCatalog> => apiClient.patch(merchantPath(merchantId, 'catalogs', catalogId), fields);
+  changes: Changes<CatalogFields>,
+): Promise<MerchantCatalog> => apiClient.patch(merchantPath(merchantId, 'catalogs', catalogId), changes);
+
+/** No outlet sells from it any more. */
+export const archiveMerchantCatalog = (merchantId: string, catalogId: string): Promise<MerchantCatalog> =>
+  apiClient.patch(merchantPath(merchantId, 'catalogs', catalogId), { is_active: false, archive: true });
 
 export const getCatalogDetail = (merchantId: string, catalogId: string): Promise<CatalogDetail> =>
   apiClient.get(merchantPath(merchantId, 'catalogs', catalogId, 'detail'));

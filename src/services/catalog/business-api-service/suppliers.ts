@@ -1,6 +1,7 @@
 import type { AssignmentMode } from '@/lib/stock/supplier-assignment';
 import type { SupplierImportRow } from '@/lib/stock/supplier-import/columns';
 import type { SupplierImportPlanEntry, SupplierImportResult } from '@/lib/stock/supplier-import/plan';
+import type { Changes } from '@/lib/values/changes';
 import { apiClient } from '@/services/api';
 import type { StoreRef } from './catalogs';
 import { merchantPath } from './paths';
@@ -29,7 +30,7 @@ export const createMerchantSupplier = (merchantId: string, supplier: SupplierFie
 export const updateMerchantSupplier = (
   merchantId: string,
   supplierId: string,
-  changes: Partial<SupplierFields> & { is_active?: boolean },
+  changes: Changes<SupplierFields & { is_active: boolean }>,
 ): Promise<MerchantSupplier> => apiClient.patch(merchantPath(merchantId, 'suppliers', supplierId), changes);
 
 /** What would become of each row of a file: one entry a row, in their order. */

@@ -2,6 +2,7 @@
 
 import { withLocalDb } from '@/db';
 import { ApiError } from '@/lib/api/api-error';
+import type { Changes } from '@/lib/values/changes';
 import { isRecord } from '@/lib/values/guards';
 import { apiClient } from '@/services/api';
 import { merchantPath, withKeys } from '../business-api-service/paths';
@@ -92,7 +93,7 @@ export const createBusinessMedia = (
 export const updateBusinessMedia = (
   merchantId: string,
   mediaId: string,
-  changes: { name?: string; slug?: string },
+  changes: Changes<Pick<NewMedia, 'name' | 'slug'>>,
   storeId?: string | null,
 ): Promise<MediaAsset> => apiClient.patch(merchantPath(merchantId, 'media', mediaId), changes, ofOutlet(storeId));
 

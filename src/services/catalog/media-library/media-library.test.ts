@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { changesSince } from '@/lib/values/changes';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { sync } from '@/services/receivables/testing';
 import '@/services/session';
@@ -76,7 +77,9 @@ it('lists the pictures a page at a time, by name and by use', async () => {
   await attachMediaToProduct(cocoa.id, again.id);
   expect((await listBusinessMedia(merchantId, { status: 'used' })).data).toMatchObject([{ name: 'Rice' }]);
   expect((await listBusinessMedia(merchantId, { status: 'unused' })).data).toHaveLength(2);
-  expect(await updateBusinessMedia(merchantId, again.id, { slug: 'oil' })).toMatchObject({ slug: 'oil-2' });
+  expect(await updateBusinessMedia(merchantId, again.id, changesSince(again, { slug: 'oil' }))).toMatchObject({
+    slug: 'oil-2',
+  });
 });
 
 it('is closed to a cashier, and to other merchants', async () => {

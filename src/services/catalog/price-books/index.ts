@@ -1,5 +1,6 @@
 import type { PriceSaveResult } from '@/lib/pricing/session/batches';
 import type { BookPriceChange, PriceBookGridRow } from '@/lib/pricing/session/book-grid';
+import type { Changes } from '@/lib/values/changes';
 import { apiClient } from '@/services/api';
 
 // An organisation's price books on the server, reached through any outlet that the person may work at. Each call fails
@@ -39,8 +40,8 @@ export const createPriceBook = (storeId: string, book: PriceBookInput & { id: st
 export const updatePriceBook = (
   storeId: string,
   bookId: string,
-  book: Partial<PriceBookInput>,
-): Promise<PriceBookRecord> => apiClient.patch(booksPath(storeId, bookId), book);
+  changes: Changes<PriceBookInput>,
+): Promise<PriceBookRecord> => apiClient.patch(booksPath(storeId, bookId), changes);
 
 /** Refused while partners buy by it. */
 export const deletePriceBook = (storeId: string, bookId: string): Promise<void> =>

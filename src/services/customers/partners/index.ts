@@ -1,4 +1,6 @@
+import { partnerDeliveryDraft, partnerDeliveryInput } from '@/lib/customers/partners/delivery';
 import type { PartnerDelivery, PartnerKind, PartnerRecord } from '@/lib/customers/partners/record';
+import { type Changes, laidOver } from '@/lib/values/changes';
 import { partnersPath, readData, sendData, withQuery } from './path';
 
 export * from './benefits';
@@ -31,11 +33,18 @@ export const getPartner = (storeId: string, partnerId: string) =>
 export const createPartner = (storeId: string, partner: PartnerInput & { parent_partner_id?: string }) =>
   sendData<{ id: string; warning?: string }>('post', partnersPath(storeId), partner);
 
-export const updatePartner = (storeId: string, partnerId: string, partner: PartnerInput & { is_active: boolean }) =>
-  sendData<PartnerRecord>('patch', partnersPath(storeId, partnerId), partner);
+export const updatePartner = (
+  storeId: string,
+  partnerId: string,
+  changes: Changes<PartnerInput & { is_active: boolean }>,
+) => sendData<PartnerRecord>('patch', partnersPath(storeId, partnerId), changes);
 
-export const savePartnerDelivery = (storeId: string, partnerId: string, delivery: PartnerDelivery) =>
-  sendData<PartnerRecord>('put', partnersPath(storeId, partnerId, 'delivery'), delivery);
+/** The server takes a schedule whole. */
+export async function savePartnerDelivery(storeId: string, partnerId: string, changes: Changes<PartnerDelivery>) {
+  const { partner } = await getPartner(storeId, partnerId);
+  const delivery = laidOver(partnerDeliveryInput(partnerDeliveryDraft(partner)), changes);
+  return sendData<PartnerRecord>('put', partnersPath(storeId, partnerId, 'delivery'), delivery);
+}
 
 /** Null for no book. The tills hear of it with their next sync. */
 export const setPartnerOutletBook = (storeId: string, partnerId: string, priceBookId: string | null) =>

@@ -1,10 +1,10 @@
 import { apiClient } from '@/services/api';
 import {
+  archiveMerchantCatalog,
   deleteCatalogProductMaster,
   deleteMerchantSupplier,
   deleteMerchantWarehouse,
   setMerchantWarehouseActive,
-  updateMerchantCatalog,
 } from '@/services/catalog/business-api-service';
 import { mirrorProductActive } from '@/services/catalog/product-active';
 import type { MerchantAsset, ProductAsset, WarehouseAsset } from './asset';
@@ -33,7 +33,7 @@ export async function removeAsset(merchantId: string, asset: MerchantAsset): Pro
       return `Product “${name}” ${isActive ? 'activated' : 'deactivated'}.`;
     }
     case 'catalog':
-      await updateMerchantCatalog(merchantId, entityId, { is_active: false, archive: true });
+      await archiveMerchantCatalog(merchantId, entityId);
       return `Catalog “${name}” archived.`;
     case 'warehouse':
       if (asset.deleteBlockReason) throw new Error(asset.deleteBlockReason);

@@ -1,3 +1,4 @@
+import { type Changes, withListChange } from '@/lib/values/changes';
 import { apiClient } from '@/services/api';
 import { pathOf } from './session-call';
 
@@ -18,10 +19,11 @@ export interface RolePackRecord {
   items: Pick<RoleRecord, 'id' | 'role_key' | 'display_name'>[];
 }
 
-interface PackText {
+export interface PackFields {
   name: string;
   /** Null clears it. */
   description?: string | null;
+  role_ids: readonly string[];
 }
 
 const packsPath = (merchantId: string, ...parts: string[]) => pathOf('merchants', merchantId, 'role-packs', ...parts);
@@ -36,14 +38,17 @@ export const rolePackService = {
     const { packs } = await apiClient.get<{ packs?: RolePackRecord[] }>(packsPath(merchantId));
     return packs ?? [];
   },
-  async createPack(merchantId: string, body: PackText & { role_ids: string[] }): Promise<RolePackRecord> {
+  async createPack(merchantId: string, body: PackFields): Promise<RolePackRecord> {
     return (await apiClient.post<{ pack: RolePackRecord }>(packsPath(merchantId), body)).pack;
   },
-  async updatePack(merchantId: string, packId: string, body: PackText): Promise<RolePackRecord> {
-    return (await apiClient.patch<{ pack: RolePackRecord }>(packsPath(merchantId, packId), body)).pack;
-  },
-  async setPackItems(merchantId: string, packId: string, role_ids: string[]): Promise<RolePackRecord> {
-    return (await apiClient.put<{ pack: RolePackRecord }>(packsPath(merchantId, packId, 'items'), { role_ids })).pack;
+  /** What a pack allows is sent whole: a right that somebody has taken out of it since stays out. */
+  async updatePack(merchantId: string, packId: string, changes: Changes<PackFields>): Promise<void> {
+    const { role_ids: ticked, ...text } = changes;
+    if (Object.keys(text).length > 0) await apiClient.patch(packsPath(merchantId, packId), text);
+    if (!ticked) return;
+    const now = (await this.listPacks(merchantId)).find(({ id }) => id === packId);
+    const held = now?.items.map(({ id }) => id) ?? [];
+    await apiClient.put(packsPath(merchantId, packId, 'items'), { role_ids: withListChange(held, ticked) });
   },
   async deletePack(merchantId: string, packId: string): Promise<void> {
     await apiClient.delete(packsPath(merchantId, packId));

@@ -45,8 +45,8 @@ export function AssetForm({ merchantId, draft, onClose, onSaved }: AssetFormProp
           visible
           initial={asset?.record}
           onClose={onClose}
-          onCreate={(fields) =>
-            save(id ? updateMerchantCatalog(merchantId, id, fields) : createMerchantCatalog(merchantId, fields))
+          onCreate={(fields, changes) =>
+            save(id ? updateMerchantCatalog(merchantId, id, changes) : createMerchantCatalog(merchantId, fields))
           }
         />
       );
@@ -56,10 +56,11 @@ export function AssetForm({ merchantId, draft, onClose, onSaved }: AssetFormProp
           initial={asset?.record}
           onClose={onClose}
           onGpsError={(message) => showWarningToast(message)}
-          onCreate={(typed) => {
-            const fields = { ...typed, merchant_id: merchantId };
-            return save(id ? updateWarehouse(id, fields) : createWarehouse(fields));
-          }}
+          onCreate={(fields, changes) =>
+            save(
+              id ? updateWarehouse(merchantId, id, changes) : createWarehouse({ ...fields, merchant_id: merchantId }),
+            )
+          }
         />
       );
     case 'supplier':
@@ -67,8 +68,8 @@ export function AssetForm({ merchantId, draft, onClose, onSaved }: AssetFormProp
         <CreateSupplierModal
           initial={asset?.record}
           onClose={onClose}
-          onCreate={(fields) =>
-            save(id ? updateMerchantSupplier(merchantId, id, fields) : createMerchantSupplier(merchantId, fields))
+          onCreate={(fields, changes) =>
+            save(id ? updateMerchantSupplier(merchantId, id, changes) : createMerchantSupplier(merchantId, fields))
           }
         />
       );

@@ -2,16 +2,18 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { TextField } from '@/components/kit';
 import { LibraryFormSheet, typedField } from '@/components/organisation/dialogs/LibraryFormSheet';
+import { type Changes, changesSince } from '@/lib/values/changes';
 import type { MerchantSupplier, SupplierFields } from '@/services/catalog/business-api-service';
 
 interface CreateSupplierModalProps {
   /** The supplier that is edited. */
   initial?: MerchantSupplier;
   onClose(): void;
-  onCreate(supplier: SupplierFields): Promise<unknown>;
+  onCreate(supplier: SupplierFields, changes: Changes<SupplierFields>): Promise<unknown>;
 }
 
-export function CreateSupplierModal({ initial, onClose, onCreate }: CreateSupplierModalProps) {
+export function CreateSupplierModal({ initial: now, onClose, onCreate }: CreateSupplierModalProps) {
+  const [initial] = useState(now);
   const [name, setName] = useState(initial?.name ?? '');
   const [contact, setContact] = useState(initial?.contact_name ?? '');
   const [phone, setPhone] = useState(initial?.contact_phone ?? '');
@@ -25,16 +27,17 @@ export function CreateSupplierModal({ initial, onClose, onCreate }: CreateSuppli
       isEdited={Boolean(initial)}
       name={name}
       onClose={onClose}
-      onSave={() =>
-        onCreate({
+      onSave={() => {
+        const supplier: SupplierFields = {
           name: name.trim(),
           contact_name: typedField(contact, initial?.contact_name),
           contact_phone: typedField(phone, initial?.contact_phone),
           contact_email: typedField(email, initial?.contact_email),
           address: typedField(address, initial?.address),
           description: typedField(notes, initial?.description),
-        })
-      }
+        };
+        return onCreate(supplier, changesSince(initial ?? {}, supplier));
+      }}
     >
       {(isSaving) => (
         <>

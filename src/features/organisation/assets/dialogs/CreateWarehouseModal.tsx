@@ -3,11 +3,10 @@ import { StyleSheet, View } from 'react-native';
 import { Button, TextField } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
 import { LibraryFormSheet, typedField } from '@/components/organisation/dialogs/LibraryFormSheet';
+import { type Changes, changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import { balancedPosition, LocationPermissionDeniedError, mayReadPosition } from '@/platform/location';
 import type { WarehouseFields } from '@/services/stock/warehouses';
-
-type WarehouseDraft = Omit<WarehouseFields, 'merchant_id'>;
 
 interface CreateWarehouseModalProps {
   /** Of the warehouse that is edited. */
@@ -19,7 +18,7 @@ interface CreateWarehouseModalProps {
     longitude?: number | null;
   };
   onClose(): void;
-  onCreate(warehouse: WarehouseDraft): Promise<unknown>;
+  onCreate(warehouse: WarehouseFields, changes: Changes<WarehouseFields>): Promise<unknown>;
   onGpsError(message: string): void;
 }
 
@@ -32,7 +31,8 @@ async function readPin() {
   return { latitude: sixPlaces(latitude), longitude: sixPlaces(longitude) };
 }
 
-export function CreateWarehouseModal({ initial, onClose, onCreate, onGpsError }: CreateWarehouseModalProps) {
+export function CreateWarehouseModal({ initial: now, onClose, onCreate, onGpsError }: CreateWarehouseModalProps) {
+  const [initial] = useState(now);
   const [name, setName] = useState(initial?.name ?? '');
   const [code, setCode] = useState(initial?.code ?? '');
   const [address, setAddress] = useState(initial?.address_line1 ?? '');
@@ -54,14 +54,15 @@ export function CreateWarehouseModal({ initial, onClose, onCreate, onGpsError }:
       isEdited={Boolean(initial)}
       name={name}
       onClose={onClose}
-      onSave={() =>
-        onCreate({
+      onSave={() => {
+        const warehouse: WarehouseFields = {
           name: name.trim(),
           code: code.trim() || undefined,
           address_line1: typedField(address, initial?.address_line1),
           ...pin,
-        })
-      }
+        };
+        return onCreate(warehouse, changesSince(initial ?? {}, warehouse));
+      }}
     >
       {(isSaving) => (
         <>
