@@ -2,60 +2,244 @@ import { expect, it, vi } from 'vitest';
 import { useTestDb } from '@/db/testing';
 import { addCalendarDay } from '@/lib/dates/calendar-date';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
+import { buildLineItemRows } from '@/lib/orders/report/product-sales';
+import { ORDER_REPORT_STATUS_OPTIONS } from '@/lib/orders/report/row';
+import { formatCollectionAge } from '@/lib/receivables/follow-up/collections-due';
 import { authService } from '@/services/access/auth';
+import { orderReportsService } from '@/services/orders/report';
+import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
 import { listCustomerOutstandingRows } from '@/services/receivables/debtors';
+import { loadDashboardStats } from '@/services/reports/dashboard';
 import { loadDayClose } from '@/services/reports/day-close';
 import { fetchMerchantReportData } from '@/services/reports/merchant/data';
-import { listCategorySales, listTopCustomers } from '@/services/reports/sales';
+import { listCategorySales, listSalesByHour, listTopCustomers } from '@/services/reports/sales';
 import { listStockOnHand } from '@/services/reports/stock';
 import { storeService } from '@/services/sync/store';
+import type { Json, Row } from '../server/data/rows';
+import type { Store } from '../server/data/store';
 import { OWNER } from '../server/demo/people';
+import { REPORTS } from '../server/reports';
 import { startTestServer } from '../server/testing';
 import { goOnline } from './offline';
 
 useTestDb();
 
+const DAY = 86_400_000;
+const CLOSED = ['cancelled', 'voided', 'draft'];
+/** Any other movement of stock has no document that explains it. */
+const EXPLAINED = ['sale', 'return', 'void', 'consignment', 'transfer', 'opening'];
+
 const sum = (rows: readonly object[], field: string): number =>
   rows.reduce((total, row) => total + Number(Reflect.get(row, field) ?? 0), 0);
 
-it('adds up what the tills of all outlets say for themselves', { timeout: 180_000 }, async ({ onTestFinished }) => {
+/** The days as a bookkeeper works them out from the stored rows. None of the reports' code takes part. */
+function reckon(store: Store, outlets: readonly string[], from: string, to: string) {
+  const of = (table: string) =>
+    store.all(table).filter((row) => !row.deleted_at && outlets.includes(String(row.store_id)));
+  const isWithin = (at: Json | undefined) => String(at).slice(0, 10) >= from && String(at).slice(0, 10) <= to;
+  const dated = (table: string) => of(table).filter(({ created_at }) => isWithin(created_at));
+  const productOf = (id: Json | undefined) => store.get('products', String(id));
+  /** Each product of each outlet is rounded once. */
+  const worth = (goods: readonly { storeId?: Json; productId?: Json; quantity: number }[]) => {
+    const sums = new Map<string, { cost: number; quantity: number }>();
+    for (const { storeId, productId, quantity } of goods) {
+      const key = `${storeId} ${productId}`;
+      const cost = Number(productOf(productId)?.cost_cents ?? 0);
+      sums.set(key, { cost, quantity: (sums.get(key)?.quantity ?? 0) + quantity });
+    }
+    const rounded = [...sums.values()].map(({ cost, quantity }) => Math.round(cost * Number(quantity.toFixed(4))));
+    return { all: sumOf(rounded), above: sumOf(rounded.filter((cents) => cents > 0)) };
+  };
+
+  const sales = of('sales').filter(
+    (sale) => isWithin(sale.placed_at) && !CLOSED.includes(String(sale.lifecycle_status)),
+  );
+  const totalOf = (isSo: (sale: Row) => boolean) => sum(sales.filter(isSo), 'total_cents');
+  const isPaid = ({ buyer_payment_status }: Row) => buyer_payment_status !== 'unpaid';
+  const goods = sales.flatMap((sale) =>
+    store.having('sale_items', 'sale_id', sale.id).map((line) => {
+      const { valueCents, condition } = (line.metadata ?? {}) as Row;
+      const quantity = Number(line.base_quantity);
+      const cents = quantity < 0 ? -Number(valueCents) : Number(line.subtotal_cents);
+      const isSpoilt = quantity < 0 && condition === 'damaged';
+      return { storeId: sale.store_id, productId: line.product_id, quantity, cents, isSpoilt, isPaid: isPaid(sale) };
+    }),
+  );
+
+  const ledger = of('credit_transactions');
+  const owing = of('customers').filter(({ credit_balance_cents }) => Number(credit_balance_cents) > 0);
+  const owesForDays = ({ id, credit_balance_cents }: Row) => {
+    const open = of('sales').filter(
+      (sale) =>
+        sale.customer_id === id &&
+        !CLOSED.includes(String(sale.lifecycle_status)) &&
+        ['unpaid', 'partially_paid', 'partially_refunded'].includes(String(sale.buyer_payment_status)) &&
+        ledger.some((row) => row.transaction_id === sale.id && row.type === 'debit'),
+    );
+    const explained = sum(open, 'total_cents') - sum(open, 'amount_paid_cents');
+    const others = ledger.filter(
+      (row) => row.customer_id === id && !row.transaction_id && Number(row.amount_cents) > 0,
+    );
+    const since = [...open.map(({ placed_at }) => placed_at)];
+    if (Number(credit_balance_cents) > explained) since.push(...others.map(({ created_at }) => created_at));
+    return (store.now().getTime() - Date.parse(String(since.sort()[0]))) / DAY;
+  };
+
+  const floors = new Set(of('inventory_locations').flatMap(({ id, code }) => (code === 'floor' ? [id] : [])));
+  const onShelves = of('inventory_balances')
+    .filter((row) => floors.has(row.location_id) && Number(row.quantity_base) > 0)
+    .map((row) => ({ storeId: row.store_id, productId: row.product_id, quantity: Number(row.quantity_base) }));
+  const keyOf = ({ storeId, productId }: { storeId?: Json; productId?: Json }) => `${storeId} ${productId}`;
+  const sold = new Set(goods.filter(({ quantity }) => quantity > 0).map(keyOf));
+  const gone = dated('inventory_adjustments')
+    .filter(({ reference_type }) => !EXPLAINED.includes(String(reference_type)))
+    .map((row) => ({ storeId: row.store_id, productId: row.product_id, quantity: -Number(row.quantity_change) }));
+  const spoilt = goods.filter(({ isSpoilt }) => isSpoilt).map((line) => ({ ...line, quantity: -line.quantity }));
+
+  return {
+    netSales: totalOf(() => true),
+    salesBeforeReturns: totalOf(({ total_cents }) => Number(total_cents) > 0),
+    salesOfStaff: totalOf(({ cashier_id }) => Boolean(cashier_id)),
+    paidSales: totalOf(isPaid),
+    returnsAndDiscounts: sum(sales, 'discount_cents') - totalOf(({ total_cents }) => Number(total_cents) < 0),
+    goodsSold: sum(goods, 'cents'),
+    paidGoods: sum(
+      goods.filter((line) => line.isPaid),
+      'cents',
+    ),
+    unitsSold: Number(sum(goods, 'quantity').toFixed(4)),
+    costOfGoods: worth(goods).all,
+    owed: sum(owing, 'credit_balance_cents'),
+    owedOver60Days: sum(
+      owing.filter((customer) => owesForDays(customer) >= 61),
+      'credit_balance_cents',
+    ),
+    heldOfWallets: sum(
+      dated('escrow_payments').filter(({ held_for }) => held_for),
+      'amount_cents',
+    ),
+    stockAtCost: worth(onShelves).all,
+    unsoldStockAtCost: worth(onShelves.filter((one) => !sold.has(keyOf(one)))).all,
+    missingAtCost: worth([...gone, ...spoilt]).above,
+    deliveriesAtCost: sum(dated('consignments'), 'total_cost'),
+  };
+}
+
+const sumOf = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0);
+
+type Figure = keyof ReturnType<typeof reckon>;
+/** A report's total of this field, or that of the rows which are so. */
+type Shown = [figure: Figure, field: string, isSo?: (row: Row) => boolean];
+
+const NET = 'net_merchandise_cents';
+
+// biome-ignore format: a table
+const SHOWN: Record<string, Shown[]> = {
+  command_dashboard: [['netSales', NET], ['owed', 'outstanding', () => true]],
+  outlet_compare: [['netSales', NET]],
+  daily_summary: [['netSales', NET]],
+  channel_mix: [['netSales', NET]],
+  sales_by_cashier: [['netSales', NET]],
+  pivot_builder: [['netSales', NET, ({ is_total }) => is_total === true]],
+  team_activity: [['salesOfStaff', NET]],
+  payment_mix: [['salesBeforeReturns', NET]],
+  product_sales: [['goodsSold', NET], ['unitsSold', 'net_qty']],
+  category_sales: [['paidGoods', NET]],
+  sales_by_hour: [['paidSales', NET]],
+  top_customers: [['paidSales', NET]],
+  returns_discounts: [['returnsAndDiscounts', 'amount_cents']],
+  cogs_estimated: [['costOfGoods', 'estimated_cogs_cents'], ['goodsSold', 'net_sales_cents']],
+  debtors: [['owed', 'outstanding_cents']],
+  credit_aging: [
+    ['owed', 'outstanding_cents'],
+    ['owedOver60Days', 'outstanding_cents', ({ bucket }) => ['61 to 90 days', 'Over 90 days'].includes(String(bucket))],
+  ],
+  escrow_board: [
+    ['heldOfWallets', 'escrow_net_cents', ({ status, channel }) => status !== 'Paid out' && channel !== 'Online'],
+  ],
+  stock_on_hand: [['stockAtCost', 'estimated_cost_value_cents']],
+  stock_valuation: [['stockAtCost', 'estimated_cost_value_cents']],
+  dead_stock: [['unsoldStockAtCost', 'estimated_cost_value_cents']],
+  shrinkage: [['missingAtCost', 'amount_cents']],
+  purchase_orders: [['deliveriesAtCost', 'total_cost_cents']],
+};
+
+/** Times, shares and lists: their sums say nothing, or are checked with the work that they are about. */
+const WITHOUT_A_SUM = [
+  ...['tax_report', 'institution_book', 'fulfilment_cycle_time', 'batch_sla', 'funds_status', 'listed_channel_escrow'],
+  ...['low_stock', 'cover_reorder', 'transfers', 'agent_visits', 'field_agent_run', 'agent_no_sale_reasons'],
+  ...['field_target_attainment', 'field_merchandising', 'field_merchandising_gallery', 'field_stock_count'],
+  'field_visit_collections',
+];
+
+/** The same figures as an outlet's own till has them. */
+const ON_THE_TILL: [figure: Figure, read: (storeId: string, from: string, to: string) => Promise<number>][] = [
+  ['netSales', async (...days) => (await dayCloseOf(...days)).netCents],
+  ['salesBeforeReturns', async (...days) => sum((await dayCloseOf(...days)).tender, 'cents')],
+  ['goodsSold', async (...days) => sum(await listSoldLines(...days), 'subtotalCents')],
+  ['paidGoods', async (...days) => sum(await listCategorySales(periodOf(...days)), 'netCents')],
+  ['paidSales', async (...days) => sum(await listTopCustomers(periodOf(...days)), 'netCents')],
+  ['paidSales', async (...days) => sum(await listSalesByHour(periodOf(...days)), 'netCents')],
+  ['owed', async (storeId) => sum(await listCustomerOutstandingRows(storeId), 'dueCents')],
+  ['stockAtCost', async (storeId) => sum(await listStockOnHand(storeId), 'costValueCents')],
+];
+
+const periodOf = (storeId: string, startBusinessDate: string, endBusinessDate: string) => ({
+  storeId,
+  startBusinessDate,
+  endBusinessDate,
+});
+const listSoldLines = async (storeId: string, from: string, to: string) => {
+  const [startDate, endDate] = [new Date(from), new Date(Date.parse(to) + DAY - 1)];
+  const statuses = ORDER_REPORT_STATUS_OPTIONS.map(({ key }) => key).filter((key) => key !== 'cancelled');
+  return buildLineItemRows((await orderReportsService.getSnapshot({ storeId, startDate, endDate, statuses })).orders);
+};
+const dayCloseOf = async (storeId: string, customStart: string, customEnd: string) =>
+  (await loadDayClose(storeId, { preset: 'custom', customStart, customEnd })).totals;
+
+it('says in every report, here and on the tills, what the stored rows add up to', { timeout: 180_000 }, async ({
+  onTestFinished,
+}) => {
   for (const level of ['log', 'info', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {});
   const server = await startTestServer({ merchant: 'demo' });
   onTestFinished(() => server.stop());
   goOnline(server.url);
+  const drawn = Object.entries(REPORTS).flatMap(([id, { build }]) => (build ? [id] : []));
+  expect([...Object.keys(SHOWN), ...WITHOUT_A_SUM].sort()).toEqual(drawn.sort());
 
+  const outlets = server.store.all('stores').map(({ id }) => id);
+  const merchantId = String(server.store.get('stores', String(outlets[0]))?.merchant_id);
   const today = businessDateInTimezone(new Date(), 'Africa/Accra');
-  const [from, to] = [addCalendarDay(today, -40), today];
-  const outlets = server.store.all('stores');
-  const own = new Map<string, number[]>();
-  const note = (report: string, figure: number) => own.set(report, [...(own.get(report) ?? []), figure]);
-  for (const { id: storeId } of outlets) {
+  const [from, to] = [addCalendarDay(today, -29), today];
+  const ask = (report: string, storeIds: readonly string[]) =>
+    fetchMerchantReportData(merchantId, report, { from, to, store_ids: storeIds.join() });
+
+  const [said, reckonings]: [unknown[], unknown[]] = [[], []];
+  const hold = (what: string, figure: unknown, reckoned: unknown) => {
+    said.push([what, figure]);
+    reckonings.push([what, reckoned]);
+  };
+  for (const storeId of outlets) {
     await authService.login({ phone: OWNER.phone, passcode: OWNER.passcode, storeId });
     await storeService.downloadAndBootstrapStore(storeId);
-    const days = { storeId, startBusinessDate: from, endBusinessDate: to };
-    const { totals } = await loadDayClose(storeId, { preset: 'custom', customStart: from, customEnd: to });
-    for (const report of ['outlet_compare', 'daily_summary', 'channel_mix', 'sales_by_cashier'])
-      note(report, totals.netCents);
-    note('payment_mix', sum(totals.tender, 'cents'));
-    note('category_sales', sum(await listCategorySales(days), 'netCents'));
-    note('product_sales', sum(await listCategorySales(days), 'netCents'));
-    note('top_customers', sum(await listTopCustomers(days), 'netCents'));
-    note('debtors', sum(await listCustomerOutstandingRows(storeId), 'dueCents'));
-    note('credit_aging', sum(await listCustomerOutstandingRows(storeId), 'dueCents'));
-    note('stock_valuation', sum(await listStockOnHand(storeId), 'costValueCents'));
+    const own = reckon(server.store, [storeId], from, to);
+    for (const [figure, read] of ON_THE_TILL) hold(`${figure} on the till`, await read(storeId, from, to), own[figure]);
+    const home = await loadDashboardStats({ storeId, preset: 'today', scope: 'shop' });
+    hold('Home', home.netSales, reckon(server.store, [storeId], today, today).netSales);
+    for (const { customer_id, age_label } of (await ask('debtors', [storeId])).rows ?? []) {
+      const [oldest] = (await listCustomerDebtLines(storeId, String(customer_id))).lines;
+      hold('age of a debt', age_label, formatCollectionAge(oldest?.createdAt ?? null, new Date()).ageLabel);
+    }
   }
-
-  const merchantId = String(outlets[0]?.merchant_id);
-  const FIELDS: Record<string, string> = {
-    debtors: 'outstanding_cents',
-    credit_aging: 'outstanding_cents',
-    stock_valuation: 'estimated_cost_value_cents',
-  };
-  for (const [report, figures] of own) {
-    const field = FIELDS[report] ?? 'net_merchandise_cents';
-    const ask = async (store_id?: string) =>
-      Reflect.get((await fetchMerchantReportData(merchantId, report, { from, to, store_id })).totals ?? {}, field);
-    expect([report, await Promise.all(outlets.map(({ id }) => ask(id)))]).toEqual([report, figures]);
-    expect([report, await ask()]).toEqual([report, figures.reduce((total, cents) => total + cents, 0)]);
+  for (const chosen of [...outlets.map((id) => [id]), outlets]) {
+    const reckoned = reckon(server.store, chosen, from, to);
+    for (const [report, figures] of Object.entries(SHOWN)) {
+      const { rows = [], totals = {} } = await ask(report, chosen);
+      for (const [figure, field, isSo] of figures) {
+        const total = isSo ? sum((rows as Row[]).filter(isSo), field) : Reflect.get(totals as object, field);
+        hold(`${figure} in ${report}`, total ?? 0, reckoned[figure]);
+      }
+    }
   }
+  expect(said).toEqual(reckonings);
 });

@@ -5,10 +5,21 @@ import { DAY, type Shop, type Trade } from './trade';
 
 // What a storekeeper finds on a walk along the shelves: damage, dates that run out, a product that has never come in.
 
-const ISOLATED = [
+interface Isolated {
+  name: RegExp;
+  quantity: number;
+  why: 'damage' | 'expiry';
+  notes: string;
+  /** Where it went since. Else it still waits. */
+  end?: 'written off' | 'released';
+}
+
+const ISOLATED: Isolated[] = [
   { name: /^Blue Anchor sardines in oil/i, quantity: 9, why: 'damage', notes: 'Dented tins' },
   { name: /^Hilltop yoghurt/i, quantity: 4, why: 'expiry', notes: 'Past its date' },
   { name: /^Golden Sheaf flour/i, quantity: 2, why: 'damage', notes: 'Wet in the rain' },
+  { name: /^Golden Sheaf flour/i, quantity: 3, why: 'damage', notes: 'Torn bags', end: 'written off' },
+  { name: /^Blue Anchor sardines in oil/i, quantity: 5, why: 'damage', notes: 'Labels came off', end: 'released' },
 ];
 const DAYS_LEFT = [
   { name: /^Hilltop yoghurt/i, days: -2, kind: 'use_by' },
@@ -28,7 +39,7 @@ export function tendShelves(trade: Trade, shop: Shop): void {
 
 function isolateGoods({ store, write, random }: Trade, shop: Shop): void {
   const storeId = shop.outlet.id;
-  for (const { name, quantity, why, notes } of ISOLATED) {
+  for (const { name, quantity, why, notes, end } of ISOLATED) {
     const productId = shop.products.find((product) => name.test(product.name))?.id;
     if (!productId || balanceAt(store, storeId, productId, floorOf(store, storeId) ?? '') < quantity) continue;
     const goods = (what: string) => ({
@@ -41,6 +52,11 @@ function isolateGoods({ store, write, random }: Trade, shop: Shop): void {
     moveStock(write, store, { ...goods('Floor removal'), type: 'damage', change: -quantity });
     const locationId = isolationOf(store, storeId);
     moveStock(write, store, { ...goods('Isolated from floor'), type: 'received', change: quantity, locationId });
+    if (!end) continue;
+    const type = end === 'released' ? 'correction' : 'damage';
+    const reason = end === 'released' ? 'Released from isolation' : 'Written off';
+    moveStock(write, store, { ...goods(reason), type, change: -quantity, locationId });
+    if (end === 'released') moveStock(write, store, { ...goods(reason), type, change: quantity });
   }
 }
 

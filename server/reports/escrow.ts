@@ -1,14 +1,12 @@
 import { businessHourOf } from '../../src/lib/dates/business-hour';
-import { unpaidShortSupplyCents } from '../../src/lib/orders/cod-tender';
 import { escrowBoardStatusLabel } from '../../src/lib/reports/merchant/table/escrow-board';
 import { signedCents, sumCents, wholeCents } from '../../src/lib/sales/cents';
-import { codNotSuppliedCents } from '../../src/lib/sales/cod';
 import { isTakenOffByReturn } from '../books/money/allocations';
 import { spendsStoreCredit } from '../books/money/credit';
 import { ESCROW } from '../books/money/escrow';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
-import { nameOfOutlet, type ReportBuilder, type ReportScope, saleFacts, timezoneOf } from './scope';
+import { nameOfOutlet, type ReportBuilder, type ReportScope, type SaleFact, saleFacts, timezoneOf } from './scope';
 
 // Reports about money that waits on its way to an outlet.
 
@@ -25,7 +23,8 @@ const PLACES = new Map<unknown, string>([
 export const fundsStatus: ReportBuilder = async (scope) => {
   const sums = new Map<string, Row & { tx_count: number; amount_cents: number }>();
   await scope.store.prepare('credit_transactions', 'transaction_id', scope.pause);
-  for (const { row, outlet, isReturn } of await saleFacts(scope)) {
+  for (const sale of await saleFacts(scope)) {
+    const { row, outlet, isReturn } = sale;
     if (isReturn) continue;
     const add = (status: string, cents: number) => {
       if (cents <= 0) return;
@@ -33,7 +32,7 @@ export const fundsStatus: ReportBuilder = async (scope) => {
       const sum = sums.get(key) ?? { store_name: nameOfOutlet(outlet), status, tx_count: 0, amount_cents: 0 };
       sums.set(key, { ...sum, tx_count: sum.tx_count + 1, amount_cents: sum.amount_cents + cents });
     };
-    const payableCents = payableOf(scope.store, row);
+    const payableCents = payableOf(scope.store, sale);
     const paidCents = Math.min(payableCents, signedCents(row.amount_paid_cents));
     const place = PLACES.get(row.store_funds_status);
     add(place ?? 'Received', paidCents);
@@ -43,18 +42,11 @@ export const fundsStatus: ReportBuilder = async (scope) => {
 };
 
 /** What a sale brings in money: nobody pays for what wasn't supplied, came back unpaid, or was settled with store credit. */
-function payableOf(store: Store, sale: Row): number {
-  const unpaidShort = unpaidShortSupplyCents(wholeCents(Number(sale.short_supply_goods_cents ?? 0)), sale.source);
-  const ledger = store.having('credit_transactions', 'transaction_id', sale.id).filter((row) => !row.deleted_at);
+function payableOf(store: Store, { id, row, notSuppliedCents }: SaleFact): number {
+  const ledger = store.having('credit_transactions', 'transaction_id', id).filter((row) => !row.deleted_at);
   const credit = sumCents(ledger.filter(spendsStoreCredit), (row) => signedCents(row.amount_cents));
   const takenOff = sumCents(ledger.filter(isTakenOffByReturn), (row) => -signedCents(row.amount_cents));
-  const total = signedCents(sale.total_cents);
-  const notSupplied = codNotSuppliedCents({
-    totalCents: total,
-    paymentMethod: String(sale.payment_method),
-    unpaidShortSupplyCents: unpaidShort,
-  });
-  return wholeCents(total - notSupplied - credit - takenOff);
+  return wholeCents(signedCents(row.total_cents) - notSuppliedCents - credit - takenOff);
 }
 
 const PAUSE_EVERY = 2000;
@@ -78,6 +70,7 @@ async function heldMoney(scope: ReportScope, { isOnlineOnly = false } = {}): Pro
         channel: entry.channel ?? 'In-store',
         customer_name: entry.customer_name ?? customer?.name ?? 'Walk-in customer',
         escrow_status: entry.escrow_status,
+        status: escrowBoardStatusLabel(entry),
         hold_reason: entry.hold_reason ?? entry.escrow_hold_reason ?? null,
         dispute_reason: entry.escrow_dispute_reason ?? null,
         escrow_net_cents: signedCents(entry.amount_cents),
@@ -102,7 +95,6 @@ export const escrowBoard: ReportBuilder = async (scope) => ({ rows: await heldMo
 export const listedChannelEscrow: ReportBuilder = async (scope) => ({
   rows: (await heldMoney(scope, { isOnlineOnly: true })).map((row) => ({
     ...row,
-    status: escrowBoardStatusLabel(row),
     amount_cents: row.escrow_net_cents,
   })),
 });

@@ -4,7 +4,8 @@ import { formatTenderMethod, methodIdOf } from '../../src/lib/reports/sale-rules
 import { createTaxTally } from '../../src/lib/reports/sales/tax';
 import { averageCents } from '../../src/lib/reports/sales/totals';
 import { signedCents } from '../../src/lib/sales/cents';
-import { spendsStoreCredit } from '../books/money/credit';
+import { openDebtsOf } from '../books/money/allocations';
+import { balanceEffect } from '../books/money/credit';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { listRows } from './row-list';
@@ -104,10 +105,18 @@ interface Debtor {
   dueCents: number;
 }
 
+const DEBT_INDEXES = [
+  ['customers', 'store_id'],
+  ['sales', 'customer_id'],
+  ['credit_transactions', 'customer_id'],
+  ['credit_transactions', 'transaction_id'],
+  ['payment_allocations', 'sale_id'],
+  ['use_credit_allocations', 'sale_id'],
+] as const;
+
 /** Hands over who owes something now, whatever the days of the report. A customer who was deleted owes all the same. */
 async function eachDebtor({ store, outlets, pause }: ReportScope, take: (debtor: Debtor) => void): Promise<void> {
-  await store.prepare('customers', 'store_id', pause);
-  await store.prepare('credit_transactions', 'customer_id', pause);
+  for (const [table, column] of DEBT_INDEXES) await store.prepare(table, column, pause);
   for (const outlet of outlets) {
     await inPortions(store.ofOutlet('customers', outlet.id), pause, (customers) => {
       for (const customer of customers) {
@@ -128,11 +137,12 @@ const byDebtor =
   };
 
 function ageOf(store: Store, { customer, dueCents }: Debtor) {
-  const debits = store
+  const sales = openDebtsOf(store, customer.id).map(({ sale, cents }) => ({ cents, at: String(sale.placed_at) }));
+  const others = store
     .having('credit_transactions', 'customer_id', customer.id)
-    .filter((row) => !row.deleted_at && row.type === 'debit' && !spendsStoreCredit(row))
-    .map((row) => ({ cents: signedCents(row.amount_cents), at: String(row.created_at) }));
-  return ageOfDue(dueCents, debits, store.now());
+    .filter((row) => !row.transaction_id && balanceEffect(row) > 0)
+    .map((row) => ({ cents: balanceEffect(row), at: String(row.created_at) }));
+  return ageOfDue(dueCents, { sales, others }, store.now());
 }
 
 export const debtors = byDebtor((store, debtor) => ({

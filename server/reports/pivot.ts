@@ -138,7 +138,8 @@ function splitter({ store, merchantId, outlets }: ReportScope) {
 /** A sale's goods with what came off the sale as a whole, so that every split adds up to the same. */
 function goodsOf(store: Store, sale: SaleFact): LineFact[] {
   const lines = lineFacts(store, sale);
-  if (lines.length === 0) return [{ sale, productId: '', quantity: 0, units: 0, netCents: sale.netCents }];
+  if (lines.length === 0)
+    return [{ sale, productId: '', quantity: 0, units: 0, netCents: sale.netCents, isSpoilt: false }];
   const worth = lines.map(({ netCents }) => Math.abs(netCents));
   const shares = spreadCents(
     sale.netCents - sumCents(lines, ({ netCents }) => netCents),

@@ -14,10 +14,8 @@ export function appliedTo(store: Store, sale: Row, exceptId?: unknown): number {
       total +
       sum(
         store
-          .ofOutlet(table, String(sale.store_id))
-          .filter(
-            (row) => row.sale_id === sale.id && row.id !== exceptId && row.status === 'applied' && !row.deleted_at,
-          ),
+          .having(table, 'sale_id', sale.id)
+          .filter((row) => row.id !== exceptId && row.status === 'applied' && !row.deleted_at),
       ),
     0,
   );
@@ -28,12 +26,10 @@ export const ORDER_EDITED_NOTE = 'Order edited';
 /** With what an edit of the order took off them. */
 const debitsOf = (store: Store, sale: Row): Row[] =>
   store
-    .ofOutlet('credit_transactions', String(sale.store_id))
+    .having('credit_transactions', 'transaction_id', sale.id)
     .filter(
       (row) =>
-        row.transaction_id === sale.id &&
-        !row.deleted_at &&
-        ((row.type === 'debit' && Number(row.amount_cents) > 0) || row.notes === ORDER_EDITED_NOTE),
+        !row.deleted_at && ((row.type === 'debit' && Number(row.amount_cents) > 0) || row.notes === ORDER_EDITED_NOTE),
     );
 
 /** What a customer still owed on a sale when the till closed it. */
@@ -53,30 +49,45 @@ const takenOffByReturns = (store: Store, sale: Row): number =>
   0 -
   sum(
     store
-      .ofOutlet('credit_transactions', String(sale.store_id))
-      .filter((row) => row.transaction_id === sale.id && !row.deleted_at && isTakenOffByReturn(row)),
+      .having('credit_transactions', 'transaction_id', sale.id)
+      .filter((row) => !row.deleted_at && isTakenOffByReturn(row)),
   );
-
-/** Store credit that isn't on a sale yet: the balance has set it against the debts, so they ask for more than is due. */
-export function unplacedStoreCredit(store: Store, customerId: unknown, exceptId?: unknown): number {
-  const customer = store.get('customers', String(customerId));
-  if (!customer) return 0;
-  const open = store
-    .ofOutlet('sales', String(customer.store_id))
-    .filter(
-      (sale) => sale.customer_id === customerId && !['cancelled', 'voided'].includes(String(sale.lifecycle_status)),
-    )
-    // An order that was never booked on the account is no part of the due.
-    .filter((sale) => debitsOf(store, sale).some((row) => !spendsStoreCredit(row)))
-    .map((sale) => owedAtCheckout(store, sale) - takenOffByReturns(store, sale) - appliedTo(store, sale, exceptId))
-    .reduce((total, cents) => total + Math.max(0, cents), 0);
-  return Math.max(0, open - Math.max(0, Number(customer.credit_balance_cents ?? 0)));
-}
 
 /** At the door, an order is paid once all that was supplied is. */
 function isOnlyUnsupplied(sale: Row, restCents: number): boolean {
   const shortCents = Number(sale.short_supply_goods_cents ?? 0);
   return sale.payment_method === 'cod' && restCents <= shortCents && shortCents < Number(sale.total_cents);
+}
+
+/** What neither a share nor a return has settled. */
+const unsettledOn = (store: Store, sale: Row, exceptId?: unknown): number =>
+  Math.max(0, owedAtCheckout(store, sale) - takenOffByReturns(store, sale) - appliedTo(store, sale, exceptId));
+
+/** Money that was collected for the sale itself needs no share. */
+function stillOwedOn(store: Store, sale: Row): number {
+  const rest = unsettledOn(store, sale);
+  return sale.collected_at || isOnlyUnsupplied(sale, rest) ? 0 : rest;
+}
+
+/** An order that was never booked on the account is no part of the due. */
+const salesOnAccount = (store: Store, customerId: unknown): Row[] =>
+  store
+    .having('sales', 'customer_id', String(customerId))
+    .filter((sale) => !sale.deleted_at && !['cancelled', 'voided'].includes(String(sale.lifecycle_status)))
+    .filter((sale) => debitsOf(store, sale).some((row) => !spendsStoreCredit(row)));
+
+/** The customer's sales that still owe. */
+export const openDebtsOf = (store: Store, customerId: unknown): { sale: Row; cents: number }[] =>
+  salesOnAccount(store, customerId)
+    .map((sale) => ({ sale, cents: stillOwedOn(store, sale) }))
+    .filter(({ cents }) => cents > 0);
+
+/** Store credit that isn't on a sale yet: the balance has set it against the debts, so they ask for more than is due. */
+export function unplacedStoreCredit(store: Store, customerId: unknown, exceptId?: unknown): number {
+  const customer = store.get('customers', String(customerId));
+  if (!customer) return 0;
+  const open = salesOnAccount(store, customerId).reduce((total, sale) => total + unsettledOn(store, sale, exceptId), 0);
+  return Math.max(0, open - Math.max(0, Number(customer.credit_balance_cents ?? 0)));
 }
 
 /**
@@ -89,8 +100,7 @@ export function settleSale(write: Writer, store: Store, saleId: string): void {
   const returned = takenOffByReturns(store, sale);
   const total = Number(sale.total_cents ?? 0) - returned;
   const owed = Math.max(0, owedAtCheckout(store, sale) - returned);
-  const rest = Math.max(0, owed - appliedTo(store, sale));
-  const open = sale.collected_at || isOnlyUnsupplied(sale, rest) ? 0 : rest;
+  const open = stillOwedOn(store, sale);
   // As on the tills: store credit is no money paid on a sale, but one that was paid off later says its whole total.
   const credit = sum(debitsOf(store, sale).filter(spendsStoreCredit));
   const paid = open === 0 && owed > 0 ? total : Math.max(0, total - open - credit);

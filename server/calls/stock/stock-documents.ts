@@ -204,10 +204,10 @@ function readConsignment(store: Store, outlet: StoreRow, body: Input): Row {
   const date = requiredText(body, 'expected_delivery_date');
   if (!/^\d{4}-\d{2}-\d{2}$/.test(date))
     throw badRequest('The delivery date must be a date.', { errors: { expected_delivery_date: 'a date' } });
-  const items = itemsOf(body).map((item) => ({
-    ...readGoods(store, outlet, item, 'quantity_ordered'),
-    cost_per_unit: optionalCents(item, 'cost_per_unit') ?? null,
-  }));
+  const items = itemsOf(body).map((item) => {
+    const goods = readGoods(store, outlet, item, 'quantity_ordered');
+    return { ...goods, cost_per_unit: optionalCents(item, 'cost_per_unit') ?? usualCostOf(store, goods) };
+  });
   return {
     supplier_id: supplier.id,
     vendor_name: supplier.name,
@@ -220,6 +220,20 @@ function readConsignment(store: Store, outlet: StoreRow, body: Input): Row {
   };
 }
 
+/** Whoever may not see costs names none. */
+function usualCostOf(store: Store, goods: { product_id: string; conversion_factor: number }): number | null {
+  const cents = store.get('products', goods.product_id)?.cost_cents;
+  return typeof cents === 'number' ? Math.round(cents * goods.conversion_factor) : null;
+}
+
+/** One row of numbers for the organisation: outlets send goods to each other, and from the same warehouse. */
+function nextTransferNumber(store: Store, { merchant_id }: StoreRow): string {
+  const known = store
+    .all('stock_transfers')
+    .filter((transfer) => store.get('stores', String(transfer.store_id))?.merchant_id === merchant_id);
+  return `TR-${String(known.length + 1).padStart(4, '0')}`;
+}
+
 function readTransfer(store: Store, outlet: StoreRow, body: Input): Row {
   const receiver = store.get('stores', requiredText(body, 'destination_store_id'));
   if (receiver?.merchant_id !== outlet.merchant_id) throw notFound('There is no such outlet.');
@@ -229,7 +243,7 @@ function readTransfer(store: Store, outlet: StoreRow, body: Input): Row {
   const transfer = {
     store_id: outlet.id,
     destination_store_id: receiver.id,
-    reference_number: `TR-${String(store.ofOutlet('stock_transfers', outlet.id).length + 1).padStart(4, '0')}`,
+    reference_number: nextTransferNumber(store, outlet),
     source_location_id: source.id,
     source_location_name: source.name,
     destination_location_id: destination.id,

@@ -10,6 +10,9 @@ import {
 } from '@/lib/orders/report/product-sales';
 import { salesListColumns } from '@/lib/orders/report/sales-list';
 import { formatReportMethodLabel, formatReportStatusLabel, joinFacts, unitLabelOf } from '@/lib/orders/report/wording';
+import { AT_LINE_PRICES, COUNTS_ALL_SALES, notSuppliedNote } from '@/lib/reports/counts';
+import { sumCents } from '@/lib/sales/cents';
+import { codNotSuppliedCents } from '@/lib/sales/cod';
 import { useMinWidth } from '@/theme/responsive';
 import { detailStyles } from './detail/PurchasedItems';
 import { OrderReportFrame } from './frame/OrderReportFrame';
@@ -90,6 +93,8 @@ export function ProductSalesScreen() {
   const lines = buildLineItemRows(report.rows);
   const products = isByProduct ? aggregateLineItemsByProduct(lines) : [];
 
+  const notSupplied = sumCents(report.rows, codNotSuppliedCents);
+  const note = `${COUNTS_ALL_SALES} ${AT_LINE_PRICES}${notSuppliedNote(notSupplied, money)}`;
   const csv = isByProduct
     ? { fileName: 'product_sales_by_product', build: () => buildProductSalesAggregateCsv(products) }
     : { build: () => buildLineItemsCsv(lines, choice.keys, report.timezone) };
@@ -110,6 +115,7 @@ export function ProductSalesScreen() {
         <ReportList
           key="products"
           report={report}
+          note={note}
           entries={products}
           keyOf={(row) => row.key}
           columns={isTable ? productColumns : undefined}
@@ -136,6 +142,7 @@ export function ProductSalesScreen() {
       ) : (
         <ReportList
           report={report}
+          note={note}
           entries={lines}
           keyOf={(line) => line.rowKey}
           columns={isTable ? lineColumns : undefined}

@@ -25,6 +25,12 @@ export const VOIDED_STATUSES = ['cancelled', 'voided', 'draft'];
 export const isVoided = (row: { lifecycleStatus?: string | null }): boolean =>
   VOIDED_STATUSES.includes(wordOf(row.lifecycleStatus));
 
+/** Of a sale for which something was paid, and perhaps given back. */
+export const PAID_FOR_STATUSES = ['paid', 'partially_paid', 'refunded', 'partially_refunded'];
+
+export const isPaidFor = (buyerPaymentStatus: unknown, totalCents: number): boolean =>
+  totalCents < 0 || PAID_FOR_STATUSES.includes(String(buyerPaymentStatus));
+
 export const saleRowIsReturn = (type: unknown, totalCents: unknown): boolean =>
   wordOf(type) === 'return' || signedCents(totalCents) < 0;
 

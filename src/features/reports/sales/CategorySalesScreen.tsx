@@ -1,11 +1,12 @@
 import { buildCsv } from '@/lib/documents/csv';
+import { AT_LINE_PRICES, COUNTS_PAID_SALES } from '@/lib/reports/counts';
 import { type CategoryRow, sharePct } from '@/lib/reports/sales/totals';
 import { sumCents } from '@/lib/sales/cents';
 import { formatCount } from '@/lib/text/count';
 import { listCategorySales } from '@/services/reports/sales';
 import { useThemeColor } from '@/theme/theme-store';
 import { figureColumn, formatShare, wordsColumn } from '../text-columns';
-import { COUNTS_PAID_SALES, SalesReportFrame } from './SalesReportFrame';
+import { SalesReportFrame } from './SalesReportFrame';
 import { topShares } from './top-shares';
 import { useSalesReport } from './use-sales-report';
 
@@ -26,10 +27,10 @@ export function CategorySalesScreen() {
   return (
     <SalesReportFrame<CategoryRow>
       report={report}
-      counts={`${COUNTS_PAID_SALES} Goods stand at the prices of their lines, before a discount on the whole sale.`}
+      counts={`${COUNTS_PAID_SALES} ${AT_LINE_PRICES}`}
       kpis={[
         { key: 'sales', label: 'Goods sold', value: money(sales) },
-        { key: 'quantity', label: 'Quantity', value: formatCount(rows.reduce((sum, row) => sum + row.qty, 0)) },
+        { key: 'quantity', label: 'Packs and pieces', value: formatCount(rows.reduce((sum, row) => sum + row.qty, 0)) },
         { key: 'categories', label: 'Categories', value: formatCount(rows.length) },
         { key: 'top', label: 'Top category', value: top?.category ?? '–', meta: top && money(top.netCents) },
       ]}

@@ -1,4 +1,5 @@
 import { buildPieCells } from '@/components/charts';
+import { COUNTS_WHOLE_TENDERS } from '@/lib/reports/counts';
 import { buildTenderCsv } from '@/lib/reports/day-close/csv';
 import { type TenderRow, tenderMix } from '@/lib/reports/sales/tenders';
 import { averageCents, sharePct } from '@/lib/reports/sales/totals';
@@ -7,7 +8,7 @@ import { formatCount } from '@/lib/text/count';
 import { listDayTotals } from '@/services/reports/sales';
 import { useThemeColor } from '@/theme/theme-store';
 import { figureColumn, formatShare, wordsColumn } from '../text-columns';
-import { COUNTS_ALL_SALES, SalesReportFrame } from './SalesReportFrame';
+import { SalesReportFrame } from './SalesReportFrame';
 import { useSalesReport } from './use-sales-report';
 
 export function PaymentMixScreen() {
@@ -25,7 +26,7 @@ export function PaymentMixScreen() {
   return (
     <SalesReportFrame<TenderRow>
       report={report}
-      counts={`${COUNTS_ALL_SALES} Each stands whole under the tender it was rung up with, before returns. Money in, on Home, counts what was received.`}
+      counts={COUNTS_WHOLE_TENDERS}
       kpis={[
         { key: 'sales', label: 'Sales', value: money(sales), meta: 'Before returns' },
         { key: 'tickets', label: 'Tickets', value: formatCount(tickets) },

@@ -1,4 +1,5 @@
 import { buildPieCells, Sparkline } from '@/components/charts';
+import { COUNTS_ALL_SALES } from '@/lib/reports/counts';
 import { buildCashierCsv } from '@/lib/reports/day-close/csv';
 import { type CashierPerformanceRow, formatNetDelta, namedCashierCount } from '@/lib/reports/sales/cashiers';
 import { averageCents } from '@/lib/reports/sales/totals';
@@ -8,7 +9,7 @@ import { loadCashierReport } from '@/services/reports/sales';
 import { CASHIER_TREEMAP_FILLS } from '@/theme/report-colors';
 import { useThemeColor } from '@/theme/theme-store';
 import { drawnColumn, figureColumn, wordsColumn } from '../text-columns';
-import { COUNTS_ALL_SALES, SalesReportFrame } from './SalesReportFrame';
+import { SalesReportFrame } from './SalesReportFrame';
 import { useSalesReport } from './use-sales-report';
 
 export function SalesByCashierScreen() {

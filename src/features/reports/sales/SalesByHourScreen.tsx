@@ -1,4 +1,5 @@
 import { buildCsv } from '@/lib/documents/csv';
+import { COUNTS_PAID_SALES } from '@/lib/reports/counts';
 import { averageCents, type HourBucket, hourLabel, largestFirst } from '@/lib/reports/sales/totals';
 import { sumCents } from '@/lib/sales/cents';
 import { formatCount } from '@/lib/text/count';
@@ -6,7 +7,7 @@ import { listSalesByHour } from '@/services/reports/sales';
 import { getReportAccent } from '@/theme/report-colors';
 import { useThemeColor } from '@/theme/theme-store';
 import { figureColumn, wordsColumn } from '../text-columns';
-import { COUNTS_PAID_SALES, SalesReportFrame } from './SalesReportFrame';
+import { SalesReportFrame } from './SalesReportFrame';
 import { useSalesReport } from './use-sales-report';
 
 const spanOf = ({ hour }: HourBucket) => `${hourLabel(hour)}m – ${hourLabel((hour + 1) % 24)}m`;

@@ -18,10 +18,6 @@ interface SalesReportFrameProps<Row> extends Omit<ReportFrameProps<Row>, 'title'
   files?: Pick<ReportFiles, 'fileName' | 'words'> & { onRefused(): void };
 }
 
-export const COUNTS_ALL_SALES = 'Counts every sale that wasn’t voided, paid or not, as the day close does.';
-export const COUNTS_PAID_SALES =
-  'Counts sales that are paid, wholly or in part, less returns. Sales still wholly owed are in the day close, but not here.';
-
 export function SalesReportFrame<Row extends object>({
   report,
   counts,

@@ -20,6 +20,8 @@ interface ReportListProps<Entry> {
   report: OrderReport;
   /** Stands above the entries, and scrolls with them. */
   first?: ReactElement;
+  /** Stands under them, and says what they count. */
+  note?: string;
   entries: readonly Entry[];
   keyOf(entry: Entry): string;
   render(entry: Entry): ReactElement;
@@ -38,6 +40,7 @@ const LeftOutContext = createContext<ReadonlySet<string>>(new Set());
 export function ReportList<Entry>({
   report,
   first,
+  note,
   entries,
   keyOf,
   render,
@@ -77,6 +80,13 @@ export function ReportList<Entry>({
           onRefresh={report.snapshot.retry}
           contentContainerStyle={{ paddingBottom }}
           ListHeaderComponent={first}
+          ListFooterComponent={
+            note && entries.length > 0 ? (
+              <Words as="note" style={styles.note}>
+                {note}
+              </Words>
+            ) : null
+          }
           ListEmptyComponent={
             first ? null : (
               <EmptyState
@@ -177,6 +187,7 @@ const styles = StyleSheet.create({
   },
   head: { borderBottomWidth: 1 },
   cells: { flexDirection: 'row', alignItems: 'center', gap: GAP, paddingHorizontal: SIDE, paddingVertical: 12 },
+  note: { padding: SIDE },
   under: { marginTop: -4, paddingHorizontal: SIDE, paddingBottom: 12 },
   cell: { flexBasis: 0 },
   right: { alignItems: 'flex-end' },

@@ -77,6 +77,7 @@ export function buildDayCloseReceiptText(print: DayClosePrint): string {
     ...figuresOf(print).map(([label, value]) => lineOf(label.replace('extended', 'ext.'), value)),
     RULE,
     ...NOTES,
+    ...(totals.notSuppliedCents > 0 ? [`Net has ${money(totals.notSuppliedCents)} not supplied`] : []),
     RULE,
     'TENDER',
     ...(tenders.length > 0 ? tenders : ['none']),

@@ -1,5 +1,6 @@
 import { resolveStoreTimezone } from '@/lib/dates/store-timezone';
 import { signedCents } from '@/lib/sales/cents';
+import { codNotSuppliedCents } from '@/lib/sales/cod';
 import { isInBusinessDateSet } from '../business-range';
 import {
   hasTakenMoney,
@@ -52,6 +53,8 @@ const NOTHING = {
   returnTaxCents: 0,
   txCount: 0,
   creditExtendedCents: 0,
+  /** Ordered at the door and not supplied: in the net, and neither received nor owed. */
+  notSuppliedCents: 0,
   /** Of these sales alone: cash paid on older debts is not in it. */
   cashExpectedCents: 0,
   receivedCents: 0,
@@ -126,6 +129,7 @@ function addSale(sums: Sums, sale: DayCloseSale): void {
   sums.netCents += signedCents(sale.totalCents);
   sums.taxCents += signedCents(sale.taxCents);
   sums.txCount += 1;
+  sums.notSuppliedCents += codNotSuppliedCents({ ...sale, unpaidShortSupplyCents: sale.shortSupplyCents });
   sums.creditExtendedCents += creditExtendedBy(sale, received);
   sums.receivedCents += received;
   if (isDrawerCash(sale) || isChequeMethod(sale.paymentMethod)) sums.cashExpectedCents += received;

@@ -1,9 +1,11 @@
+import { applyCustomerDueCover, openCentsOf } from '@/lib/receivables/debt-lines';
 import { formatCollectionAge } from '@/lib/receivables/follow-up/collections-due';
+import { sumCents, wholeCents } from '@/lib/sales/cents';
 
-/** One debit of a customer's account. */
+/** What a sale still owes, or what was put on the customer's account without one. */
 export interface AgingDebt {
   cents: number;
-  at: string | null;
+  at: string;
 }
 
 export interface CustomerAge {
@@ -11,7 +13,7 @@ export interface CustomerAge {
   ageDays: number | null;
   ageLabel: string;
   bucket: string;
-  /** What no debit explains. */
+  /** What no record explains. */
   unagedCents: number;
 }
 
@@ -21,16 +23,21 @@ const BUCKETS = [
   [90, '61 to 90 days'],
 ] as const;
 
-/** Payments settle the oldest debts first, so what is owed now are the newest. */
-export function ageOfDue(dueCents: number, debts: readonly AgingDebt[], now: Date): CustomerAge {
-  let open = Math.max(0, dueCents);
-  let oldest: string | null = null;
-  for (const { cents, at } of debts.toSorted((a, b) => String(b.at).localeCompare(String(a.at)))) {
-    if (open <= 0) break;
-    open -= Math.max(0, cents);
-    if (cents > 0) oldest = at;
-  }
-  const { ageDays, ageLabel } = formatCollectionAge(oldest, now);
+const oldestFirst = (a: AgingDebt, b: AgingDebt) => a.at.localeCompare(b.at);
+
+/** As a till lists a customer's debts: the sales that are open, and an earlier balance for what they don't explain. */
+export function ageOfDue(
+  dueCents: number,
+  { sales, others }: { sales: readonly AgingDebt[]; others: readonly AgingDebt[] },
+  now: Date,
+): CustomerAge {
+  const owing = sales.toSorted(oldestFirst).map(({ cents, at }) => ({ at, pickableCents: cents, awaitingCents: 0 }));
+  const open = applyCustomerDueCover(owing, dueCents).filter(({ pickableCents }) => pickableCents > 0);
+  const earlierCents = wholeCents(dueCents - openCentsOf(open));
+  const earlier = earlierCents > 0 ? others : [];
+  const [oldest] = [...open, ...earlier].map(({ at }) => at).sort();
+  const { ageDays, ageLabel } = formatCollectionAge(oldest ?? null, now);
   const bucket = ageDays === null ? 'Unaged' : (BUCKETS.find(([days]) => ageDays <= days)?.[1] ?? 'Over 90 days');
-  return { ageDays, ageLabel, bucket, unagedCents: Math.max(0, open) };
+  const explainedCents = sumCents(earlier, ({ cents }) => cents);
+  return { ageDays, ageLabel, bucket, unagedCents: wholeCents(earlierCents - explainedCents) };
 }

@@ -13,8 +13,12 @@ export interface TopCustomerRow {
   isDefault: boolean;
 }
 
+/** Of a sale's customer, where it has one. Some tills leave it out, and others name the outlet's customer for walk-ins. */
+export const isWalkIn = (customer: { name?: unknown; is_default?: unknown } | undefined): boolean =>
+  !customer || Boolean(customer.is_default) || WALK_IN_NAMES.includes(wordOf(customer.name));
+
 export const isWalkInCustomerRow = (row: TopCustomerRow) =>
-  !row.customerId || row.isDefault || WALK_IN_NAMES.includes(wordOf(row.name));
+  !row.customerId || isWalkIn({ name: row.name, is_default: row.isDefault });
 
 export const visibleTopCustomerRows = (rows: readonly TopCustomerRow[], includeWalkIn: boolean) =>
   rows.filter((row) => includeWalkIn || !isWalkInCustomerRow(row));

@@ -1,4 +1,4 @@
-import { NO_CUSTOMER, type TopCustomerRow } from '@/lib/reports/sales/customers';
+import { isWalkIn, NO_CUSTOMER, type TopCustomerRow } from '@/lib/reports/sales/customers';
 import { addUp, type CategoryRow, type HourBucket, hourLabel, largestFirst } from '@/lib/reports/sales/totals';
 import { type ReportPeriod, readInSlices, readRows } from './period';
 import { LINE_CENTS_SQL, netCentsSql, SALE_SOURCES } from './sources';
@@ -30,10 +30,17 @@ export async function listTopCustomers(period: ReportPeriod): Promise<TopCustome
     );
   }
   const known = await readCustomers([...totals.keys()]);
-  return largestFirst(totals.values()).map((total) => {
+  const rows = new Map<string | null, TopCustomerRow>();
+  for (const total of totals.values()) {
     const customer = known.get(total.customerId ?? '');
-    return { ...total, name: customer?.name || NO_CUSTOMER, isDefault: customer?.is_default === 1 };
-  });
+    const who = isWalkIn(customer)
+      ? { customerId: null, name: NO_CUSTOMER, isDefault: true }
+      : { name: customer?.name || NO_CUSTOMER, isDefault: false };
+    const row = { ...total, ...who };
+    const sum = addUp(rows, row.customerId, row, ['visits', 'netCents']);
+    if (total.lastAt > sum.lastAt) sum.lastAt = total.lastAt;
+  }
+  return largestFirst(rows.values());
 }
 
 async function readCustomers(ids: readonly (string | null)[]) {

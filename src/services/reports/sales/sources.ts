@@ -1,5 +1,5 @@
 import { isAccountPaymentSql, isOfGoodsSql, jsonKeySql } from '@/db/sale-sql';
-import { VOIDED_STATUSES } from '@/lib/reports/sale-rules';
+import { PAID_FOR_STATUSES, VOIDED_STATUSES } from '@/lib/reports/sale-rules';
 import type { TimedTable } from './period';
 
 /** Where sales are kept, and what the reports ask of a row `s` there. */
@@ -23,8 +23,9 @@ export const SALES_REPORT_TABLES = [
   'store_settings',
 ];
 
-const notVoidedSql = (column: string) =>
-  `LOWER(COALESCE(${column}, '')) NOT IN (${VOIDED_STATUSES.map((status) => `'${status}'`).join(', ')})`;
+const listSql = (words: readonly string[]) => `('${words.join("', '")}')`;
+
+const notVoidedSql = (column: string) => `LOWER(COALESCE(${column}, '')) NOT IN ${listSql(VOIDED_STATUSES)}`;
 
 /** Looking for the word first spares reading the JSON of nearly every sale. */
 const isReturnBy = (column: string) =>
@@ -38,7 +39,7 @@ export const COMMERCE: SaleSource = {
   lines: 'CROSS JOIN sale_items i ON i.sale_id = s.id AND i.deleted_at IS NULL',
   stands: STANDS,
   isPaid: `${STANDS} AND (s.total_cents < 0
-    OR s.buyer_payment_status IN ('paid', 'partially_paid', 'refunded', 'partially_refunded'))`,
+    OR s.buyer_payment_status IN ${listSql(PAID_FOR_STATUSES)})`,
   isReturn: isReturnBy('s.source'),
   discount: 'COALESCE(s.discount_cents, 0)',
 };

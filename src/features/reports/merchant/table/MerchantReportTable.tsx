@@ -1,6 +1,7 @@
 import { type ReactNode, useDeferredValue, useState } from 'react';
 import type { ReportFrameColumn } from '@/components/report/frame';
 import type { KpiCard } from '@/lib/documents/report-page';
+import { notSuppliedNote } from '@/lib/reports/counts';
 import { reportChannelLabel } from '@/lib/reports/merchant/labels';
 import { isCurrentReport } from '@/lib/reports/merchant/query';
 import {
@@ -70,6 +71,8 @@ export function MerchantReportTable({
   ];
   if (!figures.some(({ label }) => label === ofReport))
     figures.push({ key: 'rows', label: ofReport, value: formatCount(data?.row_count ?? every.length) });
+  const notSupplied = notSuppliedNote(Number(data?.not_supplied_cents ?? 0), money);
+  const note = `${counts ?? ''}${notSupplied}`;
   const orientation = columns.length >= MANY_COLUMNS ? 'landscape' : 'portrait';
   const color = getReportAccent(reportId, String(data?.domain ?? ''), colors.mode);
   const table = {
@@ -91,7 +94,7 @@ export function MerchantReportTable({
     <MerchantReportFrame<ReportRow>
       hasPeriod={!isCurrentReport(reportId)}
       {...{ narrowBy, report, title, onBack, onRowPress, orientation }}
-      html={() => pageHtml({ report, title, columns, rows, figures, orientation, textOf })}
+      html={() => pageHtml({ report, title, columns, rows, figures, note, orientation, textOf })}
       searchQuery={query}
       onSearchChange={setQuery}
       searchPlaceholder={`Search ${ofReport.toLowerCase()}`}
@@ -111,7 +114,7 @@ export function MerchantReportTable({
           : null
       }
       {...(drawRows ? { children: drawRows(rows) } : table)}
-      footerText={counts}
+      footerText={note}
       {...(wanted && { emptyTitle: 'Nothing matches that search.', emptyHint: undefined })}
     />
   );

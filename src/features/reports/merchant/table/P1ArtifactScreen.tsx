@@ -9,8 +9,8 @@ import { useMerchantCcReport } from '../use-merchant-cc-report';
 import { MerchantReportTable } from './MerchantReportTable';
 import type { ReportPage } from './report-page';
 
-const agingPage = ({ report, rows }: ReportPage) =>
-  agingPdfHtml(rows, report.data?.currency ?? '', report.data?.coverage?.label ?? '');
+const agingPage = ({ report, rows, note }: ReportPage) =>
+  agingPdfHtml(rows, report.data?.currency ?? '', [report.data?.coverage?.label, note].filter(Boolean).join(' · '));
 
 /** One of the many reports that are a plain table of the server's rows. */
 export function P1ArtifactScreen({ reportId, onBack, ...options }: MerchantReportScreenProps) {

@@ -1,5 +1,5 @@
+import { AT_LINE_PRICES, COUNTS_ALL_SALES, COUNTS_PAID_SALES, COUNTS_WHOLE_TENDERS } from '@/lib/reports/counts';
 import type { CcReportId } from '@/lib/reports/merchant/query';
-import { COUNTS_ALL_SALES, COUNTS_PAID_SALES } from '../../sales/SalesReportFrame';
 import type { Narrowing } from '../MerchantReportFrame';
 
 /** What the table of a report has around it. */
@@ -8,7 +8,13 @@ export interface ReportLook {
   rows: string;
   narrowBy?: readonly Narrowing[];
   /** The main amount by this field: as shares of the whole, through the day, or day after day. */
-  chart?: { kind: 'shares' | 'bars' | 'days'; by: string; title: string };
+  chart?: {
+    kind: 'shares' | 'bars' | 'days';
+    by: string;
+    title: string;
+    /** Where names may repeat: what tells their bearers apart. */
+    id?: string;
+  };
   /** A figure for each value of this field. */
   figuresBy?: string;
   /** Said under the table: reports of the same days differ by what they count. */
@@ -17,7 +23,7 @@ export interface ReportLook {
 
 const SALES: readonly Narrowing[] = ['audience', 'channel', 'compare'];
 const NOTHING: readonly Narrowing[] = [];
-const shares = (by: string, title: string) => ({ kind: 'shares', by, title }) as const;
+const shares = (by: string, title: string, id?: string) => ({ kind: 'shares', by, title, id }) as const;
 
 const paid = (rows: string, chart?: ReportLook['chart']): ReportLook => ({
   rows,
@@ -34,17 +40,25 @@ const placed = (rows: string, chart?: ReportLook['chart']): ReportLook => ({
 /** To look something up in: nothing is drawn above it. */
 const listed = (rows: string, counts?: string): ReportLook => ({ rows, narrowBy: NOTHING, counts });
 
+const HELD_UNTIL_PAID_OUT = 'Payments of the chosen days. All but what was paid out is still held.';
+
 const LOOKS: Partial<Record<CcReportId, ReportLook>> = {
-  product_sales: paid('Products', shares('category', 'By category')),
-  category_sales: paid('Categories', shares('category', 'Share of sales')),
+  product_sales: {
+    ...placed('Products', shares('category', 'By category')),
+    counts: `${COUNTS_ALL_SALES} ${AT_LINE_PRICES}`,
+  },
+  category_sales: {
+    ...paid('Categories', shares('category', 'Share of sales')),
+    counts: `${COUNTS_PAID_SALES} ${AT_LINE_PRICES}`,
+  },
   sales_by_hour: paid('Hours', { kind: 'bars', by: 'hour', title: 'Through the day' }),
-  top_customers: paid('Customers', shares('customer_name', 'Share of sales')),
+  top_customers: paid('Customers', shares('customer_name', 'Share of sales', 'customer_id')),
   returns_discounts: { ...placed('Returns and discounts'), figuresBy: 'status' },
-  outlet_compare: placed('Outlets', shares('store_name', 'Share of sales')),
+  outlet_compare: placed('Outlets', shares('store_name', 'Share of sales', 'store_id')),
   channel_mix: placed('Channels', shares('channel', 'Share of sales')),
-  payment_mix: placed('Tenders', shares('name', 'Share of sales')),
+  payment_mix: { ...placed('Tenders', shares('name', 'Share of sales')), counts: COUNTS_WHOLE_TENDERS },
   daily_summary: placed('Days', { kind: 'days', by: 'date', title: 'Day after day' }),
-  sales_by_cashier: placed('Cashiers', shares('cashier_name', 'Share of sales')),
+  sales_by_cashier: placed('Cashiers', shares('cashier_name', 'Share of sales', 'person_id')),
   tax_report: {
     ...placed('Outlets'),
     counts: 'A return takes its share off the tax of the sale that it belongs to.',
@@ -62,22 +76,28 @@ const LOOKS: Partial<Record<CcReportId, ReportLook>> = {
   },
   stock_on_hand: listed('Products', 'What lies on the outlets’ floors.'),
   stock_valuation: listed('Products', 'What lies on the outlets’ floors.'),
-  low_stock: listed('Products'),
+  low_stock: listed('Products', 'What is left, at selling prices.'),
   cover_reorder: listed('Products', 'How long the stock lasts at the pace of the chosen days.'),
-  dead_stock: listed('Products', 'In stock, and not sold in the chosen days.'),
-  cogs_estimated: listed('Products', 'At what the products cost now.'),
-  shrinkage: listed('Products', 'What counts and write-offs took from the stock.'),
-  transfers: listed('Transfers'),
-  purchase_orders: listed('Deliveries'),
+  dead_stock: listed('Products', 'In stock, and not sold in the chosen days, on account neither.'),
+  cogs_estimated: listed('Products', `At what the products cost now. ${COUNTS_ALL_SALES} ${AT_LINE_PRICES}`),
+  shrinkage: listed(
+    'Products',
+    'At cost: what was written off, came back damaged or was missing in a count. What waits in isolation isn’t lost yet.',
+  ),
+  transfers: listed('Transfers', 'At selling prices.'),
+  purchase_orders: listed('Deliveries', 'A delivery without costs of its own counts at what its products cost.'),
   agent_visits: listed('Sales Reps', 'Money for a sale that is in these figures itself counts once.'),
   agent_no_sale_reasons: { ...listed('Reasons'), chart: shares('reason', 'Why there was no sale') },
   field_target_attainment: listed('Sales Reps'),
   field_merchandising: listed('Visits'),
   field_merchandising_gallery: listed('Photos'),
   field_stock_count: listed('Counted products'),
-  escrow_board: listed('Payments'),
-  funds_status: { ...listed('Places'), chart: shares('status', 'By status') },
-  listed_channel_escrow: listed('Payments'),
+  escrow_board: { ...listed('Payments', HELD_UNTIL_PAID_OUT), figuresBy: 'status' },
+  funds_status: {
+    ...listed('Places', 'Of the sales of the chosen days, before refunds: what was paid, and what isn’t yet.'),
+    chart: shares('status', 'By status'),
+  },
+  listed_channel_escrow: { ...listed('Payments', HELD_UNTIL_PAID_OUT), figuresBy: 'status' },
 };
 
 export const lookOf = (reportId: string): ReportLook =>

@@ -17,12 +17,14 @@ interface Charted {
 
 /** The report's main amount as a picture. None where there is nothing to compare. */
 export function reportChart({ rows, field, look, labelOf, format, colors, color }: Charted): ChartSpec | null {
-  const sums = new Map<string, number>();
+  const sums = new Map<string, { id: string; label: string; value: number }>();
   for (const row of rows) {
-    const label = String(row[look.by] ?? '') || 'Without one';
-    sums.set(label, (sums.get(label) ?? 0) + (Number(row[field]) || 0));
+    const name = String(row[look.by] ?? '') || 'Without one';
+    const id = String((look.id && row[look.id]) || name);
+    const sum = sums.get(id) ?? { id, label: labelOf(name), value: 0 };
+    sums.set(id, { ...sum, value: sum.value + (Number(row[field]) || 0) });
   }
-  const points = [...sums].map(([id, value]) => ({ id, label: labelOf(id), value }));
+  const points = [...sums.values()];
   if (points.length < 2) return null;
   if (look.kind === 'bars') return { kind: 'bar', points: points.map((point) => ({ ...point, color })) };
   if (look.kind === 'days')

@@ -12,6 +12,8 @@ export interface ReportPage {
   columns: readonly ReportColumn[];
   rows: readonly ReportRow[];
   figures: readonly KpiCard[];
+  /** What the report counts. */
+  note: string;
   orientation: PageOrientation;
   textOf: (row: ReportRow, key: string) => string;
   totalRow?: readonly string[];
@@ -19,7 +21,17 @@ export interface ReportPage {
 }
 
 /** The table as it stands on the screen, on A4. */
-export function reportTableHtml({ report, title, columns, rows, figures, orientation, textOf, ...rest }: ReportPage) {
+export function reportTableHtml({
+  report,
+  title,
+  columns,
+  rows,
+  figures,
+  note,
+  orientation,
+  textOf,
+  ...rest
+}: ReportPage) {
   const { data, outletScope } = report;
   const coverage = data?.coverage?.label ?? '';
   return buildStandardReportHtml<ReportRow>({
@@ -39,7 +51,7 @@ export function reportTableHtml({ report, title, columns, rows, figures, orienta
     })),
     rows,
     emptyText: 'Nothing in this range for the entitled outlets.',
-    footerNote: data?.comparison?.note ?? (coverage || undefined),
+    footerNote: [data?.comparison?.note, note].filter(Boolean).join(' ') || coverage || undefined,
     ...rest,
   });
 }

@@ -18,7 +18,10 @@ const PRODUCT = column('product', 'Product', 220);
 const CATEGORY = column('category', 'Category', 160);
 const DATE = column('date', 'Date', 110);
 const REP = column('agent_name', 'Sales Rep', 160);
+/** All sales that weren't voided, less discounts and returns; what counts something else has a name of its own. */
 const NET = column('net_merchandise', 'Net sales', 130);
+const GOODS_SOLD = column('net_merchandise', 'Goods sold', 130);
+const PAID_SALES = column('net_merchandise', 'Paid sales', 130);
 const ON_HAND = column('on_hand', 'On hand', 100);
 const AT_COST = column('estimated_cost_value', 'Value at cost', 130);
 
@@ -42,12 +45,18 @@ const DEFAULT_COLUMNS = [
 const COLUMNS: Partial<Record<CcReportId, readonly ReportColumn[]>> = {
   category_sales: [
     column('category', 'Category', 220),
-    column('net_qty', 'Quantity'),
+    column('net_qty', 'Packs and pieces', 140),
     column('ticket_count', 'Sales'),
-    NET,
+    GOODS_SOLD,
   ],
-  sales_by_hour: [column('hour', 'Hour'), column('ticket_count', 'Sales'), NET],
-  top_customers: [CUSTOMER, OUTLET, column('visit_count', 'Sales', 90), column('basket', 'Average sale', 130), NET],
+  sales_by_hour: [column('hour', 'Hour'), column('ticket_count', 'Sales'), PAID_SALES],
+  top_customers: [
+    CUSTOMER,
+    OUTLET,
+    column('visit_count', 'Sales', 90),
+    column('basket', 'Average sale', 130),
+    PAID_SALES,
+  ],
   returns_discounts: [
     DATE,
     column('reference', 'Sale', 110),
@@ -187,7 +196,7 @@ const COLUMNS: Partial<Record<CcReportId, readonly ReportColumn[]>> = {
     PRODUCT,
     OUTLET,
     column('net_qty', 'Sold', 90),
-    column('net_sales', 'Net sales', 130),
+    column('net_sales', 'Goods sold', 130),
     column('unit_cost', 'Unit cost'),
     column('estimated_cogs', 'Cost of goods', 130),
   ],
@@ -196,8 +205,12 @@ const COLUMNS: Partial<Record<CcReportId, readonly ReportColumn[]>> = {
 
 /** Reports that have a screen of their own kind, and a day's line of the summary. */
 const OWN_COLUMNS: Partial<Record<CcReportId, readonly ReportColumn[]>> = {
-  product_sales: [PRODUCT, column('sku', 'SKU', 130), CATEGORY, column('net_qty', 'Quantity', 100), NET],
-  payment_mix: [column('name', 'Paid by', 200), column('tx_count', 'Sales', 100), NET],
+  product_sales: [PRODUCT, column('sku', 'SKU', 130), CATEGORY, column('net_qty', 'Quantity', 100), GOODS_SOLD],
+  payment_mix: [
+    column('name', 'Paid by', 200),
+    column('tx_count', 'Tickets', 100),
+    column('net_merchandise', 'Sales', 130),
+  ],
   channel_mix: [column('channel', 'Channel', 200), column('visit_count', 'Visits', 100), NET],
   daily_summary: [
     column('date', 'Day', 140),
