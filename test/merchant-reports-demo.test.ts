@@ -121,7 +121,11 @@ function reckon(store: Store, outlets: readonly string[], from: string, to: stri
     stockAtCost: worth(onShelves).all,
     unsoldStockAtCost: worth(onShelves.filter((one) => !sold.has(keyOf(one)))).all,
     missingAtCost: worth([...gone, ...spoilt]).above,
-    deliveriesAtCost: sum(dated('consignments'), 'total_cost'),
+    deliveriesAtCost: worth(
+      dated('consignments').flatMap(({ items }) =>
+        (items as Row[]).map((item) => ({ productId: item.product_id, quantity: Number(item.base_quantity_ordered) })),
+      ),
+    ).all,
   };
 }
 
@@ -206,6 +210,16 @@ it('says in every report, here and on the tills, what the stored rows add up to'
   goOnline(server.url);
   const drawn = Object.entries(REPORTS).flatMap(([id, { build }]) => (build ? [id] : []));
   expect([...Object.keys(SHOWN), ...WITHOUT_A_SUM].sort()).toEqual(drawn.sort());
+
+  // As a storekeeper enters it, who sees no costs.
+  const withoutCosts = ({ id, items }: Row) => ({
+    id: String(id),
+    items: (items as Row[]).map((item) => ({ ...item, cost_per_unit: null })),
+    total_cost: 0,
+  });
+  server.store.change({}, (write) =>
+    write.put('consignments', withoutCosts(server.store.all('consignments')[0] ?? {})),
+  );
 
   const outlets = server.store.all('stores').map(({ id }) => id);
   const merchantId = String(server.store.get('stores', String(outlets[0]))?.merchant_id);

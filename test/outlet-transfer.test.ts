@@ -78,6 +78,9 @@ it('goods go to another outlet, which then sells them', { timeout: 120_000 }, as
     });
     await expectNoDrift(wholesale);
   });
+  const desk = await signIn(server, OWNER, { storeId: wholesale });
+  const { rows } = await desk.get(`/merchants/${goods?.merchant_id}/reports/transfers/data?all_dates=1`);
+  expect(rows[0]).toMatchObject({ store_name: 'Adom Wholesale, Makola to Adom Corner Shop, Osu' });
 });
 
 it('a delivery is stocked once and sent on once, whatever answers are lost', { timeout: 120_000 }, async () => {
@@ -146,4 +149,6 @@ it('a delivery is stocked once and sent on once, whatever answers are lost', { t
     expect(qtyAt(balances, productId, tema)).toBe(before + 12);
     await expectNoDrift(wholesale);
   });
+  const numbers = store.all('stock_transfers').map(({ reference_number }) => reference_number);
+  expect(new Set(numbers).size).toBe(numbers.length);
 });

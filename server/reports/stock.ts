@@ -269,11 +269,20 @@ export const transfers: ReportBuilder = async (scope) => ({
   }),
 });
 
+/** Whoever may not see costs names none: such goods count at what the product costs. */
+const costOfDelivery = (store: Store, delivery: Row): number =>
+  inputList(delivery, 'items').reduce((sum, item) => {
+    if (typeof item.cost_per_unit === 'number')
+      return sum + Math.round(item.cost_per_unit * Number(item.quantity_ordered));
+    const cents = Number(store.get('products', String(item.product_id))?.cost_cents ?? 0);
+    return sum + Math.round(cents * Number(item.base_quantity_ordered));
+  }, 0);
+
 export const purchaseOrders: ReportBuilder = async (scope) => ({
   rows: (await datedRows(scope, 'consignments')).map(({ outlet, row, date }): Row => {
     const ordered = inputList(row, 'items').reduce((sum, item) => sum + Number(item.base_quantity_ordered ?? 0), 0);
     const isReceived = row.status === 'received';
-    const cost = Number(row.total_cost ?? 0);
+    const cost = costOfDelivery(scope.store, row);
     return {
       date,
       reference: row.reference_number,

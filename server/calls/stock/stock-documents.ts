@@ -204,10 +204,10 @@ function readConsignment(store: Store, outlet: StoreRow, body: Input): Row {
   const date = requiredText(body, 'expected_delivery_date');
   if (!/^\d{4}-\d{2}-\d{2}$/.test(date))
     throw badRequest('The delivery date must be a date.', { errors: { expected_delivery_date: 'a date' } });
-  const items = itemsOf(body).map((item) => {
-    const goods = readGoods(store, outlet, item, 'quantity_ordered');
-    return { ...goods, cost_per_unit: optionalCents(item, 'cost_per_unit') ?? usualCostOf(store, goods) };
-  });
+  const items = itemsOf(body).map((item) => ({
+    ...readGoods(store, outlet, item, 'quantity_ordered'),
+    cost_per_unit: optionalCents(item, 'cost_per_unit') ?? null,
+  }));
   return {
     supplier_id: supplier.id,
     vendor_name: supplier.name,
@@ -218,12 +218,6 @@ function readConsignment(store: Store, outlet: StoreRow, body: Input): Row {
     items,
     total_cost: items.reduce((sum, item) => sum + Math.round((item.cost_per_unit ?? 0) * item.quantity_ordered), 0),
   };
-}
-
-/** Whoever may not see costs names none. */
-function usualCostOf(store: Store, goods: { product_id: string; conversion_factor: number }): number | null {
-  const cents = store.get('products', goods.product_id)?.cost_cents;
-  return typeof cents === 'number' ? Math.round(cents * goods.conversion_factor) : null;
 }
 
 /** One row of numbers for the organisation: outlets send goods to each other, and from the same warehouse. */
