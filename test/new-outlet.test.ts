@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { parseE164 } from '@/lib/countries/phone';
 import { emptyNewOutlet, type NewOutlet, newOutletFault } from '@/lib/organisation/new-outlet';
+import { changesSince } from '@/lib/values/changes';
 import * as api from '@/services/catalog/business-api-service';
 import { productService } from '@/services/catalog/product-service';
 import { addOutlet, loadCopySources, loadOutletDefaults } from '@/services/session/added-outlet';
@@ -59,7 +60,7 @@ it('sells what previews, results and undone resets say, from an outlet’s first
     const move = { target_catalog_id: drinks, product_ids: [cocoa.id], confirm: true, confirm_stock: true };
     await api.transferCatalogProducts(merchantId, catalogId, { action: 'move', ...move });
     const change = await api.previewOutletCatalogAssign(merchantId, kioskId, drinks);
-    await api.putOutletAssets(merchantId, kioskId, { catalog_id: drinks });
+    await api.putOutletAssets(merchantId, kioskId, changesSince({}, { catalog_id: drinks }));
     expect(change).toMatchObject({ products_leaving: 2, products_joining: 1 });
     const mode = { mode: 'unlist_all' } as const;
     const counts = await api.previewOutletProductReset(merchantId, kioskId, mode);

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { changesSince } from '@/lib/values/changes';
 import * as api from '@/services/catalog/business-api-service';
 import { productService } from '@/services/catalog/product-service';
 import { withSignedInCashier } from '@/services/session/testing';
@@ -59,7 +60,7 @@ it('brings both tills what is written to the organisation’s catalog', { timeou
 
   const reset = await shop(async () => {
     const { id } = await api.createMerchantCatalog(merchantId, { name: 'Drinks' });
-    await api.putOutletAssets(merchantId, kioskId, { catalog_id: id });
+    await api.putOutletAssets(merchantId, kioskId, changesSince({}, { catalog_id: id }));
     const move = { action: 'move', target_catalog_id: id, product_ids: [cocoa.id], confirm: true, confirm_stock: true };
     await api.transferCatalogProducts(merchantId, catalogId, { ...move, action: 'move' });
     const request = { mode: 'new_catalog', new_catalog_name: 'Empty', confirm_name: 'Tiny Shop' } as const;

@@ -3,6 +3,7 @@ import { withLocalDb } from '@/db';
 import { bookPrices, catalogPrices } from '@/features/catalog/prices/editors';
 import { type PriceEditor, PriceSession } from '@/features/catalog/prices/price-session';
 import { bookPriceForLine } from '@/lib/pricing/partner-book';
+import { changesSince } from '@/lib/values/changes';
 import { putOutletAssets } from '@/services/catalog/business-api-service';
 import { createPriceBook, dismissPriceBooksMigration } from '@/services/catalog/price-books';
 import { productService } from '@/services/catalog/product-service';
@@ -59,9 +60,11 @@ it('has every till ask what the desk set, with a book only where it is switched 
     write.put('partner_outlets', { id: 'here', partner_id: 'inn', store_id: storeId, is_active: true });
   });
   expect(await pricesAtTill()).toEqual([4050, null]);
-  await desk(() => putOutletAssets(merchantId, storeId, { price_book_ids: [book.id] }));
+  await desk(() => putOutletAssets(merchantId, storeId, changesSince({}, { price_book_ids: [book.id] })));
   expect(await pricesAtTill()).toEqual([4050, 2025]);
-  await desk(() => putOutletAssets(merchantId, storeId, { price_book_ids: [] }));
+  await desk(() =>
+    putOutletAssets(merchantId, storeId, changesSince({ price_book_ids: [book.id] }, { price_book_ids: [] })),
+  );
   expect(await pricesAtTill()).toEqual([4050, null]);
 
   // An older organisation's books count wherever a partner brings them, until it has been told.

@@ -1,3 +1,4 @@
+import { NO_PAYOUT_NUMBER } from '../../../src/lib/organisation/payout-number';
 import type { Row } from '../../data/rows';
 import type { Store } from '../../data/store';
 
@@ -15,6 +16,10 @@ export function payoutProfileOf(store: Store, storeId: string): Row | undefined 
 }
 
 export const maskedNumber = ({ account_number: number }: Row): string => `•••• ${String(number).slice(-4)}`;
+
+/** Stands for number, name and network as they are now. It gives away nothing of the number. */
+export const payoutTokenOf = (profile: Row | undefined): string =>
+  profile ? String(profile.snapshot_token ?? 'first') : NO_PAYOUT_NUMBER;
 
 /** Another number, name or network is another profile. */
 export const profileIdOf = ({ store_id, version }: Row): string => `${store_id}:${version}`;

@@ -1,18 +1,20 @@
+import { randomUUID } from 'node:crypto';
 import { type DeliveryPricingPolicy, parseDeliveryPricingPolicy } from '../../../src/lib/organisation/delivery-policy';
 import {
   MARKETPLACE_CHECKOUT_METHODS,
   onlineMarketplaceCheckoutMethods,
 } from '../../../src/lib/organisation/online-methods';
+import { PAYOUT_NUMBER_CHANGED } from '../../../src/lib/organisation/payout-number';
 import { atNamedOutlet } from '../../auth/access';
 import { isOrgAdmin } from '../../auth/roles';
 import { isListedAt, listedAt } from '../../books/catalog/listings';
 import { isArchived } from '../../books/closing';
-import { maskedNumber, payoutProfileOf } from '../../books/money/payout-profiles';
+import { maskedNumber, payoutProfileOf, payoutTokenOf } from '../../books/money/payout-profiles';
 import { TENDER_POLICY, tendersOf } from '../../books/money/tenders';
 import { servesOutlet } from '../../books/stock/serving';
 import { balanceAt, floorOf } from '../../books/stock/stock';
 import type { Row, StoreRow } from '../../data/rows';
-import { badRequest, forbidden, notFound } from '../../http/errors';
+import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
 import {
   asInput,
   type Input,
@@ -139,7 +141,8 @@ export function outletPolicyCalls(routes: Router, services: Services): void {
     const profile = payoutProfileOf(store, storeId);
     if (!profile) return { payout_profile: null };
     const { account_number: _, ...shown } = profile;
-    return { payout_profile: { ...shown, masked_account_number: maskedNumber(profile) } };
+    const masked_account_number = maskedNumber(profile);
+    return { payout_profile: { ...shown, masked_account_number, snapshot_token: payoutTokenOf(profile) } };
   };
 
   routes.get('/stores/:storeId/payout-profile', (call) =>
@@ -154,18 +157,30 @@ export function outletPolicyCalls(routes: Router, services: Services): void {
     const number = optionalName(body, 'account_number')?.replaceAll(/[\s-]/g, '');
     if (number !== undefined && !/^\+?\d{9,15}$/.test(number))
       throw badRequest('Enter a mobile money number.', { errors: { account_number: 'a phone number' } });
-    if (!number && !store.get('payout_profiles', outlet.id))
+    const before = store.get('payout_profiles', outlet.id);
+    if (!number && !before)
       throw badRequest('Enter the number that money is paid out to.', { errors: { account_number: 'required' } });
+    const account: Row = {
+      account_name: optionalName(body, 'account_name') ?? null,
+      mobile_network: oneOf(body, 'mobile_network', MOBILE_NETWORKS),
+      ...(number && { account_number: number }),
+    };
+    // A number belongs to its network and its holder: a correction was meant for the number that the person saw.
+    const isStale = (optionalText(body, 'expected_token') ?? payoutTokenOf(before)) !== payoutTokenOf(before);
+    const isRepeat = Object.entries(account).every(([column, value]) => before?.[column] === value);
+    if (isStale && !isRepeat) {
+      const code = PAYOUT_NUMBER_CHANGED;
+      throw conflict('The payout number was changed meanwhile.', { code, ...shownProfile(outlet.id) });
+    }
     store.change({ userId: user.id }, (write) =>
       write.put('payout_profiles', {
         store_id: outlet.id,
         provider: 'mobile_money',
         country_code: optionalText(body, 'country_code') ?? 'GH',
-        account_name: optionalName(body, 'account_name') ?? null,
-        mobile_network: oneOf(body, 'mobile_network', MOBILE_NETWORKS),
+        ...account,
         // Nobody has looked at a new number, nor at a new name for it.
         verification_status: 'pending',
-        ...(number && { account_number: number }),
+        snapshot_token: randomUUID(),
       }),
     );
     return shownProfile(outlet.id);

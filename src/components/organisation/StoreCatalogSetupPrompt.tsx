@@ -6,6 +6,7 @@ import { LinkRow } from '@/components/kit/LinkRow';
 import { Hint } from '@/components/kit/Words';
 import { showAlert } from '@/components/overlays/alerts';
 import { ApiError } from '@/lib/api/api-error';
+import { changesSince } from '@/lib/values/changes';
 import {
   createMerchantCatalog,
   listMerchantCatalogs,
@@ -59,7 +60,7 @@ export function StoreCatalogSetupPrompt({ storeId, merchantId, canAssign, onAssi
     const id = organisation();
     setIsBusy(true);
     try {
-      await putOutletAssets(id, storeId, { catalog_id: catalogId });
+      await putOutletAssets(id, storeId, changesSince({}, { catalog_id: catalogId }));
       // From here on the outlet has it; what this device couldn't note comes with the next sync.
       await rememberStoreCatalog(storeId, catalogId).catch((error) =>
         console.warn('[StoreCatalog] The new catalog could not be noted here', error),

@@ -62,6 +62,8 @@ export interface OutletForm {
   /** The number on file as the server shows it. */
   payoutMasked: string | null;
   payoutStatus: string | null;
+  /** Stands for number, network and name as they were read. */
+  payoutToken: string | null;
 }
 
 export const EMPTY_OUTLET_FORM: OutletForm = {
@@ -107,6 +109,7 @@ export const EMPTY_OUTLET_FORM: OutletForm = {
   payoutAccountName: '',
   payoutMasked: null,
   payoutStatus: null,
+  payoutToken: null,
 };
 
 /** A way to pay that an outlet switches; a locked one is the platform's to switch. */

@@ -1,6 +1,7 @@
-import type { OutletConfiguration, OutletForm } from './outlet-form';
+import { changesSince, laidOver } from '@/lib/values/changes';
+import type { OutletConfiguration, OutletForm, OutletPaymentOption } from './outlet-form';
 
-type OutletList = 'payments' | 'warehouseIds' | 'supplierIds';
+type OutletList = Exclude<keyof OutletConfiguration, 'storeId' | 'form' | 'unread'>;
 
 interface Part {
   form?: readonly (keyof OutletForm)[];
@@ -38,38 +39,66 @@ const OUTLET_SETUP_PARTS = {
 export type OutletSetupTab = keyof typeof OUTLET_SETUP_PARTS;
 export const OUTLET_SETUP_TABS = Object.keys(OUTLET_SETUP_PARTS) as OutletSetupTab[];
 
-function changed<T extends object>(before: T, after: T, keys: readonly (keyof T)[]): Partial<T> {
-  const changes: Partial<T> = {};
-  for (const key of keys) if (JSON.stringify(before[key]) !== JSON.stringify(after[key])) changes[key] = after[key];
-  return changes;
+interface EditedOutlet {
+  /** The copy that the edits began with. */
+  saved: OutletConfiguration;
+  edited: OutletConfiguration;
 }
 
-/** Puts what was edited in these tabs, and nothing else, onto an outlet. */
-export function withEditsOf(
-  tabs: readonly OutletSetupTab[],
-  onto: OutletConfiguration,
-  { saved, edited }: { saved: OutletConfiguration; edited: OutletConfiguration },
+/** A number belongs to its network and its holder. They are kept or dropped together, with what was seen of them. */
+export const payoutFieldsOf = (form: OutletForm) => ({
+  payoutNetwork: form.payoutNetwork,
+  payoutAccountName: form.payoutAccountName,
+  payoutAccountNumber: form.payoutAccountNumber,
+  payoutMasked: form.payoutMasked,
+  payoutToken: form.payoutToken,
+});
+
+const CHOSEN = ['warehouseIds', 'supplierIds', 'priceBookIds'] as const;
+
+/** Puts what was edited, in one of the setup's tabs or anywhere, onto the outlet as it is now. */
+export function withEdits(
+  now: OutletConfiguration,
+  { saved, edited }: EditedOutlet,
+  tab?: OutletSetupTab,
 ): OutletConfiguration {
-  const parts: Part[] = tabs.map((tab) => OUTLET_SETUP_PARTS[tab]);
+  const { form, lists = [] }: Part = tab ? OUTLET_SETUP_PARTS[tab] : {};
+  const isEditedHere = (list: OutletList) => !tab || lists.includes(list);
+  const listOf = (list: 'payments' | 'posPayments') =>
+    isEditedHere(list) ? now[list].map((option) => switched(option, saved[list], edited[list])) : now[list];
+  const optionOf = (one: 'ledgerCheque' | 'ledgerMomo') =>
+    isEditedHere(one) ? switched(now[one], [saved[one]], [edited[one]]) : now[one];
+  const edits = changesSince(saved.form, edited.form, tab && (form ?? []));
+  const isPayoutEdited = Object.keys(edits).some((field) => field in payoutFieldsOf(now.form));
   return {
-    ...onto,
-    form: {
-      ...onto.form,
-      ...changed(
-        saved.form,
-        edited.form,
-        parts.flatMap(({ form = [] }) => form),
-      ),
-    },
-    ...changed(
-      saved,
-      edited,
-      parts.flatMap(({ lists = [] }) => lists),
-    ),
+    ...laidOver(now, changesSince(saved, edited, CHOSEN.filter(isEditedHere))),
+    form: { ...laidOver(now.form, edits), ...(isPayoutEdited && payoutFieldsOf(edited.form)) },
+    payments: listOf('payments'),
+    posPayments: listOf('posPayments'),
+    ledgerCheque: optionOf('ledgerCheque'),
+    ledgerMomo: optionOf('ledgerMomo'),
   };
 }
 
-export const isEdited = (
-  tab: OutletSetupTab,
-  outlet: { saved: OutletConfiguration; edited: OutletConfiguration },
-): boolean => JSON.stringify(withEditsOf([tab], outlet.saved, outlet)) !== JSON.stringify(outlet.saved);
+function switched(
+  now: OutletPaymentOption,
+  before: readonly OutletPaymentOption[],
+  after: readonly OutletPaymentOption[],
+): OutletPaymentOption {
+  const enabled = switches(before, after)[now.id];
+  return enabled === undefined ? now : { ...now, enabled };
+}
+
+/** The ways to pay that somebody switched, by their id. */
+export const switches = (
+  before: readonly OutletPaymentOption[],
+  after: readonly OutletPaymentOption[],
+): Record<string, boolean> =>
+  Object.fromEntries(
+    after
+      .filter(({ id, enabled }) => before.find((option) => option.id === id)?.enabled !== enabled)
+      .map(({ id, enabled }) => [id, enabled]),
+  );
+
+export const isEdited = (tab: OutletSetupTab, outlet: EditedOutlet): boolean =>
+  JSON.stringify(withEdits(outlet.saved, outlet, tab)) !== JSON.stringify(outlet.saved);

@@ -4,6 +4,8 @@ export interface PayoutNumberEdit {
   accountNumber: string;
   accountName: string;
   network: string;
+  /** What was seen, from a server that tells. */
+  token?: string | null;
 }
 
 /** The same fields as they were loaded, with the number on file as the server shows it. */
@@ -13,7 +15,14 @@ export interface PayoutNumberBaseline {
   masked: string | null;
 }
 
+/** The refusal when somebody has changed the number since it was shown. */
+export const PAYOUT_NUMBER_CHANGED = 'PAYOUT_NUMBER_CHANGED';
+/** What was seen where there was no number yet. */
+export const NO_PAYOUT_NUMBER = 'none';
+
 export interface PayoutProfileBody {
+  /** Stands for the number that the person saw. */
+  expected_token?: string;
   provider: 'mobile_money';
   account_name: string | null;
   country_code: string;
@@ -42,6 +51,7 @@ export function buildPayoutProfileBody(edit: PayoutNumberEdit, countryCode?: str
     country_code: countryCode || 'GH',
     mobile_network: edit.network,
     ...(number && { account_number: number }),
+    ...(edit.token && { expected_token: edit.token }),
   };
 }
 

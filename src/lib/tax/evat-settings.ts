@@ -38,9 +38,11 @@ export function validateGhanaEvatForm(form: GhanaEvatForm): string | null {
   if (form.fiscalLegalName.trim().length > GHANA_LEGAL_NAME_MAX) {
     return `GRA-registered business name must be ${GHANA_LEGAL_NAME_MAX} characters or fewer.`;
   }
+  // The simulator has no server, so its form asks for none.
+  if (form.fiscalMode === 'simulator') return null;
   const wrongAddress = form.fiscalServerTarget === 'onsite' && validateFiscalServerUrl(form.fiscalBaseUrl);
   if (wrongAddress) return wrongAddress;
-  if (!form.taxIncluded || form.fiscalMode === 'simulator') return null;
+  if (!form.taxIncluded) return null;
   const hasCredentials =
     (form.fiscalKey.trim() || form.fiscalHasKey) && form.fiscalTin.trim() && form.fiscalBranch.trim();
   return hasCredentials ? null : 'Sandbox and live need a security key, TIN, and branch.';

@@ -19,9 +19,14 @@ export type Changes<T> = Compared & { readonly [Field in keyof T]?: Change<T[Fie
 type Opened<T> = { readonly [Field in keyof T]?: unknown };
 
 /** What differs from the copy that the form was filled from. That one is kept with the form: a later reading isn't what the person saw. */
-export function changesSince<T extends object>(opened: Opened<NoInfer<T>>, form: T): Changes<T> {
-  const changes = Object.entries(form).flatMap(([field, value]) => {
-    const before: unknown = Reflect.get(opened, field);
+export function changesSince<T extends object>(
+  opened: Opened<NoInfer<T>>,
+  form: T,
+  /** Only these are asked about. */
+  fields: readonly (keyof T)[] | undefined = undefined,
+): Changes<T> {
+  const changes = (fields ?? Reflect.ownKeys(form)).flatMap((field) => {
+    const [before, value]: unknown[] = [Reflect.get(opened, field), Reflect.get(form, field)];
     if (!Array.isArray(value)) return isSame(before, value) ? [] : [[field, value]];
     const change = listChange(Array.isArray(before) ? before : [], value);
     return change.added.length + change.removed.length > 0 ? [[field, change]] : [];

@@ -23,7 +23,8 @@ interface CatalogAssignmentPaneProps {
   catalogId: string;
   onDismiss?: () => void;
   onCatalogId: (id: string) => void;
-  onSave: () => void;
+  /** Missing while nothing differs. */
+  onSave?: () => void;
 }
 
 const AVATAR = 56;
@@ -78,7 +79,12 @@ export function CatalogAssignmentPane(props: CatalogAssignmentPaneProps) {
             </RadioRows>
           </ScrollView>
           <View style={[styles.foot, { borderColor: colors.surfaceBorder }]}>
-            <MerchantGradientButton label="Save catalog" loading={saving} onPress={onSave} />
+            <MerchantGradientButton
+              label="Save catalog"
+              loading={saving}
+              disabled={!onSave}
+              onPress={() => onSave?.()}
+            />
           </View>
         </>
       )}

@@ -11,6 +11,7 @@ import { useActiveMerchantId } from '@/components/organisation/use-active-mercha
 import { showAlert } from '@/components/overlays/alerts';
 import { ReportScreenLayout } from '@/components/report';
 import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
+import { changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import { listMerchantCatalogs, type MerchantCatalog, putOutletAssets } from '@/services/catalog/business-api-service';
 import { loadMerchantOutlets, type OutletSummary } from '@/services/organisation/outlets';
@@ -106,13 +107,12 @@ function Assignment({ merchantId, outlet, catalogs, onSaved }: AssignmentProps) 
   const catalogId = chosenId ?? savedId;
 
   const save = async () => {
-    const isChanged = catalogId !== savedId;
-    if (isChanged && !(await confirmCatalogChange(merchantId, outlet.id, catalogId))) return;
+    if (!(await confirmCatalogChange(merchantId, outlet.id, catalogId))) return;
     setSaving(true);
     try {
-      await putOutletAssets(merchantId, outlet.id, { ...(catalogId && { catalog_id: catalogId }) });
+      await putOutletAssets(merchantId, outlet.id, changesSince({ catalog_id: savedId }, { catalog_id: catalogId }));
       // The open till shouldn't sell from the old list until its next sync.
-      if (isChanged && useAuthStore.getState().selectedStore?.id === outlet.id)
+      if (useAuthStore.getState().selectedStore?.id === outlet.id)
         await rememberStoreCatalog(outlet.id, catalogId).catch((error) =>
           console.warn('[OutletAssets] The new catalog could not be noted here', error),
         );
@@ -133,7 +133,7 @@ function Assignment({ merchantId, outlet, catalogs, onSaved }: AssignmentProps) 
       catalogs={catalogs.filter(({ id, is_active }) => is_active || id === catalogId)}
       catalogId={catalogId}
       onCatalogId={setChosenId}
-      onSave={() => void save()}
+      onSave={catalogId === savedId ? undefined : () => void save()}
     />
   );
 }

@@ -8,16 +8,15 @@ import { showAlert } from '@/components/overlays/alerts';
 import { ApiError } from '@/lib/api/api-error';
 import { isStoreTypeScopeComplete } from '@/lib/onboarding/store-type-scope';
 import { typedCents } from '@/lib/organisation/outlet-form';
-import { isEdited, OUTLET_SETUP_TABS, type OutletSetupTab, withEditsOf } from '@/lib/organisation/outlet-parts';
+import { isEdited, OUTLET_SETUP_TABS, type OutletSetupTab, withEdits } from '@/lib/organisation/outlet-parts';
 import { messageOr } from '@/lib/values/error-message';
 import type { OutletLibrary, OutletSummary } from '@/services/organisation/outlets';
 import { useThemeColor } from '@/theme/theme-store';
-import { askToDrop, keepLaterEdits, type OutletEditor, useOutletConfiguration } from '../outlets/editor';
+import { askToDrop, type OutletEditor, useOutletConfiguration } from '../outlets/editor';
 import { FootBar } from '../outlets/FootBar';
 import { CardGrid, Field, GridCell } from '../outlets/fields';
 import { OutletStrip, OutletTabBar } from '../outlets/OutletStrip';
 import { useOutletRights } from '../outlets/rights';
-import { saveWithQuestions } from '../outlets/save';
 import { OperatingEnvironment } from '../outlets/tabs/GeneralTab';
 import { OnlineCheckout, PayoutNumber } from '../outlets/tabs/PaymentsTab';
 import { ShippingTab } from '../outlets/tabs/ShippingTab';
@@ -125,7 +124,7 @@ export function SetupPage(props: SetupPageProps) {
     isRead: (section) => !saved.unread.includes(section),
     reload: () =>
       void config
-        .load((now) => withEditsOf(OUTLET_SETUP_TABS, now, { saved, edited }))
+        .load(saved)
         .then(onListChanged, (error) => showAlert('Outlet setup', messageOr(error, 'Could not load outlet.'))),
     rights,
   };
@@ -136,12 +135,9 @@ export function SetupPage(props: SetupPageProps) {
     if (fault) return showAlert(...fault);
     setIsSaving(true);
     try {
-      const after = withEditsOf([tab], saved, { saved, edited });
-      if (await saveWithQuestions({ merchantId, before: saved, after, ...rights })) {
+      // What was edited in the other tabs stays there, unsaved.
+      if (await config.save(rights, withEdits(saved, { saved, edited }, tab))) {
         showAlert('Saved', SAVED[tab]);
-        const others = OUTLET_SETUP_TABS.filter((key) => key !== tab);
-        const keepLater = keepLaterEdits(edited);
-        await config.load((now, present) => keepLater(withEditsOf(others, now, { saved, edited }), present));
         onListChanged();
       }
     } catch (error) {

@@ -16,12 +16,12 @@ import { CatalogTab } from './catalog/CatalogTab';
 import { ListingRowView } from './catalog/ListingRowView';
 import { useListings } from './catalog/use-listings';
 import { closeOutlet } from './close-outlet';
-import { askToDrop, keepLaterEdits, type OutletEditor, useOutletConfiguration } from './editor';
+import { askToDrop, type OutletEditor, useOutletConfiguration } from './editor';
 import { FootBar } from './FootBar';
 import { QuietButton } from './fields';
 import { OutletStrip, OutletTabBar } from './OutletStrip';
 import { useOutletRights } from './rights';
-import { outletSaveFault, saveWithQuestions } from './save';
+import { outletSaveFault } from './save';
 import { GeneralTab } from './tabs/GeneralTab';
 import { PartnershipTab } from './tabs/PartnershipTab';
 import { PaymentsTab } from './tabs/PaymentsTab';
@@ -88,22 +88,18 @@ export function OutletPage(props: OutletPageProps) {
       rights,
     };
 
-  const reload = async () => {
-    if (isDirty && !(await askToDrop())) return;
-    await config
-      .load()
+  const reload = () =>
+    config
+      .load(saved ?? undefined)
       .then(onListChanged, (error) => showToast(messageOr(error, 'Could not load outlet.'), 'warning'));
-  };
 
   const save = async () => {
     if (!saved || !edited || isSaving) return;
-    const input = { merchantId, before: saved, after: edited, ...rights };
-    const fault = outletSaveFault(input, rights.canUpdateSettings);
+    const fault = outletSaveFault(edited, rights.canUpdateSettings);
     if (fault) return showToast(fault, 'warning');
     setIsSaving(true);
     try {
-      if (await saveWithQuestions(input)) {
-        await config.load(keepLaterEdits(edited));
+      if (await config.save(rights)) {
         onListChanged();
         showToast('Outlet settings saved.', 'success');
       }

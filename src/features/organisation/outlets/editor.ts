@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { confirm } from '@/components/overlays/alerts';
 import type { OutletConfiguration, OutletForm, OutletSection } from '@/lib/organisation/outlet-form';
+import { withEdits } from '@/lib/organisation/outlet-parts';
 import { messageOr } from '@/lib/values/error-message';
 import {
   getOutletClosure,
@@ -8,6 +9,7 @@ import {
   type OutletClosure,
   type OutletLibrary,
 } from '@/services/organisation/outlets';
+import { saveWithQuestions } from './save';
 
 /** What the tabs of one outlet work on. Nothing is saved until the person says so. */
 export interface OutletEditor {
@@ -39,17 +41,19 @@ export interface OutletRights {
 export function useOutletConfiguration(merchantId: string, storeId: string) {
   const [saved, setSaved] = useState<OutletConfiguration | null>(null);
   const [edited, setEdited] = useState<OutletConfiguration | null>(null);
+  const [isSavedSure, setIsSavedSure] = useState(true);
   const [closure, setClosure] = useState<OutletClosure['status']>('open');
   const [error, setError] = useState<string | null>(null);
 
-  /** What isn't saved yet is dropped, but for what `keep` puts onto the outlet as it is now. */
-  const load = async (keep: KeepEdits = (outlet) => outlet) => {
+  /** What was edited since that copy stays, unsaved; without one, nothing does. */
+  const load = async (since?: OutletConfiguration) => {
     const [outlet, closing] = await Promise.all([
       hydrateOutlet(merchantId, storeId),
       getOutletClosure(storeId).catch(() => null),
     ]);
     setSaved(outlet);
-    setEdited((present) => keep(outlet, present));
+    setIsSavedSure(true);
+    setEdited((present) => (since && present ? withEdits(outlet, { saved: since, edited: present }) : outlet));
     if (closing) setClosure(closing.status);
   };
   const loadOrTell = async () => {
@@ -58,6 +62,24 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
   };
   const loadFirst = useEffectEvent(loadOrTell);
   useEffect(() => void loadFirst(), []);
+
+  /** Gives whether it was saved: the person may think better of it. */
+  const save = async (rights: OutletRights, after = edited): Promise<boolean> => {
+    if (!saved || !after) return false;
+    let isSaved = false;
+    try {
+      isSaved = await saveWithQuestions({ merchantId, before: saved, after, ...rights });
+      return isSaved;
+    } finally {
+      // Where it failed or was broken off, part of it may hold. "Discard" goes back to that, not to what was before.
+      await load(isSaved ? after : saved).catch(() => (isSaved ? setSaved(after) : setIsSavedSure(false)));
+    }
+  };
+
+  const discard = () => {
+    setEdited(isSavedSure ? saved : null);
+    if (!isSavedSure) void loadOrTell();
+  };
 
   const isDirty = saved !== edited && JSON.stringify(saved) !== JSON.stringify(edited);
   return {
@@ -69,28 +91,13 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
     isDirty,
     load,
     loadOrTell,
-    discard: () => setEdited(saved),
+    save,
+    discard,
     set: (parts: Partial<OutletConfiguration>) => setEdited((present) => present && { ...present, ...parts }),
     change: (form: Partial<OutletForm>) =>
       setEdited((present) => present && { ...present, form: { ...present.form, ...form } }),
   };
 }
-
-/** From the outlet as it is now and what stands on the screen, what shall stand there next. */
-type KeepEdits = (outlet: OutletConfiguration, present: OutletConfiguration | null) => OutletConfiguration;
-
-/** What was typed while `sent` was being saved stays, unsaved. */
-export const keepLaterEdits =
-  (sent: OutletConfiguration): KeepEdits =>
-  (fresh, present) =>
-    present && present !== sent
-      ? { ...withChanges(fresh, sent, present), form: withChanges(fresh.form, sent.form, present.form) }
-      : fresh;
-
-const withChanges = <T extends object>(fresh: T, sent: T, present: T): T => ({
-  ...fresh,
-  ...Object.fromEntries(Object.entries(present).filter(([key, value]) => sent[key as keyof T] !== value)),
-});
 
 export const askToDrop = (): Promise<boolean> =>
   confirm('Leave without saving?', 'This outlet has changes that aren’t saved yet.', {

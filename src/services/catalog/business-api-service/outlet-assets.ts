@@ -1,3 +1,4 @@
+import { type Changes, laidOver } from '@/lib/values/changes';
 import { apiClient } from '@/services/api';
 import { merchantPath } from './paths';
 
@@ -15,17 +16,16 @@ const assetsPath = (merchantId: string, outletId: string) => merchantPath(mercha
 export const getOutletAssets = (merchantId: string, outletId: string): Promise<OutletAssets> =>
   apiClient.get(assetsPath(merchantId, outletId));
 
-/** Each list that is given is whole; what is left out stays as it is. */
-export const putOutletAssets = (
+/** The server takes each list whole, and somebody may have added to it since it was shown. */
+export async function putOutletAssets(
   merchantId: string,
   outletId: string,
-  assets: {
-    catalog_id?: string;
-    warehouse_ids?: readonly string[];
-    supplier_ids?: readonly string[];
-    price_book_ids?: readonly string[];
-  },
-): Promise<OutletAssets> => apiClient.put(assetsPath(merchantId, outletId), assets);
+  changes: Changes<Omit<OutletAssets, 'catalog_listing_mode'>>,
+): Promise<OutletAssets> {
+  const now = laidOver(await getOutletAssets(merchantId, outletId), changes);
+  const touched = Object.entries(now).filter(([field]) => field in changes);
+  return apiClient.put(assetsPath(merchantId, outletId), Object.fromEntries(touched));
+}
 
 /** Numbers of products, stock lines and open orders. */
 export interface CatalogAssignPreview {

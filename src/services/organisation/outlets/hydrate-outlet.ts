@@ -1,9 +1,6 @@
+import type { FiscalCredentials } from '@/lib/fiscal/credentials';
 import { normalizeFiscalMode } from '@/lib/fiscal/mode';
 import { STORE_TYPE_SCOPE_OPTIONS } from '@/lib/onboarding/store-type-scope';
-import {
-  onlineMarketplaceCheckoutMethods,
-  onlineMarketplaceCheckoutMethodsOrDefault,
-} from '@/lib/organisation/online-methods';
 import {
   CHECKOUT_PAYMENT_OPTIONS,
   centsText,
@@ -16,7 +13,7 @@ import {
   type OutletSection,
   POS_PAYMENT_OPTIONS,
 } from '@/lib/organisation/outlet-form';
-import { payoutNumberOnFile } from '@/lib/organisation/payout-number';
+import { NO_PAYOUT_NUMBER, payoutNumberOnFile } from '@/lib/organisation/payout-number';
 import { isGhanaOutletForm } from '@/lib/tax';
 import { bareRatePercent } from '@/lib/tax/components';
 import { ghanaEvatStatusFromCredentials } from '@/lib/tax/evat-settings';
@@ -25,6 +22,7 @@ import { apiClient } from '@/services/api';
 import { getOutletAssets } from '@/services/catalog/business-api-service';
 import { getFiscalCredentials } from '@/services/printing/fiscal';
 import {
+  checkoutMethodsOf,
   getStorePayoutProfile,
   loadCheckoutMethods,
   loadCreditPolicy,
@@ -40,9 +38,7 @@ import {
  * so that nobody takes a default for what holds, or saves it.
  */
 export async function hydrateOutlet(merchantId: string, storeId: string): Promise<OutletConfiguration> {
-  const answer = await apiClient.get(`/stores/${encodeURIComponent(storeId)}`);
-  const record = readRecord(answer) ?? {};
-  const own = formOfRecord(readRecord(record.store) ?? record);
+  const own = await readOwnForm(storeId);
 
   const unread: OutletSection[] = [];
   async function read<T>(section: OutletSection, request: Promise<T>): Promise<T | null> {
@@ -67,20 +63,9 @@ export async function hydrateOutlet(merchantId: string, storeId: string): Promis
   ]);
 
   const form: OutletForm = {
-    ...own,
+    ...withFiscalSetUp(own, fiscal),
     catalogId: assets?.catalog_id ?? '',
     catalogListingMode: assets?.catalog_listing_mode ?? 'auto_all',
-    ...(fiscal && {
-      taxIncluded: own.taxIncluded || fiscal.enabled,
-      fiscalMode: normalizeFiscalMode(fiscal.mode) ?? 'simulator',
-      fiscalTin: fiscal.tin ?? '',
-      fiscalBranch: fiscal.branch ?? '',
-      fiscalHasKey: fiscal.has_key,
-      fiscalLegalName: fiscal.legal_name ?? '',
-      fiscalServerTarget: fiscal.server_target ?? 'cloud',
-      fiscalBaseUrl: fiscal.base_url ?? '',
-      fiscalStatus: ghanaEvatStatusFromCredentials(fiscal),
-    }),
     ...(delivery && {
       deliveryMode: delivery.mode,
       deliveryFlatFee: centsText(delivery.flat_fee_cents),
@@ -97,12 +82,10 @@ export async function hydrateOutlet(merchantId: string, storeId: string): Promis
     payoutAccountName: payout?.account_name ?? '',
     payoutMasked: payoutNumberOnFile(payout),
     payoutStatus: payout?.verification_status ?? null,
+    payoutToken: payout ? (payout.snapshot_token ?? null) : NO_PAYOUT_NUMBER,
   };
 
-  const offered: readonly string[] = onlineMarketplaceCheckoutMethodsOrDefault(checkout?.global);
-  const chosen: readonly string[] = onlineMarketplaceCheckoutMethods(checkout?.effective);
-  // An outlet that never chose takes all that is offered.
-  const online = chosen.length > 0 ? chosen : offered;
+  const { offered, online } = checkoutMethodsOf(checkout);
   return {
     storeId,
     form,
@@ -132,6 +115,31 @@ const ledgerOption = (option: OutletPaymentOption, tenders: TillMethods | null):
   enabled: tenders?.ledger_enabled.includes(option.id) ?? false,
   locked: tenders ? !tenders.pos_payment_policy.ledger_enabled.includes(option.id) : true,
 });
+
+async function readOwnForm(storeId: string): Promise<OutletForm> {
+  const answer = await apiClient.get(`/stores/${encodeURIComponent(storeId)}`);
+  const record = readRecord(answer) ?? {};
+  return formOfRecord(readRecord(record.store) ?? record);
+}
+
+const withFiscalSetUp = (own: OutletForm, fiscal: FiscalCredentials | null): OutletForm => ({
+  ...own,
+  ...(fiscal && {
+    taxIncluded: own.taxIncluded || fiscal.enabled,
+    fiscalMode: normalizeFiscalMode(fiscal.mode) ?? 'simulator',
+    fiscalTin: fiscal.tin ?? '',
+    fiscalBranch: fiscal.branch ?? '',
+    fiscalHasKey: fiscal.has_key,
+    fiscalLegalName: fiscal.legal_name ?? '',
+    fiscalServerTarget: fiscal.server_target ?? 'cloud',
+    fiscalBaseUrl: fiscal.base_url ?? '',
+    fiscalStatus: ghanaEvatStatusFromCredentials(fiscal),
+  }),
+});
+
+/** The outlet's taxes as they are now. */
+export const readTaxForm = async (storeId: string): Promise<OutletForm> =>
+  withFiscalSetUp(await readOwnForm(storeId), await getFiscalCredentials(storeId));
 
 const isOn = (value: unknown) => value === true || value === 1;
 

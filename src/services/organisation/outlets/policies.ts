@@ -1,9 +1,15 @@
 import { withLocalDb } from '@/db';
 import { type DeliveryPricingPolicy, parseDeliveryPricingPolicy } from '@/lib/organisation/delivery-policy';
+import {
+  onlineMarketplaceCheckoutMethods,
+  onlineMarketplaceCheckoutMethodsOrDefault,
+} from '@/lib/organisation/online-methods';
 import { centsText } from '@/lib/organisation/outlet-form';
-import type { PayoutProfileBody } from '@/lib/organisation/payout-number';
+import { PAYOUT_NUMBER_CHANGED, type PayoutProfileBody } from '@/lib/organisation/payout-number';
+import { type Changes, laidOver } from '@/lib/values/changes';
+import { messageOr } from '@/lib/values/error-message';
 import { isRecord } from '@/lib/values/guards';
-import { apiClient } from '@/services/api';
+import { ApiError, apiClient } from '@/services/api';
 
 export const outletPath = (storeId: string, call: string) => `/stores/${encodeURIComponent(storeId)}/${call}`;
 
@@ -55,8 +61,11 @@ export async function loadDeliveryPolicy(storeId: string): Promise<DeliveryPrici
   return parseDeliveryPricingPolicy(answer.delivery_pricing_policy);
 }
 
-export const saveDeliveryPolicy = (storeId: string, policy: DeliveryPricingPolicy) =>
-  apiClient.put(outletPath(storeId, 'delivery-pricing-policy'), { delivery_pricing_policy: policy });
+/** The server takes the policy whole. */
+export async function saveDeliveryPolicy(storeId: string, changes: Changes<DeliveryPricingPolicy>) {
+  const delivery_pricing_policy = laidOver(await loadDeliveryPolicy(storeId), changes);
+  return apiClient.put(outletPath(storeId, 'delivery-pricing-policy'), { delivery_pricing_policy });
+}
 
 export const loadDiscountCap = (storeId: string) =>
   apiClient.get<{ max_product_discount_percent: number | null }>(outletPath(storeId, 'product-discount-policy'));
@@ -76,6 +85,7 @@ export interface PayoutProfile {
   account_name?: string | null;
   mobile_network?: string | null;
   verification_status?: string | null;
+  snapshot_token?: string;
 }
 
 /** Null while the outlet has none. */
@@ -84,16 +94,51 @@ export async function getStorePayoutProfile(storeId: string): Promise<PayoutProf
   return answer.payout_profile ?? null;
 }
 
-export const savePayoutProfile = (storeId: string, profile: PayoutProfileBody) =>
-  apiClient.put(outletPath(storeId, 'payout-profile'), profile);
+/** Somebody has changed the number since the person saw it. Whose holds is for the person to decide. */
+export class PayoutNumberChangedError extends Error {
+  override name = 'PayoutNumberChangedError';
+
+  constructor(
+    message: string,
+    readonly now: PayoutProfile,
+  ) {
+    super(message);
+  }
+}
+
+export async function savePayoutProfile(storeId: string, profile: PayoutProfileBody): Promise<void> {
+  try {
+    await apiClient.put(outletPath(storeId, 'payout-profile'), profile);
+  } catch (error) {
+    const { code, payout_profile: now } = (error instanceof ApiError && error.payload) || {};
+    throw code === PAYOUT_NUMBER_CHANGED && isRecord(now)
+      ? new PayoutNumberChangedError(messageOr(error, ''), now)
+      : error;
+  }
+}
+
+interface CheckoutMethods {
+  global?: unknown;
+  effective?: unknown;
+}
 
 export const loadCheckoutMethods = (storeId: string) =>
-  apiClient.get<{ global?: unknown; effective?: unknown }>(
-    outletPath(storeId, 'marketplace-checkout-payment-methods?variant=b2c'),
-  );
+  apiClient.get<CheckoutMethods>(outletPath(storeId, 'marketplace-checkout-payment-methods?variant=b2c'));
 
-export const saveCheckoutMethods = (storeId: string, methods: readonly string[]) =>
-  apiClient.put(outletPath(storeId, 'marketplace-checkout-payment-methods'), { variant: 'b2c', methods });
+/** An outlet that never chose takes all that is offered. */
+export function checkoutMethodsOf(answer: CheckoutMethods | null): Record<'offered' | 'online', readonly string[]> {
+  const offered = onlineMarketplaceCheckoutMethodsOrDefault(answer?.global);
+  const chosen = onlineMarketplaceCheckoutMethods(answer?.effective);
+  return { offered, online: chosen.length > 0 ? chosen : offered };
+}
+
+/** The server takes the list whole. */
+export async function switchCheckoutMethods(storeId: string, changes: Record<string, boolean>) {
+  const { online } = checkoutMethodsOf(await loadCheckoutMethods(storeId));
+  const switchedOn = Object.keys(changes).filter((id) => changes[id] && !online.includes(id));
+  const methods = [...online.filter((id) => changes[id] !== false), ...switchedOn];
+  return apiClient.put(outletPath(storeId, 'marketplace-checkout-payment-methods'), { variant: 'b2c', methods });
+}
 
 export interface TillMethods {
   pos_payment_policy: { global_enabled: string[]; ledger_enabled: string[] };

@@ -3,28 +3,30 @@ import {
   normalizeOutletDisplayName,
   type OutletConfiguration,
   type OutletForm,
-  type OutletPaymentOption,
   type OutletSection,
   onlineStockSourceChanged,
   onlineStockSourceOf,
   resolveCreditPolicySave,
   typedCents,
 } from '@/lib/organisation/outlet-form';
+import { switches } from '@/lib/organisation/outlet-parts';
 import { buildPayoutProfileBody, shouldSavePayoutProfile } from '@/lib/organisation/payout-number';
 import { isGhanaOutletForm } from '@/lib/tax';
 import { validateGhanaEvatForm } from '@/lib/tax/evat-settings';
-import { getOutletAssets, putOutletAssets } from '@/services/catalog/business-api-service';
+import { changesSince, hasChanges, laidOver } from '@/lib/values/changes';
+import { putOutletAssets } from '@/services/catalog/business-api-service';
 import { requestSync } from '@/services/local-write';
 import { type StoreProfileChange, saveStoreProfile } from '@/services/settings/store-profile';
 import { useAuthStore } from '@/stores/auth-store';
 import { persistGhanaFiscalCredentials } from './fiscal';
+import { readTaxForm } from './hydrate-outlet';
 import {
-  saveCheckoutMethods,
   saveCreditPolicy,
   saveDeliveryPolicy,
   saveDiscountCap,
   savePartnerMinimum,
   savePayoutProfile,
+  switchCheckoutMethods,
   switchTillMethods,
 } from './policies';
 
@@ -63,50 +65,40 @@ function plannedWrites({ merchantId, before, after, ...rules }: OutletSaveInput)
   const [was, is] = [before.form, after.form];
   const writes: Write[] = [];
   const isRead = (section: OutletSection) => !before.unread.includes(section);
-  const differs = (...fields: (keyof OutletForm)[]) => fields.some((field) => was[field] !== is[field]);
 
-  if (isGhanaOutletForm(is) && isRead('fiscal') && differs('taxIncluded', ...FISCAL_FIELDS)) {
+  // These two first, as they may wait for somebody's answer: then as little as possible is saved yet.
+  const taxes = changesSince(was, is, TAX_FIELDS);
+  if (isGhanaOutletForm(is) && isRead('fiscal') && hasChanges(taxes)) {
     refuse(validateGhanaEvatForm(is));
-    // First, as it may be refused until somebody confirms: then nothing at all is saved yet.
-    writes.push(() => persistGhanaFiscalCredentials(storeId, is, rules.confirmFiscalDisable));
+    writes.push(async () => {
+      const form = laidOver(await readTaxForm(storeId), taxes);
+      await persistGhanaFiscalCredentials(storeId, form, rules.confirmFiscalDisable);
+    });
   }
+  const payout = payoutEditOf(is);
+  if (rules.canEditPayoutNumber && isRead('payout') && shouldSavePayoutProfile(payout, payoutBaselineOf(was)))
+    writes.push(() => savePayoutProfile(storeId, buildPayoutProfileBody(payout, is.countryCode)));
+
   if (isRead('assets')) {
-    const choosesWarehouses = haveOthers(before.warehouseIds, after.warehouseIds);
-    const choosesSuppliers = haveOthers(before.supplierIds, after.supplierIds);
-    const choosesBooks = haveOthers(before.priceBookIds, after.priceBookIds);
-    const hasNewCatalog = Boolean(is.catalogId) && differs('catalogId');
+    const assets = changesSince(assetsOf(before), assetsOf(after));
     const { fulfillmentWarehouseId: source } = onlineStockSourceOf(is);
-    if (choosesWarehouses && source && !after.warehouseIds.includes(source))
+    if (assets.warehouse_ids && source && !after.warehouseIds.includes(source))
       refuse('Online stock comes from a warehouse that is turned off here. Choose another place for it.');
-    if (choosesWarehouses || choosesSuppliers || choosesBooks || hasNewCatalog) {
-      writes.push(async () => {
-        // The server takes whole lists, and somebody may have added to them since this page was opened.
-        const now = await getOutletAssets(merchantId, storeId);
-        await putOutletAssets(merchantId, storeId, {
-          ...(hasNewCatalog && { catalog_id: is.catalogId }),
-          ...(choosesWarehouses && {
-            warehouse_ids: rechosen(now.warehouse_ids, before.warehouseIds, after.warehouseIds),
-          }),
-          ...(choosesSuppliers && { supplier_ids: rechosen(now.supplier_ids, before.supplierIds, after.supplierIds) }),
-          ...(choosesBooks && {
-            price_book_ids: rechosen(now.price_book_ids, before.priceBookIds, after.priceBookIds),
-          }),
-        });
-      });
-    }
+    if (hasChanges(assets)) writes.push(() => putOutletAssets(merchantId, storeId, assets));
   }
   const profile = profileChange(was, is, rules.isOutletOwner);
   if (Object.keys(profile).length > 0) writes.push(() => saveStoreProfile(storeId, profile));
 
-  if (isRead('delivery') && differs('deliveryMode', 'deliveryFlatFee', 'freeDeliveryThreshold')) {
-    const policy = deliveryPolicyOf(is);
+  const delivery = changesSince(was, is, ['deliveryMode', 'deliveryFlatFee', 'freeDeliveryThreshold']);
+  if (isRead('delivery') && hasChanges(delivery)) {
+    const policy = changesSince(storedDeliveryOf(was), deliveryPolicyOf(is));
     writes.push(() => saveDeliveryPolicy(storeId, policy));
   }
-  if (isRead('discount') && differs('maxDiscountPercent')) {
+  if (isRead('discount') && was.maxDiscountPercent !== is.maxDiscountPercent) {
     const percent = discountCapOf(is.maxDiscountPercent);
     writes.push(() => saveDiscountCap(storeId, percent));
   }
-  if (isRead('partnerMinimum') && differs('blockPartnerMinimumOrder'))
+  if (isRead('partnerMinimum') && was.blockPartnerMinimumOrder !== is.blockPartnerMinimumOrder)
     writes.push(() => savePartnerMinimum(storeId, is.blockPartnerMinimumOrder));
 
   const credit = resolveCreditPolicySave({
@@ -119,19 +111,10 @@ function plannedWrites({ merchantId, before, after, ...rules }: OutletSaveInput)
   if (credit.action === 'error') refuse(credit.message);
   if (credit.action === 'save') writes.push(() => saveCreditPolicy(storeId, credit.block, credit.defaultCents));
 
-  const payout = {
-    accountNumber: is.payoutAccountNumber,
-    accountName: is.payoutAccountName,
-    network: is.payoutNetwork,
-  };
-  const onFile = { accountName: was.payoutAccountName, network: was.payoutNetwork, masked: was.payoutMasked };
-  if (rules.canEditPayoutNumber && isRead('payout') && shouldSavePayoutProfile(payout, onFile))
-    writes.push(() => savePayoutProfile(storeId, buildPayoutProfileBody(payout, is.countryCode)));
-
-  if (isRead('checkout') && Object.keys(switches(before.payments, after.payments)).length > 0) {
-    const methods = after.payments.filter(({ enabled }) => enabled).map(({ id }) => id);
-    if (methods.length === 0) refuse('Online orders need at least one way to pay.');
-    writes.push(() => saveCheckoutMethods(storeId, methods));
+  const online = switches(before.payments, after.payments);
+  if (isRead('checkout') && Object.keys(online).length > 0) {
+    if (!after.payments.some(({ enabled }) => enabled)) refuse('Online orders need at least one way to pay.');
+    writes.push(() => switchCheckoutMethods(storeId, online));
   }
   const tenders = {
     methods: switches(before.posPayments, after.posPayments),
@@ -144,7 +127,8 @@ function plannedWrites({ merchantId, before, after, ...rules }: OutletSaveInput)
   return writes;
 }
 
-const FISCAL_FIELDS = [
+const TAX_FIELDS = [
+  'taxIncluded',
   'fiscalMode',
   'fiscalKey',
   'fiscalTin',
@@ -158,24 +142,25 @@ function refuse(message: string | null): void {
   if (message) throw new Error(message);
 }
 
-const haveOthers = (before: readonly string[], after: readonly string[]): boolean =>
-  before.length !== after.length || after.some((id) => !before.includes(id));
+const assetsOf = ({ form, warehouseIds, supplierIds, priceBookIds }: OutletConfiguration) => ({
+  // None is what an outlet begins with, and never what somebody chooses.
+  ...(form.catalogId && { catalog_id: form.catalogId }),
+  warehouse_ids: warehouseIds,
+  supplier_ids: supplierIds,
+  price_book_ids: priceBookIds,
+});
 
-/** What is chosen now, with what the person turned on and off. */
-const rechosen = (now: readonly string[], before: readonly string[], after: readonly string[]): string[] => [
-  ...now.filter((id) => after.includes(id) || !before.includes(id)),
-  ...after.filter((id) => !before.includes(id) && !now.includes(id)),
-];
-
-const switches = (
-  before: readonly OutletPaymentOption[],
-  after: readonly OutletPaymentOption[],
-): Record<string, boolean> =>
-  Object.fromEntries(
-    after
-      .filter(({ id, enabled }) => before.find((option) => option.id === id)?.enabled !== enabled)
-      .map(({ id, enabled }) => [id, enabled]),
-  );
+const payoutBaselineOf = (form: OutletForm) => ({
+  accountName: form.payoutAccountName,
+  network: form.payoutNetwork,
+  masked: form.payoutMasked,
+});
+const payoutEditOf = (form: OutletForm) => ({
+  accountNumber: form.payoutAccountNumber,
+  accountName: form.payoutAccountName,
+  network: form.payoutNetwork,
+  token: form.payoutToken,
+});
 
 const TEXTS = [
   ['phone', 'phone'],
@@ -211,9 +196,16 @@ function profileChange(was: OutletForm, is: OutletForm, isOutletOwner: boolean):
   return change;
 }
 
+const storedDeliveryOf = (form: OutletForm) => ({
+  mode: form.deliveryMode,
+  flat_fee_cents: typedCents(form.deliveryFlatFee),
+  free_delivery_threshold_cents: typedCents(form.freeDeliveryThreshold),
+});
+
 function deliveryPolicyOf(form: OutletForm): DeliveryPricingPolicy {
   const { deliveryMode: mode } = form;
-  const fee = typedCents(form.deliveryFlatFee || (mode === 'manual' ? '0' : ''));
+  // The form asks for no fee then, whatever had been typed there.
+  const fee = typedCents(form.deliveryFlatFee) ?? (mode === 'manual' ? 0 : null);
   if (fee === null) throw new Error('Enter the flat delivery fee as an amount, such as 15.00.');
   if (mode !== 'free_over_threshold') return { mode, flat_fee_cents: fee, free_delivery_threshold_cents: null };
   const threshold = typedCents(form.freeDeliveryThreshold);

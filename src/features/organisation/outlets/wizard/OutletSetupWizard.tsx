@@ -24,11 +24,11 @@ import { createMerchantCatalog, getCatalogDetail, getMerchantCatalog } from '@/s
 import { addProductMasterHref } from '@/services/catalog/catalog-routes';
 import type { OutletLibrary, OutletSummary } from '@/services/organisation/outlets';
 import { useThemeColor } from '@/theme/theme-store';
-import { askToDrop, keepLaterEdits, useOutletConfiguration } from '../editor';
+import { askToDrop, useOutletConfiguration } from '../editor';
 import { FootBar } from '../FootBar';
 import { QuietButton } from '../fields';
 import { useOutletRights } from '../rights';
-import { outletSaveFault, saveWithQuestions } from '../save';
+import { outletSaveFault } from '../save';
 import { toggled } from '../tabs/WarehousesTab';
 import { StepStrip } from './StepStrip';
 import {
@@ -90,7 +90,7 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
   const readAgain = () => {
     onLibraryChanged();
     if (!saved) return;
-    void config.load(keepLaterEdits(saved)).catch((error) => setBlock(messageOr(error, 'Could not load outlet.')));
+    void config.load(saved).catch((error) => setBlock(messageOr(error, 'Could not load outlet.')));
   };
   useOnReturn(() => {
     readAgain();
@@ -131,12 +131,11 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
     setReached((furthest) => Math.max(furthest, outletWizardStepIndex(next)));
   };
   const finish = async () => {
-    const input = { merchantId, before: saved, after: edited, ...rights };
-    const fault = outletSaveFault(input, rights.canUpdateSettings);
+    const fault = outletSaveFault(edited, rights.canUpdateSettings);
     if (fault) return setBlock(fault);
     setIsSaving(true);
     try {
-      if (await saveWithQuestions(input)) onClose();
+      if (await config.save(rights)) onClose();
     } catch (error) {
       setBlock(messageOr(error, 'Could not save.'));
     }
