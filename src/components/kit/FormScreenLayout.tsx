@@ -12,6 +12,7 @@ import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Text } from '@/components/base/Text';
 import { BackButton } from '@/components/navigation/BackButton';
 import { FrameMenuButton, useIsInMenu } from '@/components/navigation/frame-menu';
+import { useFloatingTabBarClearance } from '@/components/navigation/tab-bar-clearance';
 import { FORM_SCREEN_DEFAULT_MAX_WIDTH } from '@/theme/kit-tokens';
 import type { SafeAreaEdge } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
@@ -20,6 +21,7 @@ import { useTextEnlargement } from '@/theme/use-type-scale';
 
 const SIDE_SPACING = 16;
 const TITLE_LINE = 34;
+const END_SPACING = 32;
 
 export interface FormScreenLayoutProps {
   children?: ReactNode;
@@ -61,11 +63,14 @@ export function FormScreenLayout({
   contentContainerStyle,
 }: FormScreenLayoutProps) {
   const colors = useThemeColor();
+  // What floats over the page must not lie on its last button.
+  const clearance = useFloatingTabBarClearance();
+  const end = { paddingBottom: END_SPACING + (embedded || footer ? 0 : clearance) };
   const column = <View style={[styles.column, { maxWidth }, contentStyle]}>{children}</View>;
   const body = scrollable ? (
     <ScrollView
       style={styles.fill}
-      contentContainerStyle={[styles.scrollContent, contentContainerStyle]}
+      contentContainerStyle={[styles.scrollContent, end, contentContainerStyle]}
       keyboardShouldPersistTaps="handled"
     >
       {column}
@@ -74,15 +79,16 @@ export function FormScreenLayout({
     <View style={styles.fill}>{column}</View>
   );
   // Android resizes the window for the keyboard itself: a second adjustment there makes the page jump.
+  const foot = footer && !embedded ? <View style={{ paddingBottom: clearance }}>{footer}</View> : footer;
   const content = keyboardAvoiding ? (
     <KeyboardAvoidingView style={styles.fill} behavior={Platform.OS === 'ios' ? 'padding' : undefined}>
       {body}
-      {footer}
+      {foot}
     </KeyboardAvoidingView>
   ) : (
     <>
       {body}
-      {footer}
+      {foot}
     </>
   );
   if (embedded) return <View style={[styles.fill, style]}>{content}</View>;
@@ -127,7 +133,7 @@ function FormHeader({ title, subtitle, onBack, headerRight, maxWidth }: FormHead
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   column: { width: '100%', alignSelf: 'center' },
-  scrollContent: { flexGrow: 1, paddingHorizontal: SIDE_SPACING, paddingBottom: 32 },
+  scrollContent: { flexGrow: 1, paddingHorizontal: SIDE_SPACING },
   header: {
     flexDirection: 'row',
     alignItems: 'flex-start',

@@ -5,7 +5,6 @@ import { Loaded } from '@/components/data';
 import { Button, Card, FilterChip, FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout, StatusBadge } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
-import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { useRouteText } from '@/components/stock/use-route-text';
 import type { GlobalUnitChoice } from '@/lib/catalog/unit-editing/unit-choices';
@@ -33,7 +32,6 @@ function UomConfig({ productId }: { productId?: string }) {
   const goBack = useSafeBackHandler();
   const config = useUomConfig(productId);
   const [isCreating, setIsCreating] = useState(false);
-  const paddingBottom = useTabBarSafePadding();
   const { pool, product, stack } = config;
   const leave = () => unlessUnsaved({ hasUnsavedChanges: () => config.isChanged, save: config.save }, goBack);
   return (
@@ -44,9 +42,7 @@ function UomConfig({ productId }: { productId?: string }) {
       maxWidth={FORM_SCREEN_WIDE_MAX_WIDTH}
       footer={
         product.data ? (
-          <View style={{ paddingBottom, backgroundColor: colors.surface }}>
-            <EditorFooter isSaving={config.isSaving} isChanged={config.isChanged} onSave={config.save} />
-          </View>
+          <EditorFooter isSaving={config.isSaving} isChanged={config.isChanged} onSave={config.save} />
         ) : null
       }
     >
@@ -90,7 +86,6 @@ function UomConfig({ productId }: { productId?: string }) {
             </View>
           )}
         </Loaded>
-        {product.data ? null : <View style={{ paddingBottom }} />}
       </View>
       {isCreating ? <NewUnitSheet onClose={() => setIsCreating(false)} onCreated={pool.retry} /> : null}
     </FormScreenLayout>
