@@ -213,7 +213,8 @@ export function outletCalls(routes: Router, services: Services): void {
         hasDuplicatePhone: false,
         merchant_id: outlet.merchant_id,
         platform_channel_id: outlet.platform_channel_id ?? null,
-        platform_channel_source: outlet.platform_channel_id ? 'default' : null,
+        // Only what nobody chose is a default, and this server sets none by itself.
+        platform_channel_source: outlet.platform_channel_id ? 'store' : null,
         target: outlet.target ?? ['b2c'],
       },
     ];
