@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { measuredUnitType } from '../../../src/lib/intake/packaging-text';
 import { atNamedOutlet, ownRow, signedIn } from '../../auth/access';
 import { catalogTiersOf, LONGEST_UNIT, outletUnitOf, unitsOf, unitsWithBase } from '../../books/catalog/products';
 import type { Row } from '../../data/rows';
@@ -39,10 +40,13 @@ export function unitCalls(routes: Router, services: Services): void {
   routes.post('/units', (call) => {
     atNamedOutlet(services, call, ['products:create', 'products:update']);
     const { body } = call;
+    const name = requiredName(body, 'name', LONGEST_UNIT);
+    const type = optionalName(body, 'type', LONGEST_UNIT) ?? 'count';
     const unit = {
-      name: requiredName(body, 'name', LONGEST_UNIT),
+      name,
       abbreviation: requiredName(body, 'abbreviation', LONGEST_UNIT),
-      type: optionalName(body, 'type', LONGEST_UNIT) ?? 'count',
+      // A till that knows no better counts yards, and would sell none in parts.
+      type: type === 'count' ? (measuredUnitType(name) ?? type) : type,
       conversion_factor: optionalNumber(body, 'conversion_factor', SMALLEST_FACTOR) ?? 1,
       is_active: optionalFlag(body, 'is_active') ?? true,
     };

@@ -59,7 +59,9 @@ const WRAPPER_RANKS: Record<string, number> = {
   Carton: 4,
   Case: 4,
   Bale: 4,
+  Crate: 4,
   Sack: 4,
+  Dozen: 3,
   Box: 3,
   Pack: 3,
   Packet: 3,
@@ -71,6 +73,9 @@ const rankOf = (unit: string | null) => WRAPPER_RANKS[unit ?? ''] ?? 1;
 
 /** Whether the unit holds other units, as a carton does. */
 export const isPackagingWrapperUnit = (name: string): boolean => rankOf(countNounName(name) ?? null) >= 3;
+
+/** Nothing holds a carton: whatever is counted in it comes in nothing larger. */
+export const isOutermostUnit = (name: string): boolean => rankOf(countNounName(name) ?? null) >= 4;
 
 /** The same text without what encodings, spreadsheets and keyboards did to it. */
 export const cleanPackagingText = (text: string): string =>
@@ -199,10 +204,40 @@ function stripLeadingOuterUnit(text: string, options: PackagingTextOptions): { r
     : { rest: text, word: null };
 }
 
+const DOZENS = /^(?:(?:1|a|one)\s*)?(half\s+(?:a\s+)?|(\d+)\s*)?(?:dozens?|doz|dz)$/i;
+
+/** "Half dozen" and "2 dozen" are packs whose count is in the word. */
+function readDozens(text: string, unit = 'Piece'): PackagingTextReading | null {
+  const [whole, half = '', count = '1'] = DOZENS.exec(text) ?? [];
+  if (!whole) return null;
+  const isHalf = /^half/i.test(half);
+  const structure: PackStructure = {
+    levels: [
+      { name: isHalf ? 'Half dozen' : count === '1' ? 'Dozen' : 'Pack', contains: isHalf ? 6 : 12 * Number(count) },
+      { name: unit },
+    ],
+  };
+  const written = formatPackagingText(structure);
+  return written && { candidates: [{ ...written, structure }], notes: [] };
+}
+
+/** "Ctn x 24", "Carton(48)" and "1 ctn x 50" as the packaging field takes them: "ctn/24". */
+function wrapperFirst(text: string): string {
+  const [, wrapper = '', count, unit = ''] =
+    /^(?:1\s*)?([a-z]+)\s*[x/:(-]?\s*(\d+)\s*([a-z]*)\s*\)?$/i.exec(text) ?? [];
+  // A "bag 50" weighs that, more likely.
+  const isWeight = /^(bags?|sacks?)$/i.test(wrapper);
+  return isPackagingWrapperUnit(wrapper) && !isWeight && !sizeSymbol(unit)
+    ? `${wrapper}/${count}${unit && ` ${unit}`}`
+    : text;
+}
+
 /** Reads a packaging column, or a pack that somebody describes. */
 export function readPackagingText(text: string, options: PackagingTextOptions = {}): PackagingTextReading {
-  const clean = cleanPackagingText(text);
+  const clean = wrapperFirst(cleanPackagingText(text));
   if (!clean) return nothing();
+  const dozens = readDozens(clean, options.unit);
+  if (dozens) return dozens;
   const { rest, word } = stripLeadingOuterUnit(clean, options);
   const whole = readSegment(rest, options);
   if (whole) return word ? { ...whole, notes: [`Ignored leading “${word}”.`, ...whole.notes] } : whole;
@@ -285,7 +320,9 @@ export function readNamePackaging(name: string, options: PackagingTextOptions = 
   if (!clean || clean.length > LONGEST_NAME) return nothing();
   const groups = bracketed(clean);
   for (const { segment } of groups) {
-    const reading = readSegment(segment, options);
+    // "Malt 330ml (24)" may count what is in a carton: somebody has to say.
+    const isCount = /^(?:[2-9]|[1-9]\d{1,2})$/.test(segment.trim());
+    const reading = readSegment(isCount ? `${segment} pcs` : segment, options);
     if (reading) return reading;
   }
   return packInWords(without(clean, groups), options)?.reading ?? nothing();
@@ -337,6 +374,16 @@ export function resolvePackagingSizeUnit(text: string): string | null {
   const word = unitWord(text).replace(/^per /, '');
   const [, unit = ''] = /^(?:\d+(?:\.\d+)?|\.\d+)\s*([a-z]+)$/.exec(word) ?? [];
   return measureSymbol(word) ?? measureSymbol(unit) ?? null;
+}
+
+const VOLUMES = ['l', 'ml', 'cl', 'gal'];
+const LENGTHS = ['m', 'cm', 'mm', 'yd', 'ft', 'in'];
+
+/** What a unit measures by its name: "Yard" is a length, "Crate" is counted. */
+export function measuredUnitType(name: string): 'mass' | 'volume' | 'length' | null {
+  const symbol = resolvePackagingSizeUnit(name);
+  if (!symbol) return null;
+  return VOLUMES.includes(symbol) ? 'volume' : LENGTHS.includes(symbol) ? 'length' : 'mass';
 }
 
 /** Whether a unit weighs or measures, so that it can be split. */

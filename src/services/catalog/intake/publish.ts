@@ -1,5 +1,6 @@
 import { withDbTransaction } from '@/db/db-queue';
 import { openingStockForPublish, type StockMode } from '@/lib/intake/opening-stock';
+import { measuredUnitType } from '@/lib/intake/packaging-text';
 import { type BulkProductRow, rowImages } from '@/lib/intake/row';
 import {
   attachIntakeLevelFractional,
@@ -61,6 +62,9 @@ const keyOf = (name: string) => name.trim().toLowerCase();
 const unitNamed = (units: readonly Unit[], name: string): Unit | undefined =>
   units.find((unit) => [unit.name, unit.abbr].some((known) => known && keyOf(known) === keyOf(name)));
 
+/** A unit that the import makes has no type yet but what its name says. */
+const typeOfUnit = (unit: Unit | undefined, name: string) => unit?.type ?? measuredUnitType(name);
+
 /** By unit name and abbreviation. */
 export async function loadUnitTypes(): Promise<Map<string, string | null>> {
   const units = await loadGlobalUnitCatalog();
@@ -88,7 +92,7 @@ const cents = (amount: number | null) => (amount === null ? null : Math.round(am
 
 /** What the merchant chose for each unit; null where the choices don't fit the levels. */
 function choicesFor(row: BulkProductRow, plan: PackagingPublishPlan, units: readonly Unit[], options: PublishOptions) {
-  const typeOf = (name: string) => unitNamed(units, name)?.type;
+  const typeOf = (name: string) => typeOfUnit(unitNamed(units, name), name);
   const choices = resolveRowUnitChoices(row, options.unitReview, typeOf, options.intakeFractional?.allowFractions);
   if (choices?.length !== plan.levels.length) return null;
   if (!choices.some(({ sell }) => sell)) throw new Error(NO_SELLING_UNIT_MESSAGE);
@@ -105,17 +109,18 @@ async function publishLevels(row: BulkProductRow, plan: PackagingPublishPlan, op
   for (const [index, { name, factor, sell, cost }] of plan.levels.entries()) {
     const unit = unitNamed(units, name);
     const uom_id = await resolveIntakeUnit(name, unit);
-    references.push({ id: uom_id, name: unit?.name ?? name, abbreviation: unit?.abbr || name, type: unit?.type });
+    const type = typeOfUnit(unit, name);
+    references.push({ id: uom_id, name: unit?.name ?? name, abbreviation: unit?.abbr || name, type });
     const level = { uom_id, name, factor, sell_price_cents: cents(sell), buy_cost_cents: cents(cost) };
     const choice = choices?.[index];
     levels.push(
       reviewedUnitFlags
         ? {
             ...level,
-            is_fractional: choice?.fractional ?? defaultUnitFractional(unit?.type, intakeFractional?.allowFractions),
+            is_fractional: choice?.fractional ?? defaultUnitFractional(type, intakeFractional?.allowFractions),
             allow_selling: choice?.sell ?? true,
           }
-        : attachIntakeLevelFractional<PublishLevel>(level, intakeFractional, unit?.type),
+        : attachIntakeLevelFractional<PublishLevel>(level, intakeFractional, type),
     );
   }
   return { levels, references };

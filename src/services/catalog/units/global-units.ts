@@ -9,6 +9,7 @@ import {
 } from '@/lib/catalog/unit-editing/unit-choices';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
+import { measuredUnitType } from '@/lib/intake/packaging-text';
 import { apiClient } from '@/services/api';
 import { writeLocally } from '@/services/local-write';
 
@@ -48,7 +49,8 @@ const toChoice = ({ id, name, abbreviation, type }: UnitReference): GlobalUnitCh
   id,
   name,
   abbr: abbreviation ?? '',
-  type: type ?? null,
+  // Units that an older build made are all "count".
+  type: type && type !== 'count' ? type : (measuredUnitType(name) ?? type ?? null),
 });
 
 /** The units to choose from: the server's, else this device's. Never fails. */
@@ -88,7 +90,10 @@ export async function resolveCatalogUnitId(unit: GlobalUnitChoice): Promise<stri
   const abbreviation = unit.abbr.trim() || deriveAbbreviation(name);
   return (
     known?.id ??
-    makeUnit({ ...PIECE, name, abbreviation }, '[global-unit-catalog] createGlobalUnit failed; inserting locally')
+    makeUnit(
+      { ...PIECE, name, abbreviation, type: measuredUnitType(name) ?? PIECE.type },
+      '[global-unit-catalog] createGlobalUnit failed; inserting locally',
+    )
   );
 }
 
