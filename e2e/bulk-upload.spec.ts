@@ -45,8 +45,6 @@ test.describe('the owner', () => {
     await button(till, 'Upload a file').click();
     await (await chooser).setFiles(await (await download).path());
     await button(till, 'Add 2 new').click();
-    await button(till, /^Units to confirm/).click();
-    await button(till, /^Apply the units on/).click();
     await button(till, 'Import 2 ready products').click();
     await button(till, 'Import 2 products').click();
     await expect(till.getByText('2 imported · 0 failed.')).toBeVisible();
@@ -137,6 +135,7 @@ test.describe('the owner', () => {
     await button(till, /^(This pack size is right|Sell as single items)$/)
       .first()
       .click();
+    await till.getByRole('radio', { name: 'Price is for one Carton' }).click();
     await button(till, 'Import 1 ready products').click();
     await button(till, 'Import 1 products').click();
     await expect(till.getByText('1 imported · 0 failed.')).toBeVisible();

@@ -1,5 +1,5 @@
 import { breathe } from '@/lib/async/breathe';
-import { barcodeKey } from './library';
+import { barcodeKey, isDefaultUom } from './library';
 import { intakeNameKey } from './merge';
 import { type BulkProductRow, type CatalogMatch, isBulkRowBlank } from './row';
 import { rowPackaging } from './row-packaging';
@@ -27,6 +27,14 @@ export interface CatalogCheck {
 export function outerPackFactor(row: BulkProductRow): number | null {
   const { levels, error } = rowPackaging(row);
   return error ? null : (levels[0]?.factor ?? 1);
+}
+
+/** Neither the list nor a person named a unit: the "Piece" that stands there then is a default. */
+function namesNoUnit({ uom, packaging }: BulkProductRow): boolean {
+  if (!isDefaultUom(uom)) return false;
+  if (!packaging) return true;
+  const isChosen = packaging.confirmed && !packaging.autoConfirmed;
+  return packaging.singleUnit !== undefined && packaging.source !== 'column' && !isChosen;
 }
 
 export const heldByCatalog = ({ catalogMatch }: BulkProductRow): boolean =>
@@ -120,7 +128,7 @@ export function matchCatalog(
     }
     const namesakes = nameKeysOf(row).flatMap((key) => byName.get(key) ?? []);
     if (!namesakes.length) continue;
-    const factor = outerPackFactor(row);
+    const factor = namesNoUnit(row) ? null : outerPackFactor(row);
     const named = namesakes.find(({ packFactor }) => packFactor === null || factor === null || packFactor === factor);
     if (named) matches.set(row.id, { productId: named.id, name: named.name ?? '', by: 'name' });
   }

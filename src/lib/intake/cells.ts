@@ -71,10 +71,46 @@ export function unwrapExcelCell(cell: string | null | undefined): string {
   return value.trim();
 }
 
-/** Saved in an encoding without the cedi sign, "GH₵" is "GH?". */
-const CURRENCY_WORDS = /gh[sc¢₵?]|usd|cedis?/gi;
+/**
+ * How amounts say their currency: by a sign, a code or a word. "N" and "R" count only before digits. Saved in an encoding
+ * without the cedi sign, "GH₵" is "GH?".
+ */
+const CURRENCIES: Record<string, string> = {
+  GHS: '₵|¢|gh[sc¢₵?]|cedis?',
+  NGN: '₦|ngn|naira|n(?=\\s*\\d)',
+  USD: 'us\\s?\\$|\\$|usd|dollars?',
+  EUR: '€|eur|euros?',
+  GBP: '£|gbp|pounds?(?! of)',
+  KES: 'ksh?s?\\.?|kes',
+  XOF: 'f?\\s?cfa|xof|xaf',
+  ZAR: 'zar|rands?|r(?=\\s*\\d)',
+  TZS: 'tsh?s?\\.?|tzs',
+  UGX: 'ush?s?\\.?|ugx',
+  RWF: 'frw|rwf',
+  JPY: '¥|jpy|cny',
+};
+const currencyWords = (signs: string) => new RegExp(`(?<![a-z])(?:${signs})(?![a-z])`, 'gi');
+const ANY_CURRENCY = currencyWords(Object.values(CURRENCIES).join('|'));
+const BY_CODE = new Map(Object.entries(CURRENCIES).map(([code, signs]) => [code, currencyWords(signs)]));
+/** Francs of both unions look alike. */
+const ownWords = (currency: string) => BY_CODE.get(currency === 'XAF' ? 'XOF' : currency);
 
-const withoutCurrency = (cell: string) => cell.replace(CURRENCY_WORDS, '').replace(/[₵¢$€£¥\s]/g, '');
+/** "1,200/=" and "1,200/-" are shillings in full, and "?1,200" lost its sign to an encoding. */
+const withoutCurrency = (cell: string) =>
+  (/[^\d.,\s]/.test(cell)
+    ? cell
+        .replace(ANY_CURRENCY, '')
+        .replace(/\/[=-]\s*$/, '')
+        .replace(/^\s*\?(?=\s*\d)/, '')
+    : cell
+  ).replace(/\s/g, '');
+
+/** The sign or code by which an amount, or a heading over amounts, names another currency than the outlet's. */
+export function foreignCurrency(cell: string, currency = 'GHS'): string {
+  if (!/[^\d.,\s-]/.test(cell)) return '';
+  const own = ownWords(currency);
+  return (own ? cell.replace(own, '') : cell).match(ANY_CURRENCY)?.[0] ?? '';
+}
 
 /** Empty, or the dash that spreadsheets show for no amount: "GH₵ -". */
 export const isNoAmount = (cell: string): boolean => /^[-–—]*$/.test(withoutCurrency(cell));
@@ -102,6 +138,8 @@ export function parseNumericCell(cell: string | null | undefined): number | null
   return negative ? -Math.abs(value) : value;
 }
 
+const HEADING_CURRENCY = /gh[sc¢₵?]|ngn|kes|ksh|usd|cedis?|naira/gi;
+
 /** "Selling Price (GH₵)" is "selling_price". */
 export const normalizeHeader = (text: string): string =>
   text
@@ -109,7 +147,7 @@ export const normalizeHeader = (text: string): string =>
     .replaceAll('\u00a0', ' ')
     .trim()
     .toLowerCase()
-    .replace(CURRENCY_WORDS, ' ')
+    .replace(HEADING_CURRENCY, ' ')
     .replace(/\s*\([^()]*\)\s*/g, ' ')
     .replaceAll('*', '')
     .replace(/[^a-z0-9]+/g, '_')
@@ -122,3 +160,9 @@ export const isSepDirective = (line: string): boolean => SEP.test(line.trim()) |
 
 export const delimiterFromSepLine = (line: string): string | null =>
   /^\s*sep\s*=\t/i.test(line) ? '\t' : (SEP.exec(line.trim())?.[1]?.[0] ?? null);
+
+const CHARGE =
+  /^(?:(?:grand |sub[ -]?)?totals?|(?:amount|balance|total)(?: due)?|(?:less )?discount|v\.?a\.?t\.?|tax|(?:nhil|getfund|covid)[a-z /-]*|levy|levies|(?:transport|delivery|freight|carriage|shipping|handling)(?:ation)?(?: (?:cost|fee|charge)s?)?)\s*(?:\(?\d+(?:\.\d+)?\s*%\)?)?[ :]*$/i;
+
+/** What adds a list up, and what an invoice charges besides its goods. */
+export const isCharge = (cells: readonly string[]) => CHARGE.test(cells.find((cell) => /\p{L}/u.test(cell)) ?? '');

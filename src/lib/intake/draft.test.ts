@@ -35,7 +35,7 @@ test('a list that comes again adds nothing, and brings up to date only what nobo
   const old = listed({ barcode: '60012345', price: '12' });
   const dearer = listed({ barcode: '60012345', price: '14' });
   const plan = (rows: BulkProductRow[], lines: BulkProductRow[], imported?: BulkProductRow[]) => {
-    const { add, update, ...counts } = planDraftMerge(rows, lines, { imported });
+    const { add, update, dropped: _, ...counts } = planDraftMerge(rows, lines, { imported });
     const said = Object.entries(counts).filter(([, count]) => count > 0);
     return { add: add.length, update: update.length, ...Object.fromEntries(said) };
   };

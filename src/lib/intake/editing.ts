@@ -5,7 +5,7 @@ import { applyNamePreference, type NameStyle } from './name-styles';
 import { type BulkRowPackaging, formatPackagingText, parsePackaging } from './packaging';
 import { clearNeedsSellingUnitWhenNamed } from './profile';
 import { type BulkProductRow, type ExtractionState, type RowImage, rowImages } from './row';
-import { inferNamePackaging } from './row-packaging';
+import { inferNamePackaging, unitChoices } from './row-packaging';
 
 // How a draft row changes: by the merchant's hand, by its photos, and when an older draft is opened.
 
@@ -24,9 +24,13 @@ const DECISIONS = [
   'issues',
   'alternatives',
   'ai',
+  'uncounted',
 ] as const;
 
-/** The row's packaging with some fields changed; `reset` forgets what the merchant had decided about it. */
+/**
+ * The row's packaging with some fields changed. `reset` forgets what was decided about it, except for what a pack's prices
+ * and quantities are for.
+ */
 export function packagingWith(row: BulkProductRow, fields: Partial<BulkRowPackaging>, reset = false): BulkRowPackaging {
   const before: BulkRowPackaging = row.packaging ?? {
     text: '',
@@ -34,8 +38,9 @@ export function packagingWith(row: BulkProductRow, fields: Partial<BulkRowPackag
     singleUnit: row.uom,
     confirmed: true,
   };
-  const base = reset ? { ...omit(before, ...DECISIONS), confirmed: false } : before;
-  return clearNeedsSellingUnitWhenNamed({ ...base, ...fields });
+  if (!reset) return clearNeedsSellingUnitWhenNamed({ ...before, ...fields });
+  const next = { ...omit(before, ...DECISIONS), confirmed: false, ...fields };
+  return clearNeedsSellingUnitWhenNamed({ ...next, ...unitChoices(before, next) });
 }
 
 export const isPhotoReading = ({ extraction }: BulkProductRow): boolean =>

@@ -1,8 +1,10 @@
 import { breathe } from '@/lib/async/breathe';
 import { REVIEW_BUCKET_LABELS } from './buckets';
 import { applyCatalogCheck, type CatalogCheck, nameKeysOf } from './catalog-check';
-import type { ColumnField, HeaderMode } from './layout';
-import { type DraftMergePlan, identitiesOf, planDraftMerge } from './merge';
+import type { ColumnField } from './headings';
+import type { HeaderMode } from './layout';
+import type { LeftOutLine } from './list-rows';
+import { type DraftMergePlan, type DropReason, identitiesOf, planDraftMerge } from './merge';
 import { type NameStyle, rowNameParts } from './name-styles';
 import {
   analyzeBulkProductsCsv,
@@ -32,7 +34,7 @@ import { type BulkProductRow, isBulkRowBlank } from './row';
 export const INTAKE_DRAFT_LIMIT = 5000;
 export const DRAFT_FULL_MESSAGE = `A draft can hold up to ${INTAKE_DRAFT_LIMIT} products to import. Import or clear some first, then add the rest.`;
 
-export type IntakeImportOptions = Pick<BulkParseOptions, 'columnTrust' | 'ignoreQuantity' | 'stockUnit'>;
+export type IntakeImportOptions = Omit<BulkParseOptions, 'keepInvalidRows' | 'headerMode' | 'maxRows'>;
 
 /** A list that waits to be added, with the person's choices about it. */
 export interface IntakeUpload {
@@ -41,6 +43,8 @@ export interface IntakeUpload {
   headerMode?: HeaderMode;
   file?: { name: string; hash: string };
   options: IntakeImportOptions;
+  /** The columns that a person assigned, or left out, where the list didn't say what they hold. */
+  settled?: readonly number[];
 }
 
 /** The answers count only where the list raised the question. */
@@ -48,12 +52,13 @@ export function intakeImportOptions(
   upload: IntakeUpload,
   analysis: BulkCsvAnalysis = analyzeBulkProductsCsv(upload.text, upload.fields, upload.headerMode),
 ): IntakeImportOptions {
-  const { columnTrust = 'suspect', ignoreQuantity = true, stockUnit } = upload.options;
+  const { columnTrust = 'suspect', ignoreQuantity = true, currency, ...units } = upload.options;
   return {
     columnTrust: analysis.packaging ? columnTrust : 'trusted',
     ignoreQuantity: analysis.placeholderQuantity ? ignoreQuantity : false,
+    ...(currency && { currency }),
     // Taken for cartons, 24 bottles would become 24 cartons: without an answer each row asks.
-    ...(analysis.stockUnitMissing && stockUnit && { stockUnit }),
+    ...units,
   };
 }
 
@@ -63,9 +68,9 @@ const parseOptions = (upload: IntakeUpload, analysis?: BulkCsvAnalysis): BulkPar
   ...intakeImportOptions(upload, analysis),
 });
 
-const asUploaded = ({ rows, errors }: BulkParseResult, { file }: IntakeUpload): BulkParseResult => ({
+const asUploaded = ({ rows, ...told }: BulkParseResult, { file }: IntakeUpload): BulkParseResult => ({
+  ...told,
   rows: rows.map((row) => ({ ...row, originalName: row.name, source: file ? 'csv' : 'paste' })),
-  errors,
 });
 
 export const parseIntakeUpload = (upload: IntakeUpload, analysis?: BulkCsvAnalysis): BulkParseResult =>
@@ -248,4 +253,26 @@ export const landingLine = ({ ready, buckets }: LandingCounts): string =>
 export function uploadAddLabel({ add, update }: Pick<UploadSummary, 'add' | 'update'>): string | null {
   const parts = [...(add ? [`Add ${add} new`] : []), ...(update ? [`${add ? 'update' : 'Update'} ${update}`] : [])];
   return parts.join(' · ') || null;
+}
+
+const DROPPED: Record<DropReason, string> = {
+  imported: 'Imported before',
+  same: 'In the draft already',
+  owned: 'In the draft with your edits',
+  uncertain: 'Sent for import already',
+  repeated: 'Repeated in the list',
+};
+
+const NAMED = 12;
+
+const listed = (names: readonly string[]) =>
+  `${names.slice(0, NAMED).join(', ')}${names.length > NAMED ? ` and ${names.length - NAMED} more` : ''}`;
+
+/** What of a list isn't added, by name: "Imported before: Gari 1kg, Matches." */
+export function leftOutTexts(dropped: DraftMergePlan['dropped'], leftOut: readonly LeftOutLine[] = []): string[] {
+  const named = (reason: string) => dropped.filter((line) => line.reason === reason).map(({ name }) => name);
+  const groups = Object.entries(DROPPED).map(([reason, words]) => [words, named(reason)] as const);
+  return ([['No products', leftOut.map(({ text }) => text)], ...groups] as const).flatMap(([words, names]) =>
+    names.length ? [`${words}: ${listed(names)}.`] : [],
+  );
 }

@@ -1,5 +1,6 @@
 import {
   delimiterFromSepLine,
+  isCharge,
   isNoAmount,
   isSepDirective,
   normalizeHeader,
@@ -7,201 +8,20 @@ import {
   splitDelimitedLine,
   unwrapExcelCell,
 } from './cells';
+import {
+  BULK_CSV_HEADERS,
+  type ColumnField,
+  FIELDS,
+  headerIndex,
+  type ImportField,
+  isUnitWord,
+  namesOf,
+  readHeading,
+  readHeadings,
+} from './headings';
+import { readPackagingText } from './packaging-text';
 
 // What the columns of a product list hold.
-
-/** In the order in which they are offered; `names` are headings as `normalizeHeader` writes them, the best first. */
-const FIELDS = [
-  {
-    field: 'name',
-    label: 'Product name',
-    names: [
-      'name',
-      'product_name',
-      'product',
-      'item_name',
-      'item',
-      'product_description',
-      'item_description',
-      'description',
-      'products',
-      'items',
-      'particulars',
-      'description_of_goods',
-      'goods',
-      'title',
-    ],
-  },
-  {
-    field: 'price',
-    label: 'Selling price',
-    names: [
-      'price',
-      'selling_price',
-      'sell_price',
-      'sales_price',
-      'sale_price',
-      'retail_price',
-      'retail',
-      'selling',
-      'new_price',
-      'list_price',
-      'rate',
-      'sp',
-    ],
-  },
-  {
-    field: 'cost',
-    label: 'Cost',
-    names: [
-      'cost',
-      'cost_price',
-      'buying_price',
-      'buying_cost',
-      'purchase_price',
-      'supplier_price',
-      'wholesale_cost',
-      'landed_cost',
-      'cp',
-    ],
-  },
-  {
-    field: 'sku',
-    label: 'SKU',
-    names: [
-      'sku',
-      'item_code',
-      'product_code',
-      'stock_code',
-      'code',
-      'item_no',
-      'item_number',
-      'part_no',
-      'reference',
-      'ref',
-    ],
-  },
-  {
-    field: 'barcode',
-    label: 'Barcode',
-    names: ['barcode', 'bar_code', 'ean', 'ean13', 'upc', 'gtin', 'barcode_number'],
-  },
-  {
-    field: 'quantity',
-    label: 'Opening stock',
-    names: [
-      'quantity',
-      'qty',
-      'opening_stock',
-      'stock_quantity',
-      'stock_qty',
-      'opening_qty',
-      'qty_on_hand',
-      'qty_in_stock',
-      'stock_on_hand',
-      'closing_stock',
-      'on_hand',
-      'in_stock',
-      'stock',
-      'balance',
-    ],
-  },
-  {
-    field: 'low_stock_threshold',
-    label: 'Low-stock alert',
-    names: [
-      'low_stock_threshold',
-      'low_stock',
-      'low_stock_alert',
-      'reorder_level',
-      'reorder_point',
-      'min_stock',
-      'minimum_stock',
-    ],
-  },
-  { field: 'uom', label: 'Unit', names: ['uom', 'unit', 'unit_of_measure', 'units', 'measure'] },
-  {
-    field: 'opening_location',
-    label: 'Stock location',
-    names: ['opening_location', 'opening_stock_location', 'stock_location', 'location', 'warehouse'],
-  },
-  {
-    field: 'packaging',
-    label: 'Packaging',
-    names: [
-      'packaging',
-      'packaging_stack',
-      'contents',
-      'content',
-      'stack',
-      'pack_size',
-      'packing',
-      'pack',
-      'carton_size',
-      'case_size',
-      'pcs_per_carton',
-      'pcs_per_ctn',
-      'pcs_ctn',
-      'pieces_per_carton',
-      'qty_per_carton',
-      'qty_per_ctn',
-      'units_per_carton',
-    ],
-  },
-  {
-    field: 'unit_price',
-    label: 'Price of one unit',
-    names: [
-      'unit_price',
-      'price_per_unit',
-      'price_each',
-      'each_price',
-      'piece_price',
-      'price_per_piece',
-      'single_price',
-    ],
-  },
-  {
-    field: 'unit_cost',
-    label: 'Cost of one unit',
-    names: ['unit_cost', 'cost_per_unit', 'cost_each', 'piece_cost', 'cost_per_piece'],
-  },
-  { field: 'cost_unit', label: 'Cost is per', names: ['cost_unit', 'cost_basis', 'cost_is_per', 'cost_per'] },
-  {
-    field: 'selling_unit',
-    label: 'Price is per',
-    names: ['selling_unit', 'price_unit', 'price_basis', 'price_is_per', 'price_per', 'sold_by'],
-  },
-  {
-    field: 'stock_unit',
-    label: 'Quantity is in',
-    names: ['stock_unit', 'quantity_unit', 'quantity_is_in', 'qty_unit'],
-  },
-] as const;
-
-export type ImportField = (typeof FIELDS)[number]['field'];
-/** What a column of a list is read into. */
-export type ColumnField = ImportField | 'skip';
-
-export const BULK_IMPORT_FIELDS: readonly { field: ImportField; label: string }[] = FIELDS.map(({ field, label }) => ({
-  field,
-  label,
-}));
-
-/** The first nine columns of a list as the application writes it, and of one without headings. */
-export const BULK_CSV_HEADERS = [
-  'name',
-  'selling_price',
-  'cost',
-  'sku',
-  'barcode',
-  'quantity',
-  'low_stock_threshold',
-  'uom',
-  'opening_location',
-] as const;
-
-const namesOf = (wanted: ImportField): readonly string[] => FIELDS.find(({ field }) => field === wanted)?.names ?? [];
 
 const ALL = FIELDS.map(({ field }) => field);
 /** Found by their headings before a layout is built; the others follow from the headings alone. */
@@ -226,21 +46,49 @@ export interface BulkCsvLayout {
   /** As printed lists repeat them on each page. */
   headingLines: string[];
   headers: string[];
+  /** The unit that a heading names for the amounts below it, or nothing. */
+  units: string[];
   /** As people see the columns. */
   rawHeaders: string[];
+  /** Its commas part cells only before a blank: "Rice, 1,250, 10". */
+  isSpaced: boolean;
   /** Which column feeds a field; -1 where none does. */
   positions: Record<ImportField, number>;
 }
 
 export type HeaderMode = 'present' | 'absent';
 
-/** The column with the best of the names; of two with one name the leftmost. */
-export function headerIndex(headers: readonly string[], names: readonly string[]): number {
-  const best = names.find((name) => headers.includes(name));
-  return best === undefined ? -1 : headers.indexOf(best);
+const isData = (line: string) => Boolean(line.trim()) && !isSepDirective(line);
+
+export interface LineCells {
+  cells: string[];
+  /** Otherwise nobody can say which heading explains which cell. */
+  fits: boolean;
 }
 
-const isData = (line: string) => Boolean(line.trim()) && !isSepDirective(line);
+const isHead = (cell = '') => /(?:^|\D)[1-9]\d{0,2}$/.test(cell) && parseNumericCell(cell) !== null;
+const isGroup = (cell = '') => /^\d{3}(?!\d)/.test(cell) && parseNumericCell(cell) !== null;
+
+/**
+ * The cells of a line. In a list parted by commas an amount such as 1,250 comes in two: they are put together where that
+ * can be meant in one way only.
+ */
+export function cellsOfLine(line: string, { delimiter, headers, headerless, isSpaced }: BulkCsvLayout): LineCells {
+  const cells = splitDelimitedLine(line, delimiter).map(unwrapExcelCell);
+  const further = headerless ? 0 : cells.slice(headers.length).filter(Boolean).length;
+  if (delimiter !== ',' || (!isSpaced && !further)) return { cells, fits: !further };
+  const whole = isSpaced
+    ? splitDelimitedLine(line.replace(/(?<=\d),(?=\d{3}(?!\d))/g, ''), delimiter).map(unwrapExcelCell)
+    : [];
+  if (whole.length && !whole.slice(headers.length).some(Boolean)) return { cells: whole, fits: true };
+  const cuts = cells.flatMap((cell, at) => (isHead(cell) && isGroup(cells[at + 1]) ? [at] : []));
+  const isClear = cuts.length === further && cuts.every((at, index) => index === 0 || at > (cuts[index - 1] ?? 0) + 1);
+  if (!isClear) return { cells, fits: false };
+  const joined = cells.flatMap((cell, at) =>
+    cuts.includes(at - 1) ? [] : [cuts.includes(at) ? `${cell}${cells[at + 1]}` : cell],
+  );
+  return { cells: joined, fits: true };
+}
 
 /** The lines that hold products, from the layout's first on. */
 export const dataLines = (lines: readonly string[], { dataStartIndex }: BulkCsvLayout): string[] =>
@@ -262,48 +110,12 @@ export function looksLikeHeaderlessData(cells: readonly string[]): boolean {
   );
 }
 
-const PACK_WORDS = ['carton', 'ctn', 'case', 'box', 'pack', 'bale', 'outer', 'bulk'];
-const ONE_WORDS = ['unit', 'each', 'single', 'piece', 'pc', 'pcs', 'pce', 'bottle', 'btl'];
-
-interface PerUnit {
-  field: 'price' | 'cost';
-  of: 'pack' | 'one';
-}
-
-/** "ctn_price" is the price of a pack, "selling_price_per_piece" that of one unit. */
-function perUnit(header: string): PerUnit | null {
-  const words = header.split('_').filter((word) => word !== 'per');
-  const of = [...PACK_WORDS, ...ONE_WORDS].find((word) => words.includes(word));
-  const amount = words.filter((word) => word !== of).join('_');
-  const field = (['price', 'cost'] as const).find((each) => namesOf(each).includes(amount));
-  return of && field ? { field, of: PACK_WORDS.includes(of) ? 'pack' : 'one' } : null;
-}
-
-const isNamed = (header: string) =>
-  FIELDS.some(({ field, names }) => !field.startsWith('unit_') && (names as readonly string[]).includes(header));
-
-/** Beside a price for the carton, a plain price is that of one unit. */
-function withPricesPerUnit(headers: readonly string[]): string[] {
-  const next = [...headers];
-  for (const field of ['price', 'cost'] as const) {
-    const at = (of: PerUnit['of']) =>
-      headers.findIndex((header) => {
-        const found = isNamed(header) ? null : perUnit(header);
-        return found?.field === field && found.of === of;
-      });
-    const [pack, one, plain] = [at('pack'), at('one'), headerIndex(headers, namesOf(field))];
-    if (one >= 0) next[one] = `unit_${field}`;
-    if (pack < 0 || (plain >= 0 && one >= 0)) continue;
-    next[pack] = field;
-    if (plain >= 0) next[plain] = `unit_${field}`;
-  }
-  return next;
-}
-
 interface Headings {
   /** As people see the columns. */
   shown: string[];
   headers: string[];
+  /** The unit that each names for its amounts, or nothing. */
+  units: string[];
   /** How many lines they take from the heading line on. */
   lines: number;
 }
@@ -326,9 +138,9 @@ function headingsOf(lines: readonly string[], index: number, delimiter: string):
   const own = cellsAt(index);
   const plain = own.map(normalizeHeader);
   const below = cellsAt(index + 1);
-  const isUnitWord = (cell: string) => [...PACK_WORDS, ...ONE_WORDS, ''].includes(normalizeHeader(cell));
+  const isUnit = (cell: string) => !normalizeHeader(cell) || isUnitWord(normalizeHeader(cell));
   const isProduct = Boolean(below[headerIndex(plain, namesOf('name'))]);
-  const hasLineBelow = !isProduct && below.some((cell) => normalizeHeader(cell)) && below.every(isUnitWord);
+  const hasLineBelow = !isProduct && below.some((cell) => normalizeHeader(cell)) && below.every(isUnit);
   const above = index > 0 ? cellsAt(index - 1) : [];
   const [upper, lower] = hasLineBelow ? [spread(own), below] : [above.length > 1 ? spread(above) : [], own];
   const first = index + (hasLineBelow ? 2 : 1);
@@ -337,17 +149,17 @@ function headingsOf(lines: readonly string[], index: number, delimiter: string):
   const holdsAmounts = (at: number) =>
     products.every((cells) => isNoAmount(cells[at] ?? '') || parseNumericCell(cells[at]) !== null);
   const told = own.map((cell, at) => {
-    const isTold = Boolean(upper[at] && lower[at]);
-    // "Price (ctn)" says in brackets what the price is for.
-    const both = isTold ? `${upper[at]} ${lower[at]}` : cell;
-    const said = isTold || cell.includes('(') ? perUnit(normalizeHeader(both.replace(/[()]/g, ' '))) : null;
-    const amount = said && holdsAmounts(at) ? said : null;
-    if (!amount) return { shown: cell, header: plain[at] ?? '' };
-    return { shown: both, header: `${amount.of === 'one' ? 'unit' : 'carton'}_${amount.field}` };
+    const isTold = Boolean(upper[at] && lower[at] && isUnit(lower[at] ?? ''));
+    const reading = readHeading(isTold ? `${upper[at]} (${lower[at]})` : cell);
+    const isSaid = isTold || cell.includes('(') ? reading?.field !== 'packaging' && holdsAmounts(at) : true;
+    const said = isSaid ? reading : null;
+    return { shown: said && isTold ? `${upper[at]} ${lower[at]}` : cell, header: plain[at] ?? '', said };
   });
+  const read = readHeadings(told);
   return {
     shown: told.map(({ shown }) => shown),
-    headers: withPricesPerUnit(told.map(({ header }) => header)),
+    headers: read.map(({ header }) => header),
+    units: read.map(({ unit }) => unit),
     lines: hasLineBelow ? 2 : 1,
   };
 }
@@ -375,6 +187,8 @@ export function layoutFromHeaderRow(
     dataStartIndex,
     headingLines: lines.slice(lineIndex, dataStartIndex),
     headers,
+    units: headers.map((_, index) => (headerless ? '' : (found.units[index] ?? ''))),
+    isSpaced: delimiter === ',' && /, /.test(lines[lineIndex] ?? '') && !/,(?=[^ ])/.test(lines[lineIndex] ?? ''),
     rawHeaders: headers.map((_, index) => (headerless ? '' : found.shown[index]) || `Column ${index + 1}`),
     positions,
   };
@@ -414,6 +228,18 @@ function headerlessLayout(lines: readonly string[]): BulkCsvLayout | null {
   return first < 0 ? null : layoutFromHeaderRow(lines, first, fitting(lines[first] ?? '') ?? ',', byPlace, true);
 }
 
+/** "Cocoa tin 400g - 55": words with a price at the end are no columns. */
+export function isPlainText(lines: readonly string[]): boolean {
+  const texts = lines.filter(isData);
+  const priced = texts.filter((line) => {
+    const isParted = /,(?!\d{3}(?!\d))/.test(line);
+    const [, price = ''] =
+      /^[^\t;|]*\p{L}[^\t;|]*?(?:\s*[-–—:=@]+\s*|\s)([^-–—:=@\s]*\s?\d[\d.,]*[^-–—:=@\d]*)$/u.exec(line) ?? [];
+    return !isParted && price !== '' && parseNumericCell(price) !== null;
+  });
+  return priced.length > 0 && priced.length >= texts.length / 2;
+}
+
 /** The layout that the list itself tells, or null. */
 export function resolveLayout(lines: readonly string[]): BulkCsvLayout | null {
   const heading = bestHeading(lines);
@@ -433,20 +259,49 @@ function widestLine(lines: readonly string[]): { index: number; delimiter: strin
   return widest;
 }
 
-/** Takes the widest line for the headings, and leaves it to the person to say what they mean. */
+/** Products from the first line on, whose columns only their contents tell: "Gino paste, 1 ctn x 50, 140". */
+function layoutOfContents(lines: readonly string[], { index, delimiter }: { index: number; delimiter: string }) {
+  const first = lines.findIndex((line) => isData(line) && splitDelimitedLine(line, delimiter).length > 1);
+  const found = lines
+    .slice(first, first + AMOUNT_SAMPLE)
+    .filter(isData)
+    .map((line) => splitDelimitedLine(line, delimiter).map(unwrapExcelCell));
+  const columnsOf = (holds: (cell: string) => boolean) =>
+    (found[index - first] ?? []).flatMap((_, at) => {
+      const cells = found.flatMap((line) => line[at] || []);
+      return cells.length && cells.filter(holds).length >= cells.length * 0.8 ? [at] : [];
+    });
+  const amounts = columnsOf((cell) => parseNumericCell(cell) !== null);
+  const [name = -1, ...texts] = columnsOf((cell) => /\p{L}{2}/u.test(cell) && parseNumericCell(cell) === null);
+  if (name < 0 || !amounts.length) return null;
+  const packs = columnsOf((cell) => !readPackagingText(cell).ignored).filter((at) => texts.includes(at));
+  const layout = layoutFromHeaderRow(lines, first, delimiter, {}, true);
+  const price = amounts.length === 1 ? (amounts[0] ?? -1) : -1;
+  return { ...layout, positions: { ...NOWHERE, name, price, packaging: packs[0] ?? -1 } };
+}
+
+/** Takes the widest line for the headings, unless it is a product, and leaves it to the person to say what they mean. */
 export function fallbackHeaderLayout(lines: readonly string[]): BulkCsvLayout | null {
   const widest = widestLine(lines);
-  return widest && layoutFromHeaderRow(lines, widest.index, widest.delimiter, {}, false);
+  return (
+    widest && (layoutOfContents(lines, widest) ?? layoutFromHeaderRow(lines, widest.index, widest.delimiter, {}, false))
+  );
 }
 
 /** The layout for a list whose columns a person maps. With a header mode they said whether it has headings. */
 export function layoutForMapping(lines: readonly string[], headerMode?: HeaderMode): BulkCsvLayout | null {
   const found = resolveLayout(lines);
   if (!headerMode) return found ?? fallbackHeaderLayout(lines);
-  if (headerMode === 'present') return found && !found.headerless ? found : fallbackHeaderLayout(lines);
+  if (headerMode === 'present' && found && !found.headerless) return found;
+  if (headerMode === 'present') {
+    const widest = widestLine(lines);
+    return widest && layoutFromHeaderRow(lines, widest.index, widest.delimiter, {}, false);
+  }
   if (found?.headerless) return found;
   const widest = widestLine(lines);
   // What was taken for headings is a product too.
+  const guessed = found ? null : fallbackHeaderLayout(lines);
+  if (guessed?.headerless) return guessed;
   const first = found ? { index: found.dataStartIndex - 1, delimiter: found.delimiter } : widest;
   return headerlessLayout(lines) ?? (first && layoutFromHeaderRow(lines, first.index, first.delimiter, byPlace, true));
 }
@@ -472,6 +327,8 @@ export interface BulkCsvColumn {
   header: string;
   samples: string[];
   field: ColumnField;
+  /** It holds amounts, and the list doesn't say what for: a person has to. */
+  isOpen?: true;
   /** How the field was found. */
   match?: 'header' | 'similar' | 'position' | 'numeric';
 }
@@ -492,6 +349,9 @@ export function suggestSimilarHeaders(columns: readonly BulkCsvColumn[]): BulkCs
   const suggestions = columns.map(({ field, header }) => {
     if (field !== 'skip') return null;
     const heading = normalizeHeader(header);
+    // A second "Stock" is no slip of "Stack".
+    if (FIELDS.some(({ field: other, names }) => taken.has(other) && (names as readonly string[]).includes(heading)))
+      return null;
     const fitting = FIELDS.filter(
       (candidate) =>
         !taken.has(candidate.field) && candidate.names.some((name) => name === heading || isSlipOf(name, heading)),
@@ -508,6 +368,62 @@ export function suggestSimilarHeaders(columns: readonly BulkCsvColumn[]): BulkCs
 }
 
 const AMOUNT_SAMPLE = 200;
+
+/** The first lines that hold products, as cells. */
+const sampled = (lines: readonly string[], layout: BulkCsvLayout): string[][] =>
+  dataLines(lines.slice(0, layout.dataStartIndex + AMOUNT_SAMPLE), layout)
+    .map((line) => cellsOfLine(line, layout).cells)
+    .filter((cells) => !isCharge(cells));
+
+const SERIALS = ['s_n', 'sn', 's_no', 'sno', 'no', 'nos', 'serial', 'serial_no', 'line', 'row'];
+
+/** Numbered lines, codes, and what quantity and price come to: figures that say nothing new. */
+function saysNothing(
+  header: string,
+  amounts: readonly (number | null)[],
+  totals: readonly (readonly number[])[],
+): boolean {
+  const known = amounts.filter((amount) => amount !== null);
+  const most = (count: number) => count >= known.length * 0.8;
+  const steps = known.filter((amount, at) => at > 0 && amount === (known[at - 1] ?? 0) + 1).length + 1;
+  const isTotal = (amount: number | null, at: number) =>
+    amount !== null && totals[at]?.some((total) => Math.abs(total - amount) < 0.011);
+  return (
+    SERIALS.includes(normalizeHeader(header)) ||
+    (known.length > 2 && steps === known.length) ||
+    most(known.filter((amount) => amount === 0 || (Number.isInteger(amount) && amount >= 10_000_000)).length) ||
+    (known.length > 0 && most(amounts.filter(isTotal).length))
+  );
+}
+
+/**
+ * Marks the columns of amounts that the list gives no meaning: those that nothing is read into, and, where there are no
+ * headings, those that only their place explains.
+ */
+export function markOpenColumns(
+  lines: readonly string[],
+  layout: BulkCsvLayout,
+  columns: readonly BulkCsvColumn[],
+): BulkCsvColumn[] {
+  const found = sampled(lines, layout);
+  const amountsAt = (index: number) => found.map((cells) => parseNumericCell(cells[index]));
+  const isAmounts = ({ index }: BulkCsvColumn) => {
+    const cells = found.flatMap((line) => (isNoAmount(line[index] ?? '') ? [] : [parseNumericCell(line[index])]));
+    return cells.length > 0 && cells.filter((amount) => amount !== null).length >= cells.length * 0.8;
+  };
+  const guessed = layout.headerless ? columns.filter((column) => column.field !== 'name' && isAmounts(column)) : [];
+  const amountsOf = (field: ColumnField) => amountsAt(columns.find((column) => column.field === field)?.index ?? -1);
+  const [quantities, ...prices] = (['quantity', 'price', 'unit_price', 'cost', 'unit_cost'] as const).map(amountsOf);
+  const totals = found.map((_, at) =>
+    prices.map((price) => (quantities?.[at] ?? Number.NaN) * (price[at] ?? Number.NaN)),
+  );
+  return columns.map((column) => {
+    const isUnused =
+      column.field === 'skip' && isAmounts(column) && !saysNothing(column.header, amountsAt(column.index), totals);
+    return isUnused || (guessed.length > 1 && guessed.includes(column)) ? { ...column, isOpen: true } : column;
+  });
+}
+
 const AMOUNT_OF_UNIT: Partial<Record<ColumnField, 'unit_price' | 'unit_cost'>> = {
   selling_unit: 'unit_price',
   cost_unit: 'unit_cost',
@@ -524,12 +440,7 @@ export function readNumericUnitColumns(
   for (const [at, column] of columns.entries()) {
     const target = AMOUNT_OF_UNIT[column.field];
     if (!target || read.some(({ field }) => field === target)) continue;
-    const cells: string[] = [];
-    for (const line of lines.slice(layout.dataStartIndex)) {
-      if (cells.length === AMOUNT_SAMPLE) break;
-      const cell = isData(line) && unwrapExcelCell(splitDelimitedLine(line, layout.delimiter)[column.index]);
-      if (cell) cells.push(cell);
-    }
+    const cells = sampled(lines, layout).flatMap((line) => line[column.index] || []);
     const amounts = cells.filter((cell) => parseNumericCell(cell) !== null).length;
     if (cells.length < 2 || amounts < cells.length * 0.8) continue;
     const isPriced = column.field === 'uom' && read.some(({ field }) => field === 'price');

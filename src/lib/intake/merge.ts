@@ -91,7 +91,11 @@ export interface DraftMergePlan {
   /** Sent before without a known result, and back under its old request. */
   restored: number;
   collapsedInFile: number;
+  /** The lines that are dropped, each with the reason. */
+  dropped: { name: string; reason: DropReason }[];
 }
+
+export type DropReason = 'same' | 'owned' | 'uncertain' | 'imported' | 'repeated';
 
 /** The new line with what the draft's row had besides it. */
 function keepRowState(row: BulkProductRow, line: BulkProductRow, nameStyle?: NameStyle): BulkProductRow {
@@ -157,9 +161,14 @@ export function planDraftMerge(
   { imported = [], nameStyle }: { imported?: readonly BulkProductRow[]; nameStyle?: NameStyle } = {},
 ): DraftMergePlan {
   const seen = new Set<string>();
-  const lines = incoming.filter(({ sourceKey }) => {
+  const dropped: DraftMergePlan['dropped'] = [];
+  const drop = ({ name }: BulkProductRow, reason: DropReason) => dropped.push({ name, reason });
+  const lines = incoming.filter((line) => {
+    const { sourceKey } = line;
     if (!sourceKey) return true;
-    return seen.has(sourceKey) ? false : Boolean(seen.add(sourceKey));
+    if (!seen.has(sourceKey)) return Boolean(seen.add(sourceKey));
+    drop(line, 'repeated');
+    return false;
   });
   const plan: DraftMergePlan = {
     add: [],
@@ -170,6 +179,7 @@ export function planDraftMerge(
     alreadyImported: 0,
     restored: 0,
     collapsedInFile: incoming.length - lines.length,
+    dropped,
   };
   const matches = matchLines(lines, [...rows, ...imported]);
   const uncertain = new Set(imported.filter(({ publishedProductId }) => !publishedProductId));
@@ -182,6 +192,7 @@ export function planDraftMerge(
     }
     if (row.publishedProductId) {
       plan.alreadyImported += 1;
+      drop(line, 'imported');
       continue;
     }
     if (uncertain.has(row)) {
@@ -196,10 +207,16 @@ export function planDraftMerge(
     const stale =
       !row.sourceKey && same && !row.publishAttemptAt && !taken && row.packaging && !row.packaging.confirmed;
     if (stale) plan.update.push({ id: row.id, next: keepRowState(row, line, nameStyle) });
-    else if (same) plan.skippedSame += 1;
-    else if (row.publishAttemptAt) plan.skippedUncertain += 1;
-    else if (!row.sourceKey || taken) plan.skippedOwned += 1;
-    else plan.update.push({ id: row.id, next: keepRowState(row, line, nameStyle) });
+    else if (same) {
+      plan.skippedSame += 1;
+      drop(line, 'same');
+    } else if (row.publishAttemptAt) {
+      plan.skippedUncertain += 1;
+      drop(line, 'uncertain');
+    } else if (!row.sourceKey || taken) {
+      plan.skippedOwned += 1;
+      drop(line, 'owned');
+    } else plan.update.push({ id: row.id, next: keepRowState(row, line, nameStyle) });
   }
   return plan;
 }

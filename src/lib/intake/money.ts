@@ -1,8 +1,10 @@
+import { plainQuantityText } from '@/lib/quantities/typed';
+
 const MONEY = /^\d+(\.\d{1,6})?$/;
 
-/** "1,200.50" as a number; null for whatever else a cell may hold. */
+/** "1,200.50" and "9,50" as numbers; null for whatever else a cell may hold. */
 export function readMoney(text: string): number | null {
-  const plain = text.replaceAll(',', '').trim();
+  const plain = plainQuantityText(text);
   const amount = Number(plain);
   return MONEY.test(plain) && amount <= 1_000_000_000 ? amount : null;
 }

@@ -1,6 +1,6 @@
 import { readMoney } from './money';
 import type { BulkProductRow } from './row';
-import { rowPackaging } from './row-packaging';
+import { rowPackaging, unnamedUnits } from './row-packaging';
 import { preparePackagingPublish } from './row-problems';
 
 // What lies on the shelf already when a product is made.
@@ -43,23 +43,7 @@ export const anyStackNeedsStockUnitChoice = (rows: readonly BulkProductRow[]): b
   rows.some((row) => rowHasMultiLevelStack(row) && quantityOf(row) > 0);
 
 export const needsStockUnitDecision = (rows: readonly BulkProductRow[]): boolean =>
-  unpublishedStockRows(rows).some(
-    (row) => quantityOf(row) > 0 && rowHasMultiLevelStack(row) && !row.packaging?.stockUnitKey,
-  );
-
-/** Counts the quantities of all packs in their smallest or in their outer unit. */
-export const applyWizardStockUnitChoice = (
-  rows: readonly BulkProductRow[],
-  choice: 'smallest' | 'outer',
-): BulkProductRow[] =>
-  rows.map((row) => {
-    const { packaging } = row;
-    if (row.publishedProductId || !packaging || packaging.singleUnit !== undefined) return row;
-    const { levels } = rowPackaging(row);
-    const key = levels.at(choice === 'smallest' ? -1 : 0)?.key;
-    if (levels.length < 2 || packaging.stockUnitKey === key) return row;
-    return { ...row, packaging: { ...packaging, stockUnitKey: key } };
-  });
+  unpublishedStockRows(rows).some((row) => unnamedUnits(row).includes('stockUnit'));
 
 /** Gives a place to every row that names none. */
 export const applyOpeningStockPlace = (

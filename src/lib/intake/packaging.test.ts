@@ -62,7 +62,13 @@ test('scales cost and price from the level that they are given for', () => {
     ...createEmptyBulkRow(),
     cost: '90',
     price: '120',
-    packaging: { text: '12x1L', outerUnit: 'Carton', confirmed: true },
+    packaging: {
+      text: '12x1L',
+      outerUnit: 'Carton',
+      confirmed: true,
+      priceUnitKey: 'level-0',
+      costUnitKey: 'level-0',
+    },
   };
   const amounts = (changed: typeof row) => rowPackaging(changed).levels.map((level) => levelAmounts(changed, level));
   expect(amounts(row)).toMatchObject([

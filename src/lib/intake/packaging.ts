@@ -44,17 +44,30 @@ export interface BulkRowPackaging extends PackagingDraft {
   needsSellingUnit?: boolean;
   /** Selling prices typed for single levels. */
   sellOverrides?: ByLevel<string>;
-  /** The levels that cost, price and opening stock are given in. Cost and price: the outermost where absent. */
+  /** The levels that cost, price and opening stock are given for. Absent, nobody has named them yet. */
   costUnitKey?: string;
   priceUnitKey?: string;
   stockUnitKey?: string;
   /** The answer to "packets or bags?". */
   packetChoice?: PacketChoice;
+  /** Waits for the pack size, from which prices and stock follow. */
+  uncounted?: UncountedPack;
   /** Unconfirmed and untouched since an older draft. */
   legacy?: boolean;
 }
 
 type PacketChoice = 'Packet' | 'Bag';
+
+/** What a list says of a whole pack and of what is in it, while nobody says how many that are. */
+export interface UncountedPack {
+  unit: string;
+  /** Of the pack, beside `each` for one of its items. */
+  price?: string;
+  each?: string;
+  /** Whole packs in stock, and the items beside them. */
+  stock?: string;
+  loose?: string;
+}
 
 export interface PackagingLevel {
   /** Depends only on the level's place, so that names and prices given for it outlive any other change. */
@@ -167,6 +180,10 @@ export function parsePackaging(packaging: Omit<BulkRowPackaging, 'confirmed'>): 
   });
   return { levels, ...(content && { content }), ...(open && !packaging.packetChoice && { needsChoice: true }) };
 }
+
+/** "12 x 1L" and "24 bottles" break a pack down; "Bottle" names the one unit that is sold. */
+export const isPackBreakdown = (text: string): boolean =>
+  !text.trim() || /\d.*[x×*]/is.test(text) || parsePackaging({ text, outerUnit: 'Carton' }).levels.length > 1;
 
 const plans = new WeakMap<BulkRowPackaging, PackagingPlan>();
 

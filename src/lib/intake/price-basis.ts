@@ -1,30 +1,14 @@
-import { isPhotoReading } from './editing';
 import { readMoney, toCentsPrecision } from './money';
 import type { BulkReview } from './review';
 import type { BulkProductRow } from './row';
 import { levelAmounts, rowPackaging } from './row-packaging';
 import { bulkRowHasWarning } from './row-problems';
-import { applyRowUnits, canApplyUnitsInBulk } from './unit-fixes';
 
 // Which unit of a pack a typed cost or price is for, and prices worked out from costs.
 
-export type PriceBasis = 'single' | 'outer';
 export type AmountKind = 'cost' | 'price';
 
-export function rowEligibleForPriceBasis(row: BulkProductRow): boolean {
-  if (row.publishedProductId || !row.packaging || row.packaging.singleUnit !== undefined) return false;
-  if (row.extraction?.evidence || isPhotoReading(row)) return false;
-  const plan = rowPackaging(row);
-  return !plan.error && !plan.needsChoice && plan.levels.length > 1;
-}
-
-export const countPriceBasisEligibleRows = (rows: readonly BulkProductRow[]): number =>
-  rows.filter(rowEligibleForPriceBasis).length;
-
-export const pickPriceBasisExampleRow = (rows: readonly BulkProductRow[]): BulkProductRow | undefined =>
-  rows.find((row) => rowEligibleForPriceBasis(row) && (readMoney(row.cost) !== null || readMoney(row.price) !== null));
-
-/** "Juice: cost ₵180.00 per Carton → ₵15.00 per Bottle": how a typed amount will be read. */
+/** "Juice: cost ₵180.00 per Carton → ₵15.00 per Bottle": how an amount is read, once its unit is named. */
 export function formatPriceBasisExample(row: BulkProductRow, kind: AmountKind): string | null {
   const { levels } = rowPackaging(row);
   const [outer, inner] = [levels[0], levels.at(-1)];
@@ -36,48 +20,6 @@ export function formatPriceBasisExample(row: BulkProductRow, kind: AmountKind): 
     each && `₵${each.toFixed(2)} per ${inner.name}`,
   ].filter(Boolean);
   return parts.length ? `${row.name.trim() || 'Example product'}: ${parts.join(' → ')}` : null;
-}
-
-/** Prices of every level change with the basis, so the units are to be confirmed again. */
-export function withPriceBasis(row: BulkProductRow, kind: AmountKind, basis: PriceBasis): BulkProductRow {
-  const { packaging } = row;
-  if (!packaging || !rowEligibleForPriceBasis(row)) return row;
-  const field = kind === 'cost' ? 'costUnitKey' : 'priceUnitKey';
-  const { levels } = rowPackaging(row);
-  const target = levels.at(basis === 'single' ? -1 : 0)?.key;
-  if ((packaging[field] ?? levels[0]?.key) === target) return row;
-  const { autoConfirmed: _, ai, ...rest } = packaging;
-  const mark = ai && ai !== 'pending' ? { ai } : {};
-  return { ...row, touched: true, packaging: { ...rest, ...mark, [field]: target, confirmed: false } };
-}
-
-export function priceBasisFollowUp(before: BulkProductRow, after: BulkProductRow): 'none' | 'units' | 'reapply' {
-  if (before === after) return 'none';
-  return before.packaging?.confirmed && canApplyUnitsInBulk(after) ? 'reapply' : 'units';
-}
-
-export interface PriceBasisResult {
-  changed: number;
-  /** Confirmed again at once. */
-  reapplied: number;
-  needUnits: number;
-}
-
-export function applyPriceBasisBatch(
-  rows: readonly BulkProductRow[],
-  kind: AmountKind,
-  basis: PriceBasis,
-): { rows: BulkProductRow[]; result: PriceBasisResult } {
-  const result = { changed: 0, reapplied: 0, needUnits: 0 };
-  const next = rows.map((row) => {
-    const after = withPriceBasis(row, kind, basis);
-    const followUp = priceBasisFollowUp(row, after);
-    if (followUp === 'none') return row;
-    result.changed += 1;
-    result[followUp === 'reapply' ? 'reapplied' : 'needUnits'] += 1;
-    return followUp === 'reapply' ? applyRowUnits(after) : after;
-  });
-  return { rows: next, result };
 }
 
 export const canFillPrice = (row: BulkProductRow): boolean =>

@@ -103,7 +103,7 @@ test.each([
     ['Malt 330ml', '1234.56', '6001234567890', null],
     ['Juice 1L', '240', '', 'Choose the unit for opening stock.'],
     ['Cocoa 400g x 24', '1200', '', null],
-    ['Akoma milk 170g 48x170g', '480', '', null],
+    ['Akoma milk 170g 48x170g', '480', '', 'Review and apply the generated units.'],
     ['TV 32" LED', '900', '', null],
   ]);
   expect(rows.slice(0, 3).map((row) => rowPackaging(row).levels.map(({ factor }) => factor))).toEqual([
@@ -159,7 +159,8 @@ test('a list in pieces gives the same rows, and stops when it is told to', async
 });
 
 test('rows that failed come back with their cartons and their prices per bottle', () => {
-  const before = read(getBulkImportTemplate()).rows;
+  const bothPriced = 'name,packaging,carton price,piece price\nCola,12 pcs,78,7';
+  const before = [...read(getBulkImportTemplate()).rows, ...read(bothPriced).rows];
   const [, , ...plain] = serializeBulkProductsCsv([{ ...before[0], name: '=Juice,\nred' } as never]).split('\n');
   expect(plain).toEqual([]);
   const after = read(serializeBulkProductsCsv(before)).rows;
@@ -175,7 +176,9 @@ test('asks about what a list leaves open', () => {
     packaging: { compared: 5, disagree: 5 },
     placeholderQuantity: { value: '999999', rows: 5 },
   });
-  expect(analyzeBulkProductsCsv(list('Juice,6x1L,4'), fields)).toEqual({ stockUnitMissing: true });
+  expect(analyzeBulkProductsCsv(list('Juice,6x1L,4'), fields)).toMatchObject({
+    unnamed: { stockUnit: { name: 'Juice' } },
+  });
   expect(bulkMappingIssues(['price', 'price'])).toEqual([
     'Map a column to Product name.',
     'Selling price is mapped more than once.',

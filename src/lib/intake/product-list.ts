@@ -2,52 +2,47 @@ import { throwIfAborted } from '@/lib/async/abort';
 import { breathe } from '@/lib/async/breathe';
 import { csvText } from '@/lib/documents/csv';
 import { decodeBulkImportBytes, prepareBulkCsv } from '@/lib/documents/decode-text';
-import {
-  isNoAmount,
-  isSepDirective,
-  joinWrappedCells,
-  parseNumericCell,
-  splitDelimitedLine,
-  unwrapExcelCell,
-} from './cells';
-import { cyrb53 } from './cyrb53';
+import { isSepDirective, joinWrappedCells, parseNumericCell, splitDelimitedLine, unwrapExcelCell } from './cells';
 import { planSignature } from './evidence';
+import { BULK_CSV_HEADERS, BULK_IMPORT_FIELDS, type ColumnField } from './headings';
 import {
   applyAssignments,
-  BULK_CSV_HEADERS,
-  BULK_IMPORT_FIELDS,
   type BulkCsvColumn,
   type BulkCsvLayout,
-  type ColumnField,
   dataLines,
   fieldForColumn,
   type HeaderMode,
-  type ImportField,
+  isPlainText,
   layoutForMapping,
+  markOpenColumns,
   readNumericUnitColumns,
   resolveLayout,
   suggestSimilarHeaders,
 } from './layout';
-import { type BulkRowPackaging, type PackagingPlan, parsePackaging, plannedPackaging } from './packaging';
+import {
+  joinUnitLines,
+  type LeftOutLine,
+  type LineOptions,
+  type LineReader,
+  plainNumber,
+  readListLines,
+} from './list-rows';
+import { readMoney } from './money';
+import { type PackagingLevel, type PackagingPlan, parsePackaging, plannedPackaging } from './packaging';
 import { type PackagingTextReading, readNamePackaging, readPackagingText } from './packaging-text';
-import { resolveRowPackaging } from './resolve-packaging';
-import { type BulkProductRow, createEmptyBulkRow, isBulkRowBlank, normalizeBulkUom } from './row';
+import { type ProfileChoice, settleRowPackagingForProfile } from './profile';
+import { type BulkProductRow, normalizeBulkUom } from './row';
+import { type AmountUnits, levelAmounts, rowPackaging, unnamedUnits } from './row-packaging';
 import { isBulkRowValid } from './row-problems';
-import { unitName } from './unit-words';
 
 // A product list as text, and the draft rows that it holds.
 
-export interface BulkParseOptions {
+export interface BulkParseOptions extends LineOptions {
   /** Keeps rows that can't be published as they stand: a review will say what is wrong with them. */
   keepInvalidRows?: boolean;
   headerMode?: HeaderMode;
   /** Reads only that many lines. */
   maxRows?: number;
-  columnTrust?: 'trusted' | 'suspect';
-  /** The quantities are a placeholder. */
-  ignoreQuantity?: boolean;
-  /** What the quantities count, where no column says so. Unanswered, it is asked for each row. */
-  stockUnit?: 'outer' | 'each';
 }
 
 export interface BulkParseResult {
@@ -55,6 +50,8 @@ export interface BulkParseResult {
   rows: BulkProductRow[];
   /** For the merchant to read. */
   errors: string[];
+  /** Lines that became no product. */
+  leftOut?: LeftOutLine[];
 }
 
 export interface BulkParseProgress {
@@ -80,8 +77,8 @@ export interface BulkCsvAnalysis {
   packaging?: { compared: number; disagree: number };
   /** Nearly every quantity is the same large number. */
   placeholderQuantity?: { value: string; rows: number };
-  /** Nothing says what the quantities count. */
-  stockUnitMissing?: true;
+  /** For each amount of a pack whose unit the list leaves open, the first product to ask about. */
+  unnamed?: Partial<Record<keyof AmountUnits, BulkProductRow>>;
 }
 
 export const BULK_PARSE_CHUNK_ROWS = 48;
@@ -92,6 +89,8 @@ const ANALYSED_ROWS = 200;
 const SAMPLE_LINES = 3;
 
 const NO_COLUMNS = 'Could not find any columns. Try the CSV template.';
+const PLAIN_TEXT =
+  'This is a text, not a list. Put the prices in a column of their own: one product a line, its name, then a comma or a tab, then its price.';
 const NO_NAME_COLUMN = 'CSV must include a name column (and a price column if you can). Try our CSV template.';
 const NO_PRICE_COLUMN = 'No price column found. Selling prices were left blank — fill them before you publish.';
 const TOO_MANY_ROWS = `Only the first ${MOST_ROWS} products were read. Add the rest from a second file.`;
@@ -105,109 +104,6 @@ function linesOf(text: string): ReturnType<typeof prepareBulkCsv> {
   return error ? { rawLines, error } : { rawLines: joinWrappedCells(rawLines) };
 }
 
-const plainNumber = (value: number) => String(Number(value.toFixed(6)));
-
-/** An amount as digits and a point. What is no amount stays as it was written, for the review to point at. */
-function amountText(cell: string): string {
-  if (isNoAmount(cell)) return '';
-  const amount = parseNumericCell(cell);
-  return amount === null || amount < 0 ? cell : plainNumber(amount);
-}
-
-/** The level that a cell such as "Carton", "outer" or "each" names; one that it doesn't find matches no level. */
-function levelOfCell(cell: string, plan: PackagingPlan | undefined): string | undefined {
-  const levels = plan?.levels ?? [];
-  const word = cell.toLowerCase();
-  if (!word) return undefined;
-  if (word === 'outer' && levels[0]) return levels[0].key;
-  if (['each', 'single', 'smallest'].includes(word) && levels.length) return levels.at(-1)?.key;
-  return levelNamed(cell, levels) ?? 'unmatched-unit';
-}
-
-const levelNamed = (word: string, levels: PackagingPlan['levels']) =>
-  levels.find(({ name }) => unitName(name) === unitName(word))?.key;
-
-type Cells = (field: ImportField) => string;
-
-/** The digits that a spreadsheet dropped are nowhere in the list, and all such codes look alike. */
-const isShortened = (barcode: string) => /^\d([.,]\d+)?e\+\d+$/i.test(barcode);
-
-/** The line that adds a list up is no product. */
-const isTotal = (cells: readonly string[]) =>
-  /^(grand |sub[ -]?)?totals?\b[ :]*$/i.test(cells.find((cell) => cell !== '') ?? '');
-
-/** Which level cost, price and stock are for. A pack of one unit has nothing to choose. */
-function withUnits(packaging: BulkRowPackaging, cells: Cells, options: BulkParseOptions): BulkRowPackaging {
-  const plan = plannedPackaging(packaging);
-  if (plan.levels.length < 2) return packaging;
-  const [outer, each] = [plan.levels[0]?.key, plan.levels.at(-1)?.key];
-  // "Bottle, 20.00, 24 in stock": without further columns the unit is what the line's figures are for.
-  const ofLine = cells('uom') ? levelNamed(cells('uom'), plan.levels) : undefined;
-  const basis = (plain: ImportField, single: ImportField) => {
-    if (!cells(single)) return ofLine;
-    return cells(plain) ? undefined : each;
-  };
-  const answered = options.stockUnit && (options.stockUnit === 'outer' ? outer : each);
-  const keys = {
-    costUnitKey: levelOfCell(cells('cost_unit'), plan) ?? basis('cost', 'unit_cost'),
-    priceUnitKey: levelOfCell(cells('selling_unit'), plan) ?? basis('price', 'unit_price'),
-    stockUnitKey: levelOfCell(cells('stock_unit'), plan) ?? answered ?? ofLine,
-  };
-  return { ...packaging, ...Object.fromEntries(Object.entries(keys).filter(([, key]) => key)) };
-}
-
-function rowOfCells(cells: Cells, options: BulkParseOptions): BulkProductRow {
-  const empty = createEmptyBulkRow();
-  const price = amountText(cells('price') || cells('unit_price'));
-  const unitPrice = amountText(cells('unit_price'));
-  const row = {
-    ...empty,
-    name: cells('name'),
-    price,
-    cost: amountText(cells('cost') || cells('unit_cost')),
-    sku: cells('sku'),
-    barcode: isShortened(cells('barcode')) ? '' : cells('barcode'),
-    stockQty: options.ignoreQuantity ? empty.stockQty : amountText(cells('quantity')) || empty.stockQty,
-    lowStockThreshold: amountText(cells('low_stock_threshold')) || empty.lowStockThreshold,
-    uom: cells('uom') || empty.uom,
-    openingStockLocation: cells('opening_location'),
-  };
-  const packaging = resolveRowPackaging({
-    name: row.name,
-    cell: cells('packaging'),
-    // A price given for one bottle says nothing of the carton.
-    price: cells('selling_unit') ? '' : price,
-    unitPrice: cells('price') ? unitPrice : '',
-    uom: cells('uom'),
-    columnTrust: options.columnTrust,
-  });
-  return packaging ? { ...row, packaging: withUnits(packaging, cells, options) } : row;
-}
-
-interface Reader {
-  layout: BulkCsvLayout;
-  lines: string[];
-  options: BulkParseOptions;
-  /** Counted while the rows are read. */
-  shortened?: number;
-}
-
-/** The rows of some lines. Headings that a printed list repeats on each page are no products. */
-function readRows(reader: Reader, lines: readonly string[]): BulkProductRow[] {
-  const { layout, options } = reader;
-  return lines.flatMap((line) => {
-    if (layout.headingLines.includes(line)) return [];
-    const found = splitDelimitedLine(line, layout.delimiter).map(unwrapExcelCell);
-    if (isTotal(found)) return [];
-    const cells: Cells = (field) => found[layout.positions[field]] ?? '';
-    if (isShortened(cells('barcode'))) reader.shortened = (reader.shortened ?? 0) + 1;
-    const row = rowOfCells(cells, options);
-    if (isBulkRowBlank(row) || (!options.keepInvalidRows && !isBulkRowValid(row))) return [];
-    const { id: _, ...content } = row;
-    return [{ ...row, sourceKey: String(cyrb53(JSON.stringify(content))) }];
-  });
-}
-
 function pushSkuDuplicateNotices(rows: readonly BulkProductRow[], errors: string[]): void {
   const counts = new Map<string, number>();
   for (const { sku } of rows) if (sku.trim()) counts.set(sku.trim(), (counts.get(sku.trim()) ?? 0) + 1);
@@ -215,10 +111,25 @@ function pushSkuDuplicateNotices(rows: readonly BulkProductRow[], errors: string
   errors.push(...repeated.map(([sku, count]) => `SKU ${sku} appears on ${count} rows.`));
 }
 
+interface Reader extends LineReader {
+  lines: string[];
+  options: BulkParseOptions;
+}
+
+const newReader = (layout: BulkCsvLayout, lines: string[], options: BulkParseOptions = {}): Reader => ({
+  layout,
+  lines,
+  options,
+  shortened: 0,
+  leftOut: [],
+});
+
 const missingPrice = ({ headerless, positions }: BulkCsvLayout) =>
   !headerless && positions.price < 0 && positions.unit_price < 0 ? [NO_PRICE_COLUMN] : [];
 
-function finished(rows: BulkProductRow[], { layout, shortened }: Reader): BulkParseResult {
+function finished(read: BulkProductRow[], { layout, shortened, options, leftOut }: Reader): BulkParseResult {
+  const joined = joinUnitLines(read);
+  const rows = options.keepInvalidRows ? joined : joined.filter(isBulkRowValid);
   const errors = [
     ...missingPrice(layout),
     ...(rows.length > MOST_ROWS ? [TOO_MANY_ROWS] : []),
@@ -226,7 +137,7 @@ function finished(rows: BulkProductRow[], { layout, shortened }: Reader): BulkPa
   ];
   const kept = rows.slice(0, MOST_ROWS);
   pushSkuDuplicateNotices(kept, errors);
-  return { rows: kept, errors };
+  return { rows: kept, errors, ...(leftOut.length && { leftOut }) };
 }
 
 /** Reads a list by the layout that it tells itself. */
@@ -235,20 +146,31 @@ export function parseBulkProductsCsv(text: string): BulkParseResult {
   if (error) return { rows: [], errors: [error] };
   const layout = resolveLayout(rawLines);
   if (!layout) return { rows: [], errors: [NO_NAME_COLUMN] };
-  const reader = { layout, lines: dataLines(rawLines, layout), options: {} };
-  return finished(readRows(reader, reader.lines), reader);
+  const reader = newReader(layout, dataLines(rawLines, layout));
+  return finished(readListLines(reader, reader.lines), reader);
 }
 
 /** Throws what is wrong with the file. */
 export const parseBulkProductsFile = (bytes: Uint8Array): BulkParseResult =>
   parseBulkProductsCsv(decodeBulkImportBytes(bytes));
 
-/** What is wrong with a mapping; nothing when it can be used. */
-export function bulkMappingIssues(fields: readonly ColumnField[]): string[] {
+/** The columns of amounts of which neither the list nor a person has said what they are. */
+export const openColumns = (columns: readonly BulkCsvColumn[], settled: readonly number[] = []): BulkCsvColumn[] =>
+  columns.filter(({ isOpen, index }) => isOpen && !settled.includes(index));
+
+/**
+ * What is wrong with a mapping; nothing when it can be used. `settled` are the columns that a person assigned or left out.
+ */
+export function bulkMappingIssues(
+  fields: readonly ColumnField[],
+  columns: readonly BulkCsvColumn[] = [],
+  settled: readonly number[] = [],
+): string[] {
   const twice = BULK_IMPORT_FIELDS.filter(({ field }) => fields.filter((mapped) => mapped === field).length > 1);
   return [
     ...(fields.includes('name') ? [] : ['Map a column to Product name.']),
     ...twice.map(({ label }) => `${label} is mapped more than once.`),
+    ...openColumns(columns, settled).map(({ header }) => `Say what “${header}” holds, or leave it out.`),
   ];
 }
 
@@ -260,7 +182,7 @@ function readerFor(text: string, fields: readonly ColumnField[], options: BulkPa
   const found = layoutForMapping(rawLines, options.headerMode);
   if (!found) return { rows: [], errors: [NO_COLUMNS] };
   const end = options.maxRows === undefined ? undefined : found.dataStartIndex + options.maxRows;
-  return { layout: applyAssignments(found, fields), lines: dataLines(rawLines.slice(0, end), found), options };
+  return newReader(applyAssignments(found, fields), dataLines(rawLines.slice(0, end), found), options);
 }
 
 export function parseBulkProductsWithMapping(
@@ -269,7 +191,7 @@ export function parseBulkProductsWithMapping(
   options: BulkParseOptions = {},
 ): BulkParseResult {
   const reader = readerFor(text, fields, options);
-  return 'errors' in reader ? reader : finished(readRows(reader, reader.lines), reader);
+  return 'errors' in reader ? reader : finished(readListLines(reader, reader.lines), reader);
 }
 
 /** Lets the screen breathe. */
@@ -292,7 +214,7 @@ export async function parseBulkProductsWithMappingAsync(
   const rows: BulkProductRow[] = [];
   for (let done = 0; done < totalDataRows && rows.length <= MOST_ROWS; done += BULK_PARSE_CHUNK_ROWS) {
     await yieldBulkParseTick(signal);
-    rows.push(...readRows(reader, reader.lines.slice(done, done + BULK_PARSE_CHUNK_ROWS)));
+    rows.push(...readListLines(reader, reader.lines.slice(done, done + BULK_PARSE_CHUNK_ROWS)));
     onProgress?.({ dataRowsDone: Math.min(done + BULK_PARSE_CHUNK_ROWS, totalDataRows), totalDataRows });
   }
   return finished(rows, reader);
@@ -318,6 +240,7 @@ export function sniffBulkProductsCsv(text: string, options: { headerMode?: Heade
   const layout = layoutForMapping(rawLines, options.headerMode);
   if (!layout) return refused(NO_COLUMNS);
   const { delimiter, headerless } = layout;
+  if ((headerless || layout.positions.name < 0) && isPlainText(rawLines)) return refused(PLAIN_TEXT);
   const lines = dataLines(rawLines, layout);
   const columns = layout.rawHeaders.map((header, index): BulkCsvColumn => {
     const field = fieldForColumn(layout, index);
@@ -329,7 +252,7 @@ export function sniffBulkProductsCsv(text: string, options: { headerMode?: Heade
     delimiter,
     headerless,
     dataRowCount: lines.length,
-    columns: readNumericUnitColumns(rawLines, layout, suggested),
+    columns: markOpenColumns(rawLines, layout, readNumericUnitColumns(rawLines, layout, suggested)),
   };
 }
 
@@ -343,13 +266,15 @@ export function analyzeBulkProductsCsv(
   text: string,
   fields: readonly ColumnField[],
   headerMode?: HeaderMode,
+  profile?: ProfileChoice,
 ): BulkCsvAnalysis {
   const { rawLines, error } = linesOf(text);
   const found = error ? null : layoutForMapping(rawLines, headerMode);
   if (!found) return {};
-  const { positions, delimiter } = applyAssignments(found, fields);
+  const layout = applyAssignments(found, fields);
+  const { positions, delimiter } = layout;
   const quantities = new Map<string, number>();
-  let [named, compared, disagree, packs, positive] = [0, 0, 0, 0, 0];
+  let [named, compared, disagree] = [0, 0, 0];
   for (const line of rawLines.slice(found.dataStartIndex)) {
     if (named === ANALYSED_ROWS) break;
     if (!line.trim() || isSepDirective(line)) continue;
@@ -368,25 +293,40 @@ export function analyzeBulkProductsCsv(
       const agrees = (signature: string) => ofName.includes(signature) || Boolean(inName.single && isSize(signature));
       if (!ofCell.some(agrees)) disagree += 1;
     }
-    if (ofCell.length || inName.candidates.length) packs += 1;
     const quantity = parseNumericCell(cells[positions.quantity]);
     if (quantity === null) continue;
-    if (quantity > 0) positive += 1;
     const value = plainNumber(quantity);
     quantities.set(value, (quantities.get(value) ?? 0) + 1);
   }
   const counted = [...quantities.values()].reduce((sum, rows) => sum + rows, 0);
   const [value = '', rows = 0] = [...quantities].reduce((most, next) => (next[1] > most[1] ? next : most), ['', 0]);
   const placeholder = counted >= 5 && rows >= counted * 0.9 && Number(value) >= 100_000;
+  const unnamed = firstUnnamed(layout, rawLines, profile, placeholder);
   return {
     ...(compared >= 3 && disagree > compared * 0.3 && { packaging: { compared, disagree } }),
     ...(placeholder && { placeholderQuantity: { value, rows } }),
-    ...(positive > 0 && !placeholder && positions.stock_unit < 0 && packs > 0 && { stockUnitMissing: true as const }),
+    ...(Object.keys(unnamed).length && { unnamed }),
   };
 }
 
+/** Read as they will be in the draft, the first products that leave a unit open. */
+function firstUnnamed(
+  layout: BulkCsvLayout,
+  rawLines: readonly string[],
+  profile: ProfileChoice,
+  ignoreQuantity: boolean,
+): NonNullable<BulkCsvAnalysis['unnamed']> {
+  const lines = dataLines(rawLines, layout).slice(0, ANALYSED_ROWS);
+  const unnamed: NonNullable<BulkCsvAnalysis['unnamed']> = {};
+  for (const read of readListLines(newReader(layout, lines, { ignoreQuantity }), lines)) {
+    const row = settleRowPackagingForProfile(read, profile);
+    for (const unit of unnamedUnits(row)) unnamed[unit] ??= row;
+  }
+  return unnamed;
+}
+
 /** What a list needs besides its plain columns so that a pack comes back as it was. */
-const PACK_HEADERS = ['packaging', 'cost_unit', 'selling_unit', 'stock_unit'] as const;
+const PACK_HEADERS = ['packaging', 'cost_unit', 'selling_unit', 'stock_unit', 'unit_price'] as const;
 
 /** By place, since a name that the merchant gave isn't in the text; a level in the middle has only its name. */
 function levelCell(plan: PackagingPlan, wanted: string | undefined): string {
@@ -395,15 +335,29 @@ function levelCell(plan: PackagingPlan, wanted: string | undefined): string {
   return index === 0 ? 'outer' : index === plan.levels.length - 1 ? 'each' : (plan.levels[index]?.name ?? '');
 }
 
-function packCells({ packaging, stockQty }: BulkProductRow): string[] {
+function packCells(row: BulkProductRow): string[] {
+  const { packaging } = row;
   const plan = packaging && plannedPackaging(packaging);
   if (!packaging || !plan) return PACK_HEADERS.map(() => '');
+  if (plan.levels.length < 2) return [packaging.text || packaging.singleContent || '', '', '', '', ''];
   // Said in words: read back, an empty cell would leave it to the unit.
-  const { costUnitKey = plan.levels[0]?.key, priceUnitKey = plan.levels[0]?.key, stockUnitKey } = packaging;
-  const pack = packaging.text || packaging.singleContent || '';
-  if (plan.levels.length < 2) return [pack, '', '', ''];
-  const counted = levelCell(plan, stockUnitKey) || (Number(stockQty) > 0 ? '?' : '');
-  return [pack, levelCell(plan, costUnitKey), levelCell(plan, priceUnitKey), counted];
+  const per = (key: string | undefined, amount: string) => levelCell(plan, key) || (readMoney(amount) ? '?' : '');
+  const { costUnitKey, priceUnitKey, stockUnitKey, sellOverrides } = packaging;
+  const ofItem = sellOverrides && levelAmounts(row, plan.levels.at(-1) as PackagingLevel, plan).sell;
+  return [
+    packaging.text,
+    per(costUnitKey, row.cost),
+    ofItem ? 'outer' : per(priceUnitKey, row.price),
+    per(stockUnitKey, row.stockQty),
+    ofItem ? String(ofItem) : '',
+  ];
+}
+
+/** The price of the whole pack, where its items have one of their own. */
+function priceCell(row: BulkProductRow): string {
+  const [outer] = rowPackaging(row).levels;
+  const whole = row.packaging?.sellOverrides && outer ? levelAmounts(row, outer).sell : null;
+  return whole ? String(whole) : row.price;
 }
 
 /** The smallest unit as somebody named it, which a pack size alone doesn't tell. */
@@ -422,7 +376,7 @@ export const serializeBulkProductsCsv = (rows: readonly BulkProductRow[]): strin
     ...rows.map((row) =>
       [
         row.name,
-        row.price,
+        priceCell(row),
         row.cost,
         row.sku,
         row.barcode,

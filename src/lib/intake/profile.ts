@@ -1,4 +1,4 @@
-import { BULK_IMPORT_FIELDS, type ColumnField, type ImportField } from './layout';
+import { BULK_IMPORT_FIELDS, type ColumnField, type ImportField } from './headings';
 import { isDefaultUom } from './library';
 import { type BulkRowPackaging, extractPackagingFromName, parsePackaging } from './packaging';
 import { isPackagingMeasureUnit } from './packaging-text';

@@ -52,15 +52,15 @@ function candidateOfPrices(ratio: number | null, unit: string): PackagingReading
   return draft ? [{ source: 'prices', draft, plan: parsePackaging(draft) }] : [];
 }
 
-/** A packaging column that holds a size, or only the name of a unit: the product is sold one by one. */
+/** A packaging column that holds a size, or only a unit like "ctn" and "1 crate": the product is sold by it. */
 function singleOf(cell: string, reading: PackagingTextReading, unit: string | undefined) {
-  const noun = countNounName(cell);
+  const noun = countNounName(cell.replace(/^1\s*/, ''));
   const isOne = reading.candidates.length > 0;
   if (!reading.single && !noun && !isOne) return null;
   return {
     text: '',
     outerUnit: 'Carton',
-    singleUnit: unit ?? noun ?? 'Piece',
+    singleUnit: noun ?? unit ?? 'Piece',
     ...(reading.single && { singleContent: formatSize(reading.single) }),
     source: 'column',
     confirmed: true,
@@ -68,6 +68,14 @@ function singleOf(cell: string, reading: PackagingTextReading, unit: string | un
     confidence: 'medium',
   } as const;
 }
+
+/** A carton costs up to a third less than its pieces one by one, which says nothing against its size. */
+const isDiscount = (ratio: number | null, { levels }: PackagingPlan) =>
+  ratio !== null &&
+  levels.slice(1).some(({ factor }) => {
+    const count = (levels[0]?.factor ?? 1) / factor;
+    return ratio < count && ratio >= (count * 2) / 3;
+  });
 
 /**
  * Weighs what a line's packaging column, name and prices say of its pack. What the prices confirm needs nobody's look;
@@ -105,7 +113,7 @@ export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | u
       ...evidence,
     };
   }
-  const matches = fits(adopted);
+  const matches = fits(adopted) || (isDiscount(ratio, adopted.plan) ? undefined : fits(adopted));
   if (adopted.source === 'name' && !cell && matches === undefined) return undefined;
 
   const signature = planSignature(adopted.plan);
@@ -122,8 +130,10 @@ export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | u
     adopted.source === 'prices' && 'Only the prices tell how many are in a pack.',
     adopted.source === 'column' && inCell?.unsized && inCell.notes.at(-1),
   ].filter((issue) => typeof issue === 'string');
+  const isNamed = !adopted.plan.levels.some(({ name: unit }) => /^Level \d+$/.test(unit));
+  // A column that can be read in one way says how the product is packed.
   const sure =
-    matches === true && !issues.length && !adopted.plan.levels.some(({ name: unit }) => /^Level \d+$/.test(unit));
+    isNamed && !issues.length && (matches === true || (matches === undefined && adopted.source === 'column'));
   const alternatives = others.slice(0, MOST_ALTERNATIVES).map(({ source, draft }) => ({
     ...draft,
     source,
@@ -135,7 +145,7 @@ export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | u
     source: adopted.source,
     confirmed: sure,
     ...(sure && { autoConfirmed: true }),
-    confidence: conflict ? 'conflict' : sure ? 'high' : 'medium',
+    confidence: conflict ? 'conflict' : matches && sure ? 'high' : 'medium',
     ...(matches !== undefined && { matchesPrices: matches }),
     ...(issues.length && { issues }),
     ...(alternatives.length && { alternatives }),

@@ -4,20 +4,23 @@ import { clearRetried, reviewBucketActions } from './buckets';
 import { editIntakeRow } from './editing';
 import { applyOpeningStockPlace, needsStockUnitDecision, openingStockForPublish } from './opening-stock';
 import type { BulkRowPackaging } from './packaging';
-import { applyPriceBasisBatch, fillPriceFromMargin, formatPriceBasisExample } from './price-basis';
+import { fillPriceFromMargin, formatPriceBasisExample } from './price-basis';
 import { reviewBulkImport, reviewIntakeDraft } from './review';
 import { type BulkProductRow, createEmptyBulkRow } from './row';
+import { answerAmountUnit, unitQuestion } from './row-packaging';
 import { stackShapeGroupKey } from './stack-groups';
 import { applyIntakeUnitTemplate, readingPackaging } from './unit-fixes';
 import { rowUnitReviewProblem, setGroupUnitChoice, setRowUnitChoice } from './unit-review';
 import { canLeave, defaultWizardState, migrateWizardState, nextStage, stagesFor, visitStage } from './wizard';
+
+const OF_CARTON = { priceUnitKey: 'level-0', costUnitKey: 'level-0' };
 
 const row = (changes: Partial<BulkProductRow> = {}, pack?: Partial<BulkRowPackaging>): BulkProductRow => ({
   ...createEmptyBulkRow(),
   name: 'Milo',
   price: '12',
   ...changes,
-  ...(pack && { packaging: { text: '12 TINS', outerUnit: 'Carton', confirmed: true, ...pack } }),
+  ...(pack && { packaging: { text: '12 TINS', outerUnit: 'Carton', confirmed: true, ...OF_CARTON, ...pack } }),
 });
 const codesOf = (rows: BulkProductRow[], canAdjustStock = true) => {
   const { reasons } = reviewIntakeDraft(rows, canAdjustStock);
@@ -101,9 +104,19 @@ test('prices follow their basis and a margin', () => {
   const juice = row({ name: 'Juice', price: '', cost: '180' }, { text: '12 BOTTLES' });
   expect(formatPriceBasisExample(juice, 'cost')).toBe('Juice: cost ₵180.00 per Carton → ₵15.00 per Bottle');
   expect(fillPriceFromMargin(row({ price: '', cost: '10' }), 30).price).toBe('14.29');
-  const priced = [row({}, {}), row({}, { confirmed: false }), row({}, { source: 'ai', matchesPrices: false })];
-  expect(applyPriceBasisBatch(priced, 'price', 'single').result).toEqual({ changed: 3, reapplied: 1, needUnits: 2 });
-  expect(applyPriceBasisBatch(priced, 'price', 'outer').result.changed).toBe(0);
+});
+
+test('one answer says what the prices of packs are for, and changes nothing that was said before', () => {
+  const open = row({ price: '5' }, { priceUnitKey: undefined });
+  const said = row({ price: '60' }, {});
+  expect(codesOf([open])).toEqual(['units']);
+  const answered = answerAmountUnit([open, said], 'priceUnit', 'each');
+  expect(answered).toMatchObject([{ packaging: { confirmed: true, priceUnitKey: 'level-1' } }, said]);
+  expect(answered[0]?.touched).toBeUndefined();
+  expect(answered[1]).toBe(said);
+  const again = answerAmountUnit(answered, 'priceUnit', 'outer', new Set([open.id]));
+  expect(again[0]?.packaging?.priceUnitKey).toBe('level-0');
+  expect(unitQuestion(open, 'priceUnit').title).toBe('Milo: is 5.00 the price of a tin or of a carton of 12?');
 });
 
 test('opening stock is sent in base units, to its place', () => {

@@ -1,3 +1,4 @@
+import { parseNumericCell } from './cells';
 import { describePackaging } from './evidence';
 import { barcodeKey } from './library';
 import { intakeNameKey } from './merge';
@@ -81,10 +82,8 @@ export const duplicateMessage = ({ of, by, imported }: Duplicate): string =>
     ? `Already imported as “${named(of.name)}” · same ${FIELD_LABELS[by]}.`
     : `Same ${FIELD_LABELS[by]} as “${named(of.name)}”.`;
 
-export function isPlaceholderCediPrice(text: string): boolean {
-  const price = text.replaceAll(',', '').trim();
-  return price !== '' && Math.round(Number(price) * 100) === PLACEHOLDER_PRICE_CENTS;
-}
+export const isPlaceholderCediPrice = (text: string): boolean =>
+  Math.round((readMoney(text) ?? 0) * 100) === PLACEHOLDER_PRICE_CENTS;
 
 /** Sent, and nobody knows what became of it. Asked for again, it goes under its old request. */
 export const intakeDraftBlockedFromReady = (row: BulkProductRow): boolean =>
@@ -109,6 +108,18 @@ function photosProblem({ extraction, capture }: BulkProductRow): string | null {
   return null;
 }
 
+/** Only what the list gave in another currency still has its sign. */
+const foreignMessage = (text: string, what: 'price' | 'cost'): string | null =>
+  parseNumericCell(text) !== null && /[^\d.,\s-]/.test(text)
+    ? `The list says ${text}. Type the ${what} in your own currency.`
+    : null;
+
+const unpricedMessage = ({ unread, price }: BulkProductRow): string => {
+  if (unread && !price.trim())
+    return `This line doesn’t fit the headings: “${unread}”. Type its price, and what else it says.`;
+  return foreignMessage(price, 'price') ?? 'Selling price must be greater than 0.';
+};
+
 function lowStockProblem({ lowStockThreshold }: BulkProductRow): boolean {
   const text = lowStockThreshold || '10';
   return !/^\d+$/.test(text) || Number(text) > 2_147_483_647;
@@ -122,9 +133,9 @@ function findRowProblem(row: BulkProductRow, options?: ReviewOptions): ReviewPro
   if (publishError) return problem('failed', publishError.message);
   const photos = photosProblem(row);
   if (photos) return problem('photos', photos);
-  if (!readMoney(row.price)) return problem('price', 'Selling price must be greater than 0.');
+  if (!readMoney(row.price)) return problem('price', unpricedMessage(row));
   if (row.cost.trim() && readMoney(row.cost) === null)
-    return problem('price', 'Enter a valid cost, or leave it blank.');
+    return problem('price', foreignMessage(row.cost, 'cost') ?? 'Enter a valid cost, or leave it blank.');
   const pack = packagingRowProblem(row, options);
   if (pack && pack.code !== 'other')
     return problem(pack.code === 'price' || pack.code === 'pack' ? pack.code : 'units', pack.message);

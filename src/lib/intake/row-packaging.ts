@@ -1,3 +1,5 @@
+import { formatMoney } from '@/lib/money';
+import { omit } from '@/lib/values/omit';
 import { proportionalMoney, readMoney } from './money';
 import {
   type BulkRowPackaging,
@@ -6,9 +8,11 @@ import {
   type PackagingPlan,
   parsePackaging,
   plannedPackaging,
+  type UncountedPack,
 } from './packaging';
-import { readNamePackaging, unitHint } from './packaging-text';
+import { isOutermostUnit, readNamePackaging, unitHint } from './packaging-text';
 import type { BulkProductRow } from './row';
+import { pluralUnit, unitName } from './unit-words';
 
 // What a draft row's packaging and prices come to.
 
@@ -30,8 +34,9 @@ export interface LevelAmounts {
 
 export function levelAmounts(row: BulkProductRow, level: PackagingLevel, plan = rowPackaging(row)): LevelAmounts {
   const scaled = (text: string, key: string | undefined) => {
-    const basis = plan.levels.find((other) => other.key === key) ?? plan.levels[0];
-    return proportionalMoney(text, basis?.factor || 1, level.factor);
+    // Of a pack nobody knows what a price comes to before its unit is named.
+    const basis = plan.levels.length > 1 ? plan.levels.find((other) => other.key === key) : plan.levels[0];
+    return basis ? proportionalMoney(text, basis.factor || 1, level.factor) : null;
   };
   const typed = row.packaging?.sellOverrides?.[level.key];
   const cost = scaled(row.cost, row.packaging?.costUnitKey);
@@ -54,33 +59,151 @@ export function levelSellPriceSummary(row: BulkProductRow, plan = rowPackaging(r
   return prices.length > 1 ? prices.join(' · ') : null;
 }
 
+export type PackUnit = 'outer' | 'each';
+
+/** What the amounts of packs are for, as one answer for many products. */
+export interface AmountUnits {
+  priceUnit?: PackUnit;
+  costUnit?: PackUnit;
+  stockUnit?: PackUnit;
+}
+
+const KEY_OF = { priceUnit: 'priceUnitKey', costUnit: 'costUnitKey', stockUnit: 'stockUnitKey' } as const;
+
+/** The amounts of a pack whose unit neither the list nor a person has named. */
+export function unnamedUnits(row: BulkProductRow, { levels } = rowPackaging(row)): (keyof AmountUnits)[] {
+  const { packaging } = row;
+  if (!packaging || levels.length < 2) return [];
+  const isCounted = levels.some(({ key }) => key === packaging.stockUnitKey);
+  const isPriced = packaging.priceUnitKey || levels.every(({ key }) => packaging.sellOverrides?.[key] !== undefined);
+  return [
+    ...(!isPriced && readMoney(row.price) ? (['priceUnit'] as const) : []),
+    ...(!packaging.costUnitKey && readMoney(row.cost) ? (['costUnit'] as const) : []),
+    ...(!isCounted && readMoney(row.stockQty) ? (['stockUnit'] as const) : []),
+  ];
+}
+
+/** The row with what an answer settles. What the list or somebody named already stays, and so do confirmed units. */
+export function withAmountUnits(row: BulkProductRow, answers: AmountUnits): BulkProductRow {
+  const { packaging } = row;
+  const { levels } = rowPackaging(row);
+  const settled = unnamedUnits(row).filter((unit) => answers[unit]);
+  if (!packaging || !settled.length) return row;
+  const keys = settled.map((unit) => [KEY_OF[unit], levels.at(answers[unit] === 'each' ? -1 : 0)?.key]);
+  return { ...row, packaging: { ...packaging, ...Object.fromEntries(keys) } };
+}
+
+/** One answer for all rows that leave a unit open, and for those in `again`, which had another answer a moment ago. */
+export const answerAmountUnit = (
+  rows: readonly BulkProductRow[],
+  unit: keyof AmountUnits,
+  answer: PackUnit,
+  again: ReadonlySet<string> = new Set(),
+): BulkProductRow[] =>
+  rows.map((row) => {
+    if (row.publishedProductId) return row;
+    const { packaging } = row;
+    const open = again.has(row.id) && packaging ? { ...row, packaging: omit(packaging, KEY_OF[unit]) } : row;
+    return withAmountUnits(open, { [unit]: answer });
+  });
+
+const lower = (name = 'piece') => (/^[A-Z]{2}/.test(name) ? name : name.toLowerCase());
+const withArticle = (words: string) => `${/^[aeio]/.test(words) ? 'an' : 'a'} ${words}`;
+
+export interface UnitQuestion {
+  title: string;
+  each: string;
+  outer: string;
+}
+
+/** Asks by one product what all of them leave open: "Aburi malt: is 5.00 the price of a bottle or of a carton of 24?" */
+export function unitQuestion(row: BulkProductRow, unit: keyof AmountUnits): UnitQuestion {
+  const { levels } = rowPackaging(row);
+  const [item, pack] = [lower(levels.at(-1)?.name), `${lower(levels[0]?.name)} of ${levels[0]?.factor}`];
+  const [one, whole] = [withArticle(item), withArticle(pack)];
+  const money = (text: string) => formatMoney(readMoney(text) ?? 0);
+  const asked = {
+    priceUnit: `is ${money(row.price)} the price of ${one} or of ${whole}?`,
+    costUnit: `is ${money(row.cost)} the cost of ${one} or of ${whole}?`,
+    stockUnit: `does its stock of ${row.stockQty} count ${lower(pluralUnit(item))} or ${lower(pluralUnit(lower(levels[0]?.name)))} of ${levels[0]?.factor}?`,
+  };
+  return {
+    title: `${row.name.trim()}: ${asked[unit]}`,
+    each: `One item, like ${one}`,
+    outer: `A whole pack, like ${whole}`,
+  };
+}
+
+/** A row that waits for the size of its pack. Until then it is what the list says of one item. */
+export const withOpenPack = (row: BulkProductRow, uncounted: UncountedPack): BulkProductRow => ({
+  ...row,
+  price: uncounted.each ?? row.price,
+  stockQty: uncounted.loose ?? row.stockQty,
+  packaging: {
+    text: '',
+    outerUnit: uncounted.unit,
+    singleUnit: unitName(row.uom || 'Piece'),
+    confirmed: false,
+    // Cartons in stock are nothing that "Single items" could settle.
+    ...(uncounted.stock && { source: 'column' as const }),
+    uncounted,
+  },
+});
+
+/** The prices and the stock that follow once somebody has said how many a pack holds. */
+export function withCountedPack(row: BulkProductRow, packaging: BulkRowPackaging): BulkProductRow {
+  const { levels, error } = plannedPackaging(packaging);
+  const [outer, base] = [levels[0], levels.at(-1)];
+  const { uncounted } = packaging;
+  if (!uncounted || error || levels.length < 2 || !outer || !base) return { ...row, packaging };
+  const { price, each, stock, loose = '0' } = uncounted;
+  const total = stock && (readMoney(stock) ?? 0) * outer.factor + (readMoney(loose) ?? 0);
+  return {
+    ...row,
+    ...(total && { stockQty: String(total) }),
+    packaging: {
+      ...packaging,
+      confirmed: true,
+      ...(each && { priceUnitKey: base.key }),
+      ...(price && { sellOverrides: { [outer.key]: price } }),
+      ...(total && { stockUnitKey: base.key }),
+    },
+  };
+}
+
 /** Whether the merchant gave the packaging its shape, so that it no longer follows the name. */
 function isShaped({ packaging }: BulkProductRow): boolean {
   if (!packaging) return false;
-  const { singleUnit, names, stockUnitKey, packetChoice, sellOverrides, costUnitKey, priceUnitKey } = packaging;
-  if (singleUnit !== undefined || names || stockUnitKey || packetChoice) return true;
-  if (!packaging.autoConfirmed && (packaging.confirmed || sellOverrides || costUnitKey || priceUnitKey)) return true;
-  return Boolean(packaging.text.trim() && !packaging.generatedFromName);
+  const { singleUnit, names, packetChoice, confirmed, autoConfirmed, generatedFromName } = packaging;
+  if (singleUnit !== undefined || names || packetChoice || (confirmed && !autoConfirmed)) return true;
+  if (generatedFromName) return false;
+  const { text, stockUnitKey, sellOverrides, costUnitKey, priceUnitKey } = packaging;
+  return Boolean(text.trim() || stockUnitKey || sellOverrides || costUnitKey || priceUnitKey);
 }
 
-/** Prices given for the smallest unit stay with it when a pack read from the name changes. */
-function baseChoices(before: BulkRowPackaging | undefined, after: BulkRowPackaging): Partial<BulkRowPackaging> {
-  if (!before?.autoConfirmed) return {};
-  const from = plannedPackaging(before).levels.at(-1)?.key;
-  const to = parsePackaging(after).levels.at(-1)?.key;
-  const price = from && before.sellOverrides?.[from];
-  return {
-    ...(from && before.priceUnitKey === from && { priceUnitKey: to }),
-    ...(from && before.costUnitKey === from && { costUnitKey: to }),
-    ...(price !== undefined && to && { sellOverrides: { [to]: price } }),
-  };
+/** What was said of the carton and of the smallest unit stays with them when the pack changes. */
+export function unitChoices(before: BulkRowPackaging | undefined, after: BulkRowPackaging): Partial<BulkRowPackaging> {
+  const [was, is] = [before && plannedPackaging(before).levels, parsePackaging(after).levels];
+  if (!before || !was || was.length < 2 || is.length < 2) return {};
+  const moved = (key: string | undefined) =>
+    key === was.at(-1)?.key ? is.at(-1)?.key : key === was[0]?.key ? is[0]?.key : undefined;
+  const keys = Object.values(KEY_OF).flatMap((field) => {
+    const key = before[field] && moved(before[field]);
+    return key ? [[field, key]] : [];
+  });
+  const prices = Object.entries(before.sellOverrides ?? {}).flatMap(([key, price]) => {
+    const level = moved(key);
+    return level ? [[level, price]] : [];
+  });
+  return { ...Object.fromEntries(keys), ...(prices.length && { sellOverrides: Object.fromEntries(prices) }) };
 }
 
 /** The row with the pack that its name tells, for as long as the merchant hasn't shaped it. */
 export function inferNamePackaging(row: BulkProductRow): BulkProductRow {
   const { packaging } = row;
   if (row.publishedProductId || isShaped(row)) return row;
-  const outerUnit = packaging?.outerUnit ?? 'Pack';
+  const named = unitHint(row.uom);
+  const outerUnit = packaging?.outerUnit ?? (named && isOutermostUnit(named) ? named : 'Pack');
   const [best] = readNamePackaging(row.name, { outerUnit }).candidates;
   const generated = packaging?.generatedFromName;
   if (generated) {
@@ -103,5 +226,5 @@ export function inferNamePackaging(row: BulkProductRow): BulkProductRow {
     generatedFromName: text,
     source: 'name',
   };
-  return { ...row, packaging: { ...read, ...baseChoices(packaging, read) } };
+  return { ...row, packaging: { ...read, ...unitChoices(packaging, read) } };
 }

@@ -4,12 +4,14 @@ import { type BulkProductRow, createEmptyBulkRow } from './row';
 import { inferNamePackaging, levelSellPriceSummary } from './row-packaging';
 import { bulkRowHasWarning, isBulkRowValid, packagingRowError, preparePackagingPublish } from './row-problems';
 
+const OF_CARTON = { priceUnitKey: 'level-0', costUnitKey: 'level-0' };
+
 const row = (changes: Partial<BulkProductRow>, pack?: Partial<BulkRowPackaging>): BulkProductRow => ({
   ...createEmptyBulkRow(),
   name: 'Juice',
   price: '120',
   ...changes,
-  ...(pack && { packaging: { text: '3 PIECES', outerUnit: 'Carton', confirmed: true, ...pack } }),
+  ...(pack && { packaging: { text: '3 PIECES', outerUnit: 'Carton', confirmed: true, ...OF_CARTON, ...pack } }),
 });
 
 test.each<[string, BulkProductRow, string | null]>([
@@ -29,6 +31,18 @@ test.each<[string, BulkProductRow, string | null]>([
   ],
   ['half a bag of 3 kg', row({ stockQty: '0.5' }, { names: { 'level-1': 'kg' }, stockUnitKey: 'level-0' }), null],
   ['stock without its unit', row({ stockQty: '2' }, {}), 'Choose the unit for opening stock.'],
+  ['a price without its unit', row({}, { priceUnitKey: undefined }), 'Say which unit the price is for.'],
+  ['a cost without its unit', row({ cost: '90' }, { costUnitKey: undefined }), 'Say which unit the cost is for.'],
+  [
+    'a price for each unit',
+    row({}, { priceUnitKey: undefined, sellOverrides: { 'level-0': '120', 'level-1': '45' } }),
+    null,
+  ],
+  [
+    'a carton that nobody counted',
+    row({}, { text: '', singleUnit: 'Tin', confirmed: false, uncounted: { unit: 'Carton', price: '120', each: '45' } }),
+    'How many tins are in one carton? Type it as the pack size.',
+  ],
   [
     'a pack that nobody confirmed',
     row({}, { confirmed: false, confidence: 'medium' }),

@@ -1,10 +1,10 @@
 import { defaultFractionalForUnitType } from '@/lib/catalog/units';
 import { readMoney } from './money';
-import type { PackagingLevel, PackagingPlan } from './packaging';
+import type { PackagingLevel, PackagingPlan, UncountedPack } from './packaging';
 import { isPackagingMeasureUnit } from './packaging-text';
 import { type BulkProductRow, isBulkRowBlank } from './row';
-import { type LevelAmounts, levelAmounts, rowPackaging } from './row-packaging';
-import { unitName } from './unit-words';
+import { type LevelAmounts, levelAmounts, rowPackaging, unnamedUnits } from './row-packaging';
+import { pluralUnit, unitName } from './unit-words';
 
 // What keeps a draft row from being published, and what is published of it.
 
@@ -24,7 +24,7 @@ export interface PackagingOptions {
 }
 
 export interface PackagingProblem {
-  code: 'units' | 'names' | 'pack' | 'price' | 'stock-unit' | 'other';
+  code: 'units' | 'names' | 'pack' | 'price' | 'price-unit' | 'stock-unit' | 'other';
   message: string;
 }
 
@@ -57,6 +57,9 @@ export const baseOpeningStockAllowsFraction = (baseName: string, settings?: Inta
 const stockFactor = (row: BulkProductRow, plan: PackagingPlan): number =>
   plan.levels.find(({ key }) => key === row.packaging?.stockUnitKey)?.factor ?? 1;
 
+const countQuestion = ({ unit }: UncountedPack, { levels }: PackagingPlan): string =>
+  `How many ${pluralUnit(levels[0]?.name ?? 'Piece').toLowerCase()} are in one ${unit.toLowerCase()}? Type it as the pack size.`;
+
 function nameProblem(row: BulkProductRow, { levels }: PackagingPlan): PackagingProblem | null {
   if (!levels.length) return problem('names', 'Choose a selling unit.');
   const names = levels.map(({ name }) => name.trim().toLowerCase());
@@ -68,8 +71,7 @@ function nameProblem(row: BulkProductRow, { levels }: PackagingPlan): PackagingP
 
 function stockProblem(row: BulkProductRow, plan: PackagingPlan, stock: number, settings?: IntakeFractionalSettings) {
   const { levels } = plan;
-  const counted = levels.some(({ key }) => key === row.packaging?.stockUnitKey);
-  if (levels.length > 1 && stock > 0 && !counted) return problem('stock-unit', 'Choose the unit for opening stock.');
+  if (unnamedUnits(row, plan).includes('stockUnit')) return problem('stock-unit', 'Choose the unit for opening stock.');
   const quantity = stock * stockFactor(row, plan);
   if (tooMuch(quantity)) return problem('other', STOCK_LIMIT_MESSAGE);
   const base = levels.find(({ factor }) => factor === 1) ?? levels.at(-1);
@@ -80,6 +82,9 @@ function stockProblem(row: BulkProductRow, plan: PackagingPlan, stock: number, s
 }
 
 function priceProblem(row: BulkProductRow, plan: PackagingPlan): PackagingProblem | null {
+  const open = unnamedUnits(row, plan);
+  if (open.includes('priceUnit')) return problem('price-unit', 'Say which unit the price is for.');
+  if (open.includes('costUnit')) return problem('price-unit', 'Say which unit the cost is for.');
   const amounts = plan.levels.map((level) => levelAmounts(row, level, plan));
   if (amounts.some(({ sell }) => !sell)) return problem('price', NO_PRICE_MESSAGE);
   return amounts.some(({ sell, cost }) => Math.max(sell ?? 0, cost ?? 0) > HIGHEST_PRICE)
@@ -111,6 +116,7 @@ function findPackagingProblem(
   const { packaging } = row;
   if (plain || !packaging || stock === null) return plain;
 
+  if (packaging.uncounted && plan.levels.length < 2) return problem('pack', countQuestion(packaging.uncounted, plan));
   if (plan.error) return problem('pack', plan.error);
   if (plan.needsChoice) return problem('names', 'Choose whether to track packets or bags.');
   if (!confirmed) {
@@ -154,8 +160,8 @@ export function preparePackagingPublish(row: BulkProductRow, options: PackagingO
   const plan = rowPackaging(row);
   const levels = plan.levels.map((level) => ({ ...level, ...levelAmounts(row, level, plan) }));
   const base = levels.at(-1);
-  const stock = Number(row.stockQty.replaceAll(',', '').trim() || 0);
-  if (!Number.isFinite(stock) || stock < 0) throw new Error(UNREADABLE_STOCK_MESSAGE);
+  const stock = readMoney(row.stockQty.trim() || '0');
+  if (stock === null) throw new Error(UNREADABLE_STOCK_MESSAGE);
   const quantity = options.openingStockOff ? 0 : stock * stockFactor(row, plan);
   if (quantity > MOST_STOCK) throw new Error('Opening stock exceeds the supported quantity.');
   return {
@@ -207,11 +213,8 @@ export function isBulkRowValid(row: BulkProductRow): boolean {
 /** Costs more than it sells for, both taken for one level of the pack. */
 export function bulkRowHasWarning(row: BulkProductRow): boolean {
   if (isBulkRowBlank(row)) return false;
-  const { levels } = rowPackaging(row);
-  const each = (text: string, key: string | undefined) => {
-    const basis = levels.find((level) => level.key === key) ?? levels[0];
-    return Number.parseFloat(text.replaceAll(',', '')) / (basis?.factor || 1);
-  };
-  const price = each(row.price, row.packaging?.priceUnitKey);
-  return price > 0 && each(row.cost, row.packaging?.costUnitKey) > price;
+  const plan = rowPackaging(row);
+  const [base] = plan.levels.slice(-1);
+  const { cost, sell } = base ? levelAmounts(row, base, plan) : { cost: null, sell: null };
+  return (cost ?? 0) > (sell ?? Number.POSITIVE_INFINITY);
 }

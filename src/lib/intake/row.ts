@@ -110,6 +110,8 @@ export interface BulkProductRow {
   touched?: boolean;
   /** The same for the same line, however often the list is read. */
   sourceKey?: string;
+  /** A line that didn't fit its headings, as it stands in the list. */
+  unread?: string;
   libraryEntryId?: string | null;
   taxonomyLeafId?: string | null;
   libraryCategory?: string | null;
@@ -157,7 +159,7 @@ export const createEmptyBulkRow = (defaults: RowDefaults = {}): BulkProductRow =
 /** Holds nothing that somebody entered. */
 export function isBulkRowBlank(row: BulkProductRow): boolean {
   const typed = [row.name, row.sku, row.barcode, row.cost, row.price].some((text) => text.trim());
-  const stock = row.stockQty.replaceAll(',', '').trim();
+  const stock = row.stockQty.trim();
   return !(
     typed ||
     (stock && stock !== '0') ||

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { isPackBreakdown } from './packaging';
 import { reviewIntakeDraft } from './review';
 import { type BulkProductRow, createEmptyBulkRow } from './row';
-import { isPackBreakdown, rowAfter, rowStatus, rowsInView, sheetRowPageIndex, working } from './sheet';
+import { rowAfter, rowStatus, rowsInView, sheetRowPageIndex, working } from './sheet';
 
 const row = (name: string, more: Partial<BulkProductRow> = {}): BulkProductRow => ({
   ...createEmptyBulkRow(),

@@ -1,6 +1,5 @@
 import { REVIEW_BUCKET_LABELS } from './buckets';
 import { isPhotoReading } from './editing';
-import { parsePackaging } from './packaging';
 import type { BulkReview, ReasonCode, ReviewReason } from './review';
 import type { BulkProductRow } from './row';
 
@@ -114,7 +113,3 @@ export function rowStatus(row: BulkProductRow, isReady: boolean, isSkipped: bool
   if (isReady) return 'Ready';
   return isSkipped ? 'Skipped' : 'Needs review';
 }
-
-/** "12 x 1L" and "24 bottles" break a pack down; "Bottle" names the one unit that is sold. */
-export const isPackBreakdown = (text: string): boolean =>
-  !text.trim() || /\d.*[x×*]/is.test(text) || parsePackaging({ text, outerUnit: 'Carton' }).levels.length > 1;

@@ -1,11 +1,19 @@
+import { omit } from '@/lib/values/omit';
 import { editIntakeRow, packagingWith } from './editing';
 import { describePackaging, fitsPrices, priceRatio } from './evidence';
-import { type BulkRowPackaging, type PackagingDraft, type PackagingSuggestion, parsePackaging } from './packaging';
+import {
+  type BulkRowPackaging,
+  isPackBreakdown,
+  type PackagingDraft,
+  type PackagingSuggestion,
+  parsePackaging,
+} from './packaging';
+import { unitHint } from './packaging-text';
 import { clearNeedsSellingUnitWhenNamed } from './profile';
 import type { BulkProductRow } from './row';
-import { rowPackaging } from './row-packaging';
+import { rowPackaging, withCountedPack } from './row-packaging';
 import { type PackagingOptions, packagingRowProblem } from './row-problems';
-import { unitName } from './unit-words';
+import { pluralUnit, unitName } from './unit-words';
 
 // The ways to settle a row's units.
 
@@ -28,6 +36,16 @@ export const canApplyUnits = (row: BulkProductRow, options?: PackagingOptions): 
   !row.extraction?.evidence &&
   !lacksSellingUnit(row) &&
   packagingRowProblem(row, options)?.code === 'units';
+
+/**
+ * A photo's reading, or one that prices speak against: only somebody who looks at this very row can say that its pack is
+ * right, whatever else it still needs.
+ */
+export function canConfirmUnits(row: BulkProductRow): boolean {
+  const { levels, error } = rowPackaging(row);
+  const { confirmed, needsSellingUnit, uncounted } = row.packaging ?? { confirmed: true };
+  return isOpen(row) && !confirmed && !needsSellingUnit && !error && levels.length > (uncounted ? 1 : 0);
+}
 
 /** Whether units may be applied without a look at this very row. */
 export function canApplyUnitsInBulk(row: BulkProductRow, options?: PackagingOptions): boolean {
@@ -88,6 +106,19 @@ export function readingFitsPrices(row: BulkProductRow, reading: Partial<Packagin
   const plan = parsePackaging({ ...reading, text: reading.text ?? '', outerUnit: reading.outerUnit || 'Carton' });
   const fits = fitsPrices(plan, row.price, row.packaging?.evidence?.unitPrice);
   return fits === undefined ? undefined : fits && !plan.error;
+}
+
+/** The row packed as somebody typed it: "12 x 1L", "24", or the one unit that is sold. */
+export function withPackText(row: BulkProductRow, typed: string): BulkProductRow {
+  const { uncounted, singleUnit } = row.packaging ?? {};
+  const item = uncounted ? singleUnit : unitHint(row.uom);
+  // A bare number counts what is in the pack.
+  const text = /^\s*([2-9]|[1-9]\d+)\s*$/.test(typed) ? `${typed.trim()} ${pluralUnit(item || 'Piece')}` : typed;
+  const packaging = isPackBreakdown(text)
+    ? omit(packagingWith(row, { text }, true), 'singleUnit')
+    : packagingWith(row, { text: '', singleUnit: text }, true);
+  const counted = withCountedPack(row, { ...packaging, ...(uncounted && { uncounted, outerUnit: uncounted.unit }) });
+  return editIntakeRow(counted, { packaging: counted.packaging });
 }
 
 /** The packaging that the row would have by another reading, with the present one at hand to go back to. */

@@ -1,5 +1,9 @@
 import { defaultFractionalForUnitType } from '@/lib/catalog/units';
+import { formatMoney } from '@/lib/money';
+import { formatCount } from '@/lib/text/count';
+import { readMoney } from './money';
 import type { BulkProductRow } from './row';
+import { levelAmounts } from './row-packaging';
 import { levelsLabel, packagingPlan, stackShapeGroupKey } from './stack-groups';
 
 // Which units of a pack are sold, and which can be split: decided for a group of rows, or for one product.
@@ -87,6 +91,24 @@ export function resolveRowUnitChoices(
       fractional: own?.fractional ?? group?.fractional ?? defaultUnitFractional(typeOf?.(level.name), allowFractions),
     };
   });
+}
+
+/** A pack as it will stand on the till: "Carton ₵120.00 · Bottle ₵10.00 · 24 in stock", with the units that are sold. */
+export function tillSummary(
+  row: BulkProductRow,
+  state?: UnitReviewState | null,
+  openingStockOff = false,
+): string | null {
+  const plan = packagingPlan(row);
+  if (plan.error || plan.levels.length < 2) return null;
+  const choices = resolveRowUnitChoices(row, state);
+  const prices = plan.levels.flatMap((level, at) => {
+    const { sell } = levelAmounts(row, level, plan);
+    return sell && choices?.[at]?.sell !== false ? [`${level.name} ₵${formatMoney(sell)}`] : [];
+  });
+  const counted = plan.levels.find(({ key }) => key === row.packaging?.stockUnitKey)?.factor ?? 0;
+  const stock = openingStockOff ? 0 : (readMoney(row.stockQty) ?? 0) * counted;
+  return [...prices, ...(stock ? [`${formatCount(stock)} in stock`] : [])].join(' · ') || null;
 }
 
 export function groupUnitChoice(

@@ -21,6 +21,8 @@ export const COUNT_NOUNS: Record<string, readonly string[]> = {
   Bundle: ['bundle', 'bundles'],
   Bale: ['bale', 'bales'],
   Case: ['case', 'cases'],
+  Crate: ['crate', 'crates'],
+  Dozen: ['dozen', 'dozens', 'doz', 'dz'],
   Sack: ['sack', 'sacks'],
   Unit: ['unit', 'units'],
   Tablet: ['tab', 'tabs', 'tablet', 'tablets'],

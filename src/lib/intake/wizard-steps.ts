@@ -3,6 +3,7 @@ import type { ProfileChoice } from './profile';
 import { type BulkReview, countReasons, type ReviewOptions, type ReviewProblem, type ReviewReason } from './review';
 import type { BulkProductRow } from './row';
 import { type IntakeProfile, packagingRowProblem } from './row-problems';
+import { canConfirmUnits } from './unit-fixes';
 import type { WizardStage } from './wizard';
 
 // What the stages of the guided way offer and ask.
@@ -24,6 +25,9 @@ export const CHECK_LIST_CAP = 50;
 export function reviewForUnits(review: BulkReview, options?: ReviewOptions): BulkReview {
   const reasons = review.reasons.map((reason): ReviewReason => {
     if (reason.code !== 'price' || reason.row.price.trim()) return reason;
+    // Read from photos, a pack is confirmed row by row, for which nobody should have to come back.
+    if (reason.row.extraction?.evidence && canConfirmUnits(reason.row))
+      return { ...reason, code: 'units', message: 'Is this how it is packed?' };
     const pack = packagingRowProblem(reason.row, options);
     if (pack?.code === 'pack') return { ...reason, code: 'pack', message: pack.message };
     return pack?.code === 'names' ? { ...reason, code: 'units', message: pack.message } : reason;

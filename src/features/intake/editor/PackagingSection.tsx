@@ -86,8 +86,8 @@ export function PackagingSection({ row, disabled }: SectionProps) {
         {amount('cost', 'Cost · GH₵')}
         {amount('price', 'Selling price · GH₵')}
       </View>
-      {choice('Cost is for one', 'costUnitKey', packaging?.costUnitKey ?? levels[0]?.key)}
-      {choice('Price is for one', 'priceUnitKey', packaging?.priceUnitKey ?? levels[0]?.key)}
+      {choice('Cost is for one', 'costUnitKey', packaging?.costUnitKey)}
+      {choice('Price is for one', 'priceUnitKey', packaging?.priceUnitKey)}
       {bulkRowHasWarning(row) ? (
         <Text style={[styles.muted, { color: colors.warningStrong }]}>
           {isPack ? 'Costs more than it sells for. Are both for the same unit?' : 'Costs more than it sells for.'}

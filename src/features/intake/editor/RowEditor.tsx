@@ -9,9 +9,8 @@ import { Hint } from '@/components/kit/Words';
 import { canImportAsNew } from '@/lib/intake/import-results';
 import type { ReviewReason } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
-import { rowPackaging } from '@/lib/intake/row-packaging';
 import { packagingRowProblem } from '@/lib/intake/row-problems';
-import { canApplyUnits } from '@/lib/intake/unit-fixes';
+import { canApplyUnits, canConfirmUnits } from '@/lib/intake/unit-fixes';
 import { getCategories } from '@/services/catalog/shelf-labels';
 import { CatalogFix, TypedField, useWorkbenchStyles, WorkbenchButton } from '../kit';
 import { useWorkbench, useWorkbenchState } from '../workbench';
@@ -122,10 +121,7 @@ function RowFixes({
 }) {
   const styles = useWorkbenchStyles();
   const workbench = useWorkbench();
-  const { levels, error } = rowPackaging(row);
   const problem = packagingRowProblem(row, workbench.reviewOptions())?.code;
-  // A photo's reading, or one that prices speak against: only somebody who looked at it can say that it is right.
-  const isToConfirm = levels.length > 0 && !error && (problem === 'pack' || problem === 'units');
   return (
     <View style={styles.wrap}>
       {canApplyUnits(row, workbench.reviewOptions()) ? (
@@ -135,7 +131,7 @@ function RowFixes({
           disabled={busy}
           onPress={() => workbench.applyUnits([row.id])}
         />
-      ) : isToConfirm ? (
+      ) : canConfirmUnits(row) ? (
         <WorkbenchButton
           variant="outline"
           title="This pack size is right"

@@ -1,13 +1,17 @@
 import { StyleSheet, View } from 'react-native';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { Hint, Label } from '@/components/kit/Words';
-import { BULK_IMPORT_FIELDS, type BulkCsvColumn, type ColumnField } from '@/lib/intake/layout';
+import { BULK_IMPORT_FIELDS, type ColumnField } from '@/lib/intake/headings';
+import type { BulkCsvColumn } from '@/lib/intake/layout';
 import { isMapperFieldVisible, type ProfileChoice } from '@/lib/intake/profile';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
+import { WorkbenchButton } from '../kit';
 
 interface ColumnCardProps {
   column: BulkCsvColumn;
+  /** Nobody has said yet what its amounts are. */
+  isOpen: boolean;
   /** From 1. */
   number: number;
   field: ColumnField;
@@ -16,9 +20,12 @@ interface ColumnCardProps {
   showMore: boolean;
   isWide: boolean;
   onChange: (field: ColumnField) => void;
+  /** What it is read as is right, or it is left out. */
+  onSettle: () => void;
 }
 
-function columnHint({ field: detected, match }: BulkCsvColumn, field: ColumnField): string {
+function columnHint({ field: detected, match }: BulkCsvColumn, field: ColumnField, isOpen: boolean): string {
+  if (isOpen && field === 'skip') return 'It holds amounts. What are they?';
   if (field !== detected) return 'Your selection';
   if (match === 'position') return 'By position · check this match';
   if (match === 'similar') return 'Suggested match · check heading';
@@ -35,7 +42,9 @@ export function ColumnCard({
   stockFields,
   showMore,
   isWide,
+  isOpen,
   onChange,
+  onSettle,
 }: ColumnCardProps) {
   const colors = useThemeColor();
   if (field === 'skip' && !column.samples.length) return null;
@@ -43,12 +52,12 @@ export function ColumnCard({
     (offered) => offered.field === field || isMapperFieldVisible(offered.field, profile, stockFields, showMore),
   ).map((offered) => ({ value: offered.field as ColumnField, label: offered.label }));
   return (
-    <View style={[styles.card, { borderColor: colors.surfaceBorder }, isWide && styles.wide]}>
+    <View style={[styles.card, { borderColor: isOpen ? colors.warning : colors.surfaceBorder }, isWide && styles.wide]}>
       <View style={styles.words}>
         <Label numberOfLines={1}>{column.header}</Label>
         <Hint numberOfLines={2}>{column.samples.join(' · ') || 'No sample values'}</Hint>
       </View>
-      <View style={isWide ? styles.select : null}>
+      <View style={[styles.choice, isWide && styles.select]}>
         <FilterSelect
           fill
           label={`Column ${number}`}
@@ -57,7 +66,15 @@ export function ColumnCard({
           active={field !== 'skip'}
           onChange={onChange}
         />
-        <Hint>{columnHint(column, field)}</Hint>
+        <Hint>{columnHint(column, field, isOpen)}</Hint>
+        {isOpen ? (
+          <WorkbenchButton
+            variant="outline"
+            title={field === 'skip' ? 'Leave it out' : 'That’s right'}
+            accessibilityLabel={`${field === 'skip' ? 'Leave out' : 'Confirm'} ${column.header}`}
+            onPress={onSettle}
+          />
+        ) : null}
       </View>
     </View>
   );
@@ -67,5 +84,6 @@ const styles = StyleSheet.create({
   card: { gap: 8, padding: 12, borderWidth: 1, borderRadius: KIT_RADIUS.control },
   wide: { flexDirection: 'row', alignItems: 'flex-start' },
   words: { flex: 1, minWidth: 0 },
+  choice: { gap: 4 },
   select: { width: 260 },
 });

@@ -5,14 +5,15 @@ import { CheckRow } from '@/components/kit/CheckRow';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { Hint, Label } from '@/components/kit/Words';
 import type { IntakeImportOptions } from '@/lib/intake/landing';
-import { uploadAddLabel } from '@/lib/intake/landing';
-import type { ColumnField } from '@/lib/intake/layout';
+import { leftOutTexts, uploadAddLabel } from '@/lib/intake/landing';
+import type { BulkCsvColumn } from '@/lib/intake/layout';
 import { planDraftMerge } from '@/lib/intake/merge';
-import { type BulkCsvAnalysis, bulkMappingIssues, sniffBulkProductsCsv } from '@/lib/intake/product-list';
+import { type BulkCsvAnalysis, bulkMappingIssues, openColumns, sniffBulkProductsCsv } from '@/lib/intake/product-list';
 import { mapperFieldsForProfile } from '@/lib/intake/profile';
 import { isBulkRowBlank } from '@/lib/intake/row';
 import { formatCount } from '@/lib/text/count';
 import { WorkbenchButton } from '../kit';
+import { UnitQuestion } from '../questions/UnitQuestions';
 import { type IntakeCsvSelection, useOpenDraft, useWorkbench, useWorkbenchState } from '../workbench';
 import { ColumnCard } from './ColumnCard';
 import { useUploadPreview } from './use-upload-preview';
@@ -31,18 +32,19 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
   const { rows, imported, imports, nameStyle } = useOpenDraft().state;
   const isAdding = useWorkbenchState((state) => state.isAdding);
   const [showMore, setShowMore] = useState(false);
-  const { analysis, preview, progress } = useUploadPreview(selection);
   const profile = workbench.profile();
+  const { analysis, preview, progress } = useUploadPreview(selection, profile);
   const hasMore = mapperFieldsForProfile(profile, canAdjustStock).more.length > 0;
-  const issues = bulkMappingIssues(selection.fields);
+  const { fields, options, sniff, settled = [] } = selection;
+  const issues = bulkMappingIssues(fields, sniff.columns, settled);
+  const open = openColumns(sniff.columns, settled);
   const change = (changes: Partial<IntakeCsvSelection>) => workbench.setPending({ ...selection, ...changes });
-  const choose = (options: Partial<IntakeImportOptions>) => change({ options: { ...selection.options, ...options } });
+  const settle = (columns: readonly number[]) => change({ settled: [...settled, ...columns] });
   const before = imports.find(({ hash }) => hash === selection.file?.hash);
 
   const filled = preview?.rows.filter((row) => !isBulkRowBlank(row)) ?? [];
   const plan = preview && !issues.length ? planDraftMerge(rows, filled, { imported, nameStyle }) : null;
   const label = plan && uploadAddLabel({ add: plan.add.length, update: plan.update.length });
-  const known = plan ? filled.length - plan.add.length - plan.update.length : 0;
 
   const add = async () => {
     if (!preview) return;
@@ -53,8 +55,28 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
   const setHeaders = (hasHeadings: boolean) => {
     const headerMode = hasHeadings ? 'present' : 'absent';
     const sniff = sniffBulkProductsCsv(selection.text, { headerMode });
-    if (!sniff.error) change({ headerMode, sniff, fields: sniff.columns.map(({ field }) => field) });
+    if (!sniff.error) change({ headerMode, sniff, fields: sniff.columns.map(({ field }) => field), settled: [] });
   };
+  const cardOf = (column: BulkCsvColumn) => (
+    <ColumnCard
+      key={column.index}
+      column={column}
+      number={column.index + 1}
+      field={fields[column.index] ?? 'skip'}
+      isOpen={open.includes(column)}
+      profile={profile}
+      stockFields={canAdjustStock}
+      showMore={showMore}
+      isWide={width >= KIT_WIDE_BREAKPOINT}
+      onSettle={() => settle([column.index])}
+      onChange={(field) =>
+        change({
+          fields: fields.map((chosen, index) => (index === column.index ? field : chosen)),
+          settled: [...settled, column.index],
+        })
+      }
+    />
+  );
   return (
     <View style={styles.fill}>
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.stack} tabIndex={-1}>
@@ -62,45 +84,60 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
           {`${selection.file?.name ?? 'Pasted list'} · ${formatCount(selection.sniff.dataRowCount)} lines. Say what each column holds.`}
         </Hint>
         {before ? <Banner tone="warning">{`This file was added before, with ${before.added} products.`}</Banner> : null}
+        {open.length ? (
+          <>
+            <Label>
+              {open.length === 1
+                ? 'One column holds amounts that the list doesn’t explain'
+                : `${open.length} columns hold amounts that the list doesn’t explain`}
+            </Label>
+            {open.length > 1 ? (
+              <WorkbenchButton
+                variant="outline"
+                title={sniff.headerless ? 'All of them are right' : `Leave all ${open.length} out`}
+                onPress={() => settle(open.map(({ index }) => index))}
+              />
+            ) : null}
+            {open.map(cardOf)}
+          </>
+        ) : null}
+        {analysis ? (
+          <Questions
+            analysis={analysis}
+            options={options}
+            canAdjustStock={canAdjustStock}
+            onChoose={(choice) => change({ options: { ...options, ...choice } })}
+          />
+        ) : null}
         <CheckRow
           label="The first line holds headings"
-          checked={selection.headerMode ? selection.headerMode === 'present' : !selection.sniff.headerless}
+          checked={selection.headerMode ? selection.headerMode === 'present' : !sniff.headerless}
           onChange={setHeaders}
         />
-        {selection.sniff.columns.map((column, at) => (
-          <ColumnCard
-            key={column.index}
-            column={column}
-            number={at + 1}
-            field={selection.fields[at] ?? 'skip'}
-            profile={profile}
-            stockFields={canAdjustStock}
-            showMore={showMore}
-            isWide={width >= KIT_WIDE_BREAKPOINT}
-            onChange={(field: ColumnField) =>
-              change({ fields: selection.fields.map((chosen, index) => (index === at ? field : chosen)) })
-            }
-          />
-        ))}
+        {sniff.columns.filter((column) => !open.includes(column)).map(cardOf)}
         {hasMore ? <CheckRow label="Offer pack columns too" checked={showMore} onChange={setShowMore} /> : null}
-        {analysis ? <Questions analysis={analysis} options={selection.options} onChoose={choose} /> : null}
-        {[...issues, ...(preview?.errors.slice(0, 5) ?? [])].map((issue) => (
+        {[...bulkMappingIssues(fields), ...(preview?.errors.slice(0, 5) ?? [])].map((issue) => (
           <Banner key={issue} tone="warning">
             {issue}
           </Banner>
         ))}
+        {plan
+          ? leftOutTexts(plan.dropped, preview?.leftOut).map((text) => (
+              <Hint key={text} role="status">
+                {text}
+              </Hint>
+            ))
+          : null}
       </ScrollView>
       <View style={styles.foot}>
         <Hint role="status" style={styles.words}>
           {progress
             ? `Reading ${formatCount(progress.done)} of ${formatCount(progress.total)} lines…`
-            : known > 0
-              ? `${formatCount(known)} lines are in the draft, imported or repeated, and are left out.`
-              : ''}
+            : (issues[0] ?? '')}
         </Hint>
         <WorkbenchButton variant="ghost" title="Discard" onPress={() => workbench.setPending(null)} />
         <WorkbenchButton
-          title={label ?? 'Nothing to add'}
+          title={label ?? (issues.length ? 'Add' : 'Nothing to add')}
           disabled={!label || !preview}
           loading={isAdding}
           onPress={() => void add()}
@@ -113,13 +150,20 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
 interface QuestionsProps {
   analysis: BulkCsvAnalysis;
   options: IntakeImportOptions;
+  canAdjustStock: boolean;
   onChoose: (options: Partial<IntakeImportOptions>) => void;
 }
 
 /** What only the person knows about the list. Each is asked only where the list leaves it open. */
-function Questions({ analysis, options, onChoose }: QuestionsProps) {
-  const { packaging, placeholderQuantity, stockUnitMissing } = analysis;
-  const { columnTrust = 'suspect', ignoreQuantity = true, stockUnit } = options;
+function Questions({ analysis, options, canAdjustStock, onChoose }: QuestionsProps) {
+  const { packaging, placeholderQuantity, unnamed = {} } = analysis;
+  const { columnTrust = 'suspect', ignoreQuantity = true } = options;
+  const units = (['priceUnit', 'costUnit', ...(canAdjustStock ? ['stockUnit' as const] : [])] as const).flatMap(
+    (unit) => {
+      const example = unnamed[unit];
+      return example ? [{ unit, example }] : [];
+    },
+  );
   return (
     <>
       {packaging ? (
@@ -140,16 +184,15 @@ function Questions({ analysis, options, onChoose }: QuestionsProps) {
           ]}
         />
       ) : null}
-      {stockUnitMissing ? (
-        <Question
-          title="What do the quantities count, for products that come in packs?"
-          answers={[
-            ['Single items', stockUnit === 'each', () => onChoose({ stockUnit: 'each' })],
-            ['Whole packs', stockUnit === 'outer', () => onChoose({ stockUnit: 'outer' })],
-            ['It differs: ask for each product', stockUnit === undefined, () => onChoose({ stockUnit: undefined })],
-          ]}
+      {units.map(({ unit, example }) => (
+        <UnitQuestion
+          key={unit}
+          unit={unit}
+          example={example}
+          chosen={options[unit]}
+          onAnswer={(answer) => onChoose({ [unit]: answer })}
         />
-      ) : null}
+      ))}
     </>
   );
 }

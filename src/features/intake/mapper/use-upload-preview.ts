@@ -8,6 +8,7 @@ import {
   estimateBulkCsvDataRows,
   shouldChunkBulkCsvParse,
 } from '@/lib/intake/product-list';
+import type { ProfileChoice } from '@/lib/intake/profile';
 import { messageOr } from '@/lib/values/error-message';
 import type { IntakeCsvSelection } from '../workbench';
 
@@ -45,19 +46,19 @@ function keep(text: string, key: string, result: BulkParseResult): void {
 
 const analyses = new WeakMap<IntakeCsvSelection, BulkCsvAnalysis>();
 
-function analysisOf(selection: IntakeCsvSelection): BulkCsvAnalysis {
+function analysisOf(selection: IntakeCsvSelection, profile: ProfileChoice): BulkCsvAnalysis {
   const known = analyses.get(selection);
   if (known) return known;
-  const analysis = analyzeBulkProductsCsv(selection.text, selection.fields, selection.headerMode);
+  const analysis = analyzeBulkProductsCsv(selection.text, selection.fields, selection.headerMode, profile);
   analyses.set(selection, analysis);
   return analysis;
 }
 
 /** Reads the waiting list with the choices made so far, behind the screen's back. */
-export function useUploadPreview(selection: IntakeCsvSelection | null): UploadPreview {
+export function useUploadPreview(selection: IntakeCsvSelection | null, profile: ProfileChoice): UploadPreview {
   // The dialog stands before its list is looked through.
   const latest = useDeferredValue(selection, null);
-  const analysis = latest && analysisOf(latest);
+  const analysis = latest && analysisOf(latest, profile);
   const [preview, setPreview] = useState<BulkParseResult | null>(null);
   const [progress, setProgress] = useState<PreviewProgress | null>(null);
   useEffect(() => {

@@ -8,6 +8,8 @@ import { Hint } from '@/components/kit/Words';
 import type { BulkReview } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { PAGE_SIZES, reviewIndex } from '@/lib/intake/sheet';
+import { tillSummary } from '@/lib/intake/unit-review';
+import type { WizardState } from '@/lib/intake/wizard';
 import { formatCount } from '@/lib/text/count';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';
@@ -16,6 +18,8 @@ import { useWorkbench, useWorkbenchState } from '../workbench';
 import { CELLS, IntakeSheetRow, NARROW_CELLS, SheetHeading } from './IntakeSheetRow';
 
 interface IntakeSheetProps {
+  /** With the units that are sold, and whether stock comes along. */
+  wizard: WizardState;
   /** Those in view. */
   rows: readonly BulkProductRow[];
   review: BulkReview;
@@ -28,7 +32,7 @@ interface IntakeSheetProps {
 
 const SIZES = PAGE_SIZES.map((size) => ({ value: String(size), label: `${size} rows` }));
 
-export function IntakeSheet({ rows, review, isTable, isNarrow, header }: IntakeSheetProps) {
+export function IntakeSheet({ wizard, rows, review, isTable, isNarrow, header }: IntakeSheetProps) {
   const colors = useThemeColor();
   const { isMobile } = useResponsive();
   const { store, chooseFilter } = useWorkbench();
@@ -75,6 +79,7 @@ export function IntakeSheet({ rows, review, isTable, isNarrow, header }: IntakeS
             row={item}
             number={start + index + 1}
             reason={reasons.get(item.id)?.message}
+            onTill={tillSummary(item, wizard.unitReview, wizard.decisions.stockMode === 'none')}
             isReady={ready.has(item.id)}
             isSkipped={skipped.has(item.id)}
             isSelected={item.id === selectedId}

@@ -9,7 +9,6 @@ import { capturePhotos } from '@/lib/intake/capture-photos';
 import { describePackaging, packagingEvidence } from '@/lib/intake/evidence';
 import { readMoney } from '@/lib/intake/money';
 import type { BulkProductRow } from '@/lib/intake/row';
-import { levelSellPriceSummary } from '@/lib/intake/row-packaging';
 import { bulkRowHasWarning } from '@/lib/intake/row-problems';
 import { rowStatus, working } from '@/lib/intake/sheet';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
@@ -24,6 +23,8 @@ interface IntakeSheetRowProps {
   number: number;
   /** What keeps it from being imported. */
   reason?: string;
+  /** A pack's prices and stock as they will stand there. */
+  onTill: string | null;
   isReady: boolean;
   isSkipped: boolean;
   isSelected: boolean;
@@ -106,7 +107,7 @@ interface DrawnRowProps extends IntakeSheetRowProps {
 
 type TableRowProps = DrawnRowProps & { cells: readonly Cell[] };
 
-function TableRow({ row, number, reason, isSelected, disabled, status, title, cells }: TableRowProps) {
+function TableRow({ row, number, reason, onTill, isSelected, disabled, status, title, cells }: TableRowProps) {
   const colors = useThemeColor();
   const { store } = useWorkbench();
   const isFinished = Boolean(row.publishedProductId);
@@ -114,32 +115,37 @@ function TableRow({ row, number, reason, isSelected, disabled, status, title, ce
   // Where a row says what it needs, "Needs review" on each would only take its room.
   const isPlain = Boolean(reason) && status.tone === 'warning';
   return (
-    <View style={[styles.line, isSelected && { backgroundColor: colors.primarySoft }]}>
-      {cells.map((cell) => (
-        <View key={cell.field} style={{ flex: cell.flex }}>
-          <CellField row={row} cell={cell} number={number} disabled={disabled || isFinished} />
-        </View>
-      ))}
-      <Pressable
-        role="button"
-        accessibilityLabel={`Open ${title}: ${status.label}`}
-        aria-current={isSelected || undefined}
-        onPress={() => store.setState({ selectedId: row.id, isEditorOpen: true })}
-        style={({ pressed, hovered }) => [styles.status, styles.open, (pressed || hovered) && rowHighlight(colors)]}
-      >
-        <View style={styles.words}>
-          {isPlain ? null : <StatusBadge label={status.label} tone={status.tone} />}
-          {note ? (
-            <Text
-              numberOfLines={isPlain ? 2 : 1}
-              style={[styles.note, { color: isPlain ? colors.warningStrong : colors.neutral }]}
-            >
-              {note}
-            </Text>
-          ) : null}
-        </View>
-        <Icon name="chevron-forward" size={16} color={colors.neutral} />
-      </Pressable>
+    <View style={isSelected && { backgroundColor: colors.primarySoft }}>
+      <View style={styles.line}>
+        {cells.map((cell) => (
+          <View key={cell.field} style={{ flex: cell.flex }}>
+            <CellField row={row} cell={cell} number={number} disabled={disabled || isFinished} />
+          </View>
+        ))}
+        <Pressable
+          role="button"
+          accessibilityLabel={`Open ${title}: ${status.label}`}
+          aria-current={isSelected || undefined}
+          onPress={() => store.setState({ selectedId: row.id, isEditorOpen: true })}
+          style={({ pressed, hovered }) => [styles.status, styles.open, (pressed || hovered) && rowHighlight(colors)]}
+        >
+          <View style={styles.words}>
+            {isPlain ? null : <StatusBadge label={status.label} tone={status.tone} />}
+            {note ? (
+              <Text
+                numberOfLines={isPlain ? 2 : 1}
+                style={[styles.note, { color: isPlain ? colors.warningStrong : colors.neutral }]}
+              >
+                {note}
+              </Text>
+            ) : null}
+          </View>
+          <Icon name="chevron-forward" size={16} color={colors.neutral} />
+        </Pressable>
+      </View>
+      {onTill ? (
+        <Text style={[styles.note, styles.onTill, { color: colors.neutral }]}>{`On the till: ${onTill}`}</Text>
+      ) : null}
     </View>
   );
 }
@@ -182,12 +188,13 @@ function CellField({
 
 const emptyOf = (field: RowField) => (field === 'stockQty' ? '0' : '');
 
-function ListRow({ row, reason, status, title, isSelected }: DrawnRowProps) {
+function ListRow({ row, reason, onTill, status, title, isSelected }: DrawnRowProps) {
   const colors = useThemeColor();
   const { store, draft } = useWorkbench();
   const [photo] = capturePhotos(row);
   const pack = row.packaging && describePackaging(row.packaging);
-  const facts = [pack || row.uom, packagingEvidence(row.packaging ?? NO_PACKAGING), row.barcode].filter(Boolean);
+  const stock = readMoney(row.stockQty) ? `${row.stockQty} in stock` : '';
+  const facts = [pack || row.uom, stock, packagingEvidence(row.packaging ?? NO_PACKAGING), row.barcode].filter(Boolean);
   const price = readMoney(row.price);
   return (
     <Pressable
@@ -209,7 +216,7 @@ function ListRow({ row, reason, status, title, isSelected }: DrawnRowProps) {
           {title}
         </Text>
         <Text numberOfLines={1} style={[styles.note, { color: colors.neutral }]}>
-          {levelSellPriceSummary(row) ?? facts.join(' · ')}
+          {onTill ?? facts.join(' · ')}
         </Text>
         {reason ? (
           <Text numberOfLines={2} style={[styles.note, { color: colors.warningStrong }]}>
@@ -245,6 +252,7 @@ const styles = StyleSheet.create({
   },
   words: { flex: 1, minWidth: 0, gap: 2 },
   note: { fontSize: FONT_SIZE.sm, fontWeight: '400' },
+  onTill: { paddingHorizontal: EDGE, paddingBottom: 8, marginTop: -2 },
   card: { alignItems: 'flex-start', minHeight: 64, outlineOffset: -3 },
   photo: { width: 44, height: 44 },
   name: { fontSize: FONT_SIZE.md, fontWeight: '600' },

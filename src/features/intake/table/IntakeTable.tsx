@@ -12,6 +12,7 @@ import { RowEditor } from '../editor/RowEditor';
 import { IntakeDialog, useWorkbenchStyles } from '../kit';
 import { resolveIntakeLayout } from '../layout';
 import { ColumnMapper } from '../mapper/ColumnMapper';
+import { OpenUnits } from '../questions/UnitQuestions';
 import { useOpenDraft, useReviewedDraft, useWorkbench, useWorkbenchState } from '../workbench';
 import { isStockOff } from '../workbench/core';
 import { BucketBar } from './BucketBar';
@@ -24,6 +25,8 @@ import { StartPanel } from './StartPanel';
 import { sourcesOf } from './sources';
 import { ToolsMenu } from './ToolsMenu';
 
+const PRICE_UNITS = ['priceUnit', 'costUnit'] as const;
+const ALL_UNITS = [...PRICE_UNITS, 'stockUnit'] as const;
 const EDITOR_WIDTH = 380;
 /** Room for the table beside the open editor. */
 const SPLIT_FROM = 1280;
@@ -98,6 +101,7 @@ export function IntakeTable({ catalogName, picker, onOpenGuide }: IntakeTablePro
             />
           </View>
           {layout.phone ? null : bucket}
+          <OpenUnits isCompact rows={rows} units={isStockOff(draft) ? PRICE_UNITS : ALL_UNITS} />
         </>
       )}
       {[saveError, queueError, screen.error].map((text, at) =>
@@ -140,6 +144,7 @@ export function IntakeTable({ catalogName, picker, onOpenGuide }: IntakeTablePro
         <View style={styles.flex}>
           <View style={own.panes}>
             <IntakeSheet
+              wizard={draft.wizard}
               rows={rowsInView(rows, review, view)}
               review={review}
               isTable={layout.wideTable}

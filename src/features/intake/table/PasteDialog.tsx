@@ -10,7 +10,8 @@ export function PasteDialog({ text }: { text: string }) {
   return (
     <IntakeDialog title="Paste a list" onClose={() => store.setState({ pasteText: null, error: '' })}>
       <Text style={styles.body}>
-        Copy the columns from Excel, Sheets or a message, with their headings if there are any. One product a line.
+        Copy the columns from Excel or Sheets, with their headings if there are any. One product a line, its price in a
+        column of its own.
       </Text>
       <WorkbenchField
         label="List"

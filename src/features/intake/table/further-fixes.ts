@@ -1,7 +1,6 @@
 import { router } from 'expo-router';
 import type { BucketActions } from '@/lib/intake/buckets';
 import { canImportAsNew } from '@/lib/intake/import-results';
-import { needsStockUnitDecision } from '@/lib/intake/opening-stock';
 import type { BulkReview, ReasonCode } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
 import type { SheetFilter } from '@/lib/intake/sheet';
@@ -50,12 +49,6 @@ export function furtherFixes(
           : []),
         ...(actions.ignoreUnits.length > actions.oneTap.length
           ? offer(actions.ignoreUnits, (n) => `Take ${n} as they are`, workbench.ignoreUnits)
-          : []),
-        ...(needsStockUnitDecision(review.reasons.map(({ row }) => row))
-          ? [
-              { title: 'Stock counts single items', run: () => workbench.countStockIn('smallest') },
-              { title: 'Stock counts whole packs', run: () => workbench.countStockIn('outer') },
-            ]
           : []),
       ];
     case 'pack':

@@ -31,7 +31,7 @@ export function useIntakeWizard() {
     openingStockOff: isStockOff(draft),
     businessProfile,
     pendingCsvSelection: pending !== null,
-    mappingIssues: pending ? bulkMappingIssues(pending.fields) : undefined,
+    mappingIssues: pending ? bulkMappingIssues(pending.fields, pending.sniff.columns, pending.settled) : undefined,
     source: primarySource(rows),
     catalogId: workbench.catalogId,
   };

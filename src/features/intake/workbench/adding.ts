@@ -12,6 +12,7 @@ import {
   INTAKE_DRAFT_LIMIT,
   type LandingCounts,
   landingLine,
+  leftOutTexts,
   mergeIntoDraft,
   parseIntakeUploadAsync,
   prepareForDraft,
@@ -20,6 +21,7 @@ import { type LibraryProduct, libraryProductToRow } from '@/lib/intake/library';
 import { applyNameStyleToRows } from '@/lib/intake/name-styles';
 import {
   type BulkParseResult,
+  bulkMappingIssues,
   failedImportRowsCsv,
   getBulkImportTemplate,
   sniffBulkProductsCsv,
@@ -30,6 +32,7 @@ import { sha256 } from '@/platform/digest';
 import { pickFile } from '@/platform/files/pick-file';
 import { newIntakeRow } from '@/services/catalog/intake/draft-document';
 import { reportExportService } from '@/services/documents';
+import { useAuthStore } from '@/stores/auth-store';
 import type { WorkbenchCore } from './core';
 import type { IntakeCsvSelection } from './state';
 
@@ -75,13 +78,20 @@ export function intakeCsvSelectionFromFile(
   if (sniff.error) throw new Error(sniff.error);
   const fields = sniff.columns.map(({ field }) => field);
   const headerMode = sniff.headerless ? ('absent' as const) : ('present' as const);
-  return { text, sniff, fields, options: {}, ...(file && { file }), ...(wizardMode && { headerMode }) };
+  const currency = useAuthStore.getState().selectedStore?.currency_code;
+  const options = currency ? { currency } : {};
+  return { text, sniff, fields, options, ...(file && { file }), ...(wizardMode && { headerMode }) };
 }
 
 const because = (count: number, what: string) => (count ? [`${count} ${what}`] : []);
 
 /** "12 new · 3 updated. 10 ready to import · 5 missing price." */
-function addedNotice({ plan, landing, changed }: Added, collisions: number, note: string, errors: readonly string[]) {
+function addedNotice(
+  { plan, landing, changed }: Added,
+  collisions: number,
+  note: string,
+  { errors, leftOut }: Omit<BulkParseResult, 'rows'>,
+) {
   const { restored, skippedSame, skippedOwned, skippedUncertain } = plan;
   const details = [
     ...because(skippedOwned, 'kept your edits'),
@@ -102,6 +112,7 @@ function addedNotice({ plan, landing, changed }: Added, collisions: number, note
     note,
     collisions && `${collisions} names kept their pack size to stay distinct.`,
     ...errors.slice(0, 3),
+    ...leftOutTexts(plan.dropped, leftOut),
   ]
     .filter(Boolean)
     .join(' ');
@@ -220,12 +231,14 @@ export function makeAdding(
     async importCsv(parsed) {
       const { pending, isAdding } = store.getState();
       if (!pending || isAdding) return;
+      const [issue] = bulkMappingIssues(pending.fields, pending.sniff.columns, pending.settled);
+      if (issue) return store.setState({ error: issue });
       store.setState({ isAdding: true });
-      let errors: string[] = [];
+      let told: Omit<BulkParseResult, 'rows'> = { errors: [] };
       let incoming: BulkProductRow[] = [];
       try {
         const read = parsed ?? (await parseIntakeUploadAsync(pending));
-        errors = read.errors;
+        told = read;
         incoming = await prepareForDraft(read.rows, {
           newPublicationId: newId,
           profile: core.profile(),
@@ -250,7 +263,7 @@ export function makeAdding(
       const note = catalogCheckNote(store.getState().catalogCheck?.localOnly ?? false);
       store.setState({
         pending: null,
-        notice: addedNotice(added, collisions, note, errors),
+        notice: addedNotice(added, collisions, note, told),
         ...(landing && { landingSummary: landingLine(landing) }),
       });
       if (file) {

@@ -4,23 +4,12 @@ import { applyCatalogCheck } from '@/lib/intake/catalog-check';
 import { editIntakeRow, packagingWith } from '@/lib/intake/editing';
 import { importAsNew } from '@/lib/intake/import-results';
 import { applyNameStyleToRows, type NameStyle } from '@/lib/intake/name-styles';
-import {
-  applyOpeningStockPlace,
-  applyWizardStockUnitChoice,
-  clearHeldOpeningStockRows,
-} from '@/lib/intake/opening-stock';
+import { applyOpeningStockPlace, clearHeldOpeningStockRows } from '@/lib/intake/opening-stock';
 import type { PackagingSuggestion } from '@/lib/intake/packaging';
-import {
-  type AmountKind,
-  applyPriceBasisBatch,
-  fillPriceFromMargin,
-  marginPercent,
-  type PriceBasis,
-  type PriceBasisResult,
-  withPriceBasis,
-} from '@/lib/intake/price-basis';
+import { fillPriceFromMargin, marginPercent } from '@/lib/intake/price-basis';
 import type { BulkProductRow, CatalogMatch } from '@/lib/intake/row';
-import { FILTER_LABELS, isPackBreakdown, reviewIndex, rowAfter, rowsInView } from '@/lib/intake/sheet';
+import { type AmountUnits, answerAmountUnit, type PackUnit, unnamedUnits } from '@/lib/intake/row-packaging';
+import { FILTER_LABELS, reviewIndex, rowAfter, rowsInView } from '@/lib/intake/sheet';
 import {
   acceptUnitsAsIs,
   applyIntakeUnitTemplate,
@@ -28,6 +17,7 @@ import {
   asSingleUnit,
   nameReading,
   readingPackaging,
+  withPackText,
   withSellingUnit,
 } from '@/lib/intake/unit-fixes';
 import type { WizardDecisions } from '@/lib/intake/wizard';
@@ -57,8 +47,8 @@ export interface Fixes {
   skip(ids: Ids, isSkipped: boolean): void;
   importAsNew(ids: Ids): void;
   clearHeldStock(): void;
-  /** What the quantities of all packs count. */
-  countStockIn(unit: 'smallest' | 'outer'): void;
+  /** What prices, costs or quantities are for, of all packs where nobody has said it. */
+  answerUnit(unit: keyof AmountUnits, answer: PackUnit): void;
   /** Somebody looked at this very row, and its pack size is right. */
   confirmUnits(row: BulkProductRow): void;
   /** Whether opening stock comes along, and where it lies. */
@@ -67,13 +57,12 @@ export interface Fixes {
   setSellingUnit(ids: Ids, unit: string): void;
   applyReading(row: BulkProductRow, reading: PackagingSuggestion): void;
   setPackagingText(row: BulkProductRow, text: string): void;
-  /** Which unit of its pack a row's cost or price is for. */
-  setBasis(row: BulkProductRow, kind: AmountKind, basis: PriceBasis): void;
-  batchBasis(kind: AmountKind, basis: PriceBasis): PriceBasisResult;
   setNameStyle(style: NameStyle): void;
   /** Enter in a field: the same field of the next row. */
   nextRow(row: BulkProductRow, field: RowField): void;
 }
+
+const AMOUNT_NAMES = { priceUnit: 'Prices', costUnit: 'Costs', stockUnit: 'Quantities' };
 
 const products = (count: number) => `${count} ${count === 1 ? 'product' : 'products'}`;
 
@@ -196,10 +185,20 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
     confirmUnits: (row) =>
       core.editRow(row.id, (now) => editIntakeRow(now, { packaging: packagingWith(now, { confirmed: true }) })),
 
-    countStockIn(unit) {
-      draft.setRows((rows) => applyWizardStockUnitChoice(rows, unit));
-      const what = unit === 'smallest' ? 'single items' : 'whole packs';
-      store.setState({ notice: `Opening quantities now count ${what}.` });
+    answerUnit(unit, answer) {
+      const { rows } = draft.latest();
+      const { busy, answered } = store.getState();
+      const again = answered[unit]?.ids ?? new Set<string>();
+      const asked = rows.filter((row) => again.has(row.id) || unnamedUnits(row).includes(unit));
+      const example = answered[unit]?.example ?? asked[0];
+      if (busy || !example) return;
+      draft.setRows((now) => answerAmountUnit(now, unit, answer, again));
+      const ids = new Set(asked.map(({ id }) => id));
+      store.setState({
+        answered: { ...answered, [unit]: { answer, ids, example } },
+        notice: `${AMOUNT_NAMES[unit]} of ${products(ids.size)} are for ${answer === 'each' ? 'one item' : 'the whole pack'}.`,
+        error: '',
+      });
     },
 
     decideStock(decisions) {
@@ -230,27 +229,7 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
     applyReading: (row, reading) =>
       core.editRow(row.id, (now) => editIntakeRow(now, { packaging: readingPackaging(now, reading) })),
 
-    setPackagingText: (row, text) =>
-      core.editRow(row.id, (now) => {
-        const packaging = isPackBreakdown(text)
-          ? omit(packagingWith(now, { text }, true), 'singleUnit')
-          : packagingWith(now, { text: '', singleUnit: text }, true);
-        return editIntakeRow(now, { packaging });
-      }),
-
-    setBasis: (row, kind, basis) => core.editRow(row.id, (now) => withPriceBasis(now, kind, basis)),
-
-    batchBasis(kind, basis) {
-      const { rows, result } = applyPriceBasisBatch(draft.latest().rows, kind, basis);
-      draft.update(() => ({ rows }));
-      const unit = basis === 'single' ? 'smallest' : 'outer';
-      const amount = kind === 'cost' ? 'cost' : 'selling price';
-      store.setState({
-        [kind === 'cost' ? 'costBasis' : 'sellBasis']: basis,
-        notice: `Set ${amount} basis to ${unit} unit for ${result.changed} typed products.`,
-      });
-      return result;
-    },
+    setPackagingText: (row, text) => core.editRow(row.id, (now) => withPackText(now, text)),
 
     setNameStyle(nameStyle) {
       const { rows, collisions } = applyNameStyleToRows(draft.latest().rows, nameStyle);

@@ -2,8 +2,9 @@ import type { CatalogCheck } from '@/lib/intake/catalog-check';
 import type { RunProgress } from '@/lib/intake/import-results';
 import type { IntakeUpload } from '@/lib/intake/landing';
 import type { NameStyle } from '@/lib/intake/name-styles';
-import type { PriceBasis } from '@/lib/intake/price-basis';
 import type { BulkCsvSniff } from '@/lib/intake/product-list';
+import type { BulkProductRow } from '@/lib/intake/row';
+import type { AmountUnits, PackUnit } from '@/lib/intake/row-packaging';
 import type { IntakeProfile } from '@/lib/intake/row-problems';
 import { PAGE_SIZE, type SheetFilter } from '@/lib/intake/sheet';
 import type { UnitFlagsCapability } from '@/lib/intake/unit-review';
@@ -25,6 +26,13 @@ export interface IntakeRights {
   canReadMedia: boolean;
   canUploadMedia: boolean;
   canManageBusinessProfile: boolean;
+}
+
+export interface AnsweredUnit {
+  answer: PackUnit;
+  ids: ReadonlySet<string>;
+  /** The product that was asked about. */
+  example: BulkProductRow;
 }
 
 export interface WorkbenchState {
@@ -75,8 +83,8 @@ export interface WorkbenchState {
 
   /** In per cent, as typed. */
   margin: string;
-  costBasis: PriceBasis | null;
-  sellBasis: PriceBasis | null;
+  /** What amounts are for, as last said. Another answer to the same question changes the same rows. */
+  answered: Partial<Record<keyof AmountUnits, AnsweredUnit>>;
 }
 
 const DEFAULT_MARGIN = '20';
@@ -114,6 +122,5 @@ export const newWorkbenchState = (given: Pick<WorkbenchState, 'storeId' | 'right
   queueing: false,
   progress: '',
   margin: DEFAULT_MARGIN,
-  costBasis: null,
-  sellBasis: null,
+  answered: {},
 });

@@ -48,7 +48,7 @@ it('imports the template from the file to the till, without a warning', async ()
   expect(await readRows("SELECT price_cents, cost_cents FROM products WHERE sku = 'EXAMPLE-1'")).toEqual([
     { price_cents: 2000, cost_cents: 1500 },
   ]);
-  expect(await addList(workbench, getBulkImportTemplate())).toBe('0 new · 2 already imported.');
+  expect(await addList(workbench, getBulkImportTemplate())).toContain('0 new · 2 already imported.');
 });
 
 it('sends rows whose answer was lost again, and each product is made once', async () => {
@@ -76,7 +76,7 @@ it('a cleared draft still knows what it imported', async () => {
   workbench.clearDraft();
   await expect.poll(() => workbench.store.getState().notice).toBe('Draft cleared.');
   end();
-  expect(await addList(workbench, list)).toBe('0 new · 1 already imported.');
+  expect(await addList(workbench, list)).toBe('0 new · 1 already imported. Imported before: Kettle.');
 });
 
 it('a list of failed rows comes back with its cartons and its prices a bottle', async () => {

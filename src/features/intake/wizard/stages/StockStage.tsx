@@ -6,9 +6,7 @@ import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { Hint, Label } from '@/components/kit/Words';
 import { readMoney } from '@/lib/intake/money';
 import {
-  anyStackNeedsStockUnitChoice,
   mergePinnedStockRowIds,
-  needsStockUnitDecision,
   STOCK_LIST_CAP,
   stockListRowIds,
   stockRowsWithQuantity,
@@ -17,9 +15,12 @@ import { rowPackaging } from '@/lib/intake/row-packaging';
 import { formatCount } from '@/lib/text/count';
 import { loadOpeningPlaces } from '@/services/stock/opening-places';
 import { TypedField, useWorkbenchStyles, WorkbenchButton } from '../../kit';
+import { OpenUnits } from '../../questions/UnitQuestions';
 import { useWorkbench, useWorkbenchState } from '../../workbench';
 import { StagePage } from '../StagePage';
 import type { IntakeWizardModel } from '../use-intake-wizard';
+
+const STOCK_UNIT = ['stockUnit'] as const;
 
 interface WizardStockStageProps {
   model: IntakeWizardModel;
@@ -105,20 +106,7 @@ function Quantities({ model: { rows, wizard }, onOpenSheet }: WizardStockStagePr
           <Hint>Open the outlet that has the stock, then choose its place here.</Hint>
         ) : null}
       </Card>
-      {anyStackNeedsStockUnitChoice(rows) ? (
-        <Card style={{ gap: 8 }}>
-          <Label>What do your quantities count, for products in packs?</Label>
-          <View style={styles.wrap}>
-            <FilterChip label="Single items" onPress={() => workbench.countStockIn('smallest')} />
-            <FilterChip label="Whole packs" onPress={() => workbench.countStockIn('outer')} />
-          </View>
-          <Hint>
-            {needsStockUnitDecision(rows)
-              ? 'Some products wait for this.'
-              : 'Each product below says what it is counted in.'}
-          </Hint>
-        </Card>
-      ) : null}
+      <OpenUnits rows={rows} units={STOCK_UNIT} />
       <Card style={{ gap: 12 }}>
         {pinned.map((id) => {
           const row = byId.get(id);

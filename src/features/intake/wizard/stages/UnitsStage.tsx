@@ -10,7 +10,7 @@ import { resolveEffectiveProfile } from '@/lib/intake/profile';
 import type { ReasonCode } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { levelSellPriceSummary } from '@/lib/intake/row-packaging';
-import { canApplyUnits } from '@/lib/intake/unit-fixes';
+import { canApplyUnits, canConfirmUnits } from '@/lib/intake/unit-fixes';
 import { groupRowsForUnitReview } from '@/lib/intake/unit-review';
 import { idsNeedingSellingUnit, reviewForUnits } from '@/lib/intake/wizard-steps';
 import { loadDeviceUnitCatalog } from '@/services/catalog/units/global-units';
@@ -96,13 +96,15 @@ export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: Wiza
             code="units"
             renderExtra={(row) => (row.packaging?.needsSellingUnit ? <SellingUnit row={row} /> : <Levels row={row} />)}
             renderFix={(row) =>
-              canApplyUnits(row, options) ? (
+              canApplyUnits(row, options) || canConfirmUnits(row) ? (
                 <WorkbenchButton
                   variant="outline"
                   title="Apply units"
                   accessibilityLabel={`Apply the units of ${row.name.trim() || 'this product'}`}
                   disabled={busy}
-                  onPress={() => workbench.applyUnits([row.id])}
+                  onPress={() =>
+                    canApplyUnits(row, options) ? workbench.applyUnits([row.id]) : workbench.confirmUnits(row)
+                  }
                 />
               ) : null
             }

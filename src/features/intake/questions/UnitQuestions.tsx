@@ -1,0 +1,78 @@
+import { View } from 'react-native';
+import { Card, FilterChip } from '@/components/kit';
+import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
+import { Hint, Label } from '@/components/kit/Words';
+import { formatPriceBasisExample } from '@/lib/intake/price-basis';
+import type { BulkProductRow } from '@/lib/intake/row';
+import { type AmountUnits, type PackUnit, unitQuestion, unnamedUnits } from '@/lib/intake/row-packaging';
+import { useWorkbenchStyles } from '../kit';
+import { useWorkbench, useWorkbenchState } from '../workbench';
+
+const KINDS = { priceUnit: 'price', costUnit: 'cost' } as const;
+
+interface UnitQuestionProps {
+  unit: keyof AmountUnits;
+  /** The product that it is asked by. */
+  example: BulkProductRow;
+  chosen?: PackUnit;
+  /** What the answer makes of the example. */
+  read?: string | null;
+  onAnswer: (answer: PackUnit) => void;
+}
+
+/** What the amounts of a list are for, asked once for all its packs. */
+export function UnitQuestion({ unit, example, chosen, read, onAnswer }: UnitQuestionProps) {
+  const { title, each, outer } = unitQuestion(example, unit);
+  return (
+    <View style={{ gap: 8 }}>
+      <Label>{title}</Label>
+      <RadioRows label={title}>
+        <RadioRow label={each} checked={chosen === 'each'} onPress={() => onAnswer('each')} />
+        <RadioRow label={outer} checked={chosen === 'outer'} onPress={() => onAnswer('outer')} />
+      </RadioRows>
+      <Hint>{read ?? 'Your answer holds for every pack of which the list doesn’t say it.'}</Hint>
+    </View>
+  );
+}
+
+interface OpenUnitsProps {
+  rows: readonly BulkProductRow[];
+  units: readonly (keyof AmountUnits)[];
+  /** Over the rows of a table there is room for one question at a time. */
+  isCompact?: boolean;
+}
+
+/** The questions that rows of the draft wait for. An answered one stays where there is room, so that a slip can be mended. */
+export function OpenUnits({ rows, units, isCompact = false }: OpenUnitsProps) {
+  const styles = useWorkbenchStyles();
+  const { answerUnit } = useWorkbench();
+  const answered = useWorkbenchState((state) => state.answered);
+  const asked = units.flatMap((unit) => {
+    const open = rows.find((row) => !row.publishedProductId && unnamedUnits(row).includes(unit));
+    const example = open ?? (isCompact ? undefined : answered[unit]?.example);
+    const now = rows.find(({ id }) => id === example?.id);
+    const read = now && !open && unit !== 'stockUnit' ? formatPriceBasisExample(now, KINDS[unit]) : null;
+    return example ? [{ unit, example, read, chosen: open ? undefined : answered[unit]?.answer }] : [];
+  });
+  const [first] = asked;
+  if (!first) return null;
+  if (isCompact) {
+    const { title, each, outer } = unitQuestion(first.example, first.unit);
+    return (
+      <Card style={{ gap: 8 }}>
+        <Label>{title}</Label>
+        <View style={styles.wrap}>
+          <FilterChip label={each} onPress={() => answerUnit(first.unit, 'each')} />
+          <FilterChip label={outer} onPress={() => answerUnit(first.unit, 'outer')} />
+        </View>
+      </Card>
+    );
+  }
+  return (
+    <Card style={{ gap: 16 }}>
+      {asked.map(({ unit, ...question }) => (
+        <UnitQuestion key={unit} unit={unit} {...question} onAnswer={(answer) => answerUnit(unit, answer)} />
+      ))}
+    </Card>
+  );
+}

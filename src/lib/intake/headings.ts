@@ -1,0 +1,336 @@
+import { normalizeHeader } from './cells';
+import { isPackagingMeasureUnit, isPackagingWrapperUnit } from './packaging-text';
+import { countNounName } from './unit-words';
+
+// What the headings of a product list say.
+
+/** In the order in which they are offered; `names` are headings as `normalizeHeader` writes them, the best first. */
+export const FIELDS = [
+  {
+    field: 'name',
+    label: 'Product name',
+    names: [
+      'name',
+      'product_name',
+      'product',
+      'item_name',
+      'item',
+      'product_description',
+      'item_description',
+      'description',
+      'products',
+      'items',
+      'particulars',
+      'description_of_goods',
+      'goods',
+      'title',
+    ],
+  },
+  {
+    field: 'price',
+    label: 'Selling price',
+    // Beside the price until now, or the supplier's, the one that holds is named.
+    names: [
+      'new_price',
+      'current_price',
+      'selling_price',
+      'sell_price',
+      'sales_price',
+      'retail_price',
+      'rrp',
+      'srp',
+      'recommended_retail_price',
+      'recommended_price',
+      'price',
+      'sale_price',
+      'retail',
+      'selling',
+      'list_price',
+      'rate',
+      'sp',
+    ],
+  },
+  {
+    field: 'cost',
+    label: 'Cost',
+    names: [
+      'cost',
+      'cost_price',
+      'buying_price',
+      'buying_cost',
+      'purchase_price',
+      'supplier_price',
+      'wholesale_cost',
+      'landed_cost',
+      'cp',
+    ],
+  },
+  {
+    field: 'sku',
+    label: 'SKU',
+    names: [
+      'sku',
+      'item_code',
+      'product_code',
+      'stock_code',
+      'code',
+      'item_no',
+      'item_number',
+      'part_no',
+      'reference',
+      'ref',
+    ],
+  },
+  {
+    field: 'barcode',
+    label: 'Barcode',
+    names: ['barcode', 'bar_code', 'ean', 'ean13', 'upc', 'gtin', 'barcode_number'],
+  },
+  {
+    field: 'quantity',
+    label: 'Opening stock',
+    // A stock sheet says what there was, and what there is.
+    names: [
+      'closing_stock',
+      'closing_balance',
+      'closing_qty',
+      'current_stock',
+      'stock_on_hand',
+      'qty_on_hand',
+      'qty_in_stock',
+      'on_hand',
+      'in_stock',
+      'quantity',
+      'qty',
+      'stock_quantity',
+      'stock_qty',
+      'stock',
+      'balance',
+      'opening_stock',
+      'opening_qty',
+    ],
+  },
+  {
+    field: 'low_stock_threshold',
+    label: 'Low-stock alert',
+    names: [
+      'low_stock_threshold',
+      'low_stock',
+      'low_stock_alert',
+      'reorder_level',
+      'reorder_point',
+      'min_stock',
+      'minimum_stock',
+    ],
+  },
+  { field: 'uom', label: 'Unit', names: ['uom', 'unit', 'unit_of_measure', 'units', 'measure'] },
+  {
+    field: 'opening_location',
+    label: 'Stock location',
+    names: ['opening_location', 'opening_stock_location', 'stock_location', 'location', 'warehouse'],
+  },
+  {
+    field: 'packaging',
+    label: 'Packaging',
+    names: [
+      'packaging',
+      'packaging_stack',
+      'contents',
+      'content',
+      'stack',
+      'pack_size',
+      'packing',
+      'pack',
+      'carton_size',
+      'case_size',
+      'pcs_per_carton',
+      'pcs_per_ctn',
+      'pcs_ctn',
+      'pieces_per_carton',
+      'qty_per_carton',
+      'qty_per_ctn',
+      'units_per_carton',
+      'qty_per_uom',
+      'qty_per_unit',
+      'conversion',
+      'conversion_factor',
+    ],
+  },
+  {
+    field: 'unit_price',
+    label: 'Price of one unit',
+    names: [
+      'unit_price',
+      'price_per_unit',
+      'price_each',
+      'each_price',
+      'piece_price',
+      'price_per_piece',
+      'single_price',
+    ],
+  },
+  {
+    field: 'unit_cost',
+    label: 'Cost of one unit',
+    names: ['unit_cost', 'cost_per_unit', 'cost_each', 'piece_cost', 'cost_per_piece'],
+  },
+  { field: 'cost_unit', label: 'Cost is per', names: ['cost_unit', 'cost_basis', 'cost_is_per', 'cost_per'] },
+  {
+    field: 'selling_unit',
+    label: 'Price is per',
+    names: ['selling_unit', 'price_unit', 'price_basis', 'price_is_per', 'price_per', 'sold_by'],
+  },
+  {
+    field: 'stock_unit',
+    label: 'Quantity is in',
+    names: ['stock_unit', 'quantity_unit', 'quantity_is_in', 'qty_unit'],
+  },
+  { field: 'unit_quantity', label: 'Single items in stock', names: ['unit_quantity', 'loose_stock', 'loose'] },
+  { field: 'brand', label: 'Brand', names: ['brand', 'brand_name', 'make'] },
+  {
+    field: 'size',
+    label: 'Size or kind',
+    names: ['size', 'item_size', 'weight', 'net_weight', 'volume', 'variant', 'flavour', 'flavor', 'colour', 'color'],
+  },
+] as const;
+
+export type ImportField = (typeof FIELDS)[number]['field'];
+/** What a column of a list is read into. */
+export type ColumnField = ImportField | 'skip';
+
+export const BULK_IMPORT_FIELDS: readonly { field: ImportField; label: string }[] = FIELDS.map(({ field, label }) => ({
+  field,
+  label,
+}));
+
+/** The first nine columns of a list as the application writes it, and of one without headings. */
+export const BULK_CSV_HEADERS = [
+  'name',
+  'selling_price',
+  'cost',
+  'sku',
+  'barcode',
+  'quantity',
+  'low_stock_threshold',
+  'uom',
+  'opening_location',
+] as const;
+
+const namesByField = new Map<ImportField, readonly string[]>(
+  // First the column that names the whole pack itself.
+  FIELDS.map(({ field, names }) => [field, [`carton_${field}`, ...names]]),
+);
+
+export const namesOf = (field: ImportField): readonly string[] => namesByField.get(field) ?? [];
+
+/** The column with the best of the names; of two with one name the leftmost. */
+export function headerIndex(headers: readonly string[], names: readonly string[]): number {
+  const best = names.find((name) => headers.includes(name));
+  return best === undefined ? -1 : headers.indexOf(best);
+}
+
+/** "24" below "Qty/Ctn" counts what a pack holds; below "Pack size" it may be a weight. */
+export const countsPack = (heading: string): boolean =>
+  /(^|_)(per|pcs|pieces|qty|quantity|units|conversion)(_|$)/.test(normalizeHeader(heading));
+
+type Amount = 'price' | 'cost' | 'quantity';
+
+export interface HeadingUnit {
+  field: Amount | 'packaging';
+  /** "Carton", "Piece", "kg"; "outer" and "each" where the heading names only the kind. */
+  unit: string;
+  of: 'pack' | 'one';
+}
+
+const SMALL_WORDS = ['per', 'of', 'in', 'a', 'the', 'for', 'by', 'is'];
+const EACH = ['unit', 'units', 'each', 'single', 'pce'];
+/** What a heading may count: "Carton Qty", "No. of pcs per ctn". */
+const COUNTING = [
+  'qty',
+  'quantity',
+  'no',
+  'number',
+  'count',
+  'size',
+  'contents',
+  'content',
+  'items',
+  'item',
+  'packing',
+];
+
+const wordsOf = (text: string) =>
+  normalizeHeader(text)
+    .split('_')
+    .filter((word) => word && !SMALL_WORDS.includes(word));
+
+const isOuter = (word: string) => word === 'outer' || isPackagingWrapperUnit(word);
+const isOne = (word: string) =>
+  EACH.includes(word) || (!isOuter(word) && countNounName(word) !== undefined) || isMeasure(word);
+const isMeasure = (word: string) => word.length > 1 && isPackagingMeasureUnit(word);
+const nameOfUnit = (word: string) => (EACH.includes(word) ? 'each' : (countNounName(word) ?? word));
+
+const unitIn = (words: readonly string[]) => words.find(isOuter) ?? words.find(isOne);
+
+export const isUnitWord = (word: string): boolean => isOuter(word) || isOne(word);
+
+/** Names a field as a whole: "Selling unit" is no price of one unit. */
+const isNamed = (heading: string) =>
+  FIELDS.some(({ field, names }) => !field.startsWith('unit_') && (names as readonly string[]).includes(heading));
+
+/** The unit that a heading names: "Price/Ctn", "Cost (pcs)", "Closing stock (ctn)"; or that it counts a pack: "Qty/Ctn". */
+export function readHeading(text: string): HeadingUnit | null {
+  const [, bracket = ''] = /\(([^()]*)\)/.exec(text) ?? [];
+  const inBrackets = unitIn(wordsOf(bracket));
+  if (!inBrackets && isNamed(normalizeHeader(text))) return null;
+  const words = wordsOf(text.replace(/\([^()]*\)/g, ' '));
+  const unit = inBrackets ?? unitIn(words);
+  if (!unit) return null;
+  const rest = inBrackets ? words : words.filter((word) => word !== unit);
+  const of = isOuter(unit) ? 'pack' : 'one';
+  const isOfPack = of === 'pack' && !inBrackets && countNounName(unit) !== undefined && !/[^s]s$/.test(unit);
+  const counts = rest.length > 0 || /\bper\b|\//i.test(text);
+  if (isOfPack && counts && rest.every((word) => COUNTING.includes(word) || isOne(word)))
+    return { field: 'packaging', unit: nameOfUnit(unit), of };
+  const amount = rest.join('_');
+  const field = (['price', 'cost', 'quantity'] as const).find((each) => namesOf(each).includes(amount));
+  return field ? { field, unit: nameOfUnit(unit), of } : null;
+}
+
+export interface ReadHeading {
+  /** As `normalizeHeader` writes it, or as the field that it feeds is called. */
+  header: string;
+  unit: string;
+}
+
+/**
+ * What each column holds, once all are known: beside a price for the carton a plain price is that of one unit, and stock
+ * in cartons has the loose pieces beside it.
+ */
+export function readHeadings(headings: readonly { header: string; said: HeadingUnit | null }[]): ReadHeading[] {
+  const next = headings.map(({ header, said }) => ({
+    header: said?.field === 'packaging' ? 'packaging' : said ? '' : header,
+    unit: said && said.field !== 'packaging' ? said.unit : '',
+  }));
+  const put = (at: number, header: string) => {
+    const column = next[at];
+    if (column) column.header = header;
+  };
+  for (const field of ['price', 'cost', 'quantity'] as const) {
+    const at = (of: HeadingUnit['of']) => headings.findIndex(({ said }) => said?.field === field && said.of === of);
+    const [pack, one] = [at('pack'), at('one')];
+    const plain = headerIndex(
+      next.map(({ header }) => header),
+      namesOf(field),
+    );
+    if (field === 'quantity') {
+      put(one, pack < 0 ? 'carton_quantity' : 'unit_quantity');
+      put(pack, 'carton_quantity');
+      continue;
+    }
+    put(one, `unit_${field}`);
+    if (pack >= 0 && one < 0) put(plain, `unit_${field}`);
+    put(pack, `carton_${field}`);
+  }
+  return next;
+}

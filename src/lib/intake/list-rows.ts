@@ -1,0 +1,276 @@
+import { foreignCurrency, isCharge, isNoAmount, parseNumericCell } from './cells';
+import { cyrb53 } from './cyrb53';
+import { countsPack, type ImportField } from './headings';
+import { type BulkCsvLayout, cellsOfLine } from './layout';
+import { intakeNameKey } from './merge';
+import type { BulkRowPackaging, PackagingPlan } from './packaging';
+import { isOutermostUnit, isPackagingMeasureUnit, isPackagingWrapperUnit, unitHint } from './packaging-text';
+import { resolveRowPackaging } from './resolve-packaging';
+import { type BulkProductRow, createEmptyBulkRow, isBulkRowBlank } from './row';
+import { type AmountUnits, inferNamePackaging, rowPackaging, withAmountUnits, withOpenPack } from './row-packaging';
+import { countNounName, unitName } from './unit-words';
+
+// The lines of a product list as draft rows.
+
+export interface LineOptions extends AmountUnits {
+  columnTrust?: 'trusted' | 'suspect';
+  /** The quantities are a placeholder. */
+  ignoreQuantity?: boolean;
+  /** The outlet's; an amount in another one waits for a person. */
+  currency?: string;
+}
+
+/** A line that is no product: a total, or what an invoice charges besides its goods. */
+export interface LeftOutLine {
+  text: string;
+}
+
+export interface LineReader {
+  layout: BulkCsvLayout;
+  options: LineOptions;
+  /** Counted while the lines are read. */
+  shortened: number;
+  leftOut: LeftOutLine[];
+}
+
+type Cells = (field: ImportField) => string;
+
+export const plainNumber = (value: number) => String(Number(value.toFixed(6)));
+
+/** The digits that a spreadsheet dropped are nowhere in the list, and all such codes look alike. */
+const isShortened = (barcode: string) => /^\d([.,]\d+)?e\+\d+$/i.test(barcode);
+
+/** An amount as digits and a point. What is none, or isn't the outlet's money, stays as it was written. */
+function amountText(cell: string, isForeign = false): string {
+  if (isNoAmount(cell)) return '';
+  const amount = parseNumericCell(cell);
+  return isForeign || amount === null || amount < 0 ? cell : plainNumber(amount);
+}
+
+/** "3 ctn 5 pcs" counts two units at once. */
+const COUNTED = /^(\d+(?:[.,]\d+)?)\s*([a-z]+)\.?(?:\s*(?:[+,&]|and)?\s*(\d+)\s*([a-z]+)\.?)?$/i;
+
+const sumOf = (stock: string, loose: string, factor = 1) => plainNumber(Number(stock) * factor + Number(loose));
+
+interface Amounts {
+  price: string;
+  /** Beside a price for the pack. */
+  unitPrice: string;
+  cost: string;
+  stock: string;
+  /** Single items beside whole packs. */
+  loose: string;
+  /** What each is for, in the list's own words. */
+  per: { price: string; cost: string; stock: string };
+}
+
+function readAmounts(cells: Cells, { layout, options }: LineReader): Amounts {
+  const { positions, units, rawHeaders } = layout;
+  const unitOf = (field: ImportField) => units[positions[field]] ?? '';
+  const money = (field: ImportField) => {
+    const cell = cells(field);
+    const headed = cell && foreignCurrency(rawHeaders[positions[field]] ?? '', options.currency);
+    return headed ? `${headed} ${cell}` : amountText(cell, foreignCurrency(cell, options.currency) !== '');
+  };
+  // "Ctn x 24" names the pack and what it holds.
+  const ofLine = /\d/.test(cells('uom')) || /^1\s*[a-z]/i.test(cells('packaging')) ? 'outer' : cells('uom');
+  const per = (plain: 'price' | 'cost', said: string) => {
+    const single = `unit_${plain}` as const;
+    if (said) return said;
+    if (isNoAmount(cells(plain))) return isNoAmount(cells(single)) ? '' : 'each';
+    return positions[single] >= 0 ? 'outer' : unitOf(plain) || ofLine;
+  };
+  const quantity = options.ignoreQuantity ? '' : cells('quantity');
+  const [, counted = '', unit = '', besides = ''] = COUNTED.exec(quantity) ?? [];
+  const isCounted = countNounName(unit) !== undefined;
+  return {
+    price: money('price') || money('unit_price'),
+    unitPrice: money('price') && money('unit_price'),
+    cost: money('cost') || money('unit_cost'),
+    stock: amountText(isCounted ? counted : quantity),
+    loose: options.ignoreQuantity ? '' : besides || amountText(cells('unit_quantity')),
+    per: {
+      price: per('price', cells('selling_unit')),
+      cost: per('cost', cells('cost_unit')),
+      stock: cells('stock_unit') || (isCounted ? unit : unitOf('quantity')) || ofLine,
+    },
+  };
+}
+
+/** The level that a word names. A "box" may hold the pieces or be one of them: then somebody has to say. */
+function levelOf(word: string, { levels }: PackagingPlan): string | undefined {
+  const said = word.toLowerCase();
+  if (said === 'outer') return levels[0]?.key;
+  if (['each', 'single', 'smallest', 'unit'].includes(said)) return levels.at(-1)?.key;
+  const named = levels.find(({ name }) => unitName(name) === unitName(said));
+  if (named || isOutermostUnit(said)) return (named ?? levels[0])?.key;
+  return countNounName(said) && !isPackagingWrapperUnit(said) ? levels.at(-1)?.key : undefined;
+}
+
+/** A pack's amounts, each with the level that the list gives it for. */
+function withNamedUnits(row: BulkProductRow, { per, unitPrice, stock, loose }: Amounts): BulkProductRow {
+  const plan = rowPackaging(row);
+  const [outer, base] = [plan.levels[0], plan.levels.at(-1)];
+  if (!row.packaging || !outer || !base) return row;
+  const packaging: BulkRowPackaging = { ...row.packaging };
+  for (const [key, word] of [
+    ['priceUnitKey', per.price],
+    ['costUnitKey', per.cost],
+    ['stockUnitKey', per.stock],
+  ] as const) {
+    const level = word && levelOf(word, plan);
+    if (level) packaging[key] = level;
+  }
+  // A carton is cheaper than its pieces one by one: both prices hold as they stand.
+  if (unitPrice && packaging.matchesPrices === undefined) packaging.sellOverrides = { [base.key]: unitPrice };
+  if (!stock || !loose || packaging.stockUnitKey !== outer.key) return { ...row, packaging };
+  const stockQty = sumOf(stock, loose, outer.factor);
+  return { ...row, stockQty, packaging: { ...packaging, stockUnitKey: base.key } };
+}
+
+const MEASURE_IN_NAME = /(?:\(\s*(?:per\s+)?([a-z]{2,})\s*\)|\bper\s+([a-z]{2,}))\s*$/i;
+
+/** "Loose beans (kg)" is sold by the kilogram. */
+function measureIn(name: string): string {
+  const [, bracket, after] = MEASURE_IN_NAME.exec(name) ?? [];
+  const word = bracket ?? after ?? '';
+  return word && isPackagingMeasureUnit(word) ? word : '';
+}
+
+/** The unit of what comes in no pack, or nothing where the line names none. */
+function singleUnit(cells: Cells, { per, unitPrice }: Amounts): string {
+  if (cells('uom')) return cells('uom');
+  const measure = measureIn(cells('name'));
+  // "GH₵ -" for one piece says that it doesn't come in cartons.
+  const isUnpacked = cells('unit_price') !== '' && isNoAmount(cells('unit_price'));
+  const isWord = !['', 'outer', 'each'].includes(per.price);
+  return measure || (isWord && !unitPrice && !isUnpacked ? per.price : '');
+}
+
+/** A carton has its own price, or cartons are in stock, and nobody says how many they hold. */
+function withOpenCount(row: BulkProductRow, { per, price, unitPrice, stock, loose }: Amounts): BulkProductRow {
+  const isInPacks = stock !== '' && isOutermostUnit(per.stock) && unitName(per.stock) !== unitName(row.uom);
+  if (!unitPrice && !isInPacks) return row;
+  return withOpenPack(row, {
+    unit: isInPacks ? unitName(per.stock) : 'Carton',
+    ...(unitPrice && { price, each: unitPrice }),
+    ...(isInPacks && { stock, loose: loose || '0' }),
+  });
+}
+
+/** Brand and size in columns of their own belong to the name. */
+function nameOf(cells: Cells): string {
+  const name = cells('name');
+  const isSaid = (word: string) => intakeNameKey(name).includes(intakeNameKey(word));
+  const [brand, size] = [cells('brand'), cells('size')].map((word) => (isSaid(word) ? '' : word));
+  return name && [brand, name, size].filter(Boolean).join(' ');
+}
+
+function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
+  const { options, layout } = reader;
+  const empty = createEmptyBulkRow();
+  const amounts = readAmounts(cells, reader);
+  const name = nameOf(cells);
+  const stock = amounts.stock && amounts.loose ? sumOf(amounts.stock, amounts.loose) : amounts.stock || amounts.loose;
+  const isPackInUnit = /\d/.test(cells('uom'));
+  const uom = isPackInUnit ? '' : cells('uom');
+  const pack = cells('packaging') || (isPackInUnit ? cells('uom') : '');
+  const packaging = resolveRowPackaging({
+    name,
+    cell: /^\d+$/.test(pack) && countsPack(layout.rawHeaders[layout.positions.packaging] ?? '') ? `${pack} pcs` : pack,
+    // A price given for one bottle says nothing of the carton.
+    price: cells('selling_unit') ? '' : amounts.price,
+    unitPrice: amounts.unitPrice,
+    uom,
+    columnTrust: options.columnTrust,
+  });
+  const row: BulkProductRow = {
+    ...empty,
+    name,
+    price: amounts.price,
+    cost: amounts.cost,
+    sku: cells('sku'),
+    barcode: isShortened(cells('barcode')) ? '' : cells('barcode'),
+    stockQty: stock || empty.stockQty,
+    lowStockThreshold: amountText(cells('low_stock_threshold')) || empty.lowStockThreshold,
+    uom: uom || empty.uom,
+    openingStockLocation: cells('opening_location'),
+    ...(packaging && { packaging }),
+  };
+  const packed = packaging ? row : inferNamePackaging(row);
+  if (rowPackaging(packed).levels.length > 1) return withAmountUnits(withNamedUnits(packed, amounts), options);
+  if (packed.packaging) return packed;
+  const unit = singleUnit(cells, amounts);
+  return withOpenCount({ ...packed, uom: (unit && unitHint(unit)) || packed.uom }, amounts);
+}
+
+/** A line that its headings don't explain is shown as it stands, for somebody to say what it means. */
+const unreadRow = (line: string, name: string): BulkProductRow => ({
+  ...createEmptyBulkRow(),
+  name,
+  unread: line.trim(),
+});
+
+/** The rows of some lines. Headings that a printed list repeats on each page are no products. */
+export function readListLines(reader: LineReader, lines: readonly string[]): BulkProductRow[] {
+  const { layout, leftOut } = reader;
+  return lines.flatMap((line) => {
+    if (layout.headingLines.includes(line)) return [];
+    const found = cellsOfLine(line, layout);
+    const name = found.cells[layout.positions.name] ?? '';
+    if (isCharge(found.cells)) {
+      leftOut.push({ text: found.cells.filter(Boolean).join(' ') });
+      return [];
+    }
+    const cells: Cells = (field) => found.cells[layout.positions[field]] ?? '';
+    if (isShortened(cells('barcode'))) reader.shortened += 1;
+    const row = found.fits ? rowOfCells(cells, reader) : unreadRow(line, name);
+    if (isBulkRowBlank(row)) return [];
+    const { id: _, ...content } = row;
+    return [{ ...row, sourceKey: String(cyrb53(JSON.stringify(content))) }];
+  });
+}
+
+/** The dearer of two units of one product holds the other. */
+function joinedLines([first, second]: readonly BulkProductRow[]): BulkProductRow | null {
+  if (!first || !second) return null;
+  const isLarger =
+    isPackagingWrapperUnit(first.uom) === isPackagingWrapperUnit(second.uom)
+      ? Number(first.price) > Number(second.price)
+      : isPackagingWrapperUnit(first.uom);
+  const [pack, item] = isLarger ? [first, second] : [second, first];
+  const row = {
+    ...item,
+    sku: item.sku || pack.sku,
+    barcode: item.barcode || pack.barcode,
+    sourceKey: `${first.sourceKey}+${second.sourceKey}`,
+  };
+  return withOpenPack(row, {
+    unit: unitName(pack.uom),
+    price: pack.price,
+    each: item.price,
+    stock: pack.stockQty,
+    loose: item.stockQty,
+  });
+}
+
+/**
+ * Accounting programs write a line for each unit of a product. Where neither says how many a carton holds, they are one
+ * product that waits for that.
+ */
+export function joinUnitLines(rows: BulkProductRow[]): BulkProductRow[] {
+  if (new Set(rows.map(({ uom }) => uom)).size < 2) return rows;
+  const byName = new Map<string, BulkProductRow[]>();
+  for (const row of rows) {
+    if (row.unread || rowPackaging(row).levels.length > 1 || row.packaging?.uncounted) continue;
+    const key = intakeNameKey(row.name);
+    byName.set(key, [...(byName.get(key) ?? []), row]);
+  }
+  const next = new Map<BulkProductRow, BulkProductRow | null>();
+  for (const same of byName.values()) {
+    const units = new Set(same.map(({ uom }) => unitName(uom)));
+    const joined = same.length === 2 && units.size === 2 ? joinedLines(same) : null;
+    for (const [at, row] of joined ? same.entries() : []) next.set(row, at === 0 ? joined : null);
+  }
+  return next.size ? rows.flatMap((row) => next.get(row) ?? (next.has(row) ? [] : [row])) : rows;
+}

@@ -1,0 +1,297 @@
+import { readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import type { CatalogKey } from '@/lib/intake/catalog-check';
+import { type IntakeImportOptions, mergeIntoDraft, parseIntakeUpload, prepareForDraft } from '@/lib/intake/landing';
+import { analyzeBulkProductsCsv, openColumns, sniffBulkProductsCsv } from '@/lib/intake/product-list';
+import { reviewIntakeDraft } from '@/lib/intake/review';
+import type { BulkProductRow } from '@/lib/intake/row';
+import { type AmountUnits, unitQuestion } from '@/lib/intake/row-packaging';
+import { preparePackagingPublish } from '@/lib/intake/row-problems';
+import { applyRowUnits, canApplyUnitsInBulk, withPackText } from '@/lib/intake/unit-fixes';
+
+// Price lists as shops have them, read as the screens read them, by somebody who takes whatever is proposed.
+
+interface Person {
+  /** Answers to what the list leaves open. */
+  answers?: Pick<IntakeImportOptions, keyof AmountUnits>;
+  /** Typed where a row asks how many are in its carton. */
+  count?: string;
+  catalog?: readonly Partial<CatalogKey>[];
+}
+
+const keyOf = (key: Partial<CatalogKey>): CatalogKey => ({
+  id: 'p',
+  name: null,
+  sku: null,
+  barcode: null,
+  catalogId: 'main',
+  packFactor: 24,
+  ...key,
+});
+
+/** What will stand on the till, and what waits, each product as one line. */
+async function read(file: string, { answers = {}, count, catalog = [] }: Person): Promise<string[]> {
+  const text = readFileSync(`${import.meta.dirname}/price-lists/${file}`, 'utf8');
+  const { columns, headerless, error } = sniffBulkProductsCsv(text);
+  if (error) return [error];
+  const fields = columns.map(({ field }) => field);
+  const headerMode = headerless ? 'absent' : 'present';
+  const { unnamed = {} } = analyzeBulkProductsCsv(text, fields, headerMode);
+  const asked = Object.entries(unnamed).map(([unit, row]) => unitQuestion(row, unit as keyof AmountUnits).title);
+  const open = openColumns(columns).map(({ header }) => `What is “${header}”?`);
+
+  const newPublicationId = () => 'request';
+  const { rows, leftOut = [] } = parseIntakeUpload({ text, fields, headerMode, options: answers });
+  const merged = mergeIntoDraft([], await prepareForDraft(rows, { newPublicationId }), {
+    merge: true,
+    dropBlanks: true,
+    newPublicationId,
+    catalog: { keys: catalog.map(keyOf), localOnly: false, catalogId: 'main' },
+  });
+  const settled = merged.next
+    .map((row) => (count && row.packaging?.uncounted ? withPackText(row, count) : row))
+    .map((row) => (canApplyUnitsInBulk(row) ? applyRowUnits(row) : row));
+  const { ready, reasons } = reviewIntakeDraft(settled, true);
+  const why = new Map(reasons.map(({ row, message }) => [row, message]));
+  return [
+    ...open,
+    ...asked,
+    ...settled.map((row) => (ready.includes(row) ? onTill(row) : `${row.name} waits: ${why.get(row)}`)),
+    ...(leftOut.length ? [`Left out: ${leftOut.map((line) => line.text).join(', ')}`] : []),
+  ];
+}
+
+function onTill(row: BulkProductRow): string {
+  const { levels, stockQuantity, costCents } = preparePackagingPublish(row);
+  const prices = levels.map(
+    ({ name, factor, sell }) => `${name.toLowerCase()}${factor > 1 ? ` of ${factor}` : ''} ${sell}`,
+  );
+  const cost = costCents ? `, cost ${costCents / 100}` : '';
+  return `${row.name}: ${prices.join(', ')}${cost}${stockQuantity ? `, ${stockQuantity} in stock` : ''}`;
+}
+
+test.each<[file: string, person: Person, lines: string[]]>([
+  [
+    '01-price-beside-pack.csv',
+    {},
+    [
+      'Obra malt 330ml: is 5.50 the price of a piece or of a carton of 24?',
+      'Obra malt 330ml waits: Say which unit the price is for.',
+      'Obra cola 1.5L waits: Say which unit the price is for.',
+      'Asase sardines 125g waits: Say which unit the price is for.',
+      'Auntie Esi soap 150g waits: Say which unit the price is for.',
+    ],
+  ],
+  [
+    '01-price-beside-pack.csv',
+    { answers: { priceUnit: 'each' } },
+    [
+      'Obra malt 330ml: is 5.50 the price of a piece or of a carton of 24?',
+      'Obra malt 330ml: carton of 24 132, piece 5.5',
+      'Obra cola 1.5L: carton of 6 72, piece 12',
+      'Asase sardines 125g: carton of 50 675, piece 13.5',
+      'Auntie Esi soap 150g: carton of 48 408, piece 8.5',
+    ],
+  ],
+  [
+    '02-message.txt',
+    {},
+    [
+      'This is a text, not a list. Put the prices in a column of their own: one product a line, its name, then a comma or a tab, then its price.',
+    ],
+  ],
+  [
+    '03-typed-with-commas.txt',
+    {},
+    [
+      'Maize flour 24kg bale: piece 1560, cost 1440, 10 in stock',
+      'Cooking fat 10kg: piece 2150, cost 1980, 4 in stock',
+      'Bread 400g: piece 60, cost 55, 20 in stock',
+    ],
+  ],
+  [
+    '04-carton-and-piece-price.csv',
+    {},
+    [
+      'Obra orange 500ml: carton of 12 78, piece 7',
+      'Asase mackerel 425g: carton of 24 648, piece 29',
+      'Auntie Esi detergent 1kg: carton of 12 330, piece 30',
+    ],
+  ],
+  [
+    '05-one-carton.csv',
+    {},
+    [
+      'Nkunim corned beef 198g: carton 672',
+      'Nkunim luncheon meat 340g: carton 780',
+      'Obra minerals: crate 96',
+      'Sukuu pencils: dozen of 12 18, piece 1.5',
+      'Kanea candles: box 45',
+    ],
+  ],
+  [
+    '06-carton-price-alone.csv',
+    {},
+    ['Obra apple juice 1L: carton 264, 10 in stock', 'Asase tuna 160g: carton 850, 4 in stock'],
+  ],
+  [
+    '07-pieces-in-a-carton.csv',
+    {},
+    [
+      'Eko noodles 70g: carton of 40 7200, piece 200',
+      'Eko cocoa sachet 20g: carton of 120 11500, piece 110',
+      'Eko bath soap 60g: carton of 72 14400, piece 220',
+      'Eko peanut butter 500g: carton of 12 25800, piece 2300',
+    ],
+  ],
+  [
+    '08-carton-quantity.csv',
+    { answers: { priceUnit: 'outer' } },
+    [
+      'Obra ginger ale 330ml: is 228.00 the price of a piece or of a carton of 24?',
+      'Obra ginger ale 330ml: carton of 24 228, piece 9.5',
+      'Obra bitter lemon 500ml: carton of 12 66, piece 5.5',
+      'Obra water 750ml: carton of 15 37.5, piece 2.5',
+    ],
+  ],
+  [
+    '09-stock-sheet.csv',
+    {},
+    [
+      'What is “Opening stock”?',
+      'What is “Purchases”?',
+      'What is “Sales”?',
+      'Cocoa tin 400g: piece 55, cost 48, 6 in stock',
+      'Ginger tea tin: piece 24, cost 20, 3 in stock',
+    ],
+  ],
+  [
+    '10-stock-in-cartons-and-pieces.csv',
+    {},
+    [
+      'Eko chicken noodles 70g: carton of 40 100, piece 2.5, cost 2.2, 415 in stock',
+      'Eko wafers 50g: carton of 24 72, piece 3, cost 2.5, 96 in stock',
+      'Eko pineapple juice 1L: carton of 12 252, piece 21, cost 18, 87 in stock',
+    ],
+  ],
+  [
+    '11-two-stocks.csv',
+    {},
+    [
+      'What is “Stock (store)”?',
+      'Kanea torch: piece 55, 6 in stock',
+      'Kanea batteries AA: piece 24, 3 in stock',
+      'Kanea matches: piece 1, 10 in stock',
+    ],
+  ],
+  [
+    '12-known-products.csv',
+    {
+      catalog: [{ name: 'Kola Star 500 ml' }, { name: 'Adom jasmine rice 5 kg' }, { name: 'Akoma milk powder 400 g' }],
+    },
+    [
+      'Kola Star 500 ml waits: Already in your catalog as “Kola Star 500 ml” · same name and pack.',
+      'Adom jasmine rice 5 kg waits: Already in your catalog as “Adom jasmine rice 5 kg” · same name and pack.',
+      'Akoma milk powder 400 g waits: Already in your catalog as “Akoma milk powder 400 g” · same name and pack.',
+      'Scholar crayons: piece 15, 10 in stock',
+    ],
+  ],
+  [
+    '13-one-product-on-two-lines.csv',
+    {},
+    [
+      'Obra malt can 330ml waits: How many pieces are in one carton? Type it as the pack size.',
+      'Auntie Esi soap 80g waits: How many pieces are in one carton? Type it as the pack size.',
+    ],
+  ],
+  [
+    '13-one-product-on-two-lines.csv',
+    { count: '24' },
+    [
+      'Obra malt can 330ml: carton of 24 240, piece 11, 247 in stock',
+      'Auntie Esi soap 80g: carton of 24 288, piece 4.5, 92 in stock',
+    ],
+  ],
+  [
+    '14-count-in-the-unit.csv',
+    {},
+    [
+      'Obra tonic 300ml: carton of 24 240, piece 10',
+      'Obra cola 500ml: carton of 24 168, piece 7',
+      'Asase pilchards: carton of 48 480, piece 10',
+      'Sukuu biros: box of 50 100, piece 2',
+    ],
+  ],
+  [
+    '15-other-currencies.csv',
+    {},
+    [
+      'Odo perfume waits: The list says $18.00. Type the price in your own currency.',
+      'Odo lotion waits: The list says €8.00. Type the price in your own currency.',
+      'Odo face cream waits: The list says £5.00. Type the price in your own currency.',
+      'Odo soap waits: The list says ₦1,500. Type the price in your own currency.',
+      'Odo powder: piece 4, cost 3',
+    ],
+  ],
+  ['16-old-and-new-price.csv', {}, ['What is “Price”?', 'Odo shampoo 400ml: piece 36', 'Odo comb: piece 2.5']],
+  ['17-supplier-and-retail.csv', {}, ['What is “Price”?', 'Odo body oil: piece 20', 'Odo hair food: piece 16']],
+  [
+    '18-invoice.csv',
+    {},
+    [
+      'Milk tin 160g: piece 9, 48 in stock',
+      'Tea bags 100s: piece 22, 10 in stock',
+      'Sugar 1kg packet: piece 14, 20 in stock',
+      'Left out: Sub total 932.00, VAT 15% 139.80 139.80, Delivery 50.00 50.00, Grand total 1,121.80 1,121.80',
+    ],
+  ],
+  [
+    '19-by-weight.csv',
+    {},
+    [
+      'Loose beans (kg): kg 19, cost 15, 30.25 in stock',
+      'Loose groundnuts per kg: kg 26, cost 21, 18.5 in stock',
+      'Ntoma cloth: yard 32, cost 25, 44.5 in stock',
+      'Coconut oil: litre 42, cost 34, 16.5 in stock',
+      'Garden hose: metre 10, cost 7, 80 in stock',
+    ],
+  ],
+  [
+    '20-size-in-a-column.csv',
+    {},
+    [
+      'Nkunim Milk powder 400g: piece 52, 10 in stock',
+      'Nkunim Milk powder 900g: piece 110, 4 in stock',
+      'Densu Milk powder 400g: piece 49, 6 in stock',
+    ],
+  ],
+  [
+    '21-no-headings.txt',
+    {},
+    [
+      'Gino paste 70g: carton of 50 140, piece 2.8',
+      'Obra malt 330ml: crate of 24 210, piece 8.75',
+      'Kanea matches: packet 5',
+    ],
+  ],
+  [
+    '22-cases-and-bottles.txt',
+    {},
+    [
+      'Obra malt 330ml: carton of 24 264, piece 11, 77 in stock',
+      'Eko juice 1L: carton of 12 240, piece 20, 84 in stock',
+      'Left out: SUB TOTAL',
+    ],
+  ],
+  [
+    '23-unit-and-conversion.csv',
+    {},
+    [
+      'What is “Wholesale price”?',
+      'Obra malt can: carton of 24 264, piece 11, 120 in stock',
+      'Auntie Esi soap: piece 5.5, 50 in stock',
+    ],
+  ],
+])('%s', async (file, person, lines) => {
+  expect(await read(file, person)).toEqual(lines);
+});
