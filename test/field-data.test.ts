@@ -84,13 +84,13 @@ it('takes a rep’s count of the van, lets a second one replace it, and keeps a 
   const own = count({});
   const ofColleague = { ...own.payload, id: 'other', rep_user_id: TINY.cashier.id, location_id: van?.location_id };
   const foreign = { ...own, entity_id: 'other', payload: ofColleague };
-  expect(await cashier.push(foreign)).toMatchObject({ code: 'VAN_NOT_YOURS' });
+  expect(await cashier.push(foreign)).toMatchObject({ success: true, row: { status: 'superseded' } });
 
   // The rep has handed in the same cash at the end of the shift: it isn't counted twice.
   const shift = { store_id: storeId, seller_user_id: rep.id, period_end: new Date().toISOString() };
   server().store.change({}, (write) => write.put('cash_ups', { id: 'shift', ...shift, cash_counted_cents: 200 }));
   await owner.post(`/stores/${storeId}/van-counts/count/approve`, {});
   expect(server().store.ofOutlet('cash_ups', storeId)).toHaveLength(1);
-  expect(await client.push(count({}))).toMatchObject({ success: false, code: 'VAN_COUNT_CLOSED' });
-  expect(lines()).toHaveLength(1);
+  expect(await client.push(count({}))).toMatchObject({ success: true, row: { status: 'confirmed' } });
+  expect(lines().filter((line) => line.settlement_id === 'count')).toHaveLength(1);
 });

@@ -1,10 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { writeAppState } from '@/db/app-state';
-import { saveOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
 import { newId } from '@/lib/ids';
-import { authService } from '@/services/access/auth';
-import { rememberOpenStore } from '@/services/access/auth/open-store';
 import { setOutletBasePrice } from '@/services/catalog/outlet-price';
 import { productService } from '@/services/catalog/product-service';
 import { createCategory, updateCategory } from '@/services/catalog/shelf-labels';
@@ -25,12 +22,11 @@ import { flushOutboundBeforeBootstrap } from '@/services/sync/background-sync/re
 import { syncService } from '@/services/sync/outbox';
 import { refreshCreditFromServer } from '@/services/sync/server-refresh/credit-reload';
 import { storeService } from '@/services/sync/store';
-import { useAuthStore } from '@/stores/auth-store';
-import { signedInOnline } from '@/stores/session-state';
 import { postCredit } from '../server/books/money/credit';
 import { signIn, type TestClient } from '../server/test-client';
 import { TINY } from '../server/testing';
 import { goOffline, goOnline } from './offline';
+import { type Person, takeOver as takeOverTill } from './take-over';
 
 const { storeId, customerId, cashier, owner, rep, products } = TINY;
 const PRODUCT = products[0].id;
@@ -42,18 +38,7 @@ beforeEach(async () => {
   await storeService.downloadAndBootstrapStore(storeId);
 });
 
-type Person = typeof owner | typeof cashier | typeof rep;
-
-/** The next one at the same till, which then has no network for a while. */
-async function takeOver(person: Person, authorToken = server().services.tokens.outboxAuthor(storeId, person.id)) {
-  goOnline(server().url);
-  const { user } = await authService.login(person);
-  await rememberOpenStore(storeId);
-  const selectedStore = { id: storeId, name: 'Tiny Shop', currency_code: 'GHS', is_active: true };
-  useAuthStore.setState(signedInOnline(user, false, { currentStoreId: storeId, selectedStore, cachedStoreIds: [] }));
-  await saveOutboxAuthorToken(storeId, person.id, authorToken);
-  goOffline();
-}
+const takeOver = (person: Person, authorToken?: string) => takeOverTill(server(), person, authorToken);
 
 async function expectAllSent() {
   goOnline(server().url);

@@ -13,6 +13,7 @@ import {
 } from '@/services/stock/vans';
 import { loadVanSettleDraft } from '@/services/stock/vans/settle-draft';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { balanceAt } from '../server/books/stock/stock';
 import { signIn, type TestClient } from '../server/test-client';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
@@ -166,6 +167,20 @@ it('a settlement whose answer is lost moves the goods once, and a sale that arri
   const handedIn = { id: 'settlement-3', countedByProduct: {}, lastCountId: request.id };
   await desk(() => settleVan(storeId, { ...request, ...handedIn }));
   await leave();
+});
+
+it('a count of a van that was taken meanwhile is closed, moves nothing, and leaves nothing to send', async () => {
+  await office.post(`/stores/${storeId}/field-stock/${vanId}/unassign`, { confirm_in_use: true });
+  await phone(async () => {
+    goOffline();
+    await count('own', 3, 0);
+  });
+  await phone(async () => {
+    await expectNoDrift(storeId);
+    expect(await phaseHere()).toBe('superseded');
+    expect(await readRows("SELECT last_error FROM sync_queue WHERE sync_status <> 'synced'")).toEqual([]);
+  });
+  expect(inVan()).toBe(10);
 });
 
 it('what a rep did offline moves no goods twice, after two settlements, a release or the loss of the van', async () => {

@@ -92,19 +92,14 @@ function answer(services: Services, sender: Sender, wire: Input): { [key: string
     const carryOut = (jobOf: JobOf) =>
       store.change({ deviceId: device?.device_id, userId: user.id }, (write): Outcome => {
         const operation = { ...readOperation(services, sender, wire, jobOf), wasCarriedOut: done !== undefined };
-        const entity = entityOf(operation, sender, store);
+        if (jobOf === 'sender' && isOvertaken(operation, store)) throw denied();
+        const entity = entityOf(operation, store);
         const details = entity.apply(operation, { store, write });
         const result: Outcome = { success: true, server_timestamp: services.now().toISOString(), ...details };
         write.put('sync_operations', { id: key, digest, outcome: result });
         return result;
       });
-    try {
-      return { ...carryOut('then'), id };
-    } catch (error) {
-      // By a clock that is a little behind, what somebody has just been allowed was done before that.
-      if (!(error instanceof Refused) || error.code !== 'PERMISSION_DENIED') throw error;
-      return { ...carryOut('now'), id };
-    }
+    return { ...byAnyJob(carryOut), id };
   } catch (error) {
     if (error instanceof Refused && error.remember) store.change({}, error.remember);
     if (error instanceof Refused) return { ...error.outcome, id };
@@ -128,8 +123,32 @@ function withCurrentStock(store: Store, outcome: Input): Input {
   return { ...outcome, server_location_balance: { ...balance, quantity_after: ownBalanceAt(store, ...place) } };
 }
 
-/** By which of their jobs the author is judged: the one that they had when they did it, or today's. */
-type JobOf = 'then' | 'now';
+/**
+ * By whose job a change is judged. First by the one that its author had when they did it. Then by today's: by a clock that
+ * is a little behind, what somebody has just been allowed was done before that. Last by the job of whoever sends it: money
+ * that was taken without the right would wait in the drawer for ever, so who has the right and signs in at that till
+ * stands behind it.
+ */
+const JOBS = ['then', 'now', 'sender'] as const;
+type JobOf = (typeof JOBS)[number];
+
+function byAnyJob(carryOut: (jobOf: JobOf) => Outcome): Outcome {
+  let refusal: unknown;
+  for (const jobOf of JOBS) {
+    try {
+      return carryOut(jobOf);
+    } catch (error) {
+      if (!(error instanceof Refused && lacksRight(error))) throw error;
+      refusal = error;
+    }
+  }
+  throw refusal;
+}
+
+const ACCESS_ENDED = { suspended: 'after_suspend', revoked: 'after_revoke' };
+
+const lacksRight = ({ code, details }: Refused): boolean =>
+  code === 'PERMISSION_DENIED' || Object.values(ACCESS_ENDED).some((reason) => reason === details.reason);
 
 function readOperation(
   services: Services,
@@ -207,15 +226,19 @@ function authorOf(
     author = named;
   }
   const atTheTime = memberAt(store, member, timeOf(wire) ?? store.now().toISOString());
+  if (jobOf === 'sender' && !accessEnd(sender.member) && (atTheTime || answersFor(sender.member, member))) {
+    return { author, member: { ...sender.member, user_id: author.id } };
+  }
   if (!member || !atTheTime) {
-    const reason = member?.status === 'suspended' ? 'after_suspend' : 'after_revoke';
+    const reason = member?.status === 'suspended' ? ACCESS_ENDED.suspended : ACCESS_ENDED.revoked;
     throw new Refused(undefined, 'This was done after the access to this outlet had ended.', { reason });
   }
   return { author, member: jobOf === 'then' ? atTheTime : member };
 }
 
-/** Nobody stands behind last week's price when there is a newer one. */
+/** Nobody stands behind last week's price when there is a newer one. What was sold or paid is never out of date. */
 function isOvertaken({ entityType, entityId: id, payload, outlet, queuedAt }: Operation, store: Store): boolean {
+  if (!(entityType in CATALOG || entityType in OTHERS)) return false;
   const row = store.get(entityType, keyOf(entityType, { store_id: outlet.id, ...payload, id }));
   return row !== undefined && String(row.updated_at) > queuedAt;
 }
@@ -227,16 +250,13 @@ function isOvertaken({ entityType, entityId: id, payload, outlet, queuedAt }: Op
 const answersFor = (sender: MemberRow, author: MemberRow | undefined): boolean =>
   author !== undefined && Boolean(accessEnd(author)) && !accessEnd(sender) && sender.role === 'owner';
 
-function entityOf(operation: Operation, sender: Sender, store: Store): Entity {
+function entityOf(operation: Operation, store: Store): Entity {
   const entity = ENTITIES.get(operation.entityType);
   if (!entity) {
     throw new Refused('UNKNOWN_ENTITY', `The server keeps no "${operation.entityType}".`, { needs_review: true });
   }
   const needed = [entity.permission(operation) ?? []].flat();
-  // A till offers a refused change of the catalogue again once a manager has signed in, who then stands behind it.
-  const isBacked = operation.entityType in CATALOG && !accessEnd(sender.member) && !isOvertaken(operation, store);
-  const members = isBacked ? [operation.member, sender.member] : [operation.member];
-  if (needed.length > 0 && !needed.some((permission) => members.some((member) => may(member, permission)))) {
+  if (needed.length > 0 && !needed.some((permission) => may(operation.member, permission))) {
     if (!needed.includes(SELLING_RIGHT) || !isOfKeptSale(store, operation)) throw denied(needed[0]);
   }
   return entity;

@@ -10,6 +10,8 @@ export interface VanCount {
   storeId: string;
   locationId: string;
   repUserId: string;
+  /** The van was taken from the rep, whose phone may not have heard of that. */
+  isVanLost?: boolean;
   /** The moment at which goods and cash were counted. */
   cutoff: string;
   cashCountedCents: number;
@@ -36,10 +38,14 @@ export const lastCountOf = (store: Store, locationId: string): Row | undefined =
     .filter((count) => count.status === 'confirmed')
     .sort((a, b) => String(b.count_cutoff).localeCompare(String(a.count_cutoff)))[0];
 
-/** A rep's weekly count waits for its review. One that comes again under its id takes the place of the earlier figures. */
+/**
+ * A rep's weekly count waits for its review. One that comes again under its id takes the place of the earlier figures. One
+ * that came too late, or of a van that is somebody else's by now, is kept as closed and moves nothing.
+ */
 export function recordVanCount(write: Writer, store: Store, count: VanCount): Row {
   const { id, storeId, locationId, cutoff } = count;
   const closing = closingSince(store, locationId, cutoff);
+  const isClosed = closing !== undefined || count.isVanLost === true;
   const row = write.put('van_settlements', {
     period_start: cutoff,
     ...store.get('van_settlements', id),
@@ -48,19 +54,19 @@ export function recordVanCount(write: Writer, store: Store, count: VanCount): Ro
     location_id: locationId,
     rep_user_id: count.repUserId,
     mode: 'keep',
-    status: closing ? 'superseded' : 'pending_review',
+    status: isClosed ? 'superseded' : 'pending_review',
     period_end: cutoff,
     count_cutoff: cutoff,
     cash_counted_cents: count.cashCountedCents,
     notes: count.notes,
     return_reason: null,
     returned_at: null,
-    superseded_at: closing ? store.now().toISOString() : null,
+    superseded_at: isClosed ? store.now().toISOString() : null,
     superseded_by: closing?.id ?? null,
   });
   const earlier = linesOfCount(store, row).filter((line) => !count.counted.has(String(line.product_id)));
   for (const line of earlier) write.put('van_settlement_lines', { ...line, deleted_at: store.now().toISOString() });
-  if (!closing) supersedeOpenCounts(write, store, row);
+  if (!isClosed) supersedeOpenCounts(write, store, row);
   return writeFigures(write, row, figuresOf(store, row, count.counted));
 }
 

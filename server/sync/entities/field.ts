@@ -1,5 +1,5 @@
 import { may } from '../../auth/roles';
-import { closingSince, isClosedCount, recordVanCount } from '../../books/field/van-counts';
+import { isClosedCount, recordVanCount } from '../../books/field/van-counts';
 import { vanOf } from '../../books/field/vans';
 import {
   closeOtherDays,
@@ -116,21 +116,15 @@ const vanCounts: Entity = {
     if (!isOwn || operation.kind !== 'create') {
       throw new Refused('PERMISSION_DENIED', 'Only the sales rep counts their van.', { reason: 'permission_denied' });
     }
-    if (known && isClosedCount(known)) {
-      throw new Refused('VAN_COUNT_CLOSED', 'That count is already closed.', { retryable: false, server_row: known });
-    }
+    // The rep counted once more while it was being approved. The phone hears how it ended.
+    if (known && isClosedCount(known)) return { row: known };
     const now = store.now().toISOString();
     const said = optionalTime(payload, 'count_cutoff') ?? operation.queuedAt;
     // A clock that is ahead would make a count of sales that are still to come.
     const isAhead = said > now;
     const cutoff = isAhead ? now : said;
     const vanId = String(payload.location_id ?? vanOf(store, outlet.id, author.id)?.id);
-    const isOwnVan = rowOf('inventory_locations', vanId, operation, books)?.assigned_user_id === author.id;
-    // Who counted offline and was settled meanwhile may have no van any more. The count is closed, and nobody's fault.
-    const isSettled = closingSince(store, vanId, cutoff)?.rep_user_id === author.id;
-    if (!isOwnVan && !isSettled) {
-      throw new Refused('VAN_NOT_YOURS', 'This van belongs to somebody else now.', { needs_review: true });
-    }
+    refuseForeignRow('inventory_locations', vanId, operation, books);
     const counted = asInput(payload.counted_by_product);
     const products = Object.keys(counted).filter((productId) => rowOf('products', productId, operation, books));
     const row = recordVanCount(write, store, {
@@ -139,6 +133,7 @@ const vanCounts: Entity = {
       locationId: vanId,
       repUserId: author.id,
       cutoff,
+      isVanLost: store.get('inventory_locations', vanId)?.assigned_user_id !== author.id,
       cashCountedCents: Math.round(requiredNumber(payload, 'cash_counted_cents', { min: 0 })),
       counted: new Map(products.map((productId) => [productId, requiredNumber(counted, productId, { min: 0 })])),
       notes: optionalText(payload, 'notes') ?? null,

@@ -7,11 +7,12 @@ import {
   orphanPaymentCard,
 } from '@/lib/sync/review/allocation-review';
 import { syncNow } from '@/services/sync/background-sync/sync-now';
-import { type OutboundStatusItem, syncService } from '@/services/sync/outbox';
+import { CATALOG_PERMISSION_DENIED_MESSAGE, type OutboundStatusItem, syncService } from '@/services/sync/outbox';
 import {
   competesWithOnlineCopy,
   discardUploadConfirmBody,
   HELD_FOR_OTHER_OUTLET_COPY,
+  isForWantOfRight,
   isVersionConflict,
   keepsOnlineCopy,
   plainLanguagePushError,
@@ -99,17 +100,32 @@ function stoppedUpload(item: OutboundStatusItem, hold: StoppedUpload, viewer: Qu
   if (isHeldForOtherOutlet(item)) {
     return { ...change, where: null, why: HELD_FOR_OTHER_OUTLET_COPY, refusal: null, choices: [] };
   }
+  const canAllow = isForWantOfRight(hold) && canKeepDeviceCopy(viewer.role);
   // Money is never given up, so where that was the only way out it can be sent again instead.
-  const actions = hold.actions.length === 0 && canRetryBlockedOutbound(item) ? [SEND_AGAIN] : hold.actions;
+  const isSentAgain = (canAllow || hold.actions.length === 0) && canRetryBlockedOutbound(item);
+  const actions = isSentAgain ? [SEND_AGAIN, ...hold.actions] : hold.actions;
   const choices = actions.flatMap((action) => {
     const run = actionOf(item, hold, action, viewer);
     return run ? [choiceOf(item, action, run)] : [];
   });
-  const why = choices.length > 0 ? hold.why : `${hold.why} Ask an owner or manager what to do with it.`;
-  return { ...change, where: hold.where, why, refusal: refusalOf(item, hold), choices };
+  const why = [hold.why, adviceFor(hold, choices.length > 0, canAllow)].filter(Boolean).join(' ');
+  return { ...change, where: hold.where, why, refusal: refusalOf(item, hold, viewer), choices };
 }
 
-function refusalOf({ lastError, retryPolicyReason, customerRemoval }: OutboundStatusItem, hold: StoppedUpload) {
+function adviceFor(hold: StoppedUpload, hasChoice: boolean, canAllow: boolean): string | null {
+  if (canAllow) return 'You can allow it: send it again.';
+  if (!hasChoice) return 'Ask an owner or manager what to do with it.';
+  return isForWantOfRight(hold) ? 'An owner or manager can sign in here and send it again.' : null;
+}
+
+function refusalOf(
+  { lastError, retryPolicyReason, customerRemoval }: OutboundStatusItem,
+  hold: StoppedUpload,
+  viewer: QueueViewer,
+) {
+  // "Your role" was that of whoever made the change.
+  if (lastError === CATALOG_PERMISSION_DENIED_MESSAGE && canKeepDeviceCopy(viewer.role))
+    return 'Whoever made this change is not allowed to.';
   const isSaidAlready = customerRemoval || isVersionConflict(hold);
   // Without an error of the server's there still is a sentence for the reason.
   return isSaidAlready || lastError === plainLanguagePushError(null, retryPolicyReason) ? null : lastError;

@@ -75,7 +75,7 @@ export { deferStoreSessionMismatch } from './holds/store-mismatch';
 export { currentSyncStoreId, resolveQueueStoreId } from './owner';
 export type { OwnerSyncStatusSnapshot, PendingPullSignal, SyncActivityEntry } from './owner-status';
 export { healLocalPlaceholderIds } from './placeholder-heal';
-export { CATALOG_PERMISSION_DENIED_MESSAGE } from './review/catalog-recheck';
+export { CATALOG_PERMISSION_DENIED_MESSAGE, isRecheckedType } from './review/catalog-recheck';
 export { adoptMergedCustomerInDb, repointLiveCartAndParked } from './review/customer-merge';
 export type { ReviewItem } from './review/review-list';
 export type { ApplyChange } from './review/review-settlement';

@@ -18,7 +18,7 @@ export interface ReviewExplanation extends Story {
 const FIELD_WORK = ['agent_visits', 'agent_visit_activities', 'agent_duty_sessions'];
 
 /** What became of a change says more than which fields it touched. */
-const SAYS_MORE = /already saved|do not have permission|cannot delete customers|did not save online|already returned/i;
+const SAYS_MORE = /already saved|not have permission|cannot delete customers|did not save online|already returned/i;
 
 export function explainSyncReviewItem(item: ReviewItem): ReviewExplanation {
   const [badge, title] = [entityTypeLabel(item.entityType), titleOf(item)];

@@ -1,7 +1,7 @@
 import { isRefusedMoneyCreate, saysAlreadySaved } from '@/db/outbox-sql';
 import { isCustomerMergedReview, isCustomerRemovalPayload } from '@/lib/sync/review/customer-merge';
 import type { ReviewItem } from '@/services/sync/outbox';
-import { isNeverDiscarded } from '@/services/sync/outbox/wording/upload-rules';
+import { addsRecord, isNeverDiscarded } from '@/services/sync/outbox/wording/upload-rules';
 
 export interface ReviewChoice {
   label: string;
@@ -39,7 +39,7 @@ export function storyOf(item: ReviewItem, subject: string): Story {
   });
   const onlyOnline = { hideKeepDevice: true };
   const onlyRetry = { hideKeepDevice: true, hideKeepServer: true };
-  const isNew = operation.toLowerCase() === 'create' && !serverSnapshot;
+  const isNew = addsRecord(item) && !serverSnapshot;
 
   if (entityType === 'customers' && isCustomerMergedReview(lastError)) {
     return story('merged', `${subject} was already saved online, and the two were made one customer.`, onlyOnline);
@@ -62,7 +62,7 @@ export function storyOf(item: ReviewItem, subject: string): Story {
     const isRemoval = entityType === 'customers' && isCustomerRemovalPayload(operation, item.localPayload);
     const text = isRemoval
       ? 'You cannot delete customers, so this one stays online.'
-      : 'You do not have permission to make this change, so it was not saved online.';
+      : 'Whoever made this change does not have permission to, so it was not saved online. An owner or manager can retry it here.';
     return story('not_allowed', text, { ...onlyOnline, keepServer: GIVE_UP });
   }
   if (isNew) return story('not_saved', `${subject} did not save online.`, { ...onlyOnline, keepServer: GIVE_UP });

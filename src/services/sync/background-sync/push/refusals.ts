@@ -1,6 +1,5 @@
 import { withLocalDb } from '@/db';
 import { isServerFaultPushError } from '@/db/faults/server-fault';
-import { DROPPED_ROW_CATALOG_TYPES } from '@/db/outbox-sql';
 import { isTerminalReturnRejection, RETURN_CODES } from '@/lib/sales/return-codes';
 import { isVoidStatus } from '@/lib/sales/void-rules';
 import { type OutboxEntry, type OutboxRetryReason, queueRecordId } from '@/lib/sync/outbox/outbox-row';
@@ -29,7 +28,12 @@ import {
 import { compensateRejectedCancel } from '@/services/sales/rejected-cancel';
 import { compensateRejectedReturn } from '@/services/sales/rejected-return';
 import { compensateRejectedVoid } from '@/services/sales/rejected-void';
-import { CATALOG_PERMISSION_DENIED_MESSAGE, deferCodShortSupplySaleMissing, syncService } from '@/services/sync/outbox';
+import {
+  CATALOG_PERMISSION_DENIED_MESSAGE,
+  deferCodShortSupplySaleMissing,
+  isRecheckedType,
+  syncService,
+} from '@/services/sync/outbox';
 import { localDataEvents } from '@/stores/local-data-events';
 import { showNotice } from '@/stores/notices';
 import { settleLedgerRefusal } from './ledger-refusals';
@@ -50,14 +54,12 @@ export async function settleRefusal(row: OutboxEntry, result: PushResult, error:
 
 /** The ordinary mark. */
 export async function markRefused(row: OutboxEntry, result: PushResult, error: string): Promise<void> {
-  // Whoever may change the catalogue finds such rows by this text when they sign in.
-  const isDenied = result.code === 'PERMISSION_DENIED' && isCatalogType(row.entity_type);
+  // Whoever has the right finds such rows by this text when they sign in.
+  const isDenied = result.code === 'PERMISSION_DENIED' && isRecheckedType(row.entity_type);
   await syncService.markPushRejected(row.id, isDenied ? CATALOG_PERMISSION_DENIED_MESSAGE : error, {
     retryPolicyReason: retryReason(result),
   });
 }
-
-const isCatalogType = (entityType: string) => DROPPED_ROW_CATALOG_TYPES.some((type) => type === entityType);
 
 /** Refusals that go on until a person has changed something. */
 const REVIEW_CODES = ['CREDIT_LIMIT', 'PHONE_CONFLICT', 'PRODUCT_PATCH_REJECTED', '23502', 'CUSTOMER_COVER_REQUIRED'];

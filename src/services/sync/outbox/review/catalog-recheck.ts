@@ -1,5 +1,5 @@
 import { withDbTransaction } from '@/db/db-queue';
-import { DROPPED_ROW_CATALOG_TYPES } from '@/db/outbox-sql';
+import { DROPPED_ROW_CATALOG_TYPES, NO_DISCARD_OUTBOX_TYPES } from '@/db/outbox-sql';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { CATALOG_PERMISSION_RECHECK_KEY } from '@/lib/sync/outbox/payload-keys';
@@ -8,15 +8,17 @@ import { isRecord } from '@/lib/values/guards';
 import { resolveQueueStoreId } from '../owner';
 
 /**
- * A cashier's change to the catalogue is refused for good. When an owner or manager of the outlet signs in on the till,
- * it gets another chance under their name.
+ * A cashier's change to the catalogue is refused for good, and so is money that somebody took after losing the right.
+ * When an owner or manager of the outlet signs in on the till, it gets another chance: they stand behind it.
  */
 
-/** `last_error` of a catalogue change that was refused for want of a permission, whatever words the server used. */
+/** `last_error` of such a change that was refused for want of a permission, whatever words the server used. */
 export const CATALOG_PERMISSION_DENIED_MESSAGE = 'Your role does not allow this change.';
 
-const CATALOG_RECHECK_TYPES: readonly string[] = DROPPED_ROW_CATALOG_TYPES;
+const CATALOG_RECHECK_TYPES: readonly string[] = [...DROPPED_ROW_CATALOG_TYPES, ...NO_DISCARD_OUTBOX_TYPES];
 const MAX_CONTEXTS = 3;
+
+export const isRecheckedType = (entityType: string): boolean => CATALOG_RECHECK_TYPES.includes(entityType);
 
 const contextOf = (storeId: string, userId: string) => `${storeId}:${userId}`;
 
@@ -38,7 +40,7 @@ export async function recordCatalogPermissionDenial(
       [id],
     );
     const payload = parseQueuePayload(row?.payload);
-    if (!row || !payload || !CATALOG_RECHECK_TYPES.includes(row.entity_type)) return;
+    if (!row || !payload || !isRecheckedType(row.entity_type)) return;
     const record = { ...recheckRecord(payload), denied_context: contextOf(storeId, userId) };
     await db.runAsync('UPDATE sync_queue SET payload = ? WHERE id = ?', [
       JSON.stringify({ ...payload, [CATALOG_PERMISSION_RECHECK_KEY]: record }),
@@ -68,7 +70,7 @@ export async function recheckCatalogPermissionRows(
     let requeued = 0;
     for (const row of refused) {
       const payload = parseQueuePayload(row.payload);
-      if (!payload || !CATALOG_RECHECK_TYPES.includes(row.entity_type)) continue;
+      if (!payload || !isRecheckedType(row.entity_type)) continue;
       const record = withAttempt(recheckRecord(payload), contextOf(storeId, userId));
       if (!record || (await resolveQueueStoreId(db, row)) !== normalizeId(storeId)) continue;
       await db.runAsync(

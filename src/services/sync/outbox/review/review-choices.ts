@@ -25,6 +25,7 @@ import { healLocalPlaceholderIds } from '../placeholder-heal';
 import { markLocalRecordsSynced } from '../synced-sales';
 import { dropPartsOfNewProduct } from './new-product';
 import { reloadAfterDroppedRow } from './reload-dropped';
+import { refuseLeavingMoneyBehind } from './user-choices';
 
 // What a person chooses for a record that differs between this device and the server.
 
@@ -99,12 +100,14 @@ export async function resolveReviewKeepServer(queueId: string): Promise<void> {
   const dropped = await withDbTransaction(async (db, tx) => {
     const row = await readRow(db, queueId);
     if (!row || row.sync_status === 'synced') return null;
+    const hasServerCopy = institutionLinkFromConflictHint(parseQueuePayload(row.payload)) !== null;
     const isOnlyCopy = isRefusedMoneyCreate(row.entity_type, row.operation, {
       lastError: row.last_error,
       retryPolicyReason: row.retry_policy_reason,
-      hasServerCopy: institutionLinkFromConflictHint(parseQueuePayload(row.payload)) !== null,
+      hasServerCopy,
     });
     if (isOnlyCopy) throw new Error(REFUSED_MONEY_KEEP_SERVER_MESSAGE);
+    if (!hasServerCopy) await refuseLeavingMoneyBehind(db, row);
     const storeId = await resolveQueueStoreId(db, row).catch(() => null);
     await closeForServer(db, queueId);
     if (row.entity_type === 'customers') await showServersCustomer(db, row);

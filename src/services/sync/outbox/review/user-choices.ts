@@ -1,8 +1,12 @@
+import type { LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
+import { NO_DISCARD_OUTBOX_TYPES } from '@/db/outbox-sql';
+import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { withoutAllocationParentMissingSince } from '@/lib/sync/outbox/payload-keys';
 import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { withoutGateBWaitingMeta } from '@/lib/sync/push/gate-b';
+import { OPEN_ROW_SQL } from '@/services/local-write/open-rows';
 import { noteDroppedChange } from '@/services/sync/server-refresh';
 import { resolveQueueStoreId } from '../owner';
 import { isNeverDiscarded } from '../wording/upload-rules';
@@ -34,6 +38,18 @@ function withoutWaitingNotes(payloadText: string | null): string | null {
   return withoutAllocationParentMissingSince(released) ?? released;
 }
 
+/** The server lets a debt or payment wait for its customer: without them it would never be saved. */
+export async function refuseLeavingMoneyBehind(db: LocalDb, row: OutboxEntry): Promise<void> {
+  if (row.entity_type !== 'customers' || row.operation !== 'create') return;
+  const types = [...NO_DISCARD_OUTBOX_TYPES];
+  const money = await db.getFirstAsync(
+    `SELECT 1 FROM sync_queue WHERE ${OPEN_ROW_SQL} AND entity_type IN (${sqliteInPlaceholders(types.length)})
+       AND instr(payload, ?) > 0`,
+    [...types, row.entity_id],
+  );
+  if (money) throw new Error('Sales or payments of this customer still have to be sent. Send the customer first.');
+}
+
 /** Gives up an unsent change, never one of money, and loads again what it would have changed. */
 export async function discardOutboundUpload(id: string): Promise<boolean> {
   const dropped = await withDbTransaction(async (db) => {
@@ -42,6 +58,7 @@ export async function discardOutboundUpload(id: string): Promise<boolean> {
       [id],
     );
     if (!row || isNeverDiscarded(row.entity_type)) return null;
+    await refuseLeavingMoneyBehind(db, row);
     const storeId = await resolveQueueStoreId(db, row).catch(() => null);
     await db.runAsync('DELETE FROM sync_queue WHERE id = ?', [id]);
     await noteDroppedChange(db, row, storeId);

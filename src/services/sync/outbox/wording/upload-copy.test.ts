@@ -52,6 +52,11 @@ describe('a stopped upload', () => {
       /not allowed to delete customers/,
       ['drop_removal'],
     ],
+    [
+      { entityType: 'inventory', retryPolicyReason: 'needs_review', errorMessage: 'Insufficient stock at location' },
+      /Online does not have it yet/,
+      ['send_again', 'dont_send'],
+    ],
     [{ retryPolicyReason: 'version_conflict' }, /instead of overwriting what is online/, ['dont_send', 'send_again']],
     [{ errorMessage: 'OFF_CATALOG_LISTING' }, /not on this outlet’s list/, ['dont_send']],
     [{ errorMessage: 'no such column: x' }, /this phone needs an update/, ['update_phone']],

@@ -5,7 +5,7 @@ import {
   saysAlreadySaved,
   UNCONFIRMED_SAVED_ROW_MESSAGE,
 } from '@/db/outbox-sql';
-import { attemptsUsedUp, type QueuedChange, removesCustomer } from './upload-rules';
+import { addsRecord, attemptsUsedUp, type QueuedChange, removesCustomer } from './upload-rules';
 
 // What a person reads about a change that stopped on its way. Each list of cases is read from the top.
 
@@ -148,8 +148,8 @@ export const competesWithOnlineCopy = (hold: StoppedUpload, error: string | null
   isVersionConflict(hold) || (hold.where === SAVED_ONLINE && error === UNCONFIRMED_SAVED_ROW_MESSAGE);
 
 /** Of a new record that the server refused there is no copy online, and nobody may be told that there is. */
-const isRefusedNewRecord = (operation: string, error: string): boolean =>
-  operation === 'create' && error !== UNCONFIRMED_SAVED_ROW_MESSAGE && !saysAlreadySaved(error);
+const isRefusedNewRecord = (change: QueuedChange, error: string): boolean =>
+  addsRecord(change) && error !== UNCONFIRMED_SAVED_ROW_MESSAGE && !saysAlreadySaved(error);
 
 /** The card of a change that sync no longer sends, or null while it does. */
 export function explainStoppedUpload(
@@ -195,7 +195,7 @@ export function explainStoppedUpload(
       actions: [SEND_AGAIN],
     };
   }
-  if (reason === 'needs_review' && !isRefusedNewRecord(change.operation, error)) {
+  if (reason === 'needs_review' && !isRefusedNewRecord(change, error)) {
     return {
       where: SAVED_ONLINE,
       why: 'Sync stopped and is waiting for you to choose which copy to keep.',
@@ -254,8 +254,13 @@ function whyNotAllowed(error: string): string {
   if (KEPT_ON_OLD_LIST.some((code) => error.includes(code))) {
     return 'Sync stopped because this product stayed on its previous list and was not added here.';
   }
-  return 'Sync stopped because this phone is not allowed to send this change.';
+  return NOT_ALLOWED;
 }
+
+const NOT_ALLOWED = 'Sync stopped because this phone is not allowed to send this change.';
+
+/** Whoever made the change may not, or no longer. Who has the right can send it all the same, and stands behind it. */
+export const isForWantOfRight = ({ why }: StoppedUpload): boolean => why === NOT_ALLOWED;
 
 export const HELD_FOR_OTHER_OUTLET_COPY =
   'Held for Control Centre. This change is for another outlet. This till sends it only when that outlet is open, never to a different store.';

@@ -22,6 +22,10 @@ export function removesCustomer({ entityType, operation, customerRemoval }: Queu
   return entityType === 'customers' && (operation === 'delete' || customerRemoval === true);
 }
 
+/** Of what it adds there is no copy online. A stock movement is new, though its row names the product that it moves. */
+export const addsRecord = ({ entityType, operation }: QueuedChange): boolean =>
+  operation?.toLowerCase() === 'create' || entityType === 'inventory';
+
 /** True while sync sends the change by itself. `heldReleasedForSyncStore`: its own outlet is the one that syncs now. */
 export function outboundWillUpload(change: QueuedChange & { heldReleasedForSyncStore?: boolean }): boolean {
   const { syncStatus, retryPolicyReason: reason } = change;
