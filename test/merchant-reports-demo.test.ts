@@ -240,6 +240,13 @@ it('says in every report, here and on the tills, what the stored rows add up to'
     for (const [figure, read] of ON_THE_TILL) hold(`${figure} on the till`, await read(storeId, from, to), own[figure]);
     const home = await loadDashboardStats({ storeId, preset: 'today', scope: 'shop' });
     hold('Home', home.netSales, reckon(server.store, [storeId], today, today).netSales);
+    const shelves = (await ask('category_sales', [storeId])).rows?.map((row) => [row.category, row[NET]]);
+    const onTill = await listCategorySales(periodOf(storeId, from, to));
+    hold(
+      'sales by category',
+      shelves,
+      onTill.map(({ category, netCents }) => [category, netCents]),
+    );
     for (const { customer_id, age_label } of (await ask('debtors', [storeId])).rows ?? []) {
       const [oldest] = (await listCustomerDebtLines(storeId, String(customer_id))).lines;
       hold('age of a debt', age_label, formatCollectionAge(oldest?.createdAt ?? null, new Date()).ageLabel);

@@ -27,7 +27,8 @@ const TABLES = {
   store_members: rule('store'),
   store_devices: rule('snapshot'),
 
-  product_categories: rule('store'),
+  // Outlets share products, and these name the shelves of the outlet that made them.
+  product_categories: rule('merchant'),
   products: rule('merchant'),
   product_images: rule('product'),
   merchant_media_assets: rule('merchant'),

@@ -59,7 +59,7 @@ export class Cashier {
     const idsOf = async (sql: string) => (await this.device.read(`${sql} ORDER BY id`)).map(({ id }) => String(id));
     return {
       customerIds: await idsOf(CUSTOMERS_SQL),
-      shelfIds: await idsOf('SELECT id FROM product_categories'),
+      shelfIds: await idsOf(`SELECT id FROM product_categories WHERE store_id = '${this.device.computer.storeId}'`),
       debtorIds: await idsOf(`${CUSTOMERS_SQL} AND credit_balance_cents > 0`),
       saleIds: await idsOf(STANDING_SALES_SQL),
       orderIds: await idsOf(ORDERS_SQL),

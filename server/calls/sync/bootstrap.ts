@@ -112,6 +112,7 @@ function snapshotOf({ store, now }: Services, outlet: StoreRow): Row {
   const ofOutlet = (table: string) => store.ofOutlet(table, outlet.id).filter(live);
   const ofMerchant = (table: string) =>
     store.all(table).filter((row) => row.merchant_id === outlet.merchant_id && live(row));
+  const outlets = store.all('stores').filter(({ merchant_id }) => merchant_id === outlet.merchant_id);
   const products = ofMerchant('products');
   const productIds = new Set(products.map((row) => row.id));
   const ofProducts = (table: string) => store.all(table).filter((row) => productIds.has(row.product_id) && live(row));
@@ -126,7 +127,7 @@ function snapshotOf({ store, now }: Services, outlet: StoreRow): Row {
     settings: store.get('store_settings', outlet.id) ?? null,
     members: store.ofOutlet('store_members', outlet.id).map((member) => memberRecord(store, member)),
     devices: ofOutlet('store_devices'),
-    categories: ofOutlet('product_categories'),
+    categories: outlets.flatMap(({ id }) => store.ofOutlet('product_categories', id)).filter(live),
     products,
     global_units: store.all('global_units'),
     product_uom_stacks: ofProducts('product_uom_stacks'),

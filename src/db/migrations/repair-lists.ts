@@ -50,6 +50,16 @@ export const ONE_OFF_REPAIRS: readonly OneOffRepair[] = [
       "INSERT OR REPLACE INTO app_state (key, value) SELECT 'stock_reload_owed:' || id, 'shared_warehouses' FROM stores",
     ],
   },
+  {
+    // They kept only their own outlet's shelves, and products name those of the outlet that made them.
+    id: 'catalog.shared_shelves',
+    description: 'Asked for the shelves that shared products name',
+    sql: [
+      `INSERT OR REPLACE INTO app_state (key, value)
+       SELECT 'catalog_reload_owed:' || id || ':product_categories', 'shared_shelves' FROM stores
+       WHERE EXISTS (SELECT 1 FROM products WHERE shelf_label_id NOT IN (SELECT id FROM product_categories))`,
+    ],
+  },
 ];
 
 export const CRITICAL_COLUMN_REPAIRS: readonly ColumnSpec[] = [

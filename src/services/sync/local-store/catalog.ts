@@ -34,7 +34,11 @@ export async function replaceCategories(
 ): Promise<void> {
   const scope = { table: 'product_categories', where: 'store_id = ?', params: [storeId] };
   await replaceRows(db, scope, categories, (rows) =>
-    applyMappedRows(db, CATEGORIES, rows, now, (category) => ({ ...category, store_id: storeId })),
+    // Products are shared, and name the shelves of the outlet that made them.
+    applyMappedRows(db, CATEGORIES, rows, now, (category) => ({
+      ...category,
+      store_id: filledText(category.store_id) ?? filledText(category.tenant_id) ?? storeId,
+    })),
   );
 }
 
