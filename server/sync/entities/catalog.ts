@@ -16,6 +16,7 @@ import {
 import { endOfSample, removeSampleStock } from '../../books/catalog/samples';
 import { isLeaf } from '../../books/catalog/taxonomy';
 import { isFigure, type Row } from '../../data/rows';
+import { keyOf } from '../../data/tables';
 import { type Input, optionalName, pickColumns, requiredName } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { columnsOf, currentRow, putPayload, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
@@ -228,11 +229,16 @@ const listings = (table: string): Entity => ({
   }),
 });
 
-/** A deleted row only says that the outlet followed the catalog until now: the next price of its own brings it back. */
+/**
+ * A deleted row only says that the outlet followed the catalog until now: the next price of its own brings it back. A
+ * change of the price alone leaves a unit that was switched off where it is.
+ */
 const sellOptions: Entity = {
   permission: () => 'products:update',
   apply(operation, books) {
-    const payload = { deleted_at: null, ...operation.payload };
+    const key = keyOf('store_product_sell_options', { ...operation.payload, store_id: operation.outlet.id });
+    const isNew = !books.store.get('store_product_sell_options', key);
+    const payload = { deleted_at: null, ...(isNew && { is_active: true }), ...operation.payload };
     return listings('store_product_sell_options').apply({ ...operation, payload }, books);
   },
 };

@@ -37,7 +37,7 @@ export function changesSince<T extends object>(
 export const hasChanges = (changes: Changes<object>): boolean => Object.keys(changes).length > 0;
 
 /** For a call that replaces all that it takes: the record as it is now, with what was touched on top. */
-export function laidOver<T extends object>(now: T, changes: Changes<T>): T {
+export function laidOver<T extends object>(now: T, changes: Changes<NoInfer<T>>): T {
   const touched = Object.entries(changes).map(([field, change]) => {
     const list: unknown = Reflect.get(now, field);
     return [field, isListChange(change) ? withListChange(Array.isArray(list) ? list : [], change) : change];

@@ -39,38 +39,35 @@ export function findOutletBasePriceOverride(db: ReadDb, { storeId, productId }: 
   );
 }
 
-/** A price of null follows the catalog again. Gives the change for the caller to queue. */
+/**
+ * A price of null follows the catalog again. Gives the change for the caller to queue. Whether the outlet sells the unit
+ * isn't said: the office may have switched it off since this till last heard.
+ */
 export async function setOutletUnitPriceLocal(
   db: LocalDb,
-  change: AtOutlet & { uomId: string; priceCents: number | null; isActive: boolean; now: string },
+  change: AtOutlet & { uomId: string; priceCents: number | null; now: string },
 ): Promise<OutboxItem> {
-  const { storeId, productId, uomId, priceCents, isActive, now } = change;
+  const { storeId, productId, uomId, priceCents, now } = change;
   await db.runAsync(
     `INSERT INTO store_product_sell_options (store_id, product_id, uom_id, is_active, sell_price_cents, version, updated_at)
-     VALUES (?, ?, ?, ?, ?, 1, ?) ON CONFLICT(store_id, product_id, uom_id)
-     DO UPDATE SET is_active = excluded.is_active, sell_price_cents = excluded.sell_price_cents,
+     VALUES (?, ?, ?, 1, ?, 1, ?) ON CONFLICT(store_id, product_id, uom_id)
+     DO UPDATE SET is_active = IIF(deleted_at IS NULL, is_active, 1), sell_price_cents = excluded.sell_price_cents,
        version = COALESCE(version, 0) + 1, updated_at = excluded.updated_at, deleted_at = NULL`,
-    [storeId, productId, uomId, Number(isActive), priceCents, now],
+    [storeId, productId, uomId, priceCents, now],
   );
   const key = { store_id: storeId, product_id: productId, uom_id: uomId };
   return {
     entityType: 'store_product_sell_options',
     entityId: `${storeId}:${productId}:${uomId}`,
     operation: 'update',
-    payload: { ...key, is_active: isActive, sell_price_cents: priceCents, updated_at: now },
+    payload: { ...key, sell_price_cents: priceCents, updated_at: now },
   };
 }
 
-/** A unit that the outlet has switched off stays off. */
 export function setOutletBasePrice(price: AtOutlet & { priceCents: number }): Promise<void> {
   return writeLocally(CHANGE, async ({ db, enqueue, touch }) => {
     const uomId = await baseUnitOf(db, price.productId);
-    const switchedOff = await db.getFirstAsync(
-      `SELECT 1 FROM store_product_sell_options
-       WHERE store_id = ? AND product_id = ? AND uom_id = ? AND is_active <> 1 AND deleted_at IS NULL`,
-      [price.storeId, price.productId, uomId],
-    );
-    await enqueue(await setOutletUnitPriceLocal(db, { ...price, uomId, isActive: !switchedOff, now: nowIso() }));
+    await enqueue(await setOutletUnitPriceLocal(db, { ...price, uomId, now: nowIso() }));
     touch(TABLES);
   });
 }
@@ -80,8 +77,7 @@ export function clearOutletBasePrice(at: AtOutlet): Promise<boolean> {
   return writeLocally(CHANGE, async ({ db, enqueue, touch }) => {
     const own = await findOutletBasePriceOverride(db, at);
     if (!own) return false;
-    const cleared = { uomId: own.uom_id, priceCents: null, isActive: (own.is_active ?? 1) === 1, now: nowIso() };
-    await enqueue(await setOutletUnitPriceLocal(db, { ...at, ...cleared }));
+    await enqueue(await setOutletUnitPriceLocal(db, { ...at, uomId: own.uom_id, priceCents: null, now: nowIso() }));
     touch(TABLES);
     return true;
   });
@@ -91,13 +87,13 @@ export function clearOutletBasePrice(at: AtOutlet): Promise<boolean> {
 export async function mirrorOutletBasePrice(db: LocalDb, at: AtOutlet, priceCents: number | null): Promise<void> {
   const uomId = (await readProductRow(db, at.productId))?.base_uom_id;
   if (!uomId) return;
-  const own = await db.getFirstAsync<{ is_active: number | null }>(
-    `SELECT is_active FROM store_product_sell_options
+  const own = await db.getFirstAsync(
+    `SELECT 1 FROM store_product_sell_options
      WHERE store_id = ? AND product_id = ? AND uom_id = ? AND deleted_at IS NULL`,
     [at.storeId, at.productId, uomId],
   );
   if (!own && priceCents === null) return;
-  await setOutletUnitPriceLocal(db, { ...at, uomId, priceCents, isActive: (own?.is_active ?? 1) === 1, now: nowIso() });
+  await setOutletUnitPriceLocal(db, { ...at, uomId, priceCents, now: nowIso() });
   await db.runAsync(
     `DELETE FROM store_product_sell_options WHERE store_id = ? AND product_id = ? AND uom_id = ? AND is_active = 1
      AND sell_price_cents IS NULL AND pos_enabled IS NULL AND marketplace_enabled IS NULL`,

@@ -1,5 +1,8 @@
 import type { SellOptionUnit } from '@/lib/catalog/workspace/data';
+import { buildStoreSellOptionUnits, draftFromUnit } from '@/lib/catalog/workspace/switch-payloads';
+import { type Changes, laidOver } from '@/lib/values/changes';
 import {
+  getProductStoreSellOptions,
   type ProductListing,
   syncStoreProductSellOptionsLocally,
   syncStoreProductsLocally,
@@ -12,12 +15,27 @@ import {
 /** The server has saved it by now, and the next pull brings it anyway. */
 const notShownYet = (error: unknown) => console.warn('[SaveAtOutlets] Saved, but not yet shown here', error);
 
+/** What somebody changed of a unit at one outlet. */
+export interface OutletUnitEdit {
+  uom_id: string;
+  changes: Changes<Omit<SellOptionUnit, 'uom_id'>>;
+}
+
+/** The server takes a unit whole, so what nobody touched here goes back as it stands there now. */
 export async function saveOutletUnits(
   merchantId: string,
   productId: string,
   storeId: string,
-  units: readonly SellOptionUnit[],
+  edits: readonly OutletUnitEdit[],
 ): Promise<void> {
+  const { stores } = await getProductStoreSellOptions(merchantId, productId);
+  const outlet = stores.find(({ store_id }) => store_id === storeId);
+  if (!outlet) throw new Error('You can no longer change what this outlet sells.');
+  const channelControlsActive = outlet.channel_controls_active === true;
+  const units = buildStoreSellOptionUnits(outlet.units.map(draftFromUnit), { channelControlsActive }).flatMap((now) => {
+    const edit = edits.find(({ uom_id }) => uom_id === now.uom_id);
+    return edit ? laidOver(now, edit.changes) : [];
+  });
   const saved = await updateProductStoreSellOptions(merchantId, productId, storeId, units);
   await syncStoreProductSellOptionsLocally(
     saved.units.map((own) => ({

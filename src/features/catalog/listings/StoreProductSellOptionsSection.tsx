@@ -10,14 +10,13 @@ import {
   mergeStoreChannelState,
   type SellOptionDraft,
 } from '@/lib/catalog/workspace/switch-payloads';
+import { changesSince, hasChanges } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import { getProductStoreSellOptions, type OutletSellOptions } from '@/services/catalog/business-api-service';
-import { saveOutletUnits } from '@/services/catalog/save-at-outlets';
+import { type OutletUnitEdit, saveOutletUnits } from '@/services/catalog/save-at-outlets';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { StoreSellOptionStoreCard } from './StoreSellOptionStoreCard';
-
-const EDITED = ['is_active', 'marketplace_override', 'pos_override', 'price_ghs'] as const;
 
 export type UnitDraft = SellOptionDraft<OutletSellOptions['units'][number]>;
 
@@ -60,13 +59,16 @@ export function StoreProductSellOptionsSection(props: SectionProps) {
   );
 }
 
-/** The others aren't sent, so that what a colleague chose for them meanwhile stays. */
-const changedDrafts = ({ units }: OutletSellOptions, drafts: readonly UnitDraft[] = []): UnitDraft[] =>
-  drafts.filter((draft) => {
-    const unit = units.find(({ uom_id }) => uom_id === draft.uom_id);
-    const read = unit && draftFromUnit(unit);
-    return !read || EDITED.some((field) => draft[field] !== read[field]);
+function editsOf(store: OutletSellOptions, drafts: readonly UnitDraft[] = []): OutletUnitEdit[] {
+  const unitsOf = (list: readonly UnitDraft[]) =>
+    buildStoreSellOptionUnits(list, { channelControlsActive: store.channel_controls_active === true });
+  const opened = unitsOf(store.units.map(draftFromUnit));
+  return unitsOf(drafts).flatMap((unit) => {
+    const { uom_id } = unit;
+    const changes = changesSince(opened.find((one) => one.uom_id === uom_id) ?? {}, unit);
+    return hasChanges(changes) ? { uom_id, changes } : [];
   });
+}
 
 /** Lives while the section is open: each opening reads anew and drops what wasn't saved. */
 function OutletCards({ businessId, productId, activeStoreIds, onSaved }: SectionProps) {
@@ -95,13 +97,11 @@ function OutletCards({ businessId, productId, activeStoreIds, onSaved }: Section
     }));
 
   const save = async (store: OutletSellOptions) => {
-    const own = changedDrafts(store, drafts[store.store_id]);
-    if (own.length === 0 || savingId) return;
+    const edits = editsOf(store, drafts[store.store_id]);
+    if (edits.length === 0 || savingId) return;
     setSavingId(store.store_id);
     try {
-      const channelControlsActive = store.channel_controls_active === true;
-      const units = buildStoreSellOptionUnits(own, { channelControlsActive });
-      await saveOutletUnits(businessId, productId, store.store_id, units);
+      await saveOutletUnits(businessId, productId, store.store_id, edits);
       showSuccessToast('Branch units updated');
       await read();
       onSaved?.();
@@ -138,7 +138,7 @@ function OutletCards({ businessId, productId, activeStoreIds, onSaved }: Section
       key={store.store_id}
       store={store}
       drafts={drafts[store.store_id] ?? []}
-      changed={changedDrafts(store, drafts[store.store_id]).length > 0}
+      changed={editsOf(store, drafts[store.store_id]).length > 0}
       saving={savingId === store.store_id}
       onDraftChange={change}
       onChannelControlsActivated={() => void refreshChannels(store.store_id)}

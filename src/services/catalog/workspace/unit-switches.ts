@@ -2,8 +2,14 @@ import { ApiError } from '@/lib/api/api-error';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import { listingUnitOf, type ProductWorkspaceData, type UnitRules } from '@/lib/catalog/workspace/data';
 import { listingOf } from '@/lib/catalog/workspace/price-sources';
-import { buildCatalogSwitchChange, buildStoreSwitchPayload } from '@/lib/catalog/workspace/switch-payloads';
+import {
+  buildCatalogSwitchChange,
+  buildStoreSellOptionUnits,
+  buildStoreSwitchPayload,
+  draftFromUnit,
+} from '@/lib/catalog/workspace/switch-payloads';
 import { REASON, type SwitchKey } from '@/lib/catalog/workspace/switches';
+import { changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import { getCatalogUnitRules, patchCatalogUnitRules } from '../business-api-service/product-units';
 import { saveOutletUnits } from '../save-at-outlets';
@@ -85,8 +91,12 @@ async function changeAtOutlet(
   const listing = listingOf(model, storeId);
   const channelControlsActive = listing?.channel_controls_active === true;
   const listingUnit = listingUnitOf(listing, uomId);
-  const units = buildStoreSwitchPayload({ unit, listingUnit, key, next, channelControlsActive });
+  const [seen = { is_active: true }] = listingUnit
+    ? buildStoreSellOptionUnits([draftFromUnit(listingUnit)], { channelControlsActive })
+    : [];
+  const switched = buildStoreSwitchPayload({ unit, listingUnit, key, next, channelControlsActive });
+  const edits = switched.map((now) => ({ uom_id: uomId, changes: changesSince({ uom_id: uomId, ...seen }, now) }));
 
-  await saveOutletUnits(merchantId, model.product.id, storeId, units);
+  await saveOutletUnits(merchantId, model.product.id, storeId, edits);
   return {};
 }
