@@ -1,4 +1,5 @@
-import { randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
+import { BOOKING_CHANGED } from '../../../src/lib/orders/booking-edit';
 import { spreadCents } from '../../../src/lib/sales/undo/goods';
 import { readTaxComponents } from '../../../src/lib/tax/components';
 import { readRecord } from '../../../src/lib/values/server-row';
@@ -10,13 +11,21 @@ import { DECISIONS } from '../../books/orders/short-supply';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
-import { asInput, type Input, inputList, requiredNumber, requiredText } from '../../http/input';
+import { asInput, type Input, inputList, optionalText, requiredNumber, requiredText } from '../../http/input';
 import type { Call, Router } from '../../http/router';
 import type { Services } from '../../services';
 import { sellOptionsOf } from '../catalog/units';
 
 const sumOf = (lines: readonly Row[], column: string) =>
   lines.reduce((sum, line) => sum + Number(line[column] ?? 0), 0);
+
+const quantityOf = (line: Row) => Number(line.selected_quantity ?? line.quantity);
+
+/** Stands for what is ordered now. */
+const tokenOf = (lines: readonly Row[]): string =>
+  createHash('sha256')
+    .update(JSON.stringify(lines.map((line) => [line.id, quantityOf(line)]).sort()))
+    .digest('base64url');
 
 /** Changing the lines of an order that is booked and not yet taken up. Its stock hasn't left, so only money moves. */
 export function bookingCalls(routes: Router, services: Services): void {
@@ -63,6 +72,7 @@ export function bookingCalls(routes: Router, services: Services): void {
       items: lines.map((line) => ({ ...rulesOf(line), ...line, quantity: line.selected_quantity ?? line.quantity })),
       products,
       totals: totalsOf(sale),
+      snapshot_token: tokenOf(lines),
       payment: {
         payment_method: sale.payment_method,
         buyer_payment_status: sale.buyer_payment_status,
@@ -78,6 +88,11 @@ export function bookingCalls(routes: Router, services: Services): void {
     const items = inputList(call.body, 'items').map((item) => editedLine(store, outlet, lines, item));
     if (items.length === 0) throw badRequest('An order needs at least one item.');
     if (new Set(items.map(({ id }) => id)).size < items.length) throw badRequest('A line is named twice.');
+    const now = tokenOf(lines);
+    const isStale = (optionalText(call.body, 'expected_token') ?? now) !== now;
+    // After a lost answer the order is as it was asked for.
+    if (isStale && tokenOf(items) !== now)
+      throw conflict('Somebody else has changed this order meanwhile.', { code: BOOKING_CHANGED });
     // What the total holds beside its lines, such as a discount, stays.
     const grown = (column: string) => sumOf(items, column) - sumOf(lines, column);
     const total = Math.max(0, Number(sale.total_cents) + grown('subtotal_cents'));

@@ -9,9 +9,11 @@ import { showAlert } from '@/components/overlays/alerts';
 import { defaultJobAssignment, jobWithPacksLabel } from '@/lib/access/job-roles';
 import { isOnline } from '@/lib/network';
 import { choosesPlace, isJobChanged, settleSellsFrom } from '@/lib/staff/job-form';
+import { changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import {
   type FieldStockAssignment,
+  jobOf,
   type RolePackRecord,
   type RoleRecord,
   rolePackService,
@@ -108,23 +110,30 @@ function JobForm(props: JobFormProps) {
   };
 
   const send = async (fieldStock: FieldStockAssignment | null) => {
-    const chosenPacks = packs.filter(({ id }) => job.packIds.includes(id)).map(({ id, name }) => ({ id, name }));
-    const saved = await staffService.changeRole(storeId, member.memberId, roleKey, {
+    const chosen = {
+      role: roleKey,
       packIds: job.packIds,
-      ...(isRep && fieldStock && { field_stock: fieldStock }),
       sells_from_location_id: locationId,
       can_sell: place.canSell,
-    });
+    };
+    const saved = await staffService.updateJob(
+      storeId,
+      member.memberId,
+      changesSince(jobOf(member), chosen),
+      fieldStock,
+    );
+    const { role, packIds } = saved;
+    const heldPacks = packs.filter(({ id }) => packIds.includes(id)).map(({ id, name }) => ({ id, name }));
     onSaved({
       ...member,
-      role: roleKey,
-      packs: chosenPacks,
+      role,
+      packs: heldPacks,
       sellsFromLocationId: saved.sellsFromLocationId,
       canSell: place.canSell,
     });
     showAlert(
       word === 'role' ? 'Role updated' : 'Job updated',
-      `${member.displayName} is now ${jobWithPacksLabel(roleKey, chosenPacks)}.`,
+      `${member.displayName} is now ${jobWithPacksLabel(role, heldPacks)}.`,
     );
   };
 

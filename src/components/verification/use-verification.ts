@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
+import { changesSince, hasChanges } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import { links } from '@/platform/links';
 import {
@@ -25,13 +26,20 @@ export interface VerificationStart {
   documents: readonly BusinessDocument[];
 }
 
+const fieldsOf = ({ entityType, legalName, tin }: { entityType: EntityType; legalName: string; tin: string }) => ({
+  entity_type: entityType,
+  legal_name: (entityType === 'business' && legalName.trim()) || null,
+  tin: tin.trim() || null,
+});
+
 /** The business profile as it is being edited, its papers, and what is under way with them. */
 export function useVerification(merchantId: string, start: VerificationStart, onUpdated?: () => void) {
-  const [profile, setProfile] = useState({
+  const [opened, setOpened] = useState({
     entityType: start.entityType,
     legalName: start.legalName ?? '',
     tin: start.tin ?? '',
   });
+  const [profile, setProfile] = useState(opened);
   const [isEdited, setIsEdited] = useState(false);
   const [kycStatus, setKycStatus] = useState(start.kycStatus);
   const [documents, setDocuments] = useState(start.documents);
@@ -65,15 +73,15 @@ export function useVerification(merchantId: string, start: VerificationStart, on
   }
 
   async function saveProfile(): Promise<boolean> {
+    const changes = changesSince(fieldsOf(opened), fieldsOf(profile));
+    if (!hasChanges(changes)) return true;
     setIsSaving(true);
     const isSaved = await attempt('Failed to save profile', async () => {
-      const saved = await updateBusinessProfile(merchantId, {
-        entity_type: profile.entityType,
-        legal_name: (profile.entityType === 'business' && profile.legalName.trim()) || undefined,
-        tin: profile.tin.trim() || undefined,
-      });
-      const entityType = saved.entity_type === 'business' ? 'business' : 'individual';
-      setProfile({ entityType, legalName: saved.legal_name ?? '', tin: saved.tin ?? '' });
+      const saved = await updateBusinessProfile(merchantId, changes);
+      const entityType: EntityType = saved.entity_type === 'business' ? 'business' : 'individual';
+      const now = { entityType, legalName: saved.legal_name ?? '', tin: saved.tin ?? '' };
+      setOpened(now);
+      setProfile(now);
       setIsEdited(false);
       if (saved.kyc_status) setKycStatus(saved.kyc_status);
       showSuccessToast('Business profile saved');

@@ -50,20 +50,3 @@ export function stackColumns(entry: StackEntry, position: number, baseUomId?: st
     max_sell_quantity: entry.max_sell_quantity ?? null,
   };
 }
-
-/** A save writes every unit: whatever nobody changed here goes out as it stands now, or a colleague's price is undone. */
-export function withOthersChanges<Unit extends StackEntry>(
-  { from, units }: Record<'from' | 'units', readonly Unit[]>,
-  current: readonly Unit[],
-): Unit[] {
-  const findIn = (list: readonly Unit[], { uom_id }: Unit) => list.find((unit) => unit.uom_id === uom_id);
-  const kept = units.flatMap((unit) => {
-    const before = findIn(from, unit);
-    if (!before) return unit;
-    const news = Object.entries(unit).filter(([key, value]) => (value ?? null) !== (Reflect.get(before, key) ?? null));
-    const now = findIn(current, unit);
-    if (now) return { ...now, ...Object.fromEntries(news) };
-    return news.length > 0 ? unit : [];
-  });
-  return [...kept, ...current.filter((unit) => !findIn(from, unit) && !findIn(units, unit))];
-}

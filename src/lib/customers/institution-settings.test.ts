@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import {
   countSlotsInUse,
   createDepartmentDraft,
-  departmentChanges,
+  departmentFields,
   formatMajorUnitsFromCents,
   parseMajorUnitsToCents,
   smsStatusBadge,
@@ -40,7 +40,7 @@ it('saves an emptied slot as none, and counts only texts that somebody wrote', (
   );
   expect(draft).toEqual({ assigned_dates: [1, 15], sms_slot_1: 'Hello', sms_slot_2: 'Usual', sms_slot_3: 'Usual' });
   expect(countSlotsInUse(draft, 'Usual')).toBe(1);
-  expect(departmentChanges({ ...draft, sms_slot_1: '  ' })).toMatchObject({ sms_slot_1: null, sms_slot_2: 'Usual' });
+  expect(departmentFields({ ...draft, sms_slot_1: '  ' })).toMatchObject({ sms_slot_1: null, sms_slot_2: 'Usual' });
 });
 
 it.each([

@@ -31,6 +31,12 @@ export const LONGEST_SMS = 480;
 
 export type DepartmentDraft = { assigned_dates: number[] } & Record<SmsSlotKey, string>;
 
+/** What is typed for a department, and what stood there when that began. */
+export interface DepartmentEdit {
+  opened: DepartmentDraft;
+  draft: DepartmentDraft;
+}
+
 interface DepartmentFields extends Partial<Record<SmsSlotKey, string | null>> {
   assigned_dates?: unknown;
 }
@@ -43,7 +49,7 @@ export const createDepartmentDraft = (record: DepartmentFields, defaultText: str
 });
 
 /** As the server keeps it: an emptied slot is none. */
-export const departmentChanges = ({ assigned_dates, ...texts }: DepartmentDraft) => ({
+export const departmentFields = ({ assigned_dates, ...texts }: DepartmentDraft) => ({
   assigned_dates,
   sms_slot_1: texts.sms_slot_1.trim() || null,
   sms_slot_2: texts.sms_slot_2.trim() || null,

@@ -9,6 +9,8 @@ import { trimmedText, wordOf } from '@/lib/values/words';
 
 export const BOOKING_EDIT_SYNCING_MESSAGE = 'This order is still syncing. Try again in a moment.';
 export const OFFLINE_BOOKING_EDIT_NOTE = "You're offline. Go online to edit this order.";
+/** The refusal when the order isn't as it was opened. */
+export const BOOKING_CHANGED = 'BOOKING_CHANGED';
 
 export interface BookingOption extends SellUnit {
   product_id: string;
@@ -34,6 +36,8 @@ export interface BookingEditContext {
   products: { productId: string; productName: string; sku: string | null; options: BookingOption[] }[];
   totals: { subtotal_cents: number; tax_cents: number; total_cents: number };
   payment?: BookingPayment;
+  /** Stands for the lines as they were read. */
+  snapshot_token?: string;
   readOnly: boolean;
 }
 

@@ -11,7 +11,11 @@ export interface ListChange<Item> {
   readonly removed: readonly Item[];
 }
 
-type Change<Value> = NonNullable<Value> extends readonly (infer Item)[] ? ListChange<Item> : Value;
+type Change<Value> = [NonNullable<Value>] extends [never]
+  ? Value
+  : NonNullable<Value> extends readonly (infer Item)[]
+    ? ListChange<Item>
+    : Value;
 
 /** Only `changesSince` makes it, so a whole record can't pass for it. */
 export type Changes<T> = Compared & { readonly [Field in keyof T]?: Change<T[Field]> };
@@ -43,6 +47,27 @@ export function laidOver<T extends object>(now: T, changes: Changes<NoInfer<T>>)
     return [field, isListChange(change) ? withListChange(Array.isArray(list) ? list : [], change) : change];
   });
   return { ...now, ...Object.fromEntries(touched) };
+}
+
+/**
+ * Where a save writes every row of a list: those of now, with what was changed, added and taken out here. A row that both
+ * have changed is kept though somebody else has taken it out.
+ */
+export function withOthersRows<Row extends object>(
+  key: keyof Row,
+  { opened, rows }: Record<'opened' | 'rows', readonly Row[]>,
+  now: readonly Row[],
+): Row[] {
+  const findIn = (list: readonly Row[], row: Row) => list.find((one) => one[key] === row[key]);
+  const kept = rows.flatMap((row) => {
+    const before = findIn(opened, row);
+    if (!before) return row;
+    const changes = changesSince(before, row);
+    const current = findIn(now, row);
+    if (current) return laidOver(current, changes);
+    return hasChanges(changes) ? row : [];
+  });
+  return [...kept, ...now.filter((row) => !findIn(opened, row) && !findIn(rows, row))];
 }
 
 const isListChange = (change: unknown): change is ListChange<unknown> =>

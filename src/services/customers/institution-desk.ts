@@ -1,4 +1,6 @@
+import { sanitizeAssignedDates } from '@/lib/customers/departments';
 import type { SmsSlotKey } from '@/lib/customers/institution-settings';
+import { type Changes, withListChange } from '@/lib/values/changes';
 import { apiClient } from '@/services/api';
 import { institutionOutletStoreId, rowsOf } from './institutions';
 
@@ -87,10 +89,17 @@ export const createBuyerDepartment = (institutionId: string, name: string) =>
 export const deleteBuyerDepartment = (institutionId: string, departmentId: string) =>
   apiClient.delete(path(institutionId, 'departments', departmentId));
 
-export const saveBuyerDepartment = (
+/** The dates are taken whole. */
+export async function saveBuyerDepartment(
   { institution_id, id }: BuyerDepartment,
-  changes: { assigned_dates: number[] } & Record<SmsSlotKey, string | null>,
-) => apiClient.patch<BuyerDepartment>(path(institution_id, 'departments', id, 'settings'), changes);
+  { assigned_dates: dates, ...texts }: Changes<{ assigned_dates: number[] } & Record<SmsSlotKey, string | null>>,
+) {
+  const now = dates && (await listBuyerDepartments(institution_id)).find((department) => department.id === id);
+  return apiClient.patch<BuyerDepartment>(path(institution_id, 'departments', id, 'settings'), {
+    ...texts,
+    ...(dates && { assigned_dates: withListChange(sanitizeAssignedDates(now?.assigned_dates), dates) }),
+  });
+}
 
 const smsPath = ({ institution_id, id }: BuyerDepartment, ...parts: string[]) =>
   path(institution_id, 'departments', id, 'sms', ...parts);

@@ -9,6 +9,7 @@ import {
 } from '@/lib/field/field-plan';
 import type { FieldGoals } from '@/lib/field/goal-inputs';
 import { type SellableUom, sellableUomList } from '@/lib/quantities/sellable-units';
+import { withOthersRows } from '@/lib/values/changes';
 import { apiClient } from '@/services/api';
 import { getProductUomStacksLocal } from '@/services/catalog/units/unit-stacks';
 
@@ -72,12 +73,30 @@ export async function fetchFieldPlanRoute(
   return (await apiClient.get<{ data: PlannedRoute }>(planPath(storeId, `routes?${query}`))).data;
 }
 
-/** Without stops the route is dropped. */
+export interface EditedRoute {
+  zone_name: string | null;
+  stops: readonly PlannedStop[];
+}
+
+/** The server takes a route whole, so what somebody else has changed since it was opened goes along. */
 export async function saveFieldPlanRoute(
   storeId: string,
-  { agentUserId, weekday, date }: RouteScope,
-  route: { zone_name: string | null; stops: readonly PlannedStop[] },
+  at: RouteScope,
+  { opened, route }: Record<'opened' | 'route', EditedRoute>,
 ): Promise<PlannedRoute> {
+  const now = await fetchFieldPlanRoute(storeId, at);
+  const isRenamed = opened.zone_name !== route.zone_name;
+  return putRoute(storeId, at, {
+    zone_name: isRenamed ? route.zone_name : (now.route?.zone_name ?? null),
+    stops: withOthersRows('customer_id', { opened: opened.stops, rows: route.stops }, now.stops),
+  });
+}
+
+/** On a date, the rep drives the weekday's route again. */
+export const dropFieldPlanRoute = (storeId: string, at: RouteScope): Promise<PlannedRoute> =>
+  putRoute(storeId, at, { zone_name: null, stops: [] });
+
+async function putRoute(storeId: string, { agentUserId, weekday, date }: RouteScope, route: EditedRoute) {
   const stops = route.stops.map(({ customer_id, planned_time }) => ({ customer_id, planned_time }));
   const body = { agent_user_id: agentUserId, ...(weekday ? { weekday } : { date }), zone_name: route.zone_name, stops };
   return (await apiClient.put<{ data: PlannedRoute }>(planPath(storeId, 'routes'), body)).data;
@@ -109,11 +128,25 @@ export async function fetchFieldPlanProductTargets(
   }
 }
 
+/** The server takes the list whole, so what somebody else has changed since it was opened goes along. */
 export async function saveFieldPlanProductTargets(
   storeId: string,
-  body: { products: readonly ProductTargetPayload[] },
+  month: string,
+  edit: Record<'opened' | 'rows', readonly ProductTargetPayload[]>,
 ): Promise<ProductTargets> {
   try {
+    const { data: now } = await fetchFieldPlanProductTargets(storeId, month);
+    const rows = now.products.map(
+      (row, at): ProductTargetPayload => ({
+        product_id: row.product_id,
+        metric_type: row.metric_type === 'revenue' ? 'revenue' : 'units',
+        target_value: row.target_value,
+        target_uom_id: row.target_uom_id ?? null,
+        sort_order: at + 1,
+      }),
+    );
+    const merged = withOthersRows('product_id', edit, rows);
+    const body = { products: merged.map((row, at) => ({ ...row, sort_order: at + 1 })) };
     const path = planPath(storeId, 'product-targets');
     return (await apiClient.put<{ data: ProductTargets }>(path, body, undefined, QUIET)).data;
   } catch (error) {

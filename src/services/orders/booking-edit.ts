@@ -3,6 +3,7 @@ import { insertOneRow, updateOneRow } from '@/db/one-row';
 import { nowIso } from '@/lib/dates/time';
 import { isOnline } from '@/lib/network';
 import {
+  BOOKING_CHANGED,
   BOOKING_EDIT_SYNCING_MESSAGE,
   type BookingEditContext,
   OFFLINE_BOOKING_EDIT_NOTE,
@@ -60,7 +61,13 @@ export interface BookingEdit {
   /** All lines that stay. A new one names its product and unit. */
   items: readonly { id: string; quantity: number; product_id?: string; selected_uom_id?: string }[];
   customerConfirmed: boolean;
+  /** The `snapshot_token` of the order that was edited. */
+  expectedToken?: string;
 }
+
+/** The order isn't as the person saw it. Their edit would drop what somebody else has added since. */
+export const isBookingChanged = (error: unknown): boolean =>
+  error instanceof ApiError && error.payload?.code === BOOKING_CHANGED;
 
 export interface BookingEditAnswer {
   to_debt_cents?: number;
@@ -76,9 +83,10 @@ export async function saveRepBookingEdit({
   orderId,
   items,
   customerConfirmed,
+  expectedToken: expected_token,
 }: BookingEdit): Promise<BookingEditAnswer> {
   if (!(await isOnline())) throw new Error('Connect to save the order changes.');
-  const body = { store_id: storeId, items, customer_confirmed: customerConfirmed };
+  const body = { store_id: storeId, items, customer_confirmed: customerConfirmed, expected_token };
   const answer = await apiClient.patch<BookingEditAnswer>(`${orderPath(orderId)}/booking`, body);
   // The edit is made, whatever becomes of the copy: the next pull brings it too, and the customer's account with it.
   await applyBookingEditLocally(storeId, orderId, answer).catch((error) =>

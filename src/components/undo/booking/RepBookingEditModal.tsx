@@ -25,7 +25,12 @@ import {
 } from '@/lib/orders/booking-edit';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { messageOr } from '@/lib/values/error-message';
-import { type BookingEditAnswer, loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
+import {
+  type BookingEditAnswer,
+  isBookingChanged,
+  loadRepBookingEditContext,
+  saveRepBookingEdit,
+} from '@/services/orders/booking-edit';
 import { Hint, InlineMessage, Label, layout } from '../parts';
 import { QuantityField } from '../QuantityField';
 import { WizardFrame } from '../WizardFrame';
@@ -79,6 +84,12 @@ function savedText(
   return credit > 0 ? `Order updated. ${money(credit)} went to the customer's store credit.` : 'Order updated';
 }
 
+const linesOf = ({ items }: BookingEditContext): EditLine[] =>
+  items.map((item) => ({ ...item, text: formatSellQuantityValue(item.quantity), isNew: false }));
+
+const wordsOf = ({ items }: BookingEditContext) =>
+  items.map((item) => `${formatSellQuantityValue(item.quantity)} × ${item.product_name}`).join(', ');
+
 type BookingEditorProps = Pick<RepBookingEditModalProps, 'currencyCode' | 'onClose' | 'onSaved'> & {
   order: NonNullable<RepBookingEditModalProps['order']>;
   storeId: string;
@@ -91,11 +102,13 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
   const [customerConfirmed, setCustomerConfirmed] = useState(false);
   const [isSaving, setIsSaving] = useState(false);
   const [failure, setFailure] = useState<string | null>(null);
+  /** The order as somebody else has left it, until it is decided whose holds. */
+  const [theirs, setTheirs] = useState<BookingEditContext | null>(null);
   useEffect(() => {
     loadRepBookingEditContext(storeId, orderId).then(
       (loaded) => {
         setContext(loaded);
-        setLines(loaded.items.map((item) => ({ ...item, text: formatSellQuantityValue(item.quantity), isNew: false })));
+        setLines(linesOf(loaded));
       },
       (error) => setFailure(messageOr(error, 'Could not load this order.')),
     );
@@ -124,7 +137,19 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
     );
     change([...lines, { ...option, id: newId(), text: formatSellQuantityValue(quantity), isNew: true }]);
   };
-  const send = async () => saveRepBookingEdit({ storeId, orderId, items: lines.map(itemOf), customerConfirmed });
+  const send = async () => {
+    const expectedToken = context.snapshot_token;
+    return saveRepBookingEdit({ storeId, orderId, items: lines.map(itemOf), customerConfirmed, expectedToken });
+  };
+  const decide = (now: BookingEditContext, isMine: boolean) => {
+    const isThere = ({ id }: EditLine) => now.items.some((item) => item.id === id);
+    // A line that they took out can only come back as a new one.
+    const mine = lines.map((line) => (line.isNew || isThere(line) ? line : { ...line, id: newId(), isNew: true }));
+    setContext(now);
+    setTheirs(null);
+    setFailure(null);
+    change(isMine ? mine : linesOf(now));
+  };
   const save = () => {
     setIsSaving(true);
     setFailure(null);
@@ -135,9 +160,10 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
           onSaved?.();
           onClose();
         },
-        (error) => {
+        async (error) => {
           setFailure(bookingEditErrorMessage(error));
           showWarningToast(bookingEditErrorMessage(error));
+          if (isBookingChanged(error)) await loadRepBookingEditContext(storeId, orderId).then(setTheirs, () => {});
         },
       )
       .finally(() => setIsSaving(false));
@@ -163,7 +189,7 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
         size="lg"
         title="Save changes"
         loading={isSaving}
-        disabled={!customerConfirmed || lines.length === 0}
+        disabled={!customerConfirmed || lines.length === 0 || theirs !== null}
         onPress={save}
       />
     </>
@@ -171,6 +197,17 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
   return (
     <WizardFrame {...frame} footer={footer}>
       {context.readOnly && <Banner tone="warning">{OFFLINE_BOOKING_EDIT_NOTE}</Banner>}
+      {theirs && (
+        <Banner tone="warning" title="Somebody else has changed this order">
+          {`It has ${wordsOf(theirs)} now (${money(theirs.totals.total_cents)}). Yours is below.`}
+        </Banner>
+      )}
+      {theirs && (
+        <View style={layout.wrap}>
+          <Button title="Go on from theirs" onPress={() => decide(theirs, false)} />
+          <Button title="Keep mine" variant="outline" onPress={() => decide(theirs, true)} />
+        </View>
+      )}
       {lines.map((line) => {
         const setText = (text: string) => change(lines.map((other) => (other === line ? { ...line, text } : other)));
         const [down, up] = [-1, 1].map((way) =>

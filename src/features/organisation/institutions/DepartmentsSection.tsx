@@ -17,9 +17,11 @@ import {
   createDepartmentDraft,
   DEFAULT_SMS_TEXT,
   type DepartmentDraft,
+  type DepartmentEdit,
   type DepartmentSort,
-  departmentChanges,
+  departmentFields,
 } from '@/lib/customers/institution-settings';
+import { changesSince } from '@/lib/values/changes';
 import {
   type BuyerDepartment,
   type BuyerInstitution,
@@ -43,11 +45,11 @@ interface DepartmentsSectionProps {
   institution: BuyerInstitution;
   /** Stands above, and scrolls with the rows. */
   header: ReactNode;
-  drafts: Readonly<Record<string, DepartmentDraft>>;
-  onDraft(departmentId: string, draft: DepartmentDraft): void;
+  edits: Readonly<Record<string, DepartmentEdit>>;
+  onEdit(departmentId: string, edit: DepartmentEdit): void;
 }
 
-export function DepartmentsSection({ institution, header, drafts, onDraft }: DepartmentsSectionProps) {
+export function DepartmentsSection({ institution, header, edits, onEdit }: DepartmentsSectionProps) {
   const { id: institutionId } = institution;
   const [label, lower] = [getDepartmentLabel(institution), getDepartmentLabel(institution, true)];
   const reading = useServerData(`buyer-departments:${institutionId}`, () => listBuyerDepartments(institutionId));
@@ -59,8 +61,11 @@ export function DepartmentsSection({ institution, header, drafts, onDraft }: Dep
   const [openId, setOpenId] = useState<string | null>(null);
   const [savingId, setSavingId] = useState<string | null>(null);
 
-  const draftOf = (department: BuyerDepartment) =>
-    drafts[department.id] ?? createDepartmentDraft(department, DEFAULT_SMS_TEXT);
+  const editOf = (department: BuyerDepartment): DepartmentEdit => {
+    const opened = createDepartmentDraft(department, DEFAULT_SMS_TEXT);
+    return edits[department.id] ?? { opened, draft: opened };
+  };
+  const draftOf = (department: BuyerDepartment) => editOf(department).draft;
   const open = departments.find(({ id }) => id === openId);
 
   async function handleCreateDepartment() {
@@ -106,9 +111,12 @@ export function DepartmentsSection({ institution, header, drafts, onDraft }: Dep
   async function handleSaveDepartmentSettings(department: BuyerDepartment) {
     setSavingId(department.id);
     try {
-      const saved = await saveBuyerDepartment(department, departmentChanges(draftOf(department)));
+      const { opened, draft } = editOf(department);
+      const changes = changesSince(departmentFields(opened), departmentFields(draft));
+      const saved = await saveBuyerDepartment(department, changes);
       change((rows) => rows.map((row) => (row.id === saved.id ? saved : row)));
-      onDraft(saved.id, createDepartmentDraft(saved, DEFAULT_SMS_TEXT));
+      const now = createDepartmentDraft(saved, DEFAULT_SMS_TEXT);
+      onEdit(saved.id, { opened: now, draft: now });
       showAlert('Saved', `${label} settings saved for ${saved.name}.`);
     } catch (error) {
       console.warn('[Institutions] department not saved', error);
@@ -178,7 +186,7 @@ export function DepartmentsSection({ institution, header, drafts, onDraft }: Dep
     <>
       <FlatList
         data={arrangeDepartments(departments, search, sort)}
-        extraData={[drafts, label]}
+        extraData={[edits, label]}
         keyExtractor={({ id }) => id}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={styles.page}
@@ -214,7 +222,7 @@ export function DepartmentsSection({ institution, header, drafts, onDraft }: Dep
           department={open}
           label={label}
           draft={draftOf(open)}
-          onDraft={(draft) => onDraft(open.id, draft)}
+          onDraft={(draft) => onEdit(open.id, { ...editOf(open), draft })}
           isSaving={savingId === open.id}
           onSave={() => void handleSaveDepartmentSettings(open)}
           onClose={() => setOpenId(null)}

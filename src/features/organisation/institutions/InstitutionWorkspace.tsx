@@ -12,7 +12,7 @@ import { useMasterDetailSplit } from '@/components/split';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { getDepartmentLabel } from '@/lib/customers/departments';
 import {
-  type DepartmentDraft,
+  type DepartmentEdit,
   formatMajorUnitsFromCents,
   parseMajorUnitsToCents,
   splitNotices,
@@ -29,12 +29,12 @@ import { DepartmentsSection } from './DepartmentsSection';
 interface InstitutionWorkspaceProps {
   institution: BuyerInstitution;
   onChanged(institution: BuyerInstitution): void;
-  drafts: Readonly<Record<string, DepartmentDraft>>;
-  onDraft(departmentId: string, draft: DepartmentDraft): void;
+  edits: Readonly<Record<string, DepartmentEdit>>;
+  onEdit(departmentId: string, edit: DepartmentEdit): void;
 }
 
 /** One institution: how it orders, and its departments. */
-export function InstitutionWorkspace({ institution, onChanged, drafts, onDraft }: InstitutionWorkspaceProps) {
+export function InstitutionWorkspace({ institution, onChanged, edits, onEdit }: InstitutionWorkspaceProps) {
   // Alone, the page has the name in its head.
   const isSplit = useMasterDetailSplit();
   const settings = (
@@ -53,7 +53,7 @@ export function InstitutionWorkspace({ institution, onChanged, drafts, onDraft }
       <PartnersInvitesNotice />
     </View>
   );
-  return <DepartmentsSection institution={institution} header={settings} drafts={drafts} onDraft={onDraft} />;
+  return <DepartmentsSection institution={institution} header={settings} edits={edits} onEdit={onEdit} />;
 }
 
 type CardProps = Pick<InstitutionWorkspaceProps, 'institution' | 'onChanged'>;

@@ -11,7 +11,7 @@ import { ReportScreenLayout } from '@/components/report';
 import { MasterDetailShell, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
-import type { DepartmentDraft } from '@/lib/customers/institution-settings';
+import type { DepartmentEdit } from '@/lib/customers/institution-settings';
 import {
   type BuyerInstitution,
   createBuyerInstitution,
@@ -51,7 +51,7 @@ function Institutions() {
   const [isCreateOpen, setIsCreateOpen] = useState(false);
   const [isCreating, setIsCreating] = useState(false);
   /** What was typed for the departments stays until the screen is left. */
-  const [departmentDrafts, setDepartmentDrafts] = useState<Readonly<Record<string, DepartmentDraft>>>({});
+  const [departmentEdits, setDepartmentEdits] = useState<Readonly<Record<string, DepartmentEdit>>>({});
 
   const isSplit = useMasterDetailSplit();
   const openRow = useOpenRow({
@@ -155,8 +155,8 @@ function Institutions() {
                     key={open.id}
                     institution={open}
                     onChanged={(next) => change((rows) => rows.map((row) => (row.id === next.id ? next : row)))}
-                    drafts={departmentDrafts}
-                    onDraft={(id, next) => setDepartmentDrafts((before) => ({ ...before, [id]: next }))}
+                    edits={departmentEdits}
+                    onEdit={(id, next) => setDepartmentEdits((before) => ({ ...before, [id]: next }))}
                   />
                 )
               }

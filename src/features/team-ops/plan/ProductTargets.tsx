@@ -9,6 +9,7 @@ import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/ov
 import {
   draftFromServer,
   draftsEqual,
+  draftToPayload,
   FIELD_PLAN_MAX_FOCUS,
   FIELD_PLAN_PRODUCT_METRICS,
   type FocusProductDraft,
@@ -68,9 +69,13 @@ function FocusProducts({ storeId, month, read }: { storeId: string; month: strin
     const products = focusPayloads(drafts);
     if (typeof products === 'string') return showErrorToast(products);
     if (draftsEqual(drafts, loaded)) return showInfoToast('Nothing changed yet.');
+    const opened = loaded.flatMap((draft, at) => {
+      const row = draftToPayload(draft, at + 1);
+      return row === 'invalid' ? [] : row;
+    });
     setIsBusy(true);
     try {
-      const answer = await saveFieldPlanProductTargets(storeId, { products });
+      const answer = await saveFieldPlanProductTargets(storeId, month, { opened, rows: products });
       // It tells what was sold this month, and another one may be shown.
       const isShown = answer.month_start.startsWith(month);
       const saved = await draftsOf(

@@ -19,6 +19,7 @@ import {
 } from '@/lib/field/goal-inputs';
 import { quickSearch } from '@/services/customers/directory';
 import {
+  dropFieldPlanRoute,
   fetchFieldPlanRoute,
   fieldPlanFailure,
   type PlannedRoute,
@@ -106,10 +107,10 @@ function RouteEditor({ storeId, rep, at, read }: RouteEditorProps) {
   const sourceDay = weekdayLabel(source);
   const hasRoute = Boolean(saved.route);
 
-  async function store(next: readonly PlannedStop[], done: string) {
+  async function store(saving: Promise<PlannedRoute>, done: string) {
     setIsBusy(true);
     try {
-      const answer = await saveFieldPlanRoute(storeId, at, { zone_name: zone.trim() || null, stops: next });
+      const answer = await saving;
       setSaved(answer);
       setStops(answer.stops);
       setZone(answer.route?.zone_name ?? '');
@@ -125,7 +126,12 @@ function RouteEditor({ storeId, rep, at, read }: RouteEditorProps) {
     const timed = stops.map((stop) => ({ ...stop, planned_time: parsePlannedTimeInput(stop.planned_time) }));
     if (timed.some((stop) => stop.planned_time === 'invalid'))
       return showErrorToast('Write each planned time as hours and minutes, such as 09:30.');
-    return store(timed, `Route saved. ${rep.displayName} will see it on their next sync.`);
+    const opened = { zone_name: saved.route?.zone_name ?? null, stops: saved.stops };
+    const route = { zone_name: zone.trim() || null, stops: timed };
+    return store(
+      saveFieldPlanRoute(storeId, at, { opened, route }),
+      `Route saved. ${rep.displayName} will see it on their next sync.`,
+    );
   };
 
   async function copy() {
@@ -220,7 +226,10 @@ function RouteEditor({ storeId, rep, at, read }: RouteEditorProps) {
         onCancel={() => setAsksToClear(false)}
         onConfirm={() => {
           setAsksToClear(false);
-          void store([], date ? `Override for ${date} dropped.` : `${day} default cleared.`);
+          void store(
+            dropFieldPlanRoute(storeId, at),
+            date ? `Override for ${date} dropped.` : `${day} default cleared.`,
+          );
         }}
       />
       {isPicking ? (

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
+import { changesSince } from '@/lib/values/changes';
 import { uploadProductImage } from '@/services/documents/photos';
 import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
@@ -94,7 +95,7 @@ it('puts a business under review with its first document, and takes that back wi
   await expect(upload('<script>')).rejects.toMatchObject({ statusCode: 415 });
   const { path, url } = await upload('%PDF-1.4');
   const { document } = await api.registerBusinessDocument(merchantId, { doc_type: 'operating_permit', file_key: path });
-  await api.updateBusinessProfile(merchantId, { entity_type: 'individual', tin: 'P001' });
+  await api.updateBusinessProfile(merchantId, changesSince({}, { entity_type: 'individual', tin: 'P001' }));
   expect(api.extractMerchantProfileState(await api.getBusinessDetail(merchantId))).toMatchObject({
     entityType: 'individual',
     tin: 'P001',

@@ -1,3 +1,4 @@
+import { type Changes, laidOver } from '@/lib/values/changes';
 import { type ApiRequestOptions, apiClient } from '@/services/api';
 import { merchantPath } from './paths';
 
@@ -25,10 +26,21 @@ export interface BusinessDetail {
 export const getBusinessDetail = (merchantId: string): Promise<BusinessDetail> =>
   apiClient.get(merchantPath(merchantId, 'business'));
 
-export const updateBusinessProfile = (
+type BusinessIdentity = Pick<BusinessProfile, 'entity_type' | 'legal_name' | 'tin'>;
+
+/** The server takes the profile whole. */
+export async function updateBusinessProfile(
   merchantId: string,
-  profile: { entity_type: string; legal_name?: string; tin?: string },
-): Promise<BusinessProfile> => apiClient.put(merchantPath(merchantId, 'business'), profile);
+  changes: Changes<BusinessIdentity>,
+): Promise<BusinessProfile> {
+  const {
+    entityType: entity_type,
+    legalName: legal_name,
+    tin,
+  } = extractMerchantProfileState(await getBusinessDetail(merchantId));
+  const now: BusinessIdentity = { entity_type, legal_name, tin };
+  return apiClient.put(merchantPath(merchantId, 'business'), laidOver(now, changes));
+}
 
 export const getBusinessKycSummary = (
   merchantId: string,

@@ -16,8 +16,9 @@ import {
   type UnitCardDraft,
   type UnitsDraft,
 } from '@/lib/catalog/unit-editing/units-draft';
-import { type StackEntry, withOthersChanges } from '@/lib/catalog/unit-stack';
+import type { StackEntry } from '@/lib/catalog/unit-stack';
 import { isOnline } from '@/lib/network';
+import { withOthersRows } from '@/lib/values/changes';
 import { filledText } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
 import { getMerchantProduct } from '../business-api-service/product-units';
@@ -89,7 +90,7 @@ export async function persistUomConfiguratorPayload(
   { opened, current }: Record<'opened' | 'current', OpenedUnits>,
 ): Promise<StackEntry[]> {
   const typed = buildStackFromPayload(payload);
-  const stack = withOthersChanges<StackEntry>({ from: opened.stack, units: typed }, current.stack);
+  const stack = withOthersRows<StackEntry>('uom_id', { opened: opened.stack, rows: typed }, current.stack);
   const baseUomId = (payload.baseUomId === opened.baseUomId && current.baseUomId) || payload.baseUomId;
   const answer = isCatalogContext(context)
     ? await apiClient.post<{ success?: boolean }>(stackPath(productId), { stack, base_uom_id: baseUomId })

@@ -5,7 +5,7 @@ import * as team from './team';
 export type { FieldStockAssignment, MyInvitation, StoreInvitation } from './invitations';
 export { type RolePackRecord, type RoleRecord, rolePackService } from './role-packs';
 export type { StaffMember } from './staff-member';
-export type { KnownPerson } from './team';
+export { jobOf, type KnownPerson } from './team';
 
 /**
  * An outlet's team. The server decides; what it accepted is written to the device, where `listMembers` and `getMember`
@@ -20,6 +20,7 @@ export const staffService = {
   createMember: team.createMember,
   searchUserByPhone: team.searchUserByPhone,
   changeRole: team.changeRole,
+  updateJob: team.updateJob,
   rotatePasscode: team.rotatePasscode,
   triggerPasscodeReminder: team.triggerPasscodeReminder,
   suspendMember: team.suspendMember,

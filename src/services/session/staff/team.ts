@@ -1,6 +1,7 @@
 import { clearPasscodeLocksFor } from '@/lib/access/passcode-lockout';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
+import { type Changes, laidOver } from '@/lib/values/changes';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, numberOr, type ServerRow } from '@/lib/values/server-row';
 import { recordMembershipLoss } from '@/services/access/membership';
@@ -150,6 +151,39 @@ export async function changeRole(
   // The change stands, also at an outlet whose team isn't on this device.
   const named = { id: memberId, store_id: storeId, role, ...member };
   return mapRowToStaff(mapApiEntryToStaffRow({ member: { ...named, user: null }, passcode: null }));
+}
+
+export interface Job {
+  role: string;
+  packIds: readonly string[];
+  sells_from_location_id: string | null;
+  can_sell: boolean;
+}
+
+export const jobOf = (member: StaffMember): Job => ({
+  role: member.role,
+  packIds: member.packs.map(({ id }) => id),
+  sells_from_location_id: member.sellsFromLocationId,
+  can_sell: member.canSell,
+});
+
+/** A job is taken whole: what nobody touched here goes back as the member has it now. Gives their packs as well. */
+export async function updateJob(
+  storeId: string,
+  memberId: string,
+  changes: Changes<Job>,
+  fieldStock?: FieldStockAssignment | null,
+): Promise<StaffMember & Pick<Job, 'packIds'>> {
+  const team = await fetchMembersFromServer(storeId, { refreshLocal: false });
+  const member = team.find((known) => known.memberId === memberId);
+  if (!member) throw new Error('This person is no longer on the team.');
+  const { role, packIds, ...place } = laidOver(jobOf(member), changes);
+  const saved = await changeRole(storeId, memberId, role, {
+    ...place,
+    packIds: [...packIds],
+    ...(role === 'agent' && fieldStock && { field_stock: fieldStock }),
+  });
+  return { ...saved, packIds };
 }
 
 export async function removeMember(storeId: string, memberId: string): Promise<unknown> {
