@@ -111,10 +111,13 @@ test.describe('in a hurry', () => {
     await expect.poll(() => salesOf(server)).toMatchObject([{ total_cents: 4500, buyer_payment_status: 'paid' }]);
   });
 
-  test('a desktop takes the money by keyboard alone', async ({ till, server }) => {
+  test('a desktop sells by keyboard alone, from the search to the next customer', async ({ till, server }) => {
     await till.setViewportSize(DESKTOP);
-    await addToCart(till, COCOA);
-    await button(till, 'Checkout').press('Enter');
+    await expect(button(till, `Add ${COCOA.name}`)).toBeVisible();
+    await till.keyboard.type('cocoa\n');
+    await expect(button(till, `Qty 1 ${COCOA.name}`)).toBeVisible();
+    await till.keyboard.press('Escape');
+    await till.keyboard.press('Enter');
     await expect(button(paymentSheet(till), 'Cash')).toBeFocused();
     await till.keyboard.press('Enter');
     await expect(till.getByLabel('Amount received')).toBeFocused();
@@ -123,6 +126,8 @@ test.describe('in a hurry', () => {
     await expect(receipt(till).getByRole('status').first()).toContainText('5.00');
     await till.keyboard.press('Enter');
     await expect(receipt(till)).toBeHidden();
+    await till.keyboard.type('cocoa\n');
+    await expect(button(till, `Qty 1 ${COCOA.name}`)).toBeVisible();
     await expect.poll(() => salesOf(server)).toHaveLength(1);
   });
 });

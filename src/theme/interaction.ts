@@ -16,6 +16,9 @@ export const OPACITY = {
 /** Milliseconds. Nothing a person waits for takes longer than `slide`. */
 export const MOTION = { quick: 160, fade: 200, slide: 250 } as const;
 
+/** Of whatever a form asks, so that fields side by side are level. */
+export const FIELD_HEIGHT = 48;
+
 /** The least height and width a finger finds without looking. */
 export const TOUCH_TARGET = 44;
 

@@ -55,6 +55,9 @@ export function useMaxContentWidth(): number {
   return isDesktop ? Math.min(width, MAX_CONTENT_WIDTH) : width;
 }
 
+/** A laptop's, say: what stands beside or below a list takes its room. */
+export const useIsShortWindow = (): boolean => useWindowDimensions().height < 900;
+
 /** Explanatory copy for windows with room for it. */
 export function pageContextCopy(text: unknown, show: boolean): string | undefined {
   const trimmed = String(text ?? '').trim();

@@ -22,6 +22,8 @@ export interface ProductImageProps extends ProductImageSources {
   size?: ProductImageSize;
   showLoading?: boolean;
   borderRadius?: number;
+  /** Shows the whole picture where its frame has another shape. */
+  isWhole?: boolean;
   /** Sets width and height. */
   style?: StyleProp<ViewStyle>;
   /** Drawn when there is no picture, or none that loads. */
@@ -32,6 +34,8 @@ const createStyles = (colors: Palette) =>
   StyleSheet.create({
     placeholder: { alignItems: 'center', justifyContent: 'center' },
     image: { backgroundColor: colors.surfaceMuted },
+    // Most photos of products stand on white.
+    whole: { backgroundColor: colors.surface },
     loadingOverlay: {
       ...StyleSheet.absoluteFill,
       alignItems: 'center',
@@ -67,6 +71,7 @@ export function ProductImage({
   size = 'medium',
   showLoading = true,
   borderRadius = 0,
+  isWhole = false,
   style,
   fallback,
   ...sources
@@ -84,10 +89,10 @@ export function ProductImage({
           key={uri}
           source={{ uri }}
           accessibilityLabel={productName}
-          resizeMode="cover"
+          resizeMode={isWhole ? 'contain' : 'cover'}
           onLoad={() => setLoaded(uri)}
           onError={() => setFailed((before) => [...before, uri])}
-          style={[StyleSheet.absoluteFill, loaded === uri && styles.image]}
+          style={[StyleSheet.absoluteFill, loaded === uri && (isWhole ? styles.whole : styles.image)]}
         />
       ) : null}
       {/* Stands until the picture covers it, so that a slow network shows no empty box. */}

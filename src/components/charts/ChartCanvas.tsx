@@ -134,9 +134,26 @@ export function ChartCanvas(props: ChartCanvasProps) {
   );
 }
 
+/** Hours and dates are short, and one that is left out follows from its neighbours. A name doesn't. */
+const LONGEST_DATE = 10;
+/** A name needs at least this much of it. */
+const FEWEST_LETTERS = 4;
+
+function shortenNames(labels: readonly string[], room: number): readonly string[] {
+  if (!labels.some(({ length }) => length > LONGEST_DATE)) return labels;
+  const fits = (label: string) => estimateLabelWidth(label, AXIS_FONT_SIZE) <= room;
+  return labels.map((label) => {
+    if (fits(label)) return label;
+    let length = label.length - 1;
+    while (length > FEWEST_LETTERS && !fits(`${label.slice(0, length)}…`)) length -= 1;
+    return `${label.slice(0, length).trimEnd()}…`;
+  });
+}
+
 /** As many labels as the budget allows and as fit without touching; the last one stays inside the drawing. */
-function placeLabels(labels: readonly string[], mode: LabelMode, layout: ChartLayout) {
+function placeLabels(texts: readonly string[], mode: LabelMode, layout: ChartLayout) {
   const widthOf = (label: string) => estimateLabelWidth(label, AXIS_FONT_SIZE);
+  const labels = shortenNames(texts, layout.graphWidth / texts.length - 4);
   const fitting = Math.floor(layout.graphWidth / (maxChartValue(labels.map(widthOf)) + 2));
   const step = xLabelStep(labels.length, Math.min(LABEL_BUDGET[mode], fitting));
   return labels.flatMap((label, index) =>

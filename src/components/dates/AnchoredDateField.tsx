@@ -3,7 +3,8 @@ import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { formatAnchorDate } from '@/lib/dates/calendar-date';
-import { fieldColors, focusHalo } from '@/theme/interaction';
+import { FIELD_HEIGHT, fieldColors, focusHalo } from '@/theme/interaction';
+import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
@@ -60,7 +61,7 @@ export function AnchoredDateField({
   const input = useRef<HTMLInputElement>(null);
   const [focused, setFocused] = useState(false);
   const isPlain = appearance === 'plain';
-  const height = compact ? 32 : isPlain ? 36 : 44;
+  const height = compact ? 32 : isPlain ? 36 : FIELD_HEIGHT;
   const shown = formatAnchorDate(value);
 
   const openPicker = () => {
@@ -166,7 +167,7 @@ const COVER: CSSProperties = {
 
 const styles = StyleSheet.create({
   box: { position: 'relative', flexDirection: 'row', width: '100%' },
-  field: { borderWidth: 1, borderRadius: 8 },
+  field: { borderWidth: 1, borderRadius: KIT_RADIUS.control },
   over: { position: 'absolute', top: 0, bottom: 0, justifyContent: 'center', pointerEvents: 'none' },
   text: { left: 12, right: 36 },
   compactText: { left: 4, right: 22 },

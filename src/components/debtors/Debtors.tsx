@@ -39,7 +39,7 @@ export function DebtorRow({ debtor, badge = 'Due', meta, selected, onPress }: De
       variant="inset"
       title={debtor.name}
       subtitle={debtor.phone || 'Customer account'}
-      subtitleAdjustsFontSize
+      subtitleWraps
       avatarSeed={debtor.customerId}
       trailingValue={money(debtor.dueCents)}
       trailingValueBadge={badge}

@@ -75,12 +75,12 @@ export function AvatarListRow(props: AvatarListRowProps) {
   const { compactHorizontal = false, fieldAccountCompact = false, subtitleAdjustsFontSize = false } = props;
   const colors = useThemeColor();
   const density = useUiDensity();
-  const hasTrailing = Boolean(
-    props.trailingValue || props.trailingValueBadge || props.trailingLabel || props.trailingMeta || props.trailingBadge,
-  );
-  const isStacked = props.stacked || density.stackTitleAndPrice;
+  const { trailingValue, trailingValueBadge, trailingLabel, trailingMeta, trailingBadge } = props;
+  const trailingLines = [trailingValue, trailingValueBadge, trailingLabel, trailingMeta, trailingBadge].filter(Boolean);
+  // A third line is wide, and would cut the name that the row is about.
+  const isStacked = props.stacked || density.stackTitleAndPrice || trailingLines.length > 2;
   const side = compactHorizontal ? 8 : variant === 'inset' ? 14 : 16;
-  const trailing = hasTrailing ? <Trailing {...props} isStacked={isStacked} side={side} /> : null;
+  const trailing = trailingLines.length > 0 ? <Trailing {...props} isStacked={isStacked} side={side} /> : null;
 
   const look: StyleProp<ViewStyle> = [
     styles.row,
@@ -94,7 +94,7 @@ export function AvatarListRow(props: AvatarListRowProps) {
       <View style={styles.texts}>
         <View style={styles.titleLine}>
           <Text
-            numberOfLines={density.listTitleNumberOfLines}
+            numberOfLines={Math.max(2, density.listTitleNumberOfLines)}
             style={[styles.title, { color: selected ? colors.primary : colors.neutralStrong }]}
           >
             {title}

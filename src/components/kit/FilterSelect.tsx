@@ -2,7 +2,7 @@ import { StyleSheet } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
-import { fieldColors, OPACITY, TOUCH_TARGET } from '@/theme/interaction';
+import { FIELD_HEIGHT, fieldColors, OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { AnchoredMenu } from './AnchoredMenu';
@@ -86,7 +86,8 @@ const styles = StyleSheet.create({
     borderWidth: 1,
     borderRadius: 10,
   },
-  fill: { alignSelf: 'stretch' },
+  // Among the fields of a form.
+  fill: { alignSelf: 'stretch', minHeight: FIELD_HEIGHT },
   fitted: { alignSelf: 'flex-start' },
   label: { flexShrink: 0, fontSize: FONT_SIZE.sm, fontWeight: '400' },
   value: { flexShrink: 1, fontSize: FONT_SIZE.sm, fontWeight: '600' },

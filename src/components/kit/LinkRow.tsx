@@ -41,9 +41,7 @@ export function LinkRow({ icon, label, hint, figure, onPress, accessibilityLabel
         {isStacked ? amount : null}
       </View>
       {isStacked ? null : amount}
-      <View style={styles.chevron}>
-        {onPress ? <Icon name="chevron-forward" size={16} color={colors.neutral} /> : null}
-      </View>
+      {onPress ? <Icon name="chevron-forward" size={16} color={colors.neutral} /> : null}
     </>
   );
   if (!onPress) return <View style={styles.row}>{content}</View>;
@@ -74,5 +72,4 @@ const styles = StyleSheet.create({
   },
   words: { flex: 1 },
   figure: { fontVariant: ['tabular-nums'] },
-  chevron: { width: 16 },
 });

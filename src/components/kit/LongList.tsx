@@ -24,7 +24,7 @@ interface LongListProps<Row> {
   bare?: boolean;
 }
 
-/** A bordered surface that fills the room left, of which only the rows in view are drawn. */
+/** A bordered surface as high as its rows, at most as the room left. Only the rows in view are drawn. */
 export function LongList<Row>({ rows, keyOf, renderRow, heading, bare, ...list }: LongListProps<Row>) {
   const colors = useThemeColor();
   const paddingBottom = useTabBarSafePadding();
@@ -50,6 +50,7 @@ export function LongList<Row>({ rows, keyOf, renderRow, heading, bare, ...list }
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={{ paddingBottom }}
         tabIndex={0}
+        style={bare ? null : styles.ending}
       />
     </View>
   );
@@ -164,7 +165,8 @@ const SIDE = 8;
 
 const styles = StyleSheet.create({
   fill: { flex: 1, outlineOffset: -3 },
-  surface: { flex: 1, minWidth: 0, marginBottom: 12, borderWidth: 1, borderRadius: 12, overflow: 'hidden' },
+  surface: { flexShrink: 1, minWidth: 0, marginBottom: 12, borderWidth: 1, borderRadius: 12, overflow: 'hidden' },
+  ending: { flexGrow: 0, flexShrink: 1 },
   rule: { height: StyleSheet.hairlineWidth },
   line: { flexDirection: 'row', alignItems: 'center' },
   cells: {

@@ -1,7 +1,8 @@
-import { StyleSheet, Switch, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
+import { Toggle } from './Toggle';
 
 export function SwitchRow({ label, value, onChange }: { label: string; value: boolean; onChange(on: boolean): void }) {
   const colors = useThemeColor();
@@ -14,12 +15,7 @@ export function SwitchRow({ label, value, onChange }: { label: string; value: bo
       >
         {label}
       </AppText>
-      <Switch
-        accessibilityLabel={label}
-        value={value}
-        onValueChange={onChange}
-        trackColor={{ true: colors.primary, false: colors.neutralSubtle }}
-      />
+      <Toggle accessibilityLabel={label} value={value} onChange={onChange} />
     </View>
   );
 }

@@ -12,7 +12,7 @@ import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { FONT_WEIGHT } from '@/theme/font-presets';
-import { fieldColors, focusHalo, OPACITY, touchSlop } from '@/theme/interaction';
+import { FIELD_HEIGHT, fieldColors, focusHalo, OPACITY, touchSlop } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -108,7 +108,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     width: '100%',
-    minHeight: 48,
+    minHeight: FIELD_HEIGHT,
     paddingHorizontal: 14,
     borderWidth: 1,
     borderRadius: KIT_RADIUS.control,

@@ -1,7 +1,8 @@
-import { StyleSheet, Switch, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Loaded, type ServerData } from '@/components/data';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
+import { Toggle } from '@/components/kit/Toggle';
 import { Hint, Label } from '@/components/kit/Words';
 import type { SellsFrom, SellsFromPlaces } from '@/lib/staff/job-form';
 import {
@@ -12,7 +13,6 @@ import {
   storekeeperSellSwitchReason,
 } from '@/lib/stock/sells-from';
 import { TOUCH_TARGET } from '@/theme/interaction';
-import { useThemeColor } from '@/theme/theme-store';
 
 interface SellsFromFieldsProps {
   roleKey: string;
@@ -76,7 +76,6 @@ interface SellSwitchProps {
 }
 
 function SellSwitch({ chosen, isOn, onChange, disabled }: SellSwitchProps) {
-  const colors = useThemeColor();
   const reason = storekeeperSellSwitchReason(chosen);
   return (
     <View style={styles.switchRow}>
@@ -84,12 +83,11 @@ function SellSwitch({ chosen, isOn, onChange, disabled }: SellSwitchProps) {
         <Label>Can sell from this warehouse</Label>
         {reason ? <Hint>{reason}</Hint> : null}
       </View>
-      <Switch
+      <Toggle
         accessibilityLabel="Can sell from this warehouse"
         value={isOn}
         disabled={disabled || !storekeeperSellSwitchEnabled(chosen)}
-        onValueChange={onChange}
-        trackColor={{ true: colors.primary, false: colors.neutralSubtle }}
+        onChange={onChange}
       />
     </View>
   );

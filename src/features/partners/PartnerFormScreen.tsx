@@ -2,7 +2,7 @@ import { router, useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
-import { Banner, Button, Card, FilterChip, FormScreenLayout, TextField } from '@/components/kit';
+import { Banner, Button, Card, FilterChip, FORM_MAX_WIDTH, FormScreenLayout, TextField } from '@/components/kit';
 import { SwitchRow } from '@/components/kit/SwitchRow';
 import { Hint, Label } from '@/components/kit/Words';
 import { showAlert, showError } from '@/components/overlays/alerts';
@@ -210,5 +210,5 @@ const styles = StyleSheet.create({
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   tall: { minHeight: 72, textAlignVertical: 'top' },
   footer: { paddingHorizontal: 16, paddingVertical: 12, alignItems: 'center' },
-  save: { width: '100%', maxWidth: 560 },
+  save: { width: '100%', maxWidth: FORM_MAX_WIDTH },
 });

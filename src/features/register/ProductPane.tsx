@@ -75,9 +75,10 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, ...scope }:
     // What is scanned while the products still load is rung up as soon as they are there.
     if (status !== 'ready' && !(await catalog.whenWhole())) return;
     const isCode = catalog.byCode(text) !== undefined;
-    if (!isCode && filterProducts(catalog.state.getState().products, text, ALL_CATEGORIES).length > 0) {
-      return setSearch((typedSince) => typedSince || text);
-    }
+    const [only, ...others] = isCode ? [] : filterProducts(catalog.state.getState().products, text, ALL_CATEGORIES);
+    // Digits that are no product's code come from a scanner, which mustn't ring up whatever has them in its name.
+    if (only && others.length === 0 && /\D/.test(text.trim())) return actionsRef.current.tap(only);
+    if (only) return setSearch((typedSince) => typedSince || text);
     const { message } = scan(text);
     if (!isCode) showWarningToast(message);
   }

@@ -1,5 +1,5 @@
 import { Stack, usePathname, useRouter, useSegments } from 'expo-router';
-import { useEffect, useLayoutEffect } from 'react';
+import { type ReactElement, useEffect, useLayoutEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { withInFront } from '@/components/navigation/InFront';
 import { isAuthSegment } from '@/lib/navigation/paths';
@@ -32,7 +32,13 @@ import { ElectronUpdateChip } from './updates/ElectronUpdateChip';
 import { NativeUpdatePrompt } from './updates/NativeUpdatePrompt';
 import { UpdateRequiredGate } from './updates/UpdateRequiredGate';
 import { useForceUpdateGate } from './updates/use-force-update-gate';
+import { BesideTillMenu, keepsTillMenu } from './workspace/BesideTillMenu';
 import { useOpenWorkspace } from './workspace/use-open-workspace';
+
+const screenLayout = ({ route, children }: { route: { name: string }; children: ReactElement }) =>
+  withInFront({
+    children: keepsTillMenu(route.name) ? <BesideTillMenu>{withInFront({ children })}</BesideTillMenu> : children,
+  });
 
 /** All screens, with what stands over them for the whole run and what watches every change of the route. */
 export function RootLayoutNav() {
@@ -62,7 +68,7 @@ export function RootLayoutNav() {
       <TopNotices offersOnline={offersOnline} takeUpdate={takeUpdate}>
         <View aria-hidden={!mayShow} style={styles.fill}>
           <Stack
-            screenLayout={withInFront}
+            screenLayout={screenLayout}
             screenOptions={{
               headerShown: false,
               animation: 'fade',

@@ -37,7 +37,7 @@ const styles = StyleSheet.create({
   grown: { flexGrow: 1, maxWidth: '100%' },
   texts: { minWidth: 0, gap: 2 },
   eyebrow: { fontSize: 12, fontWeight: '800', textTransform: 'uppercase', letterSpacing: 0.8 },
-  title: { fontSize: FONT_SIZE.lg, fontWeight: '800' },
+  title: { fontSize: 24, fontWeight: '700' },
   subtitle: { fontSize: FONT_SIZE.sm, fontWeight: '400', lineHeight: 20 },
   right: { flexShrink: 0 },
 });

@@ -20,6 +20,7 @@ import {
   merchantProductsListMeta,
 } from '@/lib/catalog/merchant-products';
 import { productBackHref } from '@/lib/catalog/product-routes';
+import { formatCount } from '@/lib/text/count';
 import { type CatalogProduct, listMerchantCatalogs } from '@/services/catalog/business-api-service';
 import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
 import { useResponsive } from '@/theme/responsive';
@@ -129,7 +130,7 @@ function Products({ merchantId }: { merchantId: string }) {
       headerExtension={
         <View style={styles.head}>
           <CompactFilterBar filters={filters} />
-          {list.page && !isMobile ? <Counts products={products} /> : null}
+          {list.page && !isMobile ? <Counts products={products} total={total} /> : null}
         </View>
       }
       scrollable={false}
@@ -153,7 +154,7 @@ function Products({ merchantId }: { merchantId: string }) {
               ItemSeparatorComponent={CrmListDivider}
               ListHeaderComponent={
                 <View style={styles.meta}>
-                  {isMobile ? <Counts products={products} /> : null}
+                  {isMobile ? <Counts products={products} total={total} /> : null}
                   <Hint>
                     {merchantProductsListMeta({
                       filteredCount: rows.length,
@@ -223,7 +224,8 @@ function Products({ merchantId }: { merchantId: string }) {
   );
 }
 
-function Counts({ products }: { products: readonly CatalogProduct[] }) {
+/** The server counts all products; what they are is known only of those that are here. */
+function Counts({ products, total }: { products: readonly CatalogProduct[]; total: number }) {
   const isDark = useThemeColor().mode === 'dark';
   const { isMobile } = useResponsive();
   const figure = (
@@ -233,17 +235,18 @@ function Counts({ products }: { products: readonly CatalogProduct[] }) {
     count: number,
     palette = key,
   ) => ({ key, label, icon, value: String(count), iconColor: getThemeAvatarPalette(palette, isDark).foreground });
+  const scope = products.length < total ? ` of the first ${formatCount(products.length)}` : '';
   const figures = [
-    figure('total', 'Products', 'cube-outline', products.length, 'products'),
-    figure('active', 'Active', 'checkmark-circle-outline', products.filter(isActiveProduct).length),
-    figure('selling', 'Selling', 'storefront-outline', products.filter(isSelling).length),
-    figure('unlisted', 'Unlisted', 'eye-off-outline', products.filter(isUnlisted).length),
+    figure('total', 'Products', 'cube-outline', Math.max(total, products.length), 'products'),
+    figure('active', `Active${scope}`, 'checkmark-circle-outline', products.filter(isActiveProduct).length),
+    figure('selling', `Selling${scope}`, 'storefront-outline', products.filter(isSelling).length),
+    figure('unlisted', `Unlisted${scope}`, 'eye-off-outline', products.filter(isUnlisted).length),
   ];
-  if (!isMobile) return <SlimMetricsRibbon items={figures} />;
+  if (!isMobile) return <SlimMetricsRibbon twoLineLabels items={figures} />;
   return (
     <View style={styles.figures}>
-      <SlimMetricsRibbon items={figures.slice(0, 2)} />
-      <SlimMetricsRibbon items={figures.slice(2)} />
+      <SlimMetricsRibbon twoLineLabels items={figures.slice(0, 2)} />
+      <SlimMetricsRibbon twoLineLabels items={figures.slice(2)} />
     </View>
   );
 }

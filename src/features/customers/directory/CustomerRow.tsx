@@ -37,6 +37,7 @@ export function CustomerRow({ customer, currencyCode, isCovered, selected, onOpe
     <CrmQueueRow
       title={getCustomerDisplayName(customer)}
       subtitle={[...linesOf(customer), ...badges].filter(Boolean).join(' · ') || undefined}
+      subtitleWraps
       avatarSeed={customer.id}
       statusLabel={customerListStatusLabel(customer.credit_balance_cents, currencyCode)}
       statusTone={customerListStatusTone(customer.credit_balance_cents)}

@@ -49,6 +49,12 @@ export function OrdersScreen() {
     isLoading: exporting.running !== null,
     items: [{ key: 'csv', label: 'Export sales CSV', icon: 'download-outline', onPress: exportSales } as const],
   };
+  const narrows = (
+    <>
+      {period.select}
+      <FiltersChip count={narrowing} onPress={() => setIsFiltering(true)} />
+    </>
+  );
   return (
     <ReportScreenLayout
       title="Orders"
@@ -56,17 +62,12 @@ export function OrdersScreen() {
       searchQuery={queue.search}
       onSearchChange={queue.setSearch}
       searchPlaceholder="Customer, phone or number"
-      searchAccessory={
-        <FilterBar>
-          {period.select}
-          <FiltersChip count={narrowing} onPress={() => setIsFiltering(true)} />
-        </FilterBar>
-      }
+      searchAccessory={isWide ? <FilterBar>{narrows}</FilterBar> : <StageStrip queue={queue}>{narrows}</StageStrip>}
       exportMenu={viewer.canExport ? exportMenu : undefined}
       headerActionsEnd={<HeaderSyncButton onSynced={queue.reading.retry} />}
     >
       <View style={styles.page}>
-        <StageStrip queue={queue} />
+        {isWide ? <StageStrip queue={queue} /> : null}
         <MasterDetailShell
           splitMinWidth={PATTERN_B.splitMinWidth}
           framed

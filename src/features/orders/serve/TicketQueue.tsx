@@ -1,10 +1,12 @@
 import { useState } from 'react';
 import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
+import { Icon } from '@/components/base/Icon';
 import { Button, FilterChip, Sheet } from '@/components/kit';
 import { OrderText } from '@/components/orders/OrderText';
 import { fulfillmentStatusLabel } from '@/lib/orders/status-marks';
 import { nextTicketQueueUsesPicker, ticketQueuePosition } from '@/lib/orders/tickets/queue';
 import { TICKET_QUEUE_LIMIT } from '@/services/orders/tickets';
+import { useThemeColor } from '@/theme/theme-store';
 import { QueueRow } from '../QueueRow';
 import type { ServeQueue } from './use-serve-queue';
 import { formatProcessAge, serveHeadlineCents, serveMoneyLabel } from './wording';
@@ -49,6 +51,7 @@ export function TicketList({ queue, money, onPicked }: QueueProps & { onPicked?(
 
 /** The queue above the ticket on a narrow window: a few side by side, many behind one button. */
 export function TicketStrip({ queue, money }: QueueProps) {
+  const colors = useThemeColor();
   const { tickets, selected } = queue;
   const [wasPicker, setWasPicker] = useState(false);
   const [isPicking, setIsPicking] = useState(false);
@@ -83,7 +86,8 @@ export function TicketStrip({ queue, money }: QueueProps) {
     <>
       <Button
         variant="outline"
-        title={index ? `Ticket ${index} of ${total} ▾` : 'Choose a ticket ▾'}
+        title={index ? `Ticket ${index} of ${total}` : 'Choose a ticket'}
+        icon={<Icon name="chevron-down" size={16} color={colors.primary} />}
         onPress={() => setIsPicking(true)}
       />
       <Sheet visible={isPicking} title="Tickets" onClose={close}>

@@ -208,7 +208,7 @@ function Overview({ counts }: { counts: OverviewCounts }) {
 }
 
 const styles = StyleSheet.create({
-  page: { width: '100%', maxWidth: MAX_WIDTH, alignSelf: 'center', paddingHorizontal: 10, paddingBottom: 32 },
+  page: { width: '100%', maxWidth: MAX_WIDTH, paddingHorizontal: 10, paddingBottom: 32 },
   head: { gap: 16, paddingHorizontal: 6, paddingTop: 8, paddingBottom: 6 },
   failure: { gap: 8 },
   retry: { alignSelf: 'flex-start' },

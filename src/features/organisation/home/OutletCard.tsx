@@ -46,7 +46,7 @@ export function OutletCard({ outlet, note, isEntering, disabled, onPress }: Outl
         <StoreTileAvatar name={name} logoUrl={logoUrl} size={PICTURE} />
       )}
       <View style={styles.texts}>
-        <Text numberOfLines={1} style={[styles.name, { color: colors.neutralStrong }]}>
+        <Text numberOfLines={2} style={[styles.name, { color: colors.neutralStrong }]}>
           {name}
         </Text>
         <Text numberOfLines={1} style={[styles.facts, { color: colors.neutral }]}>

@@ -50,7 +50,7 @@ export const OutletStrip = ({ outlets, activeId, facts, note, onSelect }: Outlet
           >
             <View style={styles.head}>
               <Icon name="storefront-outline" size={16} color={isActive ? demoHub.brand600 : demoHub.slate500} />
-              <Text numberOfLines={1} style={styles.name}>
+              <Text numberOfLines={2} style={styles.name}>
                 {shortName}
               </Text>
             </View>
@@ -110,7 +110,8 @@ const styles = StyleSheet.create({
   scroll: { flexGrow: 0, margin: -FOCUS_ROOM },
   strip: { gap: 12, padding: FOCUS_ROOM },
   card: {
-    width: 220,
+    minWidth: 220,
+    maxWidth: 320,
     minHeight: TOUCH_TARGET,
     gap: 4,
     padding: 12,
@@ -136,7 +137,7 @@ const styles = StyleSheet.create({
     borderRadius: demoHub.radiusXl,
     backgroundColor: demoHub.white,
   },
-  activeTab: { borderColor: demoHub.slate600, backgroundColor: demoHub.slate900 },
+  activeTab: { borderColor: demoHub.brand600, backgroundColor: demoHub.brand600 },
   tabLabel: { fontSize: 13, fontWeight: '600' },
   pressed: { opacity: OPACITY.pressed },
 });

@@ -19,7 +19,7 @@ export const Field = ({ label, hint, multiline, ...input }: FieldProps) => (
   <View style={styles.field}>
     <DemoLabel>{label}</DemoLabel>
     <DemoInput accessibilityLabel={label} multiline={multiline} style={multiline && styles.tall} {...input} />
-    {hint ? <Hint>{hint}</Hint> : null}
+    {hint ? <Hint style={styles.below}>{hint}</Hint> : null}
   </View>
 );
 
@@ -141,6 +141,7 @@ export const NotRead = ({ onRetry }: { onRetry: () => void }) => (
 );
 
 const styles = StyleSheet.create({
+  below: { marginTop: 4 },
   field: { marginBottom: 12 },
   tall: { minHeight: 88, textAlignVertical: 'top' },
   grid: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-start', gap: 16 },

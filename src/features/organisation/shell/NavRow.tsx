@@ -3,6 +3,7 @@ import { CountBadge } from '@/components/badges/CountBadge';
 import type { IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
+import { useInViewWhile } from '@/components/navigation/MenuScroll';
 import { VanOrIonicon } from '@/components/organisation/navigation/VanOrIonicon';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
@@ -25,8 +26,10 @@ interface NavRowProps {
 export function NavRow({ item, hint, selected = false, collapsed = false, badge = 0, expanded, onPress }: NavRowProps) {
   const colors = useThemeColor();
   const { key, label, icon } = item;
+  const place = useInViewWhile(selected);
   return (
     <Pressable
+      ref={place}
       role="link"
       accessibilityLabel={badge > 0 ? `${label}, ${badge}` : label}
       aria-current={selected ? 'page' : undefined}

@@ -1,6 +1,7 @@
 import { usePathname } from 'expo-router';
 import { use } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BackButton } from '@/components/navigation/BackButton';
 import { FrameMenuButton, MenuPlacesContext } from '@/components/navigation/frame-menu';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
@@ -9,11 +10,11 @@ import type { MerchantPageHeaderValue } from '@/components/organisation/shell/co
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
 import { normalizeNavPath } from '@/lib/navigation/paths';
 import { TOUCH_TARGET } from '@/theme/interaction';
-import { useTopBarPadding } from '@/theme/safe-area';
+import { topSafePadding } from '@/theme/safe-area';
 
 /** The header that the page in front has declared. */
 export function PageHeaderBar({ header, title }: { header: MerchantPageHeaderValue; title: string }) {
-  const paddingTop = useTopBarPadding(12);
+  const paddingTop = topSafePadding(useSafeAreaInsets().top, 12);
   const goBack = useSafeBackHandler(CONTROL_CENTRE_HOME_HREF);
   const isInMenu = use(MenuPlacesContext).has(normalizeNavPath(usePathname()));
   const { onBack = isInMenu ? null : goBack, ...words } = header;

@@ -1,8 +1,9 @@
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
+import { MenuScroll } from '@/components/navigation/MenuScroll';
 import { groupMerchantNavItems, type MerchantNavItem } from '@/components/organisation/navigation/places';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { bottomSafePadding, useTopBarPadding } from '@/theme/safe-area';
@@ -68,7 +69,7 @@ export function Rail({
           onPress={onToggle}
         />
       </View>
-      <ScrollView showsVerticalScrollIndicator={!collapsed} contentContainerStyle={styles.sections}>
+      <MenuScroll style={styles.sections}>
         {groupMerchantNavItems(places).map(({ title, items }, at) => (
           <View key={items[0]?.key} style={at > 0 && collapsed && [styles.ruled, border]}>
             {title && !collapsed ? <Text style={[styles.heading, { color: colors.neutral }]}>{title}</Text> : null}
@@ -83,7 +84,7 @@ export function Rail({
             ))}
           </View>
         ))}
-      </ScrollView>
+      </MenuScroll>
       <View style={[styles.foot, border, { paddingBottom: bottomSafePadding(insets.bottom, 8) }]}>
         {openOutlet ? (
           <NavRow

@@ -77,13 +77,18 @@ interface ProductRowProps {
 function ProductRow({ row, compact, context, isExpanded, onToggle, onShowPrices }: ProductRowProps) {
   const colors = useThemeColor();
   const open = () => router.push(productDetailHref(row.id));
+  const [isPointedAt, setIsPointedAt] = useState(false);
   return (
     <View style={[styles.rule, { borderColor: colors.surfaceBorder }]}>
-      <View style={styles.line}>
+      <View
+        onPointerEnter={() => setIsPointedAt(true)}
+        onPointerLeave={() => setIsPointedAt(false)}
+        style={[styles.line, isPointedAt && rowHighlight(colors)]}
+      >
         <Pressable
           role="button"
           onPress={open}
-          style={({ pressed, hovered }) => [styles.opener, (pressed || hovered) && rowHighlight(colors)]}
+          style={({ pressed }) => [styles.opener, pressed && rowHighlight(colors)]}
         >
           {compact ? <ProductCardLine row={row} /> : <ProductTableLine row={row} />}
         </Pressable>

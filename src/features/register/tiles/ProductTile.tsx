@@ -138,6 +138,7 @@ function TilePicture({ product, isDark, isFaded, styles }: TilePictureProps) {
           localPath={product.image_path}
           size="thumbnail"
           showLoading={false}
+          isWhole={!styles.isRow}
           style={StyleSheet.absoluteFill}
           fallback={initials}
         />

@@ -10,30 +10,24 @@ import { useShowsFloatingTabBar } from '@/components/navigation/tab-bar-clearanc
 import { useTillShortcuts } from '@/components/shortcuts';
 import { DrawerContext } from '@/components/workspace/drawer';
 import { TILL_HOME_HREF } from '@/lib/landing/routes';
-import { normalizeNavPath } from '@/lib/navigation/paths';
 import { bareTeamMemberMustLeavePath } from '@/lib/navigation/route-tables';
-import { enterPage } from '@/platform/screen/focus';
 import { resolveTabsInitialRouteName } from '@/services/session/landing';
-import { useNotificationStore } from '@/stores/notification-store';
 import { succeedOutletLaunch } from '@/stores/outlet-launch-store';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { CustomTabBar } from './CustomTabBar';
-import { allDrawerOptions, findRetailDrawerOption } from './drawer/drawer-option';
 import { badgeTotal } from './drawer/drawer-sections';
-import { SIDE_NAVIGATION_WIDTH } from './drawer/Flyout';
 import { SideNavigation } from './drawer/SideNavigation';
 import { SlidingDrawer } from './drawer/SlidingDrawer';
-import { useDrawerContent } from './drawer/use-drawer-content';
 import { FieldWorkspaceUnavailableScreen } from './FieldWorkspaceUnavailableScreen';
 import { startPeripherals } from './peripherals';
+import { TillRail, useTillMenu } from './TillRail';
 import { tabScreenOf } from './tab-screens';
 import { useFieldWorkspaceNotice } from './use-field-notice';
 import { useMessageWatch } from './use-message-watch';
 import { useOpenWorkspace } from './use-open-workspace';
 import { useOwnerFirstRunWizard } from './use-owner-first-run-wizard';
-import { useWorkspaceActions } from './use-workspace-actions';
 
 /** The frame around every screen of the open outlet. */
 export function WorkspaceTabsLayout() {
@@ -66,12 +60,9 @@ function Workspace({ storeId }: { storeId: string }) {
   const pathname = usePathname();
   const showsFloatingBar = useShowsFloatingTabBar();
   const router = useRouter();
-  const showDescriptions = useAppSettingsStore((state) => state.showNavSubtitles);
-  const isCollapsed = useAppSettingsStore((state) => state.sidebarCollapsed);
   const [isDrawerOpen, setIsDrawerOpen] = useState(false);
-  const { utilityOptions, appUpdate, select } = useWorkspaceActions(storeId);
-  const { sections, account, newOrders, isBareTeamMember, lockedTabs } = useDrawerContent(storeId);
-  const unreadNotifications = useNotificationStore((state) => state.unreadCount);
+  const menu = useTillMenu(storeId);
+  const { navigation, select, newOrders, isBareTeamMember, lockedTabs } = menu;
   const fieldNotice = useFieldWorkspaceNotice();
   const screens = useRef<View>(null);
 
@@ -88,36 +79,11 @@ function Workspace({ storeId }: { storeId: string }) {
     if (showsFloatingBar) setIsDrawerOpen(true);
     else useAppSettingsStore.getState().toggleSidebarCollapsed();
   };
-  const navigation = {
-    sections,
-    utilityOptions,
-    appUpdate,
-    account,
-    showDescriptions,
-    unreadNotifications,
-    currentRoute: pathname,
-  };
 
-  // By way of a text, which stays the same when only a badge of the menu changes: every screen follows the set.
-  const menuPaths = allDrawerOptions(sections).flatMap(({ href }) => (href ? normalizeNavPath(href) : []));
-  const menuText = menuPaths.join('\n');
-  const menuPlaces = new Set(menuText.split('\n'));
   return (
     <DrawerContext value={{ openDrawer }}>
       <View style={[styles.frame, { backgroundColor: colors.backgroundSoft }]}>
-        {showsFloatingBar ? null : (
-          <View style={[styles.side, { width: SIDE_NAVIGATION_WIDTH[isCollapsed ? 'compact' : 'full'] }]}>
-            <SideNavigation
-              {...navigation}
-              compact={isCollapsed}
-              onToggleCollapse={openDrawer}
-              onSelect={(key) => {
-                select(key);
-                if (findRetailDrawerOption(sections, key)) enterPage(screens.current);
-              }}
-            />
-          </View>
-        )}
+        {showsFloatingBar ? null : <TillRail menu={menu} screens={screens} />}
         {fieldNotice ? (
           <FieldWorkspaceUnavailableScreen
             notice={fieldNotice}
@@ -127,12 +93,12 @@ function Workspace({ storeId }: { storeId: string }) {
           />
         ) : null}
         <View ref={screens} tabIndex={-1} style={fieldNotice ? styles.hidden : styles.screens}>
-          <MenuPlacesContext value={menuPlaces}>
+          <MenuPlacesContext value={menu.places}>
             <TabBarContext
               value={{
                 ordersBadge: newOrders,
                 drawerBadge: badgeTotal(
-                  sections.flatMap(({ options }) => options).filter(({ key }) => key !== 'orders'),
+                  navigation.sections.flatMap(({ options }) => options).filter(({ key }) => key !== 'orders'),
                 ),
                 hidesTill: isBareTeamMember,
                 lockedTabs,
@@ -196,8 +162,6 @@ function WorkspaceTabs({ storeId }: { storeId: string }) {
 
 const styles = StyleSheet.create({
   frame: { flex: 1, flexDirection: 'row' },
-  // The rail's tooltips reach over the screen beside it.
-  side: { zIndex: 1 },
   screens: { flex: 1, outlineOffset: -3 },
   hidden: { display: 'none' },
 });

@@ -9,7 +9,7 @@ import {
 } from '@/lib/stock/receive';
 import { type DraftLine, primaryReceiveUom, type QtyByUom, type StockloomProduct } from '@/lib/stock/workspace';
 import { Field, PrimaryPackQty, UomPackModal, useStockloomStyles } from '../workspace';
-import { LineWell, type LineWellProps, NoProductYet, useIsWide } from '../workspace/document/parts';
+import { LineWell, type LineWellProps, NoProductYet, useIsJustChosen, useIsWide } from '../workspace/document/parts';
 
 interface Props extends LineWellProps {
   product?: StockloomProduct;
@@ -21,6 +21,7 @@ export function ReceiveLineWell({ product, costsIn, ...well }: Props) {
   const isWide = useIsWide();
   const [isChoosingPacks, setIsChoosingPacks] = useState(false);
   const { line, number, onChange } = well;
+  const isJustChosen = useIsJustChosen(line.productId);
   const qtyByUom = product ? reconcileReceiveQtyByUom(product, line.qtyByUom) : {};
   const setQuantities = (next: QtyByUom) => onChange({ ...line, qtyByUom: next });
   const sku = product?.sku.trim();
@@ -29,6 +30,8 @@ export function ReceiveLineWell({ product, costsIn, ...well }: Props) {
       <Field label="Qty received" style={isWide && styles.quantity}>
         {product ? (
           <PrimaryPackQty
+            key={product.id}
+            autoFocus={isJustChosen}
             product={product}
             qtyByUom={qtyByUom}
             onChange={setQuantities}

@@ -18,7 +18,7 @@ import {
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Field, QtyInput, useStockloomStyles } from '../workspace';
-import { LineWell, type LineWellProps, NoProductYet, useIsWide } from '../workspace/document/parts';
+import { LineWell, type LineWellProps, NoProductYet, useIsJustChosen, useIsWide } from '../workspace/document/parts';
 import { unitField } from '../workspace/entry/pack-fields';
 import { PickerButton } from '../workspace/pickers/PickerButton';
 
@@ -37,6 +37,7 @@ export function TransferLineWell({
 }: LineWellProps & GlanceProps & { product?: StockloomProduct }) {
   const isWide = useIsWide();
   const { line, number, onChange } = well;
+  const isJustChosen = useIsJustChosen(line.productId);
   const glance = product && fromName && (
     <TransferGlanceLine product={product} preview={preview} fromName={fromName} toName={toName} />
   );
@@ -46,6 +47,7 @@ export function TransferLineWell({
         {product ? (
           <PackQuantity
             key={product.id}
+            autoFocus={isJustChosen}
             product={product}
             number={number}
             qtyByUom={line.qtyByUom}
@@ -62,8 +64,10 @@ export function TransferLineWell({
 /** One pack at a time; what was typed for the others stays, and is said under the field. */
 function PackQuantity({
   number,
+  autoFocus,
   ...entry
 }: {
+  autoFocus: boolean;
   product: StockloomProduct;
   number: number;
   qtyByUom: QtyByUom;
@@ -93,6 +97,7 @@ function PackQuantity({
           blankWhenZero
           keepsDecimals
           placeholder="Qty"
+          autoFocus={autoFocus}
         />
       </View>
       {hasOthers ? <Text style={shared.label}>{qtyBreakdownText(product, qtyByUom)}</Text> : null}

@@ -1,7 +1,7 @@
 import { StyleSheet } from 'react-native';
 import { KIT_RADIUS } from '@/components/kit';
 import { ELEVATION } from '@/theme/elevation';
-import { fieldColors, TOUCH_TARGET } from '@/theme/interaction';
+import { FIELD_HEIGHT, fieldColors, TOUCH_TARGET } from '@/theme/interaction';
 import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -40,7 +40,7 @@ const stylesIn = (colors: Palette) =>
       flexDirection: 'row',
       alignItems: 'center',
       gap: 8,
-      minHeight: TOUCH_TARGET,
+      minHeight: FIELD_HEIGHT,
       paddingHorizontal: 12,
       borderWidth: 1,
       borderRadius: KIT_RADIUS.control,

@@ -1,6 +1,6 @@
 import { Loaded } from '@/components/data';
 import { EmptyState } from '@/components/kit';
-import { LinkRow } from '@/components/kit/LinkRow';
+import { LinkItem } from '@/components/kit/Links';
 import { Hint } from '@/components/kit/Words';
 import { showErrorToast } from '@/components/overlays/toast';
 import { SettingsPage } from '@/components/settings/SettingsPage';
@@ -35,10 +35,10 @@ export function SyncStatusScreen() {
                 <OutboundCard status={data} canManageQueue={canManageQueue} />
                 <DownloadsCard pull={data.pull} />
                 <HelpCard>
-                  <LinkRow
+                  <LinkItem
                     icon="share-outline"
-                    label="Share with support"
-                    hint="Sends what this screen shows, as text"
+                    title="Share with support"
+                    subtitle="Sends what this screen shows, as text"
                     onPress={() => share(data).catch(() => showErrorToast('Could not share the sync status.'))}
                   />
                 </HelpCard>

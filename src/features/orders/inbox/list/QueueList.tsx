@@ -107,7 +107,7 @@ function QueueHeader({
       <View style={band}>
         <View style={[styles.pair, styles.count, isWide && styles.inset]}>
           {isWide ? null : selectAll}
-          <OrderText as="label">{`${visible.length} to pack or deliver`}</OrderText>
+          <OrderText as="label" style={styles.shrink}>{`${visible.length} to pack or deliver`}</OrderText>
         </View>
         <View style={styles.switches}>
           <Switch
@@ -152,9 +152,9 @@ function Switch({
 }
 
 const styles = StyleSheet.create({
-  header: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', borderBottomWidth: 1 },
+  header: { flexDirection: 'row', alignItems: 'center', borderBottomWidth: 1 },
   pair: { flexDirection: 'row', alignItems: 'center' },
-  count: { flexGrow: 1 },
+  count: { flexGrow: 1, flexShrink: 1 },
   inset: { minHeight: 44, paddingLeft: 12 },
   columns: { paddingRight: 16 },
   banner: { margin: 12 },

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 import { FilterChip } from '@/components/kit';
 import { STAGE_ORDER } from '@/lib/orders/fulfillment-stages';
@@ -5,8 +6,14 @@ import { countAtStage } from '@/lib/orders/queue/filters';
 import { FULFILLMENT_VISUALS, fulfillmentStatusLabel, resolveFulfillmentVisualKey } from '@/lib/orders/status-marks';
 import type { OrderQueue } from '../use-order-queue';
 
+interface StageStripProps {
+  queue: OrderQueue;
+  /** Further chips, on a phone, where a row of their own would push the orders down. */
+  children?: ReactNode;
+}
+
 /** How many of the listed orders stand at each stage. A press lists only those, a second one all again. */
-export function StageStrip({ queue: { visible, filters, setFilters } }: { queue: OrderQueue }) {
+export function StageStrip({ queue: { visible, filters, setFilters }, children }: StageStripProps) {
   const isAtOneStage = !['all', 'mine', 'unassigned'].includes(filters.active);
   return (
     <ScrollView
@@ -15,6 +22,7 @@ export function StageStrip({ queue: { visible, filters, setFilters } }: { queue:
       style={styles.strip}
       contentContainerStyle={styles.chips}
     >
+      {children}
       {STAGE_ORDER.map((stage) => {
         const isChosen = filters.active === stage;
         // The other stages haven't been read then, and a 0 would be untrue.

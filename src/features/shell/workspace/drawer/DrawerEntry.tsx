@@ -3,9 +3,11 @@ import { CountBadge } from '@/components/badges/CountBadge';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
+import { useInViewWhile } from '@/components/navigation/MenuScroll';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useIsShortWindow } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { useUiDensity } from '@/theme/use-type-scale';
@@ -35,8 +37,10 @@ export function DrawerEntry({ option, list, isChild }: { option: DrawerOption; l
   const color = isCurrent && !staticLabel ? colors.primary : colors.neutralStrong;
   // Beside it, large text would break the label in the middle of a word.
   const codeBelow = useUiDensity().stackTitleAndPrice && Boolean(subLabel) && !compact;
+  const isShort = useIsShortWindow();
   const row = [
     styles.entry,
+    compact && isShort && styles.low,
     compact && styles.centred,
     codeBelow && styles.whole,
     isFilled && { backgroundColor: colors.primarySoft },
@@ -67,8 +71,10 @@ export function DrawerEntry({ option, list, isChild }: { option: DrawerOption; l
     </>
   );
 
+  // Open around the current page, a group leaves the place to that entry.
+  const place = useInViewWhile(isGroup ? isOpen && !isActive : isActive);
   return (
-    <>
+    <View ref={place} collapsable={false}>
       <View style={[styles.line, codeBelow && styles.wraps]}>
         {staticLabel && !list.canAccessMerchantHome ? (
           compact ? null : (
@@ -99,7 +105,7 @@ export function DrawerEntry({ option, list, isChild }: { option: DrawerOption; l
           ))}
         </View>
       ) : null}
-    </>
+    </View>
   );
 }
 
@@ -139,6 +145,7 @@ const styles = StyleSheet.create({
   whole: { flexBasis: '100%' },
   below: { marginLeft: 42 },
   entry: { ...ROW, flex: 1, gap: 12, paddingLeft: 12, paddingRight: 8, paddingVertical: 4 },
+  low: { minHeight: 38 },
   centred: { justifyContent: 'center', paddingLeft: 0, paddingRight: 0 },
   texts: { flex: 1 },
   label: { fontSize: FONT_SIZE.md, fontWeight: '600' },

@@ -1,9 +1,10 @@
 import { useState } from 'react';
-import { LayoutAnimation, ScrollView, StyleSheet, View } from 'react-native';
+import { LayoutAnimation, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { CountBadge } from '@/components/badges/CountBadge';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
+import { MenuScroll } from '@/components/navigation/MenuScroll';
 import { bottomSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { type Account, AccountArea } from './AccountArea';
@@ -107,10 +108,7 @@ export function SideNavigation({
         unreadNotifications={unreadNotifications}
         onSelect={select}
       />
-      <ScrollView
-        showsVerticalScrollIndicator={!compact}
-        contentContainerStyle={[styles.sections, sections[0]?.tightTop && styles.tight]}
-      >
+      <MenuScroll style={[styles.sections, sections[0]?.tightTop && styles.tight]}>
         {sections.map(({ title, options }, at) => (
           <View key={options[0]?.key} style={[styles.section, at > 0 && (compact || !title) && [styles.ruled, border]]}>
             {title && !compact ? <Text style={[styles.heading, { color: colors.neutral }]}>{title}</Text> : null}
@@ -119,7 +117,7 @@ export function SideNavigation({
             ))}
           </View>
         ))}
-      </ScrollView>
+      </MenuScroll>
       {isAccountOpen && !compact ? <CloseMenuLayer onPress={closeMenus} /> : null}
       <View style={[styles.foot, border, { paddingBottom: bottomSafePadding(insets.bottom, 12) }]}>
         <UtilityButtons options={utilityOptions} compact={compact} onSelect={select} />

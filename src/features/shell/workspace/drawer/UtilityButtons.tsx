@@ -5,6 +5,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
+import { useIsShortWindow } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import type { UtilityOption } from './drawer-option';
 import { iconForm } from './NavIcon';
@@ -17,6 +18,7 @@ interface UtilityButtonsProps {
 
 export function UtilityButtons({ options, compact, onSelect }: UtilityButtonsProps) {
   const colors = useThemeColor();
+  const isShort = useIsShortWindow();
   const [tooltipKey, setTooltipKey] = useState<string | null>(null);
   const hideTooltip = (key: string) => setTooltipKey((shown) => (shown === key ? null : shown));
   const colorOf = ({ key, destructive }: UtilityOption) => {
@@ -25,7 +27,7 @@ export function UtilityButtons({ options, compact, onSelect }: UtilityButtonsPro
   };
   const tooltip = options.find(({ key }) => key === tooltipKey);
   return (
-    <View style={!compact && styles.row}>
+    <View style={(!compact || isShort) && [styles.row, compact && styles.pairs]}>
       {options.map((option) => (
         <Pressable
           key={option.key}
@@ -41,7 +43,7 @@ export function UtilityButtons({ options, compact, onSelect }: UtilityButtonsPro
           onHoverOut={() => hideTooltip(option.key)}
           style={({ pressed, hovered }) => [
             styles.button,
-            !compact && styles.share,
+            compact ? isShort && styles.half : styles.share,
             (pressed || hovered) && rowHighlight(colors),
           ]}
         >
@@ -77,6 +79,9 @@ export function UtilityButtons({ options, compact, onSelect }: UtilityButtonsPro
 const styles = StyleSheet.create({
   row: { flexDirection: 'row' },
   button: { minHeight: TOUCH_TARGET, alignItems: 'center', justifyContent: 'center', borderRadius: KIT_RADIUS.control },
+  // Two beside each other leave the menu above them room for two more entries.
+  pairs: { flexWrap: 'wrap', marginHorizontal: -8 },
+  half: { width: '50%' },
   share: { flex: 1, gap: 2, paddingVertical: 4 },
   text: { fontSize: 12, fontWeight: '500' },
   tooltipPlace: { position: 'absolute', pointerEvents: 'none', justifyContent: 'center' },

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
@@ -14,6 +14,12 @@ import { useStockloomStyles } from '../styles';
 
 /** Fields stand side by side. */
 export const useIsWide = (): boolean => useMinWidth(KIT_WIDE_BREAKPOINT * Math.max(1, useTextEnlargement()));
+
+/** A line that a person has just given its product asks for the quantity next. */
+export function useIsJustChosen(productId: string): boolean {
+  const [before] = useState(productId);
+  return productId !== before;
+}
 
 export interface LineWellProps {
   line: DraftLine;

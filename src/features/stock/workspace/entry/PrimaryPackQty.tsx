@@ -19,10 +19,11 @@ interface Props extends PackEntryProps {
   onMore(): void;
   infieldLabel?: string;
   qtyPlaceholder?: string;
+  autoFocus?: boolean;
 }
 
 /** One field for the largest pack; the others are behind a button. */
-export function PrimaryPackQty({ onMore, infieldLabel, qtyPlaceholder, ...entry }: Props) {
+export function PrimaryPackQty({ onMore, infieldLabel, qtyPlaceholder, autoFocus, ...entry }: Props) {
   const colors = useThemeColor();
   const shared = useStockloomStyles();
   const { product, qtyByUom } = entry;
@@ -38,6 +39,7 @@ export function PrimaryPackQty({ onMore, infieldLabel, qtyPlaceholder, ...entry 
           blankWhenZero
           withFractionEntry={false}
           placeholder={qtyPlaceholder}
+          autoFocus={autoFocus}
           leading={
             <Text numberOfLines={1} style={[shared.label, styles.pack]}>
               {primary.label}

@@ -23,6 +23,8 @@ export interface QtyInputProps {
   unitLabel?: string;
   placeholder?: string;
   leading?: ReactNode;
+  /** For a product that was chosen a moment ago: how much of it comes next. */
+  autoFocus?: boolean;
 }
 
 export function QtyInput(props: QtyInputProps) {
@@ -49,6 +51,7 @@ export function QtyInput(props: QtyInputProps) {
         maxLength={12}
         placeholder={props.placeholder ?? '0'}
         leading={props.leading}
+        autoFocus={props.autoFocus}
         value={draft ?? (props.blankWhenZero && value === 0 ? '' : formatObservedQuantity(value))}
         onChangeText={(text) => edit(text)}
         onBlur={() => setTyped(null)}

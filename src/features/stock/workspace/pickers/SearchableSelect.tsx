@@ -3,6 +3,7 @@ import { FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
+import { ProductImage } from '@/components/catalog/ProductImage';
 import { EmptyState, KIT_RADIUS, Sheet, TextField } from '@/components/kit';
 import { Initials } from '@/components/kit/Initials';
 import { rowHighlight } from '@/theme/interaction';
@@ -40,7 +41,7 @@ export function SearchableSelect(props: Props) {
         isEmpty={!chosen}
         isOpen={isOpen}
         lines={props.wrapValue ? 2 : 1}
-        leading={props.avatar && chosen ? <Avatar label={chosen.label} /> : null}
+        leading={props.avatar && chosen ? <Avatar {...chosen} /> : null}
         accessibilityLabel={chosen ? `${props.accessibilityLabel}: ${chosen.label}` : props.accessibilityLabel}
         onPress={() => setIsOpen(true)}
       />
@@ -125,7 +126,7 @@ function OptionRow({
         isSelected && { backgroundColor: colors.surfaceAccent },
       ]}
     >
-      <Avatar label={label} />
+      <Avatar {...option} />
       <View style={[shared.fill, styles.texts]}>
         <View style={shared.row}>
           <Text numberOfLines={2} style={[shared.name, shared.fill]}>
@@ -149,11 +150,24 @@ function OptionRow({
   );
 }
 
-function Avatar({ label }: { label: string }) {
+function Avatar({ label, picture }: SelectOption) {
   const colors = useThemeColor();
+  const letter = (
+    <Initials letters={[...label.trim()][0]?.toUpperCase() ?? ''} color={colors.primary} within={AVATAR} />
+  );
   return (
     <View aria-hidden style={[styles.avatar, { backgroundColor: colors.primarySoft }]}>
-      <Initials letters={[...label.trim()][0]?.toUpperCase() ?? ''} color={colors.primary} within={AVATAR} />
+      {picture ? (
+        <ProductImage
+          {...picture}
+          size="thumbnail"
+          showLoading={false}
+          style={StyleSheet.absoluteFill}
+          fallback={letter}
+        />
+      ) : (
+        letter
+      )}
     </View>
   );
 }
@@ -163,5 +177,12 @@ const styles = StyleSheet.create({
   option: { paddingHorizontal: 8, borderRadius: KIT_RADIUS.control },
   texts: { gap: 4 },
   chip: { paddingHorizontal: 8, borderWidth: 1, borderRadius: KIT_RADIUS.pill },
-  avatar: { width: AVATAR, height: AVATAR, alignItems: 'center', justifyContent: 'center', borderRadius: 8 },
+  avatar: {
+    width: AVATAR,
+    height: AVATAR,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 8,
+    overflow: 'hidden',
+  },
 });

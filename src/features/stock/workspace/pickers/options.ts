@@ -1,3 +1,4 @@
+import type { ProductImageSources } from '@/components/catalog/ProductImage';
 import { formatGroupedQuantity } from '@/lib/quantities/base';
 import {
   qtyAt,
@@ -16,6 +17,7 @@ export interface SelectOption {
   /** At the right of the label. */
   hint?: string;
   chips?: readonly string[];
+  picture?: ProductImageSources;
 }
 
 export function productOptions(
@@ -28,9 +30,14 @@ export function productOptions(
     placeId
       ? `${formatGroupedQuantity(qtyAt(held, id, placeId))} ${suffix}`
       : `${formatGroupedQuantity(qtyTotal(held, id))} in stock`;
-  return products.map(({ id, name, sku, barcode, uoms }) => ({
+  return products.map(({ id, name, sku, barcode, uoms, ...product }) => ({
     id,
     label: name,
+    picture: {
+      imageUrl: product.imageUrl,
+      thumbnailUrl: product.imageThumbnailUrl,
+      localPath: product.imagePath,
+    },
     meta: sku && barcode ? `${sku} · ${barcode}` : sku || barcode,
     // Worked out only for the rows that are drawn.
     get hint() {
