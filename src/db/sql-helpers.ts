@@ -58,3 +58,7 @@ export async function queryInChunks<Id, Row>(
   }
   return rows;
 }
+
+/** Of a row of `users`. Whoever has signed up by a first name alone isn't called by their username. */
+export const personNameSql = (users: string): string =>
+  `COALESCE(NULLIF(TRIM(COALESCE(${users}.first_name, '') || ' ' || COALESCE(${users}.last_name, '')), ''), ${users}.username)`;

@@ -30,7 +30,8 @@ export function PendingChequeNotice({ cheques, onManageCheques, onOpenCheque }: 
         <Button
           variant="outline"
           size="sm"
-          title={`${count === 1 ? 'Update cheque' : `Update cheques (${count})`} · ${total} ▾`}
+          title={`${count === 1 ? 'Update cheque' : `Update cheques (${count})`} · ${total}`}
+          icon={<Icon name="chevron-down" size={14} color={colors.primary} />}
           accessibilityLabel={`Update cheque status${count === 1 ? '' : `, ${count} cheques`}`}
           onPress={onManageCheques}
         />

@@ -1,5 +1,6 @@
 import { withLocalDb } from '@/db';
 import { isOfGoodsSql, settledCreditSql } from '@/db/sale-sql';
+import { personNameSql } from '@/db/sql-helpers';
 import { compareStoreInstantsDesc, parseStoreInstant } from '@/lib/dates/store-instant';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { paddedUtcWindow } from '@/lib/reports/business-range';
@@ -11,7 +12,7 @@ import {
   type StoredLegacySale,
 } from './commercial-row';
 
-const NAMES = `COALESCE(u.first_name || ' ' || u.last_name, u.username) AS seller_name, c.name AS buyer_name`;
+const NAMES = `${personNameSql('u')} AS seller_name, c.name AS buyer_name`;
 const PEOPLE = 'LEFT JOIN users u ON u.id = s.cashier_id LEFT JOIN customers c ON c.id = s.customer_id';
 
 /** Newest first. */

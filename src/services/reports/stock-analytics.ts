@@ -1,6 +1,7 @@
 import { withLocalDb } from '@/db';
 import { OUTLET_INVENTORY_PRODUCT_SQL } from '@/db/catalog-listings';
 import type { InventoryAdjustmentRow, ProductRow } from '@/db/schema/rows';
+import { personNameSql } from '@/db/sql-helpers';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, outletFloorStockBinds } from '@/db/stock';
 
 interface MovementQuery {
@@ -32,7 +33,7 @@ export function getInventoryMovements({ limit = -1, ...query }: MovementQuery & 
   return withLocalDb((db) =>
     db.getAllAsync<Movement>(
       `SELECT a.*, p.name AS product_name, p.base_uom_id,
-         COALESCE(u.first_name || ' ' || u.last_name, u.username, 'Unknown') AS adjusted_by_name
+         COALESCE(${personNameSql('u')}, 'Unknown') AS adjusted_by_name
        FROM inventory_adjustments a LEFT JOIN products p ON p.id = a.product_id LEFT JOIN users u ON u.id = a.adjusted_by
        WHERE ${where} ORDER BY a.created_at DESC LIMIT ?`,
       [...params, limit],

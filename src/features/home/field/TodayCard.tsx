@@ -59,8 +59,8 @@ export function TodayCard({ home, van }: { home: FieldHomeModel; van: OwnVan | u
       />
       <Divider />
       <View style={styles.row}>
-        <Metric label="Collected" value={money(today.collectedCents ?? 0)} hint="on visits" />
-        <Metric label="Booked" value={money(today.bookedCents)} hint="to be delivered" />
+        <Metric label="Collected" value={money(today.collectedCents ?? 0)} hint="on visits" isHalf={isMobile} />
+        <Metric label="Booked" value={money(today.bookedCents)} hint="to be delivered" isHalf={isMobile} />
         <Metric
           label="On the van"
           value={van ? formatCount(van.units) : '—'}

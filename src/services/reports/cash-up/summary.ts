@@ -1,4 +1,5 @@
 import { withLocalDb } from '@/db';
+import { personNameSql } from '@/db/sql-helpers';
 import { withinTime } from '@/lib/async/time-limit';
 import {
   type CashUpRow,
@@ -51,7 +52,7 @@ async function askServer(storeId: string, mine: boolean): Promise<CashUpSummary 
 async function readRecentCounts(storeId: string, sellerId: string | null) {
   const rows = await withLocalDb((db) =>
     db.getAllAsync<Record<string, unknown>>(
-      `SELECT c.*, (SELECT ${NAME} FROM users WHERE id = c.seller_user_id) AS seller_name,
+      `SELECT c.*, (SELECT ${personNameSql('users')} FROM users WHERE id = c.seller_user_id) AS seller_name,
          EXISTS (SELECT 1 FROM sync_queue WHERE entity_type = 'cash_ups' AND entity_id = c.id AND sync_status <> 'synced') AS unsent
        FROM cash_ups c WHERE store_id = ?1 AND (?2 IS NULL OR seller_user_id = ?2) AND deleted_at IS NULL
        ORDER BY period_end DESC LIMIT ${RECENT_COUNTS}`,
@@ -61,12 +62,10 @@ async function readRecentCounts(storeId: string, sellerId: string | null) {
   return rows.map((row) => ({ ...readCashUpRow(row), isUnsent: row.unsent === 1 }));
 }
 
-const NAME = `COALESCE(NULLIF(TRIM(COALESCE(first_name, '') || ' ' || COALESCE(last_name, '')), ''), username)`;
-
 function readSellers(storeId: string) {
   return withLocalDb((db) =>
     db.getAllAsync<{ id: string; name: string | null }>(
-      `SELECT user_id AS id, (SELECT ${NAME} FROM users WHERE id = user_id) AS name FROM store_members
+      `SELECT user_id AS id, (SELECT ${personNameSql('users')} FROM users WHERE id = user_id) AS name FROM store_members
        WHERE store_id = ? AND deleted_at IS NULL`,
       [storeId],
     ),

@@ -1,4 +1,5 @@
 import { isAccountPaymentSql, isOfGoodsSql, jsonKeySql } from '@/db/sale-sql';
+import { personNameSql } from '@/db/sql-helpers';
 import { PAID_FOR_STATUSES, VOIDED_STATUSES } from '@/lib/reports/sale-rules';
 import type { TimedTable } from './period';
 
@@ -77,4 +78,4 @@ export const LINE_CENTS_SQL = `IIF(i.quantity < 0, -ABS(COALESCE(${jsonKeySql('i
 export const LINE_BASE_QUANTITY_SQL = `COALESCE(NULLIF(i.base_quantity, 0),
   COALESCE(NULLIF(i.selected_quantity, 0), i.quantity) * COALESCE(NULLIF(i.conversion_factor, 0), 1))`;
 
-export const CASHIER_NAME_SQL = `(SELECT TRIM(COALESCE(u.first_name || ' ' || u.last_name, u.username)) FROM users u WHERE u.id = s.cashier_id)`;
+export const CASHIER_NAME_SQL = `(SELECT ${personNameSql('u')} FROM users u WHERE u.id = s.cashier_id)`;
