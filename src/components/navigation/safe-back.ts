@@ -34,8 +34,27 @@ export function replaceWhenIdle(href: string, then?: () => void): void {
   });
 }
 
+type Question = () => Promise<boolean>;
+let question: Question | null = null;
+
+/** What the page in front asks before it is left, such as whether its changes may be dropped. */
+export function holdPage(ask: Question): () => void {
+  question = ask;
+  return () => {
+    if (question === ask) question = null;
+  };
+}
+
+/** Runs what leads away from the page in front, unless the person decides to stay. */
+export function leavePage(go: () => void): void {
+  if (question) void question().then((isSure) => isSure && go());
+  else go();
+}
+
 /** One step back, or to the fallback without a history. Never leaves a blank screen, and never the application. */
-export function safeGoBack({ fallback }: { fallback?: string | null } = {}): void {
+export const safeGoBack = (options: { fallback?: string | null } = {}): void => leavePage(() => goBack(options));
+
+function goBack({ fallback }: { fallback?: string | null }): void {
   const startedAt = getObservedPathname();
   const destination = pickBackFallback({
     currentPath: startedAt,

@@ -14,6 +14,13 @@ import {
 /** The server gives no more at a time. */
 const MOST_ROWS = 500;
 
+interface ShownProducts {
+  key: string;
+  filter: { search: string; catalogId: string };
+  from: MerchantCatalogPage;
+  page: MerchantCatalogPage;
+}
+
 /** What somebody typed, once they have paused. */
 export function useTypedSearch(start = '') {
   const [search, setSearch] = useState(start);
@@ -41,10 +48,9 @@ export function useCatalogProducts(merchantId: string, startSearch?: string, sta
   useReadAgainInFront(first.retry);
 
   // The last rows stay until those of the next search are there.
-  const [shown, setShown] = useState<{ key: string; from: MerchantCatalogPage; page: MerchantCatalogPage } | null>(
-    null,
-  );
-  if (first.data && first.data !== shown?.from) setShown({ key, from: first.data, page: first.data });
+  const [shown, setShown] = useState<ShownProducts | null>(null);
+  if (first.data && first.data !== shown?.from)
+    setShown({ key, filter: { search: asked, catalogId }, from: first.data, page: first.data });
 
   const isLoadingMore = useRef(false);
   async function loadMore(): Promise<void> {
@@ -70,6 +76,8 @@ export function useCatalogProducts(merchantId: string, startSearch?: string, sta
     page: first.error && !first.data ? undefined : shown?.page,
     /** Changes when the rows are those of another search or catalog. */
     rowsKey: shown?.key,
+    /** What the rows were found by, which may be less than is typed by now. */
+    filter: shown?.filter,
     loadMore: () => void loadMore().catch((error) => console.warn('[CatalogProducts] Could not load more', error)),
     patch: (productId: string, change: (product: CatalogProduct) => CatalogProduct) =>
       setShown(

@@ -35,9 +35,11 @@ const hasPage = () => typeof window !== 'undefined' && typeof window.location?.s
 const isFramed = () => window.parent !== window;
 const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
 
-export function isQvStaffEmbedRequest(): boolean {
-  return hasPage() && new URLSearchParams(window.location.search).get('qvStaff') === '1';
-}
+/** As the page was opened: the router drops these parameters with the first step inside. */
+const openedWith = hasPage() ? window.location.search : '';
+const isEmbedRequest = new URLSearchParams(openedWith).get('qvStaff') === '1';
+
+export const isQvStaffEmbedRequest = (): boolean => isEmbedRequest;
 
 export function readQvStaffAllowedOrigin(search: string): string | null {
   const url = parseUrl(new URLSearchParams(search).get('qvOrigin'));
@@ -74,7 +76,7 @@ export function applyQvStaffMessage(data: unknown, origin: string): QvStaffSessi
 
 /** Tells the console how far this page is. Only an origin on the allow-list ever hears from us. */
 function postStatus(state: 'waiting' | 'ready'): void {
-  const origin = readQvStaffAllowedOrigin(window.location.search);
+  const origin = readQvStaffAllowedOrigin(openedWith);
   if (!isFramed() || !origin || !isTrustedQvStaffOrigin(origin)) return;
   const status = { type: QV_MERCHANT_DESK_STATUS_MESSAGE, state, merchantId: session?.merchantId ?? null };
   window.parent.postMessage(status, origin);

@@ -48,7 +48,6 @@ export function SelectProductsStep({ session, head, merchantId, catalogs, catalo
     onEndReached: list.loadMore,
     empty: <EmptyState icon="pricetags-outline" title="No products match." />,
   };
-  const filter = { search: list.search.trim(), catalogId: list.catalogId };
   const isNone = picked.length === 0;
   return (
     <ReportScreenLayout
@@ -81,7 +80,7 @@ export function SelectProductsStep({ session, head, merchantId, catalogs, catalo
             title={`Pick all ${formatCount(total)}`}
             disabled={total === 0 || busy !== null}
             loading={busy === 'selecting'}
-            onPress={() => void session.selectAllMatching(filter, total)}
+            onPress={() => list.filter && void session.selectAllMatching(list.filter, total)}
           />
         </View>
       }

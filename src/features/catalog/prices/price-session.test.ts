@@ -70,6 +70,21 @@ it('goes back to a review with what failed, and works nothing out from a price t
   expect([now().progress.saved, price('p0'), price('p1')]).toEqual([2, 1100, 1100]);
 });
 
+it('works a changed rule out from the price of before, though the first one was saved without an answer', async () => {
+  const session = new PriceSession(catalogPrices(merchantId));
+  const now = await picked(session, 'all', ['p0', 'p1']);
+  const save = async (percent: number) => {
+    session.setOp({ ...TEN_PERCENT, percent });
+    session.review();
+    await session.save();
+  };
+  server().faults.next(/price-update/, { kind: 'answer-lost' }, 1);
+  await save(10);
+  setPrice('p1', 3000);
+  await save(20);
+  expect([price('p0'), price('p1'), now().progress.conflicts]).toEqual([1200, 3000, 1]);
+});
+
 it('asks for the rule anew once it was sent, whether or not an answer came', async () => {
   const session = new PriceSession(catalogPrices(merchantId));
   const now = await picked(session, 'all', ['p0']);

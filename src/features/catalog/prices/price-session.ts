@@ -353,15 +353,36 @@ export class PriceSession {
           },
         }),
       );
+      this.#noteLost(changes, results);
       this.#set({ sent: { changes: of.changes, results: [...done, ...results] }, ...this.#settled(changes, results) });
     } finally {
       this.#set({ busy: null });
     }
   }
 
+  /** Prices that may have been saved by a call whose answer got lost. */
+  #lost = new Map<string, number | null | undefined>();
+
+  #noteLost(changes: readonly PriceChange[], results: readonly PriceSaveResult[]): void {
+    const answers = latestResults(results);
+    for (const change of changes) {
+      const key = rowKey(change);
+      if (answers.get(key)?.status === 'error') this.#lost.set(key, change.sell_price_cents);
+      else this.#lost.delete(key);
+    }
+  }
+
   /** What the server says nothing of can't count as saved. */
   #sendBatch = async (changes: PriceChange[]): Promise<PriceSaveResult[]> => {
     const answers = latestResults(await this.editor.send(changes));
+    // The person's own price isn't a colleague's: from it, a changed rise would be worked out a second time.
+    const own = changes.flatMap((change) => {
+      const { status, current_cents, snapshot_token } = answers.get(rowKey(change)) ?? {};
+      const isOwn = status === 'conflict' && current_cents != null && current_cents === this.#lost.get(rowKey(change));
+      return isOwn && snapshot_token ? { ...change, expected_token: snapshot_token } : [];
+    });
+    if (own.length > 0)
+      for (const [key, answer] of latestResults(await this.editor.send(own))) answers.set(key, answer);
     return changes.map(
       ({ product_id, uom_id }) =>
         answers.get(rowKey({ product_id, uom_id })) ?? {

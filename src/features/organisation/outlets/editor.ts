@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { confirm } from '@/components/overlays/alerts';
 import type { OutletConfiguration, OutletForm, OutletSection } from '@/lib/organisation/outlet-form';
 import { withEdits } from '@/lib/organisation/outlet-parts';
@@ -82,6 +83,7 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
   };
 
   const isDirty = saved !== edited && JSON.stringify(saved) !== JSON.stringify(edited);
+  useLeaveQuestion({ isAsked: isDirty, ask: askToDrop, drop: discard });
   return {
     saved,
     edited,

@@ -1,5 +1,6 @@
 import { useRouter } from 'expo-router';
 import { askToSignOut } from '@/components/account/ask-to-sign-out';
+import { leavePage } from '@/components/navigation/safe-back';
 import { CONTROL_CENTRE_HOME_HREF, TILL_HOME_HREF } from '@/lib/landing/routes';
 import { persistActiveMerchantId } from '@/services/access/merchants/active-merchant';
 import { useAuthStore } from '@/stores/auth-store';
@@ -10,7 +11,7 @@ export function useShellActions(merchantId: string | null, close: () => void) {
   const router = useRouter();
   const leaveFor = (href: string) => {
     close();
-    router.push(href);
+    leavePage(() => router.push(href));
   };
   return {
     /** The organisation is kept first, so that the Control Centre opens on it next time. */
@@ -19,8 +20,7 @@ export function useShellActions(merchantId: string | null, close: () => void) {
       if (merchantId) {
         persistActiveMerchantId(merchantId).catch((error) => console.warn('[MerchantShell] Not kept', error));
       }
-      if (href === CONTROL_CENTRE_HOME_HREF) router.replace(href);
-      else router.push(href);
+      leavePage(() => (href === CONTROL_CENTRE_HOME_HREF ? router.replace(href) : router.push(href)));
     },
     openInvitations: () => leaveFor('/invitations'),
     openProfile: () => leaveFor('/(auth)/profile'),

@@ -40,7 +40,8 @@ export function useNavigationCheck(segments: readonly string[], mustUpdate: bool
     if (decision.type === 'outlet-landing' && storeId) void goToOutletLanding(storeId, router.replace);
   }, [isLoading, isHeld, isAuthenticated, storeId, role, isBlocked, route, mustUpdate, router]);
 
-  return isAuthenticated || isHeld || isSignInScreen(segments);
+  // The console's frame says itself that it waits for a session.
+  return isAuthenticated || isHeld || isQvStaffEmbedRequest() || isSignInScreen(segments);
 }
 
 async function goToOutletLanding(storeId: string, replace: (href: string) => void): Promise<void> {

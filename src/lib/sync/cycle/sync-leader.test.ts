@@ -10,14 +10,17 @@ afterEach(() => {
 
 function openBrowserPage(search = '') {
   vi.stubGlobal('document', {});
-  vi.stubGlobal('window', { location: { search } });
+  vi.stubGlobal('window', { location: { search }, addEventListener: () => {} });
 }
 
 it('lets every target but the browser sync, without an election', async () => {
   const elect = vi.spyOn(SingleInstanceManager.prototype, 'initialize');
   expect(await getSyncLeaderState()).toEqual({ canRunSync: true, status: 'not_applicable', reason: null });
   openBrowserPage('?qvStaff=1');
-  expect(await getSyncLeaderState()).toMatchObject({ canRunSync: false, status: 'secondary' });
+  vi.resetModules();
+  const framed = await import('./sync-leader');
+  openBrowserPage();
+  expect(await framed.getSyncLeaderState()).toMatchObject({ canRunSync: false, status: 'secondary' });
   expect(elect).not.toHaveBeenCalled();
 });
 
