@@ -5,14 +5,23 @@ import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { buildLineItemRows } from '@/lib/orders/report/product-sales';
 import { ORDER_REPORT_STATUS_OPTIONS } from '@/lib/orders/report/row';
 import { formatCollectionAge } from '@/lib/receivables/follow-up/collections-due';
+import { salesReceivedHeaderCents } from '@/lib/sales/cover';
 import { authService } from '@/services/access/auth';
 import { orderReportsService } from '@/services/orders/report';
+import { loadSalesMoney } from '@/services/orders/report/money';
 import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
 import { listCustomerOutstandingRows } from '@/services/receivables/debtors';
+import { withLinkedPaymentMoney } from '@/services/receivables/linked-money';
 import { loadDashboardStats } from '@/services/reports/dashboard';
 import { loadDayClose } from '@/services/reports/day-close';
 import { fetchMerchantReportData } from '@/services/reports/merchant/data';
-import { listCategorySales, listSalesByHour, listTopCustomers } from '@/services/reports/sales';
+import {
+  getCategoryPerformance,
+  getProductPerformance,
+  listCategorySales,
+  listSalesByHour,
+  listTopCustomers,
+} from '@/services/reports/sales';
 import { listStockOnHand } from '@/services/reports/stock';
 import { storeService } from '@/services/sync/store';
 import type { Json, Row } from '../server/data/rows';
@@ -66,6 +75,12 @@ function reckon(store: Store, outlets: readonly string[], from: string, to: stri
     }),
   );
 
+  const paidAndKept = sales.filter(
+    (sale) => Number(sale.amount_paid_cents) > 0 && sale.buyer_payment_status !== 'refunded',
+  );
+  const paidBack = paidAndKept.flatMap(({ id }) => store.having('sale_returns', 'sale_id', id));
+  const held = paidAndKept.filter(({ escrow_status }) => escrow_status && escrow_status !== 'released');
+
   const ledger = of('credit_transactions');
   const owing = of('customers').filter(({ credit_balance_cents }) => Number(credit_balance_cents) > 0);
   const owesForDays = ({ id, credit_balance_cents }: Row) => {
@@ -114,6 +129,8 @@ function reckon(store: Store, outlets: readonly string[], from: string, to: stri
       owing.filter((customer) => owesForDays(customer) >= 61),
       'credit_balance_cents',
     ),
+    receivedOfSales:
+      sum(paidAndKept, 'amount_paid_cents') - sum(paidBack, 'total_refund_cents') - sum(held, 'escrow_cents'),
     heldOfWallets: sum(
       dated('escrow_payments').filter(({ held_for }) => held_for),
       'amount_cents',
@@ -176,30 +193,35 @@ const WITHOUT_A_SUM = [
   'field_visit_collections',
 ];
 
-/** The same figures as an outlet's own till has them. */
-const ON_THE_TILL: [figure: Figure, read: (storeId: string, from: string, to: string) => Promise<number>][] = [
-  ['netSales', async (...days) => (await dayCloseOf(...days)).netCents],
-  ['salesBeforeReturns', async (...days) => sum((await dayCloseOf(...days)).tender, 'cents')],
-  ['goodsSold', async (...days) => sum(await listSoldLines(...days), 'subtotalCents')],
-  ['paidGoods', async (...days) => sum(await listCategorySales(periodOf(...days)), 'netCents')],
-  ['paidSales', async (...days) => sum(await listTopCustomers(periodOf(...days)), 'netCents')],
-  ['paidSales', async (...days) => sum(await listSalesByHour(periodOf(...days)), 'netCents')],
-  ['owed', async (storeId) => sum(await listCustomerOutstandingRows(storeId), 'dueCents')],
-  ['stockAtCost', async (storeId) => sum(await listStockOnHand(storeId), 'costValueCents')],
-];
-
 const periodOf = (storeId: string, startBusinessDate: string, endBusinessDate: string) => ({
   storeId,
   startBusinessDate,
   endBusinessDate,
 });
-const listSoldLines = async (storeId: string, from: string, to: string) => {
+const listOrders = async (storeId: string, from: string, to: string) => {
   const [startDate, endDate] = [new Date(from), new Date(Date.parse(to) + DAY - 1)];
   const statuses = ORDER_REPORT_STATUS_OPTIONS.map(({ key }) => key).filter((key) => key !== 'cancelled');
-  return buildLineItemRows((await orderReportsService.getSnapshot({ storeId, startDate, endDate, statuses })).orders);
+  return (await orderReportsService.getSnapshot({ storeId, startDate, endDate, statuses })).orders;
+};
+const receivedOnSalesList = async (storeId: string, from: string, to: string) => {
+  const orders = await withLinkedPaymentMoney(await listOrders(storeId, from, to));
+  return salesReceivedHeaderCents(orders, (await loadSalesMoney(storeId, orders)).ledgers);
 };
 const dayCloseOf = async (storeId: string, customStart: string, customEnd: string) =>
   (await loadDayClose(storeId, { preset: 'custom', customStart, customEnd })).totals;
+
+/** The same figures as an outlet's own till has them. */
+const ON_THE_TILL: [figure: Figure, read: (storeId: string, from: string, to: string) => Promise<number>][] = [
+  ['netSales', async (...days) => (await dayCloseOf(...days)).netCents],
+  ['salesBeforeReturns', async (...days) => sum((await dayCloseOf(...days)).tender, 'cents')],
+  ['goodsSold', async (...days) => sum(buildLineItemRows(await listOrders(...days)), 'subtotalCents')],
+  ['paidGoods', async (...days) => sum(await listCategorySales(periodOf(...days)), 'netCents')],
+  ['paidSales', async (...days) => sum(await listTopCustomers(periodOf(...days)), 'netCents')],
+  ['paidSales', async (...days) => sum(await listSalesByHour(periodOf(...days)), 'netCents')],
+  ['receivedOfSales', receivedOnSalesList],
+  ['owed', async (storeId) => sum(await listCustomerOutstandingRows(storeId), 'dueCents')],
+  ['stockAtCost', async (storeId) => sum(await listStockOnHand(storeId), 'costValueCents')],
+];
 
 it('says in every report, here and on the tills, what the stored rows add up to', { timeout: 180_000 }, async ({
   onTestFinished,
@@ -237,11 +259,15 @@ it('says in every report, here and on the tills, what the stored rows add up to'
     await authService.login({ phone: OWNER.phone, passcode: OWNER.passcode, storeId });
     await storeService.downloadAndBootstrapStore(storeId);
     const own = reckon(server.store, [storeId], from, to);
+    const period = periodOf(storeId, from, to);
     for (const [figure, read] of ON_THE_TILL) hold(`${figure} on the till`, await read(storeId, from, to), own[figure]);
     const home = await loadDashboardStats({ storeId, preset: 'today', scope: 'shop' });
     hold('Home', home.netSales, reckon(server.store, [storeId], today, today).netSales);
+    const insights = [await getCategoryPerformance(period), await getProductPerformance(period)];
+    const [byCategory, byProduct] = insights.map((rows) => sum(rows, 'total_revenue_cents'));
+    hold('Insights by category', byCategory, byProduct);
     const shelves = (await ask('category_sales', [storeId])).rows?.map((row) => [row.category, row[NET]]);
-    const onTill = await listCategorySales(periodOf(storeId, from, to));
+    const onTill = await listCategorySales(period);
     hold(
       'sales by category',
       shelves,

@@ -27,6 +27,7 @@ import {
   visitsPct,
 } from '../../src/lib/field/workdays';
 import { isVoided } from '../../src/lib/reports/sale-rules';
+import { paidSaleIdOf } from '../../src/lib/sales/checkout/ledger-rows';
 import { hasRecords } from '../books/field/visits';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
@@ -106,7 +107,7 @@ function moneyOfVisit(store: Store, visitId: Row[string]): Visit['lines'] {
     .filter((row) => !row.deleted_at && isVisitStampedCollection(row))
     .map((row) => ({
       kind: 'collection' as const,
-      saleId: row.transaction_id ? String(row.transaction_id) : null,
+      saleId: paidSaleIdOf(row),
       amountCents: Math.abs(Number(row.amount_cents ?? 0)),
       chequePending: row.type === 'cheque' && chequeStatusFromDetails(row.cheque_details) !== 'cleared',
     }));

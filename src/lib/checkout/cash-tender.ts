@@ -1,4 +1,5 @@
 import type { AllocationLine } from '@/lib/sales/allocation/oldest-first';
+import { wholeCents } from '@/lib/sales/cents';
 import { checkoutDueAfterPaymentCents, splitCheckoutCashOldestFirst } from '@/lib/sales/checkout/cash-split';
 import { customerOwesCents, storeCreditCheckoutLines } from '@/lib/sales/checkout/store-credit';
 import { likelyCashAmounts } from './change';
@@ -16,6 +17,8 @@ export interface CashSale {
   balanceCents: number;
   /** Oldest first. */
   olderDebts: readonly OlderDebt[];
+  /** What cheques that haven't cleared yet are to pay of the balance. */
+  awaitingChequeCents?: number;
   formatMoney: (cents: number) => string;
 }
 
@@ -49,6 +52,10 @@ export interface CashChangePreview extends CashTenderResult {
 const creditOn = (sale: CashSale) =>
   storeCreditCheckoutLines({ saleTotalCents: sale.chargeCents, balanceCents: sale.balanceCents, named: sale.isNamed });
 
+/** Nobody is asked for what a cheque is about to pay. */
+const payableDebtOf = (sale: CashSale): number =>
+  wholeCents(customerOwesCents(sale.balanceCents, sale.isNamed) - wholeCents(sale.awaitingChequeCents));
+
 /** What the cash handed over does: listed debts first, then this sale, then any other debt, and only then change. */
 export function previewCash(sale: CashSale, receivedCents: number, keepChange = false): CashChangePreview {
   const { appliedCents, leftToPayCents: cashDue, creditLeftCents } = creditOn(sale);
@@ -63,7 +70,7 @@ export function previewCash(sale: CashSale, receivedCents: number, keepChange = 
         })
       : null;
   const over = Math.max(0, receivedCents - cashDue);
-  const debtCleared = split?.olderCents ?? Math.min(over, owedCents);
+  const debtCleared = split?.olderCents ?? Math.min(over, payableDebtOf(sale));
   const rest = split?.changeCents ?? over - debtCleared;
   const saleUnpaid = Math.max(0, cashDue - (split?.thisSaleCents ?? receivedCents));
   const changeToCredit = keepChange && sale.isNamed && rest > 0;
@@ -106,7 +113,7 @@ export function quickAmounts(sale: CashSale, currency: string): QuickAmount[] {
   const { appliedCents, leftToPayCents: due } = creditOn(sale);
   if (due === 0 && appliedCents > 0) return [{ kind: 'use_credit', amountCents: 0, label: 'Store credit pays all' }];
 
-  const owed = customerOwesCents(sale.balanceCents, sale.isNamed);
+  const owed = payableDebtOf(sale);
   const listed = sale.olderDebts.reduce((sum, debt) => sum + debt.remainingCents, 0);
   const amounts: QuickAmount[] = [{ kind: 'exact', amountCents: due, label: 'Exact', description: describeExact() }];
   if (owed > 0) {

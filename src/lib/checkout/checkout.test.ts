@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { createCheckoutAttemptGate } from './attempt-gate';
 import { formatCheckoutCashPreview } from './cash-sentence';
-import { type CashSale, previewCash } from './cash-tender';
+import { type CashSale, previewCash, quickAmounts } from './cash-tender';
 import { calculateChangeBreakdown } from './change';
 import { cleanReceivedText, receivedCentsOf, resolveCheckoutChargeCents } from './checkout-money';
 import { checkoutTenderIds } from './tender-steps';
@@ -34,6 +34,13 @@ describe('cash on a sale of 42.50', () => {
       5000,
       false,
       { debtCleared: 750, change: 0, remainingDebt: 1250 },
+    ],
+    [
+      'too much is no money for what a cheque is about to pay',
+      { balanceCents: 2000, awaitingChequeCents: 1500 },
+      5000,
+      false,
+      { debtCleared: 500, change: 250, remainingDebt: 1500 },
     ],
     [
       'change is kept as credit',
@@ -75,6 +82,14 @@ describe('cash on a sale of 42.50', () => {
   it.each(cases)('%s', (_, sale, received, keep, expected) => {
     const whole = { chargeCents: 4250, isNamed: true, balanceCents: 0, olderDebts: [], formatMoney, ...sale };
     expect(previewCash(whole, received, keep)).toMatchObject(expected);
+  });
+
+  it('is offered with the debt that no cheque covers yet', () => {
+    const sale = { chargeCents: 4250, isNamed: true, balanceCents: 3500, awaitingChequeCents: 1500, formatMoney };
+    const offer = quickAmounts({ ...sale, olderDebts: DEBTS.slice(0, 1) }, 'GHS').find(
+      ({ kind }) => kind === 'clear_debt',
+    );
+    expect(offer).toMatchObject({ amountCents: 6250, description: 'Bill 42.5 + debit 20' });
   });
 });
 

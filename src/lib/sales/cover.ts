@@ -23,6 +23,8 @@ export interface SalesCoverTicket {
   totalCents: number;
   amountPaidCents: number;
   creditAppliedCents: number;
+  /** Of the amount paid, what waits to be paid out. */
+  heldCents?: number;
   /** Of what was ordered and not supplied, what nobody paid. */
   unpaidShortSupplyCents?: number;
   paymentMethod: string | null;
@@ -99,7 +101,7 @@ export function salesTicketStillDueCents(ticket: Ticket, ledgers: Ledgers, cover
   return cover?.remainingCents ?? followUpDue(net, ledgers);
 }
 
-/** A cheque counts once it has cleared. */
+/** A cheque counts once it has cleared. What a wallet paid is in it, also while it is held. */
 export function salesTicketClearedReceivedCents(ticket: Ticket, ledgers: Ledgers): number {
   const net = salesNetOfPartialReturn(ticket, ledgers);
   if (isSaleExcludedFromOutstanding(net)) return 0;
@@ -115,8 +117,18 @@ export function salesTicketClearedReceivedCents(ticket: Ticket, ledgers: Ledgers
   return Math.min(most, atTill + wholeCents(ledger?.collectedCents) + wholeCents(ledger?.movedFromReturnsCents));
 }
 
+const heldOnTicket = (ticket: Ticket, ledgers: Ledgers): number =>
+  Math.min(wholeCents(ticket.heldCents), salesTicketClearedReceivedCents(ticket, ledgers));
+
+/** What has reached the outlet. */
+const receivedOnTicket = (ticket: Ticket, ledgers: Ledgers): number =>
+  salesTicketClearedReceivedCents(ticket, ledgers) - heldOnTicket(ticket, ledgers);
+
 export const salesReceivedHeaderCents = (tickets: readonly Ticket[], ledgers: Ledgers): number =>
-  sumCents(tickets, (ticket) => salesTicketClearedReceivedCents(ticket, ledgers));
+  sumCents(tickets, (ticket) => receivedOnTicket(ticket, ledgers));
+
+export const salesHeldHeaderCents = (tickets: readonly Ticket[], ledgers: Ledgers): number =>
+  sumCents(tickets, (ticket) => heldOnTicket(ticket, ledgers));
 
 export const onAccountCoveredByExistingCredit = (ticket: Ticket, ledgers: Ledgers, accountDueCents: number): boolean =>
   accountDueCents <= 0 &&
@@ -167,6 +179,7 @@ export function salesCreditCoverByTicket(
 
 const NO_PARTS = {
   receivedCents: 0,
+  heldCents: 0,
   creditUsedCents: 0,
   stillDueCents: 0,
   accountAdjustedCents: 0,
@@ -190,7 +203,8 @@ export function salesTicketParts(ticket: Ticket, ledgers: Ledgers, covers?: Cove
   const others = {
     returnedCents: totalCents - wholeCents(net.totalCents),
     notSuppliedCents: codNotSuppliedCents(net),
-    receivedCents: salesTicketClearedReceivedCents(net, ledgers),
+    receivedCents: receivedOnTicket(net, ledgers),
+    heldCents: heldOnTicket(net, ledgers),
     stillDueCents: salesTicketStillDueCents(net, ledgers, covers),
     noAccountDebitCents: cover?.adjustment === 'no_debit' ? cover.coveredCents : 0,
     accountAdjustedCents: cover?.adjustment === 'balance_lower' ? cover.coveredCents : 0,
@@ -232,6 +246,7 @@ export function salesReconcileTickets(tickets: readonly Ticket[], ledgers: Ledge
     returnedCents: sumOf('returnedCents'),
     notSuppliedCents: sumOf('notSuppliedCents'),
     receivedCents: sumOf('receivedCents'),
+    heldCents: sumOf('heldCents'),
     creditUsedCents: sumOf('creditUsedCents'),
     outstandingCents: sumOf('stillDueCents'),
     accountAdjustedCents: sumOf('accountAdjustedCents'),
@@ -246,6 +261,7 @@ const TERMS = [
   ['returnedCents', 'returned'],
   ['notSuppliedCents', 'not supplied'],
   ['receivedCents', 'received'],
+  ['heldCents', 'held'],
   ['creditUsedCents', 'credit used'],
   ['outstandingCents', 'outstanding'],
   ['accountAdjustedCents', 'account adjusted'],
@@ -293,15 +309,9 @@ export const salesTicketOwedByBuyerCents = (ticket: Ticket, ledgers: Ledgers, co
 export function filterSalesListRows<T extends Ticket>(rows: readonly T[], view: SalesMoneyView, ledgers: Ledgers): T[] {
   return rows.filter((row) => {
     if (view === 'all') return true;
+    // The sales that the figure above the list counts, also those of which only a part came in.
+    if (view === 'received') return receivedOnTicket(row, ledgers) > 0;
     const net = salesNetOfPartialReturn(row, ledgers);
-    if (view === 'outstanding') {
-      return !NOT_OWED_LABELS.includes(net.moneyStatusLabel) && salesTicketCountsAsOutstanding(net, ledgers);
-    }
-    const isChequeWaiting = hasOpenCheque(net, ledgers) && followUpDue(net, ledgers) > 0;
-    return (
-      !isChequeWaiting &&
-      matchesSalesMoneyView(net.storeFundsReceived, view, net) &&
-      salesTicketClearedReceivedCents(net, ledgers) > 0
-    );
+    return !NOT_OWED_LABELS.includes(net.moneyStatusLabel) && salesTicketCountsAsOutstanding(net, ledgers);
   });
 }

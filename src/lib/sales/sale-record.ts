@@ -2,6 +2,7 @@ import { unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
 import { filledText, numberOr, readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
 import { wholeCents } from './cents';
+import { escrowHeldCentsOf, heldOf } from './held-funds';
 import { creditAppliedCentsFromMetadata } from './part-paid';
 import { PAID_TILL_STATUSES, shortSupplyCentsOf } from './sale-due';
 import {
@@ -60,6 +61,7 @@ export interface JoinedSaleRow {
   order_id: Text;
   order_status: Text;
   escrow_status: Text;
+  escrow_cents: Count;
   payout_status: Text;
   revenue_recognized: Count;
   line_count: number;
@@ -104,6 +106,8 @@ export interface SalesRecord {
   amountPaidCents: number;
   creditAppliedCents: number;
   escrowStatus: Text;
+  /** Of the amount paid, what waits to be paid out. */
+  heldCents: number;
   storeFundsState: StoreFundsState;
   storeFundsReceived: boolean;
   moneyStatusLabel: string;
@@ -191,6 +195,10 @@ function moneyOf(row: JoinedSaleRow, creditAppliedCents: number) {
     buyerPaid,
     totalCents: row.total_cents ?? 0,
     amountPaidCents: wholeCents(row.amount_paid_cents),
+    heldCents: heldOf(wholeCents(row.amount_paid_cents), {
+      escrowHeldCents: escrowHeldCentsOf({ ...row }),
+      storeFundsStatus: row.store_funds_status,
+    }),
     creditAppliedCents,
     storeFundsState,
     storeFundsReceived: storeFundsState === 'paid_out',

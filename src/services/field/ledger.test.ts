@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { withLocalDb } from '@/db';
-import { fieldLedgerKindCounts, fieldLedgerMeta } from '@/lib/field/ledger-lines';
+import { fieldLedgerKindCounts, fieldLedgerMeta, fieldTakingsOf } from '@/lib/field/ledger-lines';
+import { checkoutLedgerRowId } from '@/lib/sales/checkout/ledger-rows';
 import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../../../server/testing';
@@ -34,17 +35,20 @@ it('lists a day’s visits with what they brought, and reads further back only w
   await sale('booked', 'v2', { total_cents: 20_000, metadata: '{"fulfillment_mode":"deliver_later"}' });
   await sale('at the till', null);
   await money('old debt');
+  // Cash for more than the van sale: what it cleared of older debts names that sale too.
+  await money(checkoutLedgerRowId('van', 'debt-cleared'), { transaction_id: 'van', amount_cents: -700 });
   await money('cheque for the van sale', { type: 'cheque', transaction_id: 'van', cheque_details: '{}' });
 
   const newest = await readFieldLedger({ storeId });
   expect(newest.hasEarlier).toBe(true);
   expect(newest.days.map((day) => [day.date, fieldLedgerKindCounts(day.lines)])).toEqual([
-    ['2025-03-10', { all: 4, van_sale: 1, booked_order: 1, collection: 1, stop: 1 }],
+    ['2025-03-10', { all: 5, van_sale: 1, booked_order: 1, collection: 2, stop: 1 }],
   ]);
   const stop = newest.days[0]?.lines.find(({ kind }) => kind === 'stop');
   expect(fieldLedgerMeta(stop ?? never())).not.toContain('No-sale');
   const amounts = newest.days.flatMap((day) => day.lines.map((line) => line.amountCents));
-  expect(amounts.sort((a, b) => a - b)).toEqual([0, 5000, 6000, 20_000]);
+  expect(amounts.sort((a, b) => a - b)).toEqual([0, 700, 5000, 6000, 20_000]);
+  expect(fieldTakingsOf(newest.days[0]?.lines ?? [])).toMatchObject({ vanSaleCents: 6000, collectedCents: 5700 });
 
   const both = await readFieldLedger({ storeId, days: 2 });
   expect(both.days.map(({ date }) => date)).toEqual(['2025-03-10', '2025-03-08']);

@@ -9,6 +9,7 @@ import {
   isNoSaleStop,
 } from '@/lib/field/ledger';
 import { type FieldLedgerLine, type FieldTakings, fieldTakingsOf } from '@/lib/field/ledger-lines';
+import { paidSaleIdOf } from '@/lib/sales/checkout/ledger-rows';
 import { groupBy } from '@/lib/values/group-by';
 import { trimmedText } from '@/lib/values/words';
 import { LIVE_SALE_PRED } from './sale-scope';
@@ -170,7 +171,10 @@ async function linesOf(db: ReadDb, visits: readonly LedgerVisitRow[]): Promise<F
     }),
   );
   const paidOnTheSpot = (row: SqlRow) =>
-    row.sale_id != null && row.sale_visit_id === row.visit_id && kindOf(row) === 'van_sale';
+    row.sale_id != null &&
+    paidSaleIdOf(row) !== null &&
+    row.sale_visit_id === row.visit_id &&
+    kindOf(row) === 'van_sale';
   const collectionLines = collections
     .filter((row) => !paidOnTheSpot(row))
     .map(
@@ -178,7 +182,7 @@ async function linesOf(db: ReadDb, visits: readonly LedgerVisitRow[]): Promise<F
         ...common(row.visit_id, row),
         id: `collection:${row.id}`,
         kind: 'collection',
-        saleId: trimmedText(row.transaction_id),
+        saleId: paidSaleIdOf(row),
         occurredAt: String(row.created_at ?? ''),
         amountCents: Math.abs(Number(row.amount_cents ?? 0)),
         collectionTender: fieldLedgerCollectionTender(row.type),

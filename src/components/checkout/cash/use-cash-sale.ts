@@ -3,11 +3,12 @@ import type { CashSale, OlderDebt } from '@/lib/checkout/cash-tender';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { type CheckoutSale, namedCustomerOf } from '@/lib/checkout/checkout-sale';
 import { customerService } from '@/services/customers';
-import { listUnpaidCustomerOrders } from '@/services/receivables/debt-lines';
+import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
 import { refreshThenRead, sharedCheckoutPrePaymentRefresh } from '@/services/sync/pre-payment-refresh';
 
 interface Account {
   olderDebts: OlderDebt[];
+  awaitingChequeCents?: number;
   balanceCents?: number;
 }
 
@@ -17,19 +18,19 @@ export function cashSaleOf(sale: CheckoutSale, account?: Account): CashSale {
     isNamed: namedCustomerOf(sale) !== null,
     balanceCents: account?.balanceCents ?? sale.customer?.credit_balance_cents ?? 0,
     olderDebts: account?.olderDebts ?? [],
+    awaitingChequeCents: account?.awaitingChequeCents,
     formatMoney: (cents) => formatCheckoutMoney(cents, sale.currency),
   };
 }
 
 async function readAccount(storeId: string, customerId: string): Promise<Account> {
-  const [debts, customer] = await Promise.all([
-    listUnpaidCustomerOrders(storeId, customerId),
+  const [{ pickable, awaitingCents }, customer] = await Promise.all([
+    listCustomerDebtLines(storeId, customerId),
     customerService.getCustomerById(customerId).catch(() => null),
   ]);
   return {
-    olderDebts: debts
-      .filter(({ kind, remainingCents }) => kind !== 'awaiting_cheque' && remainingCents > 0)
-      .map(({ saleId, remainingCents }) => ({ saleId, remainingCents })),
+    olderDebts: pickable.map(({ saleId, remainingCents }) => ({ saleId, remainingCents })),
+    awaitingChequeCents: awaitingCents,
     balanceCents: customer?.credit_balance_cents ?? undefined,
   };
 }

@@ -53,7 +53,7 @@ export function InsightsScreen() {
       headerExtension={<ScopeChips options={CHOICES} value={view} onChange={setView} />}
       kpis={[
         { key: 'revenue', label: 'Revenue', value: money(revenue) },
-        { key: 'quantity', label: 'Quantity', value: formatCount(rows.reduce((sum, row) => sum + row.quantity, 0)) },
+        { key: 'quantity', label: view.quantity, value: formatCount(rows.reduce((sum, row) => sum + row.quantity, 0)) },
         {
           key: 'best',
           label: `Best ${view.subject.toLowerCase()}`,

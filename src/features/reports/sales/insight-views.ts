@@ -20,6 +20,8 @@ interface InsightView {
   label: string;
   /** Of the first column. */
   subject: string;
+  /** What is counted: products of several kinds share no base unit. */
+  quantity: string;
   fileName: string;
   headers: readonly string[];
   load(period: ReportPeriod): Promise<InsightRow[]>;
@@ -31,6 +33,7 @@ const tidy = (quantity: number) => Number(quantity.toFixed(4));
 const products: InsightView = {
   label: 'Products',
   subject: 'Product',
+  quantity: 'Quantity',
   fileName: 'top_products',
   headers: ['product', 'shelf_label', 'revenue_cents', 'qty_sold', 'orders', 'last_sold_at'],
   load: async (period) =>
@@ -55,6 +58,7 @@ const products: InsightView = {
 const categories: InsightView = {
   label: 'Categories',
   subject: 'Category',
+  quantity: 'Packs and pieces',
   fileName: 'category_performance',
   headers: ['category', 'revenue_cents', 'qty_sold', 'transactions', 'products'],
   load: async (period) =>
@@ -66,7 +70,7 @@ const categories: InsightView = {
         row.total_transactions,
       ];
       return {
-        key: row.id,
+        key: row.id ?? '',
         name,
         revenueCents,
         quantity,
@@ -79,6 +83,7 @@ const categories: InsightView = {
 const daily: InsightView = {
   label: 'Days',
   subject: 'Day',
+  quantity: 'Packs and pieces',
   fileName: 'daily_sales',
   headers: ['date', 'revenue_cents', 'orders', 'items_sold', 'avg_ticket_cents'],
   load: async (period) =>

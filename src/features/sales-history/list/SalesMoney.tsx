@@ -6,6 +6,7 @@ import { Card } from '@/components/kit';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import {
+  salesHeldHeaderCents,
   salesOutstandingSummary,
   salesReceivedHeaderCents,
   salesReconcileTickets,
@@ -58,6 +59,7 @@ export function SalesMoney({ rows, accounts, money, view, onView }: SalesMoneyPr
   const cents = { received: salesReceivedHeaderCents(rows, ledgers), outstanding: outstandingCents };
   const inks = { received: colors.neutralStrong, outstanding: colors.warningStrong };
   const { text, needsReview } = salesReconciliationText(salesReconcileTickets(rows, ledgers, covers), money);
+  const heldCents = salesHeldHeaderCents(rows, ledgers);
   const hasOpenCheques = rows.some((row) => openChequeCents(ledgers.get(row.id)?.rows) > 0);
   return (
     <View style={styles.block}>
@@ -80,6 +82,9 @@ export function SalesMoney({ rows, accounts, money, view, onView }: SalesMoneyPr
           </Card>
         ))}
       </View>
+      {heldCents > 0 ? (
+        <Words as="note">{`${money(heldCents)} more is held, and received once it is paid out.`}</Words>
+      ) : null}
       {walkInCents > 0 ? <Words as="note">{`${money(walkInCents)} more is due from walk-in customers.`}</Words> : null}
       {unmatchedCents > 0 ? (
         <Words as="note">{`${money(unmatchedCents)} more is open on tickets, but on no customer's account.`}</Words>

@@ -1,5 +1,6 @@
 import { cashUpTenderMethod, isCodMethodName } from '@/lib/orders/cod-tender';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
+import { heldOf } from '@/lib/sales/held-funds';
 import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
 import { returnAmountCents } from '../day-close/totals';
 import {
@@ -17,14 +18,9 @@ import type { MoneyInCalendar, MoneyInEvent, MoneyInSale } from './types';
 const takesMoney = (sale: MoneyInSale): boolean =>
   !sale.isReturn && sale.saleKind === 'goods' && (!isVoided(sale) || sale.cancellation !== undefined);
 
-const HELD_FUNDS = ['in_escrow', 'awaiting_buyer_confirmation', 'payout_queued', 'held'];
-
 /** What waits in escrow and isn't money in already, as a payment on the account is. */
 export function heldCents(sale: MoneyInSale, countedCents: number): number {
-  if (!takesMoney(sale)) return 0;
-  const due = saleDueCents(sale);
-  const held = sale.escrowHeldCents ?? (HELD_FUNDS.includes(sale.storeFundsStatus) ? due : 0);
-  return wholeCents(Math.min(held, due) - countedCents);
+  return takesMoney(sale) ? wholeCents(heldOf(saleDueCents(sale), sale) - countedCents) : 0;
 }
 
 /** What the sale itself took, less what its payments in the ledger tell already. */

@@ -1,6 +1,6 @@
 import { codCollectedTenderFromSource, unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
-import { payoutOpenBucket } from '@/lib/payouts/open-money';
 import { signedCents } from '@/lib/sales/cents';
+import { escrowHeldCentsOf } from '@/lib/sales/held-funds';
 import { resolveStoreFundsState, type StoreFundsState } from '@/lib/sales/sale-money';
 import { creditWithSettled } from '@/lib/sales/sale-paid-state';
 import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
@@ -33,15 +33,6 @@ function cancellationOf(row: Row, source: Row): MoneyInSale['cancellation'] {
   const legs = at && readUndoLegs(source.undo);
   if (!at || !legs) return undefined;
   return { at, byUserId: filledText(readRecord(source.undo)?.operatorUserId), cashBackCents: cashPaidOutCents(legs) };
-}
-
-function escrowHeldCentsOf(row: Row): number | undefined {
-  if (row.escrow_cents == null) return undefined;
-  const isHeld = payoutOpenBucket({
-    escrowStatus: filledText(row.escrow_status),
-    payoutStatus: filledText(row.payout_status),
-  });
-  return isHeld ? signedCents(row.escrow_cents) : 0;
 }
 
 function beforeEditOf(source: Row): MoneyInSale['beforeEdit'] {

@@ -1,3 +1,5 @@
+import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
+import { trimmedText } from '@/lib/values/words';
 import { sumCents, wholeCents } from '../cents';
 import { saleChargeNote, storeCreditAppliedNote } from '../sale-charge';
 
@@ -17,6 +19,17 @@ export interface CheckoutLedgerRow {
 
 export const checkoutLedgerIdSeed = (saleId: string, purpose: CheckoutLedgerPurpose): string =>
   `vesk:checkout-ledger:${saleId}:${purpose}`;
+
+export const checkoutLedgerRowId = (saleId: string, purpose: CheckoutLedgerPurpose): string =>
+  stableUuidFromSeed(checkoutLedgerIdSeed(saleId, purpose));
+
+const BEYOND_THE_SALE: readonly CheckoutLedgerPurpose[] = ['debt-cleared', 'change-to-credit'];
+
+/** The sale that a ledger row's money pays. What the same cash cleared of older debts, or left as credit, names it too. */
+export function paidSaleIdOf(row: { id?: unknown; transaction_id?: unknown }): string | null {
+  const saleId = trimmedText(row.transaction_id);
+  return saleId && BEYOND_THE_SALE.every((purpose) => checkoutLedgerRowId(saleId, purpose) !== row.id) ? saleId : null;
+}
 
 export const DEBT_CLEARED_NOTE_PREFIX = 'Overpayment applied to clear debt on transaction';
 export const CHANGE_TO_CREDIT_NOTE_PREFIX = 'Change deposited to store credit from transaction';

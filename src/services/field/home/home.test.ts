@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { localDateKey } from '@/lib/field/workdays';
+import { checkoutLedgerRowId } from '@/lib/sales/checkout/ledger-rows';
 import { loadFieldRepOutstanding } from '@/services/field/outstanding';
 import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow } from '@/services/sync/background-sync/pull/testing';
@@ -50,8 +51,10 @@ it('adds up a rep’s day: money for a sale counts once, and nobody else’s sal
   const money = { store_id: storeId, amount_cents: -10_000, created_at: at };
   const cheque = { type: 'cheque', cheque_details: '{"status":"cleared"}', transaction_id: 'by cheque' };
   await insertRow('credit_transactions', { id: 'cheque', customer_id: 'Ama', visit_id: 'v2', ...money, ...cheque });
+  // Money for an older debt names the sale with which it came.
   await insertRow('credit_transactions', {
-    id: 'old debt',
+    id: checkoutLedgerRowId('by cheque', 'debt-cleared'),
+    transaction_id: 'by cheque',
     customer_id: 'Ama',
     visit_id: 'v1',
     type: 'payment',

@@ -5,6 +5,7 @@ import { placeHintFromAddress } from '@/lib/field/home/stops';
 import { orderCountNote } from '@/lib/field/home-figures';
 import type { FieldDatePreset, FieldTopAccount } from '@/lib/field/home-model';
 import { tillBusinessRange } from '@/lib/reports/business-range';
+import { paidSaleIdOf } from '@/lib/sales/checkout/ledger-rows';
 import { trimmedText } from '@/lib/values/words';
 import {
   CLEARED_COLLECTION_PRED,
@@ -28,27 +29,42 @@ export type TodayFacts = ReadonlyMap<string, { endedToday: boolean; soldCents: n
  */
 export async function readTodayVisitFacts(db: ReadDb, scope: FieldScope, dayStart: string): Promise<TodayFacts> {
   const rep = visitScope('v', scope);
-  const rows = await db.getAllAsync<{ customer_id: string | null; ended: number; sold: number | null }>(
-    `WITH today AS (SELECT v.id, v.customer_id, v.status FROM agent_visits v
+  const params = [scope.storeId, ...rep.params, dayStart];
+  const today = `WITH today AS (SELECT v.id, v.customer_id, v.status FROM agent_visits v
        WHERE v.store_id = ?${rep.sql} AND v.started_at >= ? AND v.deleted_at IS NULL AND v.status IS NOT 'cancelled'),
      sold AS (SELECT s.id, s.total_cents, today.id AS visit_id FROM today CROSS JOIN sales s ON s.visit_id = today.id
-       WHERE ${LIVE_SALE_PRED} AND s.fulfillment_status IN ${SETTLED_SALE_STATUSES})
-     SELECT today.customer_id, MAX(today.status = 'ended') AS ended,
-       SUM(COALESCE((SELECT SUM(total_cents) FROM sold WHERE visit_id = today.id), 0)
-         + COALESCE((SELECT SUM(CASE WHEN ct.transaction_id IN (SELECT id FROM sold) THEN 0
-             ELSE ABS(ct.amount_cents) - COALESCE((SELECT SUM(pa.amount_cents) FROM payment_allocations pa
-               WHERE pa.credit_transaction_id = ct.id AND pa.status = 'applied' AND pa.deleted_at IS NULL
-                 AND pa.sale_id IN (SELECT id FROM sold)), 0) END)
-           FROM credit_transactions ct WHERE ct.visit_id = today.id AND ${CLEARED_COLLECTION_PRED}), 0)) AS sold
-     FROM today GROUP BY today.customer_id`,
-    [scope.storeId, ...rep.params, dayStart],
+       WHERE ${LIVE_SALE_PRED} AND s.fulfillment_status IN ${SETTLED_SALE_STATUSES})`;
+  const visits = await db.getAllAsync<{ customer_id: string | null; ended: number; cents: number | null }>(
+    `${today} SELECT customer_id, status = 'ended' AS ended,
+       (SELECT SUM(total_cents) FROM sold WHERE visit_id = today.id) AS cents FROM today`,
+    params,
   );
-  return new Map(
-    rows.flatMap((row) => {
-      const customerId = trimmedText(row.customer_id);
-      return customerId ? [[customerId, { endedToday: row.ended === 1, soldCents: Number(row.sold ?? 0) }]] : [];
-    }),
+  const collections = await db.getAllAsync<{
+    customer_id: string | null;
+    id: string;
+    transaction_id: string | null;
+    is_sold: number;
+    cents: number;
+  }>(
+    `${today} SELECT today.customer_id, ct.id, ct.transaction_id, ct.transaction_id IN (SELECT id FROM sold) AS is_sold,
+       ABS(ct.amount_cents) - COALESCE((SELECT SUM(pa.amount_cents) FROM payment_allocations pa
+         WHERE pa.credit_transaction_id = ct.id AND pa.status = 'applied' AND pa.deleted_at IS NULL
+           AND pa.sale_id IN (SELECT id FROM sold)), 0) AS cents
+     FROM today CROSS JOIN credit_transactions ct ON ct.visit_id = today.id WHERE ${CLEARED_COLLECTION_PRED}`,
+    params,
   );
+  const others = collections.filter((row) => !(row.is_sold && paidSaleIdOf(row)));
+  const facts = new Map<string, { endedToday: boolean; soldCents: number }>();
+  for (const row of [...visits, ...others.map((row) => ({ ...row, ended: 0 }))]) {
+    const customerId = trimmedText(row.customer_id);
+    if (!customerId) continue;
+    const known = facts.get(customerId);
+    facts.set(customerId, {
+      endedToday: row.ended === 1 || known?.endedToday === true,
+      soldCents: Number(row.cents ?? 0) + (known?.soldCents ?? 0),
+    });
+  }
+  return facts;
 }
 
 export async function hasHistoryBefore(db: ReadDb, scope: FieldScope, before: string): Promise<boolean> {

@@ -18,7 +18,8 @@ export interface ProductPerformance extends Performance {
 }
 
 export interface CategoryPerformance extends Performance {
-  id: string;
+  /** Null for the products without a category. */
+  id: string | null;
   shelf_label_name: string | null;
   product_count: number;
 }
@@ -64,18 +65,18 @@ const OF_OUTLET = `p.is_active = 1 AND (p.store_id = ?1
 
 /** Every category of the outlet's active products, also one that sold nothing. */
 export async function getCategoryPerformance(period: ReportPeriod): Promise<CategoryPerformance[]> {
-  const sold = new Map<string, Performance>();
-  await readInSlices<Performance & { id: string }>(
+  const sold = new Map<string | null, Performance>();
+  await readInSlices<Performance & Pick<CategoryPerformance, 'id'>>(
     period,
     TILL,
-    ({ where }) => `SELECT p.shelf_label_id AS id, ${figuresSql('i.quantity')}
+    ({ where }) => `SELECT pc.id, ${figuresSql('i.quantity')}
       FROM transactions s ${TILL.lines} CROSS JOIN products p ON p.id = i.product_id
-      WHERE ${where} AND ${TILL.isPaid} AND ${OF_OUTLET} GROUP BY 1`,
+      LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id WHERE ${where} AND ${TILL.isPaid} AND ${OF_OUTLET} GROUP BY 1`,
     (row) => addUp(sold, row.id, row, FIGURES),
   );
   const categories = await readRows<Omit<CategoryPerformance, keyof Performance>>(
     `SELECT pc.id, pc.name AS shelf_label_name, COUNT(*) AS product_count
-     FROM products p JOIN product_categories pc ON pc.id = p.shelf_label_id WHERE ${OF_OUTLET} GROUP BY pc.id`,
+     FROM products p LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id WHERE ${OF_OUTLET} GROUP BY pc.id`,
     [period.storeId],
   );
   const nothing = { total_revenue_cents: 0, total_quantity_sold: 0, total_transactions: 0 };

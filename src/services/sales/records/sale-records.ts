@@ -23,7 +23,7 @@ export const COLUMNS = `
   ${ofEither('subtotal_cents', 'tax_cents', 'total_cents', 'payment_method', 'payment_ref')},
   s.channel, s.origin_platform, s.source, s.fulfillment_status, s.buyer_payment_status, s.store_funds_status,
   s.discount_cents, s.shipping_cents, s.amount_paid_cents, s.tax_breakdown, s.short_supply_goods_cents,
-  s.short_supply_shipping_cents, s.fulfillment_batch_id,
+  s.short_supply_shipping_cents, s.escrow_cents, s.fulfillment_batch_id,
   (SELECT code FROM fulfillment_batches WHERE id = s.fulfillment_batch_id) AS fulfillment_batch_code,
   COALESCE(t.metadata, s.metadata) AS metadata, t.payment_status,
   o.id AS order_id, o.status AS order_status, o.revenue_recognized,

@@ -7,11 +7,7 @@ import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { signedCents } from '@/lib/sales/cents';
-import {
-  type CheckoutLedgerPurpose,
-  type CheckoutLedgerRow,
-  checkoutLedgerIdSeed,
-} from '@/lib/sales/checkout/ledger-rows';
+import { type CheckoutLedgerRow, checkoutLedgerRowId } from '@/lib/sales/checkout/ledger-rows';
 import { extractSaleContext, type SaleContext } from '@/lib/sales/checkout/sale-context';
 import { visitIdFromMetadata } from '@/lib/sales/checkout/sale-metadata';
 import {
@@ -125,9 +121,6 @@ export async function recordTenderedSale(checkout: Checkout, tendered: Tendered)
   );
 }
 
-const ledgerRowId = (saleId: string, purpose: CheckoutLedgerPurpose) =>
-  stableUuidFromSeed(checkoutLedgerIdSeed(saleId, purpose));
-
 async function writeAccount(
   checkout: Checkout,
   customerId: string,
@@ -141,7 +134,7 @@ async function writeAccount(
     skipCustomerSync: true,
   };
   const rows = [
-    ...ledgerRows.map((row) => ({ ...row, id: ledgerRowId(saleId, row.purpose) })),
+    ...ledgerRows.map((row) => ({ ...row, id: checkoutLedgerRowId(saleId, row.purpose) })),
     ...(accountDebt && accountDebt.amountCents > 0 ? [{ ...accountDebt, type: 'debit' as const }] : []),
   ];
   for (const { id, type, amountCents, notes } of rows) {
@@ -160,7 +153,7 @@ async function writeAccount(
 
 async function assertChequeRowStands(db: ReadDb, saleId: string): Promise<void> {
   const sql = "SELECT 1 FROM credit_transactions WHERE id = ? AND deleted_at IS NULL AND LOWER(type) = 'cheque'";
-  if (await db.getFirstAsync(sql, [ledgerRowId(saleId, 'cheque-tender')])) return;
+  if (await db.getFirstAsync(sql, [checkoutLedgerRowId(saleId, 'cheque-tender')])) return;
   throw new Error('Cheque sale did not create a cheque ledger row. Nothing was saved — try again.');
 }
 
@@ -173,7 +166,7 @@ async function payOlderDebts(
   await insertPaymentAllocationRowsInTxn(write, {
     storeId,
     customerId,
-    creditTransactionId: ledgerRowId(saleId, 'debt-cleared'),
+    creditTransactionId: checkoutLedgerRowId(saleId, 'debt-cleared'),
     paymentType: 'payment',
     lines: lines.map((line) => ({ ...line, id: stableUuidFromSeed(`vesk:checkout-alloc:${saleId}:${line.saleId}`) })),
     recordedBy: cashierId,
