@@ -13,6 +13,8 @@ export interface RowImage {
   id: string;
   thumbnailUrl: string | null;
   name: string | null;
+  /** Another product shows it, and somebody agreed to use it again. */
+  reuse?: true;
 }
 
 export interface CapturePhoto {

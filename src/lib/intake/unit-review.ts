@@ -181,6 +181,31 @@ export function clearRowUnitChoices(state: UnitReviewState | null | undefined, r
   return confirmUnitReview({ groups: state?.groups ?? {}, rows, confirmed: state?.confirmed ?? {} }, [row]);
 }
 
+/** The choices that rows had from their groups as their own, for when other products come into these groups. */
+export function keepUnitChoices(
+  state: UnitReviewState | null | undefined,
+  rows: readonly BulkProductRow[],
+  allowFractions?: boolean,
+): UnitReviewState | undefined {
+  const kept: UnitReviewState = { groups: {}, rows: {}, confirmed: {} };
+  for (const row of rows) {
+    const shape = rowUnitShape(row);
+    if (!shape) continue;
+    const choices = shape.levels.flatMap(({ key, nameKey }) => {
+      const choice = {
+        ...(allowFractions === false && { fractional: false }),
+        ...state?.groups[shape.groupKey]?.[nameKey],
+        ...state?.rows[row.id]?.[key],
+      };
+      return Object.keys(choice).length ? [[key, choice] as const] : [];
+    });
+    if (choices.length) kept.rows[row.id] = Object.fromEntries(choices);
+    const confirmed = state?.confirmed[row.id];
+    if (confirmed !== undefined) kept.confirmed[row.id] = confirmed;
+  }
+  return hasUnitReview(kept) ? kept : undefined;
+}
+
 export const rowsNeedingUnitReview = (
   rows: readonly BulkProductRow[],
   state: UnitReviewState | null | undefined,

@@ -4,10 +4,10 @@ import { needsStockUnitDecision } from './opening-stock';
 import { pricesStageWarningMessages } from './price-basis';
 import { needsUnitsStage, type ProfileChoice, resolveEffectiveProfile } from './profile';
 import { type BulkReview, type ReviewOptions, reviewIntakeDraft } from './review';
-import type { BulkProductRow, RowSource } from './row';
+import { type BulkProductRow, isBulkRowBlank, type RowSource } from './row';
 import { rowPackaging } from './row-packaging';
 import type { IntakeProfile } from './row-problems';
-import type { UnitReviewState } from './unit-review';
+import { keepUnitChoices, type UnitReviewState } from './unit-review';
 
 // The guided way through a draft, stage by stage.
 
@@ -54,6 +54,8 @@ export interface WizardState {
   profile?: IntakeProfile;
   unitReview?: UnitReviewState;
   importSession?: ImportSession;
+  /** An import ended this list: the next rows begin another one. */
+  isListDone?: true;
   /** Made for a draft that had rows but no state of its own. */
   legacyResume?: boolean;
 }
@@ -229,6 +231,26 @@ export function canLeave(
   const review = () => given ?? reviewOf(context, wizard);
   const blocking = blockingTexts(stage, wizard, context, review);
   return { ok: !blocking.length, blocking, warnings: warningTexts(stage, wizard, context, review) };
+}
+
+/**
+ * What was decided about a list ends with it: after an import, or once the draft is empty, the first new rows find
+ * nothing decided. Rows that still wait keep what was chosen for them.
+ */
+export function beginNextList(
+  wizard: WizardState,
+  rows: readonly BulkProductRow[],
+): { wizard: WizardState; rows: BulkProductRow[] } | null {
+  const waiting = rows.filter((row) => !row.publishedProductId && !isBulkRowBlank(row));
+  const { isListDone, importSession: _, unitReview, decisions, ...kept } = wizard;
+  const isOpen = waiting.length > 0 && !isListDone;
+  if (isOpen || (!isListDone && !unitReview && !Object.keys(decisions).length)) return null;
+  const choices = keepUnitChoices(unitReview, waiting, decisions.allowFractions);
+  const stockless = new Set(decisions.stockMode === 'none' ? waiting : []);
+  return {
+    wizard: { ...kept, decisions: {}, ...(choices && { unitReview: choices }) },
+    rows: rows.map((row) => (stockless.has(row) && row.stockQty !== '0' ? { ...row, stockQty: '0' } : row)),
+  };
 }
 
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;

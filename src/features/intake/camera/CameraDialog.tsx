@@ -21,7 +21,7 @@ const MOST_PHOTOS = 3;
 export function CameraDialog() {
   const colors = useThemeColor();
   const styles = useWorkbenchStyles();
-  const { capture, store, draft } = useWorkbench();
+  const { capture, store, draft, beginList } = useWorkbench();
   const { state } = useOpenDraft();
   const { isSaving, online } = useCaptureStatus(capture);
   const error = useWorkbenchState((screen) => screen.error);
@@ -44,7 +44,9 @@ export function CameraDialog() {
       view === 'live'
         ? await camera.current?.take(QUALITY)
         : await pickImageFromCamera({ quality: QUALITY, allowsEditing: false });
-    if (uri) await capture.savePhoto(uri, undefined, true);
+    if (!uri) return;
+    if (!row) beginList();
+    await capture.savePhoto(uri, undefined, true);
   };
   const close = () => store.setState({ isCameraOpen: false });
   return (

@@ -3,6 +3,8 @@ import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { ProductMediaPickerModal } from '@/components/catalog/media-library/ProductMediaPickerModal';
 import { IntakePhoto } from '@/components/intake/IntakePhoto';
+import { useCaptureStatus } from '@/components/intake/use-intake-draft';
+import { Banner } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { canProcessPhotos } from '@/lib/intake/buckets';
 import { capturePhotos, captureSummary } from '@/lib/intake/capture-photos';
@@ -12,6 +14,7 @@ import { messageOr } from '@/lib/values/error-message';
 import { useWorkbenchStyles, WorkbenchButton } from '../kit';
 import { useWorkbench, useWorkbenchState } from '../workbench';
 import { isLinking } from '../workbench/cleanup';
+import { UNSAVED_PHOTO } from '../workbench/photos';
 
 const MOST_PHOTOS = 3;
 
@@ -24,6 +27,7 @@ export function PhotoSection({ row, disabled }: { row: BulkProductRow; disabled:
   const storeId = useWorkbenchState((state) => state.storeId);
   const uploading = useWorkbenchState((state) => state.uploading);
   const queueing = useWorkbenchState((state) => state.queueing);
+  const { isSaving } = useCaptureStatus(capture);
   const [isChoosing, setIsChoosing] = useState(false);
   const photos = capturePhotos(row);
   if (!canReadMedia || (row.publishedProductId && !photos.length)) return null;
@@ -64,6 +68,15 @@ export function PhotoSection({ row, disabled }: { row: BulkProductRow; disabled:
           {line}
         </Text>
       ))}
+      {isSaving && !uploading ? (
+        <>
+          <Banner tone="warning">{UNSAVED_PHOTO}</Banner>
+          <View style={styles.wrap}>
+            {button('Save again', () => run(capture.savePhoto(null).then(() => {})), 'outline')}
+            {button('Discard photo', () => run(capture.discardPending()))}
+          </View>
+        </>
+      ) : null}
       <View style={styles.wrap}>
         {isOpen && photos.length < MOST_PHOTOS ? (
           <>

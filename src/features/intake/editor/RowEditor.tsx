@@ -11,6 +11,7 @@ import type { ReviewReason } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { packagingRowProblem } from '@/lib/intake/row-problems';
 import { canApplyUnits, canConfirmUnits } from '@/lib/intake/unit-fixes';
+import { UNIT_REVIEW_CHANGED_MESSAGE } from '@/lib/intake/unit-review';
 import { getCategories } from '@/services/catalog/shelf-labels';
 import { CatalogFix, TypedField, useWorkbenchStyles, WorkbenchButton } from '../kit';
 import { useWorkbench, useWorkbenchState } from '../workbench';
@@ -54,7 +55,7 @@ export function RowEditor({ row, reason, onClose }: RowEditorProps) {
       {isFinished ? <StatusBadge label="Imported" tone="primary" /> : null}
       {reason ? <Banner tone="warning">{reason.message}</Banner> : null}
       {row.publishWarning ? <Text style={styles.muted}>{row.publishWarning}</Text> : null}
-      {isFinished ? null : <RowFixes row={row} title={title} busy={busy} isCatalog={reason?.code === 'catalog'} />}
+      {isFinished ? null : <RowFixes row={row} title={title} busy={busy} reason={reason} />}
 
       {field('name', 'Product name')}
       <PackagingSection key={row.id} row={row} disabled={disabled} />
@@ -112,12 +113,12 @@ function RowFixes({
   row,
   title,
   busy,
-  isCatalog,
+  reason,
 }: {
   row: BulkProductRow;
   title: string;
   busy: boolean;
-  isCatalog: boolean;
+  reason?: ReviewReason;
 }) {
   const styles = useWorkbenchStyles();
   const workbench = useWorkbench();
@@ -147,7 +148,15 @@ function RowFixes({
           onPress={() => workbench.ignorePack([row.id])}
         />
       ) : null}
-      {isCatalog ? (
+      {reason?.message === UNIT_REVIEW_CHANGED_MESSAGE ? (
+        <WorkbenchButton
+          variant="outline"
+          title="Sell it as it is packed now"
+          disabled={busy}
+          onPress={() => workbench.keepUnits([row.id])}
+        />
+      ) : null}
+      {reason?.code === 'catalog' ? (
         <CatalogFix
           row={row}
           title={title}

@@ -4,6 +4,7 @@ import { canImportAsNew } from '@/lib/intake/import-results';
 import type { BulkReview, ReasonCode } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
 import type { SheetFilter } from '@/lib/intake/sheet';
+import { rowsNeedingUnitReview } from '@/lib/intake/unit-review';
 import type { IntakeWorkbench } from '../workbench';
 import { isLinking } from '../workbench/cleanup';
 
@@ -37,6 +38,11 @@ export function furtherFixes(
   switch (filter) {
     case 'units':
       return [
+        ...offer(
+          rowsNeedingUnitReview(rows, workbench.draft.latest().wizard.unitReview),
+          (n) => `Sell ${n} as they are packed now`,
+          workbench.keepUnits,
+        ),
         ...actions.templates.flatMap(({ names, ids }) =>
           offer(
             ids,

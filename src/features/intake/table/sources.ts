@@ -86,6 +86,7 @@ export function sourcesOf(
       hint: 'Row by row in the table.',
       icon: 'create-outline',
       start: () => {
+        workbench.beginList();
         const row = workbench.draft.latest().rows.find(isBulkRowBlank) ?? workbench.addBlankRow();
         if (!row) return;
         store.setState({ isTyping: true });

@@ -125,6 +125,7 @@ export function makeAdding(
   const { draft, store } = core;
 
   function addRows(rows: readonly BulkProductRow[], { merge, dropBlanks }: AddOptions = {}): Added | null {
+    core.beginList();
     const { rows: before, nameStyle, imported } = draft.latest();
     const { catalogCheck, pageSize, rights } = store.getState();
     const merged = mergeIntoDraft(before, rows, {
@@ -188,6 +189,7 @@ export function makeAdding(
     room,
 
     addBlankRow() {
+      core.beginList();
       const row = newIntakeRow();
       const { rows } = draft.latest();
       if (rows.filter(({ publishedProductId }) => !publishedProductId).length >= INTAKE_DRAFT_LIMIT) {

@@ -7,7 +7,7 @@ import { type BulkReview, type ReviewOptions, reviewIntakeDraft } from '@/lib/in
 import type { BulkProductRow } from '@/lib/intake/row';
 import type { IntakeProfile } from '@/lib/intake/row-problems';
 import { type SheetFilter, sheetRowPageIndex } from '@/lib/intake/sheet';
-import { draftReviewOptions, type WizardState } from '@/lib/intake/wizard';
+import { beginNextList, draftReviewOptions, type WizardState } from '@/lib/intake/wizard';
 import { isOnline } from '@/lib/network';
 import type { IntakeDraftState } from '@/services/catalog/intake/draft-state';
 import type { KeptDraft } from '@/services/catalog/intake/kept-draft';
@@ -31,6 +31,8 @@ export interface WorkbenchCore {
   profile(): IntakeProfile | null;
   setWizard(change: WizardState | ((wizard: WizardState) => WizardState)): void;
   checkCatalog(rowIds?: readonly string[], maxAgeMs?: number): Promise<void>;
+  /** Before rows are added: answers about an earlier list don't hold for them. */
+  beginList(): void;
   editRow(id: string, change: Partial<BulkProductRow> | ((row: BulkProductRow) => BulkProductRow)): void;
   chooseFilter(filter: SheetFilter): void;
   /** On the page that shows the row, as soon as it is drawn. */
@@ -124,6 +126,14 @@ export function createCore(
     setWizard: (change) =>
       draft.update(({ wizard }) => ({ wizard: typeof change === 'function' ? change(wizard) : change })),
     checkCatalog,
+
+    beginList() {
+      const { wizard, rows } = draft.latest();
+      const next = beginNextList(wizard, rows);
+      if (!next) return;
+      draft.update(() => next);
+      store.setState({ answered: {}, notice: '', aiStatus: '', landingSummary: '' });
+    },
 
     editRow(id, change) {
       const { busy, filter, held } = store.getState();

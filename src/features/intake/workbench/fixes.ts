@@ -20,6 +20,7 @@ import {
   withPackText,
   withSellingUnit,
 } from '@/lib/intake/unit-fixes';
+import { confirmUnitReview } from '@/lib/intake/unit-review';
 import type { WizardDecisions } from '@/lib/intake/wizard';
 import { omit } from '@/lib/values/omit';
 import type { Adding } from './adding';
@@ -49,6 +50,8 @@ export interface Fixes {
   clearHeldStock(): void;
   /** What prices, costs or quantities are for, of all packs where nobody has said it. */
   answerUnit(unit: keyof AmountUnits, answer: PackUnit): void;
+  /** Which units are sold was chosen before these rows were packed otherwise; it holds for them as they are now. */
+  keepUnits(ids: Ids): void;
   /** Somebody looked at this very row, and its pack size is right. */
   confirmUnits(row: BulkProductRow): void;
   /** Whether opening stock comes along, and where it lies. */
@@ -180,6 +183,13 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
     clearHeldStock() {
       draft.setRows(clearHeldOpeningStockRows);
       store.setState({ notice: 'Opening quantities cleared. The products are imported without stock.' });
+    },
+
+    keepUnits(ids) {
+      const wanted = new Set(ids);
+      const rows = draft.latest().rows.filter(({ id }) => wanted.has(id));
+      core.setWizard((wizard) => ({ ...wizard, unitReview: confirmUnitReview(wizard.unitReview, rows) }));
+      store.setState({ notice: `${products(rows.length)} will be sold as they are packed now.`, error: '' });
     },
 
     confirmUnits: (row) =>

@@ -133,6 +133,7 @@ export function makeImporting(core: WorkbenchCore): Importing {
   function finish({ summary, confirmedIds, batchTotal, heldBackAfterRun }: ImportFinished): void {
     core.setWizard((wizard) => ({
       ...wizard,
+      ...(summary.imported > 0 && { isListDone: true }),
       importSession: {
         phase: 'done',
         confirmedCount: confirmedIds.size,

@@ -28,14 +28,17 @@ export interface Photos {
   linkPhotos(row: BulkProductRow): Promise<void>;
 }
 
+export const UNSAVED_PHOTO = 'The last photo isn’t saved yet. Save it again, or discard it.';
 const MOST_PHOTOS = 3;
 const MOST_PICTURES = 50;
 const CAMERA = { quality: 0.95, allowsEditing: false };
 
-const imageOf = ({ id, thumbnail_url, image_url, name }: MediaAsset): RowImage => ({
+const imageOf = ({ id, thumbnail_url, image_url, name, link_count = 0 }: MediaAsset): RowImage => ({
   id,
   thumbnailUrl: thumbnail_url || image_url,
   name,
+  // The gallery asks before it hands out a picture that is in use.
+  ...(link_count > 0 && { reuse: true }),
 });
 
 const onServer = (asset: RowImage): CapturePhoto => ({
@@ -70,12 +73,14 @@ export function makePhotos(core: WorkbenchCore, capture: IntakeCapture, adding: 
   }
 
   async function uploadPhotos(fromCamera: boolean, row?: BulkProductRow): Promise<void> {
-    if (isBusy() || capture.hasPendingSave()) return;
+    if (isBusy()) return;
+    if (capture.hasPendingSave()) return store.setState({ error: UNSAVED_PHOTO });
     store.setState({ error: '', uploading: true });
     try {
       const room = row ? MOST_PHOTOS - intakePhotoCount(row) : MOST_PICTURES;
       if (room < 1) throw new Error('Each product supports up to three photos. Remove a photo to replace it.');
       const photos = await takePhotos(fromCamera, room);
+      if (photos.length && !row) core.beginList();
       for (const [index, uri] of photos.entries()) {
         store.setState({ progress: `Saving photo ${index + 1} of ${photos.length} on this device` });
         await capture.savePhoto(uri, row?.id);

@@ -1,6 +1,9 @@
 import { expect, it } from 'vitest';
 import { registerActionSheet } from '@/components/overlays/alerts';
 import { failedImportRowsCsv, getBulkImportTemplate } from '@/lib/intake/product-list';
+import type { BulkProductRow } from '@/lib/intake/row';
+import { stackShapeGroupKey } from '@/lib/intake/stack-groups';
+import { resolveRowUnitChoices, setGroupUnitChoice } from '@/lib/intake/unit-review';
 import { type KeptDraft, keepIntakeDraft } from '@/services/catalog/intake/kept-draft';
 import { withOpenTill } from '@/services/sales/testing';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
@@ -101,4 +104,34 @@ it('a list of failed rows comes back with its cartons and its prices a bottle', 
   expect(packs.map(({ conversion_factor, sell_price_cents }) => [conversion_factor, sell_price_cents])).toEqual(
     expect.arrayContaining([[12, 24_000]]),
   );
+});
+
+it('what was decided about a list ends with its import; a row that still waits keeps it', async () => {
+  const workbench = await opened('next list');
+  await addList(
+    workbench,
+    'name,pack size,carton price,piece price,stock (ctn)\nPlate,12 pcs,90,8,4\nWaiting cup,12 pcs,,,5',
+  );
+  const { rows } = workbench.draft.latest();
+  const group = stackShapeGroupKey(rows[0] as BulkProductRow);
+  workbench.setWizard((wizard) => ({
+    ...wizard,
+    decisions: { stockMode: 'none' },
+    unitReview: setGroupUnitChoice(undefined, group, rows, 'Carton', { sell: false }),
+  }));
+  workbench.store.setState({ reviewedUnitFlags: true });
+  await workbench.publish();
+  expect(workbench.store.getState().notice).toContain('1 imported');
+
+  await addList(workbench, 'name,pack size,carton price,piece price,stock (ctn)\nBowl,12 pcs,60,6,3');
+  const { rows: after, wizard } = workbench.draft.latest();
+  const told = (name: string) => {
+    const row = after.find((each) => each.name === name) as BulkProductRow;
+    return [row.stockQty, resolveRowUnitChoices(row, wizard.unitReview)?.[0]?.sell];
+  };
+  expect(wizard.decisions).toEqual({});
+  expect([told('Waiting cup'), told('Bowl')]).toEqual([
+    ['0', false],
+    ['3', true],
+  ]);
 });

@@ -87,3 +87,18 @@ test('one refused product doesn’t hold up the others', async () => {
   ]);
   expect(draft.rows[0]?.capture?.queueError).toBe('Unreadable');
 });
+
+test('reading that was withdrawn during a request stays withdrawn when the request fails', async () => {
+  const withdrawn = (row: BulkProductRow) => ({
+    ...row,
+    capture: row.capture && { ...row.capture, processRequested: false },
+  });
+  const { draft, run } = queueOf([asked('a')], {
+    async enqueue() {
+      draft.rows = draft.rows.map(withdrawn);
+      throw new ApiError('Busy', 503);
+    },
+  });
+  await run();
+  expect(draft.rows[0]?.capture?.processRequested).toBe(false);
+});

@@ -104,15 +104,20 @@ async function requestReading(context: CaptureContext, batch: readonly BulkProdu
     const isSplit = permanent && batch.length > 1 && ![401, 403].some((status) => status === statusOf(error));
     const queueError = messageOr(error, 'Could not request processing. Retry when connected.');
     await context.commit(
-      onSameRequest(batch, (row, capture) => ({
-        ...row,
-        capture: {
-          ...omit(capture, 'retryAt'),
-          ...(isSplit ? { individualQueue: true } : { retryAt: at }),
-          processRequested: isSplit || !permanent,
-          queueError,
-        },
-      })),
+      onSameRequest(batch, (row, capture) =>
+        // Withdrawn meanwhile, it isn't asked for again.
+        capture.processRequested
+          ? {
+              ...row,
+              capture: {
+                ...omit(capture, 'retryAt'),
+                ...(isSplit ? { individualQueue: true } : { retryAt: at }),
+                processRequested: isSplit || !permanent,
+                queueError,
+              },
+            }
+          : row,
+      ),
     );
   }
 }

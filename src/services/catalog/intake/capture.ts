@@ -3,6 +3,7 @@ import { capturePhotos, stageCapturePhotos, updateCapturePhoto } from '@/lib/int
 import { INTAKE_DRAFT_LIMIT } from '@/lib/intake/landing';
 import { type BulkProductRow, type CapturePhoto, intakePhotoCount, isBulkRowBlank } from '@/lib/intake/row';
 import { getCachedNetworkStatus, subscribeToNetworkStatus } from '@/lib/network';
+import { messageOr } from '@/lib/values/error-message';
 import { omit } from '@/lib/values/omit';
 import { currentAppState, subscribeToAppState } from '@/platform/app/app-state';
 import { intakeCaptureStorage } from '@/platform/files/capture-storage';
@@ -152,6 +153,7 @@ export function createIntakeCapture(draft: KeptDraft): IntakeCapture {
   async function removePhoto(rowId: string, photoId: string): Promise<void> {
     const photo = rowOf(rowId)?.capture?.photos.find(({ id }) => id === photoId);
     await changeRow(rowId, (row) => restaged(row, photoId));
+    if (pending?.photo.id === photoId && !isSaving) setPending(null);
     if (photo) dropFiles([photo]).catch(nothing);
   }
 
@@ -261,6 +263,12 @@ export function createIntakeCapture(draft: KeptDraft): IntakeCapture {
         await secure(save);
         setPending(null);
         return save.rowId;
+      } catch (error) {
+        const failed = { status: 'failed' as const, error: messageOr(error, 'This photo could not be saved.') };
+        draft.setRows((rows) =>
+          rows.map((row) => (row.id === pending?.rowId ? updateCapturePhoto(row, pending.photo.id, failed) : row)),
+        );
+        throw error;
       } finally {
         isSaving = false;
       }

@@ -144,8 +144,8 @@ export const announceImportedProducts = (): void =>
   localDataEvents.emit({ source: 'local-write', reason: 'product-intake', tables: ['products', 'product_uom_stacks'] });
 
 export async function linkIntakePhotos(productId: string, row: BulkProductRow, confirmReuse = false): Promise<void> {
-  for (const [index, { id }] of rowImages(row).entries())
-    await attachMediaToProduct(productId, id, { makePrimary: index === 0, confirmReuse });
+  for (const [index, { id, reuse = false }] of rowImages(row).entries())
+    await attachMediaToProduct(productId, id, { makePrimary: index === 0, confirmReuse: confirmReuse || reuse });
 }
 
 /**

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { useLocalData } from '@/components/data';
@@ -6,15 +7,17 @@ import { SwitchRow } from '@/components/kit/SwitchRow';
 import { Hint, Label } from '@/components/kit/Words';
 import { normalizeUnitKey } from '@/lib/catalog/unit-editing/unit-choices';
 import { describePackaging } from '@/lib/intake/evidence';
+import { measuredUnitType } from '@/lib/intake/packaging-text';
 import { resolveEffectiveProfile } from '@/lib/intake/profile';
 import type { ReasonCode } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
-import { levelSellPriceSummary } from '@/lib/intake/row-packaging';
 import { canApplyUnits, canConfirmUnits } from '@/lib/intake/unit-fixes';
-import { groupRowsForUnitReview } from '@/lib/intake/unit-review';
+import { groupRowsForUnitReview, tillSummary } from '@/lib/intake/unit-review';
+import type { WizardState } from '@/lib/intake/wizard';
 import { idsNeedingSellingUnit, reviewForUnits } from '@/lib/intake/wizard-steps';
+import { formatCount } from '@/lib/text/count';
 import { loadDeviceUnitCatalog } from '@/services/catalog/units/global-units';
-import { ReadingChips, useWorkbenchStyles, WorkbenchButton } from '../../kit';
+import { ReadingChips, useWorkbenchStyles, WorkbenchButton, WorkbenchField } from '../../kit';
 import { BucketBar } from '../../table/BucketBar';
 import { useWorkbench, useWorkbenchState } from '../../workbench';
 import { BucketRowList } from '../BucketRowList';
@@ -24,8 +27,7 @@ import type { IntakeWizardModel } from '../use-intake-wizard';
 
 /** By what shops weigh and measure. */
 const MEASURES = ['Kilogram', 'Gram', 'Litre', 'Millilitre', 'Metre', 'Yard'];
-/** Kinds of packs; the rest is settled in the table. */
-const MOST_GROUPS = 12;
+const GROUPS_AT_ONCE = 12;
 
 interface WizardUnitsStageProps {
   model: IntakeWizardModel;
@@ -46,6 +48,7 @@ export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: Wiza
   const decide = (decisions: typeof wizard.decisions) =>
     workbench.setWizard((now) => ({ ...now, decisions: { ...now.decisions, ...decisions } }));
   const groups = groupRowsForUnitReview(rows).filter(({ unitNames }) => unitNames.length > 1 || profile === 'weighed');
+  const [shownGroups, setShownGroups] = useState(GROUPS_AT_ONCE);
   const options = workbench.reviewOptions();
   const review = reviewForUnits(model.review, options);
   const list = { review, onEditRow, onOpenBucketInSheet };
@@ -82,7 +85,10 @@ export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: Wiza
             {...list}
             code="pack"
             renderExtra={(row) => (
-              <ReadingChips row={row} busy={busy} styles={styles} onApply={workbench.applyReading} />
+              <>
+                <ReadingChips row={row} busy={busy} styles={styles} onApply={workbench.applyReading} />
+                <PackSize row={row} />
+              </>
             )}
           />
         </>
@@ -94,7 +100,9 @@ export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: Wiza
           <BucketRowList
             {...list}
             code="units"
-            renderExtra={(row) => (row.packaging?.needsSellingUnit ? <SellingUnit row={row} /> : <Levels row={row} />)}
+            renderExtra={(row) =>
+              row.packaging?.needsSellingUnit ? <SellingUnit row={row} /> : <Levels row={row} wizard={wizard} />
+            }
             renderFix={(row) =>
               canApplyUnits(row, options) || canConfirmUnits(row) ? (
                 <WorkbenchButton
@@ -112,16 +120,23 @@ export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: Wiza
         </>
       ) : null}
       {groups.length ? <Label>What the till sells</Label> : null}
-      {groups.slice(0, MOST_GROUPS).map((group) => (
+      {groups.slice(0, shownGroups).map((group) => (
         <UnitReviewCard
           key={group.key}
           group={group}
           state={wizard.unitReview}
-          typeOf={(unit) => types.get(normalizeUnitKey(unit))}
+          typeOf={(unit) => types.get(normalizeUnitKey(unit)) ?? measuredUnitType(unit)}
           allowFractions={allowFractions}
           onChange={(change) => workbench.setWizard((now) => ({ ...now, unitReview: change(now.unitReview) }))}
         />
       ))}
+      {groups.length > shownGroups ? (
+        <WorkbenchButton
+          variant="ghost"
+          title={`Show ${formatCount(groups.length - shownGroups)} more kinds of packs`}
+          onPress={() => setShownGroups(groups.length)}
+        />
+      ) : null}
       {!review.buckets.pack && !review.buckets.units && !groups.length ? (
         <Hint role="status">Nothing to settle here.</Hint>
       ) : null}
@@ -130,10 +145,35 @@ export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: Wiza
 }
 
 /** How the product will be sold: "Carton ₵240.00 · Bottle ₵20.00". */
-function Levels({ row }: { row: BulkProductRow }) {
+function Levels({ row, wizard }: { row: BulkProductRow; wizard: WizardState }) {
   const styles = useWorkbenchStyles();
-  const told = levelSellPriceSummary(row) ?? (row.packaging && describePackaging(row.packaging));
+  const told = tillSummary(row, wizard.unitReview) ?? (row.packaging && describePackaging(row.packaging));
   return told ? <Text style={styles.body}>{told}</Text> : null;
+}
+
+/** Taken as a whole: a row that has its answer leaves the list, and with it would go the rest of what is typed. */
+function PackSize({ row }: { row: BulkProductRow }) {
+  const styles = useWorkbenchStyles();
+  const { setPackagingText } = useWorkbench();
+  const [text, setText] = useState('');
+  const take = () => {
+    if (text.trim()) setPackagingText(row, text);
+  };
+  return (
+    <View style={styles.wrap}>
+      <View style={{ width: 150 }}>
+        <WorkbenchField
+          compact
+          label={`Pack size · ${row.name}`}
+          placeholder="24, or 12 x 1L"
+          value={text}
+          onChange={setText}
+          onSubmit={take}
+        />
+      </View>
+      <WorkbenchButton variant="outline" title="Set" disabled={!text.trim()} onPress={take} />
+    </View>
+  );
 }
 
 function SellingUnit({ row }: { row: BulkProductRow }) {
