@@ -1,3 +1,4 @@
+import { unformatMoney } from '@/lib/money';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { numberOr } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
@@ -79,14 +80,14 @@ const centsOf = (decimal: string): number => Math.round(Number(`0${decimal}e2`))
 
 /** Forgiving, for a customer's own limit. Null is no limit. */
 export function parseCreditLimitInput(text: string): number | null {
-  const cents = centsOf(text.replace(/[^\d.]/g, ''));
+  const cents = centsOf(unformatMoney(text.replace(/[^\d.,]/g, '')));
   return text.trim() && Number.isFinite(cents) ? cents : null;
 }
 
 /** Strict, for the outlet's default. Null is no limit, undefined no amount. */
 export function parseOptionalCreditLimitInput(text: string): number | null | undefined {
   if (!text.trim()) return null;
-  const decimal = text.trim().replaceAll(',', '');
+  const decimal = unformatMoney(text);
   return /^\d+(\.\d{1,2})?$/.test(decimal) ? centsOf(decimal) : undefined;
 }
 

@@ -1,3 +1,5 @@
+import { plainQuantityText } from '@/lib/quantities/typed';
+
 /** The currencies an outlet can sell in, with the sign written in front of an amount. */
 export const SUPPORTED_CURRENCIES = {
   GHS: '₵',
@@ -73,11 +75,18 @@ export function formatMoneyInput(text: string, pad = false): string {
   return pad ? `${grouped}.00` : grouped;
 }
 
-export const unformatMoney = (text: string): string => text.replaceAll(',', '');
+/** A typed amount with its decimal point. "1,250" is 1250, and "9,50" is what some keypads make of 9.50. */
+export const unformatMoney = plainQuantityText;
+
+/** The number that a typed amount begins with. "1.234,50" may be either of two: it is none. */
+export function typedAmount(text: string): number {
+  const plain = unformatMoney(text);
+  return text.includes(',') && /\..*\./.test(plain) ? Number.NaN : Number.parseFloat(plain);
+}
 
 /** Money as a person types it, with or without sign and commas, in major units; 0 when there is no number. */
 export function parseMoneyToNumber(text: string): number {
-  const amount = Number.parseFloat(text.replace(/KSh|TSh|USh|FRw|[₵₦$€£CFA,\s]|R(?=\d)/gi, ''));
+  const amount = typedAmount(text.replace(/KSh|TSh|USh|FRw|[₵₦$€£CFA\s]|R(?=\d)/gi, ''));
   return Number.isFinite(amount) ? amount : 0;
 }
 

@@ -1,10 +1,10 @@
-import { dollarsToCents, getCurrencySymbol, unformatMoney } from './index';
+import { dollarsToCents, getCurrencySymbol, typedAmount, unformatMoney } from './index';
 
 // Amounts in the product forms. Unlike `parseMoneyToNumber` these tell "nothing typed" from 0: a blank price isn't free.
 
-/** The number that the text begins with. A comma is never a decimal mark. */
+/** The number that the text begins with. */
 export function parseMoneyAmount(text: string): number | null {
-  const amount = Number.parseFloat(unformatMoney(text));
+  const amount = typedAmount(text);
   return Number.isFinite(amount) ? amount : null;
 }
 

@@ -119,7 +119,8 @@ describe('the units editor', () => {
 });
 
 it.each([
-  ['1,2', 1200, 1200, false],
+  ['9,50', 950, 950, false],
+  ['1,250', 125_000, 125_000, false],
   [' 19.99 ', 1999, 1999, false],
   ['0', null, 0, false],
   ['0.001', null, 0, false],

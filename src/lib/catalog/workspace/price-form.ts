@@ -1,5 +1,5 @@
 import { businessDateInTimezone, storeLocalDayBounds } from '@/lib/dates/store-timezone';
-import { dollarsToCents, unformatMoney } from '@/lib/money';
+import { dollarsToCents, typedAmount } from '@/lib/money';
 import { calculateDiscountPercent } from '@/lib/pricing/unit-price';
 import type { ScreenProduct } from './screen-product';
 
@@ -35,8 +35,7 @@ export const NO_DISCOUNT = { discountPrice: '', discountPercentage: '', startDat
 export const amountText = (cents: number | null | undefined) => ((cents ?? 0) / 100).toFixed(2);
 
 /** Null for an empty field, not-a-number for one that holds no amount. */
-export const typedCents = (text: string): number | null =>
-  text.trim() ? dollarsToCents(Number.parseFloat(unformatMoney(text))) : null;
+export const typedCents = (text: string): number | null => (text.trim() ? dollarsToCents(typedAmount(text)) : null);
 
 export function openPriceForm(product: Priced, timeZone: string): PriceForm {
   const day = (time?: string | null) =>

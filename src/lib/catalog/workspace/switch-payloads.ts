@@ -1,4 +1,4 @@
-import { dollarsToCents, unformatMoney } from '@/lib/money';
+import { dollarsToCents, typedAmount } from '@/lib/money';
 import type { CatalogUnitRule, OutletListingUnit, SellOptionUnit, UnitRuleChange, WorkspaceUnit } from './data';
 import type { SwitchKey } from './switches';
 
@@ -33,7 +33,7 @@ export const draftFromUnit = <Unit extends DraftSource>(unit: Unit): SellOptionD
 export const effectivePosAfterChoice = (draft: SellOptionDraft, choice: boolean | null) => choice ?? draft.catalog_pos;
 
 function typedCents(text: string): number | null {
-  const amount = Number.parseFloat(unformatMoney(text));
+  const amount = typedAmount(text);
   return Number.isFinite(amount) && amount >= 0 ? dollarsToCents(amount) : null;
 }
 

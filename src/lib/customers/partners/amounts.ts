@@ -1,4 +1,4 @@
-import { formatCurrency } from '@/lib/money';
+import { formatCurrency, unformatMoney } from '@/lib/money';
 
 export const formatPartnerMoney = (cents: number | null | undefined, currency?: string | null): string =>
   typeof cents === 'number' && Number.isFinite(cents) ? formatCurrency(cents, currency) : '—';
@@ -11,7 +11,7 @@ export function formatMajorUnitsFromCents(cents: number | null | undefined): str
 
 /** Null for what is no whole amount. */
 export function parseMajorUnitsToCents(text: string): number | null {
-  const amount = Number(text.trim());
+  const amount = Number(unformatMoney(text));
   return Number.isSafeInteger(amount * 100) && Number.isInteger(amount) && amount >= 0 ? amount * 100 : null;
 }
 

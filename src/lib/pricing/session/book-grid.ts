@@ -1,3 +1,4 @@
+import { unformatMoney } from '@/lib/money';
 import { type BatchProgress, type PriceSaveResult, planBatches, remaining, runBatches } from './batches';
 import {
   formatCents,
@@ -59,7 +60,7 @@ const AMOUNT = /^(\d+(\.\d*)?|\.\d+)$/;
 
 /** What a typed cell means. Only plain amounts count: "12abc" is a slip, not 12. */
 export function parseBookCellState(text: string, savedCents: number | null): { state: BookCellState; cents?: number } {
-  const plain = text.replaceAll(',', '').trim();
+  const plain = unformatMoney(text);
   const cents = AMOUNT.test(plain) ? parseMoneyToCents(plain) : null;
   const state = stateOf(text, savedCents, cents);
   if (state !== 'set' || cents === null) return { state };

@@ -1,3 +1,5 @@
+import { typedAmount } from '@/lib/money';
+
 // Many prices changed at once: how much a session holds, and what its cells mean.
 
 export const SESSION_MAX_PRODUCTS = 1000;
@@ -15,7 +17,7 @@ export type MoneyCellState = 'unchanged' | 'invalid' | 'dirty';
 
 /** The amount that a text begins with, in cents. */
 export function parseMoneyToCents(text: string): number | null {
-  const amount = Number.parseFloat(text.replaceAll(',', '').trim());
+  const amount = typedAmount(text);
   return Number.isFinite(amount) && amount >= 0 ? Math.round(amount * 100) + 0 : null;
 }
 

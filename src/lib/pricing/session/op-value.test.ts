@@ -7,13 +7,13 @@ const exact: PriceOp = { kind: 'exact', cents: Number.NaN };
 
 test.each<[PriceOp, string, number, string]>([
   [percent, '12.5', 12.5, 'hint'],
-  [percent, '1,0', 10, 'hint'],
+  [percent, '2,5', 2.5, 'hint'],
   [percent, '5%', Number.NaN, 'error'],
   [percent, '1e3', Number.NaN, 'error'],
   [percent, '100.5', 100.5, 'warning'],
   [percent, '', Number.NaN, 'hint'],
   [exact, '.', Number.NaN, 'error'],
-  [exact, '1,0', 1000, 'hint'],
+  [exact, '1,0', 100, 'hint'],
   [exact, '0', 0, 'warning'],
   [exact, '21474836.48', 2_147_483_648, 'error'],
 ])('%o with "%s" typed', (op, text, value, tone) => {

@@ -1,3 +1,4 @@
+import { unformatMoney } from '@/lib/money';
 import { formatCents, MAX_PRICE_CENTS, parseMoneyToCents } from './money-cells';
 import type { PriceOp } from './review';
 
@@ -12,7 +13,7 @@ const PLAIN = /^(\d+\.?\d*|\.\d+)$/;
 
 /** Not a number for anything but a plain amount: "5%" and "1e3" are slips. */
 export function readOpText(kind: PriceOp['kind'], text: string): number {
-  const plain = text.replaceAll(',', '').trim();
+  const plain = unformatMoney(text);
   if (!PLAIN.test(plain)) return Number.NaN;
   const value = kind === 'percent' ? Number(plain) : (parseMoneyToCents(plain) ?? Number.NaN);
   return Number.isFinite(value) ? value : Number.NaN;
