@@ -9,7 +9,7 @@ import {
 } from './packaging';
 import { formatSize, unitHint } from './packaging-text';
 import type { BulkProductRow } from './row';
-import { rowPackaging } from './row-packaging';
+import { rowPackaging, unitChoices } from './row-packaging';
 
 // Pack sizes that neither list nor prices settle are asked of the server.
 
@@ -180,6 +180,7 @@ export function applyAiSuggestion(row: BulkProductRow, suggestion: AiSuggestion)
     ...withBase,
     packaging: {
       ...reading,
+      ...unitChoices(packaging, reading),
       source: 'ai',
       ai: 'done',
       ...(packaging.evidence && { evidence: packaging.evidence }),

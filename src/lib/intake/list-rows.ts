@@ -3,7 +3,7 @@ import { cyrb53 } from './cyrb53';
 import { countsPack, type ImportField } from './headings';
 import { type BulkCsvLayout, cellsOfLine } from './layout';
 import { intakeNameKey } from './merge';
-import type { BulkRowPackaging, PackagingPlan } from './packaging';
+import { type BulkRowPackaging, levelKey, type PackagingPlan } from './packaging';
 import { isOutermostUnit, isPackagingMeasureUnit, isPackagingWrapperUnit, unitHint } from './packaging-text';
 import { resolveRowPackaging } from './resolve-packaging';
 import { type BulkProductRow, createEmptyBulkRow, isBulkRowBlank } from './row';
@@ -100,7 +100,8 @@ function readAmounts(cells: Cells, { layout, options }: LineReader): Amounts {
 /** The level that a word names. A "box" may hold the pieces or be one of them: then somebody has to say. */
 function levelOf(word: string, { levels }: PackagingPlan): string | undefined {
   const said = word.toLowerCase();
-  if (said === 'outer') return levels[0]?.key;
+  // A pack that can't be read yet has an outermost unit all the same.
+  if (said === 'outer' || (!levels.length && isOutermostUnit(said))) return levelKey(0);
   if (['each', 'single', 'smallest', 'unit'].includes(said)) return levels.at(-1)?.key;
   const named = levels.find(({ name }) => unitName(name) === unitName(said));
   if (named || isOutermostUnit(said)) return (named ?? levels[0])?.key;
@@ -111,7 +112,7 @@ function levelOf(word: string, { levels }: PackagingPlan): string | undefined {
 function withNamedUnits(row: BulkProductRow, { per, unitPrice, stock, loose }: Amounts): BulkProductRow {
   const plan = rowPackaging(row);
   const [outer, base] = [plan.levels[0], plan.levels.at(-1)];
-  if (!row.packaging || !outer || !base) return row;
+  if (!row.packaging) return row;
   const packaging: BulkRowPackaging = { ...row.packaging };
   for (const [key, word] of [
     ['priceUnitKey', per.price],
@@ -121,6 +122,7 @@ function withNamedUnits(row: BulkProductRow, { per, unitPrice, stock, loose }: A
     const level = word && levelOf(word, plan);
     if (level) packaging[key] = level;
   }
+  if (!outer || !base) return { ...row, packaging };
   // A carton is cheaper than its pieces one by one: both prices hold as they stand.
   if (unitPrice && packaging.matchesPrices === undefined) packaging.sellOverrides = { [base.key]: unitPrice };
   if (!stock || !loose || packaging.stockUnitKey !== outer.key) return { ...row, packaging };
@@ -198,7 +200,8 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
     ...(packaging && { packaging }),
   };
   const packed = packaging ? row : inferNamePackaging(row);
-  if (rowPackaging(packed).levels.length > 1) return withAmountUnits(withNamedUnits(packed, amounts), options);
+  if (packed.packaging && rowPackaging(packed).levels.length !== 1)
+    return withAmountUnits(withNamedUnits(packed, amounts), options);
   if (packed.packaging) return packed;
   const unit = singleUnit(cells, amounts);
   return withOpenCount({ ...packed, uom: (unit && unitHint(unit)) || packed.uom }, amounts);

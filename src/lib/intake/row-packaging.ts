@@ -107,7 +107,8 @@ export const answerAmountUnit = (
     return withAmountUnits(open, { [unit]: answer });
   });
 
-const lower = (name = 'piece') => (/^[A-Z]{2}/.test(name) ? name : name.toLowerCase());
+const lower = (name = 'piece') => name.toLowerCase();
+const severalOf = (name?: string) => pluralUnit(lower(name)).toLowerCase();
 const withArticle = (words: string) => `${/^[aeio]/.test(words) ? 'an' : 'a'} ${words}`;
 
 export interface UnitQuestion {
@@ -125,7 +126,7 @@ export function unitQuestion(row: BulkProductRow, unit: keyof AmountUnits): Unit
   const asked = {
     priceUnit: `is ${money(row.price)} the price of ${one} or of ${whole}?`,
     costUnit: `is ${money(row.cost)} the cost of ${one} or of ${whole}?`,
-    stockUnit: `does its stock of ${row.stockQty} count ${lower(pluralUnit(item))} or ${lower(pluralUnit(lower(levels[0]?.name)))} of ${levels[0]?.factor}?`,
+    stockUnit: `does its stock of ${row.stockQty} count ${severalOf(item)} or ${severalOf(levels[0]?.name)} of ${levels[0]?.factor}?`,
   };
   return {
     title: `${row.name.trim()}: ${asked[unit]}`,
@@ -184,9 +185,10 @@ function isShaped({ packaging }: BulkProductRow): boolean {
 /** What was said of the carton and of the smallest unit stays with them when the pack changes. */
 export function unitChoices(before: BulkRowPackaging | undefined, after: BulkRowPackaging): Partial<BulkRowPackaging> {
   const [was, is] = [before && plannedPackaging(before).levels, parsePackaging(after).levels];
-  if (!before || !was || was.length < 2 || is.length < 2) return {};
+  if (!before || !was || was.length === 1 || is.length < 2) return {};
   const moved = (key: string | undefined) =>
-    key === was.at(-1)?.key ? is.at(-1)?.key : key === was[0]?.key ? is[0]?.key : undefined;
+    // Of a pack that couldn't be read only the outermost unit has a place.
+    key === levelKey(0) ? is[0]?.key : key === was.at(-1)?.key ? is.at(-1)?.key : undefined;
   const keys = Object.values(KEY_OF).flatMap((field) => {
     const key = before[field] && moved(before[field]);
     return key ? [[field, key]] : [];

@@ -29,7 +29,9 @@ const unit = (changes: Partial<BulkUnitRow> = {}): BulkUnitRow => {
 const ids = (count: number, from = 0) => Array.from({ length: count }, (_, n) => `p${n + from}`);
 
 test('reads a typed price to the cent', () => {
-  const read = ['9,50', '1,250', '1.234,50', '12abc', '1.005', '2.675', '-0', '1e400', '-5', '.'].map(parseMoneyToCents);
+  const read = ['9,50', '1,250', '1.234,50', '12abc', '1.005', '2.675', '-0', '1e400', '-5', '.'].map(
+    parseMoneyToCents,
+  );
   expect(read).toEqual([950, 125_000, null, 1200, 100, 268, 0, null, null, null]);
   expect([1250, 5, -250, null].map(formatCents)).toEqual(['12.50', '0.05', '-2.50', '']);
   expect(['', '5', '5.01', 'x'].map((text) => classifyMoneyCell(text, 500))).toEqual([
