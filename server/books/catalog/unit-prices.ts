@@ -26,6 +26,15 @@ export const costOf = (product: Row, unit: Row): number | null => {
     : null;
 };
 
+/** What the dearest of the unit's volume prices costs; null without any. Those of a price book are its own. */
+export function highestVolumePriceOf(store: Store, product: Row, unit: Row): number | null {
+  const prices = store
+    .ofProduct('product_price_tiers', String(product.id))
+    .filter((tier) => tier.uom_id === unit.uom_id && !tier.price_book_id && !tier.deleted_at)
+    .map((tier) => Number(tier.unit_price_cents));
+  return prices.length > 0 ? Math.max(...prices) : null;
+}
+
 export interface SoldUnit {
   product: Row;
   unit: Row;

@@ -1,5 +1,5 @@
 import { atMerchant, findOwnRow } from '../../auth/access';
-import { publicPriceOf, readSoldUnits, unitsSold, unitTokenOf } from '../../books/catalog/unit-prices';
+import { highestVolumePriceOf, publicPriceOf, readSoldUnits, unitsSold, unitTokenOf } from '../../books/catalog/unit-prices';
 import type { Row } from '../../data/rows';
 import type { Writer } from '../../data/store';
 import { badRequest, HttpError } from '../../http/errors';
@@ -30,6 +30,7 @@ export function priceUpdateCalls(routes: Router, services: Services): void {
         sell_price_cents: publicPriceOf(product, unit),
         buy_cost_cents: unit.buy_cost_cents ?? null,
         product_cost_cents: product.cost_cents ?? null,
+        highest_volume_price_cents: highestVolumePriceOf(store, product, unit),
         snapshot_token: unitTokenOf(product, unit),
       })),
       deferred_product_ids,

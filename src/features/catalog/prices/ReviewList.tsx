@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Button, EmptyState, FilterChip } from '@/components/kit';
 import { LongList } from '@/components/kit/LongList';
+import { Hint } from '@/components/kit/Words';
 import type { PriceReviewRow, ReviewCounts } from '@/lib/pricing/session/review';
 import { formatCount } from '@/lib/text/count';
 import { type BadgeTone, resolveBadgeColors } from '@/theme/kit-tokens';
@@ -33,6 +34,11 @@ interface ReviewListProps {
 }
 
 const counted = (count: number, what: string) => `${formatCount(count)} new ${what}${count === 1 ? '' : 's'}`;
+
+const volumePricesStay = (count: number) =>
+  count === 1
+    ? '1 unit has volume prices, which stay as they are.'
+    : `${formatCount(count)} units have volume prices, which stay as they are.`;
 
 /** Every new price before it is saved. */
 export function ReviewList({ editor, rows, counts, showIssuesOnly, otherChanges = 0, ...list }: ReviewListProps) {
@@ -77,6 +83,9 @@ export function ReviewList({ editor, rows, counts, showIssuesOnly, otherChanges 
             <SummaryPill key={label} label={label} value={value} tone={tone} />
           ))}
         </View>
+        {counts.keep_volume_prices > 0 ? (
+          <Hint>{`${volumePricesStay(counts.keep_volume_prices)} Change them on the product’s page.`}</Hint>
+        ) : null}
         <View style={styles.pills}>
           {issues > 0 || showIssuesOnly ? (
             <FilterChip

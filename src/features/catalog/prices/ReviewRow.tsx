@@ -68,6 +68,7 @@ const WARNINGS: Record<PriceWarning, string> = {
   below_cost: 'Below cost',
   above_public: 'Above public',
   outlets_keep_own_price: '',
+  volume_price_above: 'Volume price is above',
 };
 
 function notesOf(

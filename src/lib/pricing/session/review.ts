@@ -13,7 +13,12 @@ export type AdjustFailure = 'invalid' | 'negative' | 'overflow' | 'no_start_pric
 export type Adjusted = { ok: true; cents: number } | { ok: false; reason: AdjustFailure };
 
 export type PriceWarning =
-  'used_public_fallback' | 'zero_price' | 'below_cost' | 'above_public' | 'outlets_keep_own_price';
+  | 'used_public_fallback'
+  | 'zero_price'
+  | 'below_cost'
+  | 'above_public'
+  | 'outlets_keep_own_price'
+  | 'volume_price_above';
 
 export interface ReviewOptions {
   /** Whose prices are edited: the catalog's public ones, or a price book's. */
@@ -42,6 +47,8 @@ export interface ReviewCounts {
   excluded: number;
   invalid: number;
   with_warnings: number;
+  /** Changed units whose volume prices stay as they are. */
+  keep_volume_prices: number;
 }
 
 export interface PriceSaveChange {
@@ -87,11 +94,15 @@ function warningsOf(
 ): PriceWarning[] {
   const above = editor === 'book' && row.public_cents !== null && proposed > row.public_cents;
   const kept = editor === 'catalog' && row.outlet_override_count > 0 && changed;
+  // One that was dearer before is meant so.
+  const volume = editor === 'catalog' && changed ? (row.highest_volume_price_cents ?? 0) : 0;
+  const isDearerNow = volume > proposed && volume <= (row.current_cents ?? Number.POSITIVE_INFINITY);
   return [
     ...(proposed === 0 ? (['zero_price'] as const) : []),
     ...(row.cost_cents !== null && proposed < row.cost_cents ? (['below_cost'] as const) : []),
     ...(above ? (['above_public'] as const) : []),
     ...(kept ? (['outlets_keep_own_price'] as const) : []),
+    ...(isDearerNow ? (['volume_price_above'] as const) : []),
   ];
 }
 
@@ -126,10 +137,11 @@ export const buildReviewRows = (rows: readonly BulkUnitRow[], op: PriceOp, optio
   });
 
 export function countReview(rows: readonly PriceReviewRow[]): ReviewCounts {
-  const counts = { changed: 0, unchanged: 0, excluded: 0, invalid: 0, with_warnings: 0 };
-  for (const { state, warnings } of rows) {
+  const counts = { changed: 0, unchanged: 0, excluded: 0, invalid: 0, with_warnings: 0, keep_volume_prices: 0 };
+  for (const { row, state, warnings } of rows) {
     counts[state] += 1;
     if (warnings.length) counts.with_warnings += 1;
+    if (state === 'changed' && row.highest_volume_price_cents != null) counts.keep_volume_prices += 1;
   }
   return counts;
 }

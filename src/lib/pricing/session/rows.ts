@@ -46,6 +46,8 @@ export interface BulkUnitRow extends SoldUnit {
   cost_cents: number | null;
   /** Outlets that keep a price of their own. */
   outlet_override_count: number;
+  /** The dearest of its volume prices, which a new price leaves as they are. */
+  highest_volume_price_cents?: number | null;
   /** Given back with a change, so that the server notices when somebody else was quicker. */
   snapshot_token: string;
   public_snapshot_token?: string | null;
@@ -105,6 +107,7 @@ export interface PriceUpdateRow extends SoldUnit {
   /** For one base unit. */
   product_cost_cents: number | null;
   outlet_override_count?: number;
+  highest_volume_price_cents?: number | null;
   snapshot_token?: string;
 }
 

@@ -64,8 +64,17 @@ test('a typed price stands in for the operation, and only changed units are save
     excluded: new Set(['p:box']),
   });
   expect(review.map(({ warnings }) => warnings)).toEqual([['below_cost'], [], ['outlets_keep_own_price']]);
-  expect(countReview(review)).toEqual({ changed: 2, unchanged: 0, excluded: 1, invalid: 0, with_warnings: 2 });
+  expect(countReview(review)).toMatchObject({ changed: 2, unchanged: 0, excluded: 1, invalid: 0, with_warnings: 2 });
   expect(toSaveChanges(review).map((change) => change.sell_price_cents)).toEqual([700, 1100]);
+});
+
+test('names the units whose volume price is above the new one, and counts all that keep theirs', () => {
+  const volume = (uom_id: string, cents: number | null) => unit({ uom_id, highest_volume_price_cents: cents });
+  const rows = [volume('bag', 950), volume('box', 700), volume('crate', 1200), volume('piece', null)];
+  const op: PriceOp = { kind: 'percent', direction: 'decrease', percent: 10 };
+  const review = buildReviewRows(rows, op, { editor: 'catalog', manual: new Map(), excluded: new Set() });
+  expect(review.map(({ warnings }) => warnings)).toEqual([['volume_price_above'], [], [], []]);
+  expect(countReview(review).keep_volume_prices).toBe(3);
 });
 
 test('a book’s price that starts from the public one is saved only while that still holds', () => {
