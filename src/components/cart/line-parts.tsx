@@ -6,6 +6,7 @@ import { AppText } from '@/components/base/Text';
 import { cartLineStruckOriginalCents } from '@/lib/cart/line-display';
 import { resolvePartnerBookLineLabel } from '@/lib/cart/partner-labels';
 import type { CartLine } from '@/lib/cart/records';
+import { isTakingOrder } from '@/lib/cart/stock-caps';
 import { formatCurrency } from '@/lib/money';
 import { useCartStore } from '@/stores/cart/cart-store';
 import { useThemeColor } from '@/theme/theme-store';
@@ -40,7 +41,8 @@ export function OutOfStockIcon() {
 }
 
 export function WithOutOfStockIcon({ outOfStock, children }: { outOfStock: boolean; children: ReactNode }) {
-  if (!outOfStock) return children;
+  const takesOrder = useCartStore(isTakingOrder);
+  if (!outOfStock || takesOrder) return children;
   return (
     <View style={styles.beside}>
       <View style={styles.shrinks}>{children}</View>

@@ -22,7 +22,8 @@ export interface StockShortfall {
 
 type Lines = readonly CartLine[];
 
-const isTakingOrder = ({ activeVisit }: SellingMode) => activeVisit?.hubAction === 'take_order';
+/** Its goods come from the outlet's floor or a warehouse: what the van holds says nothing of them. */
+export const isTakingOrder = ({ activeVisit }: SellingMode) => activeVisit?.hubAction === 'take_order';
 
 export const isVanSale = (mode: SellingMode): boolean =>
   (mode.fieldWorkspace === true || Boolean(mode.activeVisit?.visitId?.trim())) && !isTakingOrder(mode);
@@ -86,9 +87,7 @@ export function normalizeCartQuantity(line: CartLine, requested: number, lines: 
 }
 
 export function overStockAddWarning(name: string, available: string | null | undefined, mode: SellingMode): string {
-  const place = isTakingOrder(mode) ? ' in Van Inventory' : '';
-  const stock =
-    available && available !== '0' ? `Only ${available} of ${name} in stock${place}.` : `${name} has no stock${place}.`;
+  const stock = available && available !== '0' ? `Only ${available} of ${name} in stock.` : `${name} has no stock.`;
   return `${stock} ${isStockAdvisory(mode) ? 'This deliver-later order can still be booked.' : 'Choose Deliver later at checkout to book it.'}`;
 }
 

@@ -15,7 +15,7 @@ import {
   getQuickQuantityStep,
   roundSellQuantity,
 } from '@/lib/cart/sell-quantity';
-import { overStockAddWarning } from '@/lib/cart/stock-caps';
+import { isTakingOrder, overStockAddWarning } from '@/lib/cart/stock-caps';
 import { isMeasureUnit } from '@/lib/cart/unit-quantity';
 import type { SellOption } from '@/lib/catalog/product';
 import { productService } from '@/services/catalog/product-service';
@@ -95,7 +95,7 @@ function passesStock(product: RegisterProduct, unit: Unit, added: number): boole
     return false;
   }
   const crosses = before <= Math.max(0, stock);
-  if (crosses && (stock <= 0 || activeVisit?.hubAction !== 'take_order')) {
+  if (crosses && !isTakingOrder({ activeVisit })) {
     showWarningToast(overStockAddWarning(product.name, available, cart()));
   }
   return true;

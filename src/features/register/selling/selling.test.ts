@@ -47,11 +47,11 @@ describe('stock', () => {
     expect(said).toEqual(['Only 2 of Soap in stock. Choose Deliver later at checkout to book it.']);
   });
 
-  it('is mentioned to a rep who books an order only when there is none', () => {
+  it('of the van is no matter for a rep who books an order', () => {
     visit('take_order');
     till().addSellUnit(soap, piece, 9);
     till().tap(productOf('Salt', { stock_quantity: 0 }));
-    expect(said).toEqual(['Salt has no stock in Van Inventory. This deliver-later order can still be booked.']);
+    expect(said).toEqual([]);
     expect(lines()).toHaveLength(2);
   });
 

@@ -8,6 +8,7 @@ import { Stepper } from '@/components/cart/Stepper';
 import { ProductImage } from '@/components/catalog/ProductImage';
 import { Initials } from '@/components/kit/Initials';
 import { resolveRegisterSellOption } from '@/lib/cart/sell-options';
+import { isTakingOrder } from '@/lib/cart/stock-caps';
 import { compactUnitLabel, formatQuantity, isMeasureUnit } from '@/lib/cart/unit-quantity';
 import { fieldRegisterStockLabel } from '@/lib/field/field-selling';
 import { formatCurrency } from '@/lib/money';
@@ -47,7 +48,9 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
     getAvailableBaseQuantity(stock, lines, product.id),
     ignoreStockCap,
   );
-  const stockLabel = stress.isOutOfStock ? 'Out of stock' : stockInWords(product);
+  const takesOrder = useCartStore(isTakingOrder);
+  const isOut = stress.isOutOfStock && !takesOrder;
+  const stockLabel = isOut ? 'Out of stock' : stress.isOutOfStock ? 'Not on the van' : stockInWords(product);
   const tap = () => actionsRef.current.tap(product);
   const edit = () => actionsRef.current.editQuantity(product);
 
@@ -62,7 +65,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
           onLongPress={edit}
           style={({ pressed, hovered }) => [styles.target, (pressed || hovered) && rowHighlight(colors)]}
         />
-        <TilePicture product={product} isDark={colors.mode === 'dark'} isFaded={stress.isOutOfStock} styles={styles} />
+        <TilePicture product={product} isDark={colors.mode === 'dark'} isFaded={isOut} styles={styles} />
         <View style={styles.words}>
           <ProductCardName name={product.name} styles={styles} onPress={tap} />
           <View style={styles.figures}>
@@ -71,7 +74,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
               <ProductCardStockLine
                 prefix={stress.isOutOfStock ? null : fieldRegisterStockLabel({ bagScoped: bagScopedRegister })}
                 label={stockLabel}
-                showLowStockStyle={stress.showLowStockStyle}
+                showLowStockStyle={takesOrder ? isOut : stress.showLowStockStyle}
                 textStyle={styles.stock}
                 lowStockStyle={styles.lowStock}
                 onOpenDetail={(detail) => actionsRef.current.showStockBreakdown(product.name, detail)}
