@@ -1,3 +1,6 @@
+import { formatCalendarYmd } from '@/lib/dates/calendar-date';
+import { weekdayLabel } from '@/lib/field/goal-inputs';
+import { groupBy } from '@/lib/values/group-by';
 import { firstNameOf, STORE_POOL_LABEL } from './book';
 
 // Customers move between sales reps: for a while, as a cover, or for good.
@@ -119,6 +122,24 @@ export function assignmentSummaryLine(move: {
 }): string {
   const type = move.mode === 'temp' ? `Cover${SEPARATOR}${durationShortLabel(move.durationKey)}` : 'Transfer';
   return [selectedCountLabel(move.selectedCount), `${move.sourceName}${ARROW}${move.targetName}`, type].join(SEPARATOR);
+}
+
+/** A day on which a rep is sent to customers who are in somebody else's book by then. */
+export interface RouteLeft {
+  repName: string;
+  /** From 1 for Monday; null for a route of one date. */
+  weekday: number | null;
+  date: string | null;
+}
+
+/** A transfer leaves the field plan as it is, and both reps would call on the shop. */
+export function routesLeftLine(routes: readonly RouteLeft[]): string | null {
+  if (routes.length === 0) return null;
+  const days = [...groupBy(routes, ({ repName }) => repName)].map(([name, left]) => {
+    const dayOf = ({ weekday, date }: RouteLeft) => (date ? formatCalendarYmd(date) : weekdayLabel(weekday ?? 0));
+    return `${name}’s route (${[...new Set(left.map(dayOf))].join(', ')})`;
+  });
+  return `Still on ${days.join(' and ')}. Take them off in the field plan.`;
 }
 
 const DURATIONS: Readonly<Record<string, string>> = { 7: '1 Week', 14: '2 Weeks', 30: '1 Month' };

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
-import { Button, FilterChip } from '@/components/kit';
+import { Banner, Button, FilterChip } from '@/components/kit';
 import { TeamOpsSection } from '@/components/team-ops';
 import {
   ASSIGNMENT_DURATION_KEYS,
@@ -64,7 +64,7 @@ export function TransferSettings({ assignment, onDone }: { assignment: Assignmen
 /** Hundreds of customers take a while: it says how far it is, and can be stopped. */
 function ExecuteBar({ assignment, onDone }: { assignment: Assignment; onDone(): void }) {
   const colors = useThemeColor();
-  const { mode, selection, summary, progress, execute, stop } = assignment;
+  const { mode, selection, summary, routesLeft, progress, execute, stop } = assignment;
   const run = async () => {
     if (await execute()) onDone();
   };
@@ -73,6 +73,7 @@ function ExecuteBar({ assignment, onDone }: { assignment: Assignment; onDone(): 
       <AppText variant="sm" numberOfLines={2} aria-live="polite" style={{ color: colors.neutral }}>
         {progress ? `${progress.done} of ${progress.total} done` : summary}
       </AppText>
+      {routesLeft ? <Banner tone="warning">{routesLeft}</Banner> : null}
       {progress ? (
         <View aria-hidden style={[styles.track, { backgroundColor: colors.surfaceBorder }]}>
           <View

@@ -1,5 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useLocalData } from '@/components/data';
+import { useBusinessToday } from '@/components/dates/use-business-today';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { useNetworkStatus } from '@/components/status/use-network-status';
@@ -12,6 +14,7 @@ import {
   composeCoverReason,
   destDisplayName,
   executeButtonLabel,
+  routesLeftLine,
   shouldAutoSelectSource,
   sourceDisplayName,
   sourceFromOwnerId,
@@ -27,6 +30,7 @@ import {
   getAssignmentCustomer,
   listAssignmentCustomers,
   listAssignmentReps,
+  listRoutesLeft,
   NO_LIMIT,
 } from '@/services/session/rep-books';
 
@@ -96,6 +100,14 @@ export function useAssignment({ storeId, mode: startMode, customerId }: Start) {
     };
   }, [storeId, customerId]);
 
+  const today = useBusinessToday(useStoreTimezone(storeId));
+  const routesKey = mode === 'perm' && selection.length > 0 && JSON.stringify([storeId, destination, today, selection]);
+  const routesLeft = useLocalData(routesKey || null, ['agent_routes', 'agent_route_stops'], () =>
+    listRoutesLeft({ storeId, customerIds: selection, toOwnerId: destination, today }),
+  );
+
+  const leftLine = routesLeftLine(routesLeft.data ?? []);
+
   const targetName = destDisplayName(destination, desk.reps);
   const move = {
     mode,
@@ -133,7 +145,10 @@ export function useAssignment({ storeId, mode: startMode, customerId }: Start) {
     try {
       const question = `${executeButtonLabel(mode, selection.length)}?`;
       const isSure =
-        mode === 'temp' || (await confirm(question, assignmentSummaryLine(move), { confirmText: 'Transfer' }));
+        mode === 'temp' ||
+        (await confirm(question, [assignmentSummaryLine(move), leftLine].filter(Boolean).join('\n\n'), {
+          confirmText: 'Transfer',
+        }));
       if (!isSure) return false;
       setProgress({ done: 0, total: selection.length });
       const batch = {
@@ -177,6 +192,7 @@ export function useAssignment({ storeId, mode: startMode, customerId }: Start) {
     reason,
     setReason,
     summary: assignmentSummaryLine(move),
+    routesLeft: leftLine,
     progress,
     execute,
     stop: () => running.current?.abort(),

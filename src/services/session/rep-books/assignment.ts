@@ -1,6 +1,6 @@
 import { withLocalDb } from '@/db';
 import type { SqlParams } from '@/db/driver/types';
-import { type AssignmentSource, destDisplayName } from '@/lib/rep-books/assignment';
+import { type AssignmentSource, destDisplayName, type RouteLeft } from '@/lib/rep-books/assignment';
 import { filledText } from '@/lib/values/server-row';
 import {
   announceCustomerBook,
@@ -112,6 +112,30 @@ export async function countOpenAssignmentCovers(storeId: string): Promise<number
     db.getFirstAsync<{ count: number }>(`SELECT COUNT(*) AS count ${FROM_COVERS} WHERE ${OPEN}`, [storeId]),
   );
   return countOf(row?.count);
+}
+
+/** From `today` on, which is the outlet's date. */
+export async function listRoutesLeft(move: {
+  storeId: string;
+  customerIds: readonly string[];
+  toOwnerId: string | null;
+  today: string;
+}): Promise<RouteLeft[]> {
+  const { storeId, customerIds, toOwnerId, today } = move;
+  const rows = await withLocalDb((db) =>
+    db.getAllAsync<{ rep: string; username: string | null; weekday: number | null; date: string | null }>(
+      `SELECT DISTINCT TRIM(COALESCE(u.first_name, '') || ' ' || COALESCE(u.last_name, '')) AS rep, u.username, r.weekday,
+         substr(r.route_date, 1, 10) AS date
+       FROM agent_routes r JOIN agent_route_stops s ON s.route_id = r.id AND s.deleted_at IS NULL
+       LEFT JOIN users u ON u.id = r.agent_user_id
+       WHERE r.store_id = ? AND r.deleted_at IS NULL AND r.agent_user_id IS NOT ?
+         AND (r.route_date IS NULL OR substr(r.route_date, 1, 10) >= ?)
+         AND s.customer_id IN (SELECT value FROM json_each(?))
+       ORDER BY rep, date, r.weekday`,
+      [storeId, toOwnerId, today, JSON.stringify(customerIds)],
+    ),
+  );
+  return rows.map(({ rep, username, weekday, date }) => ({ repName: rep || username || 'Sales rep', weekday, date }));
 }
 
 interface CustomerRow extends BookColumns {

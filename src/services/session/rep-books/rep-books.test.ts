@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
+import { routesLeftLine } from '@/lib/rep-books/assignment';
 import { customerService } from '@/services/customers';
 import { listOpenCoversForCustomer } from '@/services/customers/book';
 import { giveJob } from '@/services/receivables/testing';
@@ -19,6 +20,7 @@ import {
   listAssignmentCustomers,
   listAssignmentHistory,
   listAssignmentReps,
+  listRoutesLeft,
   NO_LIMIT,
 } from './assignment';
 import { listManagerRepBook } from './manager-book';
@@ -116,6 +118,22 @@ it('covers three customers and gives two away, and every list agrees, on a new d
   });
   await storeService.downloadAndBootstrapStore(storeId);
   expect(await readDesk()).toEqual(here);
+});
+
+it('names the days on which the old rep is still sent to a shop that goes to somebody else', async () => {
+  const route = async (id: string, day: object, agent_user_id = rep.id) => {
+    await insertRow('agent_routes', { id, store_id: storeId, agent_user_id, ...day });
+    await insertRow('agent_route_stops', { id, route_id: id, customer_id: shopIds[0] });
+  };
+  await route('tue', { weekday: 2 });
+  await route('past', { route_date: '2026-03-01' });
+  await route('next', { route_date: '2026-03-09' });
+  await route('own', { weekday: 5 }, otherRepId);
+  const move = { storeId, toOwnerId: otherRepId, today: '2026-03-02' };
+  expect(await listRoutesLeft({ ...move, customerIds: shopIds.slice(1) })).toEqual([]);
+  expect(routesLeftLine(await listRoutesLeft({ ...move, customerIds: shopIds }))).toBe(
+    'Still on Esi Quaye’s route (Tue, 09 Mar 2026). Take them off in the field plan.',
+  );
 });
 
 it('goes on after a refusal, stops when asked to, and ends a cover', async () => {
