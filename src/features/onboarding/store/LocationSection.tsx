@@ -107,6 +107,7 @@ function CountryCard({ isLocated }: { isLocated: boolean }) {
         label="Tax Rate"
         value={taxPercentage === undefined ? '—' : `${Number((taxPercentage * 100).toFixed(2))}%`}
       />
+      {taxPercentage ? <SignupText>Taxes are off until you switch them on under Outlets → Tax.</SignupText> : null}
       {isLocated ? null : (
         <SignupText>
           Capture location above to confirm or update these settings, or enter coordinates manually.

@@ -22,7 +22,7 @@ export function OutletConfigScreen() {
   const asked = text(params.createdStoreId) ?? text(params.storeId);
   const openId = useAuthStore(({ selectedStore }) => selectedStore?.id ?? null);
   // Of an address: another one chooses anew.
-  const [chosen, setChosen] = useState<{ asked: string | null; storeId: string } | null>(null);
+  const [chosen, setChosen] = useState<{ asked: string | null; storeId: string; tab: string } | null>(null);
 
   const loaded = useServerData(merchantId && `outlets:${merchantId}`, async () => {
     const [{ outlets }, library] = await Promise.all([
@@ -83,8 +83,8 @@ export function OutletConfigScreen() {
               outlet={outlet}
               outlets={outlets}
               library={library}
-              firstTab={text(params.tab)}
-              onSelect={(storeId) => setChosen({ asked, storeId })}
+              firstTab={chosen?.asked === asked ? chosen.tab : text(params.tab)}
+              onSelect={(storeId, tab) => setChosen({ asked, storeId, tab })}
               onListChanged={loaded.retry}
             />
           );

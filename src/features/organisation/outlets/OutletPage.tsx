@@ -51,7 +51,8 @@ interface OutletPageProps {
   outlets: readonly OutletSummary[];
   library: OutletLibrary;
   firstTab: string | null;
-  onSelect: (storeId: string) => void;
+  /** The other outlet opens at the same tab. */
+  onSelect: (storeId: string, tab: OutletTabKey) => void;
   /** The outlets, or what they share, aren't what they were. */
   onListChanged: () => void;
 }
@@ -131,7 +132,7 @@ export function OutletPage(props: OutletPageProps) {
       : showToast('The link could not be copied.', 'warning');
 
   const select = async (storeId: string) => {
-    if (storeId !== outlet.id && (!isDirty || (await askToDrop()))) onSelect(storeId);
+    if (storeId !== outlet.id && (!isDirty || (await askToDrop()))) onSelect(storeId, tab);
   };
 
   return (

@@ -1,13 +1,16 @@
+import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded } from '@/components/data';
 import { Button, Card } from '@/components/kit';
+import { LinkRow } from '@/components/kit/LinkRow';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint, Label } from '@/components/kit/Words';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { assignedBookOf, partnerBookSummary } from '@/lib/customers/partners/books';
 import { type PartnerRecord, partnerErrorMessage } from '@/lib/customers/partners/record';
+import { listPriceBooks, type PriceBookRecord } from '@/services/catalog/price-books';
 import { listOutletBooks, setPartnerOutletBook } from '@/services/customers/partners';
 import { useThemeColor } from '@/theme/theme-store';
 import { useOpenScope } from '../frame/scope';
@@ -22,7 +25,7 @@ interface OutletBookSectionProps {
 
 /** By which price book the partner's members buy at this outlet. */
 export function OutletBookSection({ partner, names, onSaved }: OutletBookSectionProps) {
-  const { storeId, canUpdate } = useOpenScope();
+  const { storeId, canUpdate, canReadBooks } = useOpenScope();
   const colors = useThemeColor();
   const assigned = assignedBookOf(partner);
   const [isOpen, setIsOpen] = useState(false);
@@ -30,7 +33,12 @@ export function OutletBookSection({ partner, names, onSaved }: OutletBookSection
   const [chosen, setChosen] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
   const [isBusy, run] = useOneAtATime();
-  const books = useFreshData(isOpen ? `outlet-books:${storeId}` : null, () => listOutletBooks(storeId));
+  const books = useFreshData(isOpen ? `outlet-books:${storeId}` : null, async () => {
+    const [enabled, all] = await Promise.all([listOutletBooks(storeId), canReadBooks ? listPriceBooks(storeId) : []]);
+    const isOff = ({ id, is_active, catalog_id }: PriceBookRecord) =>
+      is_active && catalog_id === partner.outlet_catalog_id && !enabled.some((book) => book.id === id);
+    return { enabled, off: all.filter(isOff) };
+  });
 
   async function save() {
     setError(null);
@@ -58,7 +66,7 @@ export function OutletBookSection({ partner, names, onSaved }: OutletBookSection
       ) : null}
       {isOpen ? (
         <Loaded from={books} what="the price books">
-          {(enabled) => (
+          {({ enabled, off }) => (
             <>
               <RadioRows label="Price book">
                 <RadioRow
@@ -80,7 +88,16 @@ export function OutletBookSection({ partner, names, onSaved }: OutletBookSection
                   />
                 ))}
               </RadioRows>
-              {enabled.length === 0 ? (
+              {off.length > 0 ? (
+                <LinkRow
+                  icon="toggle-outline"
+                  label={`Not switched on at this outlet: ${off.map(({ name }) => name).join(', ')}`}
+                  hint="Switch it on under Outlets → Price books"
+                  onPress={() =>
+                    router.push({ pathname: '/merchant/outlets', params: { storeId, tab: 'price_books' } })
+                  }
+                />
+              ) : enabled.length === 0 ? (
                 <Hint>No price book is enabled here. Enable one on the outlet’s Price books tab first.</Hint>
               ) : null}
               {error ? (
