@@ -4,10 +4,10 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { ActionSheetProvider } from '@/components/overlays/ActionSheet';
 import { renderOnDevice } from '@/components/testing';
 import { CASH_SALE } from '@/lib/receipts/testing';
+import { peekCachedPermissionsSync } from '@/services/access/permissions';
 import { withSignedInCashier } from '@/services/session/testing';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
-import { usePermissionDeniedStore } from '@/stores/permission-denied-store';
 import { postCredit } from '../../../server/books/money/credit';
 import { allAnswered, sell, switchEvatOn } from '../../../server/fiscal/testing';
 import { TINY } from '../../../server/testing';
@@ -92,15 +92,12 @@ it('voids the sale when a manager confirms it', async () => {
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-it('does not even ask a cashier who may not void', async () => {
+it('offers no void to a cashier who may not do it', async () => {
   await openOutletAs('cashier');
   renderOnDevice(receipt(sales[0]));
   await screen.findByText('INV-000001');
-  const refused = vi.fn();
-  usePermissionDeniedStore.subscribe(refused);
-  await press('Void this sale');
-  await waitFor(() => expect(refused).toHaveBeenCalled());
-  expect(screen.queryByRole('alertdialog')).toBeNull();
+  await waitFor(() => expect(peekCachedPermissionsSync(TINY.storeId, TINY.cashier.id)).toBeTruthy());
+  expect(screen.queryByText('Void this sale')).toBeNull();
 });
 
 it('opens the receipt behind a cheque with the balance of that day, and closes when there is none', async () => {

@@ -14,7 +14,7 @@ const QUESTION = 'Are you sure you want to void this transaction? This action ca
 
 export function VoidSaleButton({ saleId, onVoided }: { saleId: string; onVoided: () => void }) {
   const colors = useThemeColor();
-  const { guard } = usePermission();
+  const { can, guard } = usePermission();
   const [isVoiding, setIsVoiding] = useState(false);
   const isAsked = useRef(false);
 
@@ -37,6 +37,7 @@ export function VoidSaleButton({ saleId, onVoided }: { saleId: string; onVoided:
     isAsked.current = false;
   };
 
+  if (!can('sales', 'void')) return null;
   return (
     <Button variant="ghost" accessibilityLabel="Void this sale" loading={isVoiding} onPress={ask}>
       <Text style={[styles.link, { color: colors.neutral }]}>Void this sale</Text>

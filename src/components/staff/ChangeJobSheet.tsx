@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
 import { Loaded, useServerData } from '@/components/data';
 import { FieldStockAssignStep } from '@/components/field/FieldStockAssignStep';
 import { useVanUnsettledPrompt } from '@/components/field/use-van-unsettled-prompt';
@@ -95,6 +96,7 @@ function JobForm(props: JobFormProps) {
   const [chosenPlace, setChosenPlace] = useState({ locationId: member.sellsFromLocationId, canSell: member.canSell });
   const [van, setVan] = useState<FieldStockAssignment | null>(null);
   const { roleKey } = job;
+  const { can } = usePermission(storeId);
   const places = useSellsFromPlaces({ storeId, merchantId, roleKey, userId: member.userId });
   const place = settleSellsFrom(
     { roleKey, wasRole: member.role },
@@ -187,7 +189,14 @@ function JobForm(props: JobFormProps) {
       }
     >
       <View style={styles.column}>
-        <StaffJobPicker value={job} onChange={setJob} personas={roles} packs={packs} disabled={isSaving} />
+        <StaffJobPicker
+          value={job}
+          onChange={setJob}
+          personas={roles}
+          packs={packs}
+          disabled={isSaving}
+          offersManager={can('staff', 'delete')}
+        />
         {isRep ? (
           <FieldStockAssignStep
             storeId={storeId}

@@ -11,14 +11,24 @@ interface StaffJobPickerProps {
   personas?: readonly JobRecord[];
   packs?: readonly (PackContent & { id: string; name: string })[];
   disabled?: boolean;
+  /** Only owners and administrators make somebody a manager. */
+  offersManager?: boolean;
 }
 
 /** One job, and any number of packs on top of it. */
-export function StaffJobPicker({ value, onChange, personas, packs = [], disabled }: StaffJobPickerProps) {
+export function StaffJobPicker({
+  value,
+  onChange,
+  personas,
+  packs = [],
+  disabled,
+  offersManager = true,
+}: StaffJobPickerProps) {
+  const jobs = jobChoices(personas).filter(({ key }) => offersManager || key !== 'manager');
   return (
     <>
       <RadioRows label="Job">
-        {jobChoices(personas).map(({ key, label, blurb }) => (
+        {jobs.map(({ key, label, blurb }) => (
           <RadioRow
             key={key}
             label={label}

@@ -50,6 +50,8 @@ async function readTeam(storeId: string): Promise<Team> {
   return { members, invitations };
 }
 
+const hasInvited = ({ invitations }: Team) => invitations.length > 0;
+
 /** Who works at the open outlet, as what, and who may come in. */
 export function UsersScreen() {
   const outlet = useAuthStore(({ selectedStore }) => selectedStore);
@@ -75,7 +77,7 @@ function Members({ outlet }: MembersProps) {
   const onBack = useSafeBackHandler();
   const paddingBottom = useTabBarSafePadding(16);
   const mayAdd = usePermission(storeId).can('staff', 'create');
-  const reading = useServerData(`team:${storeId}`, () => readTeam(storeId));
+  const reading = useServerData(`team:${storeId}`, () => readTeam(storeId), [], hasInvited);
   useReadAgainInFront(reading.retry);
   const [isAdding, setIsAdding] = useState(false);
   const [filter, setFilter] = useState<TeamFilter>('all');

@@ -48,6 +48,8 @@ export function MerchantTeamScreen() {
   );
 }
 
+const hasInvited = ({ groups }: TeamList) => groups.some(({ pendingInvitations }) => pendingInvitations?.length);
+
 /** A member shows a new job at once, without another reading. */
 const withMember = (groups: readonly TeamGroup[], changed: StaffMember | null): TeamGroup[] =>
   groups.map((group) => ({
@@ -64,7 +66,7 @@ function Team({ merchantId }: { merchantId: string }) {
   const isSplit = useMasterDetailSplit();
   // Both fit beside each other on a phone.
   const buttonSize = useResponsive().isMobile ? 'sm' : 'md';
-  const reading = useServerData(`merchant-team:${merchantId}`, () => loadTeam(merchantId));
+  const reading = useServerData(`merchant-team:${merchantId}`, () => loadTeam(merchantId), [], hasInvited);
   const [search, setSearch] = useState('');
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const [sheet, setSheet] = useState<OpenSheet | null>(null);

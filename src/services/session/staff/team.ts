@@ -19,6 +19,9 @@ import {
 import { requireSignIn, staffPath } from './session-call';
 import { mapApiEntryToStaffRow, mapRowToStaff, parseStaffApiEntry, type StaffMember } from './staff-member';
 
+/** Whoever changes the team reads a refusal where they pressed, and not in a second dialog as well. */
+const TOLD_BY_CALLER = { suppressPermissionDenied: true } as const;
+
 interface TeamQuery {
   refreshLocal?: boolean;
   /** Also those who were taken off the team. */
@@ -75,7 +78,7 @@ export async function createMember(
   input: NewMember,
 ): Promise<{ reusedExistingUser?: boolean; [field: string]: unknown }> {
   await requireSignIn('create members');
-  return apiClient.post(staffPath(storeId, 'create-member'), input);
+  return apiClient.post(staffPath(storeId, 'create-member'), input, undefined, TOLD_BY_CALLER);
 }
 
 export async function rotatePasscode(storeId: string, memberId: string, passcode: string): Promise<StaffMember> {
@@ -128,14 +131,15 @@ export async function changeRole(
   const { packIds = [], roleIds = [], field_stock, can_sell } = options;
   const place =
     'sells_from_location_id' in options ? { sells_from_location_id: options.sells_from_location_id ?? null } : {};
-  const answer = await apiClient.patch(staffPath(storeId, memberId, 'role'), {
+  const job = {
     role,
     pack_ids: packIds,
     ...(roleIds.length > 0 && { role_ids: roleIds }),
     ...(field_stock && { field_stock }),
     ...place,
     ...(typeof can_sell === 'boolean' && { can_sell }),
-  });
+  };
+  const answer = await apiClient.patch(staffPath(storeId, memberId, 'role'), job, undefined, TOLD_BY_CALLER);
   const member: ServerRow = isRecord(answer) && isRecord(answer.member) ? answer.member : {};
   await updateLocalMember(storeId, memberId, {
     role: filledText(member.role) ?? role,
@@ -188,21 +192,21 @@ export async function updateJob(
 
 export async function removeMember(storeId: string, memberId: string): Promise<unknown> {
   await requireSignIn('remove staff members');
-  const answer = await apiClient.delete(staffPath(storeId, memberId));
+  const answer = await apiClient.delete(staffPath(storeId, memberId), undefined, undefined, TOLD_BY_CALLER);
   await updateLocalMember(storeId, memberId, OFF_TEAM);
   return answer;
 }
 
 export async function suspendMember(storeId: string, memberId: string, reason?: string): Promise<unknown> {
   await requireSignIn('suspend staff members');
-  const answer = await apiClient.post(staffPath(storeId, memberId, 'suspend'), { reason });
+  const answer = await apiClient.post(staffPath(storeId, memberId, 'suspend'), { reason }, undefined, TOLD_BY_CALLER);
   await updateLocalMember(storeId, memberId, { status: 'suspended' });
   return answer;
 }
 
 export async function unsuspendMember(storeId: string, memberId: string): Promise<unknown> {
   await requireSignIn('unsuspend staff members');
-  const answer = await apiClient.post(staffPath(storeId, memberId, 'unsuspend'));
+  const answer = await apiClient.post(staffPath(storeId, memberId, 'unsuspend'), undefined, undefined, TOLD_BY_CALLER);
   await updateLocalMember(storeId, memberId, ON_TEAM);
   return answer;
 }
@@ -210,7 +214,12 @@ export async function unsuspendMember(storeId: string, memberId: string): Promis
 /** Without a role the member comes back in their old one. */
 export async function restoreMember(storeId: string, memberId: string, role?: string): Promise<unknown> {
   await requireSignIn('restore staff members');
-  const answer = await apiClient.post(staffPath(storeId, memberId, 'restore'), role ? { role } : undefined);
+  const answer = await apiClient.post(
+    staffPath(storeId, memberId, 'restore'),
+    role ? { role } : undefined,
+    undefined,
+    TOLD_BY_CALLER,
+  );
   await updateLocalMember(storeId, memberId, { ...ON_TEAM, ...(role && { role }) });
   return answer;
 }
