@@ -23,6 +23,7 @@ import { MoneyInCharts } from './money-in/MoneyInCharts';
 import { OwedCard } from './OwedCard';
 import { SalesCard } from './SalesCard';
 import { useDashboardStats, useMoneyIn, useMoneyView } from './use-home-figures';
+import { WorkCard } from './WorkCard';
 import { dayInWords } from './words';
 
 const PRESETS = ['today', 'yesterday', 'thisWeek', 'thisMonth', 'lastMonth', 'last30Days', 'thisYear'];
@@ -115,7 +116,10 @@ export function TillHomeScreen() {
               </View>
             </>
           ) : view.isDeciding ? null : (
-            attention
+            <>
+              <WorkCard storeId={storeId} />
+              {attention}
+            </>
           )}
         </View>
       </ScrollView>
