@@ -1,7 +1,8 @@
 import type { Page } from '@playwright/test';
+import { signIn as ownerOf, signUp } from '../server/test-client';
 import { TINY } from '../server/testing';
 import { DESKTOP, expect, goTo, test } from './fixtures';
-import { signIn } from './sign-in';
+import { enterOutlet, signIn } from './sign-in';
 
 /** People come onto the team, get a job, and leave it. */
 
@@ -34,10 +35,10 @@ test('somebody is hired, invited to a shop, and works there with a role pack', a
   await acknowledge(till, 'They can sign in and wait until you assign them to a shop.');
 
   const theirs = await (await browser.newContext({ viewport: DESKTOP, serviceWorkers: 'block' })).newPage();
+  await theirs.clock.install();
   await theirs.goto(server.url);
   await signIn(theirs, NEWCOMER);
   await expect(theirs.getByRole('heading', { name: 'Waiting for assignment' })).toBeVisible({ timeout: 60_000 });
-  const invitations = button(theirs, 'See your invitations');
   await theirs.waitForLoadState('networkidle');
 
   await button(till, /^Unassigned/).click();
@@ -45,13 +46,15 @@ test('somebody is hired, invited to a shop, and works there with a role pack', a
   await button(till, 'Send invitation').click();
   await acknowledge(till, 'They join this store’s team as Team member. Assign a job after they accept.');
 
-  await invitations.click();
+  await button(theirs, 'Check again').click();
+  await button(theirs, 'See the invitation').click();
   await button(theirs, 'Accept invitation').click();
   await theirs.getByRole('checkbox', { name: 'Use the one I sign in with' }).click();
   await button(theirs, 'Join').click();
-  await expect
-    .poll(() => server.store.ofOutlet('store_members', TINY.storeId).length, { timeout: 60_000 })
-    .toBeGreaterThan(3);
+  // The waiting room still lies below the till, and leads nobody on from there.
+  await expect(theirs.getByText('A manager still has to give you a job.')).toBeVisible({ timeout: 60_000 });
+  await theirs.clock.runFor(35_000);
+  await expect(theirs.getByRole('dialog')).toBeHidden();
 
   await goTo(till, `${server.url}/merchant/team`, TINY.owner);
   await button(till, /^Tiny Shop, Member/).click();
@@ -70,6 +73,54 @@ test('somebody is hired, invited to a shop, and works there with a role pack', a
   await theirs.keyboard.type(NEWCOMER.passcode);
   await expect(theirs.getByText('Sales by category').first()).toBeVisible({ timeout: 60_000 });
   await theirs.context().close();
+});
+
+test.describe('somebody whose access changes while the till is in front', () => {
+  test.use({ shop: { person: TINY.cashier } });
+
+  test('works on in the new job, reads a suspension at once, and can join another shop after the removal', async ({
+    till,
+    server,
+  }) => {
+    const owner = await ownerOf(server, TINY.owner);
+    const member = `/stores/${TINY.storeId}/staff/${TINY.cashier.memberId}`;
+    const read = async (title: string, text: string) => {
+      const notice = till.getByRole('alertdialog', { name: title });
+      await expect(notice).toContainText(text);
+      await notice.getByRole('button', { name: 'OK' }).click();
+    };
+    await owner.patch(`${member}/role`, { role: 'agent', field_stock: { action: 'create' } });
+    await read('You have a new job', 'You work here as Sales Rep now.');
+    await expect(button(till, 'Start day').first()).toBeVisible();
+    await owner.patch(`${member}/role`, { role: 'storekeeper' });
+    await read('You have a new job', 'You work here as Storekeeper now.');
+    await till.getByRole('link', { name: 'Home' }).click();
+    await button(till, /^Count/).click();
+    await expect(till).toHaveURL(/stockloom\/count/);
+
+    await owner.post(`${member}/suspend`, { reason: 'Away' });
+    await read('Access Suspended', 'Your access was suspended.');
+    await expect(till).toHaveURL(/\/auth\/login$/);
+    await owner.post(`${member}/unsuspend`);
+    await enterOutlet(till, TINY.cashier);
+    await owner.delete(member);
+    await read('Removed from Store', 'You are no longer a member of this store.');
+    await expect(till).toHaveURL(/\/auth\/login$/);
+
+    const other = await signUp(server, '+233551234501', 'Naa');
+    const shop = await other.post('/settings/stores', { name: 'Naa Fabrics', store_code: '111-111-GH' });
+    const { platform_channel_id, phone } = server.store.get('stores', TINY.storeId) ?? {};
+    server.store.change({}, (write) => write.put('stores', { id: shop.id, platform_channel_id, phone }));
+    await other.post(`/stores/${shop.id}/invitations`, { userId: TINY.cashier.id, role: 'cashier' });
+    await signIn(till, TINY.cashier);
+    await till.getByRole('button', { name: /invitation/i }).first().click();
+    await button(till, 'Accept invitation').click();
+    await till.getByRole('checkbox', { name: 'Use the one I sign in with' }).click();
+    await button(till, 'Join').click();
+    await expect(till).toHaveURL(/\/store$/, { timeout: 60_000 });
+    await till.getByRole('link', { name: 'Home' }).click();
+    await expect(till.getByText(/^Naa Fabrics ·/)).toBeVisible();
+  });
 });
 
 test('a sales rep who holds goods leaves once the van is settled', async ({ till, server }) => {

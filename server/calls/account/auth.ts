@@ -35,8 +35,8 @@ export function authCalls(routes: Router, services: Services): void {
     const open = memberships.filter((row) => row.status === 'active' && row.is_active);
     const [first, ...others] = open;
     if (others.length > 0) throw conflict('Choose an outlet.', { ...choicesOf(services, user, open) });
-    // Somebody who works nowhere yet signs in to create or join an outlet; somebody shut out learns why.
-    const member = first ?? memberships[0];
+    // Somebody who works nowhere, or was removed, signs in to create or join an outlet; who is suspended learns it.
+    const member = first ?? memberships.find(({ status }) => status === 'suspended');
     return openSession(services, user, member && membershipOf(store, user.id, member.store_id));
   });
 

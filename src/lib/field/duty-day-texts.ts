@@ -41,6 +41,7 @@ export const DUTY_DAY_COPY = {
   forceEndDayImmediate: 'In / out / inferred for today. Force end day is immediate and permanent.',
   rosterEmptyHint:
     'Start day records attendance. Visits are optional. In, out, and inferred midnight end day show here.',
+  endedByManager: 'Your manager has ended your day. Start day again before you go on.',
   inferredMidnightNote: 'Ended by inferred midnight end day.',
 } as const;
 

@@ -3,8 +3,11 @@ import { maySell, NO_SELLING_JOB, TEAM_MEMBERS_CANNOT_SELL } from '@/lib/access/
 import { isOnline } from '@/lib/network';
 import { effectiveCan } from '@/lib/permissions/grant';
 import { useAuthStore } from '@/stores/auth-store';
+import { readMemberStanding } from './membership';
 import { getOfflineSalesBlockMessage, isOfflineSalesBlocked } from './offline-policy';
 import { loadCachedPermissions, lookupStoreMembershipRole } from './permissions';
+
+const SHUT_OUT = 'Your access to this outlet has ended, so take no money for goods. Ask the owner or a manager.';
 
 /** Why the signed-in person takes no money at the open outlet; null when they may. */
 export async function salesRefusal(): Promise<string | null> {
@@ -23,6 +26,7 @@ async function refusalOfJob(): Promise<string | null> {
   const role = known.status === 'ok' ? known.role : null;
   // Rights kept from the job that somebody had before say nothing about this one.
   const grant = !role || cached?.role === role || cached?.orgRole ? cached : null;
+  if (!role && (await readMemberStanding(currentStoreId, user.id).catch(() => null)) === 'shut-out') return SHUT_OUT;
   if ((!role && !grant) || maySell({ role }, effectiveCan(grant, role, 'sales', 'create'))) return null;
   return isBareTeamMemberRole(role) ? TEAM_MEMBERS_CANNOT_SELL : NO_SELLING_JOB;
 }

@@ -68,7 +68,14 @@ export function provideMembershipRecord(record: RecordMembershipLoss): void {
   recordMembershipLoss = record;
 }
 
-/** Whichever call hears that its sender no longer belongs to the outlet, the device keeps that. */
+let answerMembershipLoss: ((userId: string, storeId: string) => void) | null = null;
+
+/** The session service lends what follows for the person. */
+export function provideMembershipAnswer(answer: (userId: string, storeId: string) => void): void {
+  answerMembershipLoss = answer;
+}
+
+/** Whichever call hears that its sender no longer belongs to the outlet, the device keeps that and acts on it. */
 export async function noteMembershipLoss(
   call: ApiRequest,
   token: string | undefined,
@@ -77,7 +84,9 @@ export async function noteMembershipLoss(
   if (!token || !isMembershipLossReason(reason)) return;
   const userId = getSessionTokenUserId(token);
   const storeId = outletOfCall(call, token);
-  if (userId && storeId) await recordMembershipLoss?.(userId, storeId, reason);
+  if (!userId || !storeId) return;
+  await recordMembershipLoss?.(userId, storeId, reason);
+  answerMembershipLoss?.(userId, storeId);
 }
 
 /** Null for a call about a record that may be any outlet's: its refusal says nothing of the open one. */

@@ -25,6 +25,9 @@ export async function fetchFieldRepOutstandingFromServer(storeId: string): Promi
   try {
     const answer = await apiClient.get<{ data?: { customers?: unknown } }>(
       `/stores/${encodeURIComponent(storeId)}/customers/outstanding`,
+      undefined,
+      // A rep's home asks it by itself, also once more while the job changes.
+      { suppressPermissionDenied: true },
     );
     const customers = answer?.data?.customers;
     if (!Array.isArray(customers)) return null;

@@ -1,6 +1,7 @@
 import { withLocalDb } from '@/db';
 import { shouldApplyFieldActionGate } from '@/lib/field/action-gate';
 import { nextStoreLocalMidnightIso } from '@/lib/field/duty-day';
+import { DUTY_DAY_COPY } from '@/lib/field/duty-day-texts';
 import type { AgentVisit } from '@/lib/field/visit';
 import { getStoreMembershipRole } from '@/services/access/permissions';
 import { readCustomer } from '@/services/customers/read';
@@ -12,6 +13,7 @@ import { cartRestored, useCartStore } from '@/stores/cart';
 import { localDataEvents } from '@/stores/local-data-events';
 import { showNotice } from '@/stores/notices';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
+import { findOpenDutySession, getDutySession } from './duty-days';
 import { getActiveVisit } from './visit-reads';
 
 // The till sells for the visit that its sales rep is on: never for an earlier one, and for none once it has ended,
@@ -27,6 +29,21 @@ interface Standing {
 }
 
 const NO_VISIT: Standing = { visit: null, customerPhone: null, bagLocationId: null, midnight: null };
+
+/** The rep's own day, as long as it runs. */
+let runningDay: string | null = null;
+
+/** Who stands at a stop with an empty cart would only see the page change. */
+async function noticeEndOfDay(): Promise<void> {
+  const { user, currentStoreId: storeId } = useAuthStore.getState();
+  if (!user || !storeId) return;
+  const known = runningDay;
+  runningDay = null;
+  const ended = known && (await getDutySession(storeId, known));
+  runningDay = (await findOpenDutySession(storeId, user.id))?.id ?? null;
+  if (ended && ended.agent_user_id === user.id && ended.checkout_kind === 'manager_force')
+    showNotice({ title: 'Day ended', message: DUTY_DAY_COPY.endedByManager });
+}
 
 let newest = 0;
 let latest: Promise<void> = Promise.resolve();
@@ -109,15 +126,22 @@ export function followTillVisit(): () => void {
   const keep = () => {
     keepTillVisit().catch((error) => console.warn('[Field] Could not read the running visit', error));
   };
+  const watchDay = () => {
+    noticeEndOfDay().catch((error) => console.warn('[Field] Could not read the day', error));
+  };
   const stops = [
     localDataEvents.subscribe(({ tables }) => {
+      if (tables.includes('agent_duty_sessions')) watchDay();
       if (tables.includes('agent_visits') || tables.includes('agent_duty_sessions')) keep();
     }),
     useWorkspaceModeStore.subscribe(keep),
     useAuthStore.subscribe((now, before) => {
-      if (now.currentStoreId !== before.currentStoreId || now.user?.id !== before.user?.id) keep();
+      if (now.currentStoreId === before.currentStoreId && now.user?.id === before.user?.id) return;
+      watchDay();
+      keep();
     }),
   ];
+  watchDay();
   keep();
   return () => {
     clearTimeout(midnightTimer);

@@ -16,6 +16,7 @@ import { startPushNotifications } from '@/services/device/push';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { startTill } from '@/services/sales/till/start';
 import { followReturnOfServer } from '@/services/session/back-online';
+import { followJob } from '@/services/session/landing/follow-job';
 import { followOpenOutlet } from '@/services/session/open-outlet';
 import { signOutOnAppQuit } from '@/services/session/shutdown-marks';
 import { startSyncEngine } from '@/services/sync/background-sync/start';
@@ -42,7 +43,7 @@ export function startBackgroundServices(): () => void {
     syncWhenOnline(),
     followReturnOfServer(),
     followOpenOutlet(),
-    renewRightsWithMembership(),
+    renewRightsWithMembership(followJob),
     catchUpWhenBack(),
     announceDeviceName(),
     startPushNotifications(),

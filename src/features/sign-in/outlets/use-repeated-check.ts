@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useIsInFront } from '@/components/data/in-front';
 
 const EVERY_MS = 30_000;
 
@@ -10,11 +11,15 @@ export interface RepeatedCheck {
   check: () => void;
 }
 
-/** Looks now and then whether the wait is over. The signal says that the person has left: nobody is led on then. */
+/**
+ * Looks now and then whether the wait is over. The signal says that the person has left, also to a screen above this one:
+ * nobody is led on then.
+ */
 export function useRepeatedCheck(look: (signal: AbortSignal) => Promise<void>): RepeatedCheck {
   const [isChecking, setIsChecking] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
   const visit = useRef<AbortController>(null);
+  const isInFront = useIsInFront();
   const check = async () => {
     const signal = visit.current?.signal;
     if (!signal || isChecking) return;
@@ -27,16 +32,19 @@ export function useRepeatedCheck(look: (signal: AbortSignal) => Promise<void>): 
       console.warn('[Waiting] The check failed', error);
       setHasFailed(true);
     }
-    setIsChecking(false);
+    if (!signal.aborted) setIsChecking(false);
   };
   const repeat = useEffectEvent(() => void check());
   useEffect(() => {
+    if (!isInFront) return;
     visit.current = new AbortController();
+    repeat();
     const timer = setInterval(() => repeat(), EVERY_MS);
     return () => {
       clearInterval(timer);
       visit.current?.abort();
+      setIsChecking(false);
     };
-  }, []);
+  }, [isInFront]);
   return { isChecking, hasFailed, check: () => void check() };
 }

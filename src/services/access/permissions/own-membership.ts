@@ -6,9 +6,11 @@ import { refreshEffectivePermissions } from './effective-permissions';
 
 /**
  * A new job, pack or place arrives as a change of the membership, which doesn't say what it allows. So the rights are
- * asked for anew, once for each such change.
+ * asked for anew, once for each such change. `onRenewed` leads the person on, if need be.
  */
-export function renewRightsWithMembership(): () => void {
+export function renewRightsWithMembership(
+  onRenewed: (storeId: string, userId: string) => Promise<void> = async () => {},
+): () => void {
   let known: string | undefined;
 
   async function look(): Promise<void> {
@@ -24,6 +26,7 @@ export function renewRightsWithMembership(): () => void {
     if (!member || stamp === known) return;
     await refreshEffectivePermissions(storeId, userId, { force: true, skipSessionInvalidation: true });
     known = stamp;
+    await onRenewed(storeId, userId);
   }
 
   return localDataEvents.subscribe(({ tables }) => {

@@ -114,7 +114,7 @@ export async function resolveWorkspaceLanding(storeId: string, options: LandingO
   return settleLanding({ storeId, userId, role, workspaceMode });
 }
 
-async function settleLanding(entry: {
+export async function settleLanding(entry: {
   storeId: string;
   userId: string | null;
   role: string | null;
