@@ -109,8 +109,8 @@ test.describe('somebody whose access changes while the till is in front', () => 
 
     const other = await signUp(server, '+233551234501', 'Naa');
     const shop = await other.post('/settings/stores', { name: 'Naa Fabrics', store_code: '111-111-GH' });
-    const { platform_channel_id, phone } = server.store.get('stores', TINY.storeId) ?? {};
-    server.store.change({}, (write) => write.put('stores', { id: shop.id, platform_channel_id, phone }));
+    const setUp = { id: shop.id, platform_channel_id: 'provisions', phone: TINY.owner.phone };
+    server.store.change({}, (write) => write.put('stores', setUp));
     await other.post(`/stores/${shop.id}/invitations`, { userId: TINY.cashier.id, role: 'cashier' });
     await signIn(till, TINY.cashier);
     await till.getByRole('button', { name: /invitation/i }).first().click();

@@ -123,7 +123,7 @@ it('covers three customers and gives two away, and every list agrees, on a new d
 it('names the days on which the old rep is still sent to a shop that goes to somebody else', async () => {
   const route = async (id: string, day: object, agent_user_id = rep.id) => {
     await insertRow('agent_routes', { id, store_id: storeId, agent_user_id, ...day });
-    await insertRow('agent_route_stops', { id, route_id: id, customer_id: shopIds[0] });
+    await insertRow('agent_route_stops', { id, route_id: id, customer_id: shopIds[0] ?? '' });
   };
   await route('tue', { weekday: 2 });
   await route('past', { route_date: '2026-03-01' });
