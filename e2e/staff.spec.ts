@@ -113,7 +113,10 @@ test.describe('somebody whose access changes while the till is in front', () => 
     server.store.change({}, (write) => write.put('stores', setUp));
     await other.post(`/stores/${shop.id}/invitations`, { userId: TINY.cashier.id, role: 'cashier' });
     await signIn(till, TINY.cashier);
-    await till.getByRole('button', { name: /invitation/i }).first().click();
+    await till
+      .getByRole('button', { name: /invitation/i })
+      .first()
+      .click();
     await button(till, 'Accept invitation').click();
     await till.getByRole('checkbox', { name: 'Use the one I sign in with' }).click();
     await button(till, 'Join').click();

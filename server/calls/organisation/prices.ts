@@ -1,5 +1,11 @@
 import { atMerchant, findOwnRow } from '../../auth/access';
-import { highestVolumePriceOf, publicPriceOf, readSoldUnits, unitsSold, unitTokenOf } from '../../books/catalog/unit-prices';
+import {
+  highestVolumePriceOf,
+  publicPriceOf,
+  readSoldUnits,
+  unitsSold,
+  unitTokenOf,
+} from '../../books/catalog/unit-prices';
 import type { Row } from '../../data/rows';
 import type { Writer } from '../../data/store';
 import { badRequest, HttpError } from '../../http/errors';
