@@ -69,5 +69,12 @@ export const STAGING_APPLICATION_ID = process.env.EXPO_PUBLIC_STAGING_APPLICATIO
 export const CUSTOMER_MAPS_URL_PREFIX =
   process.env.EXPO_PUBLIC_MAPS_SEARCH_URL || 'https://www.google.com/maps/search/?api=1&query=';
 
+/**
+ * Pictures of the streets for the map of visits, as an address with {z}, {x} and {y}, and whose they are. Without an
+ * address the map shows its pins to scale and fetches nothing.
+ */
+export const MAP_TILE_URL = process.env.EXPO_PUBLIC_MAP_TILE_URL ?? '';
+export const MAP_ATTRIBUTION = process.env.EXPO_PUBLIC_MAP_ATTRIBUTION ?? '';
+
 /** The project at the push service for which tokens are issued. Without one the device gets no pushes. */
 export const PUSH_PROJECT_ID = process.env.EXPO_PUBLIC_PUSH_PROJECT_ID ?? '';

@@ -1,5 +1,6 @@
 import { clockTime } from '@/lib/dates/clock-time';
 import { parseStoreInstant, storeInstantMillis } from '@/lib/dates/store-instant';
+import type { MapPosition } from '@/lib/location/map-view';
 
 // How the visits of a day are drawn and told: their place, their rep's colour, how long they took.
 
@@ -10,11 +11,6 @@ export const ON_AGENT_COLOR = '#FFFFFF';
 
 export const fieldAgentColor = (index: number): string =>
   FIELD_AGENT_COLORS[index % FIELD_AGENT_COLORS.length] ?? FIELD_AGENT_COLORS[0];
-
-export interface MapPosition {
-  lat: number;
-  lng: number;
-}
 
 type Coordinate = number | string | null;
 
@@ -83,7 +79,8 @@ export function formatDwellSeconds(seconds: number | null | undefined): string {
 export const formatClockRange = (from?: string | null, to?: string | null): string =>
   [from, to].flatMap((time) => time?.trim() || []).join('–') || '—';
 
-const clockOf = (time: string | null | undefined): string => {
+/** As the device's clock has it, or nothing. */
+export const visitClock = (time: string | null | undefined): string => {
   const at = parseStoreInstant(time);
   return at ? clockTime(at) : '';
 };
@@ -103,8 +100,8 @@ export function buildAgentMapPins(
       agentId,
       sequence: index + 1,
       customerName: visit.customer_name || 'Customer',
-      arrivedAt: clockOf(visit.started_at),
-      departedAt: clockOf(visit.ended_at),
+      arrivedAt: visitClock(visit.started_at),
+      departedAt: visitClock(visit.ended_at),
       durationMinutes: Math.round((visitDwellSeconds(visit) ?? 0) / 60),
       revenueCents: visit.sale_total_cents ?? 0,
       color: colors.get(agentId) ?? FIELD_AGENT_COLORS[0],

@@ -8,6 +8,7 @@ import {
   View,
 } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
+import { ARROW_MOVES, type Grip, gripOf } from '@/components/base/moving-grip';
 import { Banner, Button, KIT_RADIUS, Sheet } from '@/components/kit';
 import { SheetActions } from '@/components/kit/SheetActions';
 import { Hint } from '@/components/kit/Words';
@@ -32,26 +33,10 @@ const WIDEST = 400;
 const HEIGHT_SHARE = 0.45;
 const ZOOM_STEP = 1.25;
 const WHEEL_STEP = 1.1;
-const KEY_STEP = 16;
-const ARROWS: Record<string, [x: number, y: number]> = {
-  ArrowLeft: [KEY_STEP, 0],
-  ArrowRight: [-KEY_STEP, 0],
-  ArrowUp: [0, KEY_STEP],
-  ArrowDown: [0, -KEY_STEP],
-};
 
 function frameFor(window: Size, [across, down]: readonly [number, number]): Size {
   const width = Math.min(WIDEST, window.width - 40, (window.height * HEIGHT_SHARE * across) / down);
   return { width, height: (width * down) / across };
-}
-
-/** Where the fingers are, and how far apart. */
-function gripOf({ nativeEvent }: GestureResponderEvent) {
-  const touches = nativeEvent.touches.length > 0 ? nativeEvent.touches : [nativeEvent];
-  const middle = (of: 'pageX' | 'pageY') => touches.reduce((sum, touch) => sum + touch[of], 0) / touches.length;
-  const [x, y] = [middle('pageX'), middle('pageY')];
-  const spread = Math.hypot((touches[0]?.pageX ?? x) - x, (touches[0]?.pageY ?? y) - y);
-  return { fingers: touches.length, x, y, spread };
 }
 
 /** The photo behind a frame: drag it, and enlarge it with two fingers, the wheel or the buttons. */
@@ -62,7 +47,7 @@ export function ImageCropModal({ uri, aspect = [1, 1], title = 'Crop photo', onC
   const [hasFailed, setHasFailed] = useState(false);
   const [place, setPlace] = useState(WHOLE);
   const [isCropping, setIsCropping] = useState(false);
-  const hold = useRef<{ grip: ReturnType<typeof gripOf>; place: CropPlace } | null>(null);
+  const hold = useRef<{ grip: Grip; place: CropPlace } | null>(null);
   const [view, setView] = useState<View | null>(null);
 
   useEffect(() => {
@@ -96,7 +81,7 @@ export function ImageCropModal({ uri, aspect = [1, 1], title = 'Crop photo', onC
   };
   const keyboard = {
     onKeyDown: (event: { key: string; preventDefault(): void }) => {
-      const by = ARROWS[event.key];
+      const by = ARROW_MOVES[event.key];
       if (!by) return;
       event.preventDefault();
       change((before) => ({ ...before, x: before.x + by[0], y: before.y + by[1] }));

@@ -1,10 +1,11 @@
-import { ScrollView, StyleSheet } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
 import { FilterChip } from '@/components/kit';
 
 interface PeopleChipsProps {
   label: string;
   everybody: string;
-  people: readonly { id: string; name: string }[];
+  /** The colour is that of this person's marks on the screen. */
+  people: readonly { id: string; name: string; color?: string }[];
   chosenId: string | null;
   onChoose(id: string | null): void;
 }
@@ -12,8 +13,14 @@ interface PeopleChipsProps {
 /** Whose work a report shows. One person alone needs no choice. */
 export function PeopleChips({ label, everybody, people, chosenId, onChoose }: PeopleChipsProps) {
   if (people.length < 2 && !chosenId) return null;
-  const chip = (id: string | null, name: string) => (
-    <FilterChip key={id ?? ''} label={name} selected={id === chosenId} onPress={() => onChoose(id)} />
+  const chip = (id: string | null, name: string, color?: string) => (
+    <FilterChip
+      key={id ?? ''}
+      label={name}
+      icon={color && <View style={[styles.dot, { backgroundColor: color }]} />}
+      selected={id === chosenId}
+      onPress={() => onChoose(id)}
+    />
   );
   return (
     <ScrollView
@@ -24,9 +31,13 @@ export function PeopleChips({ label, everybody, people, chosenId, onChoose }: Pe
       contentContainerStyle={styles.chips}
     >
       {chip(null, everybody)}
-      {people.map(({ id, name }) => chip(id, name))}
+      {people.map(({ id, name, color }) => chip(id, name, color))}
     </ScrollView>
   );
 }
 
-const styles = StyleSheet.create({ strip: { flexGrow: 0 }, chips: { gap: 8 } });
+const styles = StyleSheet.create({
+  strip: { flexGrow: 0 },
+  chips: { gap: 8 },
+  dot: { width: 10, height: 10, borderRadius: 5 },
+});

@@ -126,6 +126,7 @@ const BUSINESS: MenuEntry[] = [
   group({ key: 'field-reports', label: 'Field reports', icon: 'navigate-outline', description: 'What the sales reps did', when: may('visits:read_all', 'agents:manage') }, [
     place('reports-field-agent-scoreboard', 'Scoreboard', 'trophy-outline', '/field-agent-scoreboard-report', seesStaff),
     place('reports-field-agent-run', 'Runs', 'trail-sign-outline', '/field-agent-run-report', seesStaff),
+    place('agent-map', 'Map of visits', 'map-outline', '/agent-map'),
     place('reports-field-agent-no-sale', 'Visits without a sale', 'close-circle-outline', '/field-agent-no-sale-report', seesStaff),
     place('reports-field-targets', 'Targets', 'flag-outline', '/field-target-report', seesStaff),
     place('reports-field-merchandising', 'Merchandising', 'storefront-outline', '/field-merchandising-report', seesStaff),

@@ -1,0 +1,1 @@
+export { AgentMapScreen as default } from '@/features/reports/field/AgentMapScreen';
