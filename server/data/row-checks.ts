@@ -19,6 +19,8 @@ const REFERENCES = new Map([
   ['employer_institution_id', 'institutions'],
   ['department_id', 'departments'],
   ['profile_id', 'customer_profiles'],
+  ['business_profile_id', 'customer_profiles'],
+  ['person_profile_id', 'customer_profiles'],
   ['transaction_id', 'transactions'],
   ['sale_id', 'sales'],
   ['order_id', 'orders'],

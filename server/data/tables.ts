@@ -51,6 +51,7 @@ const TABLES = {
 
   customers: rule('store'),
   customer_profiles: rule('merchant'),
+  customer_profile_contacts: rule('merchant'),
   institutions: rule('store'),
   departments: rule('store'),
   credit_transactions: rule('store'),

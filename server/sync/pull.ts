@@ -120,8 +120,7 @@ function profilePage(store: Store, outlet: StoreRow, after: unknown) {
   const isMark = typeof after === 'object' && after !== null && 'updated_at' in after && 'id' in after;
   const mark = isMark ? `${after.updated_at}/${after.id}` : '';
   const order = (row: Row) => `${row.updated_at}/${row.id}`;
-  const rows = store
-    .all('customer_profiles')
+  const rows = [...store.all('customer_profiles'), ...store.all('customer_profile_contacts')]
     .filter((row) => row.merchant_id === outlet.merchant_id && order(row) > mark)
     .sort((a, b) => (order(a) < order(b) ? -1 : 1));
   const shown = rows.slice(0, PAGE_SIZE);

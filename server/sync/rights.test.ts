@@ -312,6 +312,25 @@ describe('customers', () => {
     });
   });
 
+  it('tells other devices who owns a business', async () => {
+    const person = { name: 'Adwoa Iddrisu', phone: '+233241112222', credit_limit_cents: 1 };
+    const { row: adwoa } = await owner.push(row('customers', 'create', randomUUID(), person));
+    const addShop = (name: string, of: object) =>
+      cashier.push(row('customers', 'create', randomUUID(), { name, party_type: 'business', ...of }));
+    const { row: kiosk } = await addShop('Kiosk', { owner_profile_id: adwoa.profile_id, owner_name: 'Adwoa' });
+    const { row: stall } = await addShop('Stall', { owner_name: 'Kojo' });
+    await addShop('Nobody’s', { owner_name: 'Nobody’s' });
+    const owners = [
+      { business_profile_id: kiosk.profile_id, person_profile_id: adwoa.profile_id, role: 'owner' },
+      { business_profile_id: stall.profile_id, person_profile_id: null, contact_name: 'Kojo', role: 'owner' },
+    ];
+    const isContact = (sent: Row) => Boolean(sent.business_profile_id);
+    const { customer_profile_snapshot: page } = await rep.post('/sync/pull', { hydrate_customer_profiles: true });
+    expect(page.rows.filter(isContact)).toMatchObject(owners);
+    const { customer_profiles } = await rep.get(`/stores/${storeId}/bootstrap`);
+    expect(customer_profiles.filter(isContact)).toMatchObject(owners);
+  });
+
   it('folds a second walk-in into the first, and nobody else', async () => {
     const second = randomUUID();
     const sold = sale({ customer_id: second });

@@ -140,7 +140,7 @@ function snapshotOf({ store, now }: Services, outlet: StoreRow): Row {
     partner_members: ofMerchant('partner_members'),
     inventory_locations: ofMerchant('inventory_locations').map((place) => withServedOutlets(store, place)),
     location_assignments: ofMerchant('location_assignments'),
-    customer_profiles: ofMerchant('customer_profiles'),
+    customer_profiles: [...ofMerchant('customer_profiles'), ...ofMerchant('customer_profile_contacts')],
     agent_route_stops: store.all('agent_route_stops').filter((row) => routes.has(row.route_id) && live(row)),
     inventory_balances: balancesFor(store, outlet).filter(live),
     ...Object.fromEntries(OUTLET_TABLES.map((table) => [table, ofOutlet(table)])),

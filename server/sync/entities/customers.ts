@@ -177,7 +177,8 @@ function saveProfile(customer: Row, isNew: boolean, operation: Operation, { stor
   // An empty field of the form for a new customer doesn't lift the limit that they have at another outlet.
   const given = [...TERMS, 'business_type'].filter((key) => (isNew ? payload[key] != null : key in payload));
   const named = customer.profile_id ?? payload.profile_id;
-  if (given.length === 0 && (!named || customer.profile_id)) return {};
+  const owner = ownerIn(customer, payload, store);
+  if (given.length === 0 && !owner && (!named || customer.profile_id)) return {};
 
   const [kind, key] = [kindOf(customer), profileKeyOf(customer.phone)];
   const isTheirs = (row: Row) => row.merchant_id === outlet.merchant_id && row.kind === kind && row.phone_key === key;
@@ -195,7 +196,22 @@ function saveProfile(customer: Row, isNew: boolean, operation: Operation, { stor
       merchant_id: outlet.merchant_id,
     });
   }
+  if (owner) {
+    const isOwner = (row: Row) => row.business_profile_id === id && row.role === 'owner';
+    const contact = store.all('customer_profile_contacts').find(isOwner)?.id ?? randomUUID();
+    const link = { id: contact, merchant_id: outlet.merchant_id, business_profile_id: id, role: 'owner' };
+    write.put('customer_profile_contacts', { ...link, ...owner });
+  }
   return { profile_id: id };
+}
+
+/** Whom the form for a new business names. Without an owner it repeats the business's own name. */
+function ownerIn(customer: Row, { owner_profile_id, owner_name }: Input, store: Store): Row | undefined {
+  if (kindOf(customer) !== 'business') return undefined;
+  const person = typeof owner_profile_id === 'string' ? store.get('customer_profiles', owner_profile_id) : undefined;
+  const contact_name = typeof owner_name === 'string' ? owner_name.trim() : '';
+  if (!person && (!contact_name || contact_name === customer.name)) return undefined;
+  return { person_profile_id: person?.id ?? null, contact_name: contact_name || null };
 }
 
 /** As devices look a profile up. */

@@ -1,5 +1,4 @@
 import { useRef, useState } from 'react';
-import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { showErrorToast } from '@/components/overlays/toast';
 import { OrderTimelinePreviewModal } from '@/components/receipts/OrderTimelinePreviewModal';
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
@@ -15,7 +14,6 @@ async function loadOrder(storeId: string, saleId: string): Promise<SaleDetail> {
 }
 
 export function useOrderOpener(storeId: string, currencyCode: string) {
-  const exists = useScreenExists();
   const [shown, setShown] = useState<SaleDetail | 'loading' | null>(null);
   const wanted = useRef<string | null>(null);
 
@@ -39,8 +37,7 @@ export function useOrderOpener(storeId: string, currencyCode: string) {
 
   return {
     openPreview,
-    openTimeline: (saleId: string) =>
-      exists(`/timeline/${saleId}`) ? openOrderTimeline(saleId, storeId) : openPreview(saleId),
+    openTimeline: (saleId: string) => openOrderTimeline(saleId, storeId),
     preview: (
       <OrderTimelinePreviewModal
         visible={shown !== null}
