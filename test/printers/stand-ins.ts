@@ -1,6 +1,7 @@
 import type { ElectronApi } from '@/platform/app/electron-api';
 import type { BleCentral, BleCharacteristic } from '@/platform/printers/ble-central';
 import type { DevicePrinterModule } from '@/platform/printers/terminal';
+import type { BluetoothDevice, GattCharacteristic, GattServer } from '@/platform/printers/web-bluetooth';
 import type { SerialPort, SerialPortIds } from '@/platform/printers/web-serial';
 
 const textOf = (bytes: Iterable<number>) => Buffer.from([...bytes]).toString('latin1');
@@ -85,4 +86,35 @@ export function bleStandIn(characteristics: BleCharacteristic[] = []) {
     disconnect: async () => {},
   };
   return { central, writes };
+}
+
+/** A Bluetooth LE printer as a browser shows it. `drop` takes it out of reach. */
+export function browserBluetoothStandIn(id: string, name: string) {
+  const chunks: string[] = [];
+  const listeners: (() => void)[] = [];
+  const write = async (bytes: Uint8Array) => void chunks.push(textOf(bytes));
+  const characteristic: GattCharacteristic = {
+    properties: { write: true, writeWithoutResponse: true },
+    writeValue: write,
+    writeValueWithoutResponse: write,
+  };
+  const service = { getCharacteristic: async () => characteristic, getCharacteristics: async () => [characteristic] };
+  const link = { connected: false };
+  const drop = () => {
+    link.connected = false;
+    for (const tell of listeners) tell();
+  };
+  const gatt: GattServer = {
+    get connected() {
+      return link.connected;
+    },
+    async connect() {
+      link.connected = true;
+      return gatt;
+    },
+    disconnect: drop,
+    getPrimaryService: async () => service,
+  };
+  const device: BluetoothDevice = { id, name, gatt, addEventListener: (_, listener) => void listeners.push(listener) };
+  return { device, chunks, drop };
 }

@@ -10,11 +10,12 @@ const alertOf = (otherwise: string) => (error: unknown) => showAlert('Error', me
 
 const loadQueue = async () => (await import('@/services/printing/printers')).printQueue;
 
-export async function toggleConnection({ id, name }: PrinterRecord): Promise<void> {
+export async function toggleConnection({ id, name, metadata }: PrinterRecord): Promise<void> {
   try {
     const service = await loadPrinterService();
     if (service.isConnected(id)) return await service.disconnect(id);
-    if (!(await service.connect(id))) {
+    const canChoose = metadata.transport === 'web-bluetooth';
+    if (!(await service.connect(id)) && !(canChoose && (await service.pairWebBluetoothPrinter(id)))) {
       return showAlert(
         'Connection Failed',
         'Could not connect. Make sure the printer is turned on, plugged in or paired, and on the same network.',

@@ -1,5 +1,6 @@
 import { getRuntimeTarget } from '@/platform/app/runtime';
 import { terminal } from '@/platform/printers/terminal';
+import { webBluetooth } from '@/platform/printers/web-bluetooth';
 import { webSerial } from '@/platform/printers/web-serial';
 
 const METHODS = {
@@ -76,8 +77,9 @@ export function getPlatformPrintCapabilities(): PlatformPrintCapabilities {
       'After each sale, use Share PDF or AirPrint. For XPrinter, use the desktop app or Android.',
     ]);
   }
-  return offer('pwa', { usb_serial: hasSerial, bluetooth_spp: hasSerial }, [
-    hasSerial
+  const hasBluetooth = webBluetooth() !== null;
+  return offer('pwa', { usb_serial: hasSerial, bluetooth_ble: hasBluetooth, bluetooth_spp: hasSerial }, [
+    hasSerial || hasBluetooth
       ? 'Wi‑Fi printers need the desktop app or Android.'
       : 'This browser cannot connect to thermal printers. Use Chrome or Edge on a computer, the desktop app or Android.',
   ]);

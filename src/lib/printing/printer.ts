@@ -4,7 +4,7 @@ export type { PaperSize } from '@/constants/printing';
 
 export type PrinterType = 'wifi' | 'bluetooth' | 'device' | 'serial' | 'usb';
 
-type PrinterTransport = 'web-serial' | 'electron-serial' | 'electron-raw' | 'electron-system';
+type PrinterTransport = 'web-serial' | 'web-bluetooth' | 'electron-serial' | 'electron-raw' | 'electron-system';
 
 export type PrinterConnectionStatus = 'connected' | 'connecting' | 'disconnected' | 'error';
 

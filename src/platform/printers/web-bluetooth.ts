@@ -24,6 +24,8 @@ export interface BluetoothDevice {
 }
 
 export interface WebBluetooth {
+  /** The devices that the person has allowed before. Few browsers tell. */
+  getDevices?(): Promise<BluetoothDevice[]>;
   requestDevice(options: { filters: { namePrefix: string }[]; optionalServices: string[] }): Promise<BluetoothDevice>;
 }
 

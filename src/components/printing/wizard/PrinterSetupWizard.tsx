@@ -19,7 +19,7 @@ import { Hint, Label, layout, SheetHead } from '../parts';
 import { printTestPage } from '../test-print';
 import { usePrinter } from '../use-printer';
 import { Choice } from './Choice';
-import { pairFromPortPicker } from './connect-printer';
+import { pairFromBluetoothList, pairFromPortPicker } from './connect-printer';
 import { type Answers, answersOf, QUESTION_ORDER, QUESTIONS, settingsOf } from './questions';
 import { ScanStep } from './ScanStep';
 import { UsbAutoSetupPanel } from './UsbAutoSetupPanel';
@@ -71,9 +71,9 @@ function Run({ printer: given, withoutPrinter, onCancel, onComplete }: PrinterSe
   const choose = async (method: PrintMethodId) => {
     if (method === 'usb_serial') {
       setStep({ name: 'usb_auto' });
-    } else if (method === 'bluetooth_spp' && !isNative()) {
+    } else if ((method === 'bluetooth_spp' || method === 'bluetooth_ble') && !isNative()) {
       setStep({ name: 'pairing' });
-      const printer = await pairFromPortPicker();
+      const printer = await (method === 'bluetooth_spp' ? pairFromPortPicker() : pairFromBluetoothList());
       setStep(printer ? questionsFor(printer, { printer_type: 'chinese' }) : { name: 'method' });
     } else if (withoutPrinter && (method === 'fallback_pdf' || method === 'fallback_browser')) {
       onCancel();

@@ -7,19 +7,28 @@ import { printerDiscovery } from '@/services/printing/printers/setup/discovery';
 
 /** Each answers with the saved printer, or tells the person why there is none. */
 
-export async function pairFromPortPicker(): Promise<PrinterRecord | null> {
+async function pairFromList(pair: () => Promise<PrinterRecord | null>, advice: string): Promise<PrinterRecord | null> {
   try {
-    const printer = await service.pairUsbSerialPrinter({ usbOnly: false });
+    const printer = await pair();
     if (printer) return printer;
-    showAlert(
-      'No printer selected',
-      'Nothing was chosen from the list. Pair the Bluetooth printer in Windows first, then try again.',
-    );
+    showAlert('No printer selected', `Nothing was chosen from the list. ${advice}`);
   } catch (error) {
     showAlert('Connect failed', messageOr(error, 'Connection failed'));
   }
   return null;
 }
+
+export const pairFromPortPicker = () =>
+  pairFromList(
+    () => service.pairUsbSerialPrinter({ usbOnly: false }),
+    'Pair the Bluetooth printer in Windows first, then try again.',
+  );
+
+export const pairFromBluetoothList = () =>
+  pairFromList(
+    () => service.pairWebBluetoothPrinter(),
+    'Turn the printer on, keep it near this device, and try again.',
+  );
 
 async function adopt(save: () => Promise<PrinterRecord>): Promise<PrinterRecord | null> {
   printerDiscovery.stopDiscovery();

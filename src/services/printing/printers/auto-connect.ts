@@ -97,6 +97,8 @@ export const getPrinterConnectionState = (): PrinterConnectionState => ({ ...sta
 async function canSilentConnect({ type, metadata: { transport } }: PrinterRecord): Promise<boolean> {
   if (transport === 'electron-raw') return Boolean(getElectronApi()?.rawPrintWrite);
   if (transport === 'electron-serial') return Boolean(getElectronApi()?.serialOpen);
+  // The browser opens its list for a tap alone.
+  if (transport === 'web-bluetooth') return false;
   if (transport === 'electron-system' || (type !== 'serial' && type !== 'usb')) return true;
   return (await webSerialPrinter.getPairedPrinters().catch(() => [])).length > 0;
 }

@@ -98,6 +98,7 @@ export const enhancedPrinterService = {
   processQueue: onceInitialized(() => printQueue.processQueue()),
 
   pairUsbSerialPrinter: pairing.pairUsbSerialPrinter,
+  pairWebBluetoothPrinter: pairing.pairWebBluetoothPrinter,
   pairAuthorizedWebSerialPrinter: pairing.pairAuthorizedWebSerialPrinter,
   pairElectronSerialPrinter: pairing.pairElectronSerialPrinter,
   pairElectronRawPrinter: pairing.pairElectronRawPrinter,

@@ -4,7 +4,13 @@ import { classicFind, desktopQueueFind } from '@/lib/printing/finds';
 import type { DiscoveredPrinter } from '@/lib/printing/printer';
 import type { BleCentral } from '@/platform/printers/ble-central';
 import type { Terminal } from '@/platform/printers/terminal';
-import { bleStandIn, bridgeStandIn, deviceModuleStandIn, serialPortStandIn } from '../../../../test/printers/stand-ins';
+import {
+  bleStandIn,
+  bridgeStandIn,
+  browserBluetoothStandIn,
+  deviceModuleStandIn,
+  serialPortStandIn,
+} from '../../../../test/printers/stand-ins';
 
 async function start(device: Partial<Terminal> = {}, bleCentral: BleCentral | null = null) {
   vi.doMock('@/platform/printers/ble-central', () => ({ bleCentral }));
@@ -47,6 +53,31 @@ describe('Web Serial', () => {
     expect(getPrinterConnectionState().needsUserGesture).toBe(true);
     expect(scale.seen.baudRate).toBe(0);
   });
+});
+
+it('prints over Web Bluetooth, and finds a printer again that the browser has forgotten', async () => {
+  const [kitchen, counter] = [browserBluetoothStandIn('a', 'MTP-2'), browserBluetoothStandIn('b', 'MTP-2')];
+  const picks = [kitchen.device, counter.device];
+  const requestDevice = async () => picks.shift();
+  vi.stubGlobal('navigator', { bluetooth: { requestDevice } });
+  const { service } = await start();
+  const first = await service.pairWebBluetoothPrinter();
+  await service.pairWebBluetoothPrinter();
+  await service.print('x'.repeat(45), { printerId: first?.id });
+  expect(kitchen.chunks.map((chunk) => chunk.length)).toEqual([20, 20, 5]);
+  expect(counter.chunks).toEqual([]);
+
+  // As after a reload of the page.
+  const id = first?.id ?? '';
+  await service.disconnect(id);
+  await service.updatePrinter(id, { paperSize: '80mm', address: 'forgotten' });
+  expect(await service.connect(id)).toBe(false);
+  const again = browserBluetoothStandIn('c', 'MTP-2');
+  picks.push(again.device);
+  await service.pairWebBluetoothPrinter(id);
+  await service.print('y', { printerId: id });
+  expect(again.chunks).toEqual(['y']);
+  expect(service.getPrinters()).toMatchObject([{ paperSize: '80mm', address: 'c' }, { address: 'b' }]);
 });
 
 describe('the desktop shell', () => {

@@ -13,6 +13,7 @@ import {
 } from '../saved-list';
 import { openRawQueueLink } from '../transports/desktop-queues';
 import { browserPortLink, browserPortOf, findBrowserPort, openDesktopPort } from '../transports/serial';
+import { chooseBluetoothPrinter } from '../transports/web-bluetooth';
 import { webSerialPrinter } from '../transports/web-serial';
 
 /** A printer on a cable becomes a saved and connected one in one step. Nothing is saved before its port is open. */
@@ -95,6 +96,26 @@ export async function pairUsbSerialPrinter({
   }
   const guess = takesCommonProfile(port.getInfo().usbVendorId) ? COMMON_USB_PROFILE_ID : DEFAULT_PROFILE_ID;
   return saveBrowserPort(port, { ...options, profileId: options.profileId ?? guess });
+}
+
+/**
+ * Through the browser's list of Bluetooth LE devices; null when the person chooses nothing. A saved printer keeps its
+ * settings: the browser has forgotten it, and may give it another id now.
+ */
+export async function pairWebBluetoothPrinter(savedId?: string): Promise<PrinterRecord | null> {
+  const device = await chooseBluetoothPrinter();
+  if (!device) return null;
+  const { id: address, name } = device;
+  const again = savedId ? await updatePrinter(savedId, { address }) : null;
+  const printer =
+    again ??
+    (await savePaired(
+      { name, type: 'bluetooth', address, metadata: { transport: 'web-bluetooth' } },
+      { profileId: DEFAULT_PROFILE_ID, paperSize: '58mm' },
+      (printers) => printers.find((saved) => saved.address === address),
+    ));
+  await connections.connect(printer);
+  return printer;
 }
 
 /** Without a dialog; null when the browser hasn't been allowed such a port. */

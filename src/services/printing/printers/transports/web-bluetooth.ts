@@ -7,6 +7,7 @@ import {
   type GattServer,
   webBluetooth,
 } from '@/platform/printers/web-bluetooth';
+import type { Link, OnLost } from './link';
 import { isPickerClosed } from './web-serial';
 
 const PRINTER_SERVICES = [
@@ -68,15 +69,18 @@ export class WebBluetoothPrinterService {
     try {
       const filters = NAME_PREFIXES.map((namePrefix) => ({ namePrefix }));
       const device = await webBluetooth()?.requestDevice({ filters, optionalServices: PRINTER_SERVICES });
-      if (!device) return null;
-      this.device = device;
-      device.addEventListener('gattserverdisconnected', this.handleDisconnection);
-      return device;
+      if (device) this.remember(device);
+      return device ?? null;
     } catch (error) {
       if (isPickerClosed(error)) return null;
       console.error('[WebBluetooth] Request failed:', error);
       throw error;
     }
+  }
+
+  remember(device: BluetoothDevice): void {
+    this.device = device;
+    device.addEventListener('gattserverdisconnected', this.handleDisconnection);
   }
 
   async connect(device = this.device): Promise<boolean> {
@@ -168,4 +172,46 @@ export class WebBluetoothPrinterService {
   };
 }
 
-export const webBluetoothPrinter = new WebBluetoothPrinterService();
+/** Each holds one printer, which the browser forgets when the page is closed. By the device's id. */
+const chosen = new Map<string, { device: BluetoothDevice; service: WebBluetoothPrinterService }>();
+
+function keep(device: BluetoothDevice, service: WebBluetoothPrinterService) {
+  const printer = { device, service };
+  chosen.set(device.id, printer);
+  return printer;
+}
+
+/** Through the browser's list, which opens only for a tap; null when the person chooses nothing. */
+export async function chooseBluetoothPrinter(): Promise<{ id: string; name: string } | null> {
+  const service = new WebBluetoothPrinterService();
+  const device = await service.requestPrinter();
+  if (!device) return null;
+  if (!(await service.connect())) {
+    throw new Error('Could not connect to this device. Check that it is a receipt printer, turned on and near.');
+  }
+  keep(device, service);
+  return { id: device.id, name: device.name || 'Bluetooth printer' };
+}
+
+async function findAllowed(id: string) {
+  const device = (await webBluetooth()?.getDevices?.().catch(absent))?.find((allowed) => allowed.id === id);
+  if (!device) return null;
+  const service = new WebBluetoothPrinterService();
+  service.remember(device);
+  return keep(device, service);
+}
+
+export async function openWebBluetoothLink(id: string, onLost: OnLost): Promise<Link> {
+  const printer = chosen.get(id) ?? (await findAllowed(id));
+  if (!printer) throw new Error('The browser has forgotten this printer. Pair it again with Connect.');
+  const { device, service } = printer;
+  if (!(await service.connect(device))) throw new Error('Could not connect to the Bluetooth printer.');
+  service.onDisconnect(() => onLost('Bluetooth disconnected', true));
+  return {
+    async write(data) {
+      if (!(await service.printEscPos(data))) throw new Error('Bluetooth write failed');
+    },
+    isAlive: () => service.isConnected(),
+    close: () => service.disconnect(),
+  };
+}
