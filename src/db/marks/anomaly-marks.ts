@@ -1,6 +1,7 @@
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { deleteAppState, readAppState, writeAppState } from '../app-state';
 import { withDbTransaction } from '../db-queue';
+import type { LocalDb, ReadDb } from '../driver/types';
 import { withLocalDb } from '../index';
 
 // What the checks for drift remember of an outlet over a restart. A mark that can't be read counts as absent.
@@ -60,4 +61,14 @@ export function writeAnomalySnooze(storeId: string, snooze: AnomalySnooze): Prom
 
 export function clearAnomalySnooze(storeId: string): Promise<void> {
   return withDbTransaction((db) => deleteAppState(db, anomalySnoozeKeyForStore(storeId)), 'anomaly:snooze');
+}
+
+const freedOrdersKey = (storeId: string) => `sync:freed_orders:${storeId}`;
+
+/** Online orders that were deleted here to free space. The server still counts them. */
+export const readFreedOrders = async (db: ReadDb, storeId: string): Promise<number> =>
+  Number(await readAppState(db, freedOrdersKey(storeId)));
+
+export async function noteFreedOrders(db: LocalDb, storeId: string, count: number): Promise<void> {
+  await writeAppState(db, freedOrdersKey(storeId), String((await readFreedOrders(db, storeId)) + count));
 }

@@ -64,7 +64,9 @@ describe('freeing space', () => {
     await sell('kept-179-days', 179);
     await sell('old', 181);
     await sell('other-outlet', 181, { storeId: 'second' });
+    await sell('owed', 181);
     await sell('unsynced', 181, { synced: 0 });
+    await (await getLocalDb()).runAsync("UPDATE sales SET buyer_payment_status = 'unpaid' WHERE id = 'owed'");
     expect(await freeUpDeviceSpace()).toEqual({
       trimmedTransactions: 1,
       trimmedSales: 1,
@@ -72,7 +74,7 @@ describe('freeing space', () => {
       imagesCleaned: 0,
       imagesLruFreed: 0,
     });
-    const left = ['kept-179-days', 'other-outlet', 'unsynced'];
+    const left = ['kept-179-days', 'other-outlet', 'owed', 'unsynced'];
     for (const table of ['transactions', 'sales', 'orders']) expect(await idsIn(table)).toEqual(left);
     const lines = left.map((id) => `${id}-1`);
     for (const table of ['transaction_items', 'sale_items']) expect(await idsIn(table)).toEqual(lines);

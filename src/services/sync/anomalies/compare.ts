@@ -1,4 +1,5 @@
 import type { ReadDb } from '@/db';
+import { readFreedOrders } from '@/db/marks/anomaly-marks';
 import { readCatalogReloadsOwed } from '@/db/marks/catalog-reload-owed';
 import { DROPPED_ROW_STOCK_TYPES, MAX_PUSH_ATTEMPTS } from '@/db/outbox-sql';
 import { BALANCES_STOCK_AUTHORITY, readStockAuthority, readStockReloadOwed } from '@/db/stock';
@@ -125,7 +126,7 @@ async function compareOrders(db: ReadDb, storeId: string, { orders }: ServerCoun
   const row = await db.getFirstAsync<{ count: number }>('SELECT COUNT(*) AS count FROM orders WHERE store_id = ?', [
     storeId,
   ]);
-  const local = row?.count ?? 0;
+  const local = (row?.count ?? 0) + (await readFreedOrders(db, storeId));
   return local < orders ? { ordersMismatch: { local, server: orders } } : {};
 }
 
