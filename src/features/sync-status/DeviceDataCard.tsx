@@ -88,7 +88,9 @@ export function DeviceDataCard({ storeId }: { storeId: string }) {
       />
       {device?.isAtRisk ? <Banner tone="warning">{device.protection}</Banner> : null}
       {device && !device.isAtRisk ? <Hint>{device.protection}</Hint> : null}
-      {device?.warnings.map((warning) => <Hint key={warning}>{warning}</Hint>)}
+      {device?.warnings.map((warning) => (
+        <Hint key={warning}>{warning}</Hint>
+      ))}
       <View style={styles.actions}>
         {button('Free up space', removeOldSales)}
         {button('Clear sent uploads', clearSentUploads)}
