@@ -2,6 +2,7 @@ import { businessDateInTimezone } from '../../../src/lib/dates/store-timezone';
 import { csvMoney, csvText } from '../../../src/lib/documents/csv';
 import { codCollectCreditIdForSale } from '../../../src/lib/ids/stable-ids';
 import { isAtOrPast, STAGE_ORDER } from '../../../src/lib/orders/fulfillment-stages';
+import { formatShortOrderReference } from '../../../src/lib/orders/order-texts';
 import { ORDER_CANCELLED_MESSAGE } from '../../../src/lib/orders/stage-change';
 import { isVoided } from '../../../src/lib/reports/sale-rules';
 import { COD_UNPAID_DELIVERY_CODE, COD_UNPAID_DELIVERY_MESSAGE } from '../../../src/lib/sales/cod';
@@ -70,6 +71,13 @@ export function orderCalls(routes: Router, services: Services): void {
     });
   }
 
+  const tellBuyer = (sale: Row) => {
+    const phone = store.get('customers', String(sale.customer_id))?.phone;
+    const outlet = store.get('stores', String(sale.store_id))?.name;
+    const text = `Your order ${formatShortOrderReference(String(sale.id))} is ready. Collect it at ${outlet}.`;
+    if (phone) services.deliver({ to: String(phone), text });
+  };
+
   const orderOf = (id: string) =>
     store.get('orders', id) ?? { id, fulfillment_status: store.get('sales', id)?.fulfillment_status };
 
@@ -87,6 +95,7 @@ export function orderCalls(routes: Router, services: Services): void {
         stage === 'delivered' ? (optionalTime(call.body, 'delivered_at') ?? store.now().toISOString()) : undefined,
     });
     store.change({}, (write) => advanceOrder(write, store, id, step));
+    if (call.body.notify_pickup_ready === true) tellBuyer(sale);
     return { order: orderOf(id) };
   });
 

@@ -10,13 +10,26 @@ export interface StatusBadgeProps {
   tone?: BadgeTone;
   showDot?: boolean;
   icon?: IconName;
+  /** Where the label alone doesn't say what it belongs to. */
+  accessibilityLabel?: string;
   style?: StyleProp<ViewStyle>;
 }
 
-export function StatusBadge({ label, tone = 'neutral', showDot = false, icon, style }: StatusBadgeProps) {
+export function StatusBadge({
+  label,
+  tone = 'neutral',
+  showDot = false,
+  icon,
+  style,
+  accessibilityLabel,
+}: StatusBadgeProps) {
   const colors = resolveBadgeColors(tone, useThemeColor());
   return (
-    <View style={[styles.badge, { backgroundColor: colors.background }, style]}>
+    <View
+      role={accessibilityLabel ? 'img' : undefined}
+      accessibilityLabel={accessibilityLabel}
+      style={[styles.badge, { backgroundColor: colors.background }, style]}
+    >
       {showDot ? <View style={[styles.dot, { backgroundColor: colors.foreground }]} /> : null}
       {icon ? <Icon name={icon} size={14} color={colors.foreground} /> : null}
       <Text numberOfLines={1} style={[styles.label, { color: colors.foreground }]}>

@@ -101,6 +101,7 @@ export function ProductOffer({ product, campaign, list, isOnline, money, as }: P
     status: subscription ? (
       <StatusBadge
         label={getSubscriptionStatusLabel(subscription.status)}
+        accessibilityLabel={`Promotion status: ${getSubscriptionStatusLabel(subscription.status)}`}
         tone={TONES[subscription.status] ?? 'warning'}
       />
     ) : (

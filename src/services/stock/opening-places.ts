@@ -1,4 +1,6 @@
+import { withinTime } from '@/lib/async/time-limit';
 import { getFloorLocationId, getInventoryLocations, getWarehouseLocationsForMerchant } from './places';
+import { getWarehouses } from './warehouses';
 
 export interface OpeningPlace {
   id: string;
@@ -6,16 +8,26 @@ export interface OpeningPlace {
   kind: 'floor' | 'warehouse';
 }
 
+const SERVER_WAIT_MS = 3000;
+
+/** Those that the server lists for this person, too; without it none, since nobody else can say who may put goods there. */
+async function openWarehouses(storeId: string, merchantId: string): Promise<OpeningPlace[]> {
+  const listed = getWarehouses({ suppressPermissionDenied: true });
+  const allowed = new Set(
+    (await withinTime(listed, SERVER_WAIT_MS, 'The server is slow.').catch(() => [])).map(({ id }) => id),
+  );
+  return (await getWarehouseLocationsForMerchant(merchantId, storeId))
+    .filter(({ id }) => allowed.has(id))
+    .map(({ id, name, code }) => ({ id, label: name?.trim() || code || 'Warehouse', kind: 'warehouse' as const }))
+    .sort((a, b) => a.label.localeCompare(b.label));
+}
+
 /** Where the first stock of a new product can lie: the Floor, then the warehouses that serve the outlet. */
 export async function loadOpeningPlaces(storeId: string, merchantId?: string | null): Promise<OpeningPlace[]> {
   const floorId = await getFloorLocationId(storeId);
   const floor = floorId ? (await getInventoryLocations(storeId)).find(({ id }) => id === floorId) : undefined;
-  const warehouses = merchantId ? await getWarehouseLocationsForMerchant(merchantId, storeId) : [];
   return [
     ...(floorId ? [{ id: floorId, label: floor?.name?.trim() || 'Floor', kind: 'floor' } as const] : []),
-    ...warehouses.map(({ id, name, code }) => {
-      const label = name?.trim() || code || 'Warehouse';
-      return { id, label, kind: 'warehouse' } as const;
-    }),
+    ...(merchantId ? await openWarehouses(storeId, merchantId) : []),
   ];
 }

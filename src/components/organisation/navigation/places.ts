@@ -119,6 +119,8 @@ export const TILL_NAV_FULFILMENT_LEGACY_ITEMS: readonly MerchantNavItem[] = [
   place('legacy-counter', 'Counter mode', 'desktop-outline', '/counter-mock', 'Serving at a counter, one ticket at a time', { needsOutlet: true }),
   place('legacy-orders-simple', 'Simple orders', 'file-tray-outline', '/orders-simple', 'One inbox for all orders', { needsOutlet: true }),
   place('legacy-single-fulfilment', 'Single fulfilment', 'cube-outline', '/single-fulfillment-prototype', 'Picking and packing on one page', { needsOutlet: true }),
+  place('legacy-walk-up', 'Walk-up sale', 'walk-outline', '/walk-up-sale', 'One person picks, takes the money and hands over', { needsOutlet: true }),
+  place('legacy-customer-lookup', 'Customer lookup', 'search-outline', '/customer-lookup', 'Customers to look up, without a new order', { rights: ['customers:read'], needsOutlet: true }),
 ];
 
 // biome-ignore format: a table

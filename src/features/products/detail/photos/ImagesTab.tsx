@@ -14,13 +14,14 @@ import type { UploadItem } from '@/services/catalog/product-images/saved-uploads
 import { ProductTabSection } from '../../ProductTabSection';
 import { Hint, layout } from '../../parts';
 import { logFailure, type Workspace } from '../workspace';
-import { PhotoTile, PhotoViewer } from './PhotoTile';
+import { PhotoPlace, PhotoTile, PhotoViewer } from './PhotoTile';
 import {
   confirmWipeAllImages,
   handleDeleteImage,
   handleDeletePrimaryImage,
   handlePickImage,
   handleSelectMediaAsset,
+  movePhoto,
   type PhotoSource,
 } from './photo-actions';
 import { uploadBadge } from './upload-texts';
@@ -84,7 +85,7 @@ export function ImagesTab({ product, images, outlet, sections }: Workspace) {
     onPress: showAddImageOptions,
   } as const;
   return (
-    <ProductTabSection title="Images" hint="The primary photo shows at the till." cta={mayEdit ? add : undefined}>
+    <ProductTabSection title="Images" hint="The first photo shows at the till." cta={mayEdit ? add : undefined}>
       {isEmpty ? <Hint>No photos yet.</Hint> : null}
       <View style={styles.tiles}>
         {hasLonePrimary ? (
@@ -99,7 +100,7 @@ export function ImagesTab({ product, images, outlet, sections }: Workspace) {
             ) : null}
           </PhotoTile>
         ) : null}
-        {saved.map((image) => (
+        {saved.map((image, index) => (
           <PhotoTile
             key={image.id}
             name={product.name}
@@ -107,6 +108,14 @@ export function ImagesTab({ product, images, outlet, sections }: Workspace) {
             badge={isPrimary(image) ? <StatusBadge label="Primary" tone="primary" /> : null}
             onView={setViewed}
           >
+            {mayEdit && outlet && saved.length > 1 ? (
+              <PhotoPlace
+                place={index + 1}
+                count={saved.length}
+                disabled={isBusy}
+                onMove={(to) => run(() => movePhoto(product.id, saved, index, to - 1))}
+              />
+            ) : null}
             {mayEdit ? (
               <Button title="Delete" {...small} onPress={() => run(() => handleDeleteImage(product, image))} />
             ) : null}

@@ -3,6 +3,8 @@ import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { ProductImage, type ProductImageSources } from '@/components/catalog/ProductImage';
 import { Button, KIT_RADIUS } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
+import { Hint } from '@/components/kit/Words';
 import { Overlay } from '@/components/overlays/Overlay';
 import { darkColors } from '@/theme/palettes';
 
@@ -35,6 +37,33 @@ export function PhotoTile({ name, sources, badge, onView, children }: PhotoTileP
   );
 }
 
+interface PhotoPlaceProps {
+  /** From 1. */
+  place: number;
+  count: number;
+  disabled: boolean;
+  onMove(place: number): void;
+}
+
+/** Where a photo stands among the others, and the way to the places beside. */
+export function PhotoPlace({ place, count, disabled, onMove }: PhotoPlaceProps) {
+  const arrow = (icon: 'chevron-back' | 'chevron-forward', to: number) => (
+    <IconButton
+      icon={icon}
+      label={`Move to place ${to}`}
+      disabled={disabled || to < 1 || to > count}
+      onPress={() => onMove(to)}
+    />
+  );
+  return (
+    <View style={styles.place}>
+      {arrow('chevron-back', place - 1)}
+      <Hint>{`${place} of ${count}`}</Hint>
+      {arrow('chevron-forward', place + 1)}
+    </View>
+  );
+}
+
 export function PhotoViewer({
   name,
   sources,
@@ -63,6 +92,7 @@ export function PhotoViewer({
 
 const styles = StyleSheet.create({
   tile: { width: TILE, gap: 8 },
+  place: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   picture: { width: TILE, height: TILE },
   viewer: { alignItems: 'center', justifyContent: 'center', gap: 16, backgroundColor: darkColors.backgroundSoft },
 });

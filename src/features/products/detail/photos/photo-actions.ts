@@ -2,6 +2,7 @@ import { confirm, showAlert } from '@/components/overlays/alerts';
 import { ApiError } from '@/lib/api/api-error';
 import type { ScreenImage, ScreenProduct } from '@/lib/catalog/workspace/screen-product';
 import { attachMediaToProduct, type MediaAsset } from '@/services/catalog/media-library';
+import { reorderProductImages } from '@/services/catalog/product-images/images';
 import {
   clearPrimaryPhoto,
   removeAllPhotos,
@@ -73,6 +74,23 @@ export const handleDeleteImage = (product: ScreenProduct, image: ScreenImage) =>
     (wasThere) => (wasThere ? showAlert('Success', 'Image deleted.') : showAlert('Error', 'Image not found.')),
     failed('image delete failed', 'Error', 'Failed to delete image.'),
   );
+
+/** The first one becomes the primary photo. */
+export async function movePhoto(
+  productId: string,
+  images: readonly ScreenImage[],
+  from: number,
+  to: number,
+): Promise<void> {
+  const order = images.map(({ id }) => id);
+  order.splice(to, 0, ...order.splice(from, 1));
+  const known = new Map(images.map((image) => [image.id, image.display_order]));
+  const moved = order.map((id, displayOrder) => ({ id, displayOrder }));
+  await reorderProductImages(
+    productId,
+    moved.filter(({ id, displayOrder }) => known.get(id) !== displayOrder),
+  ).catch(failed('image order not saved', 'Error', 'The order of the photos could not be saved.'));
+}
 
 export const handleDeletePrimaryImage = (product: ScreenProduct) =>
   clearPrimaryPhoto(product.id).then(
