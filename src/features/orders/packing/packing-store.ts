@@ -1,10 +1,11 @@
 import { create } from 'zustand';
 import {
-  getPackingChecklistKey,
   isLineTicked,
   type PackingChecklist,
   type PackingPage,
   type PackingPageLine,
+  withLineTicked,
+  withoutTicksOf,
 } from '@/lib/orders/packing/pages';
 import type { OrderReportStatusKey } from '@/lib/orders/report/row';
 
@@ -29,15 +30,11 @@ export const setPackingFilters = (storeId: string, filters: PackingFilters) =>
   usePackingStore.setState((state) => ({ filtersByOutlet: { ...state.filtersByOutlet, [storeId]: filters } }));
 
 export function togglePackedChecklistItem(page: PackingPage, line: PackingPageLine): void {
-  const key = getPackingChecklistKey(page.id, line.key);
   usePackingStore.setState(({ checklist }) => ({
-    checklist: { ...checklist, [key]: isLineTicked(page, line, checklist) ? null : line.quantity },
+    checklist: withLineTicked(page, line, checklist, !isLineTicked(page, line, checklist)),
   }));
 }
 
-export function clearTicks({ id }: PackingPage): void {
-  const isOther = ([key]: [string, unknown]) => !key.startsWith(getPackingChecklistKey(id, ''));
-  usePackingStore.setState(({ checklist }) => ({
-    checklist: Object.fromEntries(Object.entries(checklist).filter(isOther)),
-  }));
+export function clearTicks(page: PackingPage): void {
+  usePackingStore.setState(({ checklist }) => ({ checklist: withoutTicksOf(page, checklist) }));
 }

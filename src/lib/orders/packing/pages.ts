@@ -80,9 +80,33 @@ export type PackingChecklist = Readonly<Record<string, number | null>>;
 
 export const getPackingChecklistKey = (pageId: string, lineKey: string): string => `${pageId}:${lineKey}`;
 
+/**
+ * Under each id that the page may have: an order that comes or goes can give it another one, and nobody fetches the same
+ * goods twice for that.
+ */
+const checklistKeysOf = ({ id, orders }: PackingPage, lineKey: string): string[] =>
+  [id, ...orders.map((order) => order.id)].map((pageId) => getPackingChecklistKey(pageId, lineKey));
+
+export function withoutTicksOf(page: PackingPage, checklist: PackingChecklist): PackingChecklist {
+  const starts = checklistKeysOf(page, '');
+  return Object.fromEntries(
+    Object.entries(checklist).filter(([key]) => !starts.some((start) => key.startsWith(start))),
+  );
+}
+
 /** What a later order adds to a line still has to be fetched. */
 export const isLineTicked = (page: PackingPage, line: PackingPageLine, checklist: PackingChecklist): boolean =>
-  checklist[getPackingChecklistKey(page.id, line.key)] === line.quantity;
+  checklistKeysOf(page, line.key).some((key) => checklist[key] === line.quantity);
+
+export function withLineTicked(
+  page: PackingPage,
+  line: PackingPageLine,
+  checklist: PackingChecklist,
+  isTicked: boolean,
+): PackingChecklist {
+  const quantity = isTicked ? line.quantity : null;
+  return { ...checklist, ...Object.fromEntries(checklistKeysOf(page, line.key).map((key) => [key, quantity])) };
+}
 
 export const getPackedItemCount = (page: PackingPage, checklist: PackingChecklist): number =>
   page.aggregatedItems.filter((line) => isLineTicked(page, line, checklist)).length;

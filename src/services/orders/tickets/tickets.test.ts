@@ -1,12 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { sellerCashCents } from '@/lib/cash-up/summary';
 import { previewCash } from '@/lib/checkout/cash-tender';
-import {
-  buildPackingPages,
-  findPackingPage,
-  getPackedItemCount,
-  getPackingChecklistKey,
-} from '@/lib/orders/packing/pages';
+import { buildPackingPages, findPackingPage, getPackedItemCount, withLineTicked } from '@/lib/orders/packing/pages';
 import { outstandingCentsOf } from '@/lib/orders/tickets/money';
 import type { TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
 import {
@@ -320,8 +315,22 @@ describe('a packing page', () => {
     const [earlier, later, both] = [pageOf(orders.slice(0, 1)), pageOf(orders.slice(1)), pageOf(orders)];
     expect(findPackingPage([both], later.id)).toBe(both);
     const [line = expect.unreachable()] = earlier.aggregatedItems;
-    const checklist = { [getPackingChecklistKey(earlier.id, line.key)]: line.quantity };
-    expect([earlier, both].map((page) => getPackedItemCount(page, checklist))).toEqual([1, 0]);
+    const ticked = withLineTicked(earlier, line, {}, true);
+    expect([earlier, both].map((page) => getPackedItemCount(page, ticked))).toEqual([1, 0]);
+  });
+
+  it('keeps its ticks when another order gives it another id, and when that order leaves', async () => {
+    const orders = (await picked(2)).orders.sort((a, b) => a.id.localeCompare(b.id));
+    const [first = expect.unreachable(), own = expect.unreachable()] = orders;
+    const other = { ...first, items: first.items.map((item) => ({ ...item, productId: 'other' })) };
+    const [alone = expect.unreachable()] = buildPackingPages([own]);
+    const [joined = expect.unreachable()] = buildPackingPages([other, own]);
+    expect(joined.id).not.toBe(alone.id);
+    const [line = expect.unreachable()] = alone.aggregatedItems;
+    expect(getPackedItemCount(joined, withLineTicked(alone, line, {}, true))).toBe(1);
+    const later = withLineTicked(joined, line, {}, true);
+    expect(getPackedItemCount(alone, later)).toBe(1);
+    expect(getPackedItemCount(alone, withLineTicked(joined, line, later, false))).toBe(0);
   });
 
   it('packs nothing when the stock serves each order but not all', async () => {
