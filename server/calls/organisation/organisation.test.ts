@@ -150,7 +150,7 @@ it('keeps the last warehouse, and one with goods in it, whichever outlet booked 
   move(kiosk.id, -2);
   expect((await owner.get(`${at}/warehouses`))[0]).toMatchObject({ name: 'Tema', sku_count: 1, unit_count: 10 });
   expect(await owner.get(`${at}/warehouses/${tema.id}/on-hand`)).toEqual([
-    { product_id: products[0].id, quantity_base: 10 },
+    { product_id: products[0].id, quantity_base: 10, catalog_id: TINY.catalogId },
   ]);
   await expect(remove()).rejects.toMatchObject({ body: { code: 'WAREHOUSE_NOT_EMPTY' } });
   move(kiosk.id, -10);

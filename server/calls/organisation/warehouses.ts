@@ -48,7 +48,11 @@ export function merchantWarehouseCalls(routes: Router, services: Services): void
 
   routes.get('/merchants/:merchantId/warehouses/:warehouseId/on-hand', (call) => {
     const { warehouse } = inWarehouse(call, SEES_WAREHOUSES);
-    return [...stockIn(store, warehouse)].map(([product_id, quantity_base]) => ({ product_id, quantity_base }));
+    return [...stockIn(store, warehouse)].map(([product_id, quantity_base]) => ({
+      product_id,
+      quantity_base,
+      catalog_id: store.get('products', String(product_id))?.catalog_id ?? null,
+    }));
   });
 
   routes.post('/merchants/:merchantId/warehouses', (call) => {

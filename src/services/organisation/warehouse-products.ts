@@ -21,21 +21,24 @@ interface ServingCatalog {
 export interface WarehouseStock {
   /** Null when the organisation has no such warehouse. */
   warehouse: MerchantWarehouse | null;
-  /** Those that its outlets sell from. */
+  /** Those that its outlets sell from, and those whose products lie there all the same. */
   catalogs: ServingCatalog[];
   /** Null when it couldn't be read. */
   onHand: ReadonlyMap<string, number> | null;
 }
+
+const whereStockIs = (rows: readonly WarehouseOnHandRow[]) =>
+  new Set(rows.flatMap(({ catalog_id, quantity_base }) => (quantity_base && catalog_id) || []));
 
 const onHandByProduct = (rows: readonly WarehouseOnHandRow[]): ReadonlyMap<string, number> =>
   new Map(rows.map(({ product_id, quantity_base }) => [product_id, roundBaseQuantity(quantity_base) || 0]));
 
 /** Read once a visit: the whole stock is asked for neither with every page nor with every letter of a search. */
 export async function loadWarehouseStock(merchantId: string, warehouseId: string): Promise<WarehouseStock> {
-  const [warehouses, catalogs, onHand] = await Promise.all([
+  const [warehouses, catalogs, lying] = await Promise.all([
     listMerchantWarehouses(merchantId),
     listMerchantCatalogs(merchantId),
-    listWarehouseOnHand(merchantId, warehouseId).then(onHandByProduct, () => null),
+    listWarehouseOnHand(merchantId, warehouseId).catch(() => null),
   ]);
   const warehouse = warehouses.find(({ id }) => id === warehouseId) ?? null;
   const known = catalogs.map((catalog) => ({
@@ -46,7 +49,13 @@ export async function loadWarehouseStock(merchantId: string, warehouseId: string
     assignedStoreIds: catalog.assigned_stores.map(({ id }) => id),
   }));
   const storeIds = warehouse?.assigned_stores.map(({ id }) => id) ?? [];
-  return { warehouse, catalogs: catalogsServingWarehouse(storeIds, known), onHand };
+  const serving = catalogsServingWarehouse(storeIds, known);
+  const stocked = whereStockIs(lying ?? []);
+  return {
+    warehouse,
+    catalogs: [...serving, ...known.filter((catalog) => !serving.includes(catalog) && stocked.has(catalog.id))],
+    onHand: lying && onHandByProduct(lying),
+  };
 }
 
 export interface WarehouseProductLine {

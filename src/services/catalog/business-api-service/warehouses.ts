@@ -30,6 +30,8 @@ export interface MerchantWarehouse {
 export interface WarehouseOnHandRow {
   product_id: string;
   quantity_base: number;
+  /** The one that the product belongs to. */
+  catalog_id?: string | null;
 }
 
 const warehousePath = (merchantId: string, warehouseId: string, ...parts: string[]) =>

@@ -91,4 +91,8 @@ it('pages through the products of all catalogs that a warehouse serves', async (
   expect(await page(2)).toEqual([4, 'Gin']);
   expect(await page(1, 'gin')).toEqual([1, 'Gin']);
   expect((await loadWarehouseStock(merchantId, 'elsewhere')).warehouse).toBeNull();
+
+  // What lies there is listed, whoever is served.
+  server().store.change({}, (write) => write.put('stores', { id: 'kiosk', catalog_id: null }));
+  expect((await loadWarehouseStock(merchantId, 'tema')).catalogs.map(({ id }) => id)).toContain('bar');
 });
