@@ -1,4 +1,6 @@
+import { appendImageKitGridThumbTransform } from '@/lib/catalog/product-images';
 import type { MerchandisingPhotoTile } from './activity-reports';
+import { isoDateOf, shiftIsoDate } from './goal-inputs';
 
 // The words and filters of the shelf photos that reps took.
 
@@ -6,6 +8,18 @@ export const SHELF_PHOTOS_EMPTY_COPY = 'No shelf photos here';
 export const SHELF_PHOTOS_EMPTY_HINT = 'Photos that Sales Reps take while merchandising show here.';
 export const SHELF_PHOTOS_SALES_REP_LABEL = 'Sales Rep';
 export const SHELF_PHOTOS_STOP_LABEL = 'Stop';
+
+const STOP_DAYS = 90;
+
+/** The days of which a stop's page shows photos, and the gallery behind it too. */
+export function stopPhotoDays() {
+  const end = isoDateOf();
+  return { start: shiftIsoDate(end, -STOP_DAYS), end };
+}
+
+/** As large as a tile: the photo itself may have 400 KB. */
+export const smallPhotoUrl = ({ photoUrl }: Pick<MerchandisingPhotoTile, 'photoUrl'>): string =>
+  appendImageKitGridThumbTransform(photoUrl) ?? photoUrl;
 
 export interface ShelfPhotoFilterOption {
   id: string;

@@ -9,7 +9,7 @@ import { Button } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { fieldReportAccess } from '@/lib/access/field-report-access';
 import { FIELD_ACTIVITY_REPORT_COPY, type MerchandisingPhotoTile } from '@/lib/field/activity-reports';
-import { isoDateOf, shiftIsoDate } from '@/lib/field/goal-inputs';
+import { smallPhotoUrl, stopPhotoDays } from '@/lib/field/shelf-photos';
 import {
   FIELD_REPORT_TABLES,
   loadOwnMerchandisingPhotos,
@@ -21,7 +21,6 @@ import { useThemeColor } from '@/theme/theme-store';
 import { MerchandisingPhotoLightbox } from './MerchandisingPhotoLightbox';
 
 const SHOWN = 6;
-const DAYS_BACK = 90;
 const GALLERY = '/field-merchandising-gallery';
 
 /** What a customer's shelf looked like on the last visits. */
@@ -34,8 +33,8 @@ export function CustomerShelfPhotos({ customerId }: { customerId: string }) {
   const [open, setOpen] = useState<MerchandisingPhotoTile | null>(null);
   const isShown = Boolean(storeId && customerId && (storeWide || (ownOnly && userId)));
   const photos = useLocalData(isShown ? `${storeId} ${customerId} ${storeWide}` : null, FIELD_REPORT_TABLES, () => {
-    const toDate = isoDateOf();
-    const period = { storeId, toDate, fromDate: shiftIsoDate(toDate, -DAYS_BACK) };
+    const { start: fromDate, end: toDate } = stopPhotoDays();
+    const period = { storeId, fromDate, toDate };
     return storeWide
       ? loadStoreMerchandisingPhotos({ ...period, filters: { customerId } })
       : loadOwnMerchandisingPhotos({ ...period, userId, customerId });
@@ -72,7 +71,7 @@ export function CustomerShelfPhotos({ customerId }: { customerId: string }) {
                   onPress={() => setOpen(tile)}
                   style={({ pressed }) => pressed && styles.pressed}
                 >
-                  <Image source={{ uri: tile.photoUrl }} style={styles.photo} />
+                  <Image source={{ uri: smallPhotoUrl(tile) }} style={styles.photo} />
                 </Pressable>
               ))}
             </View>

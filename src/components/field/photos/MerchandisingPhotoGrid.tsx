@@ -3,6 +3,8 @@ import { Image, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { EmptyState, FilterChip } from '@/components/kit';
+import { Pager } from '@/components/kit/Pager';
+import { paginateReportRows } from '@/components/report/frame/paging';
 import { filterMerchandisingPhotos, type MerchandisingPhotoTile } from '@/lib/field/activity-reports';
 import {
   SHELF_PHOTOS_EMPTY_COPY,
@@ -14,6 +16,7 @@ import {
   shelfPhotosGridColumns,
   shelfPhotosMetaLine,
   shelfPhotosTileKey,
+  smallPhotoUrl,
   uniqueShelfPhotoFilterOptions,
 } from '@/lib/field/shelf-photos';
 import { OPACITY } from '@/theme/interaction';
@@ -28,6 +31,9 @@ interface MerchandisingPhotoGridProps {
   /** Null when it closes. */
   onOpenPhotoId?: (photoId: string | null) => void;
 }
+
+/** A month of five reps has two thousand: fetched at once, they would eat a phone's data and memory. */
+const PHOTOS_A_PAGE = 24;
 
 /** Shelf photos to look through, by rep and by stop. */
 export function MerchandisingPhotoGrid({
@@ -48,6 +54,12 @@ export function MerchandisingPhotoGrid({
   };
   const shown = filterMerchandisingPhotos(tiles, { agentId, customerId });
   const size = shelfPhotosGridColumns(width) <= 2 ? styles.half : styles.third;
+  const [wanted, setWanted] = useState(1);
+  const { pageRows, page, totalPages } = paginateReportRows(shown, wanted, PHOTOS_A_PAGE);
+  const narrow = (choose: (id: string | null) => void) => (id: string | null) => {
+    choose(id);
+    setWanted(1);
+  };
   return (
     <View style={styles.all}>
       {showFilters ? (
@@ -57,14 +69,14 @@ export function MerchandisingPhotoGrid({
             spoken="Shelf photos Sales Reps"
             options={uniqueShelfPhotoFilterOptions(tiles, 'agentId')}
             chosen={agentId}
-            onChoose={setAgentId}
+            onChoose={narrow(setAgentId)}
           />
           <Choice
             label={SHELF_PHOTOS_STOP_LABEL}
             spoken="Shelf photos stops"
             options={uniqueShelfPhotoFilterOptions(tiles, 'customerId')}
             chosen={customerId}
-            onChoose={setCustomerId}
+            onChoose={narrow(setCustomerId)}
           />
         </>
       ) : null}
@@ -72,7 +84,7 @@ export function MerchandisingPhotoGrid({
         <EmptyState icon="images-outline" title={emptyTitle} description={emptyHint} />
       ) : (
         <View style={styles.grid}>
-          {shown.map((tile) => (
+          {pageRows.map((tile) => (
             <Pressable
               key={shelfPhotosTileKey(tile)}
               role="button"
@@ -80,7 +92,10 @@ export function MerchandisingPhotoGrid({
               onPress={() => show(tile)}
               style={({ pressed }) => [styles.tile, size, pressed && styles.pressed]}
             >
-              <Image source={{ uri: tile.photoUrl }} style={[styles.photo, { backgroundColor: colors.surfaceMuted }]} />
+              <Image
+                source={{ uri: smallPhotoUrl(tile) }}
+                style={[styles.photo, { backgroundColor: colors.surfaceMuted }]}
+              />
               <AppText variant="sm" weight="semiBold" numberOfLines={1} style={{ color: colors.neutralStrong }}>
                 {shelfPhotosCaption(tile)}
               </AppText>
@@ -91,6 +106,7 @@ export function MerchandisingPhotoGrid({
           ))}
         </View>
       )}
+      <Pager page={page} pageCount={totalPages} onChange={setWanted} />
       <MerchandisingPhotoLightbox photo={open} onClose={() => show(null)} />
     </View>
   );

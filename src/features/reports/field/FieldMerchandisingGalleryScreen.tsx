@@ -9,15 +9,16 @@ import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { ReportFrame } from '@/components/report/frame';
 import { fieldReportAccess } from '@/lib/access/field-report-access';
 import { FIELD_ACTIVITY_REPORT_COPY, galleryTilesFromApiRows } from '@/lib/field/activity-reports';
+import { stopPhotoDays } from '@/lib/field/shelf-photos';
+import { customRangeId } from '@/lib/reports/date-range-id';
 import { REPORT_HUB_HREF } from '@/lib/reports/hub';
-import {
-  FIELD_REPORT_TABLES,
-  loadOwnMerchandisingPhotos,
-  loadStoreMerchandisingPhotos,
-} from '@/services/field/reports';
+import { loadOwnMerchandisingPhotos, loadStoreMerchandisingPhotos } from '@/services/field/reports';
 import { fetchMerchantReportData, UnsupportedAllDatesError } from '@/services/reports/merchant/data';
 import { useAuthStore } from '@/stores/auth-store';
 import { fieldPeriodOf } from './period';
+
+/** A sale brings no photo. */
+const TABLES = ['agent_visit_activities'];
 
 interface Asked {
   storeId: string;
@@ -39,8 +40,12 @@ async function loadTiles({ merchantId, storeWide, userId, rangeId, ...asked }: A
     const days = fromDate && toDate ? { from: fromDate, to: toDate } : { all_dates: true };
     const query = { ...days, store_id: storeId, ...(customerId && { customer_id: customerId }) };
     try {
-      const { rows } = await fetchMerchantReportData(merchantId, 'field_merchandising_gallery', query);
-      return { tiles: galleryTilesFromApiRows(rows ?? []), notice: null };
+      const quietly = { suppressPermissionDenied: true };
+      const answer = await fetchMerchantReportData(merchantId, 'field_merchandising_gallery', query, quietly);
+      return {
+        tiles: galleryTilesFromApiRows(answer.rows ?? []),
+        notice: answer.truncated ? 'Only the newest photos of this period are shown.' : null,
+      };
     } catch (error) {
       if (error instanceof UnsupportedAllDatesError) return { tiles: [], notice: error.message };
     }
@@ -58,11 +63,12 @@ export function FieldMerchandisingGalleryScreen() {
   const { can } = usePermission();
   const { storeWide, ownOnly } = fieldReportAccess(can);
   const timezone = useStoreTimezone(storeId);
-  const [rangeId, setRangeId] = useState('thisMonth');
+  const [startRangeId] = useState(() => (customerId ? customRangeId(stopPhotoDays()) : 'thisMonth'));
+  const [rangeId, setRangeId] = useState(startRangeId);
   const goBack = useSafeBackHandler(REPORT_HUB_HREF);
   const isAllowed = Boolean(storeId && (storeWide || (ownOnly && userId)));
   const asked = { storeId, merchantId, userId, customerId, timezone, storeWide, rangeId };
-  const reading = useLocalData(isAllowed ? JSON.stringify(asked) : null, FIELD_REPORT_TABLES, () => loadTiles(asked));
+  const reading = useLocalData(isAllowed ? JSON.stringify(asked) : null, TABLES, () => loadTiles(asked));
   const { galleryTitle, gallerySubtitle, ownGallerySubtitle } = FIELD_ACTIVITY_REPORT_COPY;
   const stopName = customerId && reading.data?.tiles[0]?.customerName;
   return (
@@ -73,7 +79,7 @@ export function FieldMerchandisingGalleryScreen() {
       columnPrefsId="field_merchandising_gallery"
       standardDateFilter
       dateRangeId={rangeId}
-      defaultDateRangeId="thisMonth"
+      defaultDateRangeId={startRangeId}
       onDateRangeSelect={setRangeId}
       timezone={timezone}
       reading={isAllowed ? reading : undefined}

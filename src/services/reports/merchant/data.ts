@@ -32,9 +32,12 @@ export async function fetchMerchantReportData(
   merchantId: string,
   reportId: string,
   query: MerchantReportQuery = {},
+  options: { suppressPermissionDenied?: boolean } = {},
 ): Promise<MerchantReportData> {
   const data = await apiClient.get<MerchantReportData>(
     `${reportPath(merchantId, reportId, 'data')}${reportQueryString(query)}`,
+    undefined,
+    options,
   );
   if (query.all_dates && !coversAllDates(data)) throw new UnsupportedAllDatesError();
   return data;
