@@ -1,12 +1,14 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { FlatList, StyleSheet } from 'react-native';
+import { FlatList, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
+import type { IconName } from '@/components/base/Icon';
 import { ProductListThumb } from '@/components/catalog/ProductListThumb';
 import { CrmListDivider } from '@/components/crm';
 import { Loaded, useIsInFront, useLocalData } from '@/components/data';
 import { EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { FilterSelect } from '@/components/kit/FilterSelect';
+import { Hint } from '@/components/kit/Words';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { ReportScreenLayout } from '@/components/report';
 import {
@@ -54,10 +56,10 @@ export function FieldStockScreen() {
     return (
       <ReportScreenLayout title={TITLE}>
         {loading ? null : (
-          <EmptyState
+          <WhatToDo
             icon="lock-closed-outline"
             title="Van Inventory unavailable"
-            description="You don’t have permission to view Van Inventory."
+            sentence="You don’t have permission to view Van Inventory."
           />
         )}
       </ReportScreenLayout>
@@ -146,10 +148,24 @@ function useOwnVan(storeId: string) {
 function Nothing({ hasVan, hasLines }: { hasVan: boolean; hasLines: boolean }) {
   if (hasLines) return <EmptyState icon="search-outline" title="No matching products" />;
   return hasVan ? (
-    <EmptyState icon="cube-outline" title={FIELD_STOCK_EMPTY_CATALOG_TITLE} description={FIELD_STOCK_EMPTY_MESSAGE} />
+    <WhatToDo icon="cube-outline" title={FIELD_STOCK_EMPTY_CATALOG_TITLE} sentence={FIELD_STOCK_EMPTY_MESSAGE} />
   ) : (
-    <EmptyState icon="car-outline" title="No Van Inventory" description={FIELD_STOCK_UNASSIGNED_MESSAGE} />
+    <WhatToDo icon="car-outline" title="No Van Inventory" sentence={FIELD_STOCK_UNASSIGNED_MESSAGE} />
   );
 }
 
-const styles = StyleSheet.create({ list: { flex: 1, width: '100%', maxWidth: 960, alignSelf: 'center' } });
+/** Reps work on phones, where an empty state leaves out its description. */
+function WhatToDo({ icon, title, sentence }: { icon: IconName; title: string; sentence: string }) {
+  return (
+    <View>
+      <EmptyState icon={icon} title={title} style={styles.state} />
+      <Hint style={styles.sentence}>{sentence}</Hint>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  list: { flex: 1, width: '100%', maxWidth: 960, alignSelf: 'center' },
+  state: { paddingBottom: 8 },
+  sentence: { alignSelf: 'center', maxWidth: 320, paddingHorizontal: 16, textAlign: 'center' },
+});

@@ -23,7 +23,7 @@ import type { FieldHomeModel, NextStopShop } from '@/lib/field/home-model';
 import { rankNextStop, shopHasMapPin } from '@/lib/field/next-stop';
 import { links } from '@/platform/links';
 import type { Coords } from '@/services/field';
-import { buildFieldHome, captureFieldHomeFix, FIELD_HOME_TABLES } from '@/services/field/home';
+import { buildFieldHome, captureFieldHomeFix, FIELD_HOME_TABLES, loadNearestShops } from '@/services/field/home';
 import { FIELD_STANDING_TABLES, readFieldStanding, refreshFieldStanding } from '@/services/field/today';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
@@ -149,6 +149,12 @@ function FieldPanels({ storeId, userId, timezone, mayVisit, visitedId }: FieldPa
   );
   const van = useOwnVan(storeId, userId);
   const fix = useHomeFix();
+  const near = fix && reading.data?.nextStop.source === 'book' ? fix : null;
+  const nearest = useLocalData(
+    near && `near:${storeId}:${userId}:${near.latitude}:${near.longitude}`,
+    ['customers', 'customer_service_covers', 'agent_visits'],
+    async () => (near ? loadNearestShops({ storeId, agentUserId: userId }, near) : []),
+  );
   const begin = (customerId: string, customerName: string, action?: 'take_order') =>
     void visitCustomer({ customerId, customerName, action });
   const column = [styles.column, { flexBasis }];
@@ -158,6 +164,7 @@ function FieldPanels({ storeId, userId, timezone, mayVisit, visitedId }: FieldPa
       {mayVisit ? (
         <NextStopSection
           home={home}
+          shops={nearest.data ?? home.nextStop.shops}
           visitedId={visitedId}
           fix={fix}
           onBegin={(shop) => begin(shop.customerId, shop.name)}
@@ -225,11 +232,13 @@ function useHomeFix(): Coords | null {
 
 function NextStopSection({
   home,
+  shops: all,
   visitedId,
   fix,
   onBegin,
 }: {
   home: FieldHomeModel;
+  shops: readonly NextStopShop[];
   visitedId?: string;
   fix: Coords | null;
   onBegin(shop: NextStopShop): void;
@@ -237,9 +246,9 @@ function NextStopSection({
   // Nobody goes next to where they are or have been today.
   const done = home.route.stops.filter((stop) => stop.status === 'done').map((stop) => stop.customerId);
   const over = new Set([visitedId, ...done]);
-  const candidates = home.nextStop.shops.filter((shop) => !over.has(shop.customerId));
+  const candidates = all.filter((shop) => !over.has(shop.customerId));
   const { shops } = rankNextStop({ candidates, fix, source: home.nextStop.source });
-  if (home.nextStop.shops.length === 0) {
+  if (all.length === 0) {
     return (
       <Card>
         <EmptyState

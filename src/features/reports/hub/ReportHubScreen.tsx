@@ -13,6 +13,7 @@ import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
 import { TILL_HOME_HREF } from '@/lib/landing/routes';
 import { NEEDS_MANAGER } from '@/lib/reports/catalog';
 import type { TillHubEntry } from '@/lib/reports/hub';
+import { reportSearchHaystack } from '@/lib/reports/merchant/library';
 import { groupBy } from '@/lib/values/group-by';
 import { showPermissionDenied } from '@/stores/permission-denied-store';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
@@ -39,8 +40,7 @@ export function ReportHubScreen() {
   const domains = [...new Set(entries?.map((entry) => entry.domain))];
   const found = (entries ?? []).filter(
     (entry) =>
-      (!domain || entry.domain === domain) &&
-      `${entry.title} ${entry.description}`.toLowerCase().includes(search.trim().toLowerCase()),
+      (!domain || entry.domain === domain) && reportSearchHaystack(entry).includes(search.trim().toLowerCase()),
   );
   const showAll = () => {
     setSearch('');

@@ -1,6 +1,7 @@
 import { usePermission } from '@/components/access/use-permission';
 import { useOutletSomeoneEndsShift } from '@/components/cash-up/use-end-shift';
-import { useLocalData } from '@/components/data';
+import { useLocalData, useReadAgainInFront } from '@/components/data';
+import { useWhenBackOnline } from '@/components/data/use-when-back-online';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { useFiscalInboxOffered } from '@/components/receipts/use-fiscal-inbox-offered';
 import { FISCAL_INBOX_REPORT_ID } from '@/lib/fiscal/inbox';
@@ -21,6 +22,12 @@ export function useHubEntries(): TillHubEntry[] | null {
   const key = storeId && !loading ? `${storeId} ${userId} ${gateRole}` : null;
   const local = useLocalData(key, [], () => getLocalReportCatalog(storeId, can));
   const fresh = useLocalData(key, [], () => getReportCatalog(storeId, can));
+  // The page stays open behind others: without the server it would go on lacking what only that one offers.
+  const isKept = fresh.data !== undefined && fresh.data.source !== 'network';
+  useWhenBackOnline(isKept, fresh.retry);
+  useReadAgainInFront(() => {
+    if (isKept) fresh.retry();
+  });
   if (local.status === 'loading') return null;
   const catalog = fresh.data ?? local.data ?? buildOfflineCoreCatalog(storeId, can);
   return composeTillHubEntries(catalog, can, { staffCashUpsVisible }).filter(

@@ -6,7 +6,7 @@ import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../../../../server/testing';
 import { goOffline } from '../../../../test/offline';
-import { buildFieldHome } from '.';
+import { buildFieldHome, loadNearestShops } from '.';
 
 const { storeId, rep } = TINY;
 withSignedInCashier();
@@ -84,6 +84,15 @@ it('adds up a rep’s day: money for a sale counts once, and nobody else’s sal
 
   const owed = await loadFieldRepOutstanding({ storeId, agentUserId: rep.id });
   expect(owed.tickets.map(({ customerName, dueCents }) => [customerName, dueCents])).toEqual([['Yaa', 4000]]);
+});
+
+it('offers the shops around the rep, whatever their names', async () => {
+  const here = { latitude: 5.55, longitude: -0.2 };
+  for (let at = 0; at < 70; at += 1) await shop(`A${at}`, { latitude: 5.6 + at / 100, longitude: -0.2 });
+  await shop('Zongo', { latitude: 5.551, longitude: -0.2 });
+  await shop('No pin');
+  const near = await loadNearestShops({ storeId, agentUserId: rep.id }, here);
+  expect([near.length, ...near.slice(0, 2).map(({ name }) => name)]).toEqual([24, 'Zongo', 'A0']);
 });
 
 it('offers the whole book on a day without a route', async () => {

@@ -15,6 +15,7 @@ import {
   type FieldDatePreset,
   type FieldHomeModel,
   type FieldTopAccount,
+  type NextStopShop,
 } from '@/lib/field/home-model';
 import {
   attendancePct,
@@ -25,6 +26,7 @@ import {
   productivePct,
   visitsPct,
 } from '@/lib/field/workdays';
+import type { Pin } from '@/lib/location/places';
 import { type Coords, captureCoords } from '../position';
 import { type FieldScope, readTakings, type Taking } from '../sale-scope';
 import { getVisitMetrics } from '../visit-reads';
@@ -93,6 +95,10 @@ export async function buildFieldHome({ now = new Date(), ...scope }: FieldHomeQu
     };
   });
 }
+
+/** For a rep without a route. Their home reads the book by name, since nobody waits there for a position. */
+export const loadNearestShops = (scope: FieldScope, near: Pin): Promise<NextStopShop[]> =>
+  withLocalDb(async (db) => buildCandidatePool({ rows: await readBook(db, scope, near), nowMs: Date.now() }));
 
 export const loadFieldTopAccounts = (scope: FieldScope, preset: FieldDatePreset): Promise<FieldTopAccount[]> =>
   withLocalDb(async (db) => {

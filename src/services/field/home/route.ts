@@ -7,6 +7,7 @@ import {
   type ShopCandidateRow,
 } from '@/lib/field/home/stops';
 import type { PlannedRouteInventory } from '@/lib/field/workdays';
+import type { Pin } from '@/lib/location/places';
 import { numberOr } from '@/lib/values/server-row';
 import { trimmedText } from '@/lib/values/words';
 import { type FieldScope, LIVE_SALE_PRED, visitScope } from '../sale-scope';
@@ -93,14 +94,24 @@ export async function readRoute(
   };
 }
 
-export async function readBook(db: ReadDb, scope: FieldScope): Promise<ShopCandidateRow[]> {
+/** By name, or the nearest first. Degrees of longitude are shorter than those of latitude. */
+function bookOrder(near?: Pin): { sql: string; params: number[] } {
+  if (!near) return { sql: 'c.name COLLATE NOCASE', params: [] };
+  const width = Math.cos((near.latitude * Math.PI) / 180) ** 2;
+  const sql =
+    'c.latitude IS NULL OR c.longitude IS NULL, (c.latitude - ?) * (c.latitude - ?) + (c.longitude - ?) * (c.longitude - ?) * ?';
+  return { sql, params: [near.latitude, near.latitude, near.longitude, near.longitude, width] };
+}
+
+export async function readBook(db: ReadDb, scope: FieldScope, near?: Pin): Promise<ShopCandidateRow[]> {
   const book = salesRepBookSql(scope.agentUserId);
+  const order = bookOrder(near);
   const rep = visitScope('+v', scope);
   const rows = await db.getAllAsync<SqlRow>(
     `SELECT c.id, ${CANDIDATE_COLUMNS}, ${AVERAGE_ORDER_SQL} AS average, ${lastVisitSql(rep.sql)} AS last_visit_at
      FROM (SELECT c.* FROM customers c WHERE c.store_id = ? AND c.deleted_at IS NULL AND COALESCE(c.is_active, 1) = 1
-       ${book.listSql} ORDER BY c.name COLLATE NOCASE LIMIT ${BOOK_LIMIT}) c`,
-    [...rep.params, scope.storeId, ...book.params],
+       ${book.listSql} ORDER BY ${order.sql} LIMIT ${BOOK_LIMIT}) c`,
+    [...rep.params, scope.storeId, ...book.params, ...order.params],
   );
   return rows.map((row) => candidateOf(row, String(row.id)));
 }
