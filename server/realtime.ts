@@ -4,7 +4,6 @@ import { membershipOf, whoHolds } from './auth/access';
 import { awaitsJob } from './auth/roles';
 import { blockedDevices, noteDevice } from './auth/session-devices';
 import { meetDevice } from './books/devices';
-import { cursorText } from './data/cursor';
 import type { Row } from './data/rows';
 import type { FeedEntry, Store } from './data/store';
 import { HttpError } from './http/errors';
@@ -200,7 +199,7 @@ function catchUp({ store }: Services, socket: Socket, storeId: string, since: un
   const after = typeof since === 'string' ? Date.parse(since) : since;
   if (typeof after !== 'number' || !Number.isFinite(after) || !socket.rooms.has(roomOf(storeId))) return;
   if (store.historyBegins && after < Date.parse(store.historyBegins)) {
-    const cursor = cursorText(store.head);
+    const cursor = store.cursorAt();
     socket.emit('sync:catchup', { events: [], bootstrap_required: true, code: 'CURSOR_PAST_RETENTION', cursor });
     return;
   }
@@ -210,7 +209,7 @@ function catchUp({ store }: Services, socket: Socket, storeId: string, since: un
     .filter((entry) => entry.time > from);
   if (missed.length > MOST_CAUGHT_UP) {
     // The last page has a device pull.
-    socket.emit('sync:catchup', { events: [], cursor: cursorText(store.head), hasMore: false });
+    socket.emit('sync:catchup', { events: [], cursor: store.cursorAt(), hasMore: false });
     return;
   }
   for (let start = 0; start < missed.length; start += CATCH_UP_PAGE) {
@@ -220,7 +219,7 @@ function catchUp({ store }: Services, socket: Socket, storeId: string, since: un
         const { table, operation, entity_id: rowId, data, server_timestamp: timestamp } = changeOf(store, entry);
         return { table, operation, rowId, data, timestamp };
       }),
-      cursor: cursorText(shown.at(-1)?.position ?? store.head),
+      cursor: store.cursorAt(shown.at(-1)?.position),
       hasMore: start + CATCH_UP_PAGE < missed.length,
     });
   }

@@ -119,7 +119,7 @@ describe('a folder without its data', () => {
     rename(first, 'Esi');
     await stop(first);
     writeFileSync(join(folder, 'merchant.db'), content);
-    await expect(start()).rejects.toThrow('--fresh');
+    await expect(start()).rejects.toThrow('merchant.db-wal');
   });
 });
 
@@ -136,7 +136,7 @@ describe('the log of an earlier version', () => {
     ],
   });
   const write = (...lines: unknown[]) => {
-    mkdirSync(folder);
+    mkdirSync(folder, { recursive: true });
     writeFileSync(
       join(folder, 'merchant.log'),
       lines.map((line) => `${typeof line === 'string' ? line : JSON.stringify(line)}\n`).join(''),
@@ -156,6 +156,17 @@ describe('the log of an earlier version', () => {
       [11, 'Efua'],
     ]);
     expect(existsSync(join(folder, 'merchant.log.old'))).toBe(true);
+  });
+
+  it('beside a merchant that went on without it stops the start, which touches neither', async () => {
+    const first = await start();
+    rename(first, 'Esi');
+    await stop(first);
+    write(kept, change(8, 'Efua'));
+    await expect(start()).rejects.toThrow(/merchant\.log, .* merchant\.db\./);
+    for (const name of ['merchant.db', 'merchant.log']) expect(existsSync(join(folder, name))).toBe(true);
+    rmSync(join(folder, 'merchant.log'));
+    expect(nameIn(await start())).toBe('Esi');
   });
 
   it('is left alone when its middle is damaged', async () => {

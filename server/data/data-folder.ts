@@ -1,7 +1,7 @@
 import { existsSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { lockFolder } from './folder-lock';
-import { MerchantFile } from './merchant-file';
+import { MerchantFile, type StoredChange } from './merchant-file';
 import { readOldLog } from './old-log';
 import { SIGNING_KEY } from './signing-key';
 import { Store } from './store';
@@ -17,7 +17,9 @@ export interface FolderOptions {
 const ROWS = 'merchant.db';
 const OLD_LOG = 'merchant.log';
 const READ_LOG = 'merchant.log.old';
-const WAY_OUT = 'Put a copy of it in its place, or start with --fresh for a new demo merchant.';
+const FRESH = 'start with --fresh for a new demo merchant';
+/** What the write-ahead log still holds would go into the copy, and spoil it. */
+const WAY_OUT = `Delete ${ROWS} and ${ROWS}-wal and put a copy in their place, or ${FRESH}.`;
 
 /** The merchant of a data folder, or a new one where there was none. Until it is closed, the folder is this process's. */
 export async function openDataFolder(folder: string, options: FolderOptions): Promise<{ store: Store; close(): void }> {
@@ -35,12 +37,19 @@ export async function openDataFolder(folder: string, options: FolderOptions): Pr
       const why = error instanceof Error ? error.message : String(error);
       throw new Error(`The data in ${folder} can't be read: ${why}. ${WAY_OUT}`, { cause: error });
     }
+    if (isInFile && existsSync(path(OLD_LOG)) && !isTakenOver(store, path(OLD_LOG))) {
+      throw new Error(
+        `An older version has worked in ${folder} since: what it took is in ${OLD_LOG}, what was there before in ${ROWS}. ` +
+          `Nothing was changed. Move one of the two to another folder (${ROWS} with ${ROWS}-wal), and start again to go on ` +
+          'with the other.',
+      );
+    }
     // The key is made once a merchant was kept.
     const hadMerchant = existsSync(path(SIGNING_KEY)) || existsSync(path(OLD_LOG));
     if (store.isEmpty && hadMerchant) throw new Error(`The data in ${folder} is gone: ${ROWS} is empty. ${WAY_OUT}`);
     if (store.isEmpty) options.seed(store);
     store.keepIn(file, { isNew: !isInFile });
-    if (existsSync(path(OLD_LOG))) renameSync(path(OLD_LOG), path(READ_LOG));
+    if (existsSync(path(OLD_LOG))) renameSync(path(OLD_LOG), freeName(path(READ_LOG)));
     return {
       store,
       close() {
@@ -60,6 +69,21 @@ function forget(path: (name: string) => string): void {
   for (const name of [OLD_LOG, READ_LOG, SIGNING_KEY]) rmSync(path(name), { force: true });
   rmSync(path('uploads'), { recursive: true, force: true });
 }
+
+/** A crash can have come between taking the log over and putting it aside. Nothing was written since then. */
+function isTakenOver(store: Store, log: string): boolean {
+  const { marks, rows } = readOldLog(log);
+  let last: StoredChange | undefined;
+  for (const change of rows) last = change;
+  if (!last) return true;
+  const isSame = JSON.stringify(store.get(last.table, last.key)) === JSON.stringify(last.row);
+  return isSame && Math.max(marks.head, last.position) === store.head;
+}
+
+const freeName = (path: string, number = 1): string => {
+  const name = number === 1 ? path : `${path}.${number}`;
+  return existsSync(name) ? freeName(path, number + 1) : name;
+};
 
 /** Takes over the rows that the folder has. False when they come from elsewhere than the file. */
 function restore(store: Store, file: MerchantFile, path: (name: string) => string): boolean {

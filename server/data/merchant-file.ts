@@ -5,6 +5,7 @@ import { openDiskConnection } from '../../src/db/driver/node';
 import type { SqlRow } from '../../src/db/driver/types';
 import type { WasmConnection } from '../../src/db/driver/wasm-connection';
 import type { Row } from './rows';
+import type { Stretch } from './stretches';
 
 export interface StoredChange {
   /** Its place on the feed; 0 for a row that isn't on it, of which only the last state is kept. */
@@ -29,11 +30,13 @@ CREATE TABLE IF NOT EXISTS kept (name TEXT NOT NULL, key TEXT NOT NULL, row TEXT
 CREATE TABLE IF NOT EXISTS changes (
   position INTEGER PRIMARY KEY, time TEXT NOT NULL, device TEXT, name TEXT NOT NULL, key TEXT NOT NULL, row TEXT NOT NULL
 );
-CREATE TABLE IF NOT EXISTS feed (id INTEGER PRIMARY KEY, head INTEGER NOT NULL, start INTEGER NOT NULL, begins TEXT);`;
+CREATE TABLE IF NOT EXISTS feed (id INTEGER PRIMARY KEY, head INTEGER NOT NULL, start INTEGER NOT NULL, begins TEXT);
+CREATE TABLE IF NOT EXISTS stretches (began INTEGER PRIMARY KEY, start INTEGER NOT NULL, taken TEXT);`;
 
 const KEEP = 'INSERT INTO kept (name, key, row) VALUES (?, ?, ?)';
 const REPLACES = 'ON CONFLICT (name, key) DO UPDATE SET row = excluded.row';
 const APPEND = 'INSERT INTO changes (position, time, device, name, key, row) VALUES (?, ?, ?, ?, ?, ?)';
+const BEGIN = 'INSERT INTO stretches (began, start, taken) VALUES (?, ?, ?)';
 const MARK = 'INSERT OR REPLACE INTO feed (id, head, start, begins) VALUES (1, ?, ?, ?)';
 
 const READ_AT_ONCE = 1000;
@@ -71,6 +74,19 @@ export class MerchantFile {
     };
   }
 
+  /** The starts of the server so far, the first one first. */
+  stretches(): Stretch[] {
+    return this.connection.all('SELECT * FROM stretches ORDER BY began').map(({ began, start, taken }) => ({
+      began: Number(began),
+      from: Number(start),
+      lastTaken: taken === null ? null : String(taken),
+    }));
+  }
+
+  begin({ began, from, lastTaken }: Stretch): void {
+    asTransaction(this.connection, BEGIN, () => this.connection.run(BEGIN, [began, from, lastTaken]));
+  }
+
   /** The rows as they were when the feed begins, and then what was written since. */
   *rows(): Generator<StoredChange> {
     yield* this.read('SELECT rowid AS at, name, key, row FROM kept WHERE rowid > ? ORDER BY rowid');
@@ -96,12 +112,18 @@ export class MerchantFile {
   }
 
   /** Puts these rows, and the changes that came after them, in the place of all there are. */
-  writeAll(kept: Iterable<StoredChange>, changes: readonly StoredChange[], marks: FeedMarks): void {
+  writeAll(
+    kept: Iterable<StoredChange>,
+    changes: readonly StoredChange[],
+    marks: FeedMarks,
+    { began, from, lastTaken }: Stretch,
+  ): void {
     asTransaction(this.connection, KEEP, () => {
       this.connection.exec('DELETE FROM kept; DELETE FROM changes');
       for (const row of kept) this.connection.run(KEEP, asKept(row));
       this.append(changes);
       this.mark(marks);
+      this.connection.run(BEGIN, [began, from, lastTaken]);
     });
   }
 

@@ -4,6 +4,7 @@ import type { FeedMarks, MerchantFile, StoredChange } from './merchant-file';
 import { checkColumns, checkOwner } from './row-checks';
 import { RowTables } from './row-tables';
 import type { Json, Row, RowOf } from './rows';
+import { beginAfterLoss, cursorText, type Gap, nextStretch, readCursor, type Stretch } from './stretches';
 import { isOnFeed, keyOf } from './tables';
 
 /** Who makes a change. A device isn't told about its own. */
@@ -16,7 +17,9 @@ export interface Origin {
 export interface FeedEntry extends StoredChange {
   /** The outlets that see it. */
   storeIds: readonly string[];
-  /** What the same row was before, as far as the history goes. */
+  /** The row before this change. */
+  before?: Row;
+  /** What changed it then, as far as the history goes. */
   previous?: FeedEntry;
 }
 
@@ -54,6 +57,9 @@ export class Store {
   private isFilling = false;
   /** The call that is being answered, and the merchant in whose name it writes. */
   private call: { merchantId?: string } | undefined;
+  /** The starts of the server, this one last. */
+  private stretches: Stretch[] = [];
+  private isRestored = false;
 
   /** The position of the last change. */
   head = 0;
@@ -64,24 +70,32 @@ export class Store {
 
   constructor(options: { now: () => Date }) {
     this.clock = options.now;
+    this.stretches.push(nextStretch([], this.now(), { from: 0, lastTaken: null }));
   }
 
   /** Takes over what an earlier run left: first the rows as they were, then the changes after them. */
   restore(marks: FeedMarks, rows: Iterable<StoredChange>): void {
     Object.assign(this, marks);
+    this.isRestored = true;
     for (const { position, table, key, row, time, deviceId } of rows) {
+      const before = this.tables.get(table, key);
       this.tables.set(table, key, row);
       this.head = Math.max(this.head, position);
       const change = { position, table, key, row, time, deviceId };
-      if (position && isOnFeed(table)) this.publish(this.entryOf(change));
+      if (position && isOnFeed(table)) this.publish({ ...this.entryOf(change), before });
       else if (position) this.offFeed.push(change);
     }
   }
 
   /** From now on every change is on disk before anybody hears of it. A file that is `new` first gets all there is. */
   keepIn(file: MerchantFile, { isNew }: { isNew: boolean }): void {
-    if (isNew) file.writeAll(this.allRows(), this.feed, this.marks());
-    else if (this.offFeed.length > 0) file.takeOffFeed(this.offFeed);
+    const earlier = file.stretches();
+    const end = { from: this.head, lastTaken: this.isRestored ? this.lastTaken(earlier) : null };
+    const stretch = nextStretch(earlier, this.now(), end);
+    if (isNew) file.writeAll(this.allRows(), this.feed, this.marks(), stretch);
+    else file.begin(stretch);
+    this.stretches = [...earlier, stretch];
+    if (!isNew && this.offFeed.length > 0) file.takeOffFeed(this.offFeed);
     this.offFeed = [];
     this.file = file;
     this.cutLongHistory();
@@ -180,6 +194,30 @@ export class Store {
     this.events.on('changed', listener);
   }
 
+  cursorAt(position = this.head): string {
+    return cursorText(this.stretches.at(-1) as Stretch, position);
+  }
+
+  /** Where a device stands that shows this cursor, if the feed goes on from there, and what may be lost of its work. */
+  readCursor(cursor: string): { position?: number; lost: Gap[] } {
+    const { position, lost } = readCursor(this.stretches, cursor);
+    const isServed = position !== undefined && position >= this.feedStart && position <= this.head;
+    return { position: isServed ? position : undefined, lost };
+  }
+
+  /**
+   * The row as it was when the server came back without something that it had taken at that time. Undefined where nothing
+   * can have been lost then.
+   */
+  rowAfterLoss(table: string, key: string, takenAt: string): { row: Row | undefined } | undefined {
+    const stretch = beginAfterLoss(this.stretches, takenAt);
+    if (!stretch) return undefined;
+    let row: Row | undefined = this.get(table, key);
+    let entry = this.latest.get(`${table}/${key}`);
+    for (; entry && entry.position > stretch.from; entry = entry.previous) row = entry.before;
+    return { row };
+  }
+
   /** What an outlet has not seen yet, oldest first. */
   changesAfter(position: number, storeId: string, limit: number): FeedEntry[] {
     const found: FeedEntry[] = [];
@@ -263,12 +301,20 @@ export class Store {
     this.tables.set(table, key, row);
     this.open?.undo.push([table, key, before]);
     const position = isOnFeed(table) ? ++this.head : 0;
-    this.open?.entries.push(this.entryOf({ position, table, key, row, time: now, deviceId: this.open.deviceId }));
+    const change = { position, table, key, row, time: now, deviceId: this.open?.deviceId };
+    this.open?.entries.push({ ...this.entryOf(change), before });
     return row as RowOf<T>;
   }
 
   private entryOf(change: StoredChange): FeedEntry {
     return { ...change, storeIds: outletsOf(this.tables, change.table, change.row) };
+  }
+
+  /** Every change that is taken from a device leaves a row behind. Without one, nothing was taken until the start. */
+  private lastTaken(earlier: readonly Stretch[]): string {
+    let last = earlier.at(-1)?.began ?? Date.parse(this.historyBegins ?? '1970-01-01');
+    for (const row of this.all('sync_operations')) last = Math.max(last, Date.parse(String(row.updated_at)) || 0);
+    return new Date(last).toISOString();
   }
 
   private marks(): FeedMarks {

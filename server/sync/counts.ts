@@ -1,5 +1,4 @@
 import { floorOf } from '../books/stock/stock';
-import { cursorText } from '../data/cursor';
 import type { Json, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { catalogValuesOf, digestOf, settingsDigestOf } from './digests';
@@ -25,7 +24,7 @@ export function countsOf(store: Store, outlet: StoreRow): { [key: string]: Json 
     .ofOutlet('inventory_balances', outlet.id)
     .filter((row) => row.location_id === floor && !row.deleted_at);
   return {
-    cursor: cursorText(store.head),
+    cursor: store.cursorAt(),
     products: ids.length,
     products_id_digest: digestOf(ids),
     ...catalogValuesOf(store, outlet.id, ids),

@@ -1,7 +1,6 @@
 import { asMember, callingDevice, openOutletId } from '../auth/access';
 import { awaitsJob } from '../auth/roles';
 import { withServedOutlets } from '../books/stock/serving';
-import { cursorText, positionOf } from '../data/cursor';
 import type { Json, Row, StoreRow } from '../data/rows';
 import type { FeedEntry, Store } from '../data/store';
 import { conflict } from '../http/errors';
@@ -27,8 +26,8 @@ export function pull(services: Services, call: Call) {
   if (body.protocol !== 'oplog') return pullSince(services, outlet, String(body.last_sync ?? ''));
 
   const cursor = String(body.cursor ?? '0').trim() || '0';
-  const position = positionOf(cursor);
-  if (position === undefined || position < services.store.feedStart || position > services.store.head) {
+  const { position, lost } = services.store.readCursor(cursor);
+  if (position === undefined) {
     throw conflict('bootstrap_required', {
       bootstrap_required: true,
       code: 'CURSOR_PAST_RETENTION',
@@ -36,7 +35,7 @@ export function pull(services: Services, call: Call) {
       cursor,
     });
   }
-  return page(services, outlet, position);
+  return { ...page(services, outlet, position), ...(lost.length > 0 && { lost }) };
 }
 
 function page({ store }: Services, outlet: StoreRow, after: number) {
@@ -48,7 +47,7 @@ function page({ store }: Services, outlet: StoreRow, after: number) {
   return {
     protocol: 'oplog',
     changes: shown.map((entry) => changeOf(store, entry)),
-    cursor: cursorText(last),
+    cursor: store.cursorAt(last),
     hasMore,
     ...(!hasMore && { server_counts: countsOf(store, outlet), store_catalog: catalogOf(store, outlet) }),
   };

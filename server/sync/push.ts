@@ -26,6 +26,7 @@ import { SHORT_SUPPLY } from './entities/short-supply';
 import { STOCK } from './entities/stock';
 import { UNDO } from './entities/undo';
 import { type Entity, type Operation, type Outcome, Refused } from './operation';
+import { applyReturned } from './returned-edits';
 import { denied } from './rights';
 
 const ENTITIES = new Map<string, Entity>(
@@ -94,7 +95,7 @@ function answer(services: Services, sender: Sender, wire: Input): { [key: string
         const operation = { ...readOperation(services, sender, wire, jobOf), wasCarriedOut: done !== undefined };
         if (jobOf === 'sender' && isOvertaken(operation, store)) throw denied();
         const entity = entityOf(operation, store);
-        const details = entity.apply(operation, { store, write });
+        const details = applyReturned(entity, operation, wire.taken_at, { store, write });
         const result: Outcome = { success: true, server_timestamp: services.now().toISOString(), ...details };
         write.put('sync_operations', { id: key, digest, outcome: result });
         return result;

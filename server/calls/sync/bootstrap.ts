@@ -3,7 +3,6 @@ import { passcodeFor } from '../../auth/passcode-sharing';
 import { awaitsJob } from '../../auth/roles';
 import { withServedOutlets } from '../../books/stock/serving';
 import { balancesFor } from '../../books/stock/stock';
-import { cursorText, positionOf } from '../../data/cursor';
 import type { MemberRow, Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { conflict } from '../../http/errors';
@@ -65,13 +64,13 @@ export function bootstrapCalls(routes: Router, services: Services): void {
     const { store: outlet, user, member } = asMember(services, call, String(call.params.storeId));
     callingDevice(services, call, outlet.id, user.id);
     const cursor = call.query.get('cursor');
-    const position = cursor ? positionOf(cursor) : undefined;
-    const isServed = position !== undefined && position >= store.feedStart && position <= store.head;
-    const known = isServed || (awaitsJob(member) && cursor === NO_POSITION);
+    const { position, lost } = store.readCursor(cursor ?? '0');
+    const known = (cursor && position !== undefined) || (awaitsJob(member) && cursor === NO_POSITION);
     return {
-      incremental_ok: known,
+      incremental_ok: Boolean(known),
       snapshot_required: !known,
       reason: known ? null : cursor ? 'cursor_expired' : 'no_cursor',
+      lost,
     };
   });
 }
@@ -119,7 +118,7 @@ function snapshotOf({ store, now }: Services, outlet: StoreRow): Row {
   const transactions = ofOutlet('transactions');
   const customers = ofOutlet('customers');
   const routes = new Set(ofOutlet('agent_routes').map((row) => row.id));
-  const cursor = cursorText(store.head);
+  const cursor = store.cursorAt();
 
   return {
     store: outlet,

@@ -8,7 +8,6 @@ import { insertRow, readRow } from '@/services/sync/background-sync/pull/testing
 import { syncService } from '@/services/sync/outbox';
 import { queueRow, readRow as readQueued } from '@/services/sync/outbox/testing';
 import { writePullPosition } from '@/services/sync/sync-apply/pull-position';
-import { cursorText } from '../../../server/data/cursor';
 import { signIn } from '../../../server/test-client';
 import { TINY } from '../../../server/testing';
 import { adoptServerPaymentAllocationRow, reconcilePaymentAllocationAfterPushReject } from './refused-allocations';
@@ -107,7 +106,7 @@ describe('a share that the server refuses', () => {
   it('isn’t taken back for a refused change, but becomes the server’s copy, which no pull would bring', async () => {
     const { share, stored } = await pay({ queued: { operation: 'update' } });
     server().store.change({}, (write) => write.put('payment_allocations', { ...share, amount_cents: 2000 }));
-    await withDbTransaction((db) => writePullPosition(db, storeId, { cursor: cursorText(server().store.head) }));
+    await withDbTransaction((db) => writePullPosition(db, storeId, { cursor: server().store.cursorAt() }));
     server().refusals.next('payment_allocations', OVER_ORDER);
     const reloaded = nextReload();
     await sync();

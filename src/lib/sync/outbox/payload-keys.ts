@@ -15,6 +15,8 @@ export const CATALOG_PERMISSION_RECHECK_KEY = 'local_catalog_permission_recheck'
 export const GATE_B_WAITING_KEY = 'local_gate_b_waiting';
 /** The customer was queued by a ledger write, and carries nobody's edit. */
 export const BALANCE_ONLY_KEY = 'local_balance_only';
+/** When the server had taken the change before it came back from a copy without it. */
+export const TAKEN_AT_KEY = 'local_taken_at';
 
 const LOCAL_QUEUE_KEYS = [
   BALANCE_ONLY_KEY,
@@ -23,6 +25,7 @@ const LOCAL_QUEUE_KEYS = [
   OUTBOX_STORE_KEY,
   CATALOG_PERMISSION_RECHECK_KEY,
   GATE_B_WAITING_KEY,
+  TAKEN_AT_KEY,
 ] as const;
 
 export const isLocalQueueKey = (key: string): boolean => LOCAL_QUEUE_KEYS.some((local) => local === key);

@@ -1,4 +1,5 @@
 import { authService } from '@/services/access/auth';
+import { syncService } from '@/services/sync/outbox';
 import { type BootstrapPayload, normalizeBootstrapPayload, storeService } from '@/services/sync/store';
 
 export interface Outlet {
@@ -22,6 +23,8 @@ export function shopProgress(verb: 'Downloading' | 'Installing', outlet: Outlet,
 
 export async function downloadSnapshot({ id, name }: Outlet): Promise<Snapshot> {
   await authService.ensureActiveServerSession();
+  // A database that can't be read has nothing to return. What becomes of it is decided before the wipe.
+  if (await syncService.hasSentChanges().catch(() => false)) await storeService.returnLostWork(id);
   const payload = normalizeBootstrapPayload((await storeService.fetchBootstrapEnvelope(id)).payload ?? {});
   const isWhole =
     payload.store?.id === id && (payload.version || payload.etag) && /^\d+$/.test(payload.oplog_watermark ?? '');

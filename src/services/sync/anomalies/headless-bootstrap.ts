@@ -16,6 +16,11 @@ const refused = (skipped: HeadlessRefusal): HeadlessResult => ({ ok: false, skip
 export async function runHeadlessAutoBootstrap(storeId: string): Promise<HeadlessResult> {
   if (!storeId) return refused('no_store');
   if (isMidSale()) return refused('deferred_selling');
+  try {
+    await storeService.returnLostWork(storeId);
+  } catch {
+    return refused('import_failed');
+  }
   if ((await syncService.countUnsentForStore(storeId, { sendableOnly: true })) > 0) return refused('pushable_outbox');
   if (!(await backupPendingUploadsBeforeUpdate()).ok) return refused('backup_failed');
 

@@ -276,13 +276,14 @@ describe('importing a snapshot', () => {
     expect(await idsOf('sync_dead_letters')).toEqual(['foreign', 'nameless', 'not told', 'removed', 'unreadable']);
   });
 
-  test('the outbox keeps everything unsent and takes nothing from the server', async () => {
+  test('the outbox keeps what is in it, sent or not, and takes nothing from the server', async () => {
     await queue('customers', 'ama');
     await db.execAsync(
       "INSERT INTO sync_queue (id, entity_type, entity_id, operation, sync_status) VALUES ('done', 'x', 'y', 'create', 'synced')",
     );
     await importSnapshot({ syncQueue: [{ id: 'theirs', entity_type: 'x' }] });
-    expect(await all('SELECT entity_id FROM sync_queue')).toEqual([{ entity_id: 'ama' }]);
+    expect(await idsOf('sync_queue')).not.toContain('theirs');
+    expect(await all('SELECT entity_id FROM sync_queue')).toEqual([{ entity_id: 'ama' }, { entity_id: 'y' }]);
   });
 
   test('a cashier who downloads an outlet stays a cashier; only whom the server names owns it', async () => {

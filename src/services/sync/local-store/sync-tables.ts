@@ -28,7 +28,10 @@ export async function replaceSyncMetadata(db: LocalDb, rows: readonly ServerRow[
   await applyMappedRows(db, METADATA, rows, now);
 }
 
-/** The outbox is this device's own: only what the server has confirmed goes, and nothing of the server's comes in. */
+/**
+ * The outbox is this device's own: nothing of the server's comes in. What was sent stays too, until the daily purge: the
+ * server may lose it, and get it again.
+ */
 export async function replaceSyncQueue(db: LocalDb, serverRows: readonly ServerRow[]): Promise<void> {
   const unsent = await db.getFirstAsync<{ count: number }>(
     "SELECT COUNT(*) AS count FROM sync_queue WHERE sync_status IN ('pending', 'failed', 'processing')",
@@ -37,5 +40,4 @@ export async function replaceSyncQueue(db: LocalDb, serverRows: readonly ServerR
     unsent: unsent?.count ?? 0,
     ignoredServerRows: serverRows.length,
   });
-  await db.runAsync("DELETE FROM sync_queue WHERE sync_status = 'synced'");
 }

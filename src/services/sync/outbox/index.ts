@@ -45,6 +45,7 @@ import {
   reclaimServerFaultRows,
   reclaimStuckProcessing,
 } from './reclaim';
+import { hasSentChanges, returnLostChanges } from './return-lost';
 import { getAgedMoneyReview } from './review/aged-money-review';
 import { recheckCatalogPermissionRows, recordCatalogPermissionDenial } from './review/catalog-recheck';
 import { recordReviewConflict, resolveConflictByMerging } from './review/conflict-parking';
@@ -75,6 +76,7 @@ export { deferStoreSessionMismatch } from './holds/store-mismatch';
 export { currentSyncStoreId, resolveQueueStoreId } from './owner';
 export type { OwnerSyncStatusSnapshot, PendingPullSignal, SyncActivityEntry } from './owner-status';
 export { healLocalPlaceholderIds } from './placeholder-heal';
+export { type LostTime, readLostTimes } from './return-lost';
 export { CATALOG_PERMISSION_DENIED_MESSAGE, isRecheckedType } from './review/catalog-recheck';
 export { adoptMergedCustomerInDb, repointLiveCartAndParked } from './review/customer-merge';
 export type { ReviewItem } from './review/review-list';
@@ -106,6 +108,8 @@ export const syncService = {
   releaseGateBWaitingRows,
   markWaitingAuthRequired,
   applyScopedMembershipLossFreeze,
+  hasSentChanges,
+  returnLostChanges,
 
   // How much waits.
   getSummary,

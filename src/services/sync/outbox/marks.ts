@@ -45,11 +45,13 @@ export function markSynced(id: string, serverTimestamp?: string | null): Promise
 export async function markAllSynced(db: LocalDb, saved: readonly SavedRow[]): Promise<void> {
   for (const { row, serverTimestamp } of saved) console.log('[syncService] markSynced:', row.id, serverTimestamp);
   const now = nowIso();
+  // Both times are equal only where the server said none: such a row isn't returned when the server has lost something.
+  const closedAt = (time: unknown) => (time === now ? new Date(Date.parse(now) + 1).toISOString() : now);
   await db.runRowsAsync(
     `UPDATE sync_queue SET sync_status = 'synced', server_timestamp = ?, synced_at = ?, retry_count = 0,
        last_error = NULL, retry_policy_reason = NULL, processing_started_at = NULL
      WHERE id = ?`,
-    saved.map(({ row, serverTimestamp }) => [serverTimestamp || now, now, row.id]),
+    saved.map(({ row, serverTimestamp }) => [serverTimestamp || now, closedAt(serverTimestamp), row.id]),
   );
   await markLocalRecordsSynced(db, saved);
 }

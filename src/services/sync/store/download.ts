@@ -4,7 +4,7 @@ import { isOnline } from '@/lib/network';
 import { decideCatchUpAction } from '@/lib/sync/cycle/cycle-plan';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { syncService } from '@/services/sync/outbox';
-import { fetchBootstrapStatus } from './freshness';
+import { fetchBootstrapStatus, returnLostWork } from './freshness';
 import {
   type BootstrapDownloadOptions,
   type BootstrapDownloadResult,
@@ -49,6 +49,7 @@ export async function catchUpStore(storeId: string, signal?: AbortSignal): Promi
 
 /** Not before everything has been sent: a change that waits may be what the snapshot lacks. */
 async function replaceWithNewSnapshot(storeId: string, signal?: AbortSignal): Promise<void> {
+  await returnLostWork(storeId, signal);
   if ((await countUnsent(storeId)) > 0) {
     await syncQuietly('[StoreService] Catch-up pre-snapshot sync failed:');
     throwIfAborted(signal);

@@ -35,7 +35,6 @@ interface FetchOptions {
   timeoutMs?: number;
 }
 
-/** Downloads an outlet's snapshot. A bad connection is given three more chances, a refusal of access none. */
 export async function fetchBootstrapEnvelope(
   storeId: string,
   { signal, timeoutMs }: FetchOptions = {},
@@ -43,13 +42,18 @@ export async function fetchBootstrapEnvelope(
   throwIfAborted(signal);
   const { headers, deviceId } = await snapshotAccess();
   const limitMs = timeoutMs && timeoutMs > 0 ? timeoutMs : ATTEMPT_TIMEOUT_MS;
+  const url = API_BASE_URL + withQuery(outletPath(storeId, '/bootstrap'), { device_id: deviceId });
+  const exchange = async (exchangeSignal: AbortSignal) =>
+    parseBootstrapResponse(await fetch(url, { headers, signal: exchangeSignal }), storeId);
+  return withMoreChances(() => runFetchWithAbortTimeout(limitMs, signal, TIMEOUT_MESSAGE, exchange), signal);
+}
+
+/** A bad connection is given three more chances, a refusal of access none. */
+export async function withMoreChances<T>(ask: () => Promise<T>, signal?: AbortSignal): Promise<T> {
   for (let attempt = 0; ; attempt += 1) {
     throwIfAborted(signal);
-    const url = API_BASE_URL + withQuery(outletPath(storeId, '/bootstrap'), { device_id: deviceId });
-    const exchange = async (exchangeSignal: AbortSignal) =>
-      parseBootstrapResponse(await fetch(url, { headers, signal: exchangeSignal }), storeId);
     try {
-      return await runFetchWithAbortTimeout(limitMs, signal, TIMEOUT_MESSAGE, exchange);
+      return await ask();
     } catch (error) {
       if (isFinal(error)) throw error;
       const delayMs = RETRY_DELAYS_MS[attempt];

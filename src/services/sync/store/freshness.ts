@@ -4,6 +4,8 @@ import { getOplogCursor } from '@/db/marks/oplog-cursor';
 import { ApiError } from '@/lib/api/api-error';
 import { runFetchWithAbortTimeout, throwIfAborted } from '@/lib/async/abort';
 import { filledText, readRecord } from '@/lib/values/server-row';
+import { type LostTime, readLostTimes, syncService } from '@/services/sync/outbox';
+import { withMoreChances } from './envelope';
 import { outletPath, snapshotAccess, withQuery } from './server-access';
 import { getLastBootstrapTime } from './stamps';
 
@@ -49,6 +51,8 @@ export interface BootstrapStatus {
   incremental_ok: boolean;
   snapshot_required: boolean;
   reason: string | null;
+  /** What the server has lost of all that it took since this device's last pull. */
+  lost: readonly LostTime[];
 }
 
 interface StatusOptions {
@@ -80,7 +84,18 @@ export async function fetchBootstrapStatus(
         incremental_ok: answer.incremental_ok === true,
         snapshot_required: answer.snapshot_required === true,
         reason: filledText(answer.reason),
+        lost: readLostTimes(answer.lost),
       };
     },
   );
+}
+
+/**
+ * Puts back into the outbox what the server has lost of this device's work, and tells how much. Before anything is
+ * downloaded: only the outbox says that a record which the server lacks wasn't deleted there.
+ */
+export async function returnLostWork(storeId: string, signal?: AbortSignal): Promise<number> {
+  if (!(await syncService.hasSentChanges())) return 0;
+  const { lost } = await withMoreChances(() => fetchBootstrapStatus(storeId, { signal }), signal);
+  return syncService.returnLostChanges(storeId, lost);
 }

@@ -41,6 +41,7 @@ export const storeService = {
   getBootstrapInterval: freshness.getBootstrapInterval,
   isBootstrapFresh: freshness.isBootstrapFresh,
   fetchBootstrapStatus: freshness.fetchBootstrapStatus,
+  returnLostWork: freshness.returnLostWork,
   catchUpStore,
   ensureCriticalConvergence: convergence.ensureCriticalConvergence,
   getLastCriticalConvergenceAt: convergence.getLastCriticalConvergenceAt,

@@ -16,7 +16,7 @@ import { localDataEvents } from '@/stores/local-data-events';
 import type { SelectedStore } from '@/stores/session-state';
 import type { BootstrapPayload } from './bootstrap-payload';
 import { fetchBootstrapEnvelope } from './envelope';
-import { isBootstrapFresh } from './freshness';
+import { isBootstrapFresh, returnLostWork } from './freshness';
 import { getLocalStore } from './local-outlets';
 import { repairPlaceholderMerchantIfNeeded } from './merchant-repair';
 import { normalizeBootstrapPayload } from './normalize-payload';
@@ -96,6 +96,7 @@ async function bringOutletToDevice(
   }
 
   enter('presync', options);
+  if (!options.preparedPayload) await returnLostWork(storeId, signal);
   // Before sync is paused, or nothing would be sent.
   if (!skipPreSync) await sendUnsentChanges(storeId);
 

@@ -20,6 +20,7 @@ import { withDatasetLabel } from '@/lib/sync/dataset-label';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
 import { notificationHistoryService } from '@/services/messages/notification-history';
+import { readLostTimes, syncService } from '@/services/sync/outbox';
 import { setLastPullServerCounts } from '@/services/sync/server-counts';
 import type { PullPosition } from '@/services/sync/sync-apply/pull-position';
 import type { SyncCycleContext } from '../cycle-context';
@@ -86,6 +87,8 @@ async function pullPages(run: PullRun): Promise<void> {
       throw new Error('Oplog pull received non-oplog response (legacy cursor/protocol mismatch)');
     }
     if (isBootstrapRequiredResponse(answer)) await demandBootstrap(run, cursor, answer);
+    const returned = await syncService.returnLostChanges(storeId, readLostTimes(answer.lost));
+    if (returned > 0) await demandBootstrap(run, cursor, { code: 'CHANGES_LOST', message: 'The server lost changes.' });
     await applyPulledStoreCatalog(answer.store_catalog);
     await assertPullGoesOn(run);
 

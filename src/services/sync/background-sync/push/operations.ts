@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
-import { withoutLocalQueueKeys } from '@/lib/sync/outbox/payload-keys';
+import { TAKEN_AT_KEY, withoutLocalQueueKeys } from '@/lib/sync/outbox/payload-keys';
 import { parseQueuePayload, type QueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { institutionLinkFromConflictHint } from '@/lib/sync/review/conflict-hint';
 import { type PartyLink, withInstitutionPartyLink } from '@/lib/sync/review/institution-link';
@@ -18,7 +18,8 @@ export async function buildPushOperations(
 ): Promise<PushOperation[]> {
   const links = await institutionLinksForCustomerPush(rows);
   return rows.map((row) => {
-    const payload = withoutLocalQueueKeys(parseQueuePayload(row.payload));
+    const queued = parseQueuePayload(row.payload);
+    const payload = withoutLocalQueueKeys(queued);
     return {
       id: row.id,
       entity_type: row.entity_type,
@@ -30,6 +31,7 @@ export async function buildPushOperations(
       queued_by_user_id: row.created_by_user_id,
       queued_at: onServerClock(row.created_at, clockOffsetMs),
       outbox_author_token: row.outbox_author_token,
+      taken_at: queued?.[TAKEN_AT_KEY],
     };
   });
 }

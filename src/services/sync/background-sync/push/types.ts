@@ -14,6 +14,8 @@ export interface PushOperation {
   queued_by_user_id: string | null;
   queued_at: string | null;
   outbox_author_token: string | null;
+  /** Of a change that the server had taken once and has lost: when that was. */
+  taken_at?: unknown;
 }
 
 /** What one push of selected rows brought. */

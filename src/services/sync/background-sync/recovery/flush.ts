@@ -2,6 +2,7 @@ import { throwIfAborted } from '@/lib/async/abort';
 import { beginUnsettledCycle, endUnsettledCycle } from '@/lib/sync/cycle/cycle-watchdog';
 import { canRunSyncCycle } from '@/lib/sync/cycle/sync-leader';
 import { currentSyncStoreId, syncService } from '@/services/sync/outbox';
+import { storeService } from '@/services/sync/store';
 import type { CycleGuard } from '../cycle-context';
 import { markPushedRows } from '../push/mark-results';
 import { pushOperations } from '../push/push-operations';
@@ -16,12 +17,23 @@ export interface OutboundFlush {
 /** Sends what it can before the outlet is downloaded anew. Never fails: what it couldn't send is still counted. */
 export async function flushOutboundBeforeBootstrap(guard: CycleGuard = {}): Promise<OutboundFlush> {
   try {
+    await returnLostWork(guard);
+  } catch (error) {
+    console.warn('[backgroundSync] Could not ask whether the server has lost changes; deferring', error);
+    return { remainingCritical: Math.max(1, await countUnsentBlockingBootstrap()) };
+  }
+  try {
     await pushOneRound(guard);
   } catch (error) {
     console.warn('[backgroundSync] flushOutboundBeforeBootstrap failed', error);
     await giveBackRows(guard);
   }
   return { remainingCritical: await countUnsentBlockingBootstrap() };
+}
+
+async function returnLostWork({ signal }: CycleGuard): Promise<void> {
+  const storeId = await currentSyncStoreId();
+  if (storeId) await storeService.returnLostWork(storeId, signal);
 }
 
 /**

@@ -144,7 +144,7 @@ async function askHowToCatchUp(storeId: string, { signal }: CycleGuard): Promise
     return await storeService.fetchBootstrapStatus(storeId, { signal });
   } catch (error) {
     console.warn('[backgroundSync] Bootstrap status check failed; falling back to snapshot', error);
-    return { incremental_ok: false, snapshot_required: true, reason: 'status_failed' };
+    return { incremental_ok: false, snapshot_required: true, reason: 'status_failed', lost: [] };
   }
 }
 

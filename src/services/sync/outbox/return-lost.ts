@@ -1,0 +1,60 @@
+import { withLocalDb } from '@/db';
+import { withDbTransaction } from '@/db/db-queue';
+import { OPLOG_START } from '@/db/marks/oplog-cursor';
+import { normalizeId } from '@/lib/ids/normalize-id';
+import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { TAKEN_AT_KEY } from '@/lib/sync/outbox/payload-keys';
+import { isRecord } from '@/lib/values/guards';
+import { writePullPosition } from '@/services/sync/sync-apply/pull-position';
+import { resolveQueueStoreId } from './owner';
+
+/** The server came back from a copy without whatever it had taken between these moments, by its own clock. */
+export interface LostTime {
+  after: string;
+  before: string;
+}
+
+export function readLostTimes(sent: unknown): LostTime[] {
+  return (Array.isArray(sent) ? sent : []).flatMap((time: unknown) => {
+    const { after, before } = isRecord(time) ? time : {};
+    return typeof after === 'string' && typeof before === 'string' ? [{ after, before }] : [];
+  });
+}
+
+/** A change that was closed without reaching the server has no time of the server's. */
+const TAKEN_BETWEEN_SQL = `sync_status = 'synced' AND server_timestamp > ? AND server_timestamp < ?
+  AND server_timestamp <> synced_at`;
+
+export async function hasSentChanges(): Promise<boolean> {
+  const row = await withLocalDb((db) =>
+    db.getFirstAsync("SELECT 1 FROM sync_queue WHERE sync_status = 'synced' LIMIT 1"),
+  );
+  return row !== null;
+}
+
+/**
+ * Puts the outlet's changes that the server has lost back into the outbox, and tells how many. What is here was made with
+ * versions that the server no longer has, so the outlet is then to be downloaded anew, once they are sent.
+ */
+export function returnLostChanges(storeId: string, lost: readonly LostTime[]): Promise<number> {
+  return withDbTransaction(async (db) => {
+    const owned: OutboxEntry[] = [];
+    for (const { after, before } of lost) {
+      const rows = await db.getAllAsync<OutboxEntry>(`SELECT * FROM sync_queue WHERE ${TAKEN_BETWEEN_SQL}`, [
+        after,
+        before,
+      ]);
+      for (const row of rows) if ((await resolveQueueStoreId(db, row)) === normalizeId(storeId)) owned.push(row);
+    }
+    if (owned.length === 0) return 0;
+    await db.runRowsAsync(
+      `UPDATE sync_queue SET sync_status = 'pending', synced_at = NULL, server_timestamp = NULL, push_attempts = 0,
+         payload = iif(json_valid(payload), json_set(payload, '$.${TAKEN_AT_KEY}', server_timestamp), payload)
+       WHERE id = ?`,
+      owned.map(({ id }) => [id]),
+    );
+    await writePullPosition(db, storeId, { cursor: OPLOG_START });
+    console.warn('[syncService] The server has lost changes of this device; they go out again:', owned.length);
+    return owned.length;
+  }, `outbox:return-lost:${storeId}`);
+}

@@ -1,0 +1,185 @@
+import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { onTurn } from '@/db/on-turn';
+import { useTestDb } from '@/db/testing';
+import { setOutletBasePrice } from '@/services/catalog/outlet-price';
+import { updateProduct } from '@/services/catalog/product-service/update';
+import { updateCustomer } from '@/services/customers/update';
+import { cocoaFor, readBalance, readCocoaStock, readSale, sell } from '@/services/sales/testing';
+import '@/services/session';
+import { createProduct } from '@/services/stock/new-product';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
+import { storeService } from '@/services/sync/store';
+import { startTestServer, type TestServer, TINY } from '../server/testing';
+import { openTill, type Till } from './tills';
+
+const { storeId, customerId, owner, products } = TINY;
+const soap = products[2];
+
+useTestDb();
+
+let folder: string;
+let server: TestServer;
+const at = (name: string) => join(folder, name);
+
+beforeEach(async () => {
+  for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  folder = mkdtempSync(join(tmpdir(), 'restored-'));
+  server = await startTestServer({ dataFolder: at('data') });
+});
+afterEach(async () => {
+  await server.stop();
+  rmSync(folder, { recursive: true });
+});
+
+/** Nothing is written meanwhile. */
+const copyFolder = () => cpSync(at('data'), at('copy'), { recursive: true });
+
+async function restart({ fromCopy = false, fresh = false } = {}): Promise<void> {
+  const port = Number(new URL(server.url).port);
+  await server.stop();
+  if (fromCopy) {
+    rmSync(at('data'), { recursive: true });
+    cpSync(at('copy'), at('data'), { recursive: true });
+  }
+  if (fresh) rmSync(at('data'), { recursive: true });
+  server = await startTestServer({ dataFolder: at('data'), port });
+  // The first request finds out that the old server's connections are closed.
+  await fetch(server.url).catch(() => {});
+}
+
+const sync = () => runSyncCycle('manual');
+const readUnsent = () => readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'");
+
+/** Two tins each on account, by both tills, as the server and both tills have them. */
+async function expectBothSales(tills: Till[], ids: string[]): Promise<void> {
+  for (const till of [...tills, ...tills]) await till(sync);
+  expect(
+    server.store
+      .all('sales')
+      .map(({ id }) => id)
+      .sort(),
+  ).toEqual([...ids].sort());
+  expect(server.store.get('customers', customerId)?.credit_balance_cents).toBe(ids.length * 1000);
+  for (const till of tills) {
+    const books = await till(async () => ({
+      sales: (await Promise.all(ids.map(readSale))).map((sale) => sale?.total_cents),
+      balance: await readBalance(),
+      cocoa: await readCocoaStock(),
+      unsent: await readUnsent(),
+    }));
+    expect(books).toEqual({
+      sales: ids.map(() => 1000),
+      balance: ids.length * 1000,
+      cocoa: 24 - 2 * ids.length,
+      unsent: [],
+    });
+  }
+}
+
+const sellAndSync = async () => {
+  const id = await sell(cocoaFor(1000, 'on_account'));
+  await sync();
+  return id;
+};
+
+describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
+  it.each<[string, (tills: Till[]) => Promise<unknown>]>([
+    ['at the next sync', async () => {}],
+    [
+      'also where somebody signs in and downloads before that',
+      async ([first]) => first?.(() => storeService.downloadAndBootstrapStore(storeId, { force: true })),
+    ],
+    [
+      'also when others have worked on before the till comes',
+      async ([, second]) => {
+        for (let count = 0; count < 100; count += 1)
+          server.store.change({}, (write) => write.put('customers', { id: TINY.walkInId, notes: `${count}` }));
+        await second?.(sync);
+      },
+    ],
+    ['also after another restart', () => restart()],
+  ])('gets every sale again, once, %s', async (_, meanwhile) => {
+    const tills = [await openTill(server, 'first'), await openTill(server, 'second')] as const;
+    const before = await tills[0](sellAndSync);
+    copyFolder();
+    const lost = [await tills[0](sellAndSync), await tills[1](sellAndSync)];
+    await tills[0](sync);
+    await restart({ fromCopy: true });
+    expect(server.store.all('sales')).toHaveLength(1);
+    await meanwhile([...tills]);
+    await expectBothSales([...tills], [before, ...lost]);
+  });
+
+  it('that is put back later than a restart gets what came before and after it', async () => {
+    const till = await openTill(server, 'first');
+    copyFolder();
+    const lost = [await till(sellAndSync)];
+    await restart();
+    lost.push(await till(sellAndSync));
+    await restart({ fromCopy: true });
+    await expectBothSales([till], lost);
+  });
+
+  it.each([{ order: [0, 1] }, { order: [1, 0] }])(
+    'keeps the later of two edits when tills return them in the order $order',
+    async ({ order }) => {
+      const tills = [await openTill(server, 'first', owner), await openTill(server, 'second', owner)] as const;
+      copyFolder();
+      const newId = await tills[0](async () => {
+        await updateCustomer(customerId, { name: 'Earlier', town: 'Tema' });
+        await setOutletBasePrice({ storeId, productId: soap.id, priceCents: 700 });
+        const { id } = await createProduct({ storeId, name: 'New', priceCents: 500 });
+        await sync();
+        return id;
+      });
+      await tills[1](async () => {
+        await sync();
+        await updateCustomer(customerId, { name: 'Later' });
+        await setOutletBasePrice({ storeId, productId: soap.id, priceCents: 800 });
+        await updateProduct({ id: newId, name: 'New, renamed', priceCents: 600 });
+        await sync();
+      });
+      await restart({ fromCopy: true });
+      for (const index of [...order, ...order]) await tills[index]?.(sync);
+      // The change of a product that wasn't there yet is offered again after a while.
+      await tills[1](() =>
+        onTurn('test', (db) => db.runAsync("UPDATE sync_queue SET last_conflict_at = '2026-01-01T00:00:00.000Z'")),
+      );
+      for (const till of [tills[1], tills[0]]) {
+        const seen = await till(async () => {
+          await sync();
+          return {
+            customer: await readRow('customers', `id = '${customerId}'`),
+            price: await readRow('store_product_sell_options', `product_id = '${soap.id}'`),
+            made: await readRow('products', `id = '${newId}'`),
+            madeUnit: await readRow('product_uom_stacks', `product_id = '${newId}'`),
+            unsent: await readUnsent(),
+          };
+        });
+        expect(seen).toMatchObject({
+          customer: { name: 'Later', town: 'Tema' },
+          price: { sell_price_cents: 800 },
+          made: { name: 'New, renamed' },
+          madeUnit: { sell_price_cents: 600 },
+          unsent: [],
+        });
+      }
+      expect(server.store.get('customers', customerId)).toMatchObject({ name: 'Later', town: 'Tema' });
+    },
+  );
+});
+
+it('a merchant begun anew gets nothing of the one before', async () => {
+  const till = await openTill(server, 'first');
+  await till(sellAndSync);
+  await restart({ fresh: true });
+  await till(sync);
+  await restart();
+  await till(sync);
+  expect(server.store.all('sales')).toEqual([]);
+  expect(await till(() => readRows('SELECT id FROM sales'))).toEqual([]);
+});
