@@ -19,5 +19,7 @@ export interface Services {
   refusals: Refusals;
   fiscal: FiscalAuthority;
   release: Release;
+  /** A test may lower them. */
+  limits: { salesInSnapshot: number };
   now: () => Date;
 }

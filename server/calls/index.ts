@@ -59,6 +59,7 @@ import { warehouseCalls } from './stock/warehouse';
 import { bootstrapCalls } from './sync/bootstrap';
 import { deviceCalls } from './sync/devices';
 import { ledgerParityCalls } from './sync/ledger-parity';
+import { MOST_SALES } from './sync/recent-sales';
 import { syncCalls } from './sync/sync';
 import { invitationCalls } from './team/invitations';
 import { messageCalls } from './team/messages';
@@ -147,6 +148,7 @@ export function openCalls(routes: Router, store: Store, options: CallOptions): S
     refusals: new Refusals(),
     fiscal: new FiscalAuthority(store),
     release: ownRelease(),
+    limits: { salesInSnapshot: MOST_SALES },
   };
   routes.around = (handle) => store.answering(handle);
   routes.strangerIn = (request) => strangerIn(services, request);

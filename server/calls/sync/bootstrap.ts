@@ -9,20 +9,19 @@ import { conflict } from '../../http/errors';
 import { asInput, pickColumns } from '../../http/input';
 import type { Call, Router } from '../../http/router';
 import type { Services } from '../../services';
+import { recentSalesOf } from './recent-sales';
 
 /** The outlet's tables that a snapshot carries as they are. */
 const OUTLET_TABLES = [
   'store_products',
   'store_product_sell_options',
   'inventory',
-  'inventory_adjustments',
   'customers',
   'credit_transactions',
   'payment_allocations',
   'payment_balance_allocations',
   'use_credit_allocations',
   'orders',
-  'order_items',
   'cash_ups',
   'partner_outlets',
   'outlet_price_books',
@@ -107,7 +106,7 @@ function withoutTrade(snapshot: Row, store: Store, member: MemberRow): Row {
   };
 }
 
-function snapshotOf({ store, now }: Services, outlet: StoreRow): Row {
+function snapshotOf({ store, now, limits }: Services, outlet: StoreRow): Row {
   const ofOutlet = (table: string) => store.ofOutlet(table, outlet.id).filter(live);
   const ofMerchant = (table: string) =>
     store.all(table).filter((row) => row.merchant_id === outlet.merchant_id && live(row));
@@ -115,7 +114,7 @@ function snapshotOf({ store, now }: Services, outlet: StoreRow): Row {
   const products = ofMerchant('products');
   const productIds = new Set(products.map((row) => row.id));
   const ofProducts = (table: string) => store.all(table).filter((row) => productIds.has(row.product_id) && live(row));
-  const transactions = ofOutlet('transactions');
+  const recent = recentSalesOf(store, outlet, limits.salesInSnapshot);
   const customers = ofOutlet('customers');
   const routes = new Set(ofOutlet('agent_routes').map((row) => row.id));
   const cursor = store.cursorAt();
@@ -143,13 +142,16 @@ function snapshotOf({ store, now }: Services, outlet: StoreRow): Row {
     agent_route_stops: store.all('agent_route_stops').filter((row) => routes.has(row.route_id) && live(row)),
     inventory_balances: balancesFor(store, outlet).filter(live),
     ...Object.fromEntries(OUTLET_TABLES.map((table) => [table, ofOutlet(table)])),
-    transactions,
-    transaction_items: ofOutlet('transaction_items'),
-    sales: ofOutlet('sales'),
-    sale_items: ofOutlet('sale_items'),
+    transactions: recent.transactions,
+    transaction_items: recent.linesOf('transaction_items', 'transaction_id'),
+    sales: recent.sales,
+    sale_items: recent.linesOf('sale_items', 'sale_id'),
+    order_items: recent.linesOf('order_items', 'order_id'),
+    inventory_adjustments: recent.movements,
+    sales_since: recent.since,
     syncMetadata: [],
     syncQueue: [],
-    counts: { products: products.length, customers: customers.length, transactions: transactions.length },
+    counts: { products: products.length, customers: customers.length, transactions: recent.transactions.length },
     generatedAt: now().toISOString(),
     version: cursor,
     etag: cursor,

@@ -66,6 +66,7 @@ export function SalesReportFrame<Row extends object>({
       refreshing={reading.isRefreshing}
       onRefresh={reading.retry}
       pendingSyncCount={reading.data?.pendingSyncCount}
+      syncMessage={reading.data?.olderSales}
       exportMenu={exportMenu ?? { items: [] }}
       emptyTitle="No sales in this period"
       emptyHint="Try another period."

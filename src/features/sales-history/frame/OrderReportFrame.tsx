@@ -32,7 +32,7 @@ interface OrderReportFrameProps {
 }
 
 export function cutNoticeOf({ snapshot: { data }, timezone }: OrderReport): string | null {
-  return data ? reportCutNotice(data, timezone) : null;
+  return data ? reportCutNotice(data, timezone) || data.olderSales : null;
 }
 
 async function exportReportCsv(report: OrderReport, csv: OrderReportFrameProps['csv']): Promise<void> {

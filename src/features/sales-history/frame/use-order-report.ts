@@ -11,6 +11,7 @@ import { customRangeOf } from '@/lib/reports/date-range-id';
 import { loadOrderReportRow, type OrderReportQuery, orderReportsService } from '@/services/orders/report';
 import { loadSalesMoney } from '@/services/orders/report/money';
 import { withLinkedPaymentMoney } from '@/services/receivables/linked-money';
+import { readOlderSalesNotice } from '@/services/reports/older-sales';
 import type { ReportView } from './views';
 
 const REPORT_TABLES = [
@@ -51,7 +52,9 @@ async function loadReportSnapshot(view: ReportView, query: ViewQuery, period: st
   const focused = await loadFocusSale(query);
   const tickets = focused && !orders.some(({ id }) => id === focused.id) ? [...orders, focused] : orders;
   const money = view.readsAccounts ? await loadSalesMoney(query.storeId, tickets) : null;
-  return { ...snapshot, orders, focused, money };
+  const start = period === 'all' ? null : (toStoreFilterInstants(startDate, endDate, timezone).startDate ?? null);
+  const olderSales = await readOlderSalesNotice(query.storeId, start?.toISOString() ?? null, timezone);
+  return { ...snapshot, orders, focused, money, olderSales };
 }
 
 /** Read apart from the list: it may be of another day, and mustn't count in the period's totals or its export. */

@@ -1,8 +1,10 @@
 import { withLocalDb } from '@/db';
+import { storeLocalDayBounds } from '@/lib/dates/store-timezone';
 import { listBusinessDates, tillBusinessRange } from '@/lib/reports/business-range';
 import { countUnsentRows } from '@/services/orders/report';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { loadTillHistoryBounds } from '../commercial-sales';
+import { readOlderSalesNotice } from '../older-sales';
 import type { ReportPeriod } from './period';
 
 export interface SalesReportDays extends ReportPeriod {
@@ -28,5 +30,11 @@ export async function loadSalesReport<Figures>(
     endBusinessDate: end,
     dates: listBusinessDates(start, end),
   };
-  return { days, figures: await load(days), pendingSyncCount: await withLocalDb(countUnsentRows) };
+  const { startIso } = storeLocalDayBounds(start, timezone);
+  return {
+    days,
+    figures: await load(days),
+    pendingSyncCount: await withLocalDb(countUnsentRows),
+    olderSales: await readOlderSalesNotice(storeId, startIso, timezone),
+  };
 }

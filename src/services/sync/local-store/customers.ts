@@ -107,6 +107,7 @@ export async function replaceCreditTransactions(
   storeId: string,
   credits: readonly ServerRow[],
   now: string,
+  { lacksOldSales = false } = {},
 ): Promise<void> {
   const { creditIds: ahead } = await readOpenCustomerCreditIds(db);
   const customers = await existingIds(db, 'customers', textsOf(credits, 'customer_id'));
@@ -129,7 +130,8 @@ export async function replaceCreditTransactions(
       return [];
     }
     const saleId = filledText(credit.transaction_id);
-    return [{ ...credit, store_id: scope.storeId, transaction_id: saleId && sales.has(saleId) ? saleId : null }];
+    const hasSale = saleId && (lacksOldSales || sales.has(saleId));
+    return [{ ...credit, store_id: scope.storeId, transaction_id: hasSale ? saleId : null }];
   });
   const scope = { table: 'credit_transactions', where: 'store_id = ?', params: [storeId], ahead };
   await replaceRows(db, scope, rows, (free) => applyMappedRows(db, CREDIT_TRANSACTIONS, free, now));

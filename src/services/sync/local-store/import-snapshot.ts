@@ -1,6 +1,7 @@
 import { withDbTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
 import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
+import { writeSalesSince } from '@/db/marks/sales-since';
 import { errorText } from '@/db/sql-helpers';
 import { hasStockOutboxStillSending, markStockReloadOwed } from '@/db/stock';
 import { nowIso } from '@/lib/dates/time';
@@ -193,12 +194,16 @@ async function importPeopleAndSales({ db, outlet, payload, now, has }: Import): 
   await importBootstrapPullSnapshot(db, id, await withoutUnsentRows(db, payload), touchedSales);
   await reconcileSaleItemProjections(db, [...touchedSales]);
 
-  // Ledger rows need their customers and sales.
-  if (has('credit_transactions')) await replaceCreditTransactions(db, id, payload.credit_transactions, now);
+  // Ledger rows need their customers and sales. A sale that is too old for the snapshot is one all the same.
+  const lacksOldSales = payload.salesSince !== undefined;
+  if (has('credit_transactions'))
+    await replaceCreditTransactions(db, id, payload.credit_transactions, now, { lacksOldSales });
+  await writeSalesSince(db, id, payload.salesSince ?? null);
   await importPaymentAllocationSnapshot(db, id, {
     paymentAllocations: payload.payment_allocations,
     paymentBalanceAllocations: payload.payment_balance_allocations,
     useCreditAllocations: payload.use_credit_allocations,
+    lacksOldSales,
   });
   // A balance that was kept for unsent money lacks the ledger rows that came just now. Where that money moves none at the
   // server, as a payment's share or a repeat, no later change would say so.

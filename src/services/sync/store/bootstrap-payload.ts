@@ -101,6 +101,8 @@ export type BootstrapAnswer = {
   readonly counts?: BootstrapCounts | null;
   /** Position in the change feed that the snapshot reflects, as decimal digits. */
   readonly oplog_watermark?: string | null;
+  /** From this time on the snapshot has every sale; before it, only those that aren't done. */
+  readonly sales_since?: string | null;
   /** Proves to the server who made the changes that this device sends. Consumed while the answer is read. */
   readonly outbox_author_token?: string | null;
 };
@@ -126,5 +128,6 @@ export type BootstrapPayload = {
   readonly etag?: string;
   readonly generatedAt?: string;
   readonly oplog_watermark: string | null;
+  readonly salesSince?: string;
   readonly counts?: BootstrapCounts;
 };

@@ -34,6 +34,7 @@ export function normalizeBootstrapPayload(raw: ServerRow): BootstrapPayload {
     etag: toText(raw.etag ?? raw.version),
     generatedAt: toText(raw.generatedAt ?? raw.generated_at),
     oplog_watermark: toText(raw.oplog_watermark) ?? null,
+    salesSince: toText(raw.sales_since),
     counts: readCounts(raw.counts),
   };
 }

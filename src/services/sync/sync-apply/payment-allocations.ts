@@ -47,13 +47,20 @@ export interface AllocationSnapshot {
   paymentAllocations?: readonly ServerRow[];
   paymentBalanceAllocations?: readonly ServerRow[];
   useCreditAllocations?: readonly ServerRow[];
+  /** Sales may be missing here because they are old. */
+  lacksOldSales?: boolean;
 }
 
 /** Writes the outlet's allocations but for those still being sent and those whose payment, customer or sale isn't here. */
 export async function importPaymentAllocationSnapshot(
   db: LocalDb,
   storeId: string,
-  { paymentAllocations = [], paymentBalanceAllocations = [], useCreditAllocations = [] }: AllocationSnapshot,
+  {
+    paymentAllocations = [],
+    paymentBalanceAllocations = [],
+    useCreditAllocations = [],
+    lacksOldSales = false,
+  }: AllocationSnapshot,
 ): Promise<{ allocations: number; balanceShares: number; useCredit: number }> {
   const rows = [...paymentAllocations, ...paymentBalanceAllocations, ...useCreditAllocations];
   const sending = await idsStillSending(db);
@@ -68,9 +75,10 @@ export async function importPaymentAllocationSnapshot(
   };
   const isFromPayment = (row: ServerRow) => isUsable(row) && has(payments, row.credit_transaction_id);
 
-  const allocations = paymentAllocations.filter((row) => isFromPayment(row) && has(sales, row.sale_id));
+  const hasSale = (row: ServerRow) => lacksOldSales || has(sales, row.sale_id);
+  const allocations = paymentAllocations.filter((row) => isFromPayment(row) && hasSale(row));
   const balanceShares = paymentBalanceAllocations.filter(isFromPayment);
-  const useCredit = useCreditAllocations.filter((row) => isUsable(row) && has(sales, row.sale_id));
+  const useCredit = useCreditAllocations.filter((row) => isUsable(row) && hasSale(row));
   await upsertPaymentAllocationRows(db, allocations);
   await upsertPaymentBalanceAllocationRows(db, balanceShares);
   await upsertUseCreditAllocationRows(db, useCredit);
