@@ -12,7 +12,7 @@ const MOST_KB = 500;
 const SLOWER_CPU = 4;
 const FAST_3G = { offline: false, latency: 562.5, downloadThroughput: 180_000, uploadThroughput: 84_375 };
 
-buildWeb();
+await buildWeb();
 const server = await startTestServer({ webFolder: WEB_FOLDER });
 const browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
 

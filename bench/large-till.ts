@@ -8,7 +8,7 @@ import { startTestServer } from '../server/testing';
 
 /** A server with the large outlet, and a Chromium page to meet it in. */
 export async function openLargeTill() {
-  buildWeb();
+  await buildWeb();
   const server = await startTestServer({ merchant: 'large', webFolder: WEB_FOLDER });
   // A private window keeps its files in memory, and is far slower with them than any till.
   const profile = mkdtempSync(join(tmpdir(), 'bench-'));

@@ -42,7 +42,7 @@ const folder = mkdtempSync(join(tmpdir(), 'bench-verdicts-'));
 const judged: Judged[] = [];
 const broken: string[] = [];
 const startedAt = performance.now();
-buildWeb();
+await buildWeb();
 await Promise.all([runInTurn(IN_NODE), runInTurn(IN_BROWSER)]);
 rmSync(folder, { recursive: true, force: true });
 

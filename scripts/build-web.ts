@@ -1,4 +1,4 @@
-import { spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -43,21 +43,35 @@ function sourcesHash(): string {
   return hash.digest('hex');
 }
 
+function exportWeb(folder: string): Promise<boolean> {
+  const build = spawn('npx', ['expo', 'export', '--platform', 'web', '--output-dir', folder], {
+    cwd: ROOT,
+    env: { ...process.env, CI: '1', EXPO_NO_TELEMETRY: '1' },
+  });
+  const output: Buffer[] = [];
+  for (const stream of [build.stdout, build.stderr]) stream.on('data', (chunk: Buffer) => output.push(chunk));
+  const started = Date.now();
+  const telling = setInterval(() => {
+    console.log(`  ${Math.round((Date.now() - started) / 1000)} s; the first time takes one to two minutes`);
+  }, 15_000);
+  return new Promise((resolve) => {
+    build.on('close', (code) => {
+      clearInterval(telling);
+      if (code !== 0) console.error(Buffer.concat(output).toString());
+      resolve(code === 0);
+    });
+  });
+}
+
 /** Builds the web application into `dist/`, unless that folder already holds these very sources. */
-export function buildWeb(): void {
+export async function buildWeb(): Promise<void> {
   const wanted = sourcesHash();
   const stamp = join(WEB_FOLDER, STAMP);
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
   console.log('Building the web application …');
   // Pages that are open meanwhile go on with the folder as it was.
   const next = `${WEB_FOLDER}-${process.pid}`;
-  const build = spawnSync('npx', ['expo', 'export', '--platform', 'web', '--output-dir', next], {
-    cwd: ROOT,
-    encoding: 'utf8',
-    env: { ...process.env, CI: '1', EXPO_NO_TELEMETRY: '1' },
-  });
-  if (build.status !== 0) {
-    console.error(build.stdout, build.stderr);
+  if (!(await exportWeb(next))) {
     rmSync(next, { recursive: true, force: true });
     throw new Error('The web application could not be built.');
   }
@@ -73,4 +87,4 @@ export function buildWeb(): void {
   renameSync(next, WEB_FOLDER);
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) buildWeb();
+if (process.argv[1] === fileURLToPath(import.meta.url)) await buildWeb();

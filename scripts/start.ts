@@ -2,5 +2,5 @@
 import { main } from '../server/main';
 import { buildWeb, WEB_FOLDER } from './build-web';
 
-buildWeb();
+await buildWeb();
 await main(['--web', WEB_FOLDER, ...process.argv.slice(2)]);

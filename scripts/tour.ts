@@ -5,7 +5,7 @@ import { buildWeb } from './build-web';
 
 const TOUR_FOLDER = 'tour';
 
-buildWeb();
+await buildWeb();
 rmSync(TOUR_FOLDER, { recursive: true, force: true });
 const runs = ['light', 'dark'].map((TOUR_THEME) =>
   spawnSync('npx', ['playwright', 'test', 'e2e/tour.spec.ts', ...process.argv.slice(2)], {

@@ -97,12 +97,14 @@ describe('a token that the server refuses', () => {
   it('and can’t be renewed closes the channel, until the session is good again', async () => {
     const good = (await secureStorage.getAuthToken()) ?? '';
     await secureStorage.setAuthToken('worn-out');
-    server().faults.next('/auth/refresh', { kind: 'status', status: 503 });
+    // Whoever else asks for a new token meanwhile must fail as well.
+    server().faults.always('/auth/refresh', { kind: 'status', status: 503 });
     const fetches = vi.spyOn(globalThis, 'fetch');
     stop = startRealtime();
     await vi.waitFor(() => expect(fetches).toHaveBeenCalled());
     await vi.waitFor(() => expect(socketService.getState()).toBe('disconnected'));
 
+    server().faults.clear();
     await secureStorage.setAuthToken(good);
     useAuthStore.getState().setAuthMode('reauth_required');
     useAuthStore.getState().setAuthMode('online');
@@ -127,6 +129,8 @@ it('tells apart a catch-up and the demand for a new download', async () => {
   socketService.on('sync:catchup', catchUps);
   await syncService.setAppStateEntries([{ key: lastSuccessfulSyncAtKeyForStore(storeId), value: '2026-01-01' }]);
   server().store.compact();
+  // A pull of its own would put the cursor right before the channel can complain of it.
+  installSyncEngine(null);
   const demand = heard('sync:bootstrap_required');
   stop = startRealtime();
   expect(await demand).toMatchObject({ bootstrap_required: true, code: 'CURSOR_PAST_RETENTION' });
@@ -146,6 +150,8 @@ describe('events', () => {
   });
 
   it('wake a browser tab only while it leads, and one pull answers many', async () => {
+    await waitForActiveSync();
+    cycle.mockClear();
     let canRunSync = false;
     const leader = vi.fn(async () => ({ canRunSync }));
     stop = initializeWakeOnlyRealtimeSyncHandlers(leader);
