@@ -54,6 +54,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const faults = new Faults();
   const media = new Media(dataFolder && join(dataFolder, 'uploads'));
   const http = createServer((request, response) => answerRequest(request, response, { routes, faults, media, web }));
+  // After the usual 5 s, a till that has just sold would send its next request into a closing connection.
+  http.keepAliveTimeout = 60_000;
   // The port comes first: a second server must not touch the data of the first.
   await new Promise<void>((resolve, reject) => {
     http.once('error', reject);

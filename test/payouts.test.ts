@@ -20,9 +20,9 @@ import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { settleSale } from '../server/books/money/allocations';
 import { postCredit } from '../server/books/money/credit';
 import { holdPayment, movePayments, paymentsOfSale } from '../server/books/money/escrow';
+import { settleOrder } from '../server/books/orders/settle-order';
 import type { Store, Writer } from '../server/data/store';
 import { heldItemsOf, sendPayout } from '../server/payments/payouts';
 import { PAYMENTS, takeMoney } from '../server/payments/settle';
@@ -107,7 +107,7 @@ it('holds what a wallet paid, pays it out once, and counts it on that day', asyn
   expect(payoutHeaderFigures({ rows: await ledger(), range: EVER })).toMatchObject({ cameInCents: 7000 });
 
   // Any later row of the customer's account leaves it held.
-  server().store.change({}, (write) => settleSale(write, server().store, id));
+  server().store.change({}, (write) => settleOrder(write, server().store, id));
   await sync();
   expect(await moneyIn()).toEqual({ totalCents: 3000, heldCents: 7000 });
 

@@ -1,5 +1,5 @@
-import { settleSale } from '../books/money/allocations';
 import { postCredit } from '../books/money/credit';
+import { settleOrder } from '../books/orders/settle-order';
 import type { Row } from '../data/rows';
 import { DAY, type Shop, sell, type Trade } from './trade';
 
@@ -60,7 +60,7 @@ export function takeCheques(trade: Trade, shop: Shop, daysAgo: number, time: Dat
       status: 'applied',
       created_at: later(time, 2 * steps.length),
     });
-    settleSale(write, store, String(sale.id));
+    settleOrder(write, store, String(sale.id));
   }
 }
 

@@ -6,11 +6,12 @@ import {
 import { codBookingDebitIdForSale, codCollectCreditIdForSale } from '../../src/lib/ids/stable-ids';
 import { closeCount, figuresOf, recordVanCount } from '../books/field/van-counts';
 import { vanOf } from '../books/field/vans';
-import { markPaid, settleSale } from '../books/money/allocations';
 import { moneyOf, recordCashUp } from '../books/money/cash-ups';
 import { postCredit } from '../books/money/credit';
 import { moveSaleStock } from '../books/money/sales';
+import { markPaid } from '../books/orders/collect';
 import { advanceOrder, stepOf } from '../books/orders/orders';
+import { settleOrder } from '../books/orders/settle-order';
 import { balanceAt, moveStock } from '../books/stock/stock';
 import type { Row } from '../data/rows';
 import { asInput } from '../http/input';
@@ -363,7 +364,7 @@ function collect(trade: Trade, { rep }: Round, sale: Row, visitId: string, time:
     status: 'applied',
     server_note: null,
   });
-  settleSale(write, store, String(sale.id));
+  settleOrder(write, store, String(sale.id));
 }
 
 /** Others may have bought what was loaded for an order. */

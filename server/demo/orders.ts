@@ -2,6 +2,7 @@ import { buildLocalBatchCode } from '../../src/lib/orders/batches';
 import { type FulfillmentStage, isAtOrPast } from '../../src/lib/orders/fulfillment-stages';
 import { moveSaleStock } from '../books/money/sales';
 import { advanceBatch, advanceOrder, openBatch, stepOf } from '../books/orders/orders';
+import { settleOrder } from '../books/orders/settle-order';
 import { quoteSupply, recordSupply } from '../books/orders/short-supply';
 import { balanceAt, floorOf } from '../books/stock/stock';
 import type { Row } from '../data/rows';
@@ -181,6 +182,7 @@ function pickShort(trade: Trade, id: string): void {
   const fulfilledSelectedQuantity = Number(line.selected_quantity ?? line.quantity) - 1;
   const supply = [{ itemId: String(line.id), fulfilledSelectedQuantity, shortReason: 'Damaged on the shelf' }];
   recordSupply(write, store, sale, quoteSupply(store, sale, supply), random.id());
+  settleOrder(write, store, id);
 }
 
 function sendOnItsWay(trade: Trade, { id, stage, address }: Story & { id: string }, day: Date): void {

@@ -1,7 +1,7 @@
 import { bookCentsOf, bookPriceOf } from '../books/catalog/price-books';
-import { settleSale } from '../books/money/allocations';
 import { postCredit } from '../books/money/credit';
 import { countPurchase, recordSale } from '../books/money/sales';
+import { settleOrder } from '../books/orders/settle-order';
 import { balanceAt, floorOf, moveStock } from '../books/stock/stock';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
@@ -283,5 +283,5 @@ function collectDebt({ store, write, random, setClock }: Trade, { outlet, team }
     status: 'applied',
     server_note: null,
   });
-  settleSale(write, store, String(oldest.transaction_id));
+  settleOrder(write, store, String(oldest.transaction_id));
 }

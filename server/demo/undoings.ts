@@ -1,7 +1,7 @@
-import { settleSale } from '../books/money/allocations';
 import { postCredit } from '../books/money/credit';
-import { countPurchase, moveSaleStock, recordSale } from '../books/money/sales';
-import { bookReturn, cancelSale } from '../books/money/undo';
+import { moveSaleStock, recordSale } from '../books/money/sales';
+import { bookReturn, closeSale } from '../books/money/undo';
+import { settleOrder } from '../books/orders/settle-order';
 import type { Row } from '../data/rows';
 import { asInput } from '../http/input';
 import { type Shop, sell, type Trade } from './trade';
@@ -71,7 +71,7 @@ function takeOffDebt({ store, write, random }: Trade, sale: Row, cents: number, 
     type: 'adjustment',
     notes,
   });
-  settleSale(write, store, String(sale.id));
+  settleOrder(write, store, String(sale.id));
 }
 
 function giveBack(trade: Trade, sale: Row, lines: readonly Row[], reason: string): void {
@@ -133,14 +133,8 @@ function giveBack(trade: Trade, sale: Row, lines: readonly Row[], reason: string
 
 function voidSale(trade: Trade, sale: Row, lines: readonly Row[]): void {
   const { store, write } = trade;
-  write.put('transactions', { id: sale.id, payment_status: 'voided' });
-  write.put('sales', {
-    id: sale.id,
-    lifecycle_status: 'voided',
-    buyer_payment_status: 'voided',
-    cancelled_at: store.now().toISOString(),
-  });
-  countPurchase(write, store, sale, -1);
+  const at = store.now().toISOString();
+  closeSale(write, store, sale, { state: 'voided', at, by: sale.cashier_id ?? null });
   moveSaleStock(write, store, sale, restocked(trade, lines), 'void');
 }
 
@@ -148,8 +142,8 @@ function cancelOrder(trade: Trade, { id }: Row): void {
   const { store, write } = trade;
   const sale = store.get('sales', String(id));
   if (!sale) return;
-  const [cents, reason] = [Number(sale.total_cents), 'Changed mind'];
+  const [cents, reason, at] = [Number(sale.total_cents), 'Changed mind', store.now().toISOString()];
   const record = { undo: undoneBy(trade, sale, 'this_sale_debt', cents), cancel_store_credit_cents: 0 };
-  cancelSale(write, store, sale, { at: store.now().toISOString(), reason, record, movements: [] });
-  takeOffDebt(trade, sale, cents, `Order cancelled: ${reason}`);
+  closeSale(write, store, sale, { state: 'cancelled', at, by: record.undo.operatorUserId ?? null, reason, record });
+  settleOrder(write, store, String(sale.id));
 }

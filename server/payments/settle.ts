@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { redeemCoupon } from '../books/customers/partner-coupons';
-import { appliedTo, owedAtCheckout, settleSale } from '../books/money/allocations';
+import { openOn } from '../books/money/allocations';
 import { postCredit, spendsStoreCredit } from '../books/money/credit';
 import { holdPayment } from '../books/money/escrow';
 import { noteJobException } from '../books/money/job-exceptions';
 import { countPurchase, recordSale } from '../books/money/sales';
+import { settleOrder } from '../books/orders/settle-order';
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { asInput } from '../http/input';
@@ -44,7 +45,7 @@ export function withWalletAnswer(store: Store, payment: Row): Row {
 export const stillOwed = (store: Store, sale: Row): number =>
   sale.buyer_payment_status === 'paid' || ['voided', 'cancelled'].includes(String(sale.lifecycle_status))
     ? 0
-    : owedAtCheckout(store, sale) - appliedTo(store, sale);
+    : openOn(store, sale);
 
 /** The provider has the money: it pays a new sale, one that exists, or a customer's account. */
 export function takeMoney(write: Writer, store: Store, payment: Row): Row {
@@ -185,7 +186,7 @@ export function paySale(write: Writer, store: Store, sale: Row, money: Money): v
       paid_at_checkout_cents: Number(sale.paid_at_checkout_cents ?? 0) + money.amountCents,
     });
   }
-  settleSale(write, store, String(sale.id));
+  settleOrder(write, store, String(sale.id));
   const isPaid = store.get('sales', String(sale.id))?.buyer_payment_status === 'paid';
   if (isPaid && store.get('transactions', String(sale.id))) {
     write.put('transactions', { id: sale.id, payment_status: 'completed' });

@@ -1,5 +1,6 @@
 import { asMember, callingDevice, openOutletId } from '../auth/access';
 import { awaitsJob } from '../auth/roles';
+import { settleOverpayments } from '../books/orders/settle-order';
 import { withServedOutlets } from '../books/stock/serving';
 import type { Json, Row, StoreRow } from '../data/rows';
 import type { FeedEntry, Store } from '../data/store';
@@ -18,7 +19,8 @@ const MOST_ROWS_OF_SALE = 5000;
 export function pull(services: Services, call: Call) {
   const { body } = call;
   const { store: outlet, user, member } = asMember(services, call, openOutletId(services, call));
-  callingDevice(services, call, outlet.id, user.id);
+  const device = callingDevice(services, call, outlet.id, user.id);
+  if (device) settleOverpayments(services.store, outlet.id, device.device_id);
   // The device stays where it is: it may be a till on which somebody with a job signs in next.
   if (awaitsJob(member))
     return { ...pickColumns(body, ['protocol', 'cursor', 'last_sync']), changes: [], hasMore: false };

@@ -3,6 +3,7 @@ import { SELLING_RIGHT } from '../../src/lib/access/may-sell';
 import { callingDevice, signedIn } from '../auth/access';
 import { may } from '../auth/roles';
 import { isOfKeptSale } from '../books/money/job-exceptions';
+import { noteOverpayment } from '../books/orders/settle-order';
 import { accessEnd, isDrained, memberAt } from '../books/past-access';
 import { ownBalanceAt } from '../books/stock/stock';
 import { checkFigures } from '../data/row-checks';
@@ -48,11 +49,25 @@ export function push(services: Services, call: Call) {
   const operations = call.body.operations;
   if (!Array.isArray(operations)) throw badRequest('operations is required.');
   const cutoff = accessEnd(sender.member);
+  const results = operations.map((operation) => answer(services, sender, asInput(operation)));
+  if (sender.device) noteOverpayments(services.store, sender.device, operations);
   return {
-    results: operations.map((operation) => answer(services, sender, asInput(operation))),
+    results,
     push_quarantined: sender.device?.push_quarantined_at != null,
     ...(cutoff && { drain_only: true, membership_status: sender.member.status, cutoff_at: cutoff }),
   };
+}
+
+function noteOverpayments(store: Store, device: DeviceRow, operations: readonly unknown[]): void {
+  const payers = operations.map(asInput).flatMap(({ entity_type, payload }) => {
+    const isMoney = entity_type === 'credit_transactions' || entity_type === 'payment_allocations';
+    return isMoney ? [String(asInput(payload).customer_id)] : [];
+  });
+  const own = [...new Set(payers)].filter((id) => store.get('customers', id)?.store_id === device.store_id);
+  if (own.length === 0) return;
+  store.change({}, (write) => {
+    for (const id of own) noteOverpayment(write, store, id, device.device_id);
+  });
 }
 
 function whoSends(services: Services, call: Call): Sender {

@@ -1,29 +1,55 @@
-import { randomUUID } from 'node:crypto';
-import { cancelRestIdForSale, creditReversalIdForSale, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
-import { roundBaseQuantity } from '../../../src/lib/quantities/base';
-import { voidLedgerIdSeed, voidReversalNote } from '../../../src/lib/sales/void-rules';
+import { cancelRestIdForSale, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
+import { legCents, readUndoLegs } from '../../../src/lib/sales/undo/legs';
 import type { Json, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput, type Input } from '../../http/input';
-import { balanceEffect, CANCEL_RESTS, postCredit } from './credit';
-import { CLOSED, countPurchase, isReturn, moveSaleStock, returnedSaleOf } from './sales';
+import { CANCEL_RESTS } from './credit';
+import { CLOSED, countPurchase, isReturn, returnedSaleOf } from './sales';
+
+export const isClosed = (sale: Row | undefined): boolean => CLOSED.includes(String(sale?.lifecycle_status));
+
+/** All that anybody ever gave back of a sale, also where it holds no more. */
+export const returnsOf = (store: Store, sale: Row): Row[] =>
+  store
+    .having('transactions', 'payment_ref', String(sale.id))
+    .filter((row) => row.store_id === sale.store_id && isReturn(row) && returnedSaleOf(row) === sale.id);
 
 export const standingReturnsOf = (store: Store, sale: Row): Row[] =>
-  store
-    .ofOutlet('transactions', String(sale.store_id))
-    .filter((row) => isReturn(row) && returnedSaleOf(row) === sale.id && !CLOSED.includes(String(row.payment_status)));
+  returnsOf(store, sale).filter((row) => !CLOSED.includes(String(row.payment_status)));
+
+/** A refund for what was never supplied stands in the way of no cancel or void. */
+export const hasGoodsBack = (store: Store, sale: Row): boolean =>
+  standingReturnsOf(store, sale).some(({ metadata }) => asInput(metadata).optionId !== 'refund_unsupplied');
+
+const PAID_ALL_THE_SAME = 'cancelledWithSale';
+
+/** Refunds that hold no more, as the goods weren't missing or the order stands, and whose money was paid. */
+export const closedRefundsOf = (store: Store, sale: Row): Row[] =>
+  returnsOf(store, sale).filter(
+    (row) =>
+      CLOSED.includes(String(row.payment_status)) &&
+      asInput(store.get('sales', String(row.id))?.source)[PAID_ALL_THE_SAME] === true,
+  );
 
 export const returnedCentsOf = (returns: readonly Row[]): number =>
   returns.reduce((sum, back) => sum + Math.abs(Number(back.total_cents)), 0);
+
+const paidBackIn = (record: unknown): number => legCents(readUndoLegs(record) ?? [], 'refund');
+
+/** The money that went back to the customer of an order that was called off, in whatever way. */
+export function paidBackCents(store: Store, sale: Row): number {
+  const { paid_back_cents: byVoid } = asInput(sale.before_close);
+  const isVoided = sale.lifecycle_status !== 'cancelled';
+  const own = Number(byVoid ?? (isVoided ? (sale.paid_at_checkout_cents ?? 0) : paidBackIn(sale.source)));
+  const refunds = [...standingReturnsOf(store, sale), ...closedRefundsOf(store, sale)];
+  return refunds.reduce((sum, refund) => sum + paidBackIn(refund.metadata), own);
+}
 
 /** What follows from a recorded return: its sale says how much has come back, and the customer has bought that much less. */
 export function bookReturn(write: Writer, store: Store, back: Row): void {
   const sale = store.get('sales', returnedSaleOf(back));
   if (!sale) return;
-  const isWhole = returnedCentsOf(standingReturnsOf(store, sale)) >= Number(sale.total_cents);
-  const status = isWhole ? 'refunded' : 'partially_refunded';
-  if (store.get('transactions', String(sale.id))) write.put('transactions', { id: sale.id, payment_status: status });
-  write.put('sales', { id: sale.id, buyer_payment_status: status, ...(isWhole && { lifecycle_status: 'returned' }) });
+  markReturned(write, store, sale);
   write.put('sale_returns', {
     id: back.id,
     sale_id: sale.id,
@@ -33,120 +59,216 @@ export function bookReturn(write: Writer, store: Store, back: Row): void {
     refund_status: 'completed',
     created_at: back.created_at,
   });
+  countReturned(write, store, sale, back, 1);
+}
+
+function markReturned(write: Writer, store: Store, sale: Row): void {
+  const returned = returnedCentsOf(standingReturnsOf(store, sale));
+  if (returned === 0) return;
+  const isWhole = returned >= Number(sale.total_cents);
+  const status = isWhole ? 'refunded' : 'partially_refunded';
+  if (store.get('transactions', String(sale.id))) write.put('transactions', { id: sale.id, payment_status: status });
+  write.put('sales', { id: sale.id, buyer_payment_status: status, ...(isWhole && { lifecycle_status: 'returned' }) });
+}
+
+function countReturned(write: Writer, store: Store, sale: Row, back: Row, times: 1 | -1): void {
   const customer = store.get('customers', String(sale.customer_id));
   if (!customer) return;
-  const purchases = Math.max(0, Number(customer.total_purchases_cents ?? 0) - returnedCentsOf([back]));
+  const purchases = Math.max(0, Number(customer.total_purchases_cents ?? 0) - times * returnedCentsOf([back]));
   write.derive('customers', { id: customer.id, total_purchases_cents: purchases });
 }
 
-/** The movements that bring back all that has left for an order, for a till that called it off unaware of the packing. */
-export function unpackingOf(store: Store, sale: Row): Input[] {
-  const moves = store
-    .ofOutlet('inventory_adjustments', String(sale.store_id))
-    .filter((row) => row.reference_id === sale.id && (row.reference_type === 'sale' || row.reference_type === 'void'));
-  return [...new Set(moves.map((row) => row.product_id))].flatMap((product_id) => {
-    const ofProduct = moves.filter((row) => row.product_id === product_id);
-    const quantity_change = roundBaseQuantity(ofProduct.reduce((sum, row) => sum - Number(row.quantity_change), 0));
-    const movement = { adjustment_id: randomUUID(), product_id, location_id: ofProduct[0]?.location_id };
-    return quantity_change > 0 ? [{ ...movement, quantity_change }] : [];
-  });
+/** The refund holds no more. What it paid stays paid. */
+function closeRefund(write: Writer, store: Store, refund: Row): void {
+  const source = { ...asInput(store.get('sales', String(refund.id))?.source), [PAID_ALL_THE_SAME]: true };
+  write.put('transactions', { id: refund.id, payment_status: 'cancelled' });
+  write.put('sales', { id: refund.id, lifecycle_status: 'cancelled', source });
 }
 
-/** What a till puts back, but no more than is still out: a colleague may have put back what came short. */
-export function broughtBack(store: Store, sale: Row, movements: readonly Input[]): Input[] {
-  const out = new Map(unpackingOf(store, sale).map((one) => [one.product_id, Number(one.quantity_change)]));
-  return movements.flatMap((movement) => {
-    const left = out.get(movement.product_id) ?? 0;
-    const quantity_change = Math.min(Number(movement.quantity_change), left);
-    out.set(movement.product_id, roundBaseQuantity(left - quantity_change));
-    return quantity_change > 0 ? [{ ...movement, quantity_change }] : [];
-  });
-}
-
-const chargesOf = (store: Store, sale: Row): Row[] =>
-  store
-    .having('credit_transactions', 'transaction_id', String(sale.id))
-    .filter((row: Row) => !row.deleted_at && (row.type === 'debit' || row.type === 'adjustment'));
-
-function takeBack(write: Writer, store: Store, charge: Row | undefined, reversal: Row): void {
-  if (!charge || reversal.amount_cents === 0) return;
-  const { store_id, customer_id, transaction_id } = charge;
-  postCredit(write, store, { store_id, customer_id, transaction_id, type: 'adjustment', ...reversal });
-}
-
-// Whoever undoes a sale may not have heard of a short pick or an edit that has changed what it charged. So all of it is
-// taken back here, under the ids that the till gives its own rows for it.
-
-export function reverseCancelled(write: Writer, store: Store, sale: Row, reason: string | null, by: Json = null): void {
-  const charges = chargesOf(store, sale);
-  takeBack(write, store, charges[0], {
-    id: creditReversalIdForSale(String(sale.id)),
-    amount_cents: 0 - charges.reduce((sum, row) => sum + balanceEffect(row), 0),
-    notes: `Order cancelled: ${reason ?? ''}`,
-    recorded_by: by,
-  });
-}
-
-export function reverseVoided(write: Writer, store: Store, sale: Row, by: Json): void {
-  noteRest(write, sale, 0);
-  for (const charge of chargesOf(store, sale)) {
-    const id = String(charge.id);
-    takeBack(write, store, charge, {
-      id: stableUuidFromSeed(voidLedgerIdSeed(id)),
-      amount_cents: 0 - balanceEffect(charge),
-      notes: voidReversalNote(id),
-      recorded_by: by,
-    });
+/** Money that was refunded for missing goods, of which more had left than that till knew, is owed again. */
+export function closeRefundOfSupplied(write: Writer, store: Store, sale: Row, refund: Row): void {
+  closeRefund(write, store, refund);
+  countReturned(write, store, sale, refund, -1);
+  if (standingReturnsOf(store, sale).length > 0) {
+    markReturned(write, store, sale);
+    return;
   }
+  const states = { lifecycle_status: lifecycleOf(sale), buyer_payment_status: 'unpaid' };
+  write.put('transactions', { id: sale.id, payment_status: 'completed' });
+  write.put('sales', { id: sale.id, ...states });
 }
 
-export interface Cancellation {
+const lifecycleOf = ({ lifecycle_status: state, fulfillment_status: stage }: Row): Json =>
+  state === 'returned' ? (['delivered', 'fulfilled'].includes(String(stage)) ? 'completed' : 'open') : (state ?? null);
+
+interface PaidBack {
+  id: string;
   at: string;
-  reason: string | null;
-  /** Who did it and where the money went; it is kept with the order. */
+  by: Json;
+  /** As the till noted it, with what became of the money. */
   record: Input;
-  movements: readonly Input[];
-  /** What it leaves on the customer's account. */
-  restCents?: number;
 }
 
-/** Two tills may undo one sale and settle its money differently. The first one's holds on the customer's account. */
-const noteRest = (write: Writer, sale: Row, amount_cents: number) =>
-  write.put(CANCEL_RESTS, { id: cancelRestIdForSale(String(sale.id)), store_id: sale.store_id, amount_cents });
+/** Money that was handed out for an undoing that doesn't hold: it is missing in the drawer, and the customer has it. */
+export function notePaidBack(write: Writer, store: Store, sale: Row, { id, at, by, record }: PaidBack): void {
+  const money = (readUndoLegs(record) ?? []).filter(({ kind }) => kind === 'refund').map((leg) => ({ ...leg }));
+  const cents = legCents(money, 'refund');
+  if (cents === 0 || store.get('transactions', id)) return;
+  const source = {
+    ...record,
+    type: 'return',
+    undo: true,
+    originalTransactionId: sale.id,
+    undoLegs: { money },
+    refundCents: cents,
+    [PAID_ALL_THE_SAME]: true,
+    platform: 'pos',
+    channel: 'in_store',
+  };
+  const shared = {
+    id,
+    store_id: sale.store_id,
+    customer_id: sale.customer_id ?? null,
+    cashier_id: by,
+    subtotal_cents: -cents,
+    tax_cents: 0,
+    discount_cents: 0,
+    total_cents: -cents,
+    payment_method: String(money[0]?.method ?? 'cash'),
+    payment_ref: sale.id,
+    created_at: at,
+  };
+  write.put('transactions', {
+    ...shared,
+    total_amount_cents: -cents,
+    payment_status: 'cancelled',
+    metadata: { ...source, fulfillment_status: 'not_required', source },
+  });
+  write.put('sales', {
+    ...shared,
+    recorded_by: by,
+    merchant_id: store.get('stores', String(sale.store_id))?.merchant_id,
+    channel: 'in_store',
+    origin_platform: 'pos',
+    lifecycle_status: 'cancelled',
+    fulfillment_status: 'not_required',
+    buyer_payment_status: 'paid',
+    store_funds_status: 'received',
+    source,
+    placed_at: at,
+  });
+}
 
-export function cancelSale(
-  write: Writer,
-  store: Store,
-  sale: Row,
-  { at, reason, record, movements, restCents = 0 }: Cancellation,
-): void {
-  noteRest(write, sale, restCents);
+export interface Closing {
+  state: 'cancelled' | 'voided';
+  at: string;
+  by: Json;
+  reason?: string | null;
+  /** What is kept with the order: who did it, and where the money went. */
+  record?: Input;
+  /** Of a void, which lists no money: what the till gave back. */
+  paidBackCents?: number;
+  /** The till's record, where it has heard of this already. */
+  before?: Row;
+}
+
+/** Ends an order or a sale in all of its records. What becomes of its goods and its account follows from that. */
+export function closeSale(write: Writer, store: Store, sale: Row, closing: Closing): void {
+  const { state, at, by, reason = null, record = {}, paidBackCents: paid_back_cents } = closing;
   const id = String(sale.id);
   const till = store.get('transactions', id);
-  const states = { fulfillmentStatus: 'cancelled', fulfillment_status: 'cancelled' };
+  const isOpen = state === 'cancelled' || sale.lifecycle_status === 'open';
+  const stage = isOpen && { fulfillment_status: 'cancelled' };
+  const before_close = {
+    by,
+    at,
+    paid_back_cents,
+    payment_status: (closing.before ?? till)?.payment_status,
+    fulfillment_status: sale.fulfillment_status,
+  };
   if (till) {
-    write.put('transactions', {
-      id,
-      payment_status: 'cancelled',
-      metadata: { ...asInput(till.metadata), ...record, ...states },
-    });
+    const states = isOpen && { fulfillmentStatus: 'cancelled', fulfillment_status: 'cancelled' };
+    const metadata = { ...asInput(till.metadata), ...record, ...states };
+    write.put('transactions', { id, payment_status: state, metadata });
   }
   if (store.get('orders', id)) write.put('orders', { id, status: 'cancelled', fulfillment_status: 'cancelled' });
   write.put('sales', {
     id,
-    lifecycle_status: 'cancelled',
-    fulfillment_status: 'cancelled',
-    buyer_payment_status: 'cancelled',
+    lifecycle_status: state,
+    buyer_payment_status: state,
+    ...stage,
     cancelled_at: at,
     cancel_reason: reason,
     source: { ...asInput(sale.source), ...record },
+    before_close,
   });
+  write.put(CANCEL_RESTS, { id: cancelRestIdForSale(id), store_id: sale.store_id, sale_id: id });
   const refunds = standingReturnsOf(store, sale);
   countPurchase(write, store, { ...sale, total_cents: Number(sale.total_cents) - returnedCentsOf(refunds) }, -1);
-  for (const refund of refunds) {
-    const source = { ...asInput(store.get('sales', String(refund.id))?.source), cancelledWithSale: true };
-    write.put('transactions', { id: refund.id, payment_status: 'cancelled' });
-    write.put('sales', { id: refund.id, lifecycle_status: 'cancelled', source });
+  for (const refund of refunds) closeRefund(write, store, refund);
+}
+
+/** One till gave store credit for the order, and another the money: the customer has the money, and once. */
+export function voidInPlaceOfCancel(write: Writer, store: Store, id: string, paid_back_cents: number): void {
+  const sale = store.get('sales', id);
+  if (sale?.lifecycle_status !== 'cancelled' || paid_back_cents <= paidBackIn(sale.source)) return;
+  const before_close = { ...asInput(sale.before_close), paid_back_cents };
+  write.put('transactions', { id, payment_status: 'voided' });
+  write.put('sales', { id, lifecycle_status: 'voided', buyer_payment_status: 'voided', before_close });
+}
+
+/** Whoever called it off hadn't heard that it was being handed over. All that fell with it stands again. */
+export function reopenSale(write: Writer, store: Store, sale: Row): void {
+  const id = String(sale.id);
+  const before = asInput(sale.before_close);
+  const { undo, cancel_store_credit_cents: _credit, ...source } = asInput(sale.source);
+  const till = store.get('transactions', id);
+  const refunds = closedRefundsOf(store, sale);
+  if (till) {
+    const {
+      undo: _undo,
+      before_void,
+      voided_at,
+      voided_by,
+      cancel_store_credit_cents: _,
+      ...metadata
+    } = asInput(till.metadata);
+    write.put('transactions', { id, payment_status: before.payment_status ?? 'completed', metadata });
   }
-  moveSaleStock(write, store, sale, movements, 'void');
+  write.put('sales', {
+    id,
+    lifecycle_status: 'open',
+    fulfillment_status: before.fulfillment_status ?? 'placed',
+    buyer_payment_status: 'unpaid',
+    cancelled_at: null,
+    cancel_reason: null,
+    before_close: null,
+    source,
+  });
+  for (const refund of refunds) {
+    const { [PAID_ALL_THE_SAME]: _paid, ...own } = asInput(store.get('sales', String(refund.id))?.source);
+    write.put('transactions', { id: refund.id, payment_status: 'completed' });
+    write.put('sales', { id: refund.id, lifecycle_status: 'completed', source: own });
+  }
+  countPurchase(write, store, { ...sale, total_cents: Number(sale.total_cents) - returnedCentsOf(refunds) });
+  notePaidBackByClosing(write, store, sale, asInput(undo));
+}
+
+function notePaidBackByClosing(write: Writer, store: Store, sale: Row, undo: Input): void {
+  const { at, by = null, paid_back_cents: cents } = asInput(sale.before_close);
+  if (sale.lifecycle_status === 'voided')
+    notePaidBackByVoid(write, store, sale, { at: String(at), by, cents: Number(cents ?? 0) });
+  else notePaidBack(write, store, sale, { id: String(undo.undoId), at: String(at), by, record: undo });
+}
+
+/** A void lists no money: it gives back what the sale had taken. */
+export function notePaidBackByVoid(
+  write: Writer,
+  store: Store,
+  sale: Row,
+  { at, by, cents }: { at: string; by: Json; cents: number },
+): void {
+  const method = sale.payment_method === 'mobile_money' ? 'momo' : String(sale.payment_method);
+  const record = { undoLegs: { money: [{ kind: 'refund', method, amountCents: cents }] }, refundLabel: 'Sale voided' };
+  notePaidBack(write, store, sale, { id: stableUuidFromSeed(`vesk:void-paid-back:${sale.id}`), at, by, record });
 }

@@ -1,23 +1,19 @@
-import { createHash, randomUUID } from 'node:crypto';
+import { createHash } from 'node:crypto';
 import { BOOKING_CHANGED } from '../../../src/lib/orders/booking-edit';
-import { spreadCents } from '../../../src/lib/sales/undo/goods';
-import { readTaxComponents } from '../../../src/lib/tax/components';
-import { readRecord } from '../../../src/lib/values/server-row';
 import { atNamedOutlet, findOwnRow, ownRow } from '../../auth/access';
 import { productsAtOutlet } from '../../books/catalog/products';
-import { appliedTo, ORDER_EDITED_NOTE, owedAtCheckout, settleSale } from '../../books/money/allocations';
-import { postCredit } from '../../books/money/credit';
+import { owedAtCheckout } from '../../books/money/allocations';
+import { changeLines, lineOf } from '../../books/orders/edit';
+import { linesOfOrder } from '../../books/orders/goods';
+import { settleCustomer, settleOrder } from '../../books/orders/settle-order';
 import { DECISIONS } from '../../books/orders/short-supply';
 import type { Row, StoreRow } from '../../data/rows';
-import type { Store, Writer } from '../../data/store';
+import type { Store } from '../../data/store';
 import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
-import { asInput, type Input, inputList, optionalText, requiredNumber, requiredText } from '../../http/input';
+import { type Input, inputList, optionalText, requiredNumber, requiredText } from '../../http/input';
 import type { Call, Router } from '../../http/router';
 import type { Services } from '../../services';
 import { sellOptionsOf } from '../catalog/units';
-
-const sumOf = (lines: readonly Row[], column: string) =>
-  lines.reduce((sum, line) => sum + Number(line[column] ?? 0), 0);
 
 const quantityOf = (line: Row) => Number(line.selected_quantity ?? line.quantity);
 
@@ -43,10 +39,7 @@ export function bookingCalls(routes: Router, services: Services): void {
     if (isDecided || !['pending', 'placed'].includes(String(sale.fulfillment_status))) {
       throw conflict('This order has gone into fulfilment and can no longer be edited.');
     }
-    const lines = store
-      .ofOutlet('sale_items', outlet.id)
-      .filter((line) => line.sale_id === sale.id && !line.deleted_at);
-    return { outlet, user, sale, lines };
+    return { outlet, user, sale, lines: linesOfOrder(store, sale) };
   }
 
   routes.get('/orders/:orderId/booking-edit-context', (call) => {
@@ -93,49 +86,20 @@ export function bookingCalls(routes: Router, services: Services): void {
     // After a lost answer the order is as it was asked for.
     if (isStale && tokenOf(items) !== now)
       throw conflict('Somebody else has changed this order meanwhile.', { code: BOOKING_CHANGED });
-    // What the total holds beside its lines, such as a discount, stays.
-    const grown = (column: string) => sumOf(items, column) - sumOf(lines, column);
-    const total = Math.max(0, Number(sale.total_cents) + grown('subtotal_cents'));
-    const tax = Math.min(total, Math.max(0, Number(sale.tax_cents ?? 0) + grown('tax_cents')));
-    const totals = { subtotal_cents: total - tax, tax_cents: tax, total_cents: total };
-
     return store.change({ userId: user.id }, (write) => {
-      const gone = lines.filter(({ id }) => !items.some((item) => item.id === id));
-      const at = store.now().toISOString();
-      for (const line of [...items, ...gone.map(({ id }) => ({ id, deleted_at: at }))]) {
-        write.put('sale_items', { ...line, store_id: outlet.id, sale_id: sale.id });
-        write.put('transaction_items', { ...line, store_id: outlet.id, transaction_id: sale.id });
-      }
-      const moved = moveAccount(write, store, sale, total, user.id);
-      const tax_breakdown = breakdownOf(sale, tax);
-      // The rest is collected at the door as well, and the till tells of that as it did before.
-      const isOwedAgain = Boolean(sale.collected_at) && total > Number(sale.total_cents);
-      const state = isOwedAgain && { payment_status: 'pending' };
-      write.put('transactions', { id: sale.id, ...totals, ...state, total_amount_cents: total, tax_breakdown });
-      // The drawer holds what was paid for the order as it was first.
-      const before_edit = { total_cents: sale.total_cents, paid_cents: sale.paid_at_checkout_cents };
-      const source = { before_edit, ...asInput(sale.source) };
-      write.put('sales', { id: sale.id, ...totals, tax_breakdown, source });
-      settleSale(write, store, String(sale.id));
-      return { ...moved, ...state, totals, items };
+      const dueOf = () => Number(store.get('customers', String(sale.customer_id))?.credit_balance_cents ?? 0);
+      const before = dueOf();
+      const changed = changeLines(write, store, sale, items);
+      settleOrder(write, store, String(sale.id));
+      settleCustomer(write, store, String(sale.customer_id));
+      const creditCents = Math.max(0, -dueOf()) - Math.max(0, -before);
+      const moved = { to_debt_cents: Math.max(0, dueOf() - before), to_store_credit_cents: Math.max(0, creditCents) };
+      return { ...moved, ...changed, items };
     });
   });
 }
 
 const totalsOf = ({ subtotal_cents, tax_cents, total_cents }: Row) => ({ subtotal_cents, tax_cents, total_cents });
-
-/** The taxes of the order, each grown or shrunk with their sum. */
-function breakdownOf(sale: Row, taxCents: number): Row['tax_breakdown'] {
-  const breakdown = readRecord(sale.tax_breakdown);
-  const components = readTaxComponents(breakdown?.components);
-  if (components.length === 0) return null;
-  const rates = components.map(({ rate_percent }) => rate_percent);
-  const shares = spreadCents(taxCents, rates);
-  return {
-    pricing_mode: 'inclusive_flat',
-    components: components.map((one, at) => ({ ...one, cents: shares[at] ?? 0 })),
-  };
-}
 
 /** Of a product as its outlet sells it. */
 function optionsOf(store: Store, outlet: StoreRow, product: Row): Row[] {
@@ -161,21 +125,11 @@ function optionsOf(store: Store, outlet: StoreRow, product: Row): Row[] {
 function editedLine(store: Store, outlet: StoreRow, lines: readonly Row[], item: Input): Row {
   const id = requiredText(item, 'id');
   const quantity = requiredNumber(item, 'quantity', { min: 0.01, max: 1_000_000 });
-  const { version, sale_id, updated_at, ...line } =
-    lines.find((known) => known.id === id) ?? newLine(store, outlet, id, item);
-  const subtotal = Math.round(Number(line.unit_price_cents) * quantity);
+  const known = lines.find((line) => line.id === id);
+  if (known) return lineOf(known, quantity);
+  const line = newLine(store, outlet, id, item);
   const rate = store.get('products', String(line.product_id))?.tax_exempt ? 0 : Number(outlet.tax_rate ?? 0) / 100;
-  const taxShare =
-    Number(line.subtotal_cents) > 0 ? Number(line.tax_cents ?? 0) / Number(line.subtotal_cents) : rate / (1 + rate);
-  const base_quantity = quantity * Number(line.conversion_factor ?? 1);
-  return {
-    ...line,
-    quantity,
-    selected_quantity: quantity,
-    base_quantity,
-    subtotal_cents: subtotal,
-    tax_cents: Math.round(subtotal * taxShare),
-  };
+  return lineOf(line, quantity, rate / (1 + rate));
 }
 
 function newLine(store: Store, outlet: StoreRow, id: string, item: Input): Row {
@@ -189,30 +143,4 @@ function newLine(store: Store, outlet: StoreRow, id: string, item: Input): Row {
   const { min_sell_quantity, max_sell_quantity, is_fractional, ...line } = option;
   const metadata = { sku: own.sku, is_fractional, min_sell_quantity };
   return { ...line, id, price_source: 'public', metadata, created_at: store.now().toISOString() };
-}
-
-/** More is owed on the order. Less comes off what it owes, and beyond that becomes store credit. */
-function moveAccount(write: Writer, store: Store, sale: Row, total: number, userId: string) {
-  const change = total - Number(sale.total_cents);
-  const owed = Math.max(0, owedAtCheckout(store, sale) - appliedTo(store, sale));
-  const credit = Math.max(0, -change - owed);
-  const post = (amount_cents: number, row: Row) => {
-    const shared = { store_id: sale.store_id, customer_id: sale.customer_id, recorded_by: userId };
-    if (amount_cents !== 0) postCredit(write, store, { id: randomUUID(), ...shared, amount_cents, ...row });
-  };
-  post(change + credit, {
-    type: change > 0 ? 'debit' : 'adjustment',
-    transaction_id: sale.id,
-    notes: ORDER_EDITED_NOTE,
-  });
-  post(-credit, { type: 'adjustment', transaction_id: null, notes: 'Store credit from an edited order' });
-  const paid = Math.min(total, Number(sale.paid_at_checkout_cents ?? 0));
-  write.derive('sales', { id: sale.id, paid_at_checkout_cents: paid, ...(change > 0 && { collected_at: null }) });
-  const customer = store.get('customers', String(sale.customer_id));
-  if (customer)
-    write.derive('customers', {
-      id: customer.id,
-      total_purchases_cents: Number(customer.total_purchases_cents ?? 0) + change,
-    });
-  return { to_debt_cents: Math.max(0, change), to_store_credit_cents: credit };
 }

@@ -10,8 +10,8 @@ import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { shortSupplyCentsOf } from '../../../src/lib/sales/sale-due';
 import { isCustomerPaymentRecord } from '../../../src/lib/sales/transaction-metadata';
 import { atNamedOutlet, ownRow, type Right, requireRight } from '../../auth/access';
-import { markPaid } from '../../books/money/allocations';
 import { postCredit, spendsStoreCredit } from '../../books/money/credit';
+import { markPaid } from '../../books/orders/collect';
 import { advanceOrder, standingOfOrder, stepOf } from '../../books/orders/orders';
 import { mayDecideSupply } from '../../books/orders/short-supply';
 import type { Row } from '../../data/rows';
@@ -48,9 +48,6 @@ export function orderCalls(routes: Router, services: Services): void {
     if (!isAtOrPast(stage, standing)) throw conflict('This order is further on already.', { code: 'STAGE_PASSED' });
   }
 
-  /** What was not supplied is not asked for. */
-  const owedAtTheDoor = (sale: Row) => Math.max(0, stillOwed(store, sale) - shortSupplyCentsOf(sale));
-
   /** Under the id that a till would give the row, so that the same money is never taken twice. */
   function takeOffAccount(write: Writer, sale: Row, tender: string, userId: string): Row | undefined {
     const isBooked = store
@@ -58,13 +55,13 @@ export function orderCalls(routes: Router, services: Services): void {
       .some(
         (row) => row.transaction_id === sale.id && row.type === 'debit' && !row.deleted_at && !spendsStoreCredit(row),
       );
-    if (!isBooked || owedAtTheDoor(sale) === 0) return undefined;
+    if (!isBooked || stillOwed(store, sale) === 0) return undefined;
     return postCredit(write, store, {
       id: codCollectCreditIdForSale(String(sale.id)),
       store_id: sale.store_id,
       customer_id: sale.customer_id,
       transaction_id: sale.id,
-      amount_cents: -owedAtTheDoor(sale),
+      amount_cents: -stillOwed(store, sale),
       type: tender === 'cash' ? 'payment' : tender,
       notes: 'CoD collected from Orders',
       recorded_by: userId,
@@ -85,7 +82,7 @@ export function orderCalls(routes: Router, services: Services): void {
     const { sale, id } = atOrderToMove(call);
     const stage = oneOf(call.body, 'fulfillment_status', STAGE_ORDER);
     requireNotPast(id, stage);
-    if (stage === 'delivered' && isCodPaymentMethodName(String(sale.payment_method)) && owedAtTheDoor(sale) > 0) {
+    if (stage === 'delivered' && isCodPaymentMethodName(String(sale.payment_method)) && stillOwed(store, sale) > 0) {
       throw conflict(COD_UNPAID_DELIVERY_MESSAGE, { code: COD_UNPAID_DELIVERY_CODE });
     }
     const step = stepOf({

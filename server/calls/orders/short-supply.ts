@@ -2,6 +2,7 @@ import { ALREADY_DECIDED_MESSAGE } from '../../../src/lib/orders/short-pick';
 import { ORDER_CANCELLED_MESSAGE } from '../../../src/lib/orders/stage-change';
 import { atNamedOutlet, ownRow } from '../../auth/access';
 import { standingOfOrder } from '../../books/orders/orders';
+import { settleOrder } from '../../books/orders/settle-order';
 import {
   DECISIONS,
   mayDecideSupply,
@@ -48,7 +49,11 @@ export function shortSupplyCalls(routes: Router, services: Services): void {
     if (earlier?.idempotency_key === key) return { quote: earlier.quote };
     if (earlier) throw conflict(ALREADY_DECIDED_MESSAGE, { code: 'ALREADY_DECIDED', quote: earlier.quote });
     const quote = quoteFor(sale, call);
-    store.change({}, (write) => recordSupply(write, store, sale, quote, key));
-    return { quote };
+    store.change({}, (write) => {
+      recordSupply(write, store, sale, quote, key);
+      settleOrder(write, store, String(sale.id));
+    });
+    // A colleague may have packed the order meanwhile: then it gets what has left.
+    return { quote: store.get(DECISIONS, String(sale.id))?.quote };
   });
 }

@@ -1,13 +1,15 @@
-import { codCollectCreditIdForSale } from '../../../src/lib/ids/stable-ids';
+import { cancelRestIdForSale, codCollectCreditIdForSale } from '../../../src/lib/ids/stable-ids';
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { isCancelRestNote } from '../../../src/lib/sales/undo/cancelled-account';
 import { may } from '../../auth/roles';
 import { customerIdOf } from '../../books/customers/customers';
-import { setSharesAside, settleSale } from '../../books/money/allocations';
 import { balanceEffect, CANCEL_RESTS, chequeStatus, postCredit, spendsStoreCredit } from '../../books/money/credit';
 import { isOfKeptSale } from '../../books/money/job-exceptions';
-import { CLOSED } from '../../books/money/sales';
-import { isShortSupplyCredit, shortSupplyCreditCents } from '../../books/orders/short-supply';
+import { isReturn, returnedSaleOf } from '../../books/money/sales';
+import { isClosed } from '../../books/money/undo';
+import { completeCollection, setSharesAside } from '../../books/orders/collect';
+import { settleOrder } from '../../books/orders/settle-order';
+import { isShortSupplyCredit } from '../../books/orders/short-supply';
 import { checkColumns } from '../../data/row-checks';
 import type { Row } from '../../data/rows';
 import { asInput, pickColumns, requiredCents, requiredText } from '../../http/input';
@@ -29,7 +31,7 @@ const COLUMNS = [
   'updated_at',
 ];
 
-/** The customer ledger. Its rows stand: a mistake is put right by another row. Only cheques and short supply move on. */
+/** The customer ledger. Its rows stand: a mistake is put right by another row. Only cheques move on. */
 const creditTransactions: Entity = {
   permission: () => ['payments:process', 'sales:create'],
   apply(operation, books) {
@@ -46,17 +48,26 @@ const creditTransactions: Entity = {
     if (!before && row.type !== 'cheque') postHeldOpposite(row, books);
     if (row.type === 'cheque' && ['bounced', 'cancelled'].includes(chequeStatus(row)))
       setSharesAside(write, store, row);
-    if (typeof row.transaction_id === 'string') settleSale(write, store, row.transaction_id);
-    return { row };
+    const saleId = saleOf(row, books);
+    if (saleId) settleOrder(write, store, saleId);
+    if (saleId) completeCollection(write, store, saleId);
+    return { row: store.get('credit_transactions', id) };
   },
 };
+
+/** The sale on whose account a row has its effect. */
+function saleOf({ id, transaction_id: named }: Row, { store }: Books): string | undefined {
+  const { sale_id: undone } = store.get(CANCEL_RESTS, String(id)) ?? {};
+  if (typeof undone === 'string') return undone;
+  const record = typeof named === 'string' ? store.get('transactions', named) : undefined;
+  if (record && isReturn(record)) return returnedSaleOf(record);
+  return typeof named === 'string' ? named : undefined;
+}
 
 const isReversal = (row: Row) => Object.values(REVERSALS).some((note) => String(row.notes).startsWith(note));
 
 const notUndone = () =>
   new Refused('VOID_ORIGINAL_NOT_READY', 'The void of this sale has not arrived yet.', { retriable: true });
-
-const isClosed = (sale: Row | undefined): boolean => CLOSED.includes(String(sale?.lifecycle_status));
 
 function newRow(sent: Row, operation: Operation, books: Books): Row {
   const { outlet, author, member } = operation;
@@ -74,48 +85,50 @@ function newRow(sent: Row, operation: Operation, books: Books): Row {
     customer_id: customerId,
   };
   checkColumns(row);
-  if (isReversal(row)) requireVoidedSale(row, operation, books);
   if (type === 'cheque') checkNewCheque(row, operation, books);
-  const rest = books.store.get(CANCEL_RESTS, operation.entityId);
-  if (rest) return { ...row, amount_cents: rest.amount_cents };
-  if (isCancelRestNote(row.notes)) throw notUndone();
-  if (isTakenBackAlready(row, operation, books)) return { ...row, amount_cents: 0 };
-  if (isShortSupplyCredit(row)) return { ...row, amount_cents: settledShortSupply(row, operation, books) };
+  if (isConclusion(row, operation, books)) return { ...row, amount_cents: 0 };
   if (amount >= 0) checkDebt(row, books);
   else if (!MONEY_TAKEN.includes(type)) checkRelief(row, operation, books);
   else if (!may(member, 'payments:process') && !isOfKeptSale(books.store, operation)) throw denied('payments:process');
   return row;
 }
 
-/** A void that was refused must not wipe the sale's debt all the same. */
-function requireVoidedSale(row: Row, operation: Operation, books: Books): void {
+/**
+ * What a till worked out from a sale as it knew it: it undid the sale, or supplied less. The row is booked with nothing on
+ * it, and the sale then sets it to what holds.
+ */
+function isConclusion(row: Row, operation: Operation, books: Books): boolean {
+  if (isShortSupplyCredit(row)) return requireShortOrder(row, operation, books);
+  const rest = books.store.get(CANCEL_RESTS, operation.entityId);
+  if (!rest && isCancelRestNote(row.notes)) throw notUndone();
+  if (!isReversal(row)) return rest !== undefined;
+  // A void that was refused must not wipe the sale's debt all the same.
   const sale = rowOf('sales', row.transaction_id, operation, books);
-  if (isClosed(sale)) return;
-  throw notUndone();
+  if (!sale || !books.store.get(CANCEL_RESTS, cancelRestIdForSale(String(sale.id)))) throw notUndone();
+  // The money that the void handed back was the till's own to give.
+  const notes = String(row.notes);
+  const original = rowOf('credit_transactions', notes.slice(REVERSALS.voided.length), operation, books);
+  return !notes.startsWith(REVERSALS.voided) || !MONEY_TAKEN.includes(String(original?.type));
 }
 
-/** One till called the order off and another voided it: the first of them has taken back what it charged. */
-function isTakenBackAlready(row: Row, operation: Operation, books: Books): boolean {
-  const notes = String(row.notes);
-  const state = rowOf('sales', row.transaction_id, operation, books)?.lifecycle_status;
-  if (notes.startsWith(REVERSALS.cancelled)) return state === 'voided';
-  if (!notes.startsWith(REVERSALS.voided)) return false;
-  // A payment that the other till took and gave back is its own to reverse.
-  const original = rowOf('credit_transactions', notes.slice(REVERSALS.voided.length), operation, books);
-  return state === 'cancelled' && !MONEY_TAKEN.includes(String(original?.type));
+/** What a delivery came short of comes off its debt once. The till takes over the amount from the answer. */
+function requireShortOrder(row: Row, operation: Operation, books: Books): true {
+  const sale = rowOf('sales', row.transaction_id, operation, books);
+  if (!sale) throw waitFor('transactions', row.transaction_id);
+  const isOrder = isCodPaymentMethodName(String(sale.payment_method)) && sale.customer_id === row.customer_id;
+  if (!isOrder && !isClosed(sale)) requireUndo(operation, sale);
+  return true;
 }
 
 function changesOf(before: Row, sent: Row, operation: Operation, books: Books): Row {
   if (before.type === 'cheque') return chequeChanges(before, sent, operation, books);
-  if (books.store.get(CANCEL_RESTS, operation.entityId)) return {};
-  // The server's own, which holds also what the till hadn't heard of.
-  if (isReversal(before)) return {};
+  // The server's own, which hold also what the till hadn't heard of.
+  const isOwn = books.store.get(CANCEL_RESTS, operation.entityId) || isReversal(before) || isShortSupplyCredit(before);
+  if (isOwn && operation.kind !== 'delete' && !sent.deleted_at) return {};
   if (operation.kind === 'delete' || sent.deleted_at) throw denied();
   if (sent.amount_cents === undefined || sent.amount_cents === before.amount_cents) return {};
   if (isCollectedTwice(before, sent, operation)) return {};
-  if (!isShortSupplyCredit(before)) throw denied();
-  if (isClosed(rowOf('sales', before.transaction_id, operation, books))) return {};
-  return { amount_cents: settledShortSupply(before, operation, books) };
+  throw denied();
 }
 
 /** Two tills took the same money at the door. One may not have heard of a payment since, or of what came short. */
@@ -127,19 +140,6 @@ const isCollectedTwice = (before: Row, sent: Row, { kind, entityId }: Operation)
 /** Otherwise a debt falls without money only when a sale is undone. */
 function checkRelief(row: Row, operation: Operation, books: Books): void {
   if (!mayUndo(operation, rowOf('sales', row.transaction_id, operation, books))) throw heldBack(row, operation);
-}
-
-/** What a delivery came short of comes off its debt once. The till takes over the amount from the answer. */
-function settledShortSupply(row: Row, operation: Operation, books: Books): number {
-  const sale = rowOf('sales', row.transaction_id, operation, books);
-  if (!sale) throw waitFor('transactions', row.transaction_id);
-  if (isClosed(sale)) return 0;
-  const isSecond = books.store
-    .ofOutlet('credit_transactions', operation.outlet.id)
-    .some((other) => other.transaction_id === sale.id && isShortSupplyCredit(other) && other.id !== row.id);
-  if (!isCodPaymentMethodName(String(sale.payment_method)) || isSecond || sale.customer_id !== row.customer_id)
-    requireUndo(operation, sale);
-  return shortSupplyCreditCents(books.store, String(sale.id));
 }
 
 /**

@@ -1,6 +1,7 @@
-import { appliedTo, owedAtCheckout, settleSale, unplacedStoreCredit } from '../../books/money/allocations';
+import { openOn, unplacedStoreCredit } from '../../books/money/allocations';
 import { recordCashUp } from '../../books/money/cash-ups';
 import { chequeStatus } from '../../books/money/credit';
+import { settleOrder } from '../../books/orders/settle-order';
 import type { Row } from '../../data/rows';
 import { asInput, requiredCents } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
@@ -31,14 +32,18 @@ const allocations = (table: string): Entity => ({
     // A share that was given up names no money any more that has to be there.
     const counts = share.status !== 'reversed' && operation.kind !== 'delete';
     const isNews = SHARE_MONEY.some((column) => (share[column] ?? null) !== (before?.[column] ?? null));
-    if (counts && isNews) checkShare(table, share, operation, books);
+    const openCents = counts && isNews ? checkShare(table, share, operation, books) : undefined;
+    const isCut = openCents !== undefined && openCents < Number(share.amount_cents);
+    if (isCut) columns.amount_cents = openCents;
     const row = putPayload(table, operation, books, columns);
     for (const saleId of new Set([before?.sale_id, row.sale_id])) {
-      if (typeof saleId === 'string') settleSale(books.write, books.store, saleId);
+      if (typeof saleId === 'string') settleOrder(books.write, books.store, saleId);
     }
-    return { row };
+    return { row, ...(isCut && { correction: { kind: 'reduced', note: SHARE_CUT_NOTE } }) };
   },
 });
+
+const SHARE_CUT_NOTE = 'Less was still owed on the order than it was to pay. The rest is the customer’s credit.';
 
 function isOfFailedCheque(share: Row, { store }: Books): boolean {
   const payment = store.get('credit_transactions', String(share.credit_transaction_id));
@@ -57,7 +62,8 @@ function checkDecider({ payload, outlet, isVouchedBy }: Operation, { store }: Bo
   });
 }
 
-function checkShare(table: string, share: Row, operation: Operation, books: Books): void {
+/** Gives what is open on the order: somebody else may have paid for it meanwhile. */
+function checkShare(table: string, share: Row, operation: Operation, books: Books): number | undefined {
   const { outlet } = operation;
   const { store } = books;
   const amount = requiredCents(share, 'amount_cents');
@@ -77,7 +83,7 @@ function checkShare(table: string, share: Row, operation: Operation, books: Book
       throw refuse('ALLOCATION_OVER_PAYMENT', 'Total allocated exceeds payment amount');
     }
   }
-  if (table === 'payment_balance_allocations') return;
+  if (table === 'payment_balance_allocations') return undefined;
   if (store.get('refused_returns', `${outlet.id}:${String(share.idempotency_key)}`)) {
     throw refuse('ALLOCATION_OVER_PAYMENT', 'The return that was to pay this was refused');
   }
@@ -86,12 +92,14 @@ function checkShare(table: string, share: Row, operation: Operation, books: Book
   if (sale.lifecycle_status === 'cancelled' || sale.lifecycle_status === 'voided') {
     throw refuse('ALLOCATION_ORDER_CANCELLED', 'Order is cancelled or voided');
   }
-  if (appliedTo(store, sale, share.id) + amount > owedAtCheckout(store, sale)) {
+  const open = openOn(store, sale, share.id);
+  if (open === 0 || (amount > open && table === 'use_credit_allocations')) {
     throw refuse('ALLOCATION_OVER_ORDER', 'Allocation exceeds order remaining balance');
   }
   if (table === 'use_credit_allocations' && amount > unplacedStoreCredit(store, sale.customer_id, share.id)) {
     throw refuse('ALLOCATION_OVER_PAYMENT', 'The customer does not hold this much store credit');
   }
+  return open;
 }
 
 /** Cash counted at the end of a shift: only the seller can say what was in the drawer, and nobody changes it later. */

@@ -3,17 +3,27 @@ import { readCurrentStage } from '../../../src/lib/orders/stage-change';
 import { may } from '../../auth/roles';
 import { isSampleSale, removeSampleSale } from '../../books/catalog/samples';
 import { redeemCoupon } from '../../books/customers/partner-coupons';
-import { markPaid } from '../../books/money/allocations';
 import { keepsSalesOf, noteJobException } from '../../books/money/job-exceptions';
-import { CLOSED, countPurchase, isReturn, moveSaleStock, recordSale } from '../../books/money/sales';
-import { bookReturn, broughtBack, reverseVoided, standingReturnsOf, unpackingOf } from '../../books/money/undo';
+import { CLOSED, countPurchase, isReturn, moveSaleStock, recordSale, returnedSaleOf } from '../../books/money/sales';
+import {
+  bookReturn,
+  closeSale,
+  hasGoodsBack,
+  isClosed,
+  notePaidBackByVoid,
+  reopenSale,
+  voidInPlaceOfCancel,
+} from '../../books/money/undo';
+import { markPaid } from '../../books/orders/collect';
+import { keepToPacked } from '../../books/orders/edit';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
+import { settleOrder } from '../../books/orders/settle-order';
 import { isTime, type Row } from '../../data/rows';
 import type { Input } from '../../http/input';
 import { asInput, inputList, optionalTime, pickColumns, requiredNumber } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, mayUndo, requireUndo } from '../rights';
-import { columnsOf, currentRow, refuseForeignRow, requireRealId } from '../rules';
+import { columnsOf, currentRow, refuseForeignRow, requireRealId, rowOf } from '../rules';
 import { withKnownCustomer } from './customers';
 import { assigneeOf, handover, withKnownMoney } from './sale-account';
 import { linesOf, movementsOf } from './sale-goods';
@@ -41,8 +51,14 @@ const transactions: Entity = {
       return { idempotent_hit: true };
     }
     if (before) changeSale(before, header, operation, books);
-    else if (isReturn(header)) rememberRefusal(id, operation, () => addSale({ ...header, id }, operation, books));
-    else addSale({ ...header, id }, operation, books);
+    else if (isReturn(header)) {
+      const undoing = {
+        id,
+        sale: rowOf('sales', returnedSaleOf(header), operation, books),
+        record: asInput(header.metadata),
+      };
+      rememberRefusal(undoing, operation, books, () => addSale({ ...header, id }, operation, books));
+    } else addSale({ ...header, id }, operation, books);
     return undefined;
   },
 };
@@ -80,6 +96,7 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
       recorded_by: operation.author.id,
       created_at: saleTime(header, operation, store.now()),
       deleted_at: null,
+      ...(comesBack && { payment_ref: returnedSaleOf(header) }),
     },
     lines,
     movements: movementsOf(lines, comesBack ? {} : { max: 0 }, operation, books),
@@ -102,18 +119,13 @@ function saleTime(header: Row, { queuedAt }: Operation, now: Date): string {
  * Who looks after a recorded sale, how far it is, and whether it is paid or void. Devices send the whole record; what
  * was sold, to whom and for how much stays as it was recorded.
  */
-function changeSale(before: Row, header: Row, operation: Operation, books: Books): void {
+function changeSale(known: Row, header: Row, operation: Operation, books: Books): void {
   const { store, write } = books;
-  const id = String(before.id);
-  const lines = linesOf(id, operation, books);
-  for (const line of inputList(operation.payload, 'items')) {
-    refuseForeignRow('transaction_items', line.id, operation, books);
-    const sent = pickColumns(columnsOf(line), LINE_PROGRESS);
-    // A till that hasn't heard of a short pick doesn't take it back.
-    const progress = Object.fromEntries(Object.entries(sent).filter(([, value]) => value !== null));
-    const isOwn = lines.some((known) => known.id === line.id);
-    if (isOwn && Object.keys(progress).length > 0) write.put('transaction_items', { ...progress, id: line.id });
-  }
+  const id = String(known.id);
+  const calledOff = isHandedOverAllTheSame(header, store.get('sales', id)) ? store.get('sales', id) : undefined;
+  if (calledOff) reopenSale(write, store, calledOff);
+  const before = store.get('transactions', id) ?? known;
+  keepProgress(before, header, operation, books);
   const hands = handover(before, header, operation, books);
   const [from, to] = [String(before.payment_status), String(header.payment_status).toLowerCase()];
   const closes = CLOSED.includes(to) && !CLOSED.includes(from);
@@ -121,52 +133,97 @@ function changeSale(before: Row, header: Row, operation: Operation, books: Books
     ...pickColumns(header, closes ? ['notes'] : ['notes', 'updated_at']),
     ...hands,
     ...(header.metadata && { metadata: withKnownMoney(before.metadata, withKnownProgress(before, header, books)) }),
-    // With the rest, at the server's time: a till whose page of changes ends here would show a void sale as standing.
+    // At once: a till whose page of changes ends here would show a void sale as standing.
     ...(closes && { payment_status: to }),
     id,
   });
   if (hands.cashier_id !== undefined) write.put('sales', { id, ...hands });
   carryStageToSale(row, books);
-
-  if (to === from || CLOSED.includes(from)) return;
-  if (closes) {
-    requireUndo(operation, before);
-    const lifecycle = to.startsWith('void') ? 'voided' : 'cancelled';
-    // The till that voids hadn't heard of the return yet: goods and money would come back twice.
-    const hasReturns = standingReturnsOf(store, before).length > 0;
-    if (hasReturns) {
-      throw new Refused('INELIGIBLE_SALE', 'Goods of this sale have been returned, so it can no longer be voided.');
-    }
-    const sale = store.get('sales', id);
-    if (isHandedOverSince(sale, header)) {
-      throw new Refused('INELIGIBLE_SALE', 'The goods have been handed over meanwhile. This is a return.');
-    }
-    const wasOpen = sale?.lifecycle_status === 'open';
-    const states = { lifecycle_status: lifecycle, buyer_payment_status: lifecycle };
-    write.put('sales', { id, ...states, ...(wasOpen && { fulfillment_status: 'cancelled' }) });
-    if (!isReturn(before)) countPurchase(write, store, before, -1);
-    reverseVoided(write, store, row, operation.author.id);
-    const movements = movementsOf(lines, { min: 0 }, operation, books);
-    const isUnaware = wasOpen && movements.length === 0;
-    moveSaleStock(write, store, row, isUnaware ? unpackingOf(store, row) : broughtBack(store, row, movements), 'void');
-  } else if (to === 'completed' && from === 'pending' && !isPaidAsItWas(before, header, books)) {
-    if (!may(operation.member, 'payments:process')) throw denied('payments:process');
-    markPaid(write, store, id, optionalTime(header, 'updated_at'));
-    const { cod_collected_tender, cod_unsupplied_cents } = asInput(asInput(header.metadata).source);
-    const source = asInput(store.get('sales', id)?.source);
-    if (cod_collected_tender) {
-      const collected = { cod_collected_tender, cod_collected_by: operation.author.id, cod_unsupplied_cents };
-      write.put('sales', { id, source: { ...source, ...collected } });
-    }
-  } else if (to.endsWith('refunded') && mayUndo(operation, before)) {
+  const isGone = readCurrentStage(null, asInput(row.metadata)) === 'delivered';
+  if (isGone && !store.get('sales', id)?.handed_over_from)
+    write.derive('sales', { id, handed_over_from: operation.deviceId ?? null });
+  if (closes) voidSale(before, header, operation, books);
+  else if (CLOSED.includes(from) && to.startsWith('void'))
+    voidInPlaceOfCancel(write, store, id, givenBackBy(header, books));
+  else if (to === 'completed' && from === 'pending') collectSale(header, operation, books);
+  else if (to !== from && to.endsWith('refunded') && mayUndo(operation, before))
     write.put('transactions', { id, payment_status: to });
+  settleOrder(write, store, id);
+}
+
+/** What was packed, and how much of it, by the lines that the till had. */
+function keepProgress(before: Row, header: Row, operation: Operation, books: Books): void {
+  const { store, write } = books;
+  const id = String(before.id);
+  const sent = inputList(operation.payload, 'items').map((line) => columnsOf(line));
+  const stage = readCurrentStage(null, asInput(header.metadata));
+  const standing = standingOfOrder(store, id);
+  const sale = store.get('sales', id);
+  const isFirstPacked = isAtOrPast(stage, 'packed') && standing !== 'cancelled' && !isAtOrPast(standing, 'packed');
+  for (const line of sent) refuseForeignRow('transaction_items', line.id, operation, books);
+  if (sale && isFirstPacked && !CLOSED.includes(String(header.payment_status).toLowerCase()))
+    keepToPacked(write, store, sale, sent);
+  const lines = linesOf(id, operation, books);
+  for (const line of sent) {
+    // A till that hasn't heard of a short pick doesn't take it back.
+    const progress = Object.entries(pickColumns(line, LINE_PROGRESS)).filter(([, value]) => value !== null);
+    const isOwn = lines.some((known) => known.id === line.id);
+    if (isOwn && progress.length > 0) write.put('transaction_items', { ...Object.fromEntries(progress), id: line.id });
   }
 }
 
-/** A collected order has grown since, and a till that hasn't heard of that sends it on with its old payment. */
-const isPaidAsItWas = (before: Row, header: Row, { store }: Books): boolean =>
-  Boolean(store.get('sales', String(before.id))?.buyer_paid_at) &&
-  Number(header.total_cents) < Number(before.total_cents);
+/** A till that knows of a cancel hands nothing over. */
+function isHandedOverAllTheSame(header: Row, sale: Row | undefined): boolean {
+  const { fulfillment_status: seen } = asInput(sale?.before_close);
+  const isOpenOrder = typeof seen === 'string' && seen !== 'not_required' && parseStage(seen) !== 'delivered';
+  const isGone = readCurrentStage(null, asInput(header.metadata)) === 'delivered';
+  return isClosed(sale) && isOpenOrder && isGone && !CLOSED.includes(String(header.payment_status).toLowerCase());
+}
+
+/** A void gives back what the sale had taken at its checkout, as far as its till knew. */
+function givenBackBy(header: Row, { store }: Books): number {
+  const { paid_at_checkout_cents: paid } = store.get('sales', String(header.id)) ?? {};
+  const { creditApplied } = asInput(header.metadata);
+  return Math.max(0, Math.min(Number(paid ?? 0), Number(header.total_cents ?? 0) - Number(creditApplied ?? 0)));
+}
+
+function voidSale(before: Row, header: Row, operation: Operation, books: Books): void {
+  const { store, write } = books;
+  requireUndo(operation, before);
+  const sale = store.get('sales', String(before.id));
+  if (!sale) return;
+  const { author, queuedAt: at } = operation;
+  const cents = givenBackBy(header, books);
+  const refuse = (reason: string) => {
+    const refusal = new Refused('INELIGIBLE_SALE', reason);
+    refusal.remember = (forgiven) => {
+      notePaidBackByVoid(forgiven, store, sale, { at, by: author.id, cents });
+      settleOrder(forgiven, store, String(sale.id));
+    };
+    return refusal;
+  };
+  // The till that voids hadn't heard of the return yet: goods and money would come back twice.
+  if (hasGoodsBack(store, sale)) throw refuse('Goods of this sale have been returned, so it can no longer be voided.');
+  if (isHandedOverSince(sale, header)) throw refuse('The goods have been handed over meanwhile. This is a return.');
+  const movements = movementsOf(linesOf(sale.id, operation, books), { min: 0 }, operation, books);
+  // A till that hadn't heard of an edit has given back all that was paid.
+  const { before_edit, ...source } = asInput(sale.source);
+  const isUnaware = Number(header.total_cents) !== Number(sale.total_cents);
+  const known = isUnaware ? { ...sale, source } : sale;
+  const state = String(header.payment_status).toLowerCase().startsWith('void') ? 'voided' : 'cancelled';
+  closeSale(write, store, known, { state, at, by: author.id, paidBackCents: cents, before });
+  moveSaleStock(write, store, sale, movements, 'void');
+}
+
+function collectSale(header: Row, operation: Operation, { store, write }: Books): void {
+  if (!may(operation.member, 'payments:process')) throw denied('payments:process');
+  const id = String(header.id);
+  markPaid(write, store, id, optionalTime(header, 'updated_at'));
+  const { cod_collected_tender, cod_unsupplied_cents } = asInput(asInput(header.metadata).source);
+  if (!cod_collected_tender) return;
+  const collected = { cod_collected_tender, cod_collected_by: operation.author.id, cod_unsupplied_cents };
+  write.put('sales', { id, source: { ...asInput(store.get('sales', id)?.source), ...collected } });
+}
 
 /** The till that voids an order tells how far it took it to be. */
 function isHandedOverSince(sale: Row | undefined, header: Row): boolean {

@@ -1,4 +1,4 @@
-import { standingOfOrder } from '../../books/orders/orders';
+import { settleOrder } from '../../books/orders/settle-order';
 import {
   DECISIONS,
   mayDecideSupply,
@@ -6,7 +6,6 @@ import {
   recordSupply,
   resendSupply,
   supplyLinesIn,
-  wentOutInFull,
 } from '../../books/orders/short-supply';
 import { optionalText } from '../../http/input';
 import type { Entity } from '../operation';
@@ -23,16 +22,14 @@ const fulfillmentAdjustments: Entity = {
     if (!sale) throw waitFor('transactions', id);
     if (!mayDecideSupply(store, member, sale)) throw denied('orders:fulfill');
     const isNoOrder = sale.fulfillment_status === 'not_required';
-    if (isNoOrder || store.get(DECISIONS, id) || standingOfOrder(store, id) === 'cancelled') {
+    // One that was called off may turn out to have been handed over.
+    if (isNoOrder || store.get(DECISIONS, id)) {
       resendSupply(write, store, sale);
       return { idempotent_hit: true };
     }
     const quote = quoteSupply(store, sale, supplyLinesIn(payload));
-    if (standingOfOrder(store, id) === 'delivered' && wentOutInFull(store, sale, quote)) {
-      resendSupply(write, store, sale);
-      return { idempotent_hit: true };
-    }
     recordSupply(write, store, sale, quote, optionalText(payload, 'idempotency_key') ?? operation.id);
+    settleOrder(write, store, id);
     return undefined;
   },
 };

@@ -1,8 +1,8 @@
-import { randomUUID } from 'node:crypto';
 import { may } from '../../auth/roles';
 import { countThatMissed } from '../../books/field/late-arrivals';
+import { repack } from '../../books/orders/goods';
 import { standingOfOrder } from '../../books/orders/orders';
-import { keepToSupply } from '../../books/orders/short-supply';
+import { settleOrder } from '../../books/orders/settle-order';
 import type { StockMovement } from '../../books/stock/stock';
 import { balanceAt, floorOf, moveStock, ownBalanceAt, roundQuantity } from '../../books/stock/stock';
 import { isFigure } from '../../data/rows';
@@ -24,29 +24,6 @@ function requireSale(productId: string, change: number, operation: Operation, bo
     .flatMap((table) => books.store.ofOutlet(table, operation.outlet.id))
     .some((line) => (line.sale_id ?? line.order_id) === saleId && line.product_id === productId);
   if (!isOnIt) throw denied('inventory:adjust');
-}
-
-type Packing = StockMovement & Required<Pick<StockMovement, 'reference'>>;
-
-const isPacking = (movement: StockMovement): movement is Packing =>
-  movement.type === 'sale' && movement.reference?.type === 'sale';
-
-const isPackedAfterCancel = (movement: StockMovement, { store }: Books): boolean =>
-  isPacking(movement) &&
-  !store.get('inventory_adjustments', movement.id) &&
-  standingOfOrder(store, movement.reference.id) === 'cancelled';
-
-/** Whoever cancelled knew nothing of the packing, and brought nothing back. */
-function putBack(movement: StockMovement, { store, write }: Books): void {
-  const reference = movement.reference && { ...movement.reference, type: 'void' };
-  moveStock(write, store, {
-    ...movement,
-    id: randomUUID(),
-    change: -movement.change,
-    type: 'void',
-    reason: 'Order was cancelled',
-    reference,
-  });
 }
 
 /**
@@ -113,9 +90,15 @@ const inventory: Entity = {
     if (!mayFallShort && !isRepeat && locationId && isShort() && !countThatMissed(store, moved)) {
       throw new Refused(undefined, 'Insufficient stock at location');
     }
-    if (isPackedAfterCancel(movement, books)) putBack(movement, books);
     moveStock(write, store, movement);
-    if (!isRepeat && isPacking(movement)) keepToSupply(write, store, movement.reference.id);
+    if (movement.reference?.type === 'sale') {
+      const { id: saleId } = movement.reference;
+      // The hand-over itself may have come before what it took.
+      const isGone = store.get('sales', saleId)?.handed_over_from !== operation.deviceId;
+      const isHere = !['delivered', 'cancelled'].includes(standingOfOrder(store, saleId));
+      if (isRepeat && (isHere || !isGone)) repack(write, store, movement);
+      settleOrder(write, store, saleId);
+    }
     // In the ledger by now, it only tells the balance.
     return { server_location_balance: moveStock(write, store, movement) };
   },

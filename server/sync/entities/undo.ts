@@ -1,14 +1,13 @@
-import { cancelledAccount } from '../../../src/lib/sales/undo/cancelled-account';
-import { readUndoLegs } from '../../../src/lib/sales/undo/legs';
-import { CLOSED, returnedSaleOf } from '../../books/money/sales';
+import { moveSaleStock, returnedSaleOf } from '../../books/money/sales';
 import {
-  broughtBack,
-  cancelSale,
+  closeSale,
+  hasGoodsBack,
+  isClosed,
+  notePaidBack,
   returnedCentsOf,
-  reverseCancelled,
   standingReturnsOf,
-  unpackingOf,
 } from '../../books/money/undo';
+import { settleOrder } from '../../books/orders/settle-order';
 import { memberAt } from '../../books/past-access';
 import type { Row } from '../../data/rows';
 import { asInput, type Input, optionalCents, optionalText, optionalTime } from '../../http/input';
@@ -21,16 +20,34 @@ import { linesOf, movementsOf } from './sale-goods';
 
 const TOLERANCE = 1e-4;
 
-/** What an undoing pays of older sales, and the cheque that it hands back, travel by themselves and must fall with it. */
-export function rememberRefusal<T>(undoId: unknown, { outlet }: Operation, undo: () => T): T {
+interface Undoing {
+  id: unknown;
+  sale: Row | undefined;
+  /** What became of the money. */
+  record: Input;
+}
+
+/**
+ * What an undoing pays of older sales, and the cheque that it hands back, travel by themselves and must fall with it. The
+ * money that was paid out for it is gone all the same.
+ */
+export function rememberRefusal<T>(
+  { id, sale, record }: Undoing,
+  { outlet, author, queuedAt }: Operation,
+  { store }: Books,
+  undo: () => T,
+): T {
   try {
     return undo();
   } catch (error) {
     // A return that is quicker than its sale comes again.
-    if (error instanceof Refused && error.code !== 'SALE_NOT_FOUND') {
-      error.remember = (write) =>
-        write.put('refused_returns', { id: `${outlet.id}:undo:${undoId}`, store_id: outlet.id });
-    }
+    if (!(error instanceof Refused) || error.code === 'SALE_NOT_FOUND') throw error;
+    error.remember = (write) => {
+      write.put('refused_returns', { id: `${outlet.id}:undo:${id}`, store_id: outlet.id });
+      if (!sale || error.code === 'PERMISSION_DENIED' || typeof id !== 'string') return;
+      notePaidBack(write, store, sale, { id, at: queuedAt, by: author.id, record });
+      settleOrder(write, store, String(sale.id));
+    };
     throw error;
   }
 }
@@ -39,8 +56,7 @@ export function checkReturn(header: Input, lines: readonly Input[], operation: O
   const sale = rowOf('sales', returnedSaleOf(header), operation, books);
   if (sale || operation.member.role !== 'agent') requireUndo(operation, sale);
   if (!sale) throw new Refused('SALE_NOT_FOUND', 'The sale of this return is not known here.');
-  if (CLOSED.includes(String(sale.lifecycle_status)))
-    throw new Refused('SALE_VOIDED', 'This sale was voided or cancelled.');
+  if (isClosed(sale)) throw new Refused('SALE_VOIDED', 'This sale was voided or cancelled.');
   const good = lines.filter((line) => !['damaged', 'expired'].includes(String(asInput(line.metadata).condition)));
   checkApprover(asInput(header.metadata), good.length < lines.length, operation, books);
 
@@ -104,58 +120,42 @@ const orderCancellations: Entity = {
     const { payload, entityId } = operation;
     const sale = rowOf('sales', entityId, operation, books);
     if (!sale) throw waitFor('transactions', entityId);
-    return rememberRefusal(asInput(payload.undo).undoId, operation, () => callOff(sale, operation, books));
+    const undo = asInput(payload.undo);
+    return rememberRefusal({ id: undo.undoId, sale, record: undo }, operation, books, () =>
+      callOff(sale, undo, operation, books),
+    );
   },
 };
 
-function callOff(sale: Row, operation: Operation, books: Books): { idempotent_hit: true } | undefined {
-  const { payload } = operation;
+function callOff(sale: Row, undo: Input, operation: Operation, books: Books): { idempotent_hit: true } | undefined {
+  const { store, write } = books;
+  const { payload, author } = operation;
   requireUndo(operation, sale);
-  if (CLOSED.includes(String(sale.lifecycle_status))) return { idempotent_hit: true };
-  if (Number(sale.total_cents) < 0 || hasGoodsBack(books.store, sale) || isHandedOverAndPaid(sale)) {
+  const at = optionalTime(payload, 'cancelled_at') ?? operation.queuedAt;
+  if (isClosed(sale)) {
+    const isRepeat = asInput(asInput(sale.source).undo).undoId === undo.undoId;
+    // Two tills have called it off. What each of them paid out has left its drawer.
+    if (sale.lifecycle_status === 'cancelled' && !isRepeat && typeof undo.undoId === 'string')
+      notePaidBack(write, store, sale, { id: undo.undoId, at, by: author.id, record: undo });
+    settleOrder(write, store, String(sale.id));
+    return { idempotent_hit: true };
+  }
+  if (Number(sale.total_cents) < 0 || hasGoodsBack(store, sale) || isHandedOverAndPaid(sale)) {
     throw new Refused('INELIGIBLE_SALE', 'The goods are with the customer. This is a return, not a cancel.');
   }
-  const undo = asInput(payload.undo);
   checkApprover(undo, false, operation, books);
-  const lines = linesOf(sale.id, operation, books);
-  const movements = movementsOf(lines, { min: 0 }, operation, books);
-  const taken = books.store
-    .ofOutlet('inventory_adjustments', operation.outlet.id)
-    .filter((row) => row.reference_id === sale.id && row.reference_type === 'sale')
-    .map((row) => ({ product_id: row.product_id, quantity: row.quantity_change }));
-  checkRestock(movements, taken);
-  const restCents = restOf(sale, operation, books);
-  const reason = optionalText(payload, 'cancel_reason') ?? null;
-  reverseCancelled(books.write, books.store, sale, reason, operation.author.id);
-  cancelSale(books.write, books.store, sale, {
-    at: optionalTime(payload, 'cancelled_at') ?? operation.queuedAt,
-    reason,
+  const movements = movementsOf(linesOf(sale.id, operation, books), { min: 0 }, operation, books);
+  closeSale(write, store, sale, {
+    state: 'cancelled',
+    at,
+    by: author.id,
+    reason: optionalText(payload, 'cancel_reason') ?? null,
     record: { undo, cancel_store_credit_cents: optionalCents(payload, 'cancel_store_credit_cents') ?? 0 },
-    movements:
-      payload.stock_taken === false ? unpackingOf(books.store, sale) : broughtBack(books.store, sale, movements),
-    restCents,
   });
+  moveSaleStock(write, store, sale, movements, 'void');
+  settleOrder(write, store, String(sale.id));
   return undefined;
 }
-
-/** By the account as that till saw it. What it hadn't heard of is taken back with the charge. */
-function restOf(sale: Row, { outlet, payload }: Operation, { store }: Books): number {
-  const saidCents = optionalCents(payload, 'account_rest_cents', {});
-  if (saidCents !== undefined) return saidCents;
-  const ledger = store
-    .ofOutlet('credit_transactions', outlet.id)
-    .filter((row) => row.transaction_id === sale.id && !row.deleted_at)
-    .map(({ type, amount_cents, notes }) => ({
-      type: String(type),
-      amount_cents: Number(amount_cents),
-      notes: String(notes),
-    }));
-  return cancelledAccount(ledger, readUndoLegs(payload) ?? []).restCents;
-}
-
-/** A refund for what was never supplied stands in no cancel's way. */
-const hasGoodsBack = (store: Books['store'], sale: Row): boolean =>
-  standingReturnsOf(store, sale).some(({ metadata }) => asInput(metadata).optionId !== 'refund_unsupplied');
 
 const isHandedOverAndPaid = (sale: Row): boolean =>
   ['not_required', 'delivered', 'fulfilled'].includes(String(sale.fulfillment_status)) &&

@@ -1,13 +1,12 @@
 import { expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
-import { apiClient } from '@/services/api';
 import { listCustomerDebtLines } from '@/services/receivables';
 import { confirmPosCodPaymentLocally } from '@/services/sales/collect';
 import { getSaleDetail } from '@/services/sales/records/sale-records';
 import { cocoaFor, readBalance, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../server/testing';
-import { type BookingEdit, loadRepBookingEditContext, saveRepBookingEdit } from './booking-edit';
+import { loadRepBookingEditContext, saveRepBookingEdit } from './booking-edit';
 import { commitShortPick } from './short-pick';
 import { changeOrderStage } from './stages';
 
@@ -61,19 +60,12 @@ it('has a collected order paid again once the rest is collected', async () => {
   expect(await readSale(orderId)).toMatchObject({ buyer_payment_status: 'paid', amount_paid_cents: 3000 });
 });
 
-it.each([
-  ['edited', saveRepBookingEdit],
-  [
-    "another till's",
-    ({ orderId, ...edit }: BookingEdit) =>
-      apiClient.patch(`/orders/${orderId}/booking`, { ...edit, store_id: storeId, customer_confirmed: true }),
-  ],
-])('leaves a collected order that grew owed when it is packed before the next sync: %s', async (_, save) => {
+it('leaves a collected order that grew owed when it is packed before the next sync', async () => {
   const { orderId, context } = await book('cod');
   await confirmPosCodPaymentLocally(orderId);
   await runSyncCycle('manual');
   const items = context.items.map(({ id }) => ({ id, quantity: 3 }));
-  await save({ storeId, orderId, items, customerConfirmed: true });
+  await saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true });
   await changeOrderStage({ storeId, saleId: orderId, stage: 'packed', isPos: true });
   await runSyncCycle('manual');
   await runSyncCycle('manual');

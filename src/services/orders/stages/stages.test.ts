@@ -9,7 +9,7 @@ import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { moveSaleStock } from '../../../../server/books/money/sales';
-import { cancelSale } from '../../../../server/books/money/undo';
+import { closeSale } from '../../../../server/books/money/undo';
 import { advanceOrder } from '../../../../server/books/orders/orders';
 import { TINY } from '../../../../server/testing';
 import { expectNoDrift } from '../../../../test/drift';
@@ -59,10 +59,8 @@ const batchOf = (saleIds: string[]) => createFulfillmentBatch({ storeId, saleIds
 
 function cancelElsewhere(id: string) {
   const { store } = server();
-  const cancellation = { at: store.now().toISOString(), reason: null, record: {}, movements: [] };
-  store.change({ deviceId: 'another' }, (write) =>
-    cancelSale(write, store, store.get('sales', id) ?? {}, cancellation),
-  );
+  const closing = { state: 'cancelled', at: store.now().toISOString(), by: null } as const;
+  store.change({ deviceId: 'another' }, (write) => closeSale(write, store, store.get('sales', id) ?? {}, closing));
 }
 
 async function cancel(saleId: string) {
@@ -151,7 +149,7 @@ describe('a till order', () => {
     await expectServerToAgree(server());
   });
 
-  it('stays cancelled, with its stock, when a device that missed the cancel delivers it', async () => {
+  it('is delivered when a device that missed the cancel hands it over, and stays cancelled for one that has heard', async () => {
     const id = await book();
     await sync();
     cancelElsewhere(id);
@@ -159,13 +157,17 @@ describe('a till order', () => {
     await sync();
     await sync();
     expect([await stageOf(id), await readCocoaStock(), serverStock(), await unsent()]).toEqual([
-      'cancelled',
-      24,
-      24,
+      'delivered',
+      22,
+      22,
       [],
     ]);
-    expect(await deliver(id)).toMatchObject({ status: 'blocked', message: 'This order was cancelled.' });
-    await expect(ship(id)).rejects.toThrow('cancelled');
+    const other = await book();
+    await sync();
+    cancelElsewhere(other);
+    await sync();
+    expect(await deliver(other)).toMatchObject({ status: 'blocked', message: 'This order was cancelled.' });
+    await expect(ship(other)).rejects.toThrow('cancelled');
   });
 
   it.each([

@@ -11,7 +11,7 @@ import { getLastPullServerCounts } from '@/services/sync/server-counts';
 import { storeService } from '@/services/sync/store';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
 import { provideTill } from '@/stores/till';
-import { settleSale } from '../../../../../server/books/money/allocations';
+import { settleOrder } from '../../../../../server/books/orders/settle-order';
 import { moveStock } from '../../../../../server/books/stock/stock';
 import { TINY } from '../../../../../server/testing';
 import { IDLE_TILL } from '../../../../../test/till';
@@ -133,7 +133,7 @@ describe('the change feed', () => {
     server().store.change({}, (write) => {
       const share = { store_id: storeId, sale_id: 's1', amount_cents: 500, status: 'applied' };
       write.put('payment_allocations', { id: 'share', ...share });
-      settleSale(write, server().store, 's1');
+      settleOrder(write, server().store, 's1');
     });
     await pull();
     expect(await readRow('sales')).toMatchObject({ buyer_payment_status: 'paid', amount_paid_cents: 500 });

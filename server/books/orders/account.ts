@@ -1,0 +1,131 @@
+import { cancelRestIdForSale, creditReversalIdForSale, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
+import { formatShortOrderReference } from '../../../src/lib/orders/order-texts';
+import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
+import { cancelRestNote } from '../../../src/lib/sales/undo/cancelled-account';
+import { voidLedgerIdSeed, voidReversalNote } from '../../../src/lib/sales/void-rules';
+import type { Row } from '../../data/rows';
+import type { Store, Writer } from '../../data/store';
+import { asInput } from '../../http/input';
+import { ORDER_EDITED_NOTE, settlementIdOf } from '../money/allocations';
+import { balanceEffect, postCredit, spendsStoreCredit } from '../money/credit';
+import { closedRefundsOf, isClosed, paidBackCents, returnedCentsOf, returnsOf } from '../money/undo';
+import { isShortSupplyCredit, shortSupplyCents } from './short-supply';
+
+// What an order does to its customer's account. The rows of a checkout and of a return tell the truth, and come by
+// themselves. The others are conclusions, which a till draws from the order as it knew it: here they are set to what holds.
+
+const MONEY = ['payment', 'mobile_money', 'cheque'];
+
+export const rowsOf = (store: Store, saleId: unknown): Row[] =>
+  store.having('credit_transactions', 'transaction_id', String(saleId)).filter((row: Row) => !row.deleted_at);
+
+export const isMoney = (row: Row): boolean => MONEY.includes(String(row.type));
+
+const sumOf = (rows: readonly Row[]): number => rows.reduce((sum, row) => sum + balanceEffect(row), 0);
+
+export function settleAccount(write: Writer, store: Store, sale: Row): void {
+  const id = String(sale.id);
+  const reversalIds = new Set([creditReversalIdForSale(id), cancelRestIdForSale(id)]);
+  const rows = rowsOf(store, id).filter((row) => !reversalIds.has(String(row.id)));
+  const isVoidReversal = (row: Row) => rows.some((other) => row.id === voidReversalIdOf(other));
+  const charges = rows.filter((row) => !isMoney(row) && !isVoidReversal(row));
+  const account: Account = { write, store, sale, charges };
+  takeBackCharges(account);
+  if (isClosed(sale)) settleClosed(account);
+  else settleStanding(account);
+}
+
+interface Account {
+  write: Writer;
+  store: Store;
+  sale: Row;
+  /** What it has put on the account, or taken off it, other than money. */
+  charges: readonly Row[];
+}
+
+const voidReversalIdOf = (row: Row): string => stableUuidFromSeed(voidLedgerIdSeed(String(row.id)));
+
+/** A cancel takes them back in one row, a void in one for each. */
+function takeBackCharges({ write, store, sale, charges }: Account): void {
+  const id = String(sale.id);
+  const isVoid = isClosed(sale) && sale.lifecycle_status !== 'cancelled';
+  const by = asInput(asInput(sale.source).undo).operatorUserId ?? asInput(sale.before_close).by ?? null;
+  const customer_id = charges[0]?.customer_id ?? sale.customer_id;
+  const set = (row: Row & { amount_cents: number }) =>
+    setRow(write, store, sale, { transaction_id: id, type: 'adjustment', recorded_by: by, customer_id, ...row });
+  set({
+    id: creditReversalIdForSale(id),
+    amount_cents: isClosed(sale) && !isVoid ? 0 - sumOf(charges) : 0,
+    notes: `Order cancelled: ${sale.cancel_reason ?? ''}`,
+  });
+  for (const charge of charges) {
+    const amount_cents = isVoid ? 0 - balanceEffect(charge) : 0;
+    set({ id: voidReversalIdOf(charge), amount_cents, notes: voidReversalNote(String(charge.id)) });
+  }
+}
+
+/** Nothing is left to pay for: what the ledger never saw come in and the customer hasn't got back is theirs. */
+function settleClosed({ write, store, sale }: Account): void {
+  const id = String(sale.id);
+  const kept = Number(sale.paid_at_checkout_cents ?? 0) - paidBackCents(store, sale);
+  const settlement = store.get('credit_transactions', settlementIdOf(id));
+  const elsewhere = [
+    ...(settlement && settlement.transaction_id !== id ? [settlement] : []),
+    ...returnsOf(store, sale).flatMap((back) => rowsOf(store, back.id).filter((row) => !isMoney(row))),
+  ];
+  setRest(write, store, sale, 0 - kept - sumOf(elsewhere));
+}
+
+/** Whoever was paid back for goods that they have all the same owes that again; so does whose order has grown since. */
+function settleStanding({ write, store, sale, charges }: Account): void {
+  const id = String(sale.id);
+  setRest(write, store, sale, 0);
+  const shortSupply = charges.find(isShortSupplyCredit);
+  if (shortSupply) {
+    const charged = sumOf(charges.filter((row) => row !== shortSupply));
+    const amount_cents =
+      0 - (isCodPaymentMethodName(String(sale.payment_method)) ? shortSupplyCents(sale, charged) : 0);
+    setRow(write, store, sale, { id: shortSupply.id, amount_cents });
+  }
+  if (!hasAccount(store, sale)) return;
+  const grown = Number(sale.total_cents) - Number(sale.charged_total_cents ?? sale.total_cents);
+  const amount_cents = grown + returnedCentsOf(closedRefundsOf(store, sale));
+  const isOnAccount = charges.some(
+    (row) => row.type === 'debit' && !spendsStoreCredit(row) && row.id !== settlementIdOf(id),
+  );
+  setRow(write, store, sale, {
+    id: settlementIdOf(id),
+    amount_cents,
+    customer_id: sale.customer_id,
+    type: amount_cents > 0 ? 'debit' : 'adjustment',
+    // Of an order that was paid at once, what it costs less is the customer's, whatever becomes of it.
+    transaction_id: amount_cents > 0 || isOnAccount ? id : null,
+    notes: amount_cents === grown ? ORDER_EDITED_NOTE : 'Paid back, and owed again',
+  });
+}
+
+function setRest(write: Writer, store: Store, sale: Row, amount_cents: number): void {
+  if (!hasAccount(store, sale)) return;
+  const id = String(sale.id);
+  setRow(write, store, sale, {
+    id: cancelRestIdForSale(id),
+    amount_cents,
+    customer_id: sale.customer_id,
+    type: 'adjustment',
+    transaction_id: amount_cents > 0 ? null : id,
+    notes: cancelRestNote(amount_cents, formatShortOrderReference(id)),
+  });
+}
+
+/** Of a walk-in, only the order says what is open. */
+const hasAccount = (store: Store, sale: Row): boolean => {
+  const customer = store.get('customers', String(sale.customer_id));
+  return customer !== undefined && !customer.is_default;
+};
+
+/** A row that a till has sent stays, with 0 where nothing holds. */
+function setRow(write: Writer, store: Store, sale: Row, row: Row & { amount_cents: number }): void {
+  const known = store.get('credit_transactions', String(row.id));
+  if (Number(known?.amount_cents ?? 0) === row.amount_cents) return;
+  postCredit(write, store, { store_id: sale.store_id, ...row, ...(known && { customer_id: known.customer_id }) });
+}

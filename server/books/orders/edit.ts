@@ -1,0 +1,98 @@
+import { spreadCents } from '../../../src/lib/sales/undo/goods';
+import { readTaxComponents } from '../../../src/lib/tax/components';
+import { readRecord } from '../../../src/lib/values/server-row';
+import type { Row } from '../../data/rows';
+import type { Store, Writer } from '../../data/store';
+import { asInput } from '../../http/input';
+import { linesOfOrder } from './goods';
+
+// An order's lines may change until it is packed, and what was packed has the last word.
+
+const sumOf = (lines: readonly Row[], column: string) =>
+  lines.reduce((sum, line) => sum + Number(line[column] ?? 0), 0);
+
+/** A line in another quantity, at the price that it has. */
+export function lineOf(line: Row, quantity: number, taxShare = taxShareOf(line)): Row {
+  const { version, sale_id, updated_at, ...known } = line;
+  const subtotal = Math.round(Number(line.unit_price_cents) * quantity);
+  return {
+    ...known,
+    quantity,
+    selected_quantity: quantity,
+    base_quantity: quantity * Number(line.conversion_factor ?? 1),
+    subtotal_cents: subtotal,
+    tax_cents: Math.round(subtotal * taxShare),
+  };
+}
+
+const taxShareOf = (line: Row) =>
+  Number(line.subtotal_cents) > 0 ? Number(line.tax_cents ?? 0) / Number(line.subtotal_cents) : 0;
+
+/** Gives the new totals. What they do to the customer's account follows when the order is settled. */
+export function changeLines(write: Writer, store: Store, sale: Row, items: readonly Row[]) {
+  const id = String(sale.id);
+  const lines = linesOfOrder(store, sale);
+  // What the total holds beside its lines, such as a discount, stays.
+  const grown = (column: string) => sumOf(items, column) - sumOf(lines, column);
+  const total = Math.max(0, Number(sale.total_cents) + grown('subtotal_cents'));
+  const tax = Math.min(total, Math.max(0, Number(sale.tax_cents ?? 0) + grown('tax_cents')));
+  const totals = { subtotal_cents: total - tax, tax_cents: tax, total_cents: total };
+
+  const gone = lines.filter((line) => !items.some((item) => item.id === line.id));
+  const at = store.now().toISOString();
+  for (const line of [...items, ...gone.map((known) => ({ id: known.id, deleted_at: at }))]) {
+    write.put('sale_items', { ...line, store_id: sale.store_id, sale_id: id });
+    write.put('transaction_items', { ...line, store_id: sale.store_id, transaction_id: id });
+  }
+  const tax_breakdown = breakdownOf(sale, tax);
+  // The rest is collected at the door as well, and the till tells of that as it did before.
+  const isOwedAgain = Boolean(sale.collected_at) && total > Number(sale.total_cents);
+  const state = isOwedAgain && { payment_status: 'pending' };
+  write.put('transactions', { id, ...totals, ...state, total_amount_cents: total, tax_breakdown });
+  // The drawer holds what was paid for the order as it was first.
+  const before_edit = { total_cents: sale.total_cents, paid_cents: sale.paid_at_checkout_cents };
+  write.put('sales', {
+    id,
+    ...totals,
+    tax_breakdown,
+    source: { before_edit, ...asInput(sale.source) },
+    charged_total_cents: sale.charged_total_cents ?? sale.total_cents,
+    ...(isOwedAgain && { collected_at: null }),
+  });
+  const customer = store.get('customers', String(sale.customer_id));
+  const purchases = Number(customer?.total_purchases_cents ?? 0) + total - Number(sale.total_cents);
+  if (customer) write.derive('customers', { id: customer.id, total_purchases_cents: purchases });
+  return { ...state, totals };
+}
+
+/** The taxes of the order, each grown or shrunk with their sum. */
+function breakdownOf(sale: Row, taxCents: number): Row['tax_breakdown'] {
+  const breakdown = readRecord(sale.tax_breakdown);
+  const components = readTaxComponents(breakdown?.components);
+  if (components.length === 0) return null;
+  const rates = components.map(({ rate_percent }) => rate_percent);
+  const shares = spreadCents(taxCents, rates);
+  return {
+    pricing_mode: 'inclusive_flat',
+    components: components.map((one, at) => ({ ...one, cents: shares[at] ?? 0 })),
+  };
+}
+
+/** Somebody edited the order while a till packed it by the lines that it had: what the till packed is the order. */
+export function keepToPacked(write: Writer, store: Store, sale: Row, packed: readonly Row[]): boolean {
+  if (!asInput(sale.source).before_edit || packed.length === 0) return false;
+  const lines = linesOfOrder(store, sale);
+  const orderedIn = (line: Row) => Number(line.selected_quantity ?? line.quantity);
+  const isSame =
+    lines.length === packed.length &&
+    packed.every((item) => lines.some((line) => line.id === item.id && orderedIn(line) === orderedIn(item)));
+  if (isSame) return false;
+  const items = packed.flatMap((item) => {
+    const known = store.get('sale_items', String(item.id));
+    if (!known || known.sale_id !== sale.id) return [];
+    const quantity = Number(item.fulfilled_selected_quantity ?? orderedIn(item));
+    return quantity > 0 ? [{ ...lineOf(known, quantity), deleted_at: null }] : [];
+  });
+  changeLines(write, store, sale, items);
+  return true;
+}

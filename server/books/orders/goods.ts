@@ -1,0 +1,83 @@
+import { randomUUID } from 'node:crypto';
+import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
+import { roundBaseQuantity } from '../../../src/lib/quantities/base';
+import type { Row } from '../../data/rows';
+import type { Store, Writer } from '../../data/store';
+import { isClosed } from '../money/undo';
+import { moveStock, type StockMovement } from '../stock/stock';
+
+// What of an order has left, by the movements that tell of it.
+
+const movesOf = (store: Store, sale: Row, type: 'sale' | 'void'): Row[] =>
+  store
+    .having('inventory_adjustments', 'reference_id', sale.id)
+    .filter((row) => row.reference_type === type && row.store_id === sale.store_id);
+
+const sumOf = (moves: readonly Row[]): number =>
+  roundBaseQuantity(moves.reduce((sum, row) => sum + Number(row.quantity_change), 0));
+
+export const linesOfOrder = (store: Store, sale: Row): Row[] =>
+  store.having('sale_items', 'sale_id', sale.id).filter((line) => !line.deleted_at);
+
+/** In base units, what is to leave for a line. */
+export const suppliedOf = ({ fulfilled_selected_quantity: fulfilled, ...line }: Row): number =>
+  roundBaseQuantity(
+    typeof fulfilled === 'number'
+      ? fulfilled * (Number(line.conversion_factor) || 1)
+      : Number(line.base_quantity ?? line.quantity ?? 0),
+  );
+
+const repackIdOf = (moveId: string): string => stableUuidFromSeed(`vesk:order-repack:${moveId}`);
+
+/** In base units, by the movement that the packing till makes for a line. Undefined while there is none. */
+export function packedOf(store: Store, sale: Row, line: Row): number | undefined {
+  const id = stableUuidFromSeed(`vesk:order-pack:stock:${sale.id}:${line.id}`);
+  const move = store.get('inventory_adjustments', id);
+  const again = store.get('inventory_adjustments', repackIdOf(id));
+  return move && 0 - Number(move.quantity_change) - Number(again?.quantity_change ?? 0);
+}
+
+/** Two people packed one order, which is still here, in different quantities: the parcel of the later one goes. */
+export function repack(write: Writer, store: Store, movement: StockMovement): void {
+  const known = store.get('inventory_adjustments', movement.id);
+  const change = roundBaseQuantity(movement.change - Number(known?.quantity_change));
+  if (!known || change === 0) return;
+  moveStock(write, store, { ...movement, id: repackIdOf(movement.id), change, reason: 'Packed again' });
+}
+
+/**
+ * What was put back for an order is what hasn't gone: all of one that was called off, whoever packed it, and nothing of
+ * one that stands. Goods that a cancel had put back leave as of that moment, or a count of the shelf since would be put out.
+ */
+export function settleGoods(write: Writer, store: Store, sale: Row): void {
+  const [taken, back] = [movesOf(store, sale, 'sale'), movesOf(store, sale, 'void')];
+  for (const productId of new Set([...taken, ...back].map((row) => row.product_id))) {
+    const ofProduct = (row: Row) => row.product_id === productId;
+    const [left, returned] = [taken.filter(ofProduct), back.filter(ofProduct)];
+    const change = roundBaseQuantity(notGone(store, sale, productId, 0 - sumOf(left)) - sumOf(returned));
+    if (change === 0) continue;
+    const undone = change < 0 ? returned.at(-1) : undefined;
+    const place = undone ?? left[0];
+    moveStock(write, store, {
+      id: randomUUID(),
+      storeId: String(sale.store_id),
+      productId: String(productId),
+      locationId: place ? String(place.location_id) : null,
+      change,
+      type: 'void',
+      reason: change > 0 ? 'Not handed over' : 'Handed over all the same',
+      reference: { type: 'void', id: String(sale.id) },
+      ...(undone && { at: String(undone.created_at), queuedAt: String(undone.queued_at ?? undone.created_at) }),
+    });
+  }
+}
+
+/** The marketplace takes an order's stock when it is placed. What isn't supplied has never left. */
+function notGone(store: Store, sale: Row, productId: unknown, taken: number): number {
+  if (isClosed(sale)) return taken;
+  const lines = linesOfOrder(store, sale).filter((line) => line.product_id === productId);
+  const isDecided = lines.some((line) => typeof line.fulfilled_selected_quantity === 'number');
+  if (sale.origin_platform !== 'marketplace' || !isDecided) return 0;
+  const supplied = lines.reduce((sum, line) => sum + suppliedOf(line), 0);
+  return Math.max(0, roundBaseQuantity(taken - supplied));
+}

@@ -1,0 +1,368 @@
+import { describe, expect, it } from 'vitest';
+import { chunkList } from '@/db/sql-helpers';
+import { newId } from '@/lib/ids';
+import { drawerCashOf } from '@/lib/reports/money-in/lines';
+import type { UndoOptionId } from '@/lib/sales/undo/sale';
+import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
+import { saveDeliveryFee } from '@/services/orders/delivery';
+import { collectCodPayment } from '@/services/orders/payment';
+import { commitShortPick } from '@/services/orders/short-pick';
+import { changeOrderStage, markOrderDelivered } from '@/services/orders/stages';
+import { listCustomerDebtLines, recordCustomerSettlement } from '@/services/receivables';
+import { loadMoneyIn } from '@/services/reports/money-in';
+import { settleOutstandingSalePayment } from '@/services/sales/collect';
+import { cocoaFor, readSale, sell, withOpenTill } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { voidTransaction } from '@/services/sales/void-sale';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
+import { moveStock } from '../server/books/stock/stock';
+import { PAYMENTS, stillOwed, takeMoney } from '../server/payments/settle';
+import { TINY } from '../server/testing';
+import { goOffline, goOnline } from './offline';
+import { openTill, type Till } from './tills';
+
+// Every two things that two tills can do to one order without hearing of each other, whichever syncs first. What must
+// hold in the end follows from what each handed over, took in and gave back, and never from what the server has booked.
+
+const { storeId, cashier } = TINY;
+const server = withOpenTill();
+const sync = () => runSyncCycle('manual');
+
+/** An order of two tins for 20.00, with a customer and a product of its own: many are tried on the same tills. */
+interface Order {
+  id: string;
+  customerId: string;
+  productId: string;
+}
+
+const MANAGER = { role: 'manager', userId: cashier.id, name: 'Ama' };
+
+async function undo({ id: saleId }: Order, option: UndoOptionId, refundMethod: 'cash' | 'store_credit') {
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor: MANAGER });
+  if (!sale) throw new Error('no sale');
+  const isCancel = option.startsWith('cancel');
+  const picks = sale.lines.map(({ id }) => ({
+    lineId: id,
+    quantity: 1,
+    condition: 'sellable' as const,
+    staffPlaceId: null,
+  }));
+  await postUndoSale(storeId, {
+    undoId: newId(),
+    sale: { ...sale, connectivity: 'online' },
+    answers: {
+      option,
+      picks: isCancel ? [] : picks,
+      refundMethod: sale.refundableCents > 0 ? refundMethod : null,
+      reasonCode: 'wrong_item',
+    },
+    approval: { userId: cashier.id, role: 'manager', label: 'Manager' },
+  });
+}
+
+async function supplyOne({ id: saleId }: Order) {
+  const itemId = String((await readRow('sale_items', `sale_id = '${saleId}'`))?.id);
+  await commitShortPick({
+    storeId,
+    saleId,
+    lines: [{ itemId, fulfilledSelectedQuantity: 1 }],
+    marketplace: false,
+    online: false,
+  });
+}
+
+const isCod = async ({ id }: Order) => (await readSale(id))?.payment_method === 'cod';
+
+async function collect(order: Order) {
+  const of = { storeId, saleId: order.id };
+  if (await isCod(order)) await collectCodPayment({ ...of, actorId: cashier.id, isPos: true, tender: 'cash' });
+  else await settleOutstandingSalePayment({ ...of, recordedBy: cashier.id });
+}
+
+async function handOver(order: Order) {
+  if (await isCod(order)) await collect(order);
+  const result = await markOrderDelivered({ storeId, actorId: cashier.id, saleId: order.id, isPos: true });
+  if (result.status !== 'delivered') throw new Error(result.message);
+}
+
+const editTo =
+  (quantity: number) =>
+  async ({ id: orderId }: Order) => {
+    goOnline(server().url);
+    const { items } = await loadRepBookingEditContext(storeId, orderId);
+    const edited = items.map(({ id }) => ({ id, quantity }));
+    await saveRepBookingEdit({ storeId, orderId, items: edited, customerConfirmed: true });
+  };
+
+const pay =
+  (amountCents: number) =>
+  ({ customerId }: Order) =>
+    recordCustomerSettlement({
+      storeId,
+      customerId,
+      recordedBy: cashier.id,
+      money: { amountCents, type: 'payment' },
+      idempotencyKey: newId(),
+    });
+
+const payByWallet =
+  (part: number) =>
+  async ({ id: sale_id }: Order) => {
+    const { store } = server();
+    const amount_cents = stillOwed(store, store.get('sales', sale_id) ?? {}) * part;
+    if (amount_cents <= 0) throw new Error('nothing owed');
+    const payment = { id: newId(), store_id: storeId, method: 'mobile_money', cashier_id: cashier.id };
+    store.change({}, (write) => takeMoney(write, store, write.put(PAYMENTS, { ...payment, sale_id, amount_cents })));
+  };
+
+interface Act {
+  run: (order: Order) => Promise<unknown>;
+  /** How many tins it packs, and whether the customer has them then. */
+  packs?: number;
+  handsOver?: boolean;
+  /** Tins that come back, and tins that are refunded as missing. */
+  back?: number;
+  refundsMissing?: boolean;
+  callsOff?: 'cancel' | 'void';
+  /** What the order is agreed to be, or to get. */
+  ordered?: number;
+  supplied?: number;
+}
+
+const ACTS: Record<string, Act> = {
+  pack: {
+    run: ({ id: saleId }) =>
+      changeOrderStage({ ...{ saleId, storeId, actorId: cashier.id }, isPos: true, stage: 'packed' }),
+    packs: 2,
+  },
+  deliver: { run: handOver, packs: 2, handsOver: true },
+  short: { run: supplyOne, supplied: 1 },
+  shortDeliver: {
+    run: (order) => supplyOne(order).then(() => handOver(order)),
+    packs: 1,
+    handsOver: true,
+    supplied: 1,
+  },
+  cancelCash: { run: (order) => undo(order, 'cancel_whole_order', 'cash'), callsOff: 'cancel' },
+  cancelCredit: { run: (order) => undo(order, 'cancel_whole_order', 'store_credit'), callsOff: 'cancel' },
+  void: { run: ({ id }) => voidTransaction(id), callsOff: 'void' },
+  collect: { run: collect },
+  pay500: { run: pay(500) },
+  pay3000: { run: pay(3000) },
+  editLess: { run: editTo(1), ordered: 1 },
+  editMore: { run: editTo(3), ordered: 3 },
+  fee: { run: ({ id }) => saveDeliveryFee(id, 300) },
+  walletAll: { run: payByWallet(1) },
+  walletHalf: { run: payByWallet(0.5) },
+  returnOne: {
+    run: (order) => handOver(order).then(() => undo(order, 'return_some', 'cash')),
+    packs: 2,
+    handsOver: true,
+    back: 1,
+  },
+  returnCredit: {
+    run: (order) => handOver(order).then(() => undo(order, 'return_some', 'store_credit')),
+    packs: 2,
+    handsOver: true,
+    back: 1,
+  },
+  refundMissing: {
+    run: (order) => supplyOne(order).then(() => undo(order, 'refund_unsupplied', 'cash')),
+    supplied: 1,
+    refundsMissing: true,
+  },
+};
+
+/** What a till's drawer took in and paid out for a customer. */
+async function drawerOf({ customerId }: Order) {
+  const money = await loadMoneyIn({ storeId, preset: 'all', scope: 'shop' });
+  const own = (lines: typeof money.events) => lines.filter((line) => line.customerId === customerId);
+  const { salesCents, accountsCents, refundsCents } = drawerCashOf({
+    events: own(money.events),
+    refunds: own(money.refunds),
+  });
+  return { in: salesCents + accountsCents, out: refundsCents };
+}
+
+interface Deed extends Act {
+  tookIn: number;
+  paidOut: number;
+}
+
+async function watch(order: Order, act: Act): Promise<Deed> {
+  const before = await drawerOf(order);
+  await act.run(order);
+  const after = await drawerOf(order);
+  // An edit is made online, and moves no money: the till only hasn't heard yet what was paid before it.
+  if (act.ordered) return { ...act, tookIn: 0, paidOut: 0 };
+  const takenBack = Math.max(0, before.in - after.in);
+  return { ...act, tookIn: after.in - before.in + takenBack, paidOut: after.out - before.out + takenBack };
+}
+
+const TIN = 1000;
+const sum = (numbers: readonly number[]) => numbers.reduce((total, one) => total + one, 0);
+
+/** What must hold after the two, as somebody would tell it who saw both. */
+function truthOf(method: string, deeds: readonly Deed[], walletCents: number) {
+  const isGone = deeds.some(({ handsOver }) => handsOver);
+  const closers = deeds.filter(({ callsOff }) => callsOff);
+  const isCalledOff = closers.length > 0 && !isGone;
+  // Where one hands over what another has only packed, the customer has the first.
+  const parcels = deeds.flatMap(({ packs, handsOver }) => (packs && (handsOver || !isGone) ? [packs] : []));
+  const back = sum(deeds.map((deed) => deed.back ?? 0));
+  const ordered = deeds.findLast((deed) => deed.ordered)?.ordered;
+
+  // Two tills that collect at the door mean the same money, as they mean one void; what a cancel pays out it pays out.
+  const isOneCollection = method === 'cod' && deeds.every(({ run, handsOver }) => run === collect || handsOver);
+  const isOneVoid = isCalledOff && closers.length === 2 && closers.some(({ callsOff }) => callsOff === 'void');
+  const tookIn = deeds.map((deed) => deed.tookIn);
+  const paidOut = deeds.map((deed) => deed.paidOut);
+  const drawers = (isOneCollection ? tookIn : [sum(tookIn)]).map(
+    (cents) => (method === 'cash' ? 2 * TIN : 0) + cents - (isOneVoid ? Math.max(...paidOut) : sum(paidOut)),
+  );
+
+  function worth(parcel: number | undefined): number {
+    if (isCalledOff) return 0;
+    const supplied = parcel ?? (deeds.some((deed) => deed.supplied) ? 1 : undefined);
+    // Packed by the lines that its till knew, an order becomes what was packed.
+    const lines = parcel && ordered ? parcel : (ordered ?? 2);
+    const missing = supplied === undefined ? 0 : Math.max(0, lines - supplied);
+    const isOffBill =
+      method === 'cod' ? missing : Math.min(missing, deeds.filter((deed) => deed.refundsMissing).length);
+    return (lines - isOffBill - back) * TIN;
+  }
+  // Two people may hand over one order, one of them a part of it. The books follow either.
+  const outcomes = (parcels.length > 0 && !isCalledOff ? parcels : [undefined]).flatMap((parcel) =>
+    drawers.map((drawer) => ({
+      out: (parcel ?? 0) - back,
+      drawer,
+      owes: worth(parcel) - drawer - walletCents,
+    })),
+  );
+  return { isGone, isCalledOff, outcomes };
+}
+
+/** Gives what is wrong in the end. */
+async function tryPairs(method: string, pairs: readonly (readonly [string, string])[], firstToSync: 0 | 1) {
+  const { store } = server();
+  const orders: (Order & { name: string; acts: [Act, Act] })[] = [];
+  store.change({}, (write) => {
+    for (const [a, b] of pairs) {
+      const [customerId, productId, openingId] = [newId(), newId(), newId()];
+      const [left, right] = [ACTS[a], ACTS[b]];
+      if (!left || !right) throw new Error(`no such acts: ${a}, ${b}`);
+      const product = store.get('products', TINY.products[0].id);
+      write.put('customers', {
+        id: customerId,
+        store_id: storeId,
+        name: `${a} ${b}`,
+        is_active: true,
+        credit_balance_cents: 0,
+      });
+      write.put('products', { ...product, id: productId, name: `${a} ${b}`, sku: productId, barcode: null });
+      write.put('store_products', { store_id: storeId, product_id: productId, is_active: true });
+      moveStock(write, store, {
+        id: openingId,
+        storeId,
+        productId,
+        change: 24,
+        type: 'received',
+        reference: { type: 'opening', id: openingId },
+      });
+      orders.push({ id: '', customerId, productId, name: `${method}: ${a}, ${b}`, acts: [left, right] });
+    }
+  });
+  await sync();
+  const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+  for (const order of orders) {
+    const cartItems = [{ product_id: order.productId, product_name: order.name, quantity: 2, unit_price_cents: TIN }];
+    order.id = await sell(cocoaFor(2 * TIN, method, 2 * TIN, { ...LATER, customer_id: order.customerId, cartItems }));
+  }
+  await sync();
+
+  const tills: Till[] = [await openTill(server(), 'till0'), await openTill(server(), 'till1')];
+  const deeds = new Map<Order, Deed[]>(orders.map((order) => [order, []]));
+  const wallets = new Map<Order, number>();
+  for (const [index, at] of tills.entries()) {
+    await at(async () => {
+      for (const order of orders) {
+        const act = order.acts[index];
+        const paid = () => sum(store.having(PAYMENTS, 'sale_id', order.id).map((row) => Number(row.amount_cents)));
+        goOffline();
+        // What can't be done to such an order says nothing of two tills.
+        if (act)
+          await watch(order, act).then(
+            (deed) => deeds.get(order)?.push(deed),
+            () => {},
+          );
+        wallets.set(order, paid());
+      }
+    });
+  }
+  const inTurn = firstToSync === 0 ? tills : [...tills].reverse();
+  for (const at of [...inTurn, ...inTurn, ...inTurn]) await at(sync);
+
+  const wrong: string[] = [];
+  for (const order of orders) {
+    const done = deeds.get(order) ?? [];
+    if (done.length < 2) continue;
+    const truth = truthOf(method, done, wallets.get(order) ?? 0);
+    const balance = Number(store.get('customers', order.customerId)?.credit_balance_cents);
+    const sale = store.get('sales', order.id) ?? {};
+    const isClosed = ['cancelled', 'voided'].includes(String(sale.lifecycle_status));
+    if (isClosed !== truth.isCalledOff || (truth.isGone && sale.fulfillment_status !== 'delivered'))
+      wrong.push(`${order.name}: ${sale.lifecycle_status}, ${sale.fulfillment_status}`);
+    const isOpen = ['unpaid', 'partially_paid'].includes(String(sale.buyer_payment_status));
+    if (!isClosed && (balance > 0 ? sale.buyer_payment_status === 'paid' : isOpen))
+      wrong.push(`${order.name}: ${sale.buyer_payment_status}, owes ${balance}`);
+  }
+  for (const [index, at] of tills.entries()) {
+    await at(async () => {
+      const unsent = await readRows(
+        "SELECT entity_type, entity_id, last_error FROM sync_queue WHERE sync_status <> 'synced'",
+      );
+      for (const row of unsent) wrong.push(`till${index} has unsent ${JSON.stringify(row)}`);
+      for (const order of orders) {
+        const done = deeds.get(order) ?? [];
+        if (done.length < 2) continue;
+        const { customerId, productId } = order;
+        const drawer = await drawerOf(order);
+        const shelf = Number((await readRow('inventory_balances', `product_id = '${productId}'`))?.quantity_base);
+        const seen = {
+          out: 24 - shelf,
+          drawer: drawer.in - drawer.out,
+          owes: Number((await readRow('customers', `id = '${customerId}'`))?.credit_balance_cents),
+        };
+        const { outcomes } = truthOf(method, done, wallets.get(order) ?? 0);
+        if (!outcomes.some((one) => JSON.stringify(one) === JSON.stringify(seen)))
+          wrong.push(`${order.name}: till${index} says ${JSON.stringify(seen)}, not ${JSON.stringify(outcomes)}`);
+        const asked = sum((await listCustomerDebtLines(storeId, customerId)).lines.map((line) => line.remainingCents));
+        // Store credit from a return is the customer's to put on whatever they like.
+        const hasCredit = done.some(({ run }) => run === ACTS.returnCredit?.run);
+        if (!hasCredit && asked !== Math.max(0, seen.owes))
+          wrong.push(`${order.name}: till${index} asks ${asked} of somebody who owes ${seen.owes}`);
+      }
+    });
+  }
+  return wrong;
+}
+
+const NAMES = Object.keys(ACTS);
+const PAIRS = NAMES.flatMap((a, index) => NAMES.slice(index).map((b) => [a, b] as const));
+/** `PAIR=cod:void:deliver` tries one. */
+const [onlyMethod, ...only]: (string | undefined)[] = process.env.PAIR?.split(':') ?? [];
+
+describe('an order on which two tills work without hearing of each other', { timeout: 600_000 }, () => {
+  it.each(
+    ['cod', 'on_account', 'cash']
+      .filter((method) => !onlyMethod || method === onlyMethod)
+      .flatMap((method) => ([0, 1] as const).map((first) => ({ method, first }))),
+  )('ends as the two have left it, paid by $method, till $first first', async ({ method, first }) => {
+    const pairs = PAIRS.filter((pair) => only.length === 0 || only.every((name) => pair.some((one) => one === name)));
+    const wrong: string[] = [];
+    // What a till sends in one go: more would wait for the next cycle.
+    for (const some of chunkList(pairs, 30)) wrong.push(...(await tryPairs(method, some, first)));
+    expect(wrong).toEqual([]);
+  });
+});
