@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { CatalogKey } from '@/lib/intake/catalog-check';
 import { type IntakeImportOptions, mergeIntoDraft, parseIntakeUpload, prepareForDraft } from '@/lib/intake/landing';
-import { analyzeBulkProductsCsv, openColumns, sniffBulkProductsCsv } from '@/lib/intake/product-list';
+import { openColumns, sniffBulkProductsCsv } from '@/lib/intake/product-list';
 import { reviewIntakeDraft } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { type AmountUnits, unitQuestion } from '@/lib/intake/row-packaging';
@@ -36,12 +36,11 @@ async function read(file: string, { answers = {}, count, catalog = [] }: Person)
   if (error) return [error];
   const fields = columns.map(({ field }) => field);
   const headerMode = headerless ? 'absent' : 'present';
-  const { unnamed = {} } = analyzeBulkProductsCsv(text, fields, headerMode);
-  const asked = Object.entries(unnamed).map(([unit, row]) => unitQuestion(row, unit as keyof AmountUnits).title);
   const open = openColumns(columns).map(({ header }) => `What is “${header}”?`);
 
   const newPublicationId = () => 'request';
-  const { rows, leftOut = [] } = parseIntakeUpload({ text, fields, headerMode, options: answers });
+  const { rows, leftOut = [], unnamed = {} } = parseIntakeUpload({ text, fields, headerMode, options: answers });
+  const asked = Object.entries(unnamed).map(([unit, row]) => unitQuestion(row, unit as keyof AmountUnits).title);
   const merged = mergeIntoDraft([], await prepareForDraft(rows, { newPublicationId }), {
     merge: true,
     dropBlanks: true,

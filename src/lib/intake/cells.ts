@@ -95,21 +95,47 @@ const BY_CODE = new Map(Object.entries(CURRENCIES).map(([code, signs]) => [code,
 /** Francs of both unions look alike. */
 const ownWords = (currency: string) => BY_CODE.get(currency === 'XAF' ? 'XOF' : currency);
 
+const NUMBER = /\d[\d.,]*/g;
+const MOST_SHAPES = 500;
+
+/** What stands around the digits is the same for thousands of amounts: "GH₵ 0". */
+function byShape(read: (shape: string) => string): (cell: string) => string {
+  const known = new Map<string, string>();
+  return (cell) => {
+    const shape = cell.replace(NUMBER, '0');
+    const found = known.get(shape) ?? read(shape);
+    if (known.size >= MOST_SHAPES) known.clear();
+    known.set(shape, found);
+    return found;
+  };
+}
+
 /** "1,200/=" and "1,200/-" are shillings in full, and "?1,200" lost its sign to an encoding. */
-const withoutCurrency = (cell: string) =>
-  (/[^\d.,\s]/.test(cell)
-    ? cell
-        .replace(ANY_CURRENCY, '')
-        .replace(/\/[=-]\s*$/, '')
-        .replace(/^\s*\?(?=\s*\d)/, '')
-    : cell
-  ).replace(/\s/g, '');
+const bareShape = byShape((shape) =>
+  shape
+    .replace(ANY_CURRENCY, '')
+    .replace(/\/[=-]\s*$/, '')
+    .replace(/^\s*\?(?=\s*0)/, '')
+    .replace(/\s/g, ''),
+);
+
+function withoutCurrency(cell: string): string {
+  if (!/[^\d.,]/.test(cell)) return cell;
+  const numbers = cell.match(NUMBER) ?? [];
+  let at = 0;
+  return bareShape(cell).replace(/0/g, () => numbers[at++] ?? '');
+}
+
+const foreignFinders = new Map<string, (cell: string) => string>();
 
 /** The sign or code by which an amount, or a heading over amounts, names another currency than the outlet's. */
 export function foreignCurrency(cell: string, currency = 'GHS'): string {
-  if (!/[^\d.,\s-]/.test(cell)) return '';
   const own = ownWords(currency);
-  return (own ? cell.replace(own, '') : cell).match(ANY_CURRENCY)?.[0] ?? '';
+  const find =
+    foreignFinders.get(currency) ??
+    byShape((shape) => (own ? shape.replace(own, '') : shape).match(ANY_CURRENCY)?.[0] ?? '');
+  foreignFinders.set(currency, find);
+  return /[^\d.,\s-]/.test(cell) ? find(cell) : '';
 }
 
 /** Empty, or the dash that spreadsheets show for no amount: "GH₵ -". */

@@ -52,13 +52,12 @@ export function intakeImportOptions(
   upload: IntakeUpload,
   analysis: BulkCsvAnalysis = analyzeBulkProductsCsv(upload.text, upload.fields, upload.headerMode),
 ): IntakeImportOptions {
-  const { columnTrust = 'suspect', ignoreQuantity = true, currency, ...units } = upload.options;
+  const { columnTrust = 'suspect', ignoreQuantity = true, ...told } = upload.options;
   return {
     columnTrust: analysis.packaging ? columnTrust : 'trusted',
     ignoreQuantity: analysis.placeholderQuantity ? ignoreQuantity : false,
-    ...(currency && { currency }),
     // Taken for cartons, 24 bottles would become 24 cartons: without an answer each row asks.
-    ...units,
+    ...told,
   };
 }
 

@@ -5,9 +5,17 @@ import { type BulkCsvLayout, cellsOfLine } from './layout';
 import { intakeNameKey } from './merge';
 import { type BulkRowPackaging, levelKey, type PackagingPlan } from './packaging';
 import { isOutermostUnit, isPackagingMeasureUnit, isPackagingWrapperUnit, unitHint } from './packaging-text';
+import type { ProfileChoice } from './profile';
 import { resolveRowPackaging } from './resolve-packaging';
 import { type BulkProductRow, createEmptyBulkRow, isBulkRowBlank } from './row';
-import { type AmountUnits, inferNamePackaging, rowPackaging, withAmountUnits, withOpenPack } from './row-packaging';
+import {
+  type AmountUnits,
+  inferNamePackaging,
+  rowPackaging,
+  unnamedUnits,
+  withAmountUnits,
+  withOpenPack,
+} from './row-packaging';
 import { countNounName, unitName } from './unit-words';
 
 // The lines of a product list as draft rows.
@@ -16,6 +24,8 @@ export interface LineOptions extends AmountUnits {
   columnTrust?: 'trusted' | 'suspect';
   /** The quantities are a placeholder. */
   ignoreQuantity?: boolean;
+  /** Of the draft: where products are single items, a name tells no pack. */
+  profile?: ProfileChoice;
   /** The outlet's; an amount in another one waits for a person. */
   currency?: string;
 }
@@ -31,6 +41,7 @@ export interface LineReader {
   /** Counted while the lines are read. */
   shortened: number;
   leftOut: LeftOutLine[];
+  unnamed: Partial<Record<keyof AmountUnits, BulkProductRow>>;
 }
 
 type Cells = (field: ImportField) => string;
@@ -199,9 +210,13 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
     openingStockLocation: cells('opening_location'),
     ...(packaging && { packaging }),
   };
-  const packed = packaging ? row : inferNamePackaging(row);
-  if (packed.packaging && rowPackaging(packed).levels.length !== 1)
-    return withAmountUnits(withNamedUnits(packed, amounts), options);
+  const hasPacks = options.profile !== 'single' && options.profile !== 'weighed';
+  const packed = packaging || !hasPacks ? row : inferNamePackaging(row);
+  if (packed.packaging && rowPackaging(packed).levels.length !== 1) {
+    const told = withNamedUnits(packed, amounts);
+    for (const unit of unnamedUnits(told)) reader.unnamed[unit] ??= told;
+    return withAmountUnits(told, options);
+  }
   if (packed.packaging) return packed;
   const unit = singleUnit(cells, amounts);
   return withOpenCount({ ...packed, uom: (unit && unitHint(unit)) || packed.uom }, amounts);

@@ -232,8 +232,22 @@ function wrapperFirst(text: string): string {
     : text;
 }
 
+const MOST_REMEMBERED = 12_000;
+
+/** A list is read again with every answer about it, and its pack sizes repeat. Nobody changes a reading in place. */
+function remembered(read: (text: string, options: PackagingTextOptions) => PackagingTextReading) {
+  const known = new Map<string, PackagingTextReading>();
+  return (text: string, options: PackagingTextOptions = {}): PackagingTextReading => {
+    const key = `${text}\n${options.outerUnit ?? ''}\n${options.unit ?? ''}`;
+    const found = known.get(key) ?? read(text, options);
+    if (known.size >= MOST_REMEMBERED) known.clear();
+    known.set(key, found);
+    return found;
+  };
+}
+
 /** Reads a packaging column, or a pack that somebody describes. */
-export function readPackagingText(text: string, options: PackagingTextOptions = {}): PackagingTextReading {
+export const readPackagingText = remembered((text, options) => {
   const clean = wrapperFirst(cleanPackagingText(text));
   if (!clean) return nothing();
   const dozens = readDozens(clean, options.unit);
@@ -251,7 +265,7 @@ export function readPackagingText(text: string, options: PackagingTextOptions = 
   }
   const besides = groups.length ? readSegment(outside, options) : null;
   return besides ?? { ...nothing(), notes: [`“${rest}” does not describe a pack size.`], ignored: true };
-}
+});
 
 /** A number with its letters, and all that an "x" or a "/" ties to it. */
 const CHUNK =
@@ -315,7 +329,7 @@ function packInWords(name: string, options: PackagingTextOptions): NamedPack | n
 }
 
 /** Reads a pack from a product's name. */
-export function readNamePackaging(name: string, options: PackagingTextOptions = {}): PackagingTextReading {
+export const readNamePackaging = remembered((name, options) => {
   const clean = cleanPackagingText(name);
   if (!clean || clean.length > LONGEST_NAME) return nothing();
   const groups = bracketed(clean);
@@ -326,7 +340,7 @@ export function readNamePackaging(name: string, options: PackagingTextOptions = 
     if (reading) return reading;
   }
   return packInWords(without(clean, groups), options)?.reading ?? nothing();
-}
+});
 
 const tidy = (name: string): string =>
   name

@@ -176,9 +176,7 @@ test('asks about what a list leaves open', () => {
     packaging: { compared: 5, disagree: 5 },
     placeholderQuantity: { value: '999999', rows: 5 },
   });
-  expect(analyzeBulkProductsCsv(list('Juice,6x1L,4'), fields)).toMatchObject({
-    unnamed: { stockUnit: { name: 'Juice' } },
-  });
+  expect(read(list('Juice,6x1L,4')).unnamed).toMatchObject({ stockUnit: { name: 'Juice' } });
   expect(bulkMappingIssues(['price', 'price'])).toEqual([
     'Map a column to Product name.',
     'Selling price is mapped more than once.',

@@ -30,9 +30,8 @@ import {
 import { readMoney } from './money';
 import { type PackagingLevel, type PackagingPlan, parsePackaging, plannedPackaging } from './packaging';
 import { type PackagingTextReading, readNamePackaging, readPackagingText } from './packaging-text';
-import { type ProfileChoice, settleRowPackagingForProfile } from './profile';
 import { type BulkProductRow, normalizeBulkUom } from './row';
-import { type AmountUnits, levelAmounts, rowPackaging, unnamedUnits } from './row-packaging';
+import { levelAmounts, rowPackaging } from './row-packaging';
 import { isBulkRowValid } from './row-problems';
 
 // A product list as text, and the draft rows that it holds.
@@ -52,6 +51,8 @@ export interface BulkParseResult {
   errors: string[];
   /** Lines that became no product. */
   leftOut?: LeftOutLine[];
+  /** For each amount of a pack whose unit the list leaves open, the first product to ask by, also once it is answered. */
+  unnamed?: LineReader['unnamed'];
 }
 
 export interface BulkParseProgress {
@@ -77,8 +78,6 @@ export interface BulkCsvAnalysis {
   packaging?: { compared: number; disagree: number };
   /** Nearly every quantity is the same large number. */
   placeholderQuantity?: { value: string; rows: number };
-  /** For each amount of a pack whose unit the list leaves open, the first product to ask about. */
-  unnamed?: Partial<Record<keyof AmountUnits, BulkProductRow>>;
 }
 
 export const BULK_PARSE_CHUNK_ROWS = 48;
@@ -122,12 +121,13 @@ const newReader = (layout: BulkCsvLayout, lines: string[], options: BulkParseOpt
   options,
   shortened: 0,
   leftOut: [],
+  unnamed: {},
 });
 
 const missingPrice = ({ headerless, positions }: BulkCsvLayout) =>
   !headerless && positions.price < 0 && positions.unit_price < 0 ? [NO_PRICE_COLUMN] : [];
 
-function finished(read: BulkProductRow[], { layout, shortened, options, leftOut }: Reader): BulkParseResult {
+function finished(read: BulkProductRow[], { layout, shortened, options, leftOut, unnamed }: Reader): BulkParseResult {
   const joined = joinUnitLines(read);
   const rows = options.keepInvalidRows ? joined : joined.filter(isBulkRowValid);
   const errors = [
@@ -137,7 +137,12 @@ function finished(read: BulkProductRow[], { layout, shortened, options, leftOut 
   ];
   const kept = rows.slice(0, MOST_ROWS);
   pushSkuDuplicateNotices(kept, errors);
-  return { rows: kept, errors, ...(leftOut.length && { leftOut }) };
+  return {
+    rows: kept,
+    errors,
+    ...(leftOut.length && { leftOut }),
+    ...(Object.keys(unnamed).length && { unnamed }),
+  };
 }
 
 /** Reads a list by the layout that it tells itself. */
@@ -266,13 +271,11 @@ export function analyzeBulkProductsCsv(
   text: string,
   fields: readonly ColumnField[],
   headerMode?: HeaderMode,
-  profile?: ProfileChoice,
 ): BulkCsvAnalysis {
   const { rawLines, error } = linesOf(text);
   const found = error ? null : layoutForMapping(rawLines, headerMode);
   if (!found) return {};
-  const layout = applyAssignments(found, fields);
-  const { positions, delimiter } = layout;
+  const { positions, delimiter } = applyAssignments(found, fields);
   const quantities = new Map<string, number>();
   let [named, compared, disagree] = [0, 0, 0];
   for (const line of rawLines.slice(found.dataStartIndex)) {
@@ -301,28 +304,10 @@ export function analyzeBulkProductsCsv(
   const counted = [...quantities.values()].reduce((sum, rows) => sum + rows, 0);
   const [value = '', rows = 0] = [...quantities].reduce((most, next) => (next[1] > most[1] ? next : most), ['', 0]);
   const placeholder = counted >= 5 && rows >= counted * 0.9 && Number(value) >= 100_000;
-  const unnamed = firstUnnamed(layout, rawLines, profile, placeholder);
   return {
     ...(compared >= 3 && disagree > compared * 0.3 && { packaging: { compared, disagree } }),
     ...(placeholder && { placeholderQuantity: { value, rows } }),
-    ...(Object.keys(unnamed).length && { unnamed }),
   };
-}
-
-/** Read as they will be in the draft, the first products that leave a unit open. */
-function firstUnnamed(
-  layout: BulkCsvLayout,
-  rawLines: readonly string[],
-  profile: ProfileChoice,
-  ignoreQuantity: boolean,
-): NonNullable<BulkCsvAnalysis['unnamed']> {
-  const lines = dataLines(rawLines, layout).slice(0, ANALYSED_ROWS);
-  const unnamed: NonNullable<BulkCsvAnalysis['unnamed']> = {};
-  for (const read of readListLines(newReader(layout, lines, { ignoreQuantity }), lines)) {
-    const row = settleRowPackagingForProfile(read, profile);
-    for (const unit of unnamedUnits(row)) unnamed[unit] ??= row;
-  }
-  return unnamed;
 }
 
 /** What a list needs besides its plain columns so that a pack comes back as it was. */

@@ -1,6 +1,7 @@
 import { omit } from '@/lib/values/omit';
 import { editIntakeRow, packagingWith } from './editing';
 import { describePackaging, fitsPrices, priceRatio } from './evidence';
+import { readMoney } from './money';
 import {
   type BulkRowPackaging,
   isPackBreakdown,
@@ -70,8 +71,12 @@ export function withSellingUnit(row: BulkProductRow, unit: string): BulkProductR
   return editIntakeRow(row, { uom: unit, packaging });
 }
 
+/** Cartons in stock would be lost with their pack. */
+export const canBeSingle = ({ publishedProductId, packaging }: BulkProductRow): boolean =>
+  !publishedProductId && !readMoney(packaging?.uncounted?.stock ?? '');
+
 export function asSingleUnit(row: BulkProductRow): BulkProductRow {
-  if (row.publishedProductId) return row;
+  if (!canBeSingle(row)) return row;
   const packaging = packagingWith(row, { text: '', singleUnit: unitName(row.uom || 'Piece'), confirmed: true }, true);
   return editIntakeRow(row, { packaging });
 }

@@ -10,7 +10,7 @@ import { canImportAsNew } from '@/lib/intake/import-results';
 import type { ReviewReason } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { packagingRowProblem } from '@/lib/intake/row-problems';
-import { canApplyUnits, canConfirmUnits } from '@/lib/intake/unit-fixes';
+import { canApplyUnits, canBeSingle, canConfirmUnits } from '@/lib/intake/unit-fixes';
 import { UNIT_REVIEW_CHANGED_MESSAGE } from '@/lib/intake/unit-review';
 import { getCategories } from '@/services/catalog/shelf-labels';
 import { CatalogFix, TypedField, useWorkbenchStyles, WorkbenchButton } from '../kit';
@@ -140,7 +140,7 @@ function RowFixes({
           onPress={() => workbench.confirmUnits(row)}
         />
       ) : null}
-      {problem === 'names' || problem === 'pack' ? (
+      {(problem === 'names' || problem === 'pack') && canBeSingle(row) ? (
         <WorkbenchButton
           variant="secondary"
           title="Sell as single items"

@@ -16,7 +16,7 @@ import { WorkbenchButton } from '../kit';
 import { UnitQuestion } from '../questions/UnitQuestions';
 import { type IntakeCsvSelection, useOpenDraft, useWorkbench, useWorkbenchState } from '../workbench';
 import { ColumnCard } from './ColumnCard';
-import { useUploadPreview } from './use-upload-preview';
+import { type UploadPreview, useUploadPreview } from './use-upload-preview';
 
 interface ColumnMapperProps {
   selection: IntakeCsvSelection;
@@ -33,7 +33,7 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
   const isAdding = useWorkbenchState((state) => state.isAdding);
   const [showMore, setShowMore] = useState(false);
   const profile = workbench.profile();
-  const { analysis, preview, progress } = useUploadPreview(selection, profile);
+  const { analysis, preview, progress, unnamed } = useUploadPreview(selection);
   const hasMore = mapperFieldsForProfile(profile, canAdjustStock).more.length > 0;
   const { fields, options, sniff, settled = [] } = selection;
   const issues = bulkMappingIssues(fields, sniff.columns, settled);
@@ -104,6 +104,7 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
         {analysis ? (
           <Questions
             analysis={analysis}
+            unnamed={unnamed}
             options={options}
             canAdjustStock={canAdjustStock}
             onChoose={(choice) => change({ options: { ...options, ...choice } })}
@@ -149,14 +150,15 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
 
 interface QuestionsProps {
   analysis: BulkCsvAnalysis;
+  unnamed: UploadPreview['unnamed'];
   options: IntakeImportOptions;
   canAdjustStock: boolean;
   onChoose: (options: Partial<IntakeImportOptions>) => void;
 }
 
 /** What only the person knows about the list. Each is asked only where the list leaves it open. */
-function Questions({ analysis, options, canAdjustStock, onChoose }: QuestionsProps) {
-  const { packaging, placeholderQuantity, unnamed = {} } = analysis;
+function Questions({ analysis, unnamed, options, canAdjustStock, onChoose }: QuestionsProps) {
+  const { packaging, placeholderQuantity } = analysis;
   const { columnTrust = 'suspect', ignoreQuantity = true } = options;
   const units = (['priceUnit', 'costUnit', ...(canAdjustStock ? ['stockUnit' as const] : [])] as const).flatMap(
     (unit) => {

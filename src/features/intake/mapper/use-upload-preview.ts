@@ -8,7 +8,6 @@ import {
   estimateBulkCsvDataRows,
   shouldChunkBulkCsvParse,
 } from '@/lib/intake/product-list';
-import type { ProfileChoice } from '@/lib/intake/profile';
 import { messageOr } from '@/lib/values/error-message';
 import type { IntakeCsvSelection } from '../workbench';
 
@@ -22,6 +21,8 @@ export interface UploadPreview {
   analysis: BulkCsvAnalysis | null;
   preview: BulkParseResult | null;
   progress: PreviewProgress | null;
+  /** Of the last reading, also while the next one is under way. */
+  unnamed: NonNullable<BulkParseResult['unnamed']>;
 }
 
 const MOST_KEPT = 4;
@@ -46,19 +47,19 @@ function keep(text: string, key: string, result: BulkParseResult): void {
 
 const analyses = new WeakMap<IntakeCsvSelection, BulkCsvAnalysis>();
 
-function analysisOf(selection: IntakeCsvSelection, profile: ProfileChoice): BulkCsvAnalysis {
+function analysisOf(selection: IntakeCsvSelection): BulkCsvAnalysis {
   const known = analyses.get(selection);
   if (known) return known;
-  const analysis = analyzeBulkProductsCsv(selection.text, selection.fields, selection.headerMode, profile);
+  const analysis = analyzeBulkProductsCsv(selection.text, selection.fields, selection.headerMode);
   analyses.set(selection, analysis);
   return analysis;
 }
 
 /** Reads the waiting list with the choices made so far, behind the screen's back. */
-export function useUploadPreview(selection: IntakeCsvSelection | null, profile: ProfileChoice): UploadPreview {
+export function useUploadPreview(selection: IntakeCsvSelection | null): UploadPreview {
   // The dialog stands before its list is looked through.
   const latest = useDeferredValue(selection, null);
-  const analysis = latest && analysisOf(latest, profile);
+  const analysis = latest && analysisOf(latest);
   const [preview, setPreview] = useState<BulkParseResult | null>(null);
   const [progress, setProgress] = useState<PreviewProgress | null>(null);
   useEffect(() => {
@@ -99,5 +100,5 @@ export function useUploadPreview(selection: IntakeCsvSelection | null, profile: 
       setProgress(null);
     };
   }, [latest, analysis]);
-  return { analysis, preview: latest === selection ? preview : null, progress };
+  return { analysis, preview: latest === selection ? preview : null, progress, unnamed: preview?.unnamed ?? {} };
 }

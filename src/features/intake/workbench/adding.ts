@@ -26,6 +26,7 @@ import {
   getBulkImportTemplate,
   sniffBulkProductsCsv,
 } from '@/lib/intake/product-list';
+import type { ProfileChoice } from '@/lib/intake/profile';
 import { type BulkProductRow, isBulkRowBlank } from '@/lib/intake/row';
 import { messageOr } from '@/lib/values/error-message';
 import { sha256 } from '@/platform/digest';
@@ -73,13 +74,14 @@ export function intakeCsvSelectionFromFile(
   text: string,
   file: IntakeCsvSelection['file'],
   wizardMode: boolean,
+  profile?: ProfileChoice,
 ): IntakeCsvSelection {
   const sniff = sniffBulkProductsCsv(text);
   if (sniff.error) throw new Error(sniff.error);
   const fields = sniff.columns.map(({ field }) => field);
   const headerMode = sniff.headerless ? ('absent' as const) : ('present' as const);
   const currency = useAuthStore.getState().selectedStore?.currency_code;
-  const options = currency ? { currency } : {};
+  const options = { ...(currency && { currency }), ...(profile && { profile }) };
   return { text, sniff, fields, options, ...(file && { file }), ...(wizardMode && { headerMode }) };
 }
 
@@ -166,7 +168,7 @@ export function makeAdding(
   };
 
   function select(text: string, file?: IntakeCsvSelection['file']): void {
-    store.setState({ pending: intakeCsvSelectionFromFile(text, file, host.wizardMode), error: '' });
+    store.setState({ pending: intakeCsvSelectionFromFile(text, file, host.wizardMode, core.profile()), error: '' });
     core.checkCatalog().catch(() => {});
   }
 
