@@ -7,11 +7,13 @@ import {
   discardBlankVisit,
   endVisit,
   forceCheckoutDutySession,
+  getVisitMetrics,
   inferForgottenDutyForStore,
   startDutySession,
 } from '@/services/field';
 import { readFieldLedger } from '@/services/field/ledger';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { useAuthStore } from '@/stores/auth-store';
@@ -37,6 +39,25 @@ async function openPhone(name: string, person: typeof rep | typeof owner): Promi
 const sync = () => runSyncCycle('manual');
 const visits = () => readRows('SELECT id, status, notes FROM agent_visits');
 const unsent = () => readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'");
+
+it('names one strike rate on the phone and in the office, whatever was called off since', async () => {
+  const phone = await openPhone('phone', rep);
+  const onPhone = await phone(async () => {
+    await startDutySession(me);
+    for (const isVoided of [false, true]) {
+      const visit = await beginVisit({ ...me, customerId });
+      const sold = await sell(cocoaFor(6000, 'cash', 6000, { visit_id: visit.id, cashier_id: rep.id }));
+      if (isVoided) await voidTransaction(sold);
+      await endVisit({ ...me, visitId: visit.id });
+    }
+    await sync();
+    return getVisitMetrics({ storeId, currentUserId: rep.id });
+  });
+  expect(onPhone).toMatchObject({ productiveCount: 1, strikeRate: 50 });
+  const office = await signIn(server(), owner);
+  const { rows } = await office.get(`/merchants/${TINY.merchantId}/reports/agent_visits/data`);
+  expect(rows).toMatchObject([{ productive_count: 1, strike_rate: 50 }]);
+});
 
 it('ends a rep’s day once, though the manager did so while the rep was selling on the road', async () => {
   const phone = await openPhone('phone', rep);

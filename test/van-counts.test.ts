@@ -169,6 +169,30 @@ it('a settlement whose answer is lost moves the goods once, and a sale that arri
   await leave();
 });
 
+it('a suspended rep’s van can be settled, and is right once the cash of their offline phone is heard of', async () => {
+  await phone(async () => {
+    goOffline();
+    await sellFromVan();
+  });
+  await office.post(`/stores/${storeId}/staff/${rep.memberId}/suspend`);
+  await desk(async () => {
+    const { vanId: locationId, lines, lastCountId } = await loadVanSettleDraft(storeId, rep.id, 'settle');
+    const cash = { cashCountedCents: 9000, countedByProduct: { [cocoa.id]: 8 }, returnToLocationId: floorId };
+    await settleVan(storeId, { id: 'settlement', locationId, repUserId: rep.id, lines, lastCountId, ...cash });
+  });
+  const figures = () =>
+    ['van_settlements', 'cash_ups'].map((table) => {
+      const row = server.store.get(table, 'settlement');
+      return [row?.cash_expected_cents, row?.cash_variance_cents];
+    });
+  const over = [0, 9000];
+  expect(figures()).toEqual([over, over]);
+  await office.post(`/stores/${storeId}/staff/${rep.memberId}/unsuspend`);
+  await phone(() => runSyncCycle('manual'));
+  const right = [9000, 0];
+  expect(figures()).toEqual([right, right]);
+});
+
 it('a count of a van that was taken meanwhile is closed, moves nothing, and leaves nothing to send', async () => {
   await office.post(`/stores/${storeId}/field-stock/${vanId}/unassign`, { confirm_in_use: true });
   await phone(async () => {

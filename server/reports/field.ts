@@ -28,7 +28,7 @@ import {
 } from '../../src/lib/field/workdays';
 import { isVoided } from '../../src/lib/reports/sale-rules';
 import { paidSaleIdOf } from '../../src/lib/sales/checkout/ledger-rows';
-import { hasRecords } from '../books/field/visits';
+import { isVisitProductive } from '../books/field/visits';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { nameOfOutlet, personName, type ReportBuilder, type ReportScope, timezoneOf } from './scope';
@@ -84,7 +84,7 @@ async function readVisits(scope: ReportScope): Promise<Visit[]> {
       id: String(visit.row.id),
       agentId: String(visit.row.agent_user_id),
       isEnded: visit.row.status === 'ended',
-      isProductive: hasRecords(store, String(visit.row.id)),
+      isProductive: isVisitProductive(store, String(visit.row.id)),
       lines: moneyOfVisit(store, visit.row.id),
     }));
 }

@@ -2,7 +2,7 @@ import { businessHourOf } from '../../src/lib/dates/business-hour';
 import { teamActivityFlags } from '../../src/lib/reports/merchant/team-activity';
 import { isVoided } from '../../src/lib/reports/sale-rules';
 import { signedCents } from '../../src/lib/sales/cents';
-import { hasRecords } from '../books/field/visits';
+import { isVisitProductive } from '../books/field/visits';
 import { countsOf } from '../books/money/cash-ups';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
@@ -48,7 +48,7 @@ export const teamActivity: ReportBuilder = async (scope) => {
         returnCount: own.filter(({ isReturn, row }) => isReturn && row.cashier_id === userId).length,
         voidCount: voided.filter((row) => row.cashier_id === userId).length,
         visitCount: visited.length,
-        productiveCount: visited.filter((row) => hasRecords(store, String(row.id))).length,
+        productiveCount: visited.filter((row) => isVisitProductive(store, String(row.id))).length,
         shortCents: counts
           .filter((row) => row.seller_user_id === userId)
           .reduce((sum, row) => sum + Math.max(0, -signedCents(row.cash_variance_cents)), 0),

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { SELLING_RIGHT } from '../../src/lib/access/may-sell';
 import { callingDevice, signedIn } from '../auth/access';
 import { may } from '../auth/roles';
+import { watchLateCash } from '../books/field/van-counts';
 import { isOfKeptSale } from '../books/money/job-exceptions';
 import { noteOverpayment } from '../books/orders/settle-order';
 import { accessEnd, isDrained, memberAt } from '../books/past-access';
@@ -49,8 +50,15 @@ export function push(services: Services, call: Call) {
   const operations = call.body.operations;
   if (!Array.isArray(operations)) throw badRequest('operations is required.');
   const cutoff = accessEnd(sender.member);
-  const results = operations.map((operation) => answer(services, sender, asInput(operation)));
-  if (sender.device) noteOverpayments(services.store, sender.device, operations);
+  const wires = operations.map(asInput);
+  const putCashRight = watchLateCash(
+    services.store,
+    sender.outlet.id,
+    wires.flatMap((wire) => whenAndBy(wire, sender)),
+  );
+  const results = wires.map((wire) => answer(services, sender, wire));
+  services.store.change({}, putCashRight);
+  if (sender.device) noteOverpayments(services.store, sender.device, wires);
   return {
     results,
     push_quarantined: sender.device?.push_quarantined_at != null,
@@ -58,8 +66,8 @@ export function push(services: Services, call: Call) {
   };
 }
 
-function noteOverpayments(store: Store, device: DeviceRow, operations: readonly unknown[]): void {
-  const payers = operations.map(asInput).flatMap(({ entity_type, payload }) => {
+function noteOverpayments(store: Store, device: DeviceRow, wires: readonly Input[]): void {
+  const payers = wires.flatMap(({ entity_type, payload }) => {
     const isMoney = entity_type === 'credit_transactions' || entity_type === 'payment_allocations';
     return isMoney ? [String(asInput(payload).customer_id)] : [];
   });
@@ -68,6 +76,11 @@ function noteOverpayments(store: Store, device: DeviceRow, operations: readonly 
   store.change({}, (write) => {
     for (const id of own) noteOverpayment(write, store, id, device.device_id);
   });
+}
+
+function whenAndBy(wire: Input, { user }: Sender): { sellerId: string; at: string }[] {
+  const at = timeOf(wire);
+  return at ? [{ sellerId: typeof wire.queued_by_user_id === 'string' ? wire.queued_by_user_id : user.id, at }] : [];
 }
 
 function whoSends(services: Services, call: Call): Sender {

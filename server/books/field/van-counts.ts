@@ -2,7 +2,7 @@ import { countingSince, readCashUpRow } from '../../../src/lib/cash-up/summary';
 import { resolveStoreTimezone } from '../../../src/lib/dates/store-timezone';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { cashHeldAt, countsOf, recordCashUp } from '../money/cash-ups';
+import { cashHeldAt, countsOf, moneyOf, recordCashUp } from '../money/cash-ups';
 import { balanceAt, moveStock, roundQuantity } from '../stock/stock';
 
 export interface VanCount {
@@ -188,6 +188,50 @@ function handInCash(write: Writer, store: Store, count: Row, by: string): void {
       confirmed_at: store.now().toISOString(),
     },
   });
+}
+
+/**
+ * A phone that was offline brings cash that lay in a van's settlement: it was counted, and nobody had heard of it. As with
+ * the goods, the count is then held against what it should have been. Begin before the phone's changes are carried out.
+ */
+export function watchLateCash(
+  store: Store,
+  storeId: string,
+  sent: readonly { sellerId: string; at: string }[],
+): (write: Writer) => void {
+  const counts = store
+    .ofOutlet('van_settlements', storeId)
+    .filter(({ status, rep_user_id: repId, count_cutoff: cutoff }) => {
+      const isLate = ({ sellerId, at }: (typeof sent)[number]) => sellerId === repId && isAfter(cutoff, at);
+      return status === 'confirmed' && sent.some(isLate);
+    });
+  const held = () => {
+    const money = counts.length > 0 ? moneyOf(store, storeId) : undefined;
+    return counts.map((count) =>
+      cashHeldAt(store, storeId, String(count.rep_user_id), String(count.count_cutoff), money),
+    );
+  };
+  const before = held();
+  return (write) => {
+    for (const [index, cents] of held().entries()) {
+      const [count, late] = [counts[index], cents - (before[index] ?? 0)];
+      if (!count || late === 0) continue;
+      for (const table of ['van_settlements', 'cash_ups']) {
+        const row = store.get(table, String(count.id));
+        if (!row) continue;
+        const grown = Object.fromEntries(
+          ['cash_expected_cents', 'device_expected_cents', 'server_expected_cents'].flatMap((column) =>
+            typeof row[column] === 'number' ? [[column, row[column] + late]] : [],
+          ),
+        );
+        write.put(table, {
+          ...grown,
+          id: String(count.id),
+          cash_variance_cents: Number(row.cash_variance_cents) - late,
+        });
+      }
+    }
+  };
 }
 
 /** A later count of the same van takes the place of those that nobody has closed. */

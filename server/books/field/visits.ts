@@ -1,6 +1,7 @@
 import { nextStoreLocalMidnightIso } from '../../../src/lib/field/duty-day';
 import { canForceEndVisits } from '../../../src/lib/field/visit-end';
 import { isEndedVisitStatus } from '../../../src/lib/field/visit-status';
+import { parseStage } from '../../../src/lib/orders/fulfillment-stages';
 import { may } from '../../auth/roles';
 import type { MemberRow, Row, StoreRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
@@ -38,6 +39,21 @@ const STAMPED = [
 /** A sale, a payment or an activity stands on the visit. */
 export const hasRecords = (store: Store, visitId: string): boolean =>
   STAMPED.some(([table, column]) => store.having(table, column, visitId).some((row) => !row.deleted_at));
+
+const isLive = (row: Row) => !row.deleted_at && !['cancelled', 'voided'].includes(String(row.lifecycle_status));
+
+/** As the rep's own phone counts it: an order that was called off brought nothing, nor one that is only packed. */
+export function isVisitProductive(store: Store, visitId: string): boolean {
+  const on = (table: string, column = 'visit_id') => store.having(table, column, visitId).filter(isLive);
+  return (
+    on('sales').length > 0 ||
+    on('sales', 'fulfillment_visit_id').some((sale) => parseStage(String(sale.fulfillment_status)) === 'delivered') ||
+    on('credit_transactions').some(({ type }) => MONEY_TAKEN.includes(String(type))) ||
+    on('agent_visit_activities').length > 0
+  );
+}
+
+const MONEY_TAKEN = ['payment', 'mobile_money', 'cheque'];
 
 /** What a day that has ended still takes: a truer end than midnight's guess, and the rep's one undo. */
 export function takesDay(known: Row, said: Row): boolean {

@@ -8,6 +8,7 @@ import { type VanHolder, VanSettleSheet } from './VanSettleSheet';
 interface VanUnsettledPrompt {
   /** True when the error was about a van and the person has been asked what to do. */
   prompt(error: unknown, holder: VanHolder, title: string): boolean;
+  settle(holder: VanHolder): void;
   /** For the screen to draw. */
   sheet: ReactNode;
 }
@@ -17,6 +18,7 @@ export function useVanUnsettledPrompt(storeId: string | null | undefined): VanUn
   const { can } = usePermission(storeId);
   const [open, setOpen] = useState<{ holder: VanHolder; mode: VanSettleMode } | null>(null);
 
+  const settle = (holder: VanHolder) => setOpen({ holder, mode: 'settle' });
   const prompt = (error: unknown, holder: VanHolder, title: string) => {
     if (!isFieldStockUnsettledError(error)) return false;
     const [maySettle, mayRelease] = [can('agents', 'settle'), can('agents', 'force_release')];
@@ -27,7 +29,7 @@ export function useVanUnsettledPrompt(storeId: string | null | undefined): VanUn
       !maySettle && !mayRelease && 'Ask an owner or manager to settle it.',
     ];
     const buttons: SheetButton[] = [];
-    if (maySettle) buttons.push({ text: 'Settle van', onPress: () => setOpen({ holder, mode: 'settle' }) });
+    if (maySettle) buttons.push({ text: 'Settle van', onPress: () => settle(holder) });
     if (mayRelease) {
       const release = () => setOpen({ holder, mode: 'force_release' });
       buttons.push({ text: 'Force-release', style: 'destructive', onPress: release });
@@ -45,5 +47,5 @@ export function useVanUnsettledPrompt(storeId: string | null | undefined): VanUn
     open && storeId ? (
       <VanSettleSheet storeId={storeId} {...open} onClose={() => setOpen(null)} onDone={finish} />
     ) : null;
-  return { prompt, sheet };
+  return { prompt, settle, sheet };
 }

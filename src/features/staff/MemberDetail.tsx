@@ -6,7 +6,7 @@ import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { SheetActions } from '@/components/kit/SheetActions';
 import { DetailCard } from '@/components/split';
 import { InfoRow } from '@/components/staff/InfoRow';
-import { jobWithPacksLabel } from '@/lib/access/job-roles';
+import { isSalesRepJob, jobWithPacksLabel } from '@/lib/access/job-roles';
 import {
   mayManageMember,
   staffMemberCanSuspendAccess,
@@ -49,6 +49,14 @@ export function MemberDetail({ member, actions, onChangeJob }: MemberDetailProps
               title="Give access back"
               disabled={!actions.isOnline}
               onPress={() => void actions.unsuspend(member)}
+            />
+          ) : null}
+          {may.settleVan ? (
+            <Button
+              title="Settle van"
+              variant="outline"
+              disabled={!actions.isOnline}
+              onPress={() => actions.settleVan(member)}
             />
           ) : null}
           {may.restore ? (
@@ -105,6 +113,8 @@ function useRightsOver(member: StaffMember) {
     changeJob: isOn && mayManage && can('staff', 'update'),
     remove: member.status !== 'revoked' && mayManage && canRemoveStaff,
     restore: member.status === 'revoked' && mayManage && can('staff', 'update'),
+    // Anybody else's is settled on the way to another job, or out. The suspended one still has the shop's goods and cash.
+    settleVan: member.status === 'suspended' && isSalesRepJob(member.role) && can('agents', 'settle'),
     suspend: staffMemberCanSuspendAccess(actor, member, isSelf),
     unsuspend: staffMemberCanUnsuspendAccess(actor, member),
   };

@@ -43,6 +43,7 @@ export function useMemberActions({ storeId, onChanged, onRestored }: ActionRules
     isOnline,
     /** For the screen to draw. */
     vanSheet: unsettled.sheet,
+    settleVan: unsettled.settle,
     question: question && { ...question, visible: true, onCancel: () => setQuestion(null) },
 
     askRestore: ({ memberId, message }: RestoreQuestion) =>

@@ -1,5 +1,6 @@
 import { isAtOrPast } from '@/lib/orders/fulfillment-stages';
-import type { TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
+import { commandAllowed } from '@/lib/orders/tickets/actions';
+import type { FulfilmentTicket, TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
 import { applyTicketCommand, loadFulfilmentTicket } from '@/services/orders/tickets';
 
 export interface VanHandover {
@@ -24,6 +25,9 @@ export async function fulfillTicketFromFieldBag(handover: VanHandover): Promise<
     });
 
   const ticket = await loadFulfilmentTicket({ storeId, saleId, viewer });
+  // First of all, or goods that stay in the van would leave its books.
+  const unpaid = ticket?.codDelivery && commandAllowed(ticket, { type: 'complete' });
+  if (unpaid?.reason === 'cod_unpaid') return notPaid(unpaid.message, ticket);
   const isPacked = ticket && isAtOrPast(ticket.stage, 'packed') && ticket.goods.kind !== 'deferred';
   if (!isPacked) {
     const packed = await run({ type: 'confirm_goods' });
@@ -33,10 +37,13 @@ export async function fulfillTicketFromFieldBag(handover: VanHandover): Promise<
   const delivered = await run({ type: 'complete' });
   if (delivered.status !== 'rejected') return { ok: true };
   const { reason, message } = delivered.reason;
-  const owed = reason === 'cod_unpaid' && delivered.ticket?.codDelivery;
-  return {
-    ok: false,
-    message: message || 'Packed, but could not mark delivered.',
-    ...(owed && { codOverride: { allowed: false, owedCents: owed.owedCents } }),
-  };
+  // The writer may know of a debt that the ticket didn't.
+  if (reason === 'cod_unpaid') return notPaid(message, delivered.ticket);
+  return { ok: false, message: message || 'Packed, but could not mark delivered.' };
 }
+
+const notPaid = (message: string, ticket: FulfilmentTicket | null): VanHandoverResult => ({
+  ok: false,
+  message,
+  ...(ticket?.codDelivery && { codOverride: { allowed: false, owedCents: ticket.codDelivery.owedCents } }),
+});

@@ -4,7 +4,13 @@ import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { insertRow, readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../../../server/testing';
-import { fulfillTicketFromFieldBag, getVisitMetrics, listCustomerOpenTickets, loadStopHubCustomerBrief } from '.';
+import {
+  fulfillTicketFromFieldBag,
+  getVisitCommercialBreakdown,
+  getVisitMetrics,
+  listCustomerOpenTickets,
+  loadStopHubCustomerBrief,
+} from '.';
 
 const { storeId, cashier, customerId, products } = TINY;
 withOpenTill();
@@ -39,10 +45,11 @@ it('hands a booked order over from the van once it is paid, and takes the goods 
   const handOver = () => fulfillTicketFromFieldBag({ saleId, storeId, visitId: 'visit', bagLocationId: VAN, viewer });
   expect(await handOver()).toMatchObject({ ok: false, codOverride: { allowed: false, owedCents: 4000 } });
   const taken = await readVan();
+  expect(await getVisitCommercialBreakdown('visit')).toMatchObject({ fulfilledCount: 0 });
   await settleOutstandingSalePayment({ saleId, storeId, recordedBy: cashier.id, visitId: 'visit' });
   expect(await handOver()).toEqual({ ok: true });
 
-  expect([taken, await readVan(), await readCocoaStock(), await readBalance()]).toEqual([8, 8, floor, owed]);
+  expect([taken, await readVan(), await readCocoaStock(), await readBalance()]).toEqual([10, 8, floor, owed]);
   const figures = await getVisitMetrics({ storeId, currentUserId: cashier.id, sinceIso: today });
   expect(figures).toMatchObject({ moneyCents: 4000, productiveCount: 1, bookedCents: 0 });
   expect(await readSale(saleId)).toMatchObject({ fulfillment_status: 'delivered', fulfillment_visit_id: 'visit' });

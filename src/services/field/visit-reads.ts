@@ -1,7 +1,7 @@
 import { type SqlValue, withLocalDb } from '@/db';
 import type { AgentVisit, VisitMetrics } from '@/lib/field/visit';
 import { strikeRatePercent, type VisitBreakdown } from '@/lib/field/visit-end';
-import { CLEARED_COLLECTION_PRED, LIVE_SALE_PRED, OPEN_TICKET_STATUSES, readTakings } from './sale-scope';
+import { CLEARED_COLLECTION_PRED, LIVE_SALE_PRED, OPEN_TICKET_STATUSES, readTakings, SETTLED_SALE_STATUSES } from './sale-scope';
 import {
   ACTIVE_VISIT_SQL,
   type NamedVisitRow,
@@ -97,7 +97,8 @@ export interface VisitMetricsQuery {
 }
 
 export const PRODUCTIVE_VISIT_SQL = `(EXISTS (SELECT 1 FROM sales s WHERE s.visit_id = v.id AND ${LIVE_SALE_PRED})
-  OR EXISTS (SELECT 1 FROM sales s WHERE s.fulfillment_visit_id = v.id AND ${LIVE_SALE_PRED})
+  OR EXISTS (SELECT 1 FROM sales s WHERE s.fulfillment_visit_id = v.id AND ${LIVE_SALE_PRED}
+    AND s.fulfillment_status IN ${SETTLED_SALE_STATUSES})
   OR EXISTS (SELECT 1 FROM credit_transactions ct WHERE ct.visit_id = v.id AND ct.deleted_at IS NULL
     AND ct.type IN ('payment', 'mobile_money', 'cheque'))
   OR EXISTS (SELECT 1 FROM agent_visit_activities a WHERE a.visit_id = v.id AND a.deleted_at IS NULL))`;
