@@ -35,11 +35,11 @@ async function openOutletAs(role: 'cashier' | 'manager') {
   useAuthStore.setState({ selectedStore: await storeService.getLocalStore(storeId) });
 }
 
-const receipt = (id: string, metadata = {}) => (
+const receipt = (id: string, metadata = {}, more = {}) => (
   <ActionSheetProvider>
     <ReceiptModal
       visible
-      transaction={{ ...CASH_SALE, id, store_id: storeId, metadata }}
+      transaction={{ ...CASH_SALE, id, store_id: storeId, metadata, ...more }}
       onPrint={() => {}}
       onClose={onClose}
     />
@@ -82,13 +82,16 @@ it('issues one credit note for two taps, and none for the whole invoice', async 
   expect(creditNotes()).toMatchObject([{ sale_id: sales[0], amount_cents: 1250, reason: null }]);
 });
 
-it('voids the sale when a manager confirms it', async () => {
+it.each([
+  ['cash', 'Transaction voided successfully'],
+  ['card', 'Transaction voided successfully. Its money is to be paid back by hand.'],
+])('voids a sale paid by %s when a manager confirms it', async (payment_method, notice) => {
   await openOutletAs('manager');
-  renderOnDevice(receipt(sales[0]));
+  renderOnDevice(receipt(sales[0], {}, { payment_method }));
   await screen.findByText('INV-000001');
   await press('Void this sale');
   await press('Void Transaction');
-  await screen.findByText('Transaction voided successfully');
+  await screen.findByText(notice);
   expect(onClose).toHaveBeenCalledOnce();
 });
 

@@ -125,7 +125,7 @@ function ReceiptScreen(props: ScreenProps) {
         {evat ? <EvatReceiptBlock view={evat} /> : null}
       </ReceiptPaper>
       {isFiscalStamped(fiscal.event) ? <CreditNoteForm sale={transaction} onIssued={fiscal.reload} /> : null}
-      {isHistory ? null : <VoidSaleButton saleId={transaction.id} onVoided={onClose} />}
+      {isHistory ? null : <VoidSaleButton sale={transaction} onVoided={onClose} />}
     </View>
   ) : null;
   const actions = (

@@ -4,6 +4,7 @@ import { usePermission } from '@/components/access/use-permission';
 import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { confirm, showAlert } from '@/components/overlays/alerts';
+import { saleNeedsCashMethodSwitch } from '@/lib/sales/payment-methods';
 import { messageOr } from '@/lib/values/error-message';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { useThemeColor } from '@/theme/theme-store';
@@ -12,14 +13,21 @@ import { FONT_SIZE } from '@/theme/type-scale';
 const TITLE = 'Void Transaction';
 const QUESTION = 'Are you sure you want to void this transaction? This action cannot be undone.';
 
-export function VoidSaleButton({ saleId, onVoided }: { saleId: string; onVoided: () => void }) {
+interface VoidSaleButtonProps {
+  sale: { id: string; payment_method?: string | null };
+  onVoided(): void;
+}
+
+export function VoidSaleButton({ sale, onVoided }: VoidSaleButtonProps) {
   const colors = useThemeColor();
   const { can, guard } = usePermission();
   const [isVoiding, setIsVoiding] = useState(false);
   const isAsked = useRef(false);
 
   const voided = () => {
-    showAlert('Success', 'Transaction voided successfully');
+    // No card or wallet is given anything back by a void.
+    const byHand = saleNeedsCashMethodSwitch(sale.payment_method) ? ['Its money is to be paid back by hand.'] : [];
+    showAlert('Success', ['Transaction voided successfully', ...byHand].join('. '));
     onVoided();
   };
   const refused = (error: unknown) => {
@@ -31,7 +39,7 @@ export function VoidSaleButton({ saleId, onVoided }: { saleId: string; onVoided:
     isAsked.current = true;
     if (await confirm(TITLE, QUESTION, { confirmText: TITLE, destructive: true })) {
       setIsVoiding(true);
-      await voidTransaction(saleId).then(voided, refused);
+      await voidTransaction(sale.id).then(voided, refused);
       setIsVoiding(false);
     }
     isAsked.current = false;

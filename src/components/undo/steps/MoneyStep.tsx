@@ -4,7 +4,7 @@ import { Card } from '@/components/kit';
 import { RadioRow } from '@/components/kit/RadioRow';
 import { legCents } from '@/lib/sales/undo/legs';
 import type { UndoRefundMethod, UndoSaleInput } from '@/lib/sales/undo/sale';
-import type { UndoMoneyStep } from '@/lib/sales/undo/steps';
+import { UNDO_CASH_IS_YOURS, type UndoMoneyStep } from '@/lib/sales/undo/steps';
 import { refundMethodChoice } from '@/lib/sales/undo/tenders';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, InlineMessage, layout } from '../parts';
@@ -41,6 +41,7 @@ export function MoneyStep({ sale, view, onMethod }: MoneyStepProps) {
       {view.notes.map((note, index) => (
         <InlineMessage key={note} text={note} tone={view.otherMoneyBlock && index === 0 ? 'danger' : 'note'} />
       ))}
+      {view.cashRefundCents > 0 ? <InlineMessage icon="cash-outline" text={UNDO_CASH_IS_YOURS} /> : null}
       <InlineMessage icon="time-outline" text={sale.balanceNote} />
       <InlineMessage text="Nothing has been changed yet." />
     </>

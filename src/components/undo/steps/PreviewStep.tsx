@@ -1,5 +1,6 @@
 import { Banner, Card } from '@/components/kit';
 import type { UndoPreview } from '@/lib/sales/undo/preview';
+import { UNDO_CASH_IS_YOURS } from '@/lib/sales/undo/steps';
 import { Hint, InlineMessage, Label, layout } from '../parts';
 import { MoneyLines } from './MoneyStep';
 
@@ -17,6 +18,7 @@ export function PreviewStep({ view, failure }: { view: UndoPreview; failure: str
       {[...view.planNotes, view.couponNote].map((note) => (
         <InlineMessage key={note} text={note} />
       ))}
+      {view.cashRefundCents > 0 ? <InlineMessage icon="cash-outline" text={UNDO_CASH_IS_YOURS} /> : null}
       <Card style={layout.stack}>
         <Hint>Goods</Hint>
         {view.items.map(({ lineId, text }) => (

@@ -120,6 +120,8 @@ export type UndoItemRow = ReturnType<typeof undoStep2>['items'][number];
 
 export const UNDO_COUPON_STAYS_USED = 'The coupon stays used.';
 
+export const UNDO_CASH_IS_YOURS = 'This cash counts as paid out by you, not by whoever made the sale.';
+
 export const REFUND_WAYS: Readonly<Record<string, string>> = {
   cash: 'cash',
   momo: 'mobile money',
