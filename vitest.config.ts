@@ -15,6 +15,7 @@ export default defineConfig({
       { find: /^@\//, replacement: `${at('./src')}/` },
       { find: /^react-native$/, replacement: 'react-native-web' },
       { find: /^@expo\/vector-icons\/.*/, replacement: at('./test/glyphs.ts') },
+      { find: /^expo-router$/, replacement: at('./test/router.ts') },
     ],
   },
   define: { __DEV__: 'true', 'process.env.EXPO_OS': JSON.stringify('web') },
