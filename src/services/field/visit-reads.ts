@@ -1,7 +1,13 @@
 import { type SqlValue, withLocalDb } from '@/db';
 import type { AgentVisit, VisitMetrics } from '@/lib/field/visit';
 import { strikeRatePercent, type VisitBreakdown } from '@/lib/field/visit-end';
-import { CLEARED_COLLECTION_PRED, LIVE_SALE_PRED, OPEN_TICKET_STATUSES, readTakings, SETTLED_SALE_STATUSES } from './sale-scope';
+import {
+  CLEARED_COLLECTION_PRED,
+  LIVE_SALE_PRED,
+  OPEN_TICKET_STATUSES,
+  readTakings,
+  SETTLED_SALE_STATUSES,
+} from './sale-scope';
 import {
   ACTIVE_VISIT_SQL,
   type NamedVisitRow,
