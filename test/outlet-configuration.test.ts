@@ -93,6 +93,14 @@ it('turns a warehouse on without turning off the one that somebody else turned o
   });
 });
 
+it('keeps an outlet’s credit limit when only the blocking is switched', async () => {
+  await (await openTill(server(), 'office', owner))(async () => {
+    await save(await load(), { defaultCreditLimit: '500' });
+    await save(await load(), { blockBusinessCreditLimit: true });
+    expect((await load()).form).toMatchObject({ defaultCreditLimit: '500.00', blockBusinessCreditLimit: true });
+  });
+});
+
 it.each([
   [{ deliveryMode: 'flat_rate', deliveryFlatFee: '15,5.0x' }, 'flat delivery fee'],
   [{ deliveryMode: 'free_over_threshold', deliveryFlatFee: '15', freeDeliveryThreshold: '0' }, 'threshold'],

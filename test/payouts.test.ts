@@ -9,6 +9,7 @@ import { readEscrowSales } from '@/services/payouts/escrow-sales';
 import { loadPayoutMoneyPicture } from '@/services/payouts/money-picture';
 import { fetchMerchantReportData } from '@/services/reports/merchant/data';
 import { loadMoneyIn } from '@/services/reports/money-in';
+import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import {
   getPayoutSummary,
   listCollectEscrow,
@@ -16,7 +17,7 @@ import {
   previewPayoutPosEscrowBatch,
   reconcileEscrowPayoutBatches,
 } from '@/services/sales/online-payments/escrow';
-import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { cocoaFor, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -267,4 +268,12 @@ it('keeps cash that paid a part out of the escrow', async () => {
   pay({ sale_id, amount_cents: 4000 });
   await sync();
   expect(await ledger()).toMatchObject([{ netCents: 4000, stateLabel: 'Ready' }]);
+  await settleOutstandingSalePayment({ saleId: sale_id, storeId, recordedBy: cashier.id });
+  await sync();
+  expect(await readSale(sale_id)).toMatchObject({ amount_paid_cents: 10_000, store_funds_status: 'received' });
+});
+
+it('names a reading that failed, and doesn’t say that nothing is held', async () => {
+  server().faults.always(/collect-escrow/, { kind: 'status', status: 500 });
+  expect(await loadPayoutMoneyPicture(storeId, EVER)).toMatchObject({ sourceErrors: { goods: false, collect: true } });
 });

@@ -11,7 +11,7 @@ import { runIntakePublish } from '@/services/catalog/intake/import-run';
 import { publishIntakeRow } from '@/services/catalog/intake/publish';
 import { withOpenTill } from '@/services/sales/testing';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
-import { TINY } from '../server/testing';
+import { openSecondOutlet, TINY } from '../server/testing';
 import { expectNoDrift } from './drift';
 
 const server = withOpenTill();
@@ -70,7 +70,7 @@ const stockOnServer = (productId: unknown) =>
     .reduce((sum, { quantity_base }) => sum + Number(quantity_base), 0);
 
 it('lost answers and a killed application cost no product, and none comes twice', async () => {
-  const lines = Array.from({ length: 24 }, (_, n) => `Tin ${n},${n + 1}.50,3`);
+  const lines = Array.from({ length: 24 }, (_, n) => `Tin ${n},${n + 1}.99,3`);
   const list = ['name,price,quantity', ...lines].join('\n');
   const scope = 'weather';
   const draft = await opened(scope);
@@ -92,9 +92,22 @@ it('lost answers and a killed application cost no product, and none comes twice'
     .filter(({ name }) => String(name).startsWith('Tin '));
   expect(made).toHaveLength(24);
   expect(made.map(({ id }) => stockOnServer(id))).toEqual(Array(24).fill(3));
+  expect(made.map(({ price_cents }) => Number(price_cents) % 100)).toEqual(Array(24).fill(99));
   addList(again, list);
   expect(reviewIntakeDraft(again.state.rows, true).ready).toEqual([]);
   await expectNoDrift(storeId);
+});
+
+it('a row whose answer got lost at one outlet brings its stock there, whichever is open when it goes again', async () => {
+  const other = openSecondOutlet(server().store);
+  const draft = await opened('two outlets');
+  addList(draft, 'name,price,quantity\nSalt,2.00,5');
+  const [row] = draft.state.rows;
+  if (!row) throw new Error('no row');
+  const sent = markPublishAttempt(row, Date.now(), storeId);
+  const { productId } = await publishIntakeRow(sent, merchantId, catalogId, other.id);
+  const places = server().store.having('inventory_balances', 'product_id', productId);
+  expect(places).toMatchObject([{ store_id: storeId, quantity_base: 5 }]);
 });
 
 it('the template’s first row sells by the bottle and the carton, with its stock on the floor', async () => {

@@ -5,6 +5,7 @@ import { voidTransaction } from '@/services/sales/void-sale';
 import {
   approveVanCount,
   listVanCounts,
+  previewOwnVanCount,
   previewVanSettlement,
   queueOwnVanCount,
   readFieldHomeVanCount,
@@ -14,11 +15,11 @@ import {
 import { loadVanSettleDraft } from '@/services/stock/vans/settle-draft';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
-import { balanceAt } from '../server/books/stock/stock';
+import { balanceAt, moveStock } from '../server/books/stock/stock';
 import { signIn, type TestClient } from '../server/test-client';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
 import { expectNoDrift } from './drift';
-import { goOffline } from './offline';
+import { goOffline, goOnline } from './offline';
 import { openTill, type Till } from './tills';
 
 const { storeId, floorId, rep, owner, products } = TINY;
@@ -167,6 +168,30 @@ it('a settlement whose answer is lost moves the goods once, and a sale that arri
   const handedIn = { id: 'settlement-3', countedByProduct: {}, lastCountId: request.id };
   await desk(() => settleVan(storeId, { ...request, ...handedIn }));
   await leave();
+});
+
+it('the rep counts against what this phone has sold, also before it is sent', async () => {
+  await phone(async () => {
+    goOffline();
+    await sellFromVan();
+    const here = await previewOwnVanCount(storeId, rep.id);
+    goOnline(server.url);
+    const online = await previewOwnVanCount(storeId, rep.id);
+    for (const preview of [here, online])
+      expect(preview).toMatchObject({ lines: [{ expected: 8 }], cashExpectedCents: null });
+  });
+});
+
+it('a settled van is empty in the books, also of what it sold more of than it had', async () => {
+  const sold = { id: 'sold', storeId, productId: cocoa.id, locationId: vanId, change: -12, type: 'sale', by: rep.id };
+  server.store.change({}, (write) => moveStock(write, server.store, { ...sold, reason: null }));
+  await desk(async () => {
+    const { vanId: locationId, lines, lastCountId } = await loadVanSettleDraft(storeId, rep.id, 'settle');
+    const countedByProduct = Object.fromEntries(lines.map(({ productId }) => [productId, 0]));
+    const settlement = { id: 'settlement', locationId, repUserId: rep.id, lines, lastCountId, countedByProduct };
+    await settleVan(storeId, { ...settlement, cashCountedCents: 0, returnToLocationId: floorId });
+  });
+  expect(inVan()).toBe(0);
 });
 
 it('a suspended rep’s van can be settled, and is right once the cash of their offline phone is heard of', async () => {

@@ -237,6 +237,28 @@ describe('a cashier', () => {
   });
 });
 
+it('judges what was done under a former job by that job, for a week', async () => {
+  const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
+  const { memberId } = TINY.cashier;
+  const limit = (credit_limit_cents: number, queued_at: string) => ({
+    ...row('customers', 'update', customerId, { credit_limit_cents }),
+    queued_at,
+  });
+  put('earlier_jobs', { id: 'j', member_id: memberId, until: daysAgo(6), job: { role: 'manager' } });
+  await pushAll(cashier, limit(100, daysAgo(7)));
+  put('earlier_jobs', { id: 'j', member_id: memberId, until: daysAgo(8), job: { role: 'manager' } });
+  expect(await cashier.push(limit(200, daysAgo(9)))).toMatchObject(DENIED);
+});
+
+it('takes a cash count from a clock that is ahead only for the cash of until now', async () => {
+  const inAnHour = new Date(Date.now() + 3_600_000).toISOString();
+  const counted = { cash_counted_cents: 0, cash_expected_cents: 0, period_end: inAnHour };
+  await pushAll(cashier, row('cash_ups', 'create', randomUUID(), { seller_user_id: TINY.cashier.id, ...counted }));
+  await pushAll(cashier, sale());
+  const { notCashedUp } = await owner.get(`/stores/${storeId}/cash-ups/summary`);
+  expect(notCashedUp).toMatchObject([{ sellerUserId: TINY.cashier.id, cashExpectedCents: 9000 }]);
+});
+
 it('lets a sales rep void their own sale, once, and nobody else’s', async () => {
   const [own, other] = [sale({ cashier_id: TINY.rep.id }), sale()];
   await pushAll(rep, own);

@@ -32,6 +32,7 @@ it('tells the organisation’s payouts in a few lines', () => {
     lines: ['1 failed', '1 outlet needs attention'],
     tone: 'warning',
   });
+  expect(view(0, outlet(500, 0, false))).toMatchObject({ lines: ['1 outlet needs attention'] });
   // Nothing waits there, so nobody has to open its gate.
   expect(view(0, outlet(0, 0, false))).toMatchObject({ lines: [], tone: 'neutral' });
 });

@@ -118,6 +118,11 @@ it('gives a member the better of coupon and partner’s price, and counts each u
   const preview = (coupon_code: string) =>
     owner.post(`${at}/pos/preview-totals`, { customer_id: customerId, coupon_code, items: [line] });
   await expect(preview('LITTLE')).rejects.toMatchObject({ status: 422 });
+  await owner.put(`${at}/${inn.id}/outlet`, { is_active: false });
+  await expect(preview('TERM15')).rejects.toMatchObject({
+    body: { error: 'This partner is switched off at this outlet.' },
+  });
+  await owner.put(`${at}/${inn.id}/outlet`, { is_active: true });
   const { data } = await preview('TERM15');
   // 76.50 is 15 % off 90.00.
   expect(data.coupon.discount_cents).toBe(2 * 4140 - 7650);
@@ -153,15 +158,17 @@ it('gives a member the better of coupon and partner’s price, and counts each u
   });
   const late = await sell(630, elsewhere);
   const greedy = await sell(5000);
+  const repeated = await sell(630);
   expect(server.store.all('job_exceptions')).toMatchObject([
     { id: late, used_up_coupon_cents: 630, wrong_coupon_cents: null },
     { id: greedy, wrong_coupon_cents: 5000 },
+    { id: repeated, wrong_coupon_cents: 630 },
   ]);
   const { coupons } = (await owner.get(`${at}/${inn.id}/coupons`)).data;
-  expect(coupons).toMatchObject([{ code: 'TERM15', redemption_count: 3 }, { code: 'LITTLE' }]);
+  expect(coupons).toMatchObject([{ code: 'TERM15', redemption_count: 4 }, { code: 'LITTLE' }]);
 
   const report = await owner.get(`${at}/sales/report?partner_id=${inn.id}&all_dates=1`);
-  expect(report.data).toMatchObject({ count: 3, gross_cents: 27_000, savings_cents: 3 * 720 + 2 * 630 + 5000 });
+  expect(report.data).toMatchObject({ count: 4, gross_cents: 36_000, savings_cents: 4 * 720 + 3 * 630 + 5000 });
 });
 
 it('shows what the till asks: the outlet’s own price, and the book’s', async () => {
