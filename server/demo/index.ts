@@ -36,7 +36,7 @@ import { Random } from './random';
 import { addSalesToReview } from './sale-controls';
 import { addCateringCatalog } from './second-catalog';
 import { tendShelves } from './shelf-care';
-import { addPartner, countShelves, sellOnTerms, setOutletPrices, startOffers } from './specials';
+import { addPartner, emptyShelves, sellOnTerms, setOutletPrices, startOffers } from './specials';
 import { growTeam } from './team';
 import { DAY, type Shop, TAX_CONFIGURATION, type Trade, tradeDay } from './trade';
 import { undoSomeSales } from './undoings';
@@ -106,7 +106,7 @@ export function seedDemo(store: Store, address = 'http://localhost:3001'): void 
     setOutletPrices(trade, small);
     tendShelves(trade, main);
     addSalesToReview(trade, main);
-    for (const shop of shops) countShelves(trade, shop);
+    for (const shop of shops) emptyShelves(trade, shop);
     leaveUnderWay(trade, shops, now);
     setClock(now);
     tryEvat(trade, corner, now);

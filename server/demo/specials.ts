@@ -1,5 +1,6 @@
 import { balanceAt, floorOf, moveStock } from '../books/stock/stock';
 import type { Stocked } from './catalog';
+import { Random } from './random';
 import { DAY, type Shop, sell, type Trade } from './trade';
 
 // What makes a register worth looking at: offers, prices of its own, shelves that run out, a partner.
@@ -48,21 +49,18 @@ export function setOutletPrices({ store, write }: Trade, shop: Shop): void {
   }
 }
 
-export function countShelves({ store, write, random }: Trade, shop: Shop): void {
+/** A count would call the rest missing: it went back to the warehouse. */
+export function emptyShelves({ store, write, random }: Trade, shop: Shop): void {
   const storeId = shop.outlet.id;
-  const count = { type: 'count', reason: 'Stock count', reference: { type: 'count', id: random.id() } };
+  const back = { type: 'transfer', reason: 'Back to the warehouse', reference: { type: 'transfer', id: random.id() } };
+  const warehouseId = String(store.all('inventory_locations').find(({ code }) => code === 'tema')?.id);
+  // Ids of its own, so that the rest of the demo stays as it is.
+  const own = new Random(39 + shop.outlet.name.length);
   for (const [{ id: productId }, left] of named(shop, LEFT_ON_THE_SHELF)) {
     const change = left - balanceAt(store, storeId, productId, floorOf(store, storeId) ?? '');
-    const { storekeeper } = shop.team;
-    moveStock(write, store, {
-      ...count,
-      id: random.id(),
-      storeId,
-      productId,
-      change,
-      by: storekeeper,
-      countedBy: storekeeper,
-    });
+    const goods = { ...back, storeId, productId, by: shop.team.storekeeper };
+    moveStock(write, store, { ...goods, id: random.id(), change });
+    moveStock(write, store, { ...goods, id: own.id(), change: -change, locationId: warehouseId });
   }
 }
 

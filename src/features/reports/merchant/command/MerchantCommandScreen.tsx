@@ -13,6 +13,7 @@ import { useMerchantCcReport } from '../use-merchant-cc-report';
 import { commandKpis, commandLeaders } from './figures';
 
 const TITLE = 'Insights';
+const COUNTS = 'Counts every sale that wasn’t voided, paid or not, less returns. What customers owe is as of now.';
 
 /** How all outlets of the organisation are doing, on one page. */
 export function MerchantCommandScreen({ onBack, ...options }: Partial<MerchantReportScreenProps>) {
@@ -69,10 +70,10 @@ export function MerchantCommandScreen({ onBack, ...options }: Partial<MerchantRe
           kpis,
           columns,
           rows: outlets,
-          footerNote: data?.comparison?.note,
+          footerNote: [data?.comparison?.note, COUNTS].filter(Boolean).join(' '),
         })
       }
-      footerText="Counts every sale that wasn’t voided, paid or not, less returns. What customers owe is as of now."
+      footerText={COUNTS}
     >
       {leaders.length > 0 ? <KpiRow items={leaders} columns={isMobile ? 1 : leaders.length} /> : null}
     </MerchantReportFrame>

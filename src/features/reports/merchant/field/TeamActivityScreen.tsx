@@ -151,7 +151,16 @@ function PersonView({ report, data, own, onClose }: ViewProps & { own: PersonRow
           : undefined
       }
       footerText={COUNTS}
-      html={() => reportPageHtml({ title, subtitle: data?.coverage?.label ?? '', kpis: [], columns, rows: days })}
+      html={() =>
+        reportPageHtml({
+          title,
+          subtitle: data?.coverage?.label ?? '',
+          kpis: [],
+          columns,
+          rows: days,
+          footerNote: COUNTS,
+        })
+      }
       lead={
         <View style={[styles.sections, isWide && styles.inRow]}>
           <Section title="Sales" icon="receipt-outline" isWide={isWide}>

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { type LayoutChangeEvent, StyleSheet, View } from 'react-native';
 import { Button } from '@/components/kit';
 import { utcMidnight } from '@/lib/dates/calendar-date';
+import { COUNTS_ALL_SALES, COUNTS_FLOOR_STOCK } from '@/lib/reports/counts';
 import { buildPivotCubeView, type PivotCubeColumn, type PivotCubeRow } from '@/lib/reports/merchant/pivot/cube';
 import {
   clampPivotPaneWidth,
@@ -81,6 +82,8 @@ export function PivotBuilderScreen({ reportId, onBack, ...options }: MerchantRep
         stockHint: data.stock_note as string | undefined,
       })
     : null;
+  const showsStock = Array.isArray(data?.measures) && data.measures.includes('stock_value') && !data.stock_note;
+  const counts = `${COUNTS_ALL_SALES}${showsStock ? ` ${COUNTS_FLOOR_STOCK}` : ''}`;
   const orientation = view && view.leaves.length + view.totalLeaves.length > MANY_COLUMNS ? 'landscape' : 'portrait';
   // On a phone the fields would push the table out of sight.
   const showsFields = isWide ? !fieldsHidden : isPaneOpen === true;
@@ -90,11 +93,13 @@ export function PivotBuilderScreen({ reportId, onBack, ...options }: MerchantRep
   return (
     <MerchantReportFrame
       {...{ report, onBack, orientation }}
-      footerText={
-        data?.hidden_columns
-          ? `${formatCount(Number(data.hidden_columns))} more columns aren’t shown; the totals count all of them.`
-          : undefined
-      }
+      footerText={[
+        counts,
+        data?.hidden_columns &&
+          `${formatCount(Number(data.hidden_columns))} more columns aren’t shown; the totals count all of them.`,
+      ]
+        .filter(Boolean)
+        .join(' ')}
       title={TITLE}
       actions={[
         {
@@ -113,7 +118,7 @@ export function PivotBuilderScreen({ reportId, onBack, ...options }: MerchantRep
                 outlets: report.outletScope.label,
                 subtitle: named?.label ?? data?.coverage?.label ?? '',
                 asOf: data?.as_of ?? '',
-                note: data?.stock_note as string | undefined,
+                note: [counts, data?.stock_note].filter(Boolean).join(' '),
               })
           : undefined
       }

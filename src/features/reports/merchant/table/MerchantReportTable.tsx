@@ -128,8 +128,9 @@ function groupFigures(rows: readonly ReportRow[], field: string, main: ReportCol
     const cents = Number(row[reportFieldOf(main.key)] ?? 0) - Number(row.unaged ?? 0);
     if (group && cents !== 0) sums.set(group, (sums.get(group) ?? 0) + cents);
   }
+  // Ages stand in their order, anything else by its size.
   return [...sums]
-    .sort(([a], [b]) => a.localeCompare(b))
+    .sort(([a, cents], [b, others]) => (field === 'bucket' ? a.localeCompare(b) : others - cents))
     .map(([label, cents]) => ({ key: label, label, value: money(cents) }));
 }
 

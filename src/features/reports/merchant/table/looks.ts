@@ -1,4 +1,10 @@
-import { AT_LINE_PRICES, COUNTS_ALL_SALES, COUNTS_PAID_SALES, COUNTS_WHOLE_TENDERS } from '@/lib/reports/counts';
+import {
+  AT_LINE_PRICES,
+  COUNTS_ALL_SALES,
+  COUNTS_FLOOR_STOCK,
+  COUNTS_PAID_SALES,
+  COUNTS_WHOLE_TENDERS,
+} from '@/lib/reports/counts';
 import type { CcReportId } from '@/lib/reports/merchant/query';
 import type { Narrowing } from '../MerchantReportFrame';
 
@@ -74,8 +80,8 @@ const LOOKS: Partial<Record<CcReportId, ReportLook>> = {
     ...listed('Customers', 'By the oldest debt that still stands. What no debt explains is unaged.'),
     figuresBy: 'bucket',
   },
-  stock_on_hand: listed('Products', 'What lies on the outlets’ floors.'),
-  stock_valuation: listed('Products', 'What lies on the outlets’ floors.'),
+  stock_on_hand: listed('Products', COUNTS_FLOOR_STOCK),
+  stock_valuation: listed('Products', COUNTS_FLOOR_STOCK),
   low_stock: listed('Products', 'What is left, at selling prices.'),
   cover_reorder: listed('Products', 'How long the stock lasts at the pace of the chosen days.'),
   dead_stock: listed('Products', 'In stock, and not sold in the chosen days, on account neither.'),
