@@ -48,7 +48,7 @@ export function CategorySalesScreen() {
       tableTitle="Categories"
       columns={[
         wordsColumn('category', 'Category', (row) => row.category),
-        figureColumn('sales', 'Sales', (row) => money(row.netCents)),
+        figureColumn('sales', 'Goods sold', (row) => money(row.netCents)),
         figureColumn('qty', 'Qty', (row) => formatCount(row.qty), 72),
         figureColumn('tickets', 'Tickets', (row) => formatCount(row.tickets), 64),
         figureColumn('share', 'Share', (row) => formatShare(sharePct(row.netCents, sales)), 56),

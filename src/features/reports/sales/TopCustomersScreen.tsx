@@ -63,7 +63,7 @@ export function TopCustomersScreen() {
       tableTitle="Customers"
       columns={[
         wordsColumn('customer', 'Customer', (row) => row.name),
-        figureColumn('sales', 'Sales', (row) => money(row.netCents)),
+        figureColumn('sales', 'Paid sales', (row) => money(row.netCents)),
         figureColumn('visits', 'Visits', (row) => formatCount(row.visits), 56),
         figureColumn('last', 'Last sale', (row) => row.lastAt && formatStoreDate(row.lastAt, report.days?.timezone)),
       ]}
