@@ -291,6 +291,16 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Auntie Esi soap: piece 5.5, 50 in stock',
     ],
   ],
+  [
+    '24-units-at-odds.csv',
+    {},
+    [
+      'Obra malt 330ml waits: How many pieces are in one carton? Type it as the pack size.',
+      'Densu rice 5kg waits: How many pieces are in one bag? Type it as the pack size.',
+      'Loose beans (kg): kg 19, 12.5 in stock',
+      'Sukuu pens: piece 2, 60 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -185,7 +185,7 @@ export const FIELDS = [
     label: 'Quantity is in',
     names: ['stock_unit', 'quantity_unit', 'quantity_is_in', 'qty_unit'],
   },
-  { field: 'unit_quantity', label: 'Single items in stock', names: ['unit_quantity', 'loose_stock', 'loose'] },
+  { field: 'unit_quantity', label: 'More stock, in single items', names: ['unit_quantity', 'loose_stock', 'loose'] },
   { field: 'brand', label: 'Brand', names: ['brand', 'brand_name', 'make'] },
   {
     field: 'size',

@@ -61,8 +61,6 @@ function amountText(cell: string, isForeign = false): string {
 /** "3 ctn 5 pcs" counts two units at once. */
 const COUNTED = /^(\d+(?:[.,]\d+)?)\s*([a-z]+)\.?(?:\s*(?:[+,&]|and)?\s*(\d+)\s*([a-z]+)\.?)?$/i;
 
-const sumOf = (stock: string, loose: string, factor = 1) => plainNumber(Number(stock) * factor + Number(loose));
-
 interface Amounts {
   price: string;
   /** Beside a price for the pack. */
@@ -72,7 +70,7 @@ interface Amounts {
   /** Single items beside whole packs. */
   loose: string;
   /** What each is for, in the list's own words. */
-  per: { price: string; cost: string; stock: string };
+  per: { price: string; cost: string; stock: string; loose: string };
 }
 
 function readAmounts(cells: Cells, { layout, options }: LineReader): Amounts {
@@ -92,18 +90,20 @@ function readAmounts(cells: Cells, { layout, options }: LineReader): Amounts {
     return positions[single] >= 0 ? 'outer' : unitOf(plain) || ofLine;
   };
   const quantity = options.ignoreQuantity ? '' : cells('quantity');
-  const [, counted = '', unit = '', besides = ''] = COUNTED.exec(quantity) ?? [];
-  const isCounted = countNounName(unit) !== undefined;
+  const [, counted = '', unit = '', besides = '', further = ''] = COUNTED.exec(quantity) ?? [];
+  const isCounted = countNounName(unit) !== undefined || isPackagingMeasureUnit(unit);
+  const isDozens = countNounName(unit) === 'Dozen';
   return {
     price: money('price') || money('unit_price'),
     unitPrice: money('price') && money('unit_price'),
     cost: money('cost') || money('unit_cost'),
-    stock: amountText(isCounted ? counted : quantity),
+    stock: isDozens ? plainNumber(12 * Number(counted)) : amountText(isCounted ? counted : quantity),
     loose: options.ignoreQuantity ? '' : besides || amountText(cells('unit_quantity')),
     per: {
       price: per('price', cells('selling_unit')),
       cost: per('cost', cells('cost_unit')),
-      stock: cells('stock_unit') || (isCounted ? unit : unitOf('quantity')) || ofLine,
+      stock: cells('stock_unit') || (isDozens ? 'each' : isCounted ? unit : unitOf('quantity')) || ofLine,
+      loose: further,
     },
   };
 }
@@ -135,9 +135,10 @@ function withNamedUnits(row: BulkProductRow, { per, unitPrice, stock, loose }: A
   }
   if (!outer || !base) return { ...row, packaging };
   // A carton is cheaper than its pieces one by one: both prices hold as they stand.
-  if (unitPrice && packaging.matchesPrices === undefined) packaging.sellOverrides = { [base.key]: unitPrice };
+  if (unitPrice && !packaging.matchesPrices) packaging.sellOverrides = { [base.key]: unitPrice };
   if (!stock || !loose || packaging.stockUnitKey !== outer.key) return { ...row, packaging };
-  const stockQty = sumOf(stock, loose, outer.factor);
+  const besides = plan.levels.find(({ key }) => key === levelOf(per.loose, plan)) ?? base;
+  const stockQty = plainNumber(Number(stock) * outer.factor + Number(loose) * besides.factor);
   return { ...row, stockQty, packaging: { ...packaging, stockUnitKey: base.key } };
 }
 
@@ -160,16 +161,31 @@ function singleUnit(cells: Cells, { per, unitPrice }: Amounts): string {
   return measure || (isWord && !unitPrice && !isUnpacked ? per.price : '');
 }
 
-/** A carton has its own price, or cartons are in stock, and nobody says how many they hold. */
-function withOpenCount(row: BulkProductRow, { per, price, unitPrice, stock, loose }: Amounts): BulkProductRow {
-  const isInPacks = stock !== '' && isOutermostUnit(per.stock) && unitName(per.stock) !== unitName(row.uom);
-  if (!unitPrice && !isInPacks) return row;
+/**
+ * A carton has its own price or cost, or cartons are in stock, beside what is said of single items, and nobody says how
+ * many it holds.
+ */
+function withOpenCount(row: BulkProductRow, { per, price, unitPrice, cost, stock, loose }: Amounts): BulkProductRow {
+  const own = unitName(row.uom);
+  const isPack = (word: string) =>
+    isPackagingWrapperUnit(word) && unitName(word) !== own && !isPackagingWrapperUnit(own);
+  // "CTN, 240.00", and the stock is counted in pieces.
+  const isStockedSingly = isPackagingWrapperUnit(own) && stock !== '' && countsItems(per.stock);
+  if (isStockedSingly) {
+    const item = { ...row, uom: unitName(per.stock) };
+    return withOpenPack(item, { unit: own, price, stock: '0', loose: stock, ...(cost && { cost }) });
+  }
+  const [inPacks, costsPacks] = [stock !== '' && isPack(per.stock), cost !== '' && isPack(per.cost)];
+  if (!unitPrice && !inPacks && !costsPacks) return row;
   return withOpenPack(row, {
-    unit: isInPacks ? unitName(per.stock) : 'Carton',
+    unit: inPacks ? unitName(per.stock) : costsPacks ? unitName(per.cost) : 'Carton',
     ...(unitPrice && { price, each: unitPrice }),
-    ...(isInPacks && { stock, loose: loose || '0' }),
+    ...(costsPacks && { cost }),
+    ...(inPacks && { stock, loose: loose || '0' }),
   });
 }
+
+const countsItems = (word: string) => countNounName(word) !== undefined && !isPackagingWrapperUnit(word);
 
 /** Brand and size in columns of their own belong to the name. */
 function nameOf(cells: Cells): string {
@@ -184,7 +200,7 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   const empty = createEmptyBulkRow();
   const amounts = readAmounts(cells, reader);
   const name = nameOf(cells);
-  const stock = amounts.stock && amounts.loose ? sumOf(amounts.stock, amounts.loose) : amounts.stock || amounts.loose;
+  const stock = plainNumber(Number(amounts.stock) + Number(amounts.loose));
   const isPackInUnit = /\d/.test(cells('uom'));
   const uom = isPackInUnit ? '' : cells('uom');
   const pack = cells('packaging') || (isPackInUnit ? cells('uom') : '');
@@ -204,7 +220,7 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
     cost: amounts.cost,
     sku: cells('sku'),
     barcode: isShortened(cells('barcode')) ? '' : cells('barcode'),
-    stockQty: stock || empty.stockQty,
+    stockQty: amounts.loose ? stock : amounts.stock || empty.stockQty,
     lowStockThreshold: amountText(cells('low_stock_threshold')) || empty.lowStockThreshold,
     uom: uom || empty.uom,
     openingStockLocation: cells('opening_location'),
@@ -267,6 +283,7 @@ function joinedLines([first, second]: readonly BulkProductRow[]): BulkProductRow
     unit: unitName(pack.uom),
     price: pack.price,
     each: item.price,
+    ...(pack.cost && { cost: pack.cost }),
     stock: pack.stockQty,
     loose: item.stockQty,
   });

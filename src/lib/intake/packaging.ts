@@ -64,6 +64,7 @@ export interface UncountedPack {
   /** Of the pack, beside `each` for one of its items. */
   price?: string;
   each?: string;
+  cost?: string;
   /** Whole packs in stock, and the items beside them. */
   stock?: string;
   loose?: string;

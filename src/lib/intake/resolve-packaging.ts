@@ -9,6 +9,7 @@ import {
 } from './packaging';
 import {
   formatSize,
+  isOutermostUnit,
   isPackagingWrapperUnit,
   type PackagingTextReading,
   readNamePackaging,
@@ -85,8 +86,11 @@ const isDiscount = (ratio: number | null, { levels }: PackagingPlan) =>
 export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | undefined {
   const { cell = '', price, unitPrice } = clues;
   const hint = unitHint(clues.uom);
-  // A list that counts in cartons names the pack, not what is in it.
-  const options = hint && isPackagingWrapperUnit(hint) ? { outerUnit: hint, unit: 'Piece' } : { unit: hint ?? 'Piece' };
+  // A list that counts in cartons names the pack, not what is in it. A packet may be either.
+  const options = {
+    unit: hint && !isPackagingWrapperUnit(hint) ? hint : 'Piece',
+    ...(hint && isOutermostUnit(hint) && { outerUnit: hint }),
+  };
   const evidence =
     cell || unitPrice ? { evidence: { ...(cell && { cell }), ...(unitPrice && { unitPrice }) } } : undefined;
   const ratio = priceRatio(price, unitPrice);

@@ -140,6 +140,7 @@ export const withOpenPack = (row: BulkProductRow, uncounted: UncountedPack): Bul
   ...row,
   price: uncounted.each ?? row.price,
   stockQty: uncounted.loose ?? row.stockQty,
+  cost: uncounted.cost ? '' : row.cost,
   packaging: {
     text: '',
     outerUnit: uncounted.unit,
@@ -151,22 +152,39 @@ export const withOpenPack = (row: BulkProductRow, uncounted: UncountedPack): Bul
   },
 });
 
+/** Sold as the whole pack that the list named, whatever it holds. */
+export function asWholePack(row: BulkProductRow): BulkProductRow {
+  const { uncounted } = row.packaging ?? {};
+  if (!uncounted) return row;
+  const { unit, price = row.price, cost = row.cost, stock = row.stockQty } = uncounted;
+  return {
+    ...row,
+    uom: unit,
+    price,
+    cost,
+    stockQty: stock,
+    packaging: { text: '', outerUnit: unit, singleUnit: unit, confirmed: true },
+  };
+}
+
 /** The prices and the stock that follow once somebody has said how many a pack holds. */
 export function withCountedPack(row: BulkProductRow, packaging: BulkRowPackaging): BulkProductRow {
   const { levels, error } = plannedPackaging(packaging);
   const [outer, base] = [levels[0], levels.at(-1)];
   const { uncounted } = packaging;
   if (!uncounted || error || levels.length < 2 || !outer || !base) return { ...row, packaging };
-  const { price, each, stock, loose = '0' } = uncounted;
+  const { price, each, cost, stock, loose = '0' } = uncounted;
   const total = stock && (readMoney(stock) ?? 0) * outer.factor + (readMoney(loose) ?? 0);
   return {
     ...row,
     ...(total && { stockQty: String(total) }),
+    ...(cost && { cost }),
     packaging: {
       ...packaging,
       confirmed: true,
       ...(each && { priceUnitKey: base.key }),
       ...(price && { sellOverrides: { [outer.key]: price } }),
+      ...(cost && { costUnitKey: outer.key }),
       ...(total && { stockUnitKey: base.key }),
     },
   };

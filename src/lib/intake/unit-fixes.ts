@@ -12,7 +12,7 @@ import {
 import { unitHint } from './packaging-text';
 import { clearNeedsSellingUnitWhenNamed } from './profile';
 import type { BulkProductRow } from './row';
-import { rowPackaging, withCountedPack } from './row-packaging';
+import { asWholePack, rowPackaging, withCountedPack } from './row-packaging';
 import { type PackagingOptions, packagingRowProblem } from './row-problems';
 import { pluralUnit, unitName } from './unit-words';
 
@@ -71,6 +71,10 @@ export function withSellingUnit(row: BulkProductRow, unit: string): BulkProductR
   return editIntakeRow(row, { uom: unit, packaging });
 }
 
+/** Bought and sold by the carton, a product needs no count of what is in it, unless there are loose items too. */
+export const canSellWhole = ({ publishedProductId, packaging }: BulkProductRow): boolean =>
+  !publishedProductId && packaging?.uncounted !== undefined && !readMoney(packaging.uncounted.loose ?? '');
+
 /** Cartons in stock would be lost with their pack. */
 export const canBeSingle = ({ publishedProductId, packaging }: BulkProductRow): boolean =>
   !publishedProductId && !readMoney(packaging?.uncounted?.stock ?? '');
@@ -116,6 +120,10 @@ export function readingFitsPrices(row: BulkProductRow, reading: Partial<Packagin
 /** The row packed as somebody typed it: "12 x 1L", "24", or the one unit that is sold. */
 export function withPackText(row: BulkProductRow, typed: string): BulkProductRow {
   const { uncounted, singleUnit } = row.packaging ?? {};
+  if (uncounted && unitName(typed) === uncounted.unit) {
+    const whole = asWholePack(row);
+    return editIntakeRow(whole, { packaging: whole.packaging });
+  }
   const item = uncounted ? singleUnit : unitHint(row.uom);
   // A bare number counts what is in the pack.
   const text = /^\s*([2-9]|[1-9]\d+)\s*$/.test(typed) ? `${typed.trim()} ${pluralUnit(item || 'Piece')}` : typed;

@@ -10,7 +10,7 @@ import { canImportAsNew } from '@/lib/intake/import-results';
 import type { ReviewReason } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { packagingRowProblem } from '@/lib/intake/row-problems';
-import { canApplyUnits, canBeSingle, canConfirmUnits } from '@/lib/intake/unit-fixes';
+import { canApplyUnits, canBeSingle, canConfirmUnits, canSellWhole } from '@/lib/intake/unit-fixes';
 import { UNIT_REVIEW_CHANGED_MESSAGE } from '@/lib/intake/unit-review';
 import { getCategories } from '@/services/catalog/shelf-labels';
 import { CatalogFix, TypedField, useWorkbenchStyles, WorkbenchButton } from '../kit';
@@ -138,6 +138,14 @@ function RowFixes({
           title="This pack size is right"
           disabled={busy}
           onPress={() => workbench.confirmUnits(row)}
+        />
+      ) : null}
+      {canSellWhole(row) && problem === 'pack' ? (
+        <WorkbenchButton
+          variant="secondary"
+          title={`Sell by the ${row.packaging?.uncounted?.unit.toLowerCase()}`}
+          disabled={busy}
+          onPress={() => workbench.sellWhole([row.id])}
         />
       ) : null}
       {(problem === 'names' || problem === 'pack') && canBeSingle(row) ? (

@@ -4,6 +4,7 @@ import { canImportAsNew } from '@/lib/intake/import-results';
 import type { BulkReview, ReasonCode } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
 import type { SheetFilter } from '@/lib/intake/sheet';
+import { canSellWhole } from '@/lib/intake/unit-fixes';
 import { rowsNeedingUnitReview } from '@/lib/intake/unit-review';
 import type { IntakeWorkbench } from '../workbench';
 import { isLinking } from '../workbench/cleanup';
@@ -59,6 +60,11 @@ export function furtherFixes(
       ];
     case 'pack':
       return [
+        ...offer(
+          rows.filter(canSellWhole).map(({ id }) => id),
+          (n) => `Sell ${n} by the whole pack`,
+          workbench.sellWhole,
+        ),
         ...offer(actions.nameReading, (n) => `Take ${n} from the names`, workbench.readNames),
         ...offer(actions.ignorePack, (n) => `Sell ${n} as single items`, workbench.ignorePack),
       ];

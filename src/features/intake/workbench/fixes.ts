@@ -15,6 +15,7 @@ import {
   applyIntakeUnitTemplate,
   applyRowUnits,
   asSingleUnit,
+  canSellWhole,
   nameReading,
   readingPackaging,
   withPackText,
@@ -36,6 +37,8 @@ export interface Fixes {
   applyTemplate(ids: Ids, names: readonly string[]): void;
   /** The pack sizes that the names tell. */
   readNames(ids: Ids): void;
+  /** By the carton that the list named, without a count of what it holds. */
+  sellWhole(ids: Ids): void;
   /** One unit, whatever the pack size was. */
   ignorePack(ids: Ids): void;
   ignoreUnits(ids: Ids): void;
@@ -110,6 +113,13 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
           return reading ? editIntakeRow(row, { packaging: readingPackaging(row, reading) }) : row;
         },
         (count) => `Pack sizes of ${products(count)} taken from their names. Check them, then apply the units.`,
+      ),
+
+    sellWhole: (ids) =>
+      change(
+        ids,
+        (row) => (canSellWhole(row) ? withPackText(row, row.packaging?.uncounted?.unit ?? '') : row),
+        (count) => `${products(count)} will be sold by the whole pack.`,
       ),
 
     ignorePack: (ids) => change(ids, asSingleUnit, (count) => `${products(count)} will be sold as single items.`),
