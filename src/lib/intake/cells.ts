@@ -164,6 +164,15 @@ export function parseNumericCell(cell: string | null | undefined): number | null
   return negative ? -Math.abs(value) : value;
 }
 
+export const plainNumber = (value: number): string => String(Number(value.toFixed(6)));
+
+/** An amount as digits and a point. What is none, or isn't the outlet's money, stays as it was written. */
+export function amountText(cell: string, currency?: string): string {
+  if (isNoAmount(cell)) return '';
+  const amount = parseNumericCell(cell);
+  return amount === null || amount < 0 || foreignCurrency(cell, currency) ? cell : plainNumber(amount);
+}
+
 const HEADING_CURRENCY = /gh[sc¢₵?]|ngn|kes|ksh|usd|cedis?|naira/gi;
 
 /** "Selling Price (GH₵)" is "selling_price". */

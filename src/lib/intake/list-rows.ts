@@ -1,4 +1,4 @@
-import { foreignCurrency, isCharge, isNoAmount, parseNumericCell } from './cells';
+import { amountText, foreignCurrency, isCharge, isNoAmount, plainNumber } from './cells';
 import { cyrb53 } from './cyrb53';
 import { countsPack, type ImportField } from './headings';
 import { type BulkCsvLayout, cellsOfLine } from './layout';
@@ -46,17 +46,8 @@ export interface LineReader {
 
 type Cells = (field: ImportField) => string;
 
-export const plainNumber = (value: number) => String(Number(value.toFixed(6)));
-
 /** The digits that a spreadsheet dropped are nowhere in the list, and all such codes look alike. */
 const isShortened = (barcode: string) => /^\d([.,]\d+)?e\+\d+$/i.test(barcode);
-
-/** An amount as digits and a point. What is none, or isn't the outlet's money, stays as it was written. */
-function amountText(cell: string, isForeign = false): string {
-  if (isNoAmount(cell)) return '';
-  const amount = parseNumericCell(cell);
-  return isForeign || amount === null || amount < 0 ? cell : plainNumber(amount);
-}
 
 /** "3 ctn 5 pcs" counts two units at once. */
 const COUNTED = /^(\d+(?:[.,]\d+)?)\s*([a-z]+)\.?(?:\s*(?:[+,&]|and)?\s*(\d+)\s*([a-z]+)\.?)?$/i;
@@ -79,7 +70,7 @@ function readAmounts(cells: Cells, { layout, options }: LineReader): Amounts {
   const money = (field: ImportField) => {
     const cell = cells(field);
     const headed = cell && foreignCurrency(rawHeaders[positions[field]] ?? '', options.currency);
-    return headed ? `${headed} ${cell}` : amountText(cell, foreignCurrency(cell, options.currency) !== '');
+    return headed ? `${headed} ${cell}` : amountText(cell, options.currency);
   };
   // "Ctn x 24" names the pack and what it holds.
   const ofLine = /\d/.test(cells('uom')) || /^1\s*[a-z]/i.test(cells('packaging')) ? 'outer' : cells('uom');

@@ -2,7 +2,14 @@ import { throwIfAborted } from '@/lib/async/abort';
 import { breathe } from '@/lib/async/breathe';
 import { csvText } from '@/lib/documents/csv';
 import { decodeBulkImportBytes, prepareBulkCsv } from '@/lib/documents/decode-text';
-import { isSepDirective, joinWrappedCells, parseNumericCell, splitDelimitedLine, unwrapExcelCell } from './cells';
+import {
+  isSepDirective,
+  joinWrappedCells,
+  parseNumericCell,
+  plainNumber,
+  splitDelimitedLine,
+  unwrapExcelCell,
+} from './cells';
 import { planSignature } from './evidence';
 import { BULK_CSV_HEADERS, BULK_IMPORT_FIELDS, type ColumnField } from './headings';
 import {
@@ -19,14 +26,7 @@ import {
   resolveLayout,
   suggestSimilarHeaders,
 } from './layout';
-import {
-  joinUnitLines,
-  type LeftOutLine,
-  type LineOptions,
-  type LineReader,
-  plainNumber,
-  readListLines,
-} from './list-rows';
+import { joinUnitLines, type LeftOutLine, type LineOptions, type LineReader, readListLines } from './list-rows';
 import { readMoney } from './money';
 import { type PackagingLevel, type PackagingPlan, parsePackaging, plannedPackaging } from './packaging';
 import { type PackagingTextReading, readNamePackaging, readPackagingText } from './packaging-text';

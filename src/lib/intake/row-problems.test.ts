@@ -82,6 +82,8 @@ test('publishes the smallest unit’s price and stock, and asks for no stock whe
     stockQuantity: 6,
     levels: [{ name: 'Carton', factor: 3, sell: 120 }, { sell: 40 }],
   });
+  const typed = row({ price: '9,50', cost: '1,250', stockQty: '1,250' });
+  expect(preparePackagingPublish(typed)).toMatchObject({ priceCents: 950, costCents: 125_000, stockQuantity: 1250 });
   expect(preparePackagingPublish(row({ stockQty: '5000000' }, {}), { openingStockOff: true }).stockQuantity).toBe(0);
   expect(() => preparePackagingPublish(row({ stockQty: 'abc' }), { openingStockOff: true })).toThrow('Opening stock');
   expect(levelSellPriceSummary(cartons)).toBe('Carton ₵120.00 · Piece ₵40.00');

@@ -4,25 +4,30 @@ import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { Hint, Label } from '@/components/kit/Words';
 import { formatPriceBasisExample } from '@/lib/intake/price-basis';
 import type { BulkProductRow } from '@/lib/intake/row';
-import { type AmountUnits, type PackUnit, unitQuestion, unnamedUnits } from '@/lib/intake/row-packaging';
+import {
+  type AmountUnits,
+  type PackUnit,
+  unitQuestion,
+  unnamedUnits,
+  withAmountUnits,
+} from '@/lib/intake/row-packaging';
 import { useWorkbenchStyles } from '../kit';
 import { useWorkbench, useWorkbenchState } from '../workbench';
-
-const KINDS = { priceUnit: 'price', costUnit: 'cost' } as const;
 
 interface UnitQuestionProps {
   unit: keyof AmountUnits;
   /** The product that it is asked by. */
   example: BulkProductRow;
   chosen?: PackUnit;
-  /** What the answer makes of the example. */
-  read?: string | null;
   onAnswer: (answer: PackUnit) => void;
 }
 
 /** What the amounts of a list are for, asked once for all its packs. */
-export function UnitQuestion({ unit, example, chosen, read, onAnswer }: UnitQuestionProps) {
+export function UnitQuestion({ unit, example, chosen, onAnswer }: UnitQuestionProps) {
   const { title, each, outer } = unitQuestion(example, unit);
+  // What the answer makes of the example: a slip shows in a carton for thousands.
+  const answered = chosen && unit !== 'stockUnit' ? withAmountUnits(example, { [unit]: chosen }) : null;
+  const read = answered && formatPriceBasisExample(answered, unit === 'costUnit' ? 'cost' : 'price');
   return (
     <View style={{ gap: 8 }}>
       <Label>{title}</Label>
@@ -50,9 +55,7 @@ export function OpenUnits({ rows, units, isCompact = false }: OpenUnitsProps) {
   const asked = units.flatMap((unit) => {
     const open = rows.find((row) => !row.publishedProductId && unnamedUnits(row).includes(unit));
     const example = open ?? (isCompact ? undefined : answered[unit]?.example);
-    const now = rows.find(({ id }) => id === example?.id);
-    const read = now && !open && unit !== 'stockUnit' ? formatPriceBasisExample(now, KINDS[unit]) : null;
-    return example ? [{ unit, example, read, chosen: open ? undefined : answered[unit]?.answer }] : [];
+    return example ? [{ unit, example, chosen: open ? undefined : answered[unit]?.answer }] : [];
   });
   const [first] = asked;
   if (!first) return null;

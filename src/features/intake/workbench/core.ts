@@ -1,6 +1,7 @@
 import type { StoreApi } from 'zustand';
 import { type BucketActions, reviewBucketActions } from '@/lib/intake/buckets';
 import { applyCatalogCheck, prepareCatalogKeys } from '@/lib/intake/catalog-check';
+import { amountText } from '@/lib/intake/cells';
 import { editIntakeRow } from '@/lib/intake/editing';
 import { resolveEffectiveProfile } from '@/lib/intake/profile';
 import { type BulkReview, type ReviewOptions, reviewIntakeDraft } from '@/lib/intake/review';
@@ -12,6 +13,7 @@ import { isOnline } from '@/lib/network';
 import type { IntakeDraftState } from '@/services/catalog/intake/draft-state';
 import type { KeptDraft } from '@/services/catalog/intake/kept-draft';
 import { productService } from '@/services/catalog/product-service';
+import { useAuthStore } from '@/stores/auth-store';
 import type { RowField, WorkbenchState } from './state';
 
 // What every part of the workbench stands on: the draft, its review, and the sheet's place.
@@ -42,6 +44,15 @@ export interface WorkbenchCore {
 }
 
 const RECHECK_AFTER_MS = 700;
+
+/** "₵9.50" is typed as often as it is read. Anything without a sign stays as it was typed. */
+function withPlainMoney(change: Partial<BulkProductRow>): Partial<BulkProductRow> {
+  const currency = useAuthStore.getState().selectedStore?.currency_code ?? undefined;
+  const signed = (['price', 'cost'] as const).filter((field) => /[^\d.,\s]/.test(change[field] ?? ''));
+  return signed.length
+    ? { ...change, ...Object.fromEntries(signed.map((field) => [field, amountText(change[field] ?? '', currency)])) }
+    : change;
+}
 
 /** Without a decision on stock, quantities count. */
 export const isStockOff = ({ wizard }: IntakeDraftState): boolean => wizard.decisions.stockMode === 'none';
@@ -142,7 +153,7 @@ export function createCore(
       draft.setRows((rows) =>
         rows.map((row) => {
           if (row.id !== id) return row;
-          const next = typeof change === 'function' ? change(row) : editIntakeRow(row, change);
+          const next = typeof change === 'function' ? change(row) : editIntakeRow(row, withPlainMoney(change));
           isOther = next.name !== row.name || next.sku !== row.sku || next.barcode !== row.barcode;
           return next;
         }),

@@ -135,3 +135,13 @@ it('what was decided about a list ends with its import; a row that still waits k
     ['3', true],
   ]);
 });
+
+it('an amount typed with the outlet’s sign is one; another currency’s waits', async () => {
+  const workbench = await opened('typed');
+  await addList(workbench, 'name,price\nFan,1\nLamp,1');
+  const [fan, lamp] = workbench.draft.latest().rows;
+  workbench.editRow(fan?.id ?? '', { price: 'GH₵ 9,50' });
+  workbench.editRow(lamp?.id ?? '', { price: '$9.50' });
+  expect(workbench.draft.latest().rows.map(({ price }) => price)).toEqual(['9.5', '$9.50']);
+  expect(workbench.review().reasons).toMatchObject([{ row: { name: 'Lamp' }, code: 'price' }]);
+});
