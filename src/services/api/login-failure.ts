@@ -68,6 +68,12 @@ function refusedSignIn(error: unknown): LoginFailureDetails | null {
         isCredentialIssue: true,
       };
     case 403:
+      if (error.reason === 'suspended')
+        return details(
+          'Access Suspended',
+          'Your access to this store is suspended. Only its owner or a manager can give it back.',
+          LOGIN_SUPPORT_CODE.NO_ACCESS,
+        );
       return details(
         'Sign-In Failed',
         'Your account may not have access right now. Please contact your store owner.',
