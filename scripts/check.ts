@@ -24,8 +24,8 @@ const FLOORS: Step = { name: 'floors', command: ['tsx', 'scripts/floors.ts'] };
 const UNIT: Step = {
   name: 'unit tests',
   command: ['vitest', 'run', '--reporter=dot', '--reporter=json', `--outputFile.json=${unitReport}`],
-  // Simulated days: the quick run has fewer.
-  env: { SEEDS: '300' },
+  // Simulated days, and pairs of acts on one order: the quick run has fewer.
+  env: { SEEDS: '300', PAIRS: 'all' },
 };
 const WEB: Step = { name: 'web bundle', command: ['tsx', 'scripts/build-web.ts'] };
 const ANDROID: Step = {

@@ -350,19 +350,21 @@ async function tryPairs(method: string, pairs: readonly (readonly [string, strin
 
 const NAMES = Object.keys(ACTS);
 const PAIRS = NAMES.flatMap((a, index) => NAMES.slice(index).map((b) => [a, b] as const));
-/** `PAIR=cod:void:deliver` tries one. */
-const [onlyMethod, ...only]: (string | undefined)[] = process.env.PAIR?.split(':') ?? [];
+const RUNS = ['cod', 'on_account', 'cash'].flatMap((method) => ([0, 1] as const).map((first) => ({ method, first })));
+
+/** All of them with `PAIRS=all`, one with `PAIR=cod:void:deliver`; the quick run takes others for each way to pay. */
+function pairsOf(run: (typeof RUNS)[number]) {
+  const [method, ...names]: (string | undefined)[] = process.env.PAIR?.split(':') ?? [];
+  if (method)
+    return method === run.method ? PAIRS.filter((pair) => names.every((name) => pair.some((one) => one === name))) : [];
+  return process.env.PAIRS === 'all' ? PAIRS : PAIRS.filter((_, index) => index % RUNS.length === RUNS.indexOf(run));
+}
 
 describe('an order on which two tills work without hearing of each other', { timeout: 600_000 }, () => {
-  it.each(
-    ['cod', 'on_account', 'cash']
-      .filter((method) => !onlyMethod || method === onlyMethod)
-      .flatMap((method) => ([0, 1] as const).map((first) => ({ method, first }))),
-  )('ends as the two have left it, paid by $method, till $first first', async ({ method, first }) => {
-    const pairs = PAIRS.filter((pair) => only.length === 0 || only.every((name) => pair.some((one) => one === name)));
+  it.each(RUNS)('ends as the two have left it, paid by $method, till $first first', async (run) => {
     const wrong: string[] = [];
     // What a till sends in one go: more would wait for the next cycle.
-    for (const some of chunkList(pairs, 30)) wrong.push(...(await tryPairs(method, some, first)));
+    for (const pairs of chunkList(pairsOf(run), 30)) wrong.push(...(await tryPairs(run.method, pairs, run.first)));
     expect(wrong).toEqual([]);
   });
 });

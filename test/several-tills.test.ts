@@ -7,6 +7,7 @@ import { saveDeliveryFee } from '@/services/orders/delivery';
 import { collectCodPayment } from '@/services/orders/payment';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { changeOrderStage, markOrderDelivered } from '@/services/orders/stages';
+import { buildOrderTimelineContextLocal } from '@/services/orders/timeline';
 import { listCustomerDebtLines, recordCustomerSettlement } from '@/services/receivables';
 import { assignTransaction } from '@/services/sales/assign-sale';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
@@ -221,6 +222,22 @@ describe('two tills that decide about one order without hearing of each other', 
       () => second(id),
     );
     expect(shown).toEqual({ balance: 0, cocoa: 24, unsent: [] });
+  });
+
+  it('owe the older sale again that a cancel had paid, once the other has handed the order over, and read who called it off', async () => {
+    const olderId = await sell(cocoaFor(1500, 'on_account'));
+    const id = await book('cash');
+    const shown = await inTurn(
+      () => cancel(id),
+      () => handOver(id),
+    );
+    expect(shown).toEqual({ balance: 2000, cocoa: 20, unsent: [] });
+    expect(await readDebts()).toEqual([1500, 500]);
+    expect(await readSale(olderId)).toMatchObject({ buyer_payment_status: 'unpaid' });
+    const { timeline } = await buildOrderTimelineContextLocal(storeId, id, 'GHS');
+    expect(timeline).toContainEqual(
+      expect.objectContaining({ title: 'Called off elsewhere, but handed over', actorName: 'Kofi Boateng' }),
+    );
   });
 
   it('see a voided order that one had sent out as cancelled, also when both void it', async () => {

@@ -63,11 +63,14 @@ function factsOf(store: Store, record: Row, store_id: string): DocumentFacts | u
   const amount_cents = Math.abs(Number(record.total_cents ?? 0));
   const isVoid = isVoidStatus(record.payment_status);
   const isNew = record.version === 1 && !isVoid;
-  if (type !== 'return' && isNew) {
+  // An order that was handed over, though another till had called it off, stands again: its refund needs a new invoice.
+  const undone = isNew || isVoid ? undefined : store.get('fiscal_events', documentId('refund', record.id));
+  if (type !== 'return' && (isNew || undone)) {
     const lines = store.ofOutlet('transaction_items', store_id).filter((line) => line.transaction_id === record.id);
     const { channel } = store.get('sales', String(record.id)) ?? {};
     const sale = { sale_id: record.id, sold_at: record.created_at, line_item_count: lines.length, channel };
-    return { id: documentId('sale', record.id), doc_type: 'sale', store_id, amount_cents, ...sale };
+    const id = documentId('sale', undone ? `${record.id}:again` : record.id);
+    return { id, doc_type: 'sale', store_id, amount_cents: Number(undone?.amount_cents ?? amount_cents), ...sale };
   }
   const invoice = invoiceOf(store, type === 'return' ? (originalTransactionId ?? record.payment_ref) : record.id);
   if (invoice?.store_id !== store_id || !(type === 'return' ? isNew : isVoid)) return undefined;

@@ -1,9 +1,10 @@
 import { cancelRestIdForSale, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
-import { legCents, readUndoLegs } from '../../../src/lib/sales/undo/legs';
+import { legCents, readUndoLegs, UNDO_CREDIT_KEY } from '../../../src/lib/sales/undo/legs';
 import type { Json, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput, type Input } from '../../http/input';
 import { CANCEL_RESTS } from './credit';
+import { nameOfPerson } from './escrow';
 import { CLOSED, countPurchase, isReturn, returnedSaleOf } from './sales';
 
 export const isClosed = (sale: Row | undefined): boolean => CLOSED.includes(String(sale?.lifecycle_status));
@@ -217,10 +218,14 @@ export function voidInPlaceOfCancel(write: Writer, store: Store, id: string, pai
   write.put('sales', { id, lifecycle_status: 'voided', buyer_payment_status: 'voided', before_close });
 }
 
-/** Whoever called it off hadn't heard that it was being handed over. All that fell with it stands again. */
-export function reopenSale(write: Writer, store: Store, sale: Row): void {
+/**
+ * Whoever called it off hadn't heard that it was being handed over. All that fell with it stands again, and what it was
+ * to pay of older sales does not. Gives those.
+ */
+export function reopenSale(write: Writer, store: Store, sale: Row): string[] {
   const id = String(sale.id);
   const before = asInput(sale.before_close);
+  const called_off = { at: before.at, by: nameOfPerson(store, before.by), reason: sale.cancel_reason ?? null };
   const { undo, cancel_store_credit_cents: _credit, ...source } = asInput(sale.source);
   const till = store.get('transactions', id);
   const refunds = closedRefundsOf(store, sale);
@@ -243,7 +248,7 @@ export function reopenSale(write: Writer, store: Store, sale: Row): void {
     cancelled_at: null,
     cancel_reason: null,
     before_close: null,
-    source,
+    source: { ...source, called_off },
   });
   for (const refund of refunds) {
     const { [PAID_ALL_THE_SAME]: _paid, ...own } = asInput(store.get('sales', String(refund.id))?.source);
@@ -252,6 +257,17 @@ export function reopenSale(write: Writer, store: Store, sale: Row): void {
   }
   countPurchase(write, store, { ...sale, total_cents: Number(sale.total_cents) - returnedCentsOf(refunds) });
   notePaidBackByClosing(write, store, sale, asInput(undo));
+  return undo ? dropCreditOf(write, store, sale, asInput(undo).undoId) : [];
+}
+
+/** The store credit that an undoing gives pays older sales, by shares that travel by themselves. */
+function dropCreditOf(write: Writer, store: Store, sale: Row, undoId: unknown): string[] {
+  write.put('refused_returns', { id: `${sale.store_id}:undo:${undoId}`, store_id: sale.store_id });
+  const shares = store
+    .having('use_credit_allocations', 'customer_id', sale.customer_id)
+    .filter((share) => share.idempotency_key === `${UNDO_CREDIT_KEY}${undoId}` && share.status === 'applied');
+  for (const { id } of shares) write.put('use_credit_allocations', { id, status: 'reversed' });
+  return shares.map((share) => String(share.sale_id));
 }
 
 function notePaidBackByClosing(write: Writer, store: Store, sale: Row, undo: Input): void {

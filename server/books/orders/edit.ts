@@ -79,14 +79,14 @@ function breakdownOf(sale: Row, taxCents: number): Row['tax_breakdown'] {
 }
 
 /** Somebody edited the order while a till packed it by the lines that it had: what the till packed is the order. */
-export function keepToPacked(write: Writer, store: Store, sale: Row, packed: readonly Row[]): boolean {
-  if (!asInput(sale.source).before_edit || packed.length === 0) return false;
+export function keepToPacked(write: Writer, store: Store, sale: Row, packed: readonly Row[]): void {
+  if (!asInput(sale.source).before_edit || packed.length === 0) return;
   const lines = linesOfOrder(store, sale);
   const orderedIn = (line: Row) => Number(line.selected_quantity ?? line.quantity);
   const isSame =
     lines.length === packed.length &&
     packed.every((item) => lines.some((line) => line.id === item.id && orderedIn(line) === orderedIn(item)));
-  if (isSame) return false;
+  if (isSame) return;
   const items = packed.flatMap((item) => {
     const known = store.get('sale_items', String(item.id));
     if (!known || known.sale_id !== sale.id) return [];
@@ -94,5 +94,6 @@ export function keepToPacked(write: Writer, store: Store, sale: Row, packed: rea
     return quantity > 0 ? [{ ...lineOf(known, quantity), deleted_at: null }] : [];
   });
   changeLines(write, store, sale, items);
-  return true;
+  const source = asInput(store.get('sales', String(sale.id))?.source);
+  write.put('sales', { id: sale.id, source: { ...source, packed_before_edit: store.now().toISOString() } });
 }

@@ -104,3 +104,14 @@ it('lets a cashier read the stamp of a sale, and nothing more', async () => {
   ];
   for (const call of calls) await expect(call()).rejects.toMatchObject({ status: 403 });
 });
+
+it('gives an order that stands again a new invoice, once its first was refunded', async () => {
+  const saleId = sell(server);
+  for (const payment_status of ['cancelled', 'completed', 'completed']) {
+    await allAnswered(server);
+    server.store.change({}, (write) => write.put('transactions', { id: saleId, payment_status }));
+  }
+  await allAnswered(server);
+  const events = (await eventsOf(saleId)).map((event) => `${event.doc_type} ${event.amount_cents} ${event.status}`);
+  expect(events.sort()).toEqual(['refund 4500 stamped', 'sale 4500 stamped', 'sale 4500 stamped']);
+});

@@ -29,6 +29,8 @@ const MONEY = [
   'cod_collected_tender',
   'cod_collected_by',
   'cod_unsupplied_cents',
+  'called_off',
+  'packed_before_edit',
 ];
 
 export function withKnownMoney(known: Json | undefined, sent: Json | undefined): Input {

@@ -123,7 +123,7 @@ function changeSale(known: Row, header: Row, operation: Operation, books: Books)
   const { store, write } = books;
   const id = String(known.id);
   const calledOff = isHandedOverAllTheSame(header, store.get('sales', id)) ? store.get('sales', id) : undefined;
-  if (calledOff) reopenSale(write, store, calledOff);
+  const unpaid = calledOff ? reopenSale(write, store, calledOff) : [];
   const before = store.get('transactions', id) ?? known;
   keepProgress(before, header, operation, books);
   const hands = handover(before, header, operation, books);
@@ -148,7 +148,7 @@ function changeSale(known: Row, header: Row, operation: Operation, books: Books)
   else if (to === 'completed' && from === 'pending') collectSale(header, operation, books);
   else if (to !== from && to.endsWith('refunded') && mayUndo(operation, before))
     write.put('transactions', { id, payment_status: to });
-  settleOrder(write, store, id);
+  for (const saleId of [id, ...unpaid]) settleOrder(write, store, saleId);
 }
 
 /** What was packed, and how much of it, by the lines that the till had. */

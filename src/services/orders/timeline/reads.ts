@@ -84,6 +84,8 @@ export async function loadSaleStamps(saleId: string) {
     deliveredAt: row?.deliveredAt ?? trimmedText(source?.delivered_at),
     buyerConfirmedAt: row?.buyerConfirmedAt,
     cancelUndo: readRecord(source?.undo),
+    calledOff: readRecord(source?.called_off),
+    packedBeforeEditAt: trimmedText(source?.packed_before_edit),
   };
 }
 
@@ -92,6 +94,9 @@ interface FulfilmentStamps {
   fulfillmentBatchCode?: Text;
   deliveredAt?: Text;
   buyerConfirmedAt?: Text;
+  /** By somebody who hadn't heard that it was being handed over. */
+  calledOff?: Readonly<Record<string, unknown>> | null;
+  packedBeforeEditAt?: Text;
   onIssue?: () => void;
 }
 
@@ -121,6 +126,18 @@ export async function loadFulfillmentMilestones(sale: FulfilmentStamps): Promise
     { key: 'picked', title: `Picked${inBatch}`, at: batch?.picked_at },
     { key: 'packed', title: `Packed${inBatch}`, at: batch?.packed_at, coversStatus: 'packed' },
     { key: 'delivered', title: 'Delivered', at: sale.deliveredAt, coversStatus: 'delivered' },
+    {
+      key: 'called-off',
+      title: 'Called off elsewhere, but handed over',
+      at: trimmedText(sale.calledOff?.at),
+      detail: trimmedText(sale.calledOff?.reason),
+      actorName: trimmedText(sale.calledOff?.by),
+    },
+    {
+      key: 'as-packed',
+      title: 'Packed before its last change was known: it is what was packed',
+      at: sale.packedBeforeEditAt,
+    },
     { key: 'buyer-confirmed', title: 'Buyer confirmed delivery', at: sale.buyerConfirmedAt },
   ].flatMap(({ at, ...milestone }) => (at?.trim() ? [{ ...milestone, at }] : []));
 }
