@@ -19,6 +19,7 @@ import { readRow, readRows } from '@/services/sync/background-sync/pull/testing'
 import { moveStock } from '../server/books/stock/stock';
 import { PAYMENTS, stillOwed, takeMoney } from '../server/payments/settle';
 import { TINY } from '../server/testing';
+import { findDriftAfterSync } from './drift';
 import { goOffline, goOnline } from './offline';
 import { openTill, type Till } from './tills';
 
@@ -322,6 +323,8 @@ async function tryPairs(method: string, pairs: readonly (readonly [string, strin
       const unsent = await readRows(
         "SELECT entity_type, entity_id, last_error FROM sync_queue WHERE sync_status <> 'synced'",
       );
+      const { kinds } = await findDriftAfterSync(storeId);
+      if (kinds.length > 0) wrong.push(`till${index} differs from the server in ${kinds.join()}`);
       for (const row of unsent) wrong.push(`till${index} has unsent ${JSON.stringify(row)}`);
       for (const order of orders) {
         const done = deeds.get(order) ?? [];

@@ -18,6 +18,8 @@ import { adjustFloorStock } from '@/services/stock/floor-adjustment';
 import { createProduct } from '@/services/stock/new-product';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
+import { syncService } from '@/services/sync/outbox';
+import { moveStock } from '../server/books/stock/stock';
 import { TINY } from '../server/testing';
 import { goOffline } from './offline';
 import { openTill, type Till } from './tills';
@@ -29,6 +31,29 @@ const sync = () => runSyncCycle('manual');
 const readUnsent = () => readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'");
 const readDebts = async () =>
   (await listCustomerDebtLines(storeId, customerId)).lines.map((line) => line.remainingCents);
+
+async function undo(saleId: string, option: UndoOptionId, refundMethod = 'cash') {
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor: MANAGER });
+  if (!sale) throw new Error('no sale');
+  const picks = sale.lines.map(({ id }) => ({
+    lineId: id,
+    quantity: 1,
+    condition: 'sellable' as const,
+    staffPlaceId: null,
+  }));
+  await postUndoSale(storeId, {
+    undoId: newId(),
+    sale: { ...sale, connectivity: 'online' },
+    answers: {
+      option,
+      picks: option === 'return_some' ? picks.slice(0, 1) : [],
+      refundMethod,
+      reasonCode: 'wrong_item',
+    },
+    approval: { userId: cashier.id, role: 'manager', label: 'Manager' },
+  });
+}
+const MANAGER = { role: 'manager', userId: cashier.id, name: 'Ama' };
 
 describe('goods that come back at one till', { timeout: 60_000 }, () => {
   async function open(saleId: string) {
@@ -164,28 +189,6 @@ describe('two tills that decide about one order without hearing of each other', 
     return shown[0];
   }
 
-  async function undo(saleId: string, option: UndoOptionId, refundMethod = 'cash') {
-    const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor: MANAGER });
-    if (!sale) throw new Error('no sale');
-    const picks = sale.lines.map(({ id }) => ({
-      lineId: id,
-      quantity: 1,
-      condition: 'sellable' as const,
-      staffPlaceId: null,
-    }));
-    await postUndoSale(storeId, {
-      undoId: newId(),
-      sale: { ...sale, connectivity: 'online' },
-      answers: {
-        option,
-        picks: option === 'return_some' ? picks.slice(0, 1) : [],
-        refundMethod,
-        reasonCode: 'wrong_item',
-      },
-      approval: { userId: cashier.id, role: 'manager', label: 'Manager' },
-    });
-  }
-  const MANAGER = { role: 'manager', userId: cashier.id, name: 'Ama' };
   const cancel = (saleId: string) => undo(saleId, 'cancel_whole_order');
 
   /** One of the two that were ordered. */
@@ -318,6 +321,80 @@ describe('two tills that decide about one order without hearing of each other', 
     );
     expect(shown).toEqual({ balance: 0, cocoa: 24, unsent: [] });
   });
+});
+
+describe('the last goods of a warehouse, packed at two tills', { timeout: 60_000 }, () => {
+  const depotId = newId();
+  const stockOfDepot = () =>
+    server().store.get('inventory_balances', `${storeId}:${products[0].id}:${depotId}`)?.quantity_base;
+  const receive = (quantity: number) => {
+    const { store } = server();
+    const delivery = {
+      id: newId(),
+      storeId,
+      productId: products[0].id,
+      locationId: depotId,
+      change: quantity,
+      type: 'received',
+    };
+    store.change({}, (write) => moveStock(write, store, delivery));
+  };
+
+  it.each(['cancelled', 'packed again'])(
+    'leave one order to be %s, also after the server’s version was kept',
+    async (then) => {
+      const depot = { code: 'depot', name: 'Depot', location_type: 'warehouse', is_sellable: true, is_active: true };
+      server().store.change({}, (write) =>
+        write.put('inventory_locations', {
+          ...depot,
+          id: depotId,
+          store_id: storeId,
+          merchant_id: TINY.merchantId,
+          served_store_ids: [storeId],
+        }),
+      );
+      receive(2);
+      await sync();
+      const fromDepot = {
+        fulfillmentMode: 'deliver_later',
+        fulfillment_mode: 'deliver_later',
+        fulfillment_source_type: 'warehouse',
+        fulfillment_source_location_id: depotId,
+      };
+      const ids = [
+        await sell(cocoaFor(2000, 'on_account', 2000, fromDepot)),
+        await sell(cocoaFor(2000, 'on_account', 2000, fromDepot)),
+      ];
+      await sync();
+      const tills = [await openTill(server(), 'till0'), await openTill(server(), 'till1')];
+      const step = (saleId: string, stage: 'packed' | 'shipped') =>
+        changeOrderStage({ ...{ saleId, storeId, actorId: cashier.id }, isPos: true, stage });
+      for (const [index, at] of tills.entries()) {
+        await at(() => {
+          goOffline();
+          return step(String(ids[index]), 'packed');
+        });
+      }
+      for (const at of tills) await at(sync);
+      expect(stockOfDepot()).toBe(0);
+      const id = String(ids[1]);
+      await tills[1]?.(async () => {
+        const [refused] = await readRows("SELECT id, last_error FROM sync_queue WHERE sync_status <> 'synced'");
+        expect(refused).toMatchObject({ last_error: 'Insufficient stock at location' });
+        await syncService.resolveReviewKeepServer(String(refused?.id));
+        await sync();
+        if (then === 'packed again') receive(5);
+        await sync();
+        if (then === 'packed again') await step(id, 'shipped');
+        else await undo(id, 'cancel_whole_order');
+        await sync();
+        await sync();
+        expect(await readUnsent()).toEqual([]);
+        expect(await readBalance()).toBe(then === 'cancelled' ? 2000 : 4000);
+      });
+      expect(stockOfDepot()).toBe(then === 'cancelled' ? 0 : 3);
+    },
+  );
 });
 
 it('two people who open the same product’s stock before they hear of each other have it once', async () => {

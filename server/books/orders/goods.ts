@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { roundBaseQuantity } from '../../../src/lib/quantities/base';
-import type { Row } from '../../data/rows';
+import type { Json, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
+import { asInput, type Input } from '../../http/input';
 import { isClosed } from '../money/undo';
 import { moveStock, type StockMovement } from '../stock/stock';
 
@@ -80,4 +81,29 @@ function notGone(store: Store, sale: Row, productId: unknown, taken: number): nu
   if (sale.origin_platform !== 'marketplace' || !isDecided) return 0;
   const supplied = lines.reduce((sum, line) => sum + suppliedOf(line), 0);
   return Math.max(0, roundBaseQuantity(taken - supplied));
+}
+
+const STOCK_MARKS = ['stock_captured_at', 'stockCapturedAt'];
+
+/** What a till says of an order, without the stock that it couldn't take: it can be packed again once there is some. */
+export function withoutMissingStock(sale: Row | undefined, said: Json | undefined): Input {
+  const known = asInput(said);
+  if (!sale?.stock_missing) return known;
+  const kept = Object.fromEntries(Object.entries(known).filter(([key]) => !STOCK_MARKS.includes(key)));
+  return kept.source ? { ...kept, source: withoutMissingStock(sale, kept.source) } : kept;
+}
+
+export function noteStockMissing(write: Writer, store: Store, saleId: string): void {
+  const [sale, till] = [store.get('sales', saleId), store.get('transactions', saleId)];
+  if (!sale) return;
+  const short = { ...sale, stock_missing: true };
+  write.put('sales', { id: saleId, stock_missing: true, source: withoutMissingStock(short, sale.source) });
+  if (till) write.put('transactions', { id: saleId, metadata: withoutMissingStock(short, till.metadata) });
+}
+
+export function noteStockTaken(write: Writer, store: Store, saleId: string): void {
+  const sale = store.get('sales', saleId);
+  if (!sale?.stock_missing || linesOfOrder(store, sale).some((line) => packedOf(store, sale, line) === undefined))
+    return;
+  write.derive('sales', { id: saleId, stock_missing: false });
 }

@@ -1,6 +1,7 @@
 import { isAtOrPast, stageRank } from '../../../src/lib/orders/fulfillment-stages';
 import { may } from '../../auth/roles';
 import { CLOSED } from '../../books/money/sales';
+import { withoutMissingStock } from '../../books/orders/goods';
 import { advanceOrder, standingOfOrder, stepOf } from '../../books/orders/orders';
 import type { Row } from '../../data/rows';
 import { asInput, pickColumns } from '../../http/input';
@@ -123,7 +124,7 @@ function changesOf(before: Row, sent: Row, operation: Operation, books: Books): 
   if (changes.lifecycle_status === 'returned' && !mayUndo(operation, before)) delete changes.lifecycle_status;
   const isLessPaid = losesStoreCredit(before, sent, books);
   for (const column of ['source', 'metadata']) {
-    if (changes[column]) changes[column] = withKnownMoney(before[column], changes[column]);
+    if (changes[column]) changes[column] = withoutMissingStock(before, withKnownMoney(before[column], changes[column]));
   }
   if (isLessPaid) {
     const { creditApplied = 0 } = asInput(sent.source);

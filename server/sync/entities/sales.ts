@@ -16,6 +16,7 @@ import {
 } from '../../books/money/undo';
 import { markPaid } from '../../books/orders/collect';
 import { keepToPacked } from '../../books/orders/edit';
+import { withoutMissingStock } from '../../books/orders/goods';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
 import { isTime, type Row } from '../../data/rows';
@@ -132,7 +133,12 @@ function changeSale(known: Row, header: Row, operation: Operation, books: Books)
   const row = write.put('transactions', {
     ...pickColumns(header, closes ? ['notes'] : ['notes', 'updated_at']),
     ...hands,
-    ...(header.metadata && { metadata: withKnownMoney(before.metadata, withKnownProgress(before, header, books)) }),
+    ...(header.metadata && {
+      metadata: withoutMissingStock(
+        store.get('sales', id),
+        withKnownMoney(before.metadata, withKnownProgress(before, header, books)),
+      ),
+    }),
     // At once: a till whose page of changes ends here would show a void sale as standing.
     ...(closes && { payment_status: to }),
     id,

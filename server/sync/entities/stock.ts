@@ -1,6 +1,6 @@
 import { may } from '../../auth/roles';
 import { countThatMissed } from '../../books/field/late-arrivals';
-import { repack } from '../../books/orders/goods';
+import { noteStockMissing, noteStockTaken, repack } from '../../books/orders/goods';
 import { standingOfOrder } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
 import type { StockMovement } from '../../books/stock/stock';
@@ -88,15 +88,19 @@ const inventory: Entity = {
     const isShort = () => balanceAt(store, outlet.id, productId, String(locationId)) + change < 0;
     const moved = { ...movement, at: operation.queuedAt, locationId: String(locationId) };
     if (!mayFallShort && !isRepeat && locationId && isShort() && !countThatMissed(store, moved)) {
-      throw new Refused(undefined, 'Insufficient stock at location');
+      const refusal = new Refused(undefined, 'Insufficient stock at location');
+      if (movement.reference?.type === 'sale')
+        refusal.remember = (forgiven) => noteStockMissing(forgiven, store, String(movement.reference?.id));
+      throw refusal;
     }
     moveStock(write, store, movement);
     if (movement.reference?.type === 'sale') {
       const { id: saleId } = movement.reference;
-      // The hand-over itself may have come before what it took.
-      const isGone = store.get('sales', saleId)?.handed_over_from !== operation.deviceId;
       const isHere = !['delivered', 'cancelled'].includes(standingOfOrder(store, saleId));
-      if (isRepeat && (isHere || !isGone)) repack(write, store, movement);
+      // The hand-over itself may have come before what it took.
+      const isItsOwn = store.get('sales', saleId)?.handed_over_from === operation.deviceId;
+      if (isRepeat && (isHere || isItsOwn)) repack(write, store, movement);
+      noteStockTaken(write, store, saleId);
       settleOrder(write, store, saleId);
     }
     // In the ledger by now, it only tells the balance.

@@ -77,8 +77,7 @@ async function capture(write: LocalWrite, packing: Packing & { cashierId?: strin
     const quantity = captureBaseQuantity(line);
     if (!line.product_id || quantity === 0) continue;
     const movement = {
-      // Two devices that pack the same order come to the same id, and the server takes it once.
-      id: stableUuidFromSeed(`vesk:order-pack:stock:${saleId}:${line.id}`),
+      id: packingIdOf(saleId, line.id),
       storeId,
       productId: line.product_id,
       locationId,
@@ -98,25 +97,34 @@ async function capture(write: LocalWrite, packing: Packing & { cashierId?: strin
   return { captured: adjustments.length > 0, adjustments };
 }
 
+/** Two devices that pack the same order come to the same id, and the server takes it once. */
+const packingIdOf = (saleId: string, lineId: string): string =>
+  stableUuidFromSeed(`vesk:order-pack:stock:${saleId}:${lineId}`);
+
 type UnpackedOrder = NonNullable<Awaited<ReturnType<typeof readUnpackedOrder>>>;
 
 /** Null for a sale that was handed over at the till, or whose stock has been taken. */
 async function readUnpackedOrder(db: ReadDb, { saleId, storeId, ...given }: Packing) {
-  const stored = await db.getFirstAsync<{ source: string | null; metadata: string | null; is_packed: number }>(
+  const stored = await db.getFirstAsync<{ source: string | null; metadata: string | null; moves: string }>(
     `SELECT (SELECT source FROM sales WHERE id = ?1) AS source, (SELECT metadata FROM transactions WHERE id = ?1) AS metadata,
-       EXISTS (SELECT 1 FROM inventory_adjustments WHERE reference_id = ?1 AND reference_type = 'sale') AS is_packed`,
+       (SELECT json_group_array(id) FROM inventory_adjustments WHERE reference_id = ?1 AND reference_type = 'sale') AS moves`,
     [saleId],
   );
   const metadata = readRecord(stored?.metadata) ?? {};
   const source = readRecord(stored?.source) ?? metadata;
   const fields = readDeliveryFieldsFromSource(source);
-  // The movements count as a mark too: the server's copy of the sale may have replaced the one in its source.
-  if (fields.fulfillment_mode === 'take_now' || fields.stock_captured_at || stored?.is_packed) return null;
+  if (fields.fulfillment_mode === 'take_now' || fields.stock_captured_at) return null;
+  // The movements count as a mark too: the server's copy of the sale may have replaced the one in its source. Where a
+  // warehouse had not enough for some lines, those are still to be taken.
+  const lines = await readCaptureLines(db, saleId);
+  const moves = new Set<string>(JSON.parse(stored?.moves ?? '[]'));
+  const left = lines.filter((line) => !moves.has(packingIdOf(saleId, line.id)));
+  if (left.length === 0 || lines.length - left.length < moves.size) return null;
 
   const sourceType = given.sourceType ?? fields.fulfillment_source_type;
   const named = given.locationId ?? fields.fulfillment_source_location_id;
   const locationId = named ?? (sourceType === 'floor' ? await getFloorLocationId(storeId, db) : null);
-  return { saleId, storeId, source, metadata, sourceType, locationId, lines: await readCaptureLines(db, saleId) };
+  return { saleId, storeId, source, metadata, sourceType, locationId, lines: left };
 }
 
 /** Where the goods of a sale left from. Null for an order that hasn't been packed. */
