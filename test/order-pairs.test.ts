@@ -367,7 +367,7 @@ describe('an order on which two tills work without hearing of each other', { tim
   it.each(RUNS)('ends as the two have left it, paid by $method, till $first first', async (run) => {
     const wrong: string[] = [];
     // What a till sends in one go: more would wait for the next cycle.
-    for (const pairs of chunkList(pairsOf(run), 30)) wrong.push(...(await tryPairs(run.method, pairs, run.first)));
+    for (const pairs of chunkList(pairsOf(run), 20)) wrong.push(...(await tryPairs(run.method, pairs, run.first)));
     expect(wrong).toEqual([]);
   });
 });
