@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ownDates, upwardImports } from './floors';
+import { emptyForUnread, ownDates, upwardImports } from './floors';
 
 test.each([
   ['services/sales/a.ts', "import { x } from '@/services/stock';", false],
@@ -23,4 +23,12 @@ test.each([
   ['lib/dates/a.ts', 'time.toLocaleTimeString()', false],
 ])('a date in %s written by %s is refused: %s', (file, code, isRefused) => {
   expect(ownDates(file, code)).toHaveLength(isRefused ? 1 : 0);
+});
+
+test.each([
+  ['features/staff/a.ts', 'await read().catch(() => []);', true],
+  ['features/staff/a.ts', '// Only words hang on them.\nawait read().catch(() => []);', false],
+  ['services/staff/a.ts', 'await read().catch(() => []);', false],
+])('an unread list in %s written by %s is refused: %s', (file, code, isRefused) => {
+  expect(emptyForUnread(file, code)).toHaveLength(isRefused ? 1 : 0);
 });

@@ -1,6 +1,6 @@
 /**
- * The half of `npm run lint` that knows the house: an import runs down these lists, never up, and screens write dates
- * and counts in one way.
+ * The half of `npm run lint` that knows the house: an import runs down these lists, never up, screens write dates and
+ * counts in one way, and an unread list is no empty one.
  */
 import { readdirSync, readFileSync } from 'node:fs';
 import { posix, sep } from 'node:path';
@@ -89,12 +89,23 @@ export function ownDates(file: string, code: string): string[] {
     );
 }
 
+/** Where an empty list does no harm, the line above says why. */
+export function emptyForUnread(file: string, code: string): string[] {
+  if (isTest(file) || !file.startsWith('features/')) return [];
+  const lines = code.split('\n');
+  return lines.flatMap((line, at) =>
+    line.includes('.catch(() => [])') && !lines[at - 1]?.trim().startsWith('//')
+      ? [`src/${file}:${at + 1} takes a list that couldn't be read for an empty one: say "not read" (null, Loaded)`]
+      : [],
+  );
+}
+
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const found = readdirSync('src', { recursive: true, encoding: 'utf8' })
     .filter((file) => /\.tsx?$/.test(file))
     .flatMap((path) => {
       const [file, code] = [path.replaceAll(sep, '/'), readFileSync(`src/${path}`, 'utf8')];
-      return [...upwardImports(file, code), ...ownDates(file, code)];
+      return [...upwardImports(file, code), ...ownDates(file, code), ...emptyForUnread(file, code)];
     });
   for (const line of found) console.error(line);
   process.exit(found.length > 0 ? 1 : 0);

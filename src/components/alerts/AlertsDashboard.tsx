@@ -6,6 +6,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { KIT_RADIUS } from '@/components/kit';
 import { LinkRow } from '@/components/kit/LinkRow';
+import { Hint } from '@/components/kit/Words';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { OPACITY } from '@/theme/interaction';
 import type { ColorKey } from '@/theme/palettes';
@@ -67,6 +68,7 @@ export function AlertsDashboard({ model }: { model: AlertsDashboardModel }) {
         ))}
       </View>
       {isMobile ? null : details}
+      {review.error && !review.data ? <Hint>{review.error}</Hint> : null}
     </View>
   );
 }

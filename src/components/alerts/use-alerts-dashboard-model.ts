@@ -30,7 +30,8 @@ export function useAlertsDashboardModel({
 }: AlertsScope): AlertsDashboardModel {
   const local = useAttentionReviewItems(scope.storeId ?? '', sync, newOrders);
   const review = useReconciliationReport(scope);
-  const isSettled = !review.permitted || review.data !== null || review.error !== null;
+  // A check that failed says nothing.
+  const isSettled = !review.permitted || review.data !== null;
   const cards = dashboardAlertCards(showLocalAlerts ? local.items : [], review.data?.issues ?? null);
   const isKnown = Boolean(scope.storeId) && isSettled && !(showLocalAlerts && local.loading);
   return { review, cards, cardCount: isKnown ? cards.length : null };

@@ -64,6 +64,7 @@ export function crmMoneyStatItem(
   return { key, label, value, fullValue, muted, emphasize: !muted, flex: MONEY_FLEX };
 }
 
-export function crmCountStatItem(key: string, label: string, count: number): CrmStatItem {
-  return { key, label, value: String(count), muted: count === 0, flex: 1 };
+/** Null for a count that couldn't be read. */
+export function crmCountStatItem(key: string, label: string, count: number | null): CrmStatItem {
+  return { key, label, value: count === null ? '–' : String(count), muted: !count, flex: 1 };
 }

@@ -1,5 +1,4 @@
 export { useIsInFront } from './in-front';
 export { Loaded } from './Loaded';
 export { useLocalData } from './use-local-data';
-export { useReadAgainInFront } from './use-read-again-in-front';
 export { type ServerData, useServerData } from './use-server-data';

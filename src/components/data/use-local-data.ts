@@ -11,7 +11,7 @@ export type LocalData<T> = Reading<T>;
 export function useLocalData<T>(
   key: string | null,
   tables: readonly string[],
-  read: (signal: AbortSignal) => Promise<T>,
+  read: (signal: AbortSignal, later: (data: T) => void) => Promise<T>,
 ): LocalData<T> {
   return useReading(key, read, (markStale) => watchTables(tables, markStale));
 }

@@ -49,11 +49,12 @@ function createReader(readOnce: () => Promise<void>): Reader {
 
 /**
  * The reading that local and server data share. `watch` calls its argument whenever the data may have changed. An answer
- * for an earlier key is never shown; with a null key nothing is read.
+ * for an earlier key is never shown; with a null key nothing is read. What `read` hands to `later` takes the place of its
+ * answer, unless it was read again since.
  */
 export function useReading<T>(
   key: string | null,
-  read: (signal: AbortSignal) => Promise<T>,
+  read: (signal: AbortSignal, later: (data: T) => void) => Promise<T>,
   watch: (markStale: () => void) => () => void,
 ): Reading<T> {
   const isInFront = useIsInFront();
@@ -70,15 +71,21 @@ export function useReading<T>(
       const nothing = { key, good: null, error: null };
       setAnswer((last) => ({ ...(last?.key === key ? last : nothing), isRefreshing: false, ...news }));
     };
-    const own = createReader(() =>
-      (async () => readLatest(ended.signal))().then(
+    let latest = 0;
+    const own = createReader(() => {
+      latest += 1;
+      const round = latest;
+      const later = (data: T) => {
+        if (round === latest) settle({ good: { data }, error: null });
+      };
+      return (async () => readLatest(ended.signal, later))().then(
         (data) => settle({ good: { data }, error: null }),
         (failure) => {
           if (!ended.signal.aborted) console.warn('[useReading] Could not read', key, failure);
           settle({ error: failure instanceof Error ? failure : new Error(String(failure)) });
         },
-      ),
-    );
+      );
+    });
     setReader(own);
     const stopWatching = startWatching(own.markStale);
     return () => {

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { useReadAgainInFront, useServerData } from '@/components/data';
+import { useServerData } from '@/components/data';
 import {
   MERCHANT_PRODUCTS_PAGE_SIZE,
   MERCHANT_PRODUCTS_SEARCH_DEBOUNCE_MS,
@@ -45,7 +45,6 @@ export function useCatalogProducts(merchantId: string, startSearch?: string, sta
     const limit = Math.min(MOST_ROWS, Math.max(MERCHANT_PRODUCTS_PAGE_SIZE, held));
     return getMerchantCatalog(merchantId, { search: asked, catalogId, limit, offset: 0 });
   });
-  useReadAgainInFront(first.retry);
 
   // The last rows stay until those of the next search are there.
   const [shown, setShown] = useState<ShownProducts | null>(null);

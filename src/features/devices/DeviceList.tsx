@@ -5,22 +5,37 @@ import { Banner, Button, Card, EmptyState } from '@/components/kit';
 import { Rule } from '@/components/kit/LongList';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
+import { serverOrDevice } from '@/lib/async/server-or-device';
 import type { DeviceRecord } from '@/lib/devices/device-record';
 import { deviceService } from '@/services/access/devices';
 import { DeviceRow } from './DeviceRow';
 import { useDeviceActions } from './use-device-actions';
 
+interface ListedDevices {
+  devices: readonly DeviceRecord[];
+  /** As they were last loaded here. */
+  isKept: boolean;
+}
+
+const readDevices = (storeId: string, later: (listed: ListedDevices) => void): Promise<ListedDevices> =>
+  serverOrDevice(
+    deviceService.listDevices(storeId).then((devices) => ({ devices, isKept: false })),
+    async () => {
+      const devices = await deviceService.listCachedDevices(storeId);
+      return devices.length > 0 ? { devices, isKept: true } : null;
+    },
+    later,
+  );
+
 export function DeviceList({ storeId }: { storeId: string }) {
   const { isOnline } = useNetworkStatus();
   const [expandedId, setExpandedId] = useState<string | null>(null);
   const ownId = useLocalData('own-device', [], getOrCreateDeviceId).data;
-  const listed = useServerData(storeId, () => deviceService.listDevices(storeId));
-  const cached = useLocalData(listed.error ? storeId : null, ['store_devices'], () =>
-    deviceService.listCachedDevices(storeId),
-  );
+  const listed = useServerData<ListedDevices>(storeId, (_, later) => readDevices(storeId, later));
   const { busyId, toggleBlocked, toggleUploads, giveCode } = useDeviceActions(storeId, listed.retry);
 
-  const list = (devices: readonly DeviceRecord[]) => (
+  const isKept = listed.error !== null || listed.data?.isKept === true;
+  const list = ({ devices }: ListedDevices) => (
     <Card padded={false} style={styles.card}>
       <FlatList
         data={devices}
@@ -31,11 +46,11 @@ export function DeviceList({ storeId }: { storeId: string }) {
           <DeviceRow
             device={item}
             isCurrent={item.deviceId === ownId}
-            isCached={!listed.data}
+            isCached={isKept}
             isExpanded={item.id === expandedId}
             isBusy={item.deviceId === busyId}
             // The kept list doesn't know whose uploads are paused.
-            isDisabled={!isOnline || listed.error !== null}
+            isDisabled={!isOnline || isKept}
             onToggle={() => setExpandedId(item.id === expandedId ? null : item.id)}
             onStatus={() => toggleBlocked(item)}
             onUploads={() => toggleUploads(item)}
@@ -46,12 +61,11 @@ export function DeviceList({ storeId }: { storeId: string }) {
     </Card>
   );
 
-  const lastKnown = listed.error ? (listed.data ?? cached.data) : undefined;
-  if (lastKnown?.length) {
+  if (isKept && listed.data) {
     return (
       <>
         <Banner tone="warning">This is the list as it was last loaded. Changing a device needs the server.</Banner>
-        {list(lastKnown)}
+        {list(listed.data)}
         <Button variant="outline" title="Try again" loading={listed.isRefreshing} onPress={listed.retry} />
       </>
     );

@@ -6,6 +6,7 @@ import { Loaded, useServerData } from '@/components/data';
 import { EmptyState, FilterChip, FormScreenLayout } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { HorizontalCarouselScrollView } from '@/components/report';
+import { serverOrDevice } from '@/lib/async/server-or-device';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
 import { listOutletsFromServer, listOutletsOnDevice, type OutletRow } from '@/services/session/outlet-entry';
 import { useAuthStore } from '@/stores/auth-store';
@@ -20,7 +21,9 @@ export function DevicesScreen() {
   const userId = useAuthStore((session) => session.user?.id ?? null);
   const openStoreId = useAuthStore(openStoreIdOf);
   const [chosenId, setChosenId] = useState(params.storeId);
-  const outlets = useServerData(userId, () => listOutletsFromServer().catch(listOutletsOnDevice));
+  const outlets = useServerData<OutletRow[]>(userId, (_, later) =>
+    serverOrDevice(listOutletsFromServer(), listOutletsOnDevice, later),
+  );
   const shown = outlets.data?.find(({ id }) => id === (chosenId ?? openStoreId)) ?? outlets.data?.[0];
   return (
     <FormScreenLayout

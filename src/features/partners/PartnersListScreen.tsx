@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Loaded } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { Banner, EmptyState } from '@/components/kit';
 import { LongList } from '@/components/kit/LongList';
 import { MerchantOutletPickerChips } from '@/components/organisation/chrome/MerchantOutletPickerChips';
@@ -10,12 +10,12 @@ import { listPriceBooks } from '@/services/catalog/price-books';
 import { listPartners } from '@/services/customers/partners';
 import { PartnersPage } from './frame/PartnersPage';
 import { useOpenScope } from './frame/scope';
-import { useFreshData } from './frame/use-fresh-data';
 import { PartnerRow } from './PartnerRow';
 import type { BookNames } from './texts';
 
 /** Their names only; without them a book is "Price book". */
 export async function readBookNames(storeId: string, mayRead: boolean): Promise<BookNames> {
+  // Only words hang on them.
   const books = mayRead ? await listPriceBooks(storeId).catch(() => []) : [];
   return new Map(books.map(({ id, name }) => [id, name]));
 }
@@ -23,7 +23,7 @@ export async function readBookNames(storeId: string, mayRead: boolean): Promise<
 export function PartnersListScreen() {
   const { storeId, storeName, choices, chooseOutlet, canCreate, canReadBooks } = useOpenScope();
   const [query, setQuery] = useState('');
-  const reading = useFreshData(`partners:${storeId}:${canReadBooks}`, async () => {
+  const reading = useServerData(`partners:${storeId}:${canReadBooks}`, async () => {
     const [partners, names] = await Promise.all([
       listPartners(storeId, { includeInactive: true, parentId: 'root' }),
       readBookNames(storeId, canReadBooks),

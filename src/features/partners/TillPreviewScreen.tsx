@@ -2,7 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { CrmQueueRow } from '@/components/crm';
-import { Loaded } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { useSettled } from '@/components/data/use-settled';
 import { Card, DataTable, EmptyState, FilterChip } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
@@ -17,7 +17,6 @@ import { sumCents } from '@/lib/sales/cents';
 import { findTillProducts, getPartnerTillPrices, listPartners, type TillProduct } from '@/services/customers/partners';
 import { PartnersPage } from './frame/PartnersPage';
 import { useOpenScope } from './frame/scope';
-import { useFreshData } from './frame/use-fresh-data';
 import { readBookNames } from './PartnersListScreen';
 
 const MOST_PICKED = 30;
@@ -28,7 +27,7 @@ export function TillPreviewScreen() {
   const { storeId, canReadBooks } = useOpenScope();
   const [chosenId, setChosenId] = useState(asked);
   const [picked, setPicked] = useState<readonly TillProduct[]>([]);
-  const reading = useFreshData(`preview-partners:${storeId}:${canReadBooks}`, async () => {
+  const reading = useServerData(`preview-partners:${storeId}:${canReadBooks}`, async () => {
     const [partners, names] = await Promise.all([listPartners(storeId), readBookNames(storeId, canReadBooks)]);
     return { partners: sortPartnersForList(partners), names };
   });
@@ -69,7 +68,7 @@ function ProductPicker({ picked, onChange }: ProductPickerProps) {
   const { storeId } = useOpenScope();
   const [query, setQuery] = useState('');
   const wanted = useSettled(query);
-  const found = useFreshData(wanted ? `till-products:${storeId}:${wanted}` : null, () =>
+  const found = useServerData(wanted ? `till-products:${storeId}:${wanted}` : null, () =>
     findTillProducts(storeId, wanted),
   );
   const open = found.data?.filter(({ id }) => picked.every((product) => product.id !== id)).slice(0, 6);
@@ -120,7 +119,7 @@ function toneOf({ fromBook, publicCents, partnerCents }: TillPreviewRow) {
 function Prices({ partnerId, productIds }: { partnerId: string; productIds: readonly string[] }) {
   const { storeId } = useOpenScope();
   const key = productIds.length > 0 ? `till-prices:${storeId}:${partnerId}:${productIds.join(',')}` : null;
-  const reading = useFreshData(key, () => getPartnerTillPrices(storeId, partnerId, productIds));
+  const reading = useServerData(key, () => getPartnerTillPrices(storeId, partnerId, productIds));
   if (!key) return <EmptyState icon="pricetags-outline" title="Pick products to compare their prices." />;
   return (
     <Loaded from={reading} what="the prices">

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { CrmListDivider } from '@/components/crm';
-import { useReadAgainInFront, useServerData } from '@/components/data';
+import { useServerData } from '@/components/data';
 import { Banner, EmptyState, FilterChip } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
@@ -26,7 +26,6 @@ export function PromotionsScreen() {
   const { isOnline } = useNetworkStatus();
   const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const reading = useServerData(storeId ? `campaigns:${storeId}` : null, () => listCampaigns(storeId));
-  useReadAgainInFront(reading.retry);
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const campaigns = reading.data ?? [];
   const selected = campaigns.find(({ id }) => id === selectedId) ?? campaigns[0];

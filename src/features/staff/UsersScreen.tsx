@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { CrmListDivider, CrmStatStrip, crmCountStatItem } from '@/components/crm';
-import { Loaded, useReadAgainInFront, useServerData } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { EmptyState, FilterChip } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
@@ -14,6 +14,7 @@ import { MasterDetailShell, PATTERN_B } from '@/components/split';
 import { ChangeJobSheet } from '@/components/staff/ChangeJobSheet';
 import { InvitationRow } from '@/components/staff/InvitationRow';
 import { jobWithPacksLabel } from '@/lib/access/job-roles';
+import { isRefusal, serverOrDevice } from '@/lib/async/server-or-device';
 import { isOnline } from '@/lib/network';
 import {
   countTeam,
@@ -37,20 +38,25 @@ import { useMemberActions } from './use-member-actions';
 
 interface Team {
   members: StaffMember[];
-  invitations: StoreInvitation[];
+  /** Null where they couldn't be read. */
+  invitations: StoreInvitation[] | null;
 }
 
-/** Without a connection the device's copy of the team is shown, which nobody can change. */
-async function readTeam(storeId: string): Promise<Team> {
-  if (!(await isOnline())) return { members: await staffService.listMembers(storeId), invitations: [] };
-  const [members, invitations] = await Promise.all([
-    staffService.fetchMembersFromServer(storeId, { includeRevoked: true }),
-    staffService.listStoreInvitations(storeId, 'pending').catch(() => []),
-  ]);
-  return { members, invitations };
+/** Without an answer the device's copy of the team is shown, which nobody can change. */
+async function readTeam(storeId: string, later: (team: Team) => void): Promise<Team> {
+  const readDevice = async () => ({ members: await staffService.listMembers(storeId), invitations: null });
+  if (!(await isOnline())) return readDevice();
+  const readServer = async () => {
+    const [members, invitations] = await Promise.all([
+      staffService.fetchMembersFromServer(storeId, { includeRevoked: true }),
+      staffService.listStoreInvitations(storeId, 'pending').catch(() => null),
+    ]);
+    return { members, invitations };
+  };
+  return serverOrDevice(readServer(), async (failure) => (isRefusal(failure) ? null : readDevice()), later);
 }
 
-const hasInvited = ({ invitations }: Team) => invitations.length > 0;
+const hasInvited = ({ invitations }: Team) => Boolean(invitations?.length);
 
 /** Who works at the open outlet, as what, and who may come in. */
 export function UsersScreen() {
@@ -77,8 +83,7 @@ function Members({ outlet }: MembersProps) {
   const onBack = useSafeBackHandler();
   const paddingBottom = useTabBarSafePadding(16);
   const mayAdd = usePermission(storeId).can('staff', 'create');
-  const reading = useServerData(`team:${storeId}`, () => readTeam(storeId), [], hasInvited);
-  useReadAgainInFront(reading.retry);
+  const reading = useServerData<Team>(`team:${storeId}`, (_, later) => readTeam(storeId, later), [], hasInvited);
   const [isAdding, setIsAdding] = useState(false);
   const [filter, setFilter] = useState<TeamFilter>('all');
   const [search, setSearch] = useState('');
@@ -103,7 +108,7 @@ function Members({ outlet }: MembersProps) {
     `${displayName} ${username} ${phone ?? ''}`.toLowerCase().includes(wanted);
   const shown = filterTeam(members, filter).filter(isFound);
   const selected = shown.find(({ memberId }) => memberId === selectedId);
-  const counts = countTeam(members, invitations.length);
+  const counts = { ...countTeam(members, invitations.length), ...(!team?.invitations && { pending: null }) };
   const question = actions.question ? <ConfirmModal {...actions.question} /> : null;
 
   if (isAdding) {

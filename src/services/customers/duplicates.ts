@@ -1,5 +1,6 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import type { CustomerRow } from '@/db/schema/rows';
+import { isSlowServer, withinServerWait } from '@/lib/async/server-or-device';
 import {
   customerPhoneKey,
   DUPLICATE_PHONE_MESSAGE,
@@ -90,10 +91,12 @@ export async function assertPhoneUniqueOnline(
   if (!phone.trim()) return;
   try {
     const asked = { store_id: storeId, phone, exclude_customer_id: excludeId ?? undefined, kind, party_type: kind };
-    await apiClient.post('/sync/customers/check-phone', asked);
+    // Somebody stands at the till. A server that is silent for so long is none, and this device's own check decides.
+    await withinServerWait(apiClient.post('/sync/customers/check-phone', asked));
   } catch (error) {
     if (error instanceof ApiError && error.statusCode === 409) throw new Error(DUPLICATE_PHONE_MESSAGE);
     if (saysAlreadyExists(error)) throw error;
+    if (isSlowServer(error)) return;
     throw new Error('Unable to verify phone uniqueness online. Please try again.', { cause: error });
   }
 }

@@ -1,5 +1,6 @@
 import { withLocalDb } from '@/db';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
+import { serverOrDevice } from '@/lib/async/server-or-device';
 import {
   EMPTY_FIELD_REP_OUTSTANDING,
   type FieldRepOutstanding,
@@ -50,15 +51,26 @@ const hasUnsentMoney = async (): Promise<boolean> =>
     ),
   )) !== null;
 
-/** The server's list, unless it still asks for what was collected here and hasn't been sent. */
-export async function loadFieldRepOutstanding(rep: {
-  storeId: string;
-  agentUserId: string;
-}): Promise<FieldRepOutstanding> {
+/**
+ * The server's list, unless it still asks for what was collected here and hasn't been sent. `later` gets it when it comes
+ * after this device's.
+ */
+export async function loadFieldRepOutstanding(
+  rep: { storeId: string; agentUserId: string },
+  later: (outstanding: FieldRepOutstanding) => void = () => {},
+): Promise<FieldRepOutstanding> {
   const [storeId, salesRepViewerId] = [rep.storeId.trim(), rep.agentUserId.trim()];
   if (!storeId || !salesRepViewerId) return EMPTY_FIELD_REP_OUTSTANDING;
-  const known = (await hasUnsentMoney()) ? null : await fetchFieldRepOutstandingFromServer(storeId);
-  return fieldRepOutstandingFromCustomerBalances(
-    known ?? (await listCollectionsDue(storeId, new Date(), { salesRepViewerId })),
-  );
+  const readDevice = () => listCollectionsDue(storeId, new Date(), { salesRepViewerId });
+  const dues = (await hasUnsentMoney())
+    ? await readDevice()
+    : await serverOrDevice(
+        fetchFieldRepOutstandingFromServer(storeId).then((known) => known ?? readDevice()),
+        readDevice,
+        async (known) => {
+          // What was collected while the server thought about it isn't in its answer.
+          if (!(await hasUnsentMoney())) later(fieldRepOutstandingFromCustomerBalances(known));
+        },
+      );
+  return fieldRepOutstandingFromCustomerBalances(dues);
 }

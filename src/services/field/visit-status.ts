@@ -1,4 +1,5 @@
 import { withLocalDb } from '@/db';
+import { withinServerWait } from '@/lib/async/server-or-device';
 import { nowIso } from '@/lib/dates/time';
 import { nextStoreLocalMidnightIso, shouldInferForgottenCheckout } from '@/lib/field/duty-day';
 import type { AgentVisit } from '@/lib/field/visit';
@@ -30,12 +31,15 @@ const withoutVisits = new Set<string>();
 
 const visitsPath = (storeId: string) => `/stores/${encodeURIComponent(storeId)}/agent-visits`;
 
-/** Never fails. All who ask meanwhile wait for the same request. */
+/**
+ * Never fails. All who ask meanwhile wait for the same request, and none longer than the device's own list is worth: the
+ * screens hear of what the answer changes.
+ */
 export async function refreshVisitStatusFromServer(storeId: string): Promise<void> {
   if (!storeId || withoutVisits.has(storeId)) return;
   const refresh = refreshes.get(storeId) ?? { finishedAt: 0, running: null };
   refreshes.set(storeId, refresh);
-  if (refresh.running) return refresh.running;
+  if (refresh.running) return briefly(refresh.running);
   if (Date.now() - refresh.finishedAt < REFRESH_INTERVAL_MS) return;
   refresh.running = refreshNow(storeId)
     .then(
@@ -56,8 +60,10 @@ export async function refreshVisitStatusFromServer(storeId: string): Promise<voi
     .finally(() => {
       refresh.running = null;
     });
-  return refresh.running;
+  return briefly(refresh.running);
 }
+
+const briefly = (refresh: Promise<void>) => withinServerWait(refresh).catch(() => {});
 
 async function refreshNow(storeId: string): Promise<boolean> {
   if (!(await isOnline())) return false;

@@ -1,4 +1,6 @@
 import { withLocalDb } from '@/db';
+import { ApiError } from '@/lib/api/api-error';
+import { serverOrDevice } from '@/lib/async/server-or-device';
 import { nowIso } from '@/lib/dates/time';
 import { firstCount, SKU_COUNT_KEYS, UNIT_COUNT_KEYS } from '@/lib/organisation/warehouse-stock';
 import { filledText } from '@/lib/values/server-row';
@@ -103,17 +105,29 @@ export interface WarehouseLibrary {
   isPartial: boolean;
 }
 
-/** Fails when nobody knows any: an organisation whose list can't be read isn't one without warehouses. */
-export async function loadWarehouseLibrary(merchantId: string): Promise<WarehouseLibrary> {
-  try {
-    const warehouses = await listMerchantWarehouses(merchantId);
-    return { warehouses: warehouses.map(normalizeLibraryWarehouse), isPartial: false };
-  } catch (failure) {
-    const ofOutlet = (await getWarehouses({ suppressPermissionDenied: true }).catch(() => [])).filter(
-      (warehouse) => !warehouse.merchant_id || warehouse.merchant_id === merchantId,
-    );
-    const found = ofOutlet.length > 0 ? ofOutlet : await readOnDevice(merchantId).catch(() => []);
-    if (found.length === 0) throw failure;
-    return { warehouses: found.map(normalizeLibraryWarehouse), isPartial: true };
-  }
+/**
+ * Fails when nobody knows any: an organisation whose list can't be read isn't one without warehouses. `later` gets the
+ * whole list when it comes after this device's.
+ */
+export function loadWarehouseLibrary(
+  merchantId: string,
+  later?: (library: WarehouseLibrary) => void,
+): Promise<WarehouseLibrary> {
+  const libraryOf = (found: readonly WarehouseRecord[], isPartial: boolean): WarehouseLibrary => ({
+    warehouses: found.map(normalizeLibraryWarehouse),
+    isPartial,
+  });
+  const readKnown = async (failure: unknown) => {
+    // A server that is silent about one list is so about the other.
+    const listed = failure instanceof ApiError && failure.statusCode ? await listOfOutlet(merchantId) : [];
+    const found = listed.length > 0 ? listed : await readOnDevice(merchantId);
+    return found.length > 0 ? libraryOf(found, true) : null;
+  };
+  const whole = listMerchantWarehouses(merchantId).then((warehouses) => libraryOf(warehouses, false));
+  return serverOrDevice(whole, readKnown, later);
 }
+
+const listOfOutlet = async (merchantId: string) => {
+  const warehouses = await getWarehouses({ suppressPermissionDenied: true }).catch(() => []);
+  return warehouses.filter((warehouse) => !warehouse.merchant_id || warehouse.merchant_id === merchantId);
+};

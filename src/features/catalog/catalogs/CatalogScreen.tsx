@@ -3,7 +3,7 @@ import { type ReactElement, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { ProductListThumb } from '@/components/catalog/ProductListThumb';
-import { Loaded, useReadAgainInFront, useServerData } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { Button, EmptyState, StatusBadge } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { FilterSelect } from '@/components/kit/FilterSelect';
@@ -82,7 +82,6 @@ function Catalog({ merchantId, catalogId }: { merchantId: string; catalogId: str
     detail.retry();
     products.retry();
   };
-  useReadAgainInFront(reload);
   // The last page stays until the next one is there.
   const [shown, setShown] = useState<MerchantCatalogPage>();
   if (products.data && products.data !== shown) setShown(products.data);

@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { type ReactElement, useState } from 'react';
-import { Loaded, useReadAgainInFront, useServerData } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { EmptyState, StatusBadge } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { LongList, LongTable, type LongTableColumn, RowText } from '@/components/kit/LongList';
@@ -32,7 +32,6 @@ export function CatalogsScreen() {
   const reading = useServerData(merchantId && mayRead ? `merchant-catalogs:${merchantId}` : null, () =>
     listMerchantCatalogs(merchantId ?? ''),
   );
-  useReadAgainInFront(reading.retry);
   const [isCreating, setIsCreating] = useState(false);
 
   if (!merchantId || !mayRead) {

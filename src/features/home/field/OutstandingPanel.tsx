@@ -9,6 +9,7 @@ import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { formatStoreDate } from '@/lib/dates/store-instant';
 import {
+  type FieldRepOutstanding,
   type FieldRepOutstandingTicket,
   filterFieldRepOutstandingTickets,
   summarizeFieldRepOutstandingTickets,
@@ -27,8 +28,10 @@ interface OutstandingPanelProps {
 
 /** Who of the rep's customers owes money, the largest amount first. */
 export function OutstandingPanel({ storeId, agentUserId, timezone }: OutstandingPanelProps) {
-  const owed = useLocalData(agentUserId ? `owed:${storeId}:${agentUserId}` : null, OUTSTANDING_TABLES, () =>
-    loadFieldRepOutstanding({ storeId, agentUserId }),
+  const owed = useLocalData<FieldRepOutstanding>(
+    agentUserId ? `owed:${storeId}:${agentUserId}` : null,
+    OUTSTANDING_TABLES,
+    (_, later) => loadFieldRepOutstanding({ storeId, agentUserId }, later),
   );
   return (
     <HomeCard title="To collect" aside="As of now">

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { ProductOverviewPanel } from '@/components/catalog/overview/ProductOverviewPanel';
-import { Loaded, useReadAgainInFront } from '@/components/data';
+import { Loaded } from '@/components/data';
 import { useSettled } from '@/components/data/use-settled';
 import { Banner, Button, EmptyState, FilterChip } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
@@ -93,7 +93,6 @@ function AssetHub({ merchantId }: { merchantId: string }) {
   const wanted = useSettled(search);
   const assets = useAssets(merchantId, { catalogId, search: wanted, page: pages.page, size: pages.size });
   pages.keepWithin(assets.freshTotal);
-  useReadAgainInFront(assets.reload);
 
   const showTab = (next: Tab['tab'] | typeof BOOKS_TAB) => router.setParams({ tab: next });
   const close = () => setDialog(null);

@@ -87,6 +87,7 @@ async function loadOnce(visit: HomeVisit): Promise<MerchantHome | null> {
 }
 
 async function listEmployers(): Promise<MerchantMembership[]> {
+  // Whoever has an outlet here goes on to it, with or without this list.
   const merchants = await listMyMerchants().catch(() => []);
   return merchants.map(({ id, name, is_owner, member_role_key }) => ({
     id: String(id),

@@ -24,10 +24,10 @@ import { useThemeColor } from '@/theme/theme-store';
 async function readPayouts(merchantId: string) {
   const [answer, outlets] = await Promise.all([
     fetchMerchantPayoutSummary(merchantId),
-    authService.getUserStores().catch(() => []),
+    authService.getUserStores().catch(() => null),
   ]);
   if (!answer.success) throw new Error(answer.message);
-  return { summary: answer.data, accessibleStoreIds: outlets.map(({ id }) => id) };
+  return { summary: answer.data, accessibleStoreIds: outlets?.map(({ id }) => id) ?? null };
 }
 
 /** What each outlet of the organisation can be paid. */
@@ -56,7 +56,8 @@ export function MerchantPayoutsScreen() {
 
 interface OutletsProps {
   summary: MerchantPayoutSummary;
-  accessibleStoreIds: readonly string[];
+  /** Null where they couldn't be read: then none opens. */
+  accessibleStoreIds: readonly string[] | null;
 }
 
 function Outlets({ summary, accessibleStoreIds }: OutletsProps) {
@@ -101,7 +102,7 @@ function Outlets({ summary, accessibleStoreIds }: OutletsProps) {
 interface OutletRowProps {
   entry: OutletPayoutEntry;
   currency: string;
-  accessibleStoreIds: readonly string[];
+  accessibleStoreIds: readonly string[] | null;
 }
 
 function OutletRow({ entry, currency, accessibleStoreIds }: OutletRowProps) {

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { Loaded, useReadAgainInFront, useServerData } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { Banner } from '@/components/kit';
 import { usePartnersScope } from '@/components/organisation/use-partners-scope';
 import { showError } from '@/components/overlays/alerts';
@@ -13,7 +13,6 @@ export function PriceBooksSetupSection() {
   const { merchantId, storeId, loading, canReadBooks, canUpdateBooks } = usePartnersScope();
   const isReadable = !loading && storeId && canReadBooks;
   const books = useServerData(isReadable ? `price-books:${storeId}` : null, () => listPriceBooks(storeId ?? ''));
-  useReadAgainInFront(books.retry);
   useEffect(() => {
     if (books.error) showError('Price books', messageOr(books.error, 'Could not load price books.'));
   }, [books.error]);

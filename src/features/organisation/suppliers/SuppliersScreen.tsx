@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { CrmListDivider } from '@/components/crm';
-import { Loaded, useReadAgainInFront, useServerData } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { Button, EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { LinkRow } from '@/components/kit/LinkRow';
@@ -57,7 +57,6 @@ function Suppliers({ merchantId }: { merchantId: string }) {
   const { can } = useMerchantRights();
   const mayEdit = can('warehouse', 'update');
   const reading = useServerData(`suppliers:${merchantId}`, () => listMerchantSuppliers(merchantId));
-  useReadAgainInFront(reading.retry);
   const [search, setSearch] = useState('');
   const many = useManySuppliers(merchantId, reading.data, reading.retry);
   const wanted = search.trim().toLowerCase();

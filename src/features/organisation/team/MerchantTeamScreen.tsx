@@ -66,7 +66,12 @@ function Team({ merchantId }: { merchantId: string }) {
   const isSplit = useMasterDetailSplit();
   // Both fit beside each other on a phone.
   const buttonSize = useResponsive().isMobile ? 'sm' : 'md';
-  const reading = useServerData(`merchant-team:${merchantId}`, () => loadTeam(merchantId), [], hasInvited);
+  const reading = useServerData<TeamList>(
+    `merchant-team:${merchantId}`,
+    (_, later) => loadTeam(merchantId, later),
+    [],
+    hasInvited,
+  );
   const [search, setSearch] = useState('');
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const [sheet, setSheet] = useState<OpenSheet | null>(null);
@@ -240,8 +245,9 @@ function Team({ merchantId }: { merchantId: string }) {
 
 function Figures({ groups }: { groups: readonly TeamGroup[] }) {
   const people = new Set(groups.flatMap(({ members }) => members.map(({ userId }) => userId)));
-  const waiting = groups.reduce((sum, { unassigned }) => sum + unassigned.length, 0);
-  const invited = groups.reduce((sum, { pendingInvitations }) => sum + (pendingInvitations?.length ?? 0), 0);
+  const waiting = groups.find(({ kind }) => kind === 'unassigned')?.unassigned.length ?? null;
+  const invitations = groups.filter(({ kind }) => kind === 'outlet').map((group) => group.pendingInvitations);
+  const invited = invitations.includes(undefined) ? null : invitations.flat().length;
   return (
     <CrmStatStrip
       items={[

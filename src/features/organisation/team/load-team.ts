@@ -1,3 +1,5 @@
+import { ApiError } from '@/lib/api/api-error';
+import { serverOrDevice } from '@/lib/async/server-or-device';
 import { isOnline } from '@/lib/network';
 import { messageOr } from '@/lib/values/error-message';
 import {
@@ -20,7 +22,7 @@ export interface TeamGroup {
   outlet: { id: string; name: string; role: string; storeCode: string | null };
   members: StaffMember[];
   unassigned: UnassignedPerson[];
-  /** Known with a connection only. */
+  /** Missing where they couldn't be read. */
   pendingInvitations?: PendingInvitation[];
   error?: string;
 }
@@ -28,26 +30,35 @@ export interface TeamGroup {
 export interface TeamList {
   groups: TeamGroup[];
   canAppointAdmin: boolean;
+  /** Without whoever waits for an outlet, and outlets that this device doesn't know. */
+  isPartial: boolean;
 }
 
-export async function loadTeam(merchantId: string): Promise<TeamList> {
+export async function loadTeam(merchantId: string, later?: (team: TeamList) => void): Promise<TeamList> {
   const online = await isOnline();
-  if (online) {
-    try {
-      const team = await getMerchantTeam(merchantId);
-      const canAppointAdmin = await isOwnerOf(merchantId);
-      return { groups: await groupsOf(team), canAppointAdmin };
-    } catch (error) {
-      console.warn('[MerchantTeam] GET /team failed, falling back to outlet staff', error);
-    }
-  }
-  return { groups: await groupsFromOutlets(merchantId, online), canAppointAdmin: false };
+  const fromOutlets = async (asksServer: boolean): Promise<TeamList> => ({
+    groups: await groupsFromOutlets(merchantId, asksServer),
+    canAppointAdmin: false,
+    isPartial: true,
+  });
+  const whole = async (): Promise<TeamList> => {
+    const [team, canAppointAdmin] = await Promise.all([getMerchantTeam(merchantId), isOwnerOf(merchantId)]);
+    return { groups: await groupsOf(team), canAppointAdmin, isPartial: false };
+  };
+  if (!online) return fromOutlets(false);
+  const readKnown = (failure: unknown) => {
+    console.warn('[MerchantTeam] GET /team failed, falling back to outlet staff', failure);
+    // A server that is silent is asked for nothing more.
+    return fromOutlets(failure instanceof ApiError && failure.statusCode !== undefined);
+  };
+  return serverOrDevice(whole(), readKnown, later);
 }
 
-async function isOwnerOf(merchantId: string): Promise<boolean> {
-  const merchants = await listMyMerchants({ suppressPermissionDenied: true }).catch(() => []);
-  return merchants.find(({ id }) => id === merchantId)?.is_owner === true;
-}
+const isOwnerOf = (merchantId: string): Promise<boolean> =>
+  listMyMerchants({ suppressPermissionDenied: true }).then(
+    (merchants) => merchants.some(({ id, is_owner }) => id === merchantId && is_owner === true),
+    () => false,
+  );
 
 async function groupsOf({ outlets, unassigned }: MerchantTeam): Promise<TeamGroup[]> {
   const waiting: TeamGroup = {
@@ -71,9 +82,10 @@ async function groupsOf({ outlets, unassigned }: MerchantTeam): Promise<TeamGrou
   return [waiting, ...(await Promise.all(groups))];
 }
 
-const pendingAt = (outletId: string) => staffService.listStoreInvitations(outletId, 'pending').catch(() => []);
+const pendingAt = (outletId: string) => staffService.listStoreInvitations(outletId, 'pending').catch(() => undefined);
 
-function withInvitations(group: TeamGroup, pending: readonly PendingInvitation[]): TeamGroup {
+function withInvitations(group: TeamGroup, pending: readonly PendingInvitation[] | undefined): TeamGroup {
+  if (!pending) return group;
   const members = new Set(group.members.map(({ userId }) => userId));
   return { ...group, pendingInvitations: pending.filter((row) => !members.has(row.invitee_user_id)) };
 }

@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { useRef, useState } from 'react';
 import { FlatList } from 'react-native';
 import { CrmListDivider } from '@/components/crm';
-import { Loaded, useReadAgainInFront, useServerData } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { Banner, Button, EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
@@ -15,6 +15,7 @@ import {
   type LibraryWarehouse,
   loadWarehouseLibrary,
   mergeLibraryWarehouses,
+  type WarehouseLibrary,
 } from '@/services/organisation/warehouse-library';
 import { WarehouseDetailPane } from './WarehouseDetailPane';
 
@@ -39,12 +40,13 @@ function Warehouses({ merchantId }: { merchantId: string }) {
   const onBack = useSafeBackHandler();
   const { can } = useMerchantRights();
   const shown = useRef<LibraryWarehouse[]>([]);
-  const reading = useServerData(`warehouse-library:${merchantId}`, async () => {
-    const { warehouses, isPartial } = await loadWarehouseLibrary(merchantId);
+  const merged = ({ warehouses, isPartial }: WarehouseLibrary): WarehouseLibrary => {
     shown.current = mergeLibraryWarehouses(shown.current, warehouses);
     return { warehouses: shown.current, isPartial };
-  });
-  useReadAgainInFront(reading.retry);
+  };
+  const reading = useServerData<WarehouseLibrary>(`warehouse-library:${merchantId}`, async (_, later) =>
+    merged(await loadWarehouseLibrary(merchantId, (library) => later(merged(library)))),
+  );
   const [search, setSearch] = useState('');
   const wanted = search.trim().toLowerCase();
   const all = reading.data?.warehouses ?? [];

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Loaded } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { useChangedList } from '@/components/data/use-changed-list';
 import { Button, Card, TextField } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
@@ -18,13 +18,12 @@ import {
 } from '@/services/customers/partners';
 import { useThemeColor } from '@/theme/theme-store';
 import { useOpenScope } from '../frame/scope';
-import { useFreshData } from '../frame/use-fresh-data';
 
 /** Percent off for the partner's members, for whoever gives the code at the till. */
 export function CouponsSection({ partner }: { partner: PartnerRecord }) {
   const { storeId, canCreatePromos, canUpdatePromos } = useOpenScope();
   const colors = useThemeColor();
-  const reading = useFreshData(`partner-coupons:${storeId}:${partner.id}`, () =>
+  const reading = useServerData(`partner-coupons:${storeId}:${partner.id}`, () =>
     listPartnerCoupons(storeId, partner.id),
   );
   const [coupons, change] = useChangedList(reading.data);

@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Loaded } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { Button, Card } from '@/components/kit';
 import { LinkRow } from '@/components/kit/LinkRow';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
@@ -14,7 +14,6 @@ import { listPriceBooks, type PriceBookRecord } from '@/services/catalog/price-b
 import { listOutletBooks, setPartnerOutletBook } from '@/services/customers/partners';
 import { useThemeColor } from '@/theme/theme-store';
 import { useOpenScope } from '../frame/scope';
-import { useFreshData } from '../frame/use-fresh-data';
 import type { BookNames } from '../texts';
 
 interface OutletBookSectionProps {
@@ -33,7 +32,7 @@ export function OutletBookSection({ partner, names, onSaved }: OutletBookSection
   const [chosen, setChosen] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
   const [isBusy, run] = useOneAtATime();
-  const books = useFreshData(isOpen ? `outlet-books:${storeId}` : null, async () => {
+  const books = useServerData(isOpen ? `outlet-books:${storeId}` : null, async () => {
     const [enabled, all] = await Promise.all([listOutletBooks(storeId), canReadBooks ? listPriceBooks(storeId) : []]);
     const isOff = ({ id, is_active, catalog_id }: PriceBookRecord) =>
       is_active && catalog_id === partner.outlet_catalog_id && !enabled.some((book) => book.id === id);

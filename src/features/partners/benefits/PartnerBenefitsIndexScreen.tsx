@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { CrmQueueRow } from '@/components/crm';
+import { useServerData } from '@/components/data';
 import { Banner, Button } from '@/components/kit';
 import { LongList } from '@/components/kit/LongList';
 import { partnerBookSummary } from '@/lib/customers/partners/books';
@@ -9,14 +10,13 @@ import { listPartners } from '@/services/customers/partners';
 import { useThemeColor } from '@/theme/theme-store';
 import { PartnersPage } from '../frame/PartnersPage';
 import { useOpenScope } from '../frame/scope';
-import { useFreshData } from '../frame/use-fresh-data';
 import { partnerHref } from '../PartnerRow';
 import { NO_NAMES } from '../texts';
 
 export function PartnerBenefitsIndexScreen() {
   const { storeId, storeName } = useOpenScope();
   const colors = useThemeColor();
-  const { data, error, retry } = useFreshData(`partner-benefits:${storeId}`, async () =>
+  const { data, error, retry } = useServerData(`partner-benefits:${storeId}`, async () =>
     sortPartnersForList(await listPartners(storeId, { includeInactive: true })).filter((row) => !row.parent_partner_id),
   );
   const outlet = storeName ? `Benefits at ${storeName}` : 'Benefits at the current outlet';

@@ -1,7 +1,7 @@
 import { router, useLocalSearchParams } from 'expo-router';
 import { type ReactNode, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { Loaded } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { Banner, Card } from '@/components/kit';
 import { LinkRow } from '@/components/kit/LinkRow';
 import { SwitchRow } from '@/components/kit/SwitchRow';
@@ -16,7 +16,6 @@ import { getPartner, setPartnerAtOutlet } from '@/services/customers/partners';
 import { BenefitsTab } from '../benefits/BenefitsTab';
 import { PartnersPage } from '../frame/PartnersPage';
 import { type OpenScope, useOpenScope } from '../frame/scope';
-import { useFreshData } from '../frame/use-fresh-data';
 import { PartnerMembersPanel } from '../members/PartnerMembersPanel';
 import { readBookNames } from '../PartnersListScreen';
 import { type BookNames, partnerFacts } from '../texts';
@@ -43,7 +42,7 @@ export function PartnerDetailScreen() {
 function PartnerDetail({ id, firstTab = 'members' }: { id: string; firstTab?: TabKey }) {
   const scope = useOpenScope();
   const { storeId, canReadBooks } = scope;
-  const reading = useFreshData(`partner:${storeId}:${id}`, async () => {
+  const reading = useServerData(`partner:${storeId}:${id}`, async () => {
     const [{ partner }, names] = await Promise.all([getPartner(storeId, id), readBookNames(storeId, canReadBooks)]);
     return { partner, names };
   });

@@ -1,17 +1,16 @@
 import { Fragment } from 'react';
-import { Loaded } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { Card, EmptyState } from '@/components/kit';
 import { Rule } from '@/components/kit/LongList';
 import { type PartnerRecord, sortPartnersForList } from '@/lib/customers/partners/record';
 import { listPartners } from '@/services/customers/partners';
 import { useOpenScope } from '../frame/scope';
-import { useFreshData } from '../frame/use-fresh-data';
 import { PartnerRow } from '../PartnerRow';
 import type { BookNames } from '../texts';
 
 export function SubPartnersTab({ partner, names }: { partner: PartnerRecord; names: BookNames }) {
   const { storeId } = useOpenScope();
-  const reading = useFreshData(`sub-partners:${storeId}:${partner.id}`, async () =>
+  const reading = useServerData(`sub-partners:${storeId}:${partner.id}`, async () =>
     sortPartnersForList(await listPartners(storeId, { includeInactive: true, parentId: partner.id })),
   );
   return (

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Loaded } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { useChangedList } from '@/components/data/use-changed-list';
 import { Button, Card, StatusBadge } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
@@ -16,14 +16,13 @@ import {
 } from '@/services/customers/partners';
 import { PartnersPage } from '../frame/PartnersPage';
 import { useOpenScope } from '../frame/scope';
-import { useFreshData } from '../frame/use-fresh-data';
 
 type Decision = 'approve' | 'reject';
 
 export function ApprovalsScreen() {
   const { storeId, canUpdate } = useOpenScope();
   const paddingBottom = useTabBarSafePadding(32);
-  const reading = useFreshData(`partner-requests:${storeId}`, () => listPartnerJoinRequests(storeId));
+  const reading = useServerData(`partner-requests:${storeId}`, () => listPartnerJoinRequests(storeId));
   const [requests, change] = useChangedList(reading.data);
   const [busyIds, setBusyIds] = useState<readonly string[]>([]);
 

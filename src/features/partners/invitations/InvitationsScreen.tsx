@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { CrmListDivider, CrmQueueRow } from '@/components/crm';
-import { Loaded } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { useChangedList } from '@/components/data/use-changed-list';
 import { DocumentPrintButton } from '@/components/documents/DocumentPrintButton';
 import { Button, EmptyState, StatusBadge } from '@/components/kit';
@@ -24,7 +24,6 @@ import {
 } from '@/services/customers/partners';
 import { PartnersPage } from '../frame/PartnersPage';
 import { useOpenScope } from '../frame/scope';
-import { useFreshData } from '../frame/use-fresh-data';
 import { LinkQrCode } from './LinkQrCode';
 import { NewInviteSheet } from './NewInviteSheet';
 
@@ -38,7 +37,7 @@ const stateOf = ({ status }: PartnerInvite) => {
 export function InvitationsScreen() {
   const { storeId, canCreate, canUpdate } = useOpenScope();
   const mayInvite = canCreate || canUpdate;
-  const reading = useFreshData(`partner-invites:${storeId}`, async () => {
+  const reading = useServerData(`partner-invites:${storeId}`, async () => {
     const [invites, partners] = await Promise.all([listPartnerInvites(storeId), listPartners(storeId)]);
     return { invites, partners: sortPartnersForList(partners) };
   });

@@ -1,19 +1,18 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Loaded } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { Banner, EmptyState } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { partnerErrorMessage, partnerMemberCountLabel, sortPartnersForList } from '@/lib/customers/partners/record';
 import { listPartners } from '@/services/customers/partners';
 import { PartnersPage } from '../frame/PartnersPage';
 import { useOpenScope } from '../frame/scope';
-import { useFreshData } from '../frame/use-fresh-data';
 import { PartnerMembersPanel } from './PartnerMembersPanel';
 
 export function MembersScreen() {
   const { storeId, canUpdate } = useOpenScope();
   const [chosenId, setChosenId] = useState<string | null>(null);
-  const reading = useFreshData(`partners-all:${storeId}`, async () =>
+  const reading = useServerData(`partners-all:${storeId}`, async () =>
     sortPartnersForList(await listPartners(storeId, { includeInactive: true })),
   );
   const partners = reading.data;

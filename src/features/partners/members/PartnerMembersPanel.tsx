@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { CrmQueueRow } from '@/components/crm';
-import { Loaded, useLocalData } from '@/components/data';
+import { Loaded, useLocalData, useServerData } from '@/components/data';
 import { useChangedList } from '@/components/data/use-changed-list';
 import { Card, EmptyState } from '@/components/kit';
 import { Rule } from '@/components/kit/LongList';
@@ -15,7 +15,6 @@ import { type MemberCandidate, searchMerchantProfilesForPartner } from '@/servic
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
 import { useThemeColor } from '@/theme/theme-store';
-import { useFreshData } from '../frame/use-fresh-data';
 import { confirmRemovePartnerMember, runAddPartnerMemberWithDialogs } from './member-dialogs';
 
 interface PartnerMembersPanelProps {
@@ -33,7 +32,9 @@ export function PartnerMembersPanel(props: PartnerMembersPanelProps) {
   const { storeId, partnerId, partnerName, canUpdate, onMembershipChanged, header } = props;
   const colors = useThemeColor();
   const paddingBottom = useTabBarSafePadding(32);
-  const reading = useFreshData(`partner-members:${storeId}:${partnerId}`, () => listPartnerMembers(storeId, partnerId));
+  const reading = useServerData(`partner-members:${storeId}:${partnerId}`, () =>
+    listPartnerMembers(storeId, partnerId),
+  );
   const [members, change] = useChangedList(reading.data);
   const partner = { storeId, partnerId, partnerName };
 

@@ -1,5 +1,6 @@
 import { router } from 'expo-router';
 import { useEffect, useEffectEvent, useState } from 'react';
+import { useServerData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { showToast } from '@/components/overlays/toast';
@@ -21,7 +22,6 @@ import {
 } from '@/services/customers/partners';
 import { usePartnersBack } from '../frame/PartnersPage';
 import { useOpenScope } from '../frame/scope';
-import { useFreshData } from '../frame/use-fresh-data';
 
 interface ReportLine {
   id: string;
@@ -125,7 +125,7 @@ function PartnerActivityReportScreen({ kind, onOpenLine }: PartnerActivityReport
     partnerId: partnerId === ALL ? null : partnerId,
   };
   const key = allDates || ready ? `partner-${kind}:${storeId}:${JSON.stringify(filter)}` : null;
-  const reading = useFreshData(key, async () => {
+  const reading = useServerData(key, async () => {
     const partners = sortPartnersForList(await listPartners(storeId, { includeInactive: true }));
     return { partners, ...(await load(storeId, filter)) };
   });

@@ -1,4 +1,4 @@
-import { useReadAgainInFront, useServerData } from '@/components/data';
+import { useServerData } from '@/components/data';
 import { useWhenBackOnline } from '@/components/data/use-when-back-online';
 import { isOnline } from '@/lib/network';
 import type { EscrowActivityEvent, EscrowTransfer } from '@/lib/payouts/history';
@@ -35,7 +35,6 @@ async function readActivity(storeId: string, range: PayoutRange, isSent: boolean
 export function usePayoutActivity(storeId: string, range: PayoutRange, isSent: boolean) {
   const read = useServerData(JSON.stringify([storeId, range, isSent]), () => readActivity(storeId, range, isSent));
   useWhenBackOnline(read.data?.state === 'offline', read.retry);
-  useReadAgainInFront(read.retry);
   useAfterPayoutCheck(read.retry);
   return read;
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
-import { Loaded, useReadAgainInFront, useServerData } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button, Card, EmptyState, TextField } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
@@ -32,7 +32,6 @@ function Issues({ gate, storeId }: { gate: TillReportGate; storeId: string }) {
   const onBack = useSafeBackHandler();
   const timezone = useStoreTimezone(storeId);
   const issues = useServerData(`payment-issues:${storeId}`, () => listStoreCommerceReconciliationIssues(storeId));
-  useReadAgainInFront(issues.retry);
   const { resolveIssue, ...resolving } = useResolving(storeId, issues.retry);
   return (
     <ReportScreenLayout title="Payment issues" subtitle={gate.storeName} onBack={onBack} onRefresh={issues.retry}>

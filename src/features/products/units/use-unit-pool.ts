@@ -5,5 +5,7 @@ import { loadDeviceUnitCatalog, loadGlobalUnitCatalog } from '@/services/catalog
 /** The units to choose from. This device's stand in until the server has answered, which nobody should wait for. */
 export function useUnitPool(): GlobalUnitChoice[] {
   const onDevice = useLocalData('device-units', ['global_units'], loadDeviceUnitCatalog).data;
-  return useServerData('shared-units', loadGlobalUnitCatalog).data ?? onDevice ?? [];
+  return (
+    useServerData<GlobalUnitChoice[]>('shared-units', (_, later) => loadGlobalUnitCatalog(later)).data ?? onDevice ?? []
+  );
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
-import { useReadAgainInFront, useServerData } from '@/components/data';
+import { useServerData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { ReportFrame, useReportExport } from '@/components/report/frame';
@@ -56,7 +56,6 @@ export function AgreedPricesReportScreen() {
   const reading = useServerData(storeId && gate.canView ? `${storeId} ${periodId} ${timezone}` : null, () =>
     loadLines(storeId, periodId, timezone),
   );
-  useReadAgainInFront(reading.retry);
   const { data } = reading;
   const rows = data?.lines ?? [];
   const dateOf = (line: AgreedPriceLine) =>

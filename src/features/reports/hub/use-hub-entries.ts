@@ -1,6 +1,6 @@
 import { usePermission } from '@/components/access/use-permission';
 import { useOutletSomeoneEndsShift } from '@/components/cash-up/use-end-shift';
-import { useLocalData, useReadAgainInFront } from '@/components/data';
+import { useLocalData, useServerData } from '@/components/data';
 import { useWhenBackOnline } from '@/components/data/use-when-back-online';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { useFiscalInboxOffered } from '@/components/receipts/use-fiscal-inbox-offered';
@@ -21,13 +21,10 @@ export function useHubEntries(): TillHubEntry[] | null {
   const staffCashUpsVisible = useOutletSomeoneEndsShift(storeId) || isOutletOwnerOrManagerRole(gateRole);
   const key = storeId && !loading ? `${storeId} ${userId} ${gateRole}` : null;
   const local = useLocalData(key, [], () => getLocalReportCatalog(storeId, can));
-  const fresh = useLocalData(key, [], () => getReportCatalog(storeId, can));
-  // The page stays open behind others: without the server it would go on lacking what only that one offers.
+  const fresh = useServerData(key, () => getReportCatalog(storeId, can));
+  // Without the server the page would go on lacking what only that one offers.
   const isKept = fresh.data !== undefined && fresh.data.source !== 'network';
   useWhenBackOnline(isKept, fresh.retry);
-  useReadAgainInFront(() => {
-    if (isKept) fresh.retry();
-  });
   if (local.status === 'loading') return null;
   const catalog = fresh.data ?? local.data ?? buildOfflineCoreCatalog(storeId, can);
   return composeTillHubEntries(catalog, can, { staffCashUpsVisible }).filter(

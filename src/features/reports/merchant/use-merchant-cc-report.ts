@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { useReadAgainInFront, useServerData } from '@/components/data';
+import { useServerData } from '@/components/data';
 import { useMerchantRights } from '@/components/organisation/navigation/use-places';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import { outletScopeChipLabel } from '@/components/report/frame/outlet-scope';
@@ -64,7 +64,6 @@ export function useMerchantCcReport(reportId: string, options: Options = {}) {
   const reading = useServerData(mayAsk ? `${merchantId} ${reportId}${reportQueryString(query)}` : null, () =>
     fetchMerchantReportData(merchantId ?? '', reportId, query),
   );
-  useReadAgainInFront(reading.retry);
 
   const { can } = useMerchantRights();
   const canExport = reading.data?.can_export ?? can('reports', 'export');

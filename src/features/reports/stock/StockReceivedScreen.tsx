@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { useDeferredValue, useState } from 'react';
 import { useCanViewCosts } from '@/components/catalog/use-product-permissions';
 import type { KpiItem } from '@/components/charts';
-import { useReadAgainInFront, useServerData } from '@/components/data';
+import { useServerData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates';
 import { Banner } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
@@ -54,7 +54,6 @@ export function StockReceivedScreen() {
   const days = rangeId === 'all' ? null : tillBusinessRange(rangeId, timezone);
   const period = days ? `${days.start}_${days.end}` : 'all';
   const received = useServerData(gate.canView ? `${storeId} ${period}` : null, () => fetchStockReceived(storeId, days));
-  useReadAgainInFront(received.retry);
 
   const { lines: all = [], truncated = false } = received.data ?? {};
   const lines = filterStockReceived(all, useDeferredValue(search), placeIds);

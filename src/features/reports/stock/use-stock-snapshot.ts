@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { useReadAgainInFront, useServerData } from '@/components/data';
+import { useServerData } from '@/components/data';
 import { showWarningToast } from '@/components/overlays/toast';
 import { type StockSnapshotQuery, stockSnapshotPath } from '@/lib/reports/stock-snapshot';
 import { fetchStockSnapshot, type StockSnapshot } from '@/services/reports/stock-history';
@@ -12,7 +12,6 @@ export function useStockSnapshot(storeId: string | null, query: StockSnapshotQue
   const hasNoPlace = query.locationIds?.length === 0;
   const key = storeId && !hasNoPlace ? stockSnapshotPath(storeId, query) : null;
   const reading = useServerData(key, () => fetchStockSnapshot(storeId ?? '', query));
-  useReadAgainInFront(reading.retry);
   const [last, setLast] = useState<{ storeId: string | null; snapshot: StockSnapshot } | null>(null);
   if (reading.data && reading.data !== last?.snapshot) setLast({ storeId, snapshot: reading.data });
 

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { confirm, showAlert } from '@/components/overlays/alerts';
 import { passcodeRotationGate } from '@/lib/access/passcode-rotation';
 import { secureStorage } from '@/lib/access/secure-storage';
+import { isSlowServer, serverOrDevice } from '@/lib/async/server-or-device';
 import { isMerchantHomeRole, resolvePostLoginDestination } from '@/lib/landing/post-login';
 import { CONTROL_CENTRE_HOME_HREF, deviceWallHref } from '@/lib/landing/routes';
 import { isOnline } from '@/lib/network';
@@ -151,8 +152,17 @@ export function createSelectionFlow(
     set({ isLoading: false });
   }
 
-  async function listOutlets(): Promise<OutletRow[]> {
+  function listOutlets(): Promise<OutletRow[]> {
     if (needsSignIn) return listChosenOutlets(choices);
+    const readDevice = async (failure: unknown) => {
+      // A failure is told, beside what this device has.
+      const outlets = isSlowServer(failure) ? await listOutletsOnDevice() : [];
+      return outlets.length > 0 ? outlets : null;
+    };
+    return serverOrDevice(askForOutlets(), readDevice, (outlets) => isShown && set({ outlets }));
+  }
+
+  async function askForOutlets(): Promise<OutletRow[]> {
     const isServed = (await secureStorage.getAuthToken()) !== null && (await isOnline());
     const serverSession = isServed ? await authService.ensureActiveServerSession() : 'unavailable';
     if (serverSession === 'missing') {
@@ -166,9 +176,9 @@ export function createSelectionFlow(
     recheckDevice();
     const [outlets, invitations] = await Promise.all([
       listOutletsFromServer(),
-      staffService.listMyInvitations('pending').catch(() => []),
+      staffService.listMyInvitations('pending').catch(() => null),
     ]);
-    set({ pendingInvitations: invitations.length });
+    if (invitations) set({ pendingInvitations: invitations.length });
     return outlets;
   }
 

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Icon } from '@/components/base/Icon';
-import { Loaded, useReadAgainInFront, useServerData } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import {
   AnimatedInfield,
   Button,
@@ -70,7 +70,6 @@ function Suppliers() {
   const { can } = usePermission();
   const mayAdd = useScreenExists()(SUPPLIERS_NEW_HREF) && can('warehouse', 'update');
   const suppliers = useServerData(storeId && `suppliers:${storeId}`, readSuppliers);
-  useReadAgainInFront(suppliers.retry);
   const [search, setSearch] = useState('');
   const [chip, setChip] = useState<SuppliersKpiChip>('all');
   const all = suppliers.data ?? [];

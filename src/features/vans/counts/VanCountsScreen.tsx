@@ -1,6 +1,6 @@
 import { FlatList } from 'react-native';
 import { CrmListDivider } from '@/components/crm';
-import { Loaded, useReadAgainInFront, useServerData } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { type BadgeTone, EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
@@ -33,7 +33,6 @@ function Counts() {
   const storeId = useAuthStore((auth) => auth.selectedStore?.id ?? null);
   const paddingBottom = useTabBarSafePadding(16);
   const counts = useServerData(storeId && `van-counts:${storeId}`, () => listVanCounts(storeId ?? ''));
-  useReadAgainInFront(counts.retry);
   const rows = counts.data ?? [];
   const waiting = rows.filter(waits).length;
   const openRow = useOpenRow({

@@ -3,7 +3,7 @@ import { FlatList, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { AppText } from '@/components/base/Text';
 import { CrmListDivider } from '@/components/crm';
-import { Loaded, useReadAgainInFront, useServerData } from '@/components/data';
+import { Loaded, useServerData } from '@/components/data';
 import { DataTable, type DataTableColumn, EmptyState, StatusBadge } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
@@ -43,7 +43,6 @@ function Vans() {
   const { can } = usePermission(storeId);
   const canManage = can('agents', 'manage');
   const vans = useServerData(storeId && `vans:${storeId}`, () => listFieldStock(storeId ?? ''));
-  useReadAgainInFront(vans.retry);
   const [search, setSearch] = useState('');
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const [assigning, setAssigning] = useState<VanInventoryRow | null>(null);

@@ -1,5 +1,6 @@
 import { type LocalDb, withLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
+import { serverOrDevice } from '@/lib/async/server-or-device';
 import {
   deriveAbbreviation,
   type GlobalUnitChoice,
@@ -53,13 +54,18 @@ const toChoice = ({ id, name, abbreviation, type }: UnitReference): GlobalUnitCh
   type: type && type !== 'count' ? type : (measuredUnitType(name) ?? type ?? null),
 });
 
-/** The units to choose from: the server's, else this device's. Never fails. */
-export async function loadGlobalUnitCatalog(): Promise<GlobalUnitChoice[]> {
-  const units = await getGlobalUnits().catch((error) =>
-    console.warn('[global-unit-catalog] API global units failed; trying local', error),
-  );
-  if (!Array.isArray(units) || units.length === 0) return loadDeviceUnitCatalog();
-  return units.filter((unit) => unit.name && unit.is_active !== false).map(toChoice);
+/** The units to choose from: the server's, else this device's. `later` gets the server's after all. Never fails. */
+export function loadGlobalUnitCatalog(later?: (units: GlobalUnitChoice[]) => void): Promise<GlobalUnitChoice[]> {
+  const read = async () => {
+    const units = await getGlobalUnits();
+    if (!Array.isArray(units) || units.length === 0) return loadDeviceUnitCatalog();
+    return units.filter((unit) => unit.name && unit.is_active !== false).map(toChoice);
+  };
+  const readDevice = (failure: unknown) => {
+    console.warn('[global-unit-catalog] API global units failed; trying local', failure);
+    return loadDeviceUnitCatalog();
+  };
+  return serverOrDevice(read(), readDevice, later);
 }
 
 export async function loadDeviceUnitCatalog(): Promise<GlobalUnitChoice[]> {

@@ -1,6 +1,6 @@
 import { withLocalDb } from '@/db';
 import { personNameSql } from '@/db/sql-helpers';
-import { withinTime } from '@/lib/async/time-limit';
+import { withinServerWait } from '@/lib/async/server-or-device';
 import {
   type CashUpRow,
   type CashUpSummary,
@@ -20,8 +20,6 @@ import { loadMoneyIn, MONEY_IN_TABLES } from '../money-in';
 export const CASH_UP_TABLES = ['cash_ups', ...MONEY_IN_TABLES];
 
 const RECENT_COUNTS = 60;
-/** The device has a figure of its own: nobody stands at the drawer waiting for a slow server. */
-const SERVER_WAIT_MS = 3000;
 
 export interface LoadedCashUps extends CashUpSummary {
   /** The server couldn't be asked, or lacks something of this device's. */
@@ -45,7 +43,7 @@ export async function loadCashUpSummary(storeId: string, sellerId: string | null
 /** Null when it can't be had. */
 async function askServer(storeId: string, mine: boolean): Promise<CashUpSummary | null> {
   if (!getCachedNetworkStatus().isOnline) return null;
-  const answer = withinTime(apiClient.get(cashUpReadPath(storeId, mine)), SERVER_WAIT_MS, 'The server is slow.');
+  const answer = withinServerWait(apiClient.get(cashUpReadPath(storeId, mine)));
   return answer.then(readCashUpSummary).catch(() => null);
 }
 

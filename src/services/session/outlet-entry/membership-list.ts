@@ -1,4 +1,5 @@
 import { withTimeoutOr } from '@/db/with-timeout';
+import { serverOrDevice } from '@/lib/async/server-or-device';
 import {
   pickDefaultMerchantId,
   type StoreMembershipSummary,
@@ -13,9 +14,13 @@ import type { AuthMode } from '@/stores/session-state';
 
 const CACHE_READ_MS = 2500;
 
-/** The outlets that the person belongs to: the server's list, or what this device has when that can't be had. */
+/**
+ * The outlets that the person belongs to: the server's list, or what this device has while that can't be had. `later` gets
+ * the server's when it comes after all.
+ */
 export async function loadMembershipStores({
   authMode,
+  later,
   dependencies: {
     isOnline: canAskServer = isOnline,
     loadRemote = authService.getUserStores,
@@ -23,6 +28,7 @@ export async function loadMembershipStores({
   } = {},
 }: {
   authMode?: AuthMode | null;
+  later?: (stores: StoreMembershipSummary[]) => void;
   dependencies?: {
     isOnline?: () => Promise<boolean>;
     loadRemote?: () => Promise<readonly unknown[]>;
@@ -31,13 +37,11 @@ export async function loadMembershipStores({
 } = {}): Promise<StoreMembershipSummary[]> {
   const readCached = async () => toStoreMembershipSummaries(await withTimeoutOr(loadCached(), CACHE_READ_MS, []));
   if (authMode === 'offline' || !(await canAskServer())) return readCached();
-  try {
-    return toStoreMembershipSummaries(await loadRemote());
-  } catch (error) {
-    const cached = await readCached().catch(() => []);
-    if (cached.length === 0) throw error;
-    return cached;
-  }
+  const known = async () => {
+    const cached = await readCached();
+    return cached.length > 0 ? cached : null;
+  };
+  return serverOrDevice(loadRemote().then(toStoreMembershipSummaries), known, later);
 }
 
 /** Without an open outlet: the organisation last seen here if the person belongs to it, else their first. */

@@ -1,4 +1,4 @@
-import { isOnline } from '@/lib/network';
+import { isRefusal, withinServerWait } from '@/lib/async/server-or-device';
 import type { StockloomPlace, StockloomSupplier } from '@/lib/stock/workspace';
 import { getSuppliers } from '../suppliers';
 import { getWarehouses, type Warehouse } from '../warehouses';
@@ -6,13 +6,13 @@ import type { Can } from './context';
 
 const QUIETLY = { suppressPermissionDenied: true };
 
-/** The outlet's warehouses. Null offline, when the device's own list stands; none when the server fails to say. */
+/** The outlet's warehouses; none for somebody who may not see them. Null without an answer: the device's own list stands. */
 export async function askOutletWarehouses(): Promise<Warehouse[] | null> {
   try {
-    return await getWarehouses(QUIETLY);
+    return await withinServerWait(getWarehouses(QUIETLY));
   } catch (error) {
     console.warn('[Stockloom] outlet warehouse scope unavailable', error);
-    return (await isOnline()) ? [] : null;
+    return isRefusal(error) ? [] : null;
   }
 }
 

@@ -1,44 +1,55 @@
 import { router } from 'expo-router';
-import { useEffect, useState } from 'react';
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
-import { DemoCard, DemoSectionHeader, demoHub } from '@/components/organisation/form';
+import { Loaded, useServerData } from '@/components/data';
+import { useChangedList } from '@/components/data/use-changed-list';
+import { DemoCard, DemoSectionHeader } from '@/components/organisation/form';
 import { showError, showInfo } from '@/components/overlays/alerts';
 import { assignedBookOf, partnerBookOutletWarning, partnerBookSummary } from '@/lib/customers/partners/books';
 import { type PartnerRecord, partnerErrorMessage, sortPartnersForList } from '@/lib/customers/partners/record';
 import { listPriceBooks, type PriceBookRecord } from '@/services/catalog/price-books';
 import { listPartners, setPartnerOutletBook } from '@/services/customers/partners';
 import type { OutletEditor } from '../editor';
-import { Amber, Hint, HubChip, QuietButton, Strong } from '../fields';
+import { Amber, Hint, HubChip, NotRead, QuietButton, Strong } from '../fields';
 
 /** What the outlet's partners buy by, partner by partner. Each choice is saved by itself. */
 export function PartnershipTab({ editor }: { editor: OutletEditor }) {
-  const { storeId, edited, library } = editor;
+  const { storeId, edited, library, isRead, reload } = editor;
   const { can } = usePermission(storeId);
   const canReadBooks = can('price_books', 'read');
-  const [books, setBooks] = useState<readonly PriceBookRecord[]>([]);
-  useEffect(() => {
-    if (!canReadBooks) return;
-    let isCurrent = true;
-    listPriceBooks(storeId).then(
-      (found) => isCurrent && setBooks(found),
-      () => {},
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [storeId, canReadBooks]);
+  const canReadPartners = can('partners', 'read');
+  const reading = useServerData(`outlet-partners:${storeId}:${canReadBooks}:${canReadPartners}`, async () => {
+    const [books, partners] = await Promise.all([
+      canReadBooks ? listPriceBooks(storeId) : [],
+      canReadPartners ? readTopPartners(storeId) : [],
+    ]);
+    return { books, partners };
+  });
   const catalogId = edited.form.catalogId || null;
+  if (!isRead('assets')) {
+    return (
+      <DemoCard>
+        <DemoSectionHeader icon="people-outline" title="Partnership" />
+        <NotRead onRetry={reload} />
+      </DemoCard>
+    );
+  }
   return (
-    <OutletPartnershipTab
-      storeId={storeId}
-      catalogId={catalogId}
-      catalogName={library.catalogs?.find(({ id }) => id === catalogId)?.name ?? null}
-      books={books}
-      enabledIds={new Set(edited.priceBookIds)}
-      canAssignPartners={can('partners', 'update')}
-      canReadPartners={can('partners', 'read')}
-    />
+    <Loaded from={reading} what="the partners and their price books">
+      {({ books, partners }) => (
+        <OutletPartnershipTab
+          storeId={storeId}
+          catalogId={catalogId}
+          catalogName={library.catalogs?.find(({ id }) => id === catalogId)?.name ?? null}
+          books={books}
+          partners={partners}
+          onSaved={reading.retry}
+          enabledIds={new Set(edited.priceBookIds)}
+          canAssignPartners={can('partners', 'update')}
+        />
+      )}
+    </Loaded>
   );
 }
 
@@ -47,9 +58,10 @@ interface OutletPartnershipTabProps {
   catalogId: string | null;
   catalogName: string | null;
   books: readonly PriceBookRecord[];
+  partners: readonly PartnerRecord[];
+  onSaved: () => void;
   enabledIds: ReadonlySet<string>;
   canAssignPartners: boolean;
-  canReadPartners: boolean;
 }
 
 const NOT_ENABLED = 'Enable this book on the Price books tab before saving.';
@@ -58,26 +70,10 @@ const readTopPartners = async (storeId: string) =>
   sortPartnersForList(await listPartners(storeId, { includeInactive: true, parentId: 'root' }));
 
 function OutletPartnershipTab(props: OutletPartnershipTabProps) {
-  const { storeId, catalogId, catalogName, books, enabledIds, canAssignPartners, canReadPartners } = props;
-  const [partners, setPartners] = useState<readonly PartnerRecord[]>([]);
-  const [isLoading, setIsLoading] = useState(canReadPartners);
+  const { storeId, catalogId, catalogName, books, enabledIds, canAssignPartners, onSaved } = props;
+  const [partners, change] = useChangedList(props.partners);
   const [pending, setPending] = useState<Readonly<Record<string, string | null>>>({});
   const [savingId, setSavingId] = useState<string | null>(null);
-
-  useEffect(() => {
-    if (!storeId || !canReadPartners) return;
-    let isCurrent = true;
-    setIsLoading(true);
-    const show = (found: readonly PartnerRecord[]) => {
-      if (!isCurrent) return;
-      setPartners(found);
-      setIsLoading(false);
-    };
-    readTopPartners(storeId).then(show, () => show([]));
-    return () => {
-      isCurrent = false;
-    };
-  }, [storeId, canReadPartners]);
 
   if (!catalogId) {
     return (
@@ -96,10 +92,10 @@ function OutletPartnershipTab(props: OutletPartnershipTabProps) {
     setSavingId(partner.id);
     try {
       const changed = await setPartnerOutletBook(storeId, partner.id, bookId);
-      setPartners((rows) => rows.map((row) => (row.id === changed.id ? changed : row)));
+      change((rows) => rows.map((row) => (row.id === changed.id ? changed : row)));
+      onSaved();
       setPending(({ [partner.id]: _saved, ...others }) => others);
       showInfo('Price book saved', 'Tills pick up the new book on their next sync.');
-      setPartners(await readTopPartners(storeId));
     } catch (error) {
       showError('Price book', partnerErrorMessage(error, 'Could not save the price book.'));
     }
@@ -161,14 +157,13 @@ function OutletPartnershipTab(props: OutletPartnershipTabProps) {
         title="Partner books at this outlet"
         subtitle="Enable books on the Price books tab first, then assign one here. Top-level partners only. Sub-partners inherit the parent book."
       />
-      {isLoading ? <ActivityIndicator color={demoHub.brand600} accessibilityLabel="Loading the partners" /> : null}
-      {!isLoading && partners.length === 0 ? (
+      {partners.length === 0 ? (
         <View style={styles.partner}>
           <Hint>No partners yet.</Hint>
           <QuietButton label="Create one under Partners" onPress={() => router.push('/partners')} />
         </View>
       ) : null}
-      <View style={styles.partners}>{isLoading ? null : partners.map(row)}</View>
+      <View style={styles.partners}>{partners.map(row)}</View>
     </DemoCard>
   );
 }

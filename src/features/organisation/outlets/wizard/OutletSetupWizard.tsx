@@ -92,10 +92,7 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
     if (!saved) return;
     void config.load(saved).catch((error) => setBlock(messageOr(error, 'Could not load outlet.')));
   };
-  useOnReturn(() => {
-    readAgain();
-    products.retry();
-  });
+  useOnReturn(readAgain);
 
   const isUnread = saved?.unread.includes('assets') || !library.catalogs || !library.warehouses;
   if (!saved || !edited || isUnread) {

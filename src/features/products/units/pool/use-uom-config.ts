@@ -72,7 +72,7 @@ const added = ({ id, name, type }: GlobalUnitChoice): StackDraft => ({
 
 /** The shared units and, with a product, the ones that it has. */
 export function useUomConfig(productId: string | undefined) {
-  const pool = useServerData('shared-unit-pool', loadGlobalUnitCatalog);
+  const pool = useServerData<GlobalUnitChoice[]>('shared-unit-pool', (_, later) => loadGlobalUnitCatalog(later));
   const product = useServerData(productId ? `product-units:${productId}` : null, () => loadProduct(productId ?? ''));
   /** With the units as they stood when the editing began. */
   const [edited, setEdited] = useState<{ from: StackDraft[]; units: StackDraft[] } | null>(null);
