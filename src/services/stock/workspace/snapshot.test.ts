@@ -47,8 +47,11 @@ it('shows each person the places that they may use', async () => {
   await insertRow('location_assignments', { id: 'a', location_id: WAREHOUSE_ID, user_id: TINY.cashier.id });
   expect(await placeNames([])).toEqual(['Floor', 'Depot']);
 
-  server().faults.always('/warehouse/warehouses', { kind: 'status', status: 500 });
+  server().faults.always('/warehouse/warehouses', { kind: 'status', status: 403 });
   expect(await placeNames([])).toEqual(['Floor']);
+  server().faults.clear();
+  server().faults.always('/warehouse/warehouses', { kind: 'status', status: 500 });
+  expect(await placeNames([])).toEqual(['Floor', 'Depot']);
   goOffline();
   expect(await placeNames([])).toEqual(['Floor', 'Depot']);
 });
