@@ -184,7 +184,13 @@ export class Browser {
 
   private async passUnlessBusy(): Promise<void> {
     const { begun } = this;
-    const isBusy = this.underWay > 0 || (await this.isInTransaction());
+    // A computer that goes down closes the file, and has passed the turn on by then.
+    const isInTransaction = () =>
+      this.isInTransaction().catch((error) => {
+        if (begun === this.begun) throw error;
+        return true;
+      });
+    const isBusy = this.underWay > 0 || (await isInTransaction());
     // Whoever has the turn may have gone on meanwhile, and sees to it then.
     if (!isBusy && begun === this.begun) this.pass();
   }

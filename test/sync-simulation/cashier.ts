@@ -10,7 +10,8 @@ const CUSTOMERS_SQL = 'SELECT id FROM customers WHERE deleted_at IS NULL AND is_
 const STANDING_SALES_SQL = `SELECT id FROM transactions WHERE payment_status <> 'voided' AND total_cents > 0
   AND id IN (SELECT transaction_id FROM transaction_items)
   AND id IN (SELECT id FROM sales WHERE fulfillment_status = 'not_required')`;
-const ORDERS_SQL = "SELECT id FROM sales WHERE fulfillment_status IN ('placed', 'packed', 'shipped')";
+const ORDERS_SQL = `SELECT id FROM sales WHERE fulfillment_status IN ('placed', 'packed', 'shipped')
+  AND id IN (SELECT id FROM transactions)`;
 
 const PARKED_SQL = `SELECT entity_id FROM sync_queue WHERE sync_status = 'failed'
   AND retry_policy_reason IN ('needs_review', 'version_conflict')

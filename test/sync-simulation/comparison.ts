@@ -233,7 +233,10 @@ function findWrongShares({ store }: Shop, cashiers: readonly Cashier[]): string[
       const room = saleId ? roomOn(saleId) : Number.POSITIVE_INFINITY;
       if (room < 0) found.push(`sale ${saleId} is paid ${-room} too much`);
       const kept = store.get(saleId ? 'payment_allocations' : 'payment_balance_allocations', id);
-      const isRight = kept?.status === 'applied' ? kept.amount_cents === cents : room < cents || givenUp.has(id);
+      const isCounted = kept?.status === 'applied';
+      // Where it was too much for its sale, it pays what was open.
+      const isWhole = kept?.amount_cents === cents || (room === 0 && Number(kept?.amount_cents) < cents);
+      const isRight = isCounted ? isWhole : room < cents || givenUp.has(id);
       if (!isRight) found.push(`the server doesn't count share ${id} of ${device.name} with its ${cents}`);
     }
   }

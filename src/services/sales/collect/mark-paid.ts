@@ -57,6 +57,8 @@ export async function markSalePaymentReceivedLocally(
      WHERE id = ?`,
     [saleId],
   );
-  if (!(await queueSaleUpdate(write, saleId))) throw new Error('Sale not found after payment update');
+  // The pull brings an order in two records, and may have written only one of them so far.
+  if (!(await queueSaleUpdate(write, saleId)))
+    throw new Error('This order is still on its way to this device. Try again in a moment.');
   write.touch(PAYMENT_TABLES);
 }

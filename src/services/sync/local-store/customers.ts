@@ -107,11 +107,9 @@ export async function replaceCreditTransactions(
   storeId: string,
   credits: readonly ServerRow[],
   now: string,
-  { lacksOldSales = false } = {},
 ): Promise<void> {
   const { creditIds: ahead } = await readOpenCustomerCreditIds(db);
   const customers = await existingIds(db, 'customers', textsOf(credits, 'customer_id'));
-  const sales = await existingIds(db, 'transactions', textsOf(credits, 'transaction_id'));
   const isOutletHere = (await existingIds(db, 'stores', [storeId])).has(storeId);
 
   const rows = credits.flatMap((credit) => {
@@ -129,9 +127,8 @@ export async function replaceCreditTransactions(
       console.warn('[LocalStoreService] Skipping credit row with invalid scope', id, reason);
       return [];
     }
-    const saleId = filledText(credit.transaction_id);
-    const hasSale = saleId && (lacksOldSales || sales.has(saleId));
-    return [{ ...credit, store_id: scope.storeId, transaction_id: hasSale ? saleId : null }];
+    // Its sale may come later, and nobody would tell once more which it was.
+    return [{ ...credit, store_id: scope.storeId }];
   });
   const scope = { table: 'credit_transactions', where: 'store_id = ?', params: [storeId], ahead };
   await replaceRows(db, scope, rows, (free) => applyMappedRows(db, CREDIT_TRANSACTIONS, free, now));

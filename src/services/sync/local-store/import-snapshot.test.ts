@@ -198,7 +198,7 @@ describe('importing a snapshot', () => {
     ]);
     expect(await all('SELECT id, amount_cents, type, transaction_id FROM credit_transactions ORDER BY id')).toEqual([
       { id: 'debt', amount_cents: 100, type: 'payment', transaction_id: null },
-      { id: 'debt2', amount_cents: 500, type: 'payment', transaction_id: null },
+      { id: 'debt2', amount_cents: 500, type: 'payment', transaction_id: 'not here' },
     ]);
     expect(warned).toHaveBeenCalledWith(expect.stringContaining('invalid scope'), 'foreign', expect.anything());
   });

@@ -104,7 +104,7 @@ const VAN_SETTLEMENT_LINES = mapRows('van_settlement_lines', {
     counted: 0,
     variance: 0,
   },
-  updateOnly: ['expected', 'counted', 'variance'],
+  updateOnly: ['late_arrivals', 'expected', 'counted', 'variance'],
 });
 
 const VAN_SETTLEMENTS = mapRows('van_settlements', {
