@@ -196,8 +196,7 @@ async function importPeopleAndSales({ db, outlet, payload, now, has }: Import): 
 
   // Ledger rows need their customers and sales. A sale that is too old for the snapshot is one all the same.
   const lacksOldSales = payload.salesSince !== undefined;
-  if (has('credit_transactions'))
-    await replaceCreditTransactions(db, id, payload.credit_transactions, now);
+  if (has('credit_transactions')) await replaceCreditTransactions(db, id, payload.credit_transactions, now);
   await writeSalesSince(db, id, payload.salesSince ?? null);
   await importPaymentAllocationSnapshot(db, id, {
     paymentAllocations: payload.payment_allocations,
