@@ -1,4 +1,5 @@
 import { storeInstantMillis } from '@/lib/dates/store-instant';
+import { deliveryAddressSummary, parseOrderDeliveryAddress } from '@/lib/orders/delivery-address';
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import { isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import { wordOf } from '@/lib/values/words';
@@ -32,10 +33,16 @@ export function buildDeliveryReceiptData(
     payment_method: tenderOf(wordOf(row.paymentMethod)),
     status: ['failed', 'cancelled', 'completed'].includes(row.paymentStatus) ? row.paymentStatus : 'pending',
     customer_phone: row.customerPhone,
+    record: row,
     items: row.items.map((item) => ({
       product_id: item.productId ?? item.id,
       product_name: item.productName,
       quantity: item.quantity,
+      selected_quantity: item.selectedQuantity || item.quantity,
+      base_quantity: item.baseQuantity,
+      conversion_factor: item.conversionFactor,
+      selected_uom_name: item.selectedUomName,
+      selected_uom_abbreviation: item.selectedUomAbbreviation,
       unit_price_cents: item.unitPriceCents,
       subtotal_cents: item.subtotalCents,
     })),
@@ -64,6 +71,7 @@ export function buildDeliveryReceiptData(
       phone: row.customerPhone ?? undefined,
       institutionName: institutionName ?? undefined,
       departmentName: departmentName ?? undefined,
+      address: deliveryAddressSummary(parseOrderDeliveryAddress(row.deliveryAddress)) ?? undefined,
       isWalkIn: !customerId,
     },
   };

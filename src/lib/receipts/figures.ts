@@ -43,9 +43,18 @@ export function receiptNoteLines(transaction: ReceiptTransaction, money: (cents:
   const isSale = transaction.total_amount_cents > 0;
   return [
     ...(isSale && savedCents > 0 ? [`You saved ${money(savedCents)}`] : []),
-    ...buildReceiptAccountNoteLines(transaction, money),
+    ...buildReceiptAccountNoteLines(transaction, money, transaction.standing !== undefined),
   ];
 }
+
+/** What an earlier sale has been paid by now, and what it still owes. */
+export const receiptStandingAmounts = ({ standing }: ReceiptTransaction): TenderAmountLine[] =>
+  standing
+    ? [
+        { label: 'Paid', cents: standing.paidCents },
+        { label: 'Still due', cents: standing.dueCents },
+      ]
+    : [];
 
 const DELIVERY_LABELS = new Map<unknown, string>([
   ['courier_direct', 'Delivery (courier)'],

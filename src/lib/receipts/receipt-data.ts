@@ -1,4 +1,5 @@
 import type { FiscalEvent } from '@/lib/fiscal/event';
+import type { SalesRecord } from '@/lib/sales/sale-record';
 import type { TaxBreakdownSnapshot } from '@/lib/tax';
 import type { ReceiptCustomerInfo } from './receipt-rules';
 
@@ -71,6 +72,10 @@ export interface ReceiptTransaction {
   calc_version?: string;
   synced?: boolean;
   metadata?: Readonly<Record<string, unknown>> | null;
+  /** Of an earlier sale that is looked at or printed again. */
+  record?: SalesRecord;
+  /** What has been paid on it by now. */
+  standing?: { paidCents: number; dueCents: number };
 }
 
 /** What every receipt is printed from. It is built for one print and never stored. */

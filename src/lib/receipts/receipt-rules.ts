@@ -28,6 +28,8 @@ export interface ReceiptCustomerInfo {
   email?: string;
   institutionName?: string;
   departmentName?: string;
+  /** Where the goods go, for whoever brings them. */
+  address?: string;
   isWalkIn?: boolean;
 }
 
@@ -103,6 +105,9 @@ const ACCOUNT_LINES = {
   charged_on_account: (amount: string) => `${amount} charged to customer account`,
 };
 
+/** These speak of the moment of the sale alone. */
+export const OWED_MOVEMENTS: readonly (keyof typeof ACCOUNT_LINES)[] = ['debited', 'charged_on_account'];
+
 export interface ReceiptAccountMovement {
   kind: keyof typeof ACCOUNT_LINES;
   amountCents: number;
@@ -133,5 +138,9 @@ type MoneyText = (cents: number) => string;
 export const formatReceiptAccountNotes = (movements: readonly ReceiptAccountMovement[], money: MoneyText): string[] =>
   movements.map(({ kind, amountCents }) => ACCOUNT_LINES[kind](money(amountCents)));
 
-export const buildReceiptAccountNoteLines = (sale: ReceiptSale, money: MoneyText): string[] =>
-  formatReceiptAccountNotes(getReceiptAccountMovements(sale), money);
+/** With `isLater` without what was owed at the time, which may be paid by now. */
+export const buildReceiptAccountNoteLines = (sale: ReceiptSale, money: MoneyText, isLater = false): string[] =>
+  formatReceiptAccountNotes(
+    getReceiptAccountMovements(sale).filter(({ kind }) => !isLater || !OWED_MOVEMENTS.includes(kind)),
+    money,
+  );

@@ -53,6 +53,7 @@ export function buildReprintReceiptData(
   const store = generateStoreInfo({ ...outlet, phone, currency_code: outlet?.currency_code || currencyCode });
   return {
     store: { ...store, location: outlet?.address_line1 ?? outlet?.city },
+    customer: buildReceiptCustomerInfo(transaction),
     transaction,
     items: transaction.items,
     subtotal: transaction.subtotal_cents ?? 0,

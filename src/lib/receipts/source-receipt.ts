@@ -60,5 +60,10 @@ export function saleLookTransaction(detail: SaleDetail): ReceiptTransaction {
     customerId: metadata?.customerId || detail.customerId,
     institutionName: metadata?.institutionName || detail.institutionName,
   };
-  return { ...transaction, customer_phone: detail.customerPhone || undefined, metadata: { ...metadata, ...buyer } };
+  return {
+    ...transaction,
+    record: detail,
+    customer_phone: detail.customerPhone || undefined,
+    metadata: { ...metadata, ...buyer },
+  };
 }

@@ -94,7 +94,7 @@ export function PackingDetailBody({ page, queue, onCompleted }: DetailProps) {
             >
               <OrderText as="note">
                 {line.unavailable > 0
-                  ? `${formatItemQuantity(line.unavailable)} of these not supplied`
+                  ? `${formatItemQuantity(line.unavailable)} more ordered, and not supplied`
                   : 'Ready for dispatch'}
               </OrderText>
             </TickRow>

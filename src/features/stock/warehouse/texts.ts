@@ -1,16 +1,12 @@
-import type { ServerTransfer } from '@/lib/stock/transfer';
+import { placeInShop, type ServerTransfer } from '@/lib/stock/transfer';
 
 type Ends = Omit<ServerTransfer, 'items'>;
-
-/** "Floor" says nothing where two outlets have one. */
-const placeOf = (place: string | null | undefined, outlet: string | null | undefined, isElsewhere: boolean): string =>
-  [place, isElsewhere || !place ? outlet : ''].filter(Boolean).join(', ');
 
 /** "Tema Warehouse → Floor, Adom Corner Shop" */
 export function transferRouteText(transfer: Ends): string {
   const isElsewhere = transfer.destination_store_id !== transfer.store_id;
-  const from = placeOf(transfer.source_location_name, transfer.source_store_name, false);
-  const to = placeOf(transfer.destination_location_name, transfer.destination_store_name, isElsewhere);
+  const from = placeInShop(transfer.source_location_name, transfer.source_store_name, false);
+  const to = placeInShop(transfer.destination_location_name, transfer.destination_store_name, isElsewhere);
   return `${from || 'Source'} → ${to || 'Destination'}`;
 }
 

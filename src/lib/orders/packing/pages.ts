@@ -25,6 +25,7 @@ export function buildPackingPages(orders: readonly OrderReportRecord[]): Packing
 
 function pageOf(institution: string, customer: string, orders: OrderReportRecord[]) {
   const distinct = (textOf: (order: OrderReportRecord) => string) => [...new Set(orders.map(textOf))];
+  const toPack = aggregate(orders.flatMap((order) => order.items));
   return {
     id:
       distinct(({ id }) => id)
@@ -37,8 +38,8 @@ function pageOf(institution: string, customer: string, orders: OrderReportRecord
     statuses: distinct((order) => order.displayStatusLabel),
     deliveryDates: distinct((order) => formatDate(order.expectedDeliveryAt)).sort((a, b) => a.localeCompare(b)),
     totalValueCents: sumCents(orders, (order) => order.totalCents),
-    totalQuantity: addQuantities(orders.map((order) => ({ quantity: order.quantityTotal }))),
-    aggregatedItems: aggregate(orders.flatMap((order) => order.items)),
+    totalQuantity: addQuantities(toPack),
+    aggregatedItems: toPack,
   };
 }
 
@@ -51,7 +52,13 @@ export const findPackingPage = (
   id: string | null | undefined,
 ): PackingPage | undefined => pages.find(({ orders }) => orders.some((order) => order.id === id));
 
-/** Two cartons and three tins are not five of anything: a pack has a line of its own. */
+const notSupplied = (items: readonly OrderReportItem[]): number =>
+  addQuantities(items.map((item) => ({ quantity: item.unavailableSelectedQuantity })));
+
+/**
+ * What goes into the parcel. Two cartons and three tins are not five of anything: a pack has a line of its own, and what
+ * is marked as not supplied has none.
+ */
 function aggregate(items: readonly OrderReportItem[]) {
   const keyOf = (item: OrderReportItem) =>
     [item.productId || item.productName, packNameOf(item)].filter(Boolean).join('/');
@@ -60,10 +67,11 @@ function aggregate(items: readonly OrderReportItem[]) {
       key,
       productName: same[0]?.productName ?? '',
       unit: (same[0] && packNameOf(same[0])) ?? 'pcs',
-      quantity: addQuantities(same),
-      unavailable: addQuantities(same.map((item) => ({ quantity: item.unavailableSelectedQuantity }))),
+      quantity: addQuantities([...same, { quantity: -notSupplied(same) }]),
+      unavailable: notSupplied(same),
       orderCount: new Set(same.map((item) => item.orderId)).size,
     }))
+    .filter(({ quantity }) => quantity > 0)
     .sort((a, b) => b.quantity - a.quantity);
 }
 
@@ -96,7 +104,7 @@ export function withoutTicksOf(page: PackingPage, checklist: PackingChecklist): 
 
 /** What a later order adds to a line still has to be fetched. */
 export const isLineTicked = (page: PackingPage, line: PackingPageLine, checklist: PackingChecklist): boolean =>
-  checklistKeysOf(page, line.key).some((key) => checklist[key] === line.quantity);
+  checklistKeysOf(page, line.key).some((key) => (checklist[key] ?? 0) >= line.quantity);
 
 export function withLineTicked(
   page: PackingPage,

@@ -3,7 +3,14 @@ import type { FiscalEvent } from '@/lib/fiscal/event';
 import type { FiscalMode, FiscalSeller } from '@/lib/fiscal/mode';
 import { type EvatReceiptView, formatEvatPlainText, splitEvatLine } from '@/lib/fiscal/receipt-view';
 import { sumCents } from '@/lib/sales/cents';
-import { receiptCash, receiptDiscountCents, receiptNoteLines, receiptTenderAmounts, taxBreakdownOf } from '../figures';
+import {
+  receiptCash,
+  receiptDiscountCents,
+  receiptNoteLines,
+  receiptStandingAmounts,
+  receiptTenderAmounts,
+  taxBreakdownOf,
+} from '../figures';
 import { receiptPaymentMethodDisplay } from '../ledger-tenders';
 import { formatChequeClearanceStatus } from '../payment-labels';
 import type { ReceiptAppInfo, ReceiptCustomerInfo, ReceiptData, ReceiptTransaction } from '../receipt-data';
@@ -69,6 +76,7 @@ export function formatCustomerSection({ paper, data: { customer } }: Slip): stri
           labelled('Org:', customer.institutionName),
           labelled('Dept:', customer.departmentName),
           labelled('Tel:', customer.phone),
+          labelled('To:', customer.address),
           customer.email,
           labelled('ID:', customer.id),
         ];
@@ -93,7 +101,9 @@ export function formatTaxLines({ paper, data }: Slip, singleName = 'Tax'): strin
 }
 
 export const formatAccountNoteLines = (paper: Paper, transaction: ReceiptTransaction): string =>
-  paper.wrapped(...receiptNoteLines(transaction, paper.money));
+  receiptStandingAmounts(transaction)
+    .map(({ label, cents }) => paper.amountLine(`${label}:`, cents))
+    .join('') + paper.wrapped(...receiptNoteLines(transaction, paper.money));
 
 export function formatPaymentInfo(paper: Paper, transaction: ReceiptTransaction): string {
   const clearance = formatChequeClearanceStatus(transaction);

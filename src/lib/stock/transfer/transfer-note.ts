@@ -31,6 +31,8 @@ export interface TransferNoteDoc {
   storeName: string;
   when: string;
   actor: string;
+  /** What the sender wrote to whoever drives or unloads. */
+  note?: string;
   lines: NoteLine[];
 }
 
@@ -128,16 +130,23 @@ export function warehouseItemQtyLabel(item: ServerTransferItem): string {
   return unit ? `${ordered} ${unit}` : base;
 }
 
+/** "Floor" says nothing where two outlets have one. */
+export const placeInShop = (place: Text | undefined, shop: Text | undefined, isElsewhere: boolean): string =>
+  [place?.trim(), isElsewhere || !place?.trim() ? shop?.trim() : ''].filter(Boolean).join(', ');
+
 export function transferNoteFromTransfer(transfer: ServerTransfer, storeName: string, actor = ''): TransferNoteDoc {
   const status = statusOf(transfer.status);
+  const shop = transfer.destination_store_name;
   return {
     ref: transfer.reference_number || transfer.id,
     status,
-    fromName: transfer.source_location_name?.trim() || transfer.source_store_name?.trim() || 'Source',
-    toName: transfer.destination_location_name?.trim() || transfer.destination_store_name?.trim() || 'Destination',
+    // It lies in a warehouse, which several shops may share.
+    fromName: placeInShop(transfer.source_location_name, transfer.source_store_name, false) || 'Source',
+    toName: placeInShop(transfer.destination_location_name, shop, shop?.trim() !== storeName.trim()) || 'Destination',
     storeName,
     when: transfer.created_at,
     actor,
+    note: transfer.notes?.trim(),
     lines: transfer.items.map((item) => ({
       productName: item.product_name?.trim() || item.product_id,
       sku: item.sku ?? '',
@@ -183,6 +192,7 @@ export function buildTransferNoteHtml(doc: TransferNoteDoc, now = new Date()): s
       ['Date', documentTime(doc.when)],
       ['Status', status.charAt(0).toUpperCase() + status.slice(1)],
       ['Prepared by', doc.actor],
+      ['Note', doc.note ?? ''],
     ],
     signatures: ['Dispatched by', 'Driver', 'Received by'],
     stamp: status === 'cancelled' ? 'CANCELLED' : undefined,
