@@ -103,7 +103,7 @@ export function formatTaxLines({ paper, data }: Slip, singleName = 'Tax'): strin
 export const formatAccountNoteLines = (paper: Paper, transaction: ReceiptTransaction): string =>
   receiptStandingAmounts(transaction)
     .map(({ label, cents }) => paper.amountLine(`${label}:`, cents))
-    .join('') + paper.wrapped(...receiptNoteLines(transaction, paper.money));
+    .join('') + paper.lines(...receiptNoteLines(transaction, paper.money));
 
 export function formatPaymentInfo(paper: Paper, transaction: ReceiptTransaction): string {
   const clearance = formatChequeClearanceStatus(transaction);
@@ -121,7 +121,7 @@ export function formatPaymentInfo(paper: Paper, transaction: ReceiptTransaction)
 }
 
 export const formatThanks = ({ paper, options }: Slip, thanks: string): string =>
-  paper.wrapped(...(options.customFooter || thanks).split('\n'));
+  paper.lines(...(options.customFooter || thanks).split('\n'));
 
 export function formatEvatSection(
   { paper, evat }: Slip,
@@ -137,8 +137,8 @@ export function formatEvatSection(
     return line.length > paper.width ? [label, `  ${value}`] : [line];
   };
   return [
-    paper.lineEnd + commands.center + paper.wrapped(...headings),
-    commands.left + paper.wrapped(...facts.flatMap(fitted)),
+    paper.lineEnd + commands.center + paper.lines(...headings),
+    commands.left + paper.lines(...facts.flatMap(fitted)),
     evat.qrPayload ? commands.center + commands.qrCode(evat.qrPayload) + paper.lineEnd + commands.left : '',
   ].join('');
 }

@@ -25,11 +25,19 @@ export function createPaper(width: number, currencyCode?: string | null) {
   const lineEnd = '\n';
   const printableWidth = getPrintableWidth(width);
   const money = (cents: number) => formatCurrencyInFull(cents, currencyCode);
-  /** Each that says something, on a line of its own. */
-  const lines = (...texts: MaybeLine[]) => texts.map((text) => (text ? printable(text) + lineEnd : '')).join('');
+  /** Each that says something, on a line of its own. Left to itself, the printer would break a long one inside a word. */
+  const lines = (...texts: MaybeLine[]) =>
+    texts
+      .flatMap((text) => (text ? wrap(printable(text), width) : []))
+      .map((line) => line + lineEnd)
+      .join('');
+  /** An amount that doesn't fit beside its label stands under it: a number is never broken. */
   const totalLine = (label: string, value: string) => {
     const [left, right] = [printable(label), printable(value)];
-    return lines(`${left.padEnd(printableWidth - right.length - 1)} ${right}`);
+    const isTight = left.length + 1 + right.length > printableWidth;
+    return isTight
+      ? lines(left) + right.padStart(printableWidth) + lineEnd
+      : `${left.padEnd(printableWidth - right.length)}${right}${lineEnd}`;
   };
   return {
     width,
@@ -37,7 +45,6 @@ export function createPaper(width: number, currencyCode?: string | null) {
     lineEnd,
     money,
     lines,
-    wrapped: (...texts: string[]) => lines(...texts.flatMap((text) => wrap(printable(text), width))),
     totalLine,
     amountLine: (label: string, cents: number) => totalLine(label, money(cents)),
     rule: lines('-'.repeat(width)),

@@ -10,8 +10,8 @@ export function textSlipLayout(title: string, head: readonly string[], lines: re
     format(size: PaperSize) {
       const paper = createPaper(PAPER_CONFIG[size].charactersPerLine);
       const escpos = [
-        ESCPOS.INIT + ESCPOS.ALIGN_CENTER + bold(paper.lines(title)) + paper.wrapped(...head),
-        ESCPOS.ALIGN_LEFT + paper.doubleRule + paper.wrapped(...lines),
+        ESCPOS.INIT + ESCPOS.ALIGN_CENTER + bold(paper.lines(title)) + paper.lines(...head),
+        ESCPOS.ALIGN_LEFT + paper.doubleRule + paper.lines(...lines),
         paper.lineEnd.repeat(3) + ESCPOS.CUT_PARTIAL,
       ].join('');
       return { escpos, html: escposToHtml(escpos, size) };
