@@ -18,6 +18,18 @@ const MANY_COLUMNS = 7;
 const LONGEST_UNBROKEN = 24;
 const PRINTED_BY = 'Printed from Vesk POS';
 
+let readShopName: () => string | null | undefined = () => null;
+
+/** Whose pages are printed here. Who has two shops files them by it. */
+export function provideShopName(read: typeof readShopName): void {
+  readShopName = read;
+}
+
+function footOf(label: string): string {
+  const shop = readShopName();
+  return !shop || label.includes(shop) ? label : `${label} · ${shop}`;
+}
+
 const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 
 const textOf = (value: unknown) => (value === null || value === undefined ? '' : String(value));
@@ -158,7 +170,7 @@ ${REPORT_STYLES}${PAGE_FRAME_STYLES}`;
 <tbody><tr><td>${content}</td></tr></tbody>
 <tfoot><tr><td><div class="page-footer-space"></div></td></tr></tfoot>
 </table>
-<div class="page-footer"><span>${PRINTED_BY}</span><span>${escapeHtml(footerLabel)}</span></div>
+<div class="page-footer"><span>${PRINTED_BY}</span><span>${escapeHtml(footOf(footerLabel))}</span></div>
 </body>
 </html>`;
 }

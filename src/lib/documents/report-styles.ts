@@ -22,9 +22,10 @@ p { margin: 0 0 2mm; }
 .meta { margin: 0 0 2mm; color: #475569; font-size: 8.5pt; }
 
 .kpi-strip, .kpi { display: flex; flex-wrap: wrap; gap: 3mm; margin: 0 0 6mm; }
-.kpi-card, .kpi .card { flex: 1 1 0; min-width: 34mm; padding: 2.5mm 3.5mm; border: 0.5pt solid #cbd5e1; border-radius: 1.5mm; break-inside: avoid; }
+/* A card grows with its figure, and the strip takes another line: an amount is never broken. */
+.kpi-card, .kpi .card { flex: 1 1 34mm; min-width: min-content; padding: 2.5mm 3.5mm; border: 0.5pt solid #cbd5e1; border-radius: 1.5mm; break-inside: avoid; }
 .kpi-label, .card .label { color: #64748b; font-size: 7.5pt; font-weight: 600; }
-.kpi-value, .card .value { margin-top: 0.5mm; font-size: 13pt; line-height: 1.25; font-weight: 700; font-variant-numeric: tabular-nums; overflow-wrap: anywhere; }
+.kpi-value, .card .value { margin-top: 0.5mm; font-size: 13pt; line-height: 1.25; font-weight: 700; font-variant-numeric: tabular-nums; }
 
 table { width: 100%; border-collapse: collapse; }
 th { padding: 1.6mm 2mm; border-bottom: 0.75pt solid #111827; background: #f1f5f9; color: #334155; font-size: 8pt; font-weight: 700; text-align: left; vertical-align: bottom; }

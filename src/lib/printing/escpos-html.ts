@@ -1,7 +1,8 @@
-import type { PaperSize } from '@/constants/printing';
+import { PAPER_CONFIG, type PaperSize } from '@/constants/printing';
 import { escapeHtml } from '@/lib/documents/report-page';
 import { stripEscposWithQr } from './escpos-text';
 import { evatQrDataUrl } from './qr-image';
+import { rollPageRule, SLIP_FONT } from './roll-page';
 
 const QR_PX = 160;
 
@@ -21,10 +22,10 @@ function qrImages(payloads: readonly string[]): string {
 export function escposToHtml(data: string, paperSize: PaperSize = '80mm'): string {
   const { text, qrPayloads } = stripEscposWithQr(data);
   return `<!DOCTYPE html><html><head><meta charset="utf-8"><style>
-@page { size: ${paperSize} auto; margin: 0 }
+${rollPageRule(text, paperSize, qrPayloads.length)}
 html { background: white }
-body { box-sizing: border-box; width: ${paperSize}; margin: 0; padding: 2mm 3mm; white-space: pre-wrap; overflow-wrap: anywhere;
-  font: ${paperSize === '58mm' ? 10 : 11}px/1.25 "Courier New", Consolas, monospace }
+body { width: ${PAPER_CONFIG[paperSize].widthMm}mm; margin: 0 auto; padding: 2mm 0; white-space: pre-wrap; overflow-wrap: anywhere;
+  font: ${SLIP_FONT} }
 img { display: block; margin: 8px auto 0 }
 </style></head><body>${escapeHtml(text)}${qrImages(qrPayloads)}</body></html>`;
 }

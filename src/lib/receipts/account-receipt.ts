@@ -1,6 +1,6 @@
 import { formatCurrency } from '@/lib/money';
 import { creditRowBalanceAmount, type LedgerAmount } from '@/lib/receivables/credit-balance';
-import { ownNoteOf } from '@/lib/receivables/payment-notes';
+import { formatCreditNotes } from '@/lib/receivables/credit-notes';
 import { signedCents } from '@/lib/sales/cents';
 import { readRecord } from '@/lib/values/server-row';
 import { formatAccountCreditReceiptTender, isChequeRow } from './ledger-tenders';
@@ -41,6 +41,8 @@ export interface AccountReceiptInput {
   breakdownText?: Text;
 }
 
+const saysWhatIsOwed = (breakdown?: Text) => /^Customer still owes/m.test(breakdown ?? '');
+
 function balanceLine(cents: number, currency: string): string {
   const label = cents > 0 ? 'Due' : cents < 0 ? 'Store credit' : 'Account balance';
   return `${label}: ${formatCurrency(Math.abs(cents), currency)}`;
@@ -61,7 +63,7 @@ function transactionOf({ customer, creditTx, balanceAfterCents }: AccountReceipt
     payment_method: isCheque ? 'cheque' : creditTx.type === 'mobile_money' ? 'mobile_money' : 'cash',
     status: 'completed',
     items: [{ ...line, unit_price_cents: cents, subtotal_cents: cents }],
-    notes: ownNoteOf(creditTx.notes) || undefined,
+    notes: formatCreditNotes(creditTx.notes) || undefined,
     customer_phone: customer.phone || undefined,
     customer_email: customer.email || undefined,
     metadata: {
@@ -106,7 +108,7 @@ export function buildCustomerAccountReceiptData(input: AccountReceiptInput) {
   const footer = [
     input.breakdownText?.trim(),
     transaction.notes && `Notes: ${transaction.notes}`,
-    balance != null && balanceLine(balance, currency_code),
+    balance != null && !saysWhatIsOwed(input.breakdownText) && balanceLine(balance, currency_code),
     RECEIPT_THANKS,
   ];
   return { receiptData, customFooter: `${footer.filter(Boolean).join('\n')}\n` };

@@ -9,6 +9,7 @@ import { buildSaleReceiptA4Html } from './a4-receipt';
 import { formatReceipt, type ReceiptFormatOptions } from './formatter';
 import { formatPriceLabel } from './labels';
 import type { ReceiptTransaction } from './receipt-data';
+import { escposToPlainText } from './slip/renderings';
 import { receiptOf, STAMP } from './testing';
 
 const require = createRequire(import.meta.url);
@@ -124,11 +125,35 @@ const MEMBER_SALE: Partial<ReceiptTransaction> = {
   metadata: { coupon_discount_cents: 1520 },
 };
 
+it('breaks no amount and no word on narrow paper', () => {
+  const store = {
+    name: 'Oluwaseun & Daughters Wholesale Provisions',
+    location: '12 Balogun Street, Lagos Island, Lagos',
+  };
+  const items = [
+    {
+      product_id: 'p',
+      product_name: 'Cement',
+      quantity: 24,
+      unit_price_cents: 514_400_000,
+      subtotal_cents: 12_345_600_000,
+    },
+  ];
+  const data = receiptOf({ items, total_amount_cents: 12_345_600_000, metadata: { amountReceived: 12_345_600_000 } });
+  const { escpos } = formatReceipt({ ...data, store: { ...store, currency_code: 'NGN' } }, '58mm');
+  const lines = escposToPlainText(escpos).split('\n');
+  expect(lines.filter((line) => line.length > 32)).toEqual([]);
+  expect(lines).toEqual(
+    expect.arrayContaining(['Oluwaseun & Daughters Wholesale', '12 Balogun Street, Lagos Island,']),
+  );
+  expect(lines.filter((line) => /\d,\d/.test(line) && !/\d{3}\.00$/.test(line))).toEqual([]);
+});
+
 it.each<[string, Partial<ReceiptTransaction>, string]>([
   ['what is taken along as a sale', { metadata: { fulfillmentStatus: 'delivered' } }, 'SALES RECEIPT'],
   ['what is still to go out as an order', { metadata: { fulfillment_status: 'placed' } }, 'ORDER RECEIPT'],
   ['a tax without parts', { tax_breakdown: null }, 'Subtotal: GH₵112.00\nTax: GH₵20.00\n='],
-  ['a coupon', MEMBER_SALE, 'Discount: -GH₵15.20\nSubtotal: GH₵112.00'],
+  ['a coupon', MEMBER_SALE, 'Items: GH₵147.20\nDiscount: -GH₵15.20\nSubtotal: GH₵112.00'],
   ['what a member saved', MEMBER_SALE, 'CASH\nYou saved GH₵28.00\n'],
   [
     'a fee that the shop collects',
@@ -147,6 +172,11 @@ it.each<[string, Partial<ReceiptTransaction>, string]>([
       metadata: { amountReceived: 3200, change: 1, chequeDetails: { cheque_number: ' 77 ' } },
     },
     'CHEQUE 77\nCash: GH₵32.00\nCheque 77: GH₵100.00\nCheque status: ISSUED\nStatus:',
+  ],
+  [
+    'later what is paid and due by then',
+    { payment_method: 'on_account', standing: { paidCents: 3200, dueCents: 10_000 } },
+    'ON ACCOUNT\nPaid: GH₵32.00\nStill due: GH₵100.00\nStatus:',
   ],
   ['an account', { payment_method: 'on_account' }, 'ON ACCOUNT\nGH₵132.00 charged to customer account\nStatus:'],
 ])('prints %s', (_name, changes, lines) => expect(textOf(changes)).toContain(lines));

@@ -17,10 +17,10 @@ const CONTROL_STYLES = `
 .controls button { min-height: 44px; padding: 0 14px; border: 1px solid #c5cad6; border-radius: 10px; background: #fff; font: 600 14px Arial, Helvetica, sans-serif; cursor: pointer }
 .controls button:first-child { border-color: #1235b3; background: #1235b3; color: #fff }
 @media screen { html { background: #e9ebf0 } }
-@media print { .controls { display: none } }`;
+@media print { .controls { display: none } .preview { padding: 0 !important } }`;
 
+/** The slip in it says how long the paper is. */
 const RECEIPT_STYLES = `
-@page { size: 80mm auto; margin: 0 }
 body { width: 80mm; margin: 0 auto; color: #000; font: 12px/1.4 "Courier New", Courier, monospace }
 .preview { padding: 5mm; background: #fff }
 .receipt-header { margin-bottom: 8px; padding-bottom: 8px; border-bottom: 1px dashed #000; text-align: center }

@@ -49,6 +49,8 @@ export function describeReceiptMoney(transaction: ReceiptTransaction, currencyCo
   const accountNote = trimmedText(metadataOf(transaction).accountReceiptNote);
   return {
     totals: present([
+      // Above what is taken off it, or the column wouldn't add up.
+      discountCents > 0 && amountRow('Items', transaction.total_amount_cents + discountCents),
       discountCents > 0 && amountRow('Discount', -discountCents),
       (taxCents > 0 || delivery !== null) && amountRow('Subtotal', subtotalCents),
       ...taxes.map(({ name, cents }) => cents > 0 && amountRow(name, cents)),

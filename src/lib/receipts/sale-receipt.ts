@@ -2,7 +2,13 @@ import type { FiscalEvent } from '@/lib/fiscal/event';
 import { numberOr } from '@/lib/values/server-row';
 import { joinReceiptAddress } from './address';
 import type { ReceiptData, ReceiptStoreInfo, ReceiptTransaction } from './receipt-data';
-import { buildReceiptAppInfo, buildReceiptCustomerInfo, buildReceiptType, metadataOf } from './receipt-rules';
+import {
+  buildReceiptAppInfo,
+  buildReceiptCustomerInfo,
+  buildReceiptType,
+  metadataOf,
+  pickReceiptPhone,
+} from './receipt-rules';
 
 type OutletColumn =
   'id' | 'name' | 'phone' | 'email' | 'currency_code' | 'address_line1' | 'address_line2' | 'city' | 'state_province';
@@ -19,6 +25,10 @@ export const generateStoreInfo = (outlet: MaybeOutlet): ReceiptStoreInfo => ({
   email: outlet?.email,
   currency_code: outlet?.currency_code || 'GHS',
 });
+
+/** "0302 000 002 · 45 Oxford Street, Osu" */
+export const outletContact = (outlet: MaybeOutlet): string =>
+  [pickReceiptPhone(outlet?.phone), generateStoreInfo(outlet).location].filter(Boolean).join(' · ');
 
 /** The receipt of a sale that was just made. `phone` is the outlet's receipt phone, where that is known. */
 export function buildSaleReceiptData(

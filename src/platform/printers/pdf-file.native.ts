@@ -1,8 +1,17 @@
 import * as Print from 'expo-print';
 import * as Sharing from 'expo-sharing';
 
+const POINTS_A_MM = 72 / 25.4;
+
+/** Android goes by these and not by the page's own size: a slip would be a strip on a letter. */
+function sizeOf(html: string): { width: number; height: number } | null {
+  const [, width, height] = /@page \{ size: ([\d.]+)mm ([\d.]+)mm/.exec(html) ?? [];
+  const points = (mm: string) => Math.ceil(Number(mm) * POINTS_A_MM);
+  return width && height ? { width: points(width), height: points(height) } : null;
+}
+
 export async function createPdfFile(html: string, _title: string): Promise<string> {
-  const { uri } = await Print.printToFileAsync({ html });
+  const { uri } = await Print.printToFileAsync({ html, ...sizeOf(html) });
   if (!uri) throw new Error('PDF generation returned no file URI');
   return uri;
 }

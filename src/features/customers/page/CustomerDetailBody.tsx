@@ -10,6 +10,7 @@ import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayme
 import { HorizontalCarouselScrollView } from '@/components/report/HorizontalCarouselScrollView';
 import type { CustomerDetailTab } from '@/lib/customers/detail-route';
 import { getCustomerDisplayName } from '@/lib/customers/party';
+import { outletContact } from '@/lib/receipts/sale-receipt';
 import { CUSTOMER_PAGE_TABLES, type CustomerPage, loadCustomerPage } from '@/services/customers/page';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
@@ -131,7 +132,14 @@ function Page(props: CustomerDetailProps & { page: CustomerPage; storeId: string
   const hasHistory = page.mode === 'normal';
   const tab = hasHistory ? chosenTab : 'details';
   const history = useAccountHistory(page, storeId, props.userId, currency);
-  const header = { name, id: customerId, outlet: outlet?.name ?? '', currency, timeZone };
+  const header = {
+    name,
+    id: customerId,
+    outlet: outlet?.name ?? '',
+    currency,
+    timeZone,
+    contact: outletContact(outlet),
+  };
   const mayExport = usePermission().can('reports', 'export');
   const exportItems = mayExport ? statementExportItems(history.error ? undefined : history.statement, header) : [];
   const actions = useCustomerActions(page, { storeId, hideNewOrder, exportItems, open: setSheet, onLeave });

@@ -1,5 +1,6 @@
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { setObservabilityUserContext } from '@/lib/diagnostics/error-reporting';
+import { provideShopName } from '@/lib/documents/report-page';
 import { buildQuitConfirmReasons } from '@/lib/session/quit-confirm';
 import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
 import { installElectronLifecycle, isPendingSaleGuardActive } from '@/platform/app/electron-lifecycle';
@@ -24,6 +25,7 @@ import { getRealtimeChannel } from '@/services/sync/realtime/channel';
 import { startRealtime } from '@/services/sync/realtime/start';
 import { useAuthStore } from '@/stores/auth-store';
 import { useElectronQuitConfirmStore } from '@/stores/electron-quit-confirm-store';
+import { getObservedPathname } from '@/stores/navigation';
 import { getTill } from '@/stores/till';
 import { syncWhenOnline } from './ask-for-sync';
 import { getInstanceAdapter } from './instance-adapter';
@@ -36,6 +38,10 @@ const reconnectPrinter = async () => (await printing()).forceReconnectPrinter();
 /** Starts, once for the run, what works behind the screens. */
 export function startBackgroundServices(): () => void {
   letSyncReportToSupport();
+  // Pages of the organisation are about all of its outlets.
+  provideShopName(() =>
+    getObservedPathname()?.startsWith('/merchant') ? null : useAuthStore.getState().selectedStore?.name,
+  );
   const stops = [
     startTill(),
     startSyncEngine({ reconnectPrinter }),

@@ -91,7 +91,11 @@ export const taxCentsOf = ({ transaction, items }: ReceiptData): number =>
 
 export function formatDiscountLine({ paper, data }: Slip): string {
   const cents = receiptDiscountCents(data.transaction);
-  return cents > 0 ? paper.amountLine('Discount:', -cents) : '';
+  if (cents === 0) return '';
+  // Above what is taken off it, or the column wouldn't add up.
+  return (
+    paper.amountLine('Items:', data.transaction.total_amount_cents + cents) + paper.amountLine('Discount:', -cents)
+  );
 }
 
 export function formatTaxLines({ paper, data }: Slip, singleName = 'Tax'): string {

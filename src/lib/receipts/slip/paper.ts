@@ -2,8 +2,15 @@ import { formatCurrencyInFull } from '@/lib/money';
 
 export type MaybeLine = string | false | null | undefined;
 
-/** A name that holds a control character would be a command to the printer: one that opens the drawer, say. */
-export const printable = (text: string): string => text.replace(/[\t\n\r]+/g, ' ').replace(/\p{Cc}/gu, '');
+/**
+ * A name that holds a control character would be a command to the printer: one that opens the drawer, say. And printers
+ * have no cedi sign: "₵5.00" would come out as "C5.00".
+ */
+export const printable = (text: string): string =>
+  text
+    .replace(/[\t\n\r]+/g, ' ')
+    .replace(/\p{Cc}/gu, '')
+    .replace(/(GH)?₵/g, 'GH₵');
 
 export const truncate = (text: string, length: number): string =>
   text.length > length ? `${text.slice(0, length - 2)}..` : text;

@@ -3,12 +3,10 @@ import { escapeHtml } from '@/lib/documents/report-page';
 import type { EvatReceiptView } from '@/lib/fiscal/receipt-view';
 import { type EscposPiece, splitEscpos } from '@/lib/printing/escpos-text';
 import { evatQrDataUrl } from '@/lib/printing/qr-image';
+import { rollPageRule, SLIP_FONT } from '@/lib/printing/roll-page';
 
 const FEED = ESCPOS.FEED_LINES(0).slice(0, 2);
 const QR_PX = 160;
-/** At this size a character is 1.44 mm wide, so the printer's 48 or 32 columns fit the paper without breaking. */
-const FONT_MM = 2.4;
-
 function textOf({ kind, bytes }: EscposPiece): string {
   if (kind === 'text') return bytes.replace(/[^\P{Cc}\n\r]/gu, '');
   return bytes.startsWith(FEED) ? '\n'.repeat(bytes.charCodeAt(2)) : '';
@@ -37,8 +35,9 @@ export function escposToHtml(escpos: string, paperSize: PaperSize, evat?: EvatRe
   const code = source ? `<img alt="EVAT QR" width="${QR_PX}" height="${QR_PX}" src="${source}">` : '';
   return `<!DOCTYPE html>
 <html><head><meta charset="utf-8"><meta name="viewport" content="width=device-width, initial-scale=1"><style>
+${rollPageRule(escposToPlainText(escpos), paperSize, code ? 1 : 0)}
 .slip { max-width: ${PAPER_CONFIG[paperSize].widthMm}mm; margin: 0 auto; padding: 10px 0; color: #000; background: #fff;
-  font: ${FONT_MM}mm/1.4 "Courier New", Courier, monospace; white-space: pre-wrap; overflow-wrap: anywhere; text-rendering: geometricPrecision }
+  font: ${SLIP_FONT}; white-space: pre-wrap; overflow-wrap: anywhere; text-rendering: geometricPrecision }
 .slip .centred { text-align: center }
 .slip .bold { font-weight: bold }
 .slip img { display: block; margin: 8px auto 0 }

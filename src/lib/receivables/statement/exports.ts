@@ -11,6 +11,8 @@ export interface StatementHeader {
   outlet: string;
   currency: string;
   timeZone: string;
+  /** The outlet's number and address. */
+  contact?: string;
 }
 
 function statusOf({ differenceCents, restricted }: CustomerStatement): string {
@@ -70,7 +72,7 @@ export function statementBalanceText(cents: number, currency: string): string {
 }
 
 /** What both forms of the customer's copy say. */
-function customerCopy(statement: CustomerStatement, { currency, timeZone }: StatementHeader) {
+function customerCopy(statement: CustomerStatement, { currency, timeZone, contact }: StatementHeader) {
   if (!statement.reconciled) throw new Error('Resolve the statement review warnings before sharing a customer copy.');
   const money = (cents: number) => formatCurrency(cents, currency);
   const balance = (cents: number) => statementBalanceText(cents, currency);
@@ -95,7 +97,7 @@ function customerCopy(statement: CustomerStatement, { currency, timeZone }: Stat
     ] as const,
     foot: [
       ...(cheques ? [`Current uncleared cheques: ${money(cheques)} (not counted as payment until cleared).`] : []),
-      'Please contact the outlet with any questions about this statement.',
+      `Please contact the outlet with any questions about this statement${contact ? `: ${contact}` : '.'}`,
     ],
   };
 }
@@ -120,6 +122,7 @@ export function customerStatementText(statement: CustomerStatement, header: Stat
 
 export function customerStatementHtml(statement: CustomerStatement, header: StatementHeader): string {
   const { money, balance, dayOf, titleOf, head, totals, foot } = customerCopy(statement, header);
+  const sideOf = (cents: number) => (cents > 0 ? money(cents) : '');
   return buildStandardReportHtml<StatementRow>({
     title: 'Customer statement',
     subtitle: `${header.outlet} · ${header.name}`,
@@ -127,8 +130,13 @@ export function customerStatementHtml(statement: CustomerStatement, header: Stat
     summaryCards: totals.map(([label, value]) => ({ label, value })),
     columns: [
       { header: 'Date', value: dayOf, nowrap: true },
-      { header: 'Entry', value: titleOf },
-      { header: 'Amount', value: (row) => money(row.amountCents), align: 'right', nowrap: true },
+      {
+        header: 'Entry',
+        // An uncleared cheque, say, is neither yet.
+        value: (row) => (row.effectCents === 0 ? `${titleOf(row)} · ${money(row.amountCents)}` : titleOf(row)),
+      },
+      { header: 'Sold', value: (row) => sideOf(row.effectCents), align: 'right', nowrap: true },
+      { header: 'Paid', value: (row) => sideOf(-row.effectCents), align: 'right', nowrap: true },
       { header: 'Balance', value: (row) => balance(row.balanceCents), align: 'right', nowrap: true },
     ],
     rows: statement.rows,

@@ -1,3 +1,4 @@
+import { PAPER_CONFIG } from '@/constants/printing';
 import { buildTableHtml, escapeHtml, wrapReportHtml } from '@/lib/documents/report-page';
 import { printable } from '@/lib/receipts/slip/paper';
 import { formatTenderMethod } from '../sale-rules';
@@ -62,7 +63,12 @@ export function buildDayCloseHtml(print: DayClosePrint & { title: string }): str
 
 const RULE = '-'.repeat(24);
 const NOTES = ['Gross: before tax and returns', 'Net: with tax, less returns', 'Tax: less that of returns'];
-const lineOf = (label: string, value: string) => label.padEnd(18) + value;
+/** On the narrow roll a large amount takes of the room between. */
+function lineOf(label: string, value: string): string {
+  const text = printable(value);
+  const room = PAPER_CONFIG['58mm'].charactersPerLine - text.length;
+  return `${label.padEnd(Math.min(17, room - 1))} ${text}`;
+}
 
 /** Plain text for a receipt printer, which would take a control character in a name for a command. */
 export function buildDayCloseReceiptText(print: DayClosePrint): string {

@@ -87,10 +87,9 @@ const SHEET_STYLES = `<style>
 .count-sheet td { height: 26px; vertical-align: middle; }
 .count-sheet td:nth-child(2) { min-width: 44mm; }
 .count-sheet td.center { border-left: 1px solid #9ca3af; }
-.slot { display: flex; align-items: flex-end; gap: 6px; min-height: 22px; white-space: nowrap; }
-.slot + .slot { margin-top: 4px; }
+.slot { display: inline-flex; align-items: flex-end; gap: 4px; width: 50%; min-width: 24mm; padding-right: 2mm; white-space: nowrap; }
 .slot-label { flex: none; font-size: 10px; color: #374151; }
-.slot-line { flex: 1; min-width: 20mm; height: 16px; border-bottom: 1px solid #9ca3af; }
+.slot-line { flex: 1; min-width: 8mm; height: 16px; border-bottom: 1px solid #9ca3af; }
 </style>`;
 const INSTRUCTION =
   'Write the quantity found in each pack size, then the total in single units. Write 0 when none are found; do not leave a line empty.';

@@ -32,6 +32,6 @@ it('asks for a printer, then fits the narrow roll, is cut off it, and opens no d
   await vi.waitFor(() => expect(printer.received()).toContain('\n\n\n\n\x1dV'));
 
   const lines = printer.received().split('\n');
-  expect(lines).toEqual(expect.arrayContaining(['2026-03-01 - 2026-03-31', 'Net               C1,234,567.89']));
+  expect(lines).toEqual(expect.arrayContaining(['2026-03-01 - 2026-03-31', 'Net              GHC1,234,567.89']));
   expect(lines.filter((line) => line.length > 32 || line.includes('\x1bp'))).toEqual([]);
 });
