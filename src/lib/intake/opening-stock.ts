@@ -1,6 +1,6 @@
 import { readMoney } from './money';
 import type { BulkProductRow } from './row';
-import { rowPackaging, unnamedUnits } from './row-packaging';
+import { unnamedUnits } from './row-packaging';
 import { preparePackagingPublish } from './row-problems';
 
 // What lies on the shelf already when a product is made.
@@ -36,11 +36,6 @@ export const mergePinnedStockRowIds = (
 
 export const stockRowsWithQuantity = (rows: readonly BulkProductRow[]): number =>
   unpublishedStockRows(rows).filter((row) => quantityOf(row) > 0).length;
-
-export const rowHasMultiLevelStack = (row: BulkProductRow): boolean => rowPackaging(row).levels.length > 1;
-
-export const anyStackNeedsStockUnitChoice = (rows: readonly BulkProductRow[]): boolean =>
-  rows.some((row) => rowHasMultiLevelStack(row) && quantityOf(row) > 0);
 
 export const needsStockUnitDecision = (rows: readonly BulkProductRow[]): boolean =>
   unpublishedStockRows(rows).some((row) => unnamedUnits(row).includes('stockUnit'));

@@ -76,9 +76,6 @@ export function needsUnitsStage(profile: ProfileChoice, rows: readonly BulkProdu
   return profile === 'mix' && rows.some(rowHasPackStack);
 }
 
-export const shouldOfferPriceBasisQuestions = (profile: ProfileChoice, rows: readonly BulkProductRow[]): boolean =>
-  !profile || rows.some(rowHasPackStack);
-
 export const isWeighedMeasureUnit = (unit: string): boolean => isPackagingMeasureUnit(unit);
 
 /** "Rice 5 KG" weighs "5kg". A pack in the name is no weight. */
