@@ -83,7 +83,7 @@ export function buildDayCloseReceiptText(print: DayClosePrint): string {
     ...figuresOf(print).map(([label, value]) => lineOf(label.replace('extended', 'ext.'), value)),
     RULE,
     ...NOTES,
-    ...(totals.notSuppliedCents > 0 ? [`Net has ${money(totals.notSuppliedCents)} not supplied`] : []),
+    ...(totals.notSuppliedCents > 0 ? [lineOf('Not supplied', money(totals.notSuppliedCents))] : []),
     RULE,
     'TENDER',
     ...(tenders.length > 0 ? tenders : ['none']),

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { formatDayCloseTenderLabel } from '../sale-rules';
 import { computeDayClose, type DayCloseSale } from './totals';
+import { dayCloseNotes } from './wording';
 
 const SALE: DayCloseSale = {
   id: 's',
@@ -43,6 +44,12 @@ it.each<[string, Partial<DayCloseSale>, received: number, cash: number, credit: 
   ['a time that is none',         { placedAt: 'soon' },                                                     0,    0,   0],
 ])('%s', (_name, sale, receivedCents, cashExpectedCents, creditExtendedCents) => {
   expect(close(sale)).toMatchObject({ receivedCents, cashExpectedCents, creditExtendedCents });
+});
+
+it('explains the net by what came in and what was ordered and not supplied', () => {
+  const totals = close({ paymentMethod: 'cod', checkoutPaidCents: 0, amountPaidCents: 300, shortSupplyCents: 100 });
+  expect(totals).toMatchObject({ netCents: 400, receivedCents: 300, creditExtendedCents: 0, notSuppliedCents: 100 });
+  expect(dayCloseNotes(totals, String).net).toMatch(/less returns\. 100 of it was ordered and not supplied\.$/);
 });
 
 it('gathers tenders however they are spelled, and counts a return for no cashier', () => {

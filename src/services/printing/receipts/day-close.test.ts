@@ -15,6 +15,7 @@ const dayClose = {
   totals: {
     ...computeDayClose({ sales: [], businessDates: ['2026-03-01', '2026-03-31'] }),
     netCents: 123_456_789,
+    notSuppliedCents: 123_456_789,
     tender: [{ method: 'mobile_money', cents: 123_456_789, count: 9 }],
   },
   cashExpectedCents: -6000,
@@ -32,6 +33,12 @@ it('asks for a printer, then fits the narrow roll, is cut off it, and opens no d
   await vi.waitFor(() => expect(printer.received()).toContain('\n\n\n\n\x1dV'));
 
   const lines = printer.received().split('\n');
-  expect(lines).toEqual(expect.arrayContaining(['2026-03-01 - 2026-03-31', 'Net              GHC1,234,567.89']));
+  expect(lines).toEqual(
+    expect.arrayContaining([
+      '2026-03-01 - 2026-03-31',
+      'Net              GHC1,234,567.89',
+      'Not supplied     GHC1,234,567.89',
+    ]),
+  );
   expect(lines.filter((line) => line.length > 32 || line.includes('\x1bp'))).toEqual([]);
 });
