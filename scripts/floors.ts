@@ -1,6 +1,6 @@
 /**
- * The half of `npm run lint` that knows the house: an import runs down these lists, never up, screens write dates and
- * counts in one way, and an unread list is no empty one.
+ * The half of `npm run lint` that knows the house: an import runs down these lists, never up, a route holds no
+ * screen of its own, screens write dates and counts in one way, and an unread list is no empty one.
  */
 import { readdirSync, readFileSync } from 'node:fs';
 import { posix, sep } from 'node:path';
@@ -100,13 +100,26 @@ export function emptyForUnread(file: string, code: string): string[] {
   );
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) {
-  const found = readdirSync('src', { recursive: true, encoding: 'utf8' })
+const LONGEST_ROUTE = 20;
+
+/** A route names a screen; what it does stands in the feature. */
+export const thickRoutes = (file: string, code: string): string[] =>
+  code.split('\n').length > LONGEST_ROUTE ? [`routes/${file} is no thin file: its screen belongs in features/`] : [];
+
+const sources = (folder: string) =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .filter((file) => /\.tsx?$/.test(file))
-    .flatMap((path) => {
-      const [file, code] = [path.replaceAll(sep, '/'), readFileSync(`src/${path}`, 'utf8')];
-      return [...upwardImports(file, code), ...ownDates(file, code), ...emptyForUnread(file, code)];
-    });
+    .map((path) => ({ file: path.replaceAll(sep, '/'), code: readFileSync(`${folder}/${path}`, 'utf8') }));
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  const found = [
+    ...sources('src').flatMap(({ file, code }) => [
+      ...upwardImports(file, code),
+      ...ownDates(file, code),
+      ...emptyForUnread(file, code),
+    ]),
+    ...sources('routes').flatMap(({ file, code }) => thickRoutes(file, code)),
+  ];
   for (const line of found) console.error(line);
   process.exit(found.length > 0 ? 1 : 0);
 }
