@@ -4,9 +4,11 @@ import { Text } from '@/components/base/Text';
 import { IntervalSelect } from '@/components/dates';
 import { Banner, Button, EmptyState, FormScreenLayout, TextField } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
+import { PinMap } from '@/components/map/PinMap';
 import { ReportScreenLayout, type ReportStatCard, useReportScreenStyles } from '@/components/report';
 import { MasterDetailShell, PATTERN_B } from '@/components/split';
 import { INTERVAL_SELECT_STANDARD_IDS, intervalSelectOptions } from '@/lib/dates/interval-select';
+import { fieldAgentColor, ON_AGENT_COLOR } from '@/lib/field/visit-map';
 import { formatCurrency } from '@/lib/money';
 import { useThemeColor } from '@/theme/theme-store';
 import { LOW_STOCK } from './low-stock';
@@ -20,10 +22,21 @@ const STATS = [
 
 const CUSTOMERS = ['Adom Cold Store', 'Kojo Owusu-Ansah'];
 
+/** The last two are at one and the same place. */
+const STOPS = [5.5475, 5.5566, 5.5521, 5.5521].map((lat, index) => ({
+  id: String(index),
+  position: { lat, lng: -0.2086 + Math.min(index, 2) * 0.012 },
+  text: String(index + 1),
+  color: fieldAgentColor(0),
+  textColor: ON_AGENT_COLOR,
+  spoken: `Stop ${index + 1}`,
+}));
+
 const nothing = () => {};
 
 export function PageSections() {
   const [customer, setCustomer] = useState<string | null>(null);
+  const [stop, setStop] = useState<string | null>(null);
   return (
     <>
       <Section title="A report">
@@ -32,6 +45,18 @@ export function PageSections() {
         </Window>
         <Window height={240}>
           <ReportScreenLayout title="Orders" compactChrome loading loadingLabel="Loading orders…" />
+        </Window>
+      </Section>
+
+      <Section title="A map">
+        <Window height={360}>
+          <PinMap
+            label="Visits"
+            pins={STOPS}
+            trails={[{ id: 'way', color: fieldAgentColor(0), positions: STOPS.map(({ position }) => position) }]}
+            selectedId={stop}
+            onSelect={setStop}
+          />
         </Window>
       </Section>
 

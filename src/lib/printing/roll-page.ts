@@ -9,6 +9,6 @@ const EDGES_MM = 8;
 
 /** A roll is as long as what stands on it, and a page has to say how long that is: no browser takes "auto" for it. */
 export function rollPageRule(text: string, paperSize: PaperSize, codeCount: number): string {
-  const height = text.split('\n').length * LINE_MM + codeCount * CODE_MM + EDGES_MM;
+  const height = text.trimEnd().split('\n').length * LINE_MM + codeCount * CODE_MM + EDGES_MM;
   return `@page { size: ${paperSize} ${Math.ceil(height)}mm; margin: 0 }`;
 }
