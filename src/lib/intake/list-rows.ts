@@ -42,6 +42,16 @@ export interface LineReader {
   shortened: number;
   leftOut: LeftOutLine[];
   unnamed: Partial<Record<keyof AmountUnits, BulkProductRow>>;
+  /** The other currency that the heading of a column names. */
+  headed: Partial<Record<ImportField, string>>;
+}
+
+export function newLineReader(layout: BulkCsvLayout, options: LineOptions): LineReader {
+  const headed = (['price', 'cost', 'unit_price', 'unit_cost'] as const).flatMap((field) => {
+    const currency = foreignCurrency(layout.rawHeaders[layout.positions[field]] ?? '', options.currency);
+    return currency ? [[field, currency]] : [];
+  });
+  return { layout, options, shortened: 0, leftOut: [], unnamed: {}, headed: Object.fromEntries(headed) };
 }
 
 type Cells = (field: ImportField) => string;
@@ -64,13 +74,12 @@ interface Amounts {
   per: { price: string; cost: string; stock: string; loose: string };
 }
 
-function readAmounts(cells: Cells, { layout, options }: LineReader): Amounts {
-  const { positions, units, rawHeaders } = layout;
+function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amounts {
+  const { positions, units } = layout;
   const unitOf = (field: ImportField) => units[positions[field]] ?? '';
   const money = (field: ImportField) => {
     const cell = cells(field);
-    const headed = cell && foreignCurrency(rawHeaders[positions[field]] ?? '', options.currency);
-    return headed ? `${headed} ${cell}` : amountText(cell, options.currency);
+    return cell && headed[field] ? `${headed[field]} ${cell}` : amountText(cell, options.currency);
   };
   // "Ctn x 24" names the pack and what it holds.
   const ofLine = /\d/.test(cells('uom')) || /^1\s*[a-z]/i.test(cells('packaging')) ? 'outer' : cells('uom');
@@ -84,9 +93,10 @@ function readAmounts(cells: Cells, { layout, options }: LineReader): Amounts {
   const [, counted = '', unit = '', besides = '', further = ''] = COUNTED.exec(quantity) ?? [];
   const isCounted = countNounName(unit) !== undefined || isPackagingMeasureUnit(unit);
   const isDozens = countNounName(unit) === 'Dozen';
+  const [price, unitPrice] = [money('price'), money('unit_price')];
   return {
-    price: money('price') || money('unit_price'),
-    unitPrice: money('price') && money('unit_price'),
+    price: price || unitPrice,
+    unitPrice: price && unitPrice,
     cost: money('cost') || money('unit_cost'),
     stock: isDozens ? plainNumber(12 * Number(counted)) : amountText(isCounted ? counted : quantity),
     loose: options.ignoreQuantity ? '' : besides || amountText(cells('unit_quantity')),
@@ -179,10 +189,15 @@ function withOpenCount(row: BulkProductRow, { per, price, unitPrice, cost, stock
 const countsItems = (word: string) => countNounName(word) !== undefined && !isPackagingWrapperUnit(word);
 
 /** Brand and size in columns of their own belong to the name. */
-function nameOf(cells: Cells): string {
+function nameOf(cells: Cells, { positions, rawHeaders }: BulkCsvLayout): string {
   const name = cells('name');
+  if (!cells('brand') && !cells('size')) return name;
+  // "25" below "Weight (kg)".
+  const [, measure = ''] = /\(\s*([a-z]+)\s*\)/i.exec(rawHeaders[positions.size] ?? '') ?? [];
+  const written =
+    /^[\d.]+$/.test(cells('size')) && isPackagingMeasureUnit(measure) ? `${cells('size')}${measure}` : cells('size');
   const isSaid = (word: string) => intakeNameKey(name).includes(intakeNameKey(word));
-  const [brand, size] = [cells('brand'), cells('size')].map((word) => (isSaid(word) ? '' : word));
+  const [brand, size] = [cells('brand'), written].map((word) => (isSaid(word) ? '' : word));
   return name && [brand, name, size].filter(Boolean).join(' ');
 }
 
@@ -190,7 +205,7 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   const { options, layout } = reader;
   const empty = createEmptyBulkRow();
   const amounts = readAmounts(cells, reader);
-  const name = nameOf(cells);
+  const name = nameOf(cells, layout);
   const stock = plainNumber(Number(amounts.stock) + Number(amounts.loose));
   const isPackInUnit = /\d/.test(cells('uom'));
   const uom = isPackInUnit ? '' : cells('uom');

@@ -26,7 +26,14 @@ import {
   resolveLayout,
   suggestSimilarHeaders,
 } from './layout';
-import { joinUnitLines, type LeftOutLine, type LineOptions, type LineReader, readListLines } from './list-rows';
+import {
+  joinUnitLines,
+  type LeftOutLine,
+  type LineOptions,
+  type LineReader,
+  newLineReader,
+  readListLines,
+} from './list-rows';
 import { readMoney } from './money';
 import { type PackagingLevel, type PackagingPlan, parsePackaging, plannedPackaging } from './packaging';
 import { type PackagingTextReading, readNamePackaging, readPackagingText } from './packaging-text';
@@ -116,12 +123,9 @@ interface Reader extends LineReader {
 }
 
 const newReader = (layout: BulkCsvLayout, lines: string[], options: BulkParseOptions = {}): Reader => ({
-  layout,
+  ...newLineReader(layout, options),
   lines,
   options,
-  shortened: 0,
-  leftOut: [],
-  unnamed: {},
 });
 
 const missingPrice = ({ headerless, positions }: BulkCsvLayout) =>
