@@ -111,11 +111,19 @@ function reckon(store: Store, outlets: readonly string[], from: string, to: stri
     .map((row) => ({ storeId: row.store_id, productId: row.product_id, quantity: -Number(row.quantity_change) }));
   const spoilt = goods.filter(({ isSpoilt }) => isSpoilt).map((line) => ({ ...line, quantity: -line.quantity }));
 
+  const onVisits = dated('credit_transactions').filter(
+    ({ visit_id, type }) => visit_id && ['payment', 'mobile_money', 'cheque'].includes(String(type)),
+  );
+  const institutionOf = ({ customer_id }: Row) =>
+    store.get('customers', String(customer_id))?.employer_institution_id ??
+    store.get('customers', String(customer_id))?.institution_id;
+
   return {
     netSales: totalOf(() => true),
     salesBeforeReturns: totalOf(({ total_cents }) => Number(total_cents) > 0),
     salesOfStaff: totalOf(({ cashier_id }) => Boolean(cashier_id)),
     paidSales: totalOf(isPaid),
+    salesToInstitutions: totalOf((sale) => Boolean(institutionOf(sale))),
     returnsAndDiscounts: sum(sales, 'discount_cents') - totalOf(({ total_cents }) => Number(total_cents) < 0),
     goodsSold: sum(goods, 'cents'),
     paidGoods: sum(
@@ -131,6 +139,12 @@ function reckon(store: Store, outlets: readonly string[], from: string, to: stri
     ),
     receivedOfSales:
       sum(paidAndKept, 'amount_paid_cents') - sum(paidBack, 'total_refund_cents') - sum(held, 'escrow_cents'),
+    heldOfSales: sum(held, 'escrow_cents'),
+    ofOnlineOrders: sum(
+      dated('orders').filter(({ escrow_status }) => escrow_status && escrow_status !== 'not_applicable'),
+      'total_cents',
+    ),
+    takenOnVisits: onVisits.reduce((cents, { amount_cents }) => cents + Math.abs(Number(amount_cents)), 0),
     heldOfWallets: sum(
       dated('escrow_payments').filter(({ held_for }) => held_for),
       'amount_cents',
@@ -170,6 +184,11 @@ const SHOWN: Record<string, Shown[]> = {
   top_customers: [['paidSales', NET]],
   returns_discounts: [['returnsAndDiscounts', 'amount_cents']],
   cogs_estimated: [['costOfGoods', 'estimated_cogs_cents'], ['goodsSold', 'net_sales_cents']],
+  institution_book: [['salesToInstitutions', 'net_sales_cents']],
+  funds_status: [['heldOfSales', 'amount_cents', ({ status }) => !['Received', 'Not received'].includes(String(status))]],
+  listed_channel_escrow: [['ofOnlineOrders', 'amount_cents']],
+  field_visit_collections: [['takenOnVisits', 'amount_cents']],
+  cover_reorder: [['unitsSold', 'net_qty']],
   debtors: [['owed', 'outstanding_cents']],
   credit_aging: [
     ['owed', 'outstanding_cents'],
@@ -185,12 +204,12 @@ const SHOWN: Record<string, Shown[]> = {
   purchase_orders: [['deliveriesAtCost', 'total_cost_cents']],
 };
 
-/** Times, shares and lists: their sums say nothing, or are checked with the work that they are about. */
+/** Times, shares and lists, whose sums say nothing. A return's share of each tax is rounded by itself. */
 const WITHOUT_A_SUM = [
-  ...['tax_report', 'institution_book', 'fulfilment_cycle_time', 'batch_sla', 'funds_status', 'listed_channel_escrow'],
-  ...['low_stock', 'cover_reorder', 'transfers', 'agent_visits', 'field_agent_run', 'agent_no_sale_reasons'],
-  ...['field_target_attainment', 'field_merchandising', 'field_merchandising_gallery', 'field_stock_count'],
-  'field_visit_collections',
+  'tax_report',
+  ...['fulfilment_cycle_time', 'batch_sla', 'low_stock', 'transfers', 'agent_visits', 'field_agent_run'],
+  ...['agent_no_sale_reasons', 'field_target_attainment', 'field_merchandising', 'field_merchandising_gallery'],
+  'field_stock_count',
 ];
 
 const periodOf = (storeId: string, startBusinessDate: string, endBusinessDate: string) => ({
