@@ -5,6 +5,7 @@ import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { buildLineItemRows } from '@/lib/orders/report/product-sales';
 import { ORDER_REPORT_STATUS_OPTIONS } from '@/lib/orders/report/row';
 import { formatCollectionAge } from '@/lib/receivables/follow-up/collections-due';
+import { checkoutLedgerRowId } from '@/lib/sales/checkout/ledger-rows';
 import { salesReceivedHeaderCents } from '@/lib/sales/cover';
 import { authService } from '@/services/access/auth';
 import { orderReportsService } from '@/services/orders/report';
@@ -27,6 +28,7 @@ import { storeService } from '@/services/sync/store';
 import type { Json, Row } from '../server/data/rows';
 import type { Store } from '../server/data/store';
 import { OWNER } from '../server/demo/people';
+import { pickColumns } from '../server/http/input';
 import { REPORTS } from '../server/reports';
 import { startTestServer } from '../server/testing';
 import { goOnline } from './offline';
@@ -114,6 +116,12 @@ function reckon(store: Store, outlets: readonly string[], from: string, to: stri
   const onVisits = dated('credit_transactions').filter(
     ({ visit_id, type }) => visit_id && ['payment', 'mobile_money', 'cheque'].includes(String(type)),
   );
+  /** Money for goods from the van is their price, and no collection; what it cleared of older debts is one. */
+  const paysTheVan = ({ transaction_id, notes }: Row) =>
+    store.get('sales', String(transaction_id))?.fulfillment_status === 'not_required' &&
+    !String(notes).startsWith('Overpayment applied');
+  const hasCleared = ({ type, cheque_details }: Row) =>
+    type !== 'cheque' || (cheque_details as Row)?.status === 'cleared';
   const institutionOf = ({ customer_id }: Row) =>
     store.get('customers', String(customer_id))?.employer_institution_id ??
     store.get('customers', String(customer_id))?.institution_id;
@@ -144,7 +152,13 @@ function reckon(store: Store, outlets: readonly string[], from: string, to: stri
       dated('orders').filter(({ escrow_status }) => escrow_status && escrow_status !== 'not_applicable'),
       'total_cents',
     ),
-    takenOnVisits: onVisits.reduce((cents, { amount_cents }) => cents + Math.abs(Number(amount_cents)), 0),
+    takenOnVisits: 0 - sum(onVisits, 'amount_cents'),
+    collectedByReps:
+      0 -
+      sum(
+        onVisits.filter((row) => hasCleared(row) && !paysTheVan(row)),
+        'amount_cents',
+      ),
     heldOfWallets: sum(
       dated('escrow_payments').filter(({ held_for }) => held_for),
       'amount_cents',
@@ -187,6 +201,7 @@ const SHOWN: Record<string, Shown[]> = {
   institution_book: [['salesToInstitutions', 'net_sales_cents']],
   funds_status: [['heldOfSales', 'amount_cents', ({ status }) => !['Received', 'Not received'].includes(String(status))]],
   listed_channel_escrow: [['ofOnlineOrders', 'amount_cents']],
+  agent_visits: [['collectedByReps', 'collected_cents']],
   field_visit_collections: [['takenOnVisits', 'amount_cents']],
   cover_reorder: [['unitsSold', 'net_qty']],
   debtors: [['owed', 'outstanding_cents']],
@@ -207,7 +222,7 @@ const SHOWN: Record<string, Shown[]> = {
 /** Times, shares and lists, whose sums say nothing. A return's share of each tax is rounded by itself. */
 const WITHOUT_A_SUM = [
   'tax_report',
-  ...['fulfilment_cycle_time', 'batch_sla', 'low_stock', 'transfers', 'agent_visits', 'field_agent_run'],
+  ...['fulfilment_cycle_time', 'batch_sla', 'low_stock', 'transfers', 'field_agent_run'],
   ...['agent_no_sale_reasons', 'field_target_attainment', 'field_merchandising', 'field_merchandising_gallery'],
   'field_stock_count',
 ];
@@ -260,6 +275,19 @@ it('says in every report, here and on the tills, what the stored rows add up to'
   });
   server.store.change({}, (write) =>
     write.put('consignments', withoutCosts(server.store.all('consignments')[0] ?? {})),
+  );
+
+  const vanSale = server.store.all('sales').find((sale) => sale.visit_id && sale.fulfillment_status === 'not_required');
+  server.store.change({}, (write) =>
+    write.put('credit_transactions', {
+      ...pickColumns(vanSale ?? {}, ['store_id', 'customer_id', 'visit_id']),
+      id: checkoutLedgerRowId(String(vanSale?.id), 'debt-cleared'),
+      transaction_id: vanSale?.id ?? null,
+      type: 'payment',
+      amount_cents: -5000,
+      notes: 'Overpayment applied to clear debt',
+      created_at: new Date().toISOString(),
+    }),
   );
 
   const outlets = server.store.all('stores').map(({ id }) => id);
