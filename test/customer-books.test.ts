@@ -9,6 +9,7 @@ import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { joinTeam } from '../server/books/outlets';
 import { TINY } from '../server/testing';
 import { openTill } from './tills';
+import { touched } from './touched';
 
 const server = withOpenTill();
 const { storeId, customerId, cashier, rep } = TINY;
@@ -43,7 +44,7 @@ it('a cover, its end and a transfer reach a till that was selling meanwhile, and
   await phone(async () => {
     await sync();
     expect(await bookOf('u-mansa')).toEqual([]);
-    await updateCustomer(customerId, { town: 'Osu' });
+    await updateCustomer(customerId, touched({ town: 'Osu' }));
   });
   await desk(() => applyAssignmentTransfers({ ...one, toOwnerId: 'u-mansa' }));
   await phone(async () => {

@@ -25,6 +25,7 @@ import { expectNoDrift } from './drift';
 import { goOnline } from './offline';
 import { takeOver } from './take-over';
 import '@/services/session';
+import { touched } from './touched';
 
 const { storeId, customerId, cashier, owner, products } = TINY;
 const [cocoa, sugar] = products;
@@ -98,7 +99,7 @@ const WORK: ((sold: string, order: string) => Promise<unknown>)[] = [
     const { id } = await createCustomer({ store_id: storeId, name: 'Esi', phone: '+233240000555' });
     await sell(cocoaFor(1000, 'on_account', 1000, { customer_id: id }));
   },
-  () => updateCustomer(customerId, { name: 'Adwoa S.', credit_limit_cents: 90_000 }),
+  () => updateCustomer(customerId, touched({ name: 'Adwoa S.', credit_limit_cents: 90_000 })),
   () => adjust({ mode: 'remove', quantity: 1, reason: 'own_use' }),
   () => productService.update({ id: cocoa.id, priceCents: 777 }),
   () => setOutletBasePrice({ storeId, productId: sugar.id, priceCents: 888 }),

@@ -15,6 +15,7 @@ import { readRow, readRows } from '@/services/sync/background-sync/pull/testing'
 import { storeService } from '@/services/sync/store';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
 import { openTill, type Till } from './tills';
+import { touched } from './touched';
 
 const { storeId, customerId, owner, products } = TINY;
 const soap = products[2];
@@ -130,7 +131,7 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
       const tills = [await openTill(server, 'first', owner), await openTill(server, 'second', owner)] as const;
       copyFolder();
       const newId = await tills[0](async () => {
-        await updateCustomer(customerId, { name: 'Earlier', town: 'Tema' });
+        await updateCustomer(customerId, touched({ name: 'Earlier', town: 'Tema' }));
         await setOutletBasePrice({ storeId, productId: soap.id, priceCents: 700 });
         const { id } = await createProduct({ storeId, name: 'New', priceCents: 500 });
         await sync();
@@ -138,7 +139,7 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
       });
       await tills[1](async () => {
         await sync();
-        await updateCustomer(customerId, { name: 'Later' });
+        await updateCustomer(customerId, touched({ name: 'Later' }));
         await setOutletBasePrice({ storeId, productId: soap.id, priceCents: 800 });
         await updateProduct({ id: newId, name: 'New, renamed', priceCents: 600 });
         await sync();

@@ -27,6 +27,7 @@ import { signIn, type TestClient } from '../server/test-client';
 import { TINY } from '../server/testing';
 import { goOffline, goOnline } from './offline';
 import { type Person, takeOver as takeOverTill } from './take-over';
+import { touched } from './touched';
 
 const { storeId, customerId, cashier, owner, rep, products } = TINY;
 const PRODUCT = products[0].id;
@@ -54,9 +55,9 @@ const takePayment = (by: Person) =>
 it('what the owner set for a customer holds, whoever edits them or takes their payment afterwards', async () => {
   server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'supervisor' }));
   await takeOver(owner);
-  await updateCustomer(customerId, { name: 'Adjoa M.', credit_limit_cents: 90_000 });
+  await updateCustomer(customerId, touched({ name: 'Adjoa M.', credit_limit_cents: 90_000 }));
   await takeOver(cashier);
-  await updateCustomer(customerId, { name: 'Adjoa Mensah' });
+  await updateCustomer(customerId, touched({ name: 'Adjoa Mensah' }));
   await takePayment(cashier);
   await expectAllSent();
   const customer = stored('customers', customerId);
@@ -65,7 +66,7 @@ it('what the owner set for a customer holds, whoever edits them or takes their p
 
   server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'cashier' }));
   await takeOver(owner);
-  await updateCustomer(customerId, { is_active: false });
+  await updateCustomer(customerId, touched({ is_active: false }));
   await takeOver(cashier);
   await takePayment(cashier);
   await expectAllSent();
@@ -74,12 +75,12 @@ it('what the owner set for a customer holds, whoever edits them or takes their p
 
 it.each([
   ['paid', () => takePayment(owner)],
-  ['been edited', () => updateCustomer(customerId, { name: 'Adjoa Mensah' })],
-  ['got a third one', () => updateCustomer(customerId, { phone: '+233248888888' })],
+  ['been edited', () => updateCustomer(customerId, touched({ name: 'Adjoa Mensah' }))],
+  ['got a third one', () => updateCustomer(customerId, touched({ phone: '+233248888888' }))],
 ])('whoever gets the old number of a customer stays apart from them, who has %s since', async (_what, afterwards) => {
   const phone = String((await readRow('customers', `id = '${customerId}'`))?.phone);
   await takeOver(owner);
-  await updateCustomer(customerId, { phone: '+233249999999' });
+  await updateCustomer(customerId, touched({ phone: '+233249999999' }));
   const { id } = await createCustomer({ store_id: storeId, name: 'Yaw', phone });
   await afterwards();
   const { phone: latest } = (await readRow('customers', `id = '${customerId}'`)) ?? {};
@@ -160,9 +161,9 @@ it.each([
 it('a limit that somebody may not set holds up nothing else of the customer', async () => {
   server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'supervisor' }));
   await takeOver(cashier);
-  await updateCustomer(customerId, { credit_limit_cents: 90_000 });
+  await updateCustomer(customerId, touched({ credit_limit_cents: 90_000 }));
   await expect(expectAllSent()).rejects.toThrow();
-  await updateCustomer(customerId, { name: 'Adjoa Mensah' });
+  await updateCustomer(customerId, touched({ name: 'Adjoa Mensah' }));
   await expect(expectAllSent()).rejects.toThrow();
   expect(stored('customers', customerId)).toMatchObject({ name: 'Adjoa Mensah' });
 });
@@ -283,7 +284,7 @@ it.each([
   ['the accounts', () => refreshCreditFromServer(storeId)],
 ])('a balance is right after %s came anew, while an edit of the customer waits for its author', async (_what, load) => {
   await takeOver(cashier, 'lost');
-  await updateCustomer(customerId, { notes: 'Likes tea' });
+  await updateCustomer(customerId, touched({ notes: 'Likes tea' }));
   await takeOver(owner);
   await takePayment(owner);
   goOnline(server().url);
@@ -299,7 +300,7 @@ it.each([
 it('an edit that waits for a person’s choice outlives a new download and the next edit', async () => {
   await runSyncCycle('manual');
   goOffline();
-  await updateCustomer(customerId, { name: 'Adwoa Mensah' });
+  await updateCustomer(customerId, touched({ name: 'Adwoa Mensah' }));
   server().store.change({ deviceId: 'other' }, (write) =>
     write.put('customers', { id: customerId, notes: 'Pays late' }),
   );
@@ -311,7 +312,7 @@ it('an edit that waits for a person’s choice outlives a new download and the n
   oweElsewhere(300);
   await runSyncCycle('manual');
   expect(await balanceHere()).toBe(1000);
-  await updateCustomer(customerId, { town: 'Tema' });
+  await updateCustomer(customerId, touched({ town: 'Tema' }));
   await runSyncCycle('manual');
   const [waiting] = await syncService.listNeedsReview(10);
   await syncService.resolveReviewKeepDevice(String(waiting?.id));

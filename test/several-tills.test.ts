@@ -23,6 +23,7 @@ import { moveStock } from '../server/books/stock/stock';
 import { TINY } from '../server/testing';
 import { goOffline } from './offline';
 import { openTill, type Till } from './tills';
+import { touched } from './touched';
 
 const { storeId, customerId, cashier, owner, products } = TINY;
 const server = withOpenTill();
@@ -131,7 +132,7 @@ describe('two tills that take a customer’s money offline while a third changes
     const acts: (() => Promise<unknown>)[] = [
       () => settleOutstandingSalePayment({ saleId, storeId, amountCents: 2000 }),
       () => settleOutstandingSalePayment({ saleId, storeId, amountCents: 3000, collectType: 'mobile_money' }),
-      () => updateCustomer(customerId, { phone }),
+      () => updateCustomer(customerId, touched({ phone })),
     ];
     const tills: Till[] = [];
     for (const [index, act] of acts.entries()) {

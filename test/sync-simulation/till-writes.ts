@@ -38,6 +38,7 @@ import { approveVanCount, listVanCounts, queueOwnVanCount } from '@/services/sto
 import { loadVanSettleDraft } from '@/services/stock/vans/settle-draft';
 import { loadSnapshot, saveTransfer } from '@/services/stock/workspace';
 import { useAuthStore } from '@/stores/auth-store';
+import { touched } from '../touched';
 
 const PIECE_ID = '50000000-0000-4000-8000-000000000001';
 
@@ -178,7 +179,7 @@ export const addCustomer = (mark: string, name: string, phone: string) =>
   );
 
 export const editCustomer = (id: string, changes: Readonly<Record<string, string>>) =>
-  unlessRefused(customerService.updateCustomer(id, changes));
+  unlessRefused(customerService.updateCustomer(id, touched(changes)));
 
 export const repriceProduct = (id: string, priceCents: number) => productService.update({ id, priceCents });
 

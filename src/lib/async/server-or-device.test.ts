@@ -1,8 +1,9 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ApiError } from '../api/api-error';
 import { isRefusal, isSlowServer, serverOrDevice } from './server-or-device';
 
 beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
 
 const after = <T>(ms: number, answer: T): Promise<T> => new Promise((done) => setTimeout(() => done(answer), ms));
 

@@ -20,11 +20,9 @@ type Change<Value> = [NonNullable<Value>] extends [never]
 /** Only `changesSince` makes it, so a whole record can't pass for it. */
 export type Changes<T> = Compared & { readonly [Field in keyof T]?: Change<T[Field]> };
 
-type Opened<T> = { readonly [Field in keyof T]?: unknown };
-
 /** What differs from the copy that the form was filled from. That one is kept with the form: a later reading isn't what the person saw. */
 export function changesSince<T extends object>(
-  opened: Opened<NoInfer<T>>,
+  opened: object,
   form: T,
   /** Only these are asked about. */
   fields: readonly (keyof T)[] | undefined = undefined,

@@ -10,6 +10,7 @@ import { insertRow, readRow, readRows } from '@/services/sync/background-sync/pu
 import { storeService } from '@/services/sync/store';
 import { postCredit } from '../../../server/books/money/credit';
 import { TINY } from '../../../server/testing';
+import { touched } from '../../../test/touched';
 import { customerService as customers } from '.';
 
 const { storeId, customerId, walkInId, cashier } = TINY;
@@ -48,7 +49,7 @@ describe('adding and changing', () => {
       'business',
     ]);
 
-    await customers.updateCustomer(person.id, { town: '', notes: 'Fridays', credit_limit_cents: null });
+    await customers.updateCustomer(person.id, touched({ town: '', notes: 'Fridays', credit_limit_cents: null }));
     await customers.deleteCustomer(shop.id);
     await syncAll();
     expect(server().store.get('customers', person.id)).toMatchObject({ name: 'Yaa', town: null, notes: 'Fridays' });
@@ -72,12 +73,12 @@ describe('adding and changing', () => {
   it('asks the server about a number; without its answer an edit goes on and a new customer waits', async () => {
     onServer({ id: newId(), name: 'Of another till', phone: '+233245550102' });
     await expect(add({ phone: '0245550102' })).rejects.toThrow(DUPLICATE_PHONE_MESSAGE);
-    await expect(customers.updateCustomer(customerId, { phone: '0245550102' })).rejects.toThrow(
+    await expect(customers.updateCustomer(customerId, touched({ phone: '0245550102' }))).rejects.toThrow(
       DUPLICATE_PHONE_MESSAGE,
     );
     server().faults.always('/sync/customers/check-phone', { kind: 'status', status: 500 });
     await expect(add({ phone: '0245550103' })).rejects.toThrow('Unable to verify phone uniqueness');
-    await customers.updateCustomer(customerId, { phone: '+233245550103' });
+    await customers.updateCustomer(customerId, touched({ phone: '+233245550103' }));
   });
 
   it('deletes neither the walk-in customer nor somebody who owes', async () => {

@@ -15,6 +15,7 @@ import { storeService } from '@/services/sync/store';
 import { postCredit } from '../../../server/books/money/credit';
 import { recordSale } from '../../../server/books/money/sales';
 import { TINY } from '../../../server/testing';
+import { touched } from '../../../test/touched';
 import * as accounts from '.';
 import { giveJob, readBalance, sync } from './testing';
 
@@ -182,7 +183,7 @@ describe('a payment', () => {
     expect((await customerService.getCustomerById(customerId))?.name).toBe('Renamed elsewhere');
 
     rename('Renamed again');
-    await customerService.updateCustomer(customerId, { town: 'Tema' });
+    await customerService.updateCustomer(customerId, touched({ town: 'Tema' }));
     await pay(500);
     await sync();
     const parked = await readRow('sync_queue', "retry_policy_reason = 'needs_review'");

@@ -22,6 +22,7 @@ import {
   missingRequiredCustomerPin,
   optionalCustomerCoordinates,
 } from '@/lib/customers/pin';
+import { changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import { type Customer, customerService } from '@/services/customers';
 import { fetchDepartments, fetchInstitutions } from '@/services/customers/institutions';
@@ -58,12 +59,8 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
   const { customer } = page;
   const [opened] = useState(() => formOf(page));
   const [form, setForm] = useState(opened);
-  const [pin, setPin] = useState(() => optionalCustomerCoordinates(customer.latitude, customer.longitude));
-  const [isPinTouched, setIsPinTouched] = useState(false);
-  const pinAt = (place: typeof pin) => {
-    setPin(place);
-    setIsPinTouched(true);
-  };
+  const [openedPin] = useState(() => optionalCustomerCoordinates(customer.latitude, customer.longitude));
+  const [pin, setPin] = useState(openedPin);
   const [busy, setBusy] = useState<'pin' | 'save' | null>(null);
   const isInField = useWorkspaceModeStore((state) => state.mode === 'field');
   const pinRequired = page.mode === 'normal' && customerPinRequiredForCreate(page.jobRole, isInField);
@@ -87,29 +84,24 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
       else console.log('[CustomerDetailScreen] Location skipped', error);
       return null;
     });
-    pinAt(optionalCustomerCoordinates(fix?.latitude, fix?.longitude));
+    setPin(optionalCustomerCoordinates(fix?.latitude, fix?.longitude));
     setBusy(null);
   }
 
-  function changesOf(country: string): CustomerChanges {
-    const links = { institution_id: form.institutionId || null, department_id: form.departmentId || null };
-    const partyType = isPersonParty(customer) ? 'person' : 'institution';
-    // What wasn't touched isn't sent back: another till may have changed it while this form was open.
-    const typed = (field: keyof Form) => (form[field] === opened[field] ? '' : form[field]);
-    const touches = (...fields: (keyof Form)[]) => fields.some((field) => form[field] !== opened[field]);
+  function fieldsOf(typed: Form, place: typeof pin, country: string): CustomerChanges {
     const contact = buildUpdateCustomerInput({
-      name: typed('name') || customer.name || form.name,
-      phone: typed('phone') && formatPhoneForStorage(form.phone, country),
-      ...Object.fromEntries(TEXTS.map((field) => [field, typed(field)])),
-      ...(isPinTouched && { pin }),
-      ...(touches('institutionId', 'departmentId') && { partyType, ...links }),
+      ...typed,
+      phone: typed.phone && formatPhoneForStorage(typed.phone, country),
+      pin: place,
+      partyType: isPersonParty(customer) ? 'person' : 'institution',
+      institution_id: typed.institutionId || null,
+      department_id: typed.departmentId || null,
     });
     // An emptied field is meant to go, and would otherwise come back under "Customer updated".
-    const emptied = TEXTS.filter((field) => touches(field) && !form[field].trim());
-    const changes = { ...contact, ...Object.fromEntries(emptied.map((field) => [field, null])) };
-    if (!mayManageCredit || !holdsLimit || !touches('limit', 'terms')) return changes;
-    const terms = isBusiness && { payment_terms_days: parseTermsDaysInput(form.terms) };
-    return { ...changes, credit_limit_cents: parseCreditLimitInput(form.limit), ...terms };
+    const fields = { ...Object.fromEntries(TEXTS.map((field) => [field, null])), ...contact };
+    if (!mayManageCredit || !holdsLimit) return fields;
+    const terms = isBusiness && { payment_terms_days: parseTermsDaysInput(typed.terms) };
+    return { ...fields, credit_limit_cents: parseCreditLimitInput(typed.limit), ...terms };
   }
 
   async function save() {
@@ -119,7 +111,9 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
     if (refusal) return showWarningToast(refusal);
     setBusy('save');
     try {
-      await customerService.updateCustomer(customer.id, changesOf(await customerService.storeCountryCode(storeId)));
+      const country = await customerService.storeCountryCode(storeId);
+      const changes = changesSince(fieldsOf(opened, openedPin, country), fieldsOf(form, pin, country));
+      await customerService.updateCustomer(customer.id, changes);
       showSuccessToast('Customer updated');
       onClose();
     } catch (error) {

@@ -8,9 +8,14 @@ import { showAlert } from '@/components/overlays/alerts';
 import { showErrorToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { isSalesRepJob } from '@/lib/access/job-roles';
 import { canManageBusinessCredit } from '@/lib/customers/credit-limit';
-import { CUSTOMER_OWED_DELETE_MESSAGE, customerOwedBalanceBlocksDelete } from '@/lib/customers/customer';
+import {
+  CUSTOMER_OWED_DELETE_MESSAGE,
+  type CustomerChanges,
+  customerOwedBalanceBlocksDelete,
+} from '@/lib/customers/customer';
 import { canHardDeleteCustomer } from '@/lib/customers/owner-book';
 import { shouldRequireNamedFieldCustomer } from '@/lib/field/field-selling';
+import { changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import { customerService, isCustomerClaimError } from '@/services/customers';
 import { endCover } from '@/services/customers/book';
@@ -68,9 +73,9 @@ export function useCustomerActions({ customer, jobRole, mode, covers }: Customer
     else showWarningToast('Finish or pause the sale at the till first.');
   }
 
-  const change = (key: string, changes: Parameters<typeof customerService.updateCustomer>[1]) => () =>
+  const change = (key: string, fields: CustomerChanges) => () =>
     run(key, 'Customer updated', 'Failed to update customer', () =>
-      customerService.updateCustomer(customerId, changes),
+      customerService.updateCustomer(customerId, changesSince(customer, fields)),
     );
   const assign = (kind: string) => () =>
     router.push(`${COVER_SCREEN}?mode=${kind}&customerId=${encodeURIComponent(customerId)}`);

@@ -1,6 +1,7 @@
 import { buildDefaultBaseStackPayload, buildStackFromPayload } from '@/lib/catalog/unit-editing/payload';
 import { type GlobalUnitChoice, normalizeUnitKey } from '@/lib/catalog/unit-editing/unit-choices';
 import { draftFromStored, withUnit } from '@/lib/catalog/unit-editing/units-draft';
+import { changesSince } from '@/lib/values/changes';
 import { productService } from '@/services/catalog/product-service';
 import { loadEditableUnits, saveUnitsDraft } from '@/services/catalog/units/edit-units';
 import { loadDeviceUnitCatalog, resolveCatalogUnitId } from '@/services/catalog/units/global-units';
@@ -52,10 +53,9 @@ async function create(form: ProductForm, unit: GlobalUnitChoice, home: ProductHo
 
 async function saveChanges(form: ProductForm, unit: GlobalUnitChoice, { id, form: savedForm }: SavedProduct) {
   if (normalizeUnitKey(unit.name) !== normalizeUnitKey(savedForm.unit?.name ?? '')) await changeBaseUnit(id, unit);
-  const before: Record<string, unknown> = productFieldsOf(savedForm);
-  const changed = Object.entries(productFieldsOf(form)).filter(([field, value]) => value !== before[field]);
+  const changes = changesSince(productFieldsOf(savedForm), productFieldsOf(form));
   const category = form.category !== savedForm.category && form.category;
-  const product = await productService.update({ id, ...Object.fromEntries(changed), ...category });
+  const product = await productService.update({ id, ...changes, ...category });
   if (!product) throw new Error('Product not found');
   return product;
 }

@@ -1,3 +1,4 @@
+import { isSame } from '../../values/changes';
 import { parseQueuePayload } from '../outbox/queue-payload';
 
 /**
@@ -8,24 +9,11 @@ const NEVER_COUNTED = new Set(['id', 'stock_quantity', 'updated_at', 'created_at
 
 type ProductFields = Record<string, unknown>;
 
-function isSameValue(a: unknown, b: unknown): boolean {
-  const [first, second] = [a ?? null, b ?? null];
-  if (Object.is(first, second)) return true;
-  if (typeof first !== 'object' && typeof second !== 'object') return false;
-  try {
-    return JSON.stringify(first) === JSON.stringify(second);
-  } catch {
-    return false;
-  }
-}
-
 const sorted = (names: Iterable<string>) => [...new Set(names)].sort();
 
 export function computeProductChangedFields(before: ProductFields | null | undefined, after: ProductFields): string[] {
   if (!before) return [];
-  return sorted(
-    Object.keys(after).filter((name) => !NEVER_COUNTED.has(name) && !isSameValue(before[name], after[name])),
-  );
+  return sorted(Object.keys(after).filter((name) => !NEVER_COUNTED.has(name) && !isSame(before[name], after[name])));
 }
 
 /** The fields of a patch that takes the place of older ones, or null when one of them can't say what it changed. */

@@ -11,6 +11,7 @@ import {
   toBaseQuantity,
 } from '@/lib/quantities/packaging';
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
+import { changesSince } from '@/lib/values/changes';
 
 export interface DetailsForm {
   name: string;
@@ -64,22 +65,16 @@ export function validateDetailsForm(form: DetailsForm): DetailsErrors {
   };
 }
 
-/**
- * What nobody touched is left out: a colleague may have changed it since the form was opened, and an empty code would be
- * made up.
- */
-export function detailsChanges(form: DetailsForm, opened: DetailsForm) {
-  const changed = <Value>(field: keyof DetailsForm, value: Value) =>
-    form[field] === opened[field] ? undefined : value;
-  const threshold = toBaseQuantity(thresholdOf(form), form.thresholdUnit?.conversionFactor);
-  return {
-    name: changed('name', form.name.trim()),
-    description: changed('description', form.description.trim() || null),
-    sku: changed('sku', form.sku.trim() || null),
-    barcode: changed('barcode', form.barcode.trim() || null),
-    lowStockThreshold: changed('threshold', threshold) ?? changed('thresholdUnit', threshold),
-    shelfLabelId: changed('shelfLabelId', form.shelfLabelId),
-    expiryKind: changed('expiryKind', form.expiryKind),
-    expiresOn: changed('expiresOn', normalizeExpiresOn(form.expiresOn)),
-  };
-}
+const fieldsOf = (form: DetailsForm) => ({
+  name: form.name.trim(),
+  description: form.description.trim() || null,
+  sku: form.sku.trim() || null,
+  barcode: form.barcode.trim() || null,
+  lowStockThreshold: toBaseQuantity(thresholdOf(form), form.thresholdUnit?.conversionFactor),
+  shelfLabelId: form.shelfLabelId,
+  expiryKind: form.expiryKind,
+  expiresOn: normalizeExpiresOn(form.expiresOn),
+});
+
+export const detailsChanges = (form: DetailsForm, opened: DetailsForm) =>
+  changesSince(fieldsOf(opened), fieldsOf(form));

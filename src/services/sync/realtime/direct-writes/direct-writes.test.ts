@@ -13,6 +13,7 @@ import { readRow, readRows } from '@/services/sync/background-sync/pull/testing'
 import { syncService } from '@/services/sync/outbox';
 import { storeService } from '@/services/sync/store';
 import { TINY } from '../../../../../server/testing';
+import { touched } from '../../../../../test/touched';
 import { initializeRealtimeSyncHandlers } from '../handlers';
 import { cancelPendingSocketPull } from '../pull-wake';
 import { socketService } from '../socket-service';
@@ -90,7 +91,7 @@ it('shows another till’s sale and payment before any pull, once, and the pull 
 
 it('leaves alone what this device hasn’t sent yet', async () => {
   const saleId = await sell(cocoaFor(9000, 'on_account'));
-  await updateCustomer(customerId, { name: 'Mine' });
+  await updateCustomer(customerId, touched({ name: 'Mine' }));
   const [debt] = await readRows('SELECT * FROM credit_transactions');
   const stock = (await readCocoa())?.stock_quantity;
   const sale = { store_id: storeId, total_cents: 1, version: 9 };
