@@ -7,6 +7,7 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../server/testing';
 import { openTill, type Till } from './tills';
+import { touched } from './touched';
 
 // Whatever a form can change arrives at the other tills. A field that the forms get has to be named here to compile, and
 // one that the server or the pull doesn't know fails.
@@ -76,21 +77,21 @@ const PRODUCT: Required<UpdateProductInput> = {
 const TIMES = ['version', 'updated_at', 'classified_at'];
 
 it.each([
-  ['customer', 'customers', customerId, () => updateCustomer(customerId, CUSTOMER)],
+  ['customer', 'customers', customerId, () => updateCustomer(customerId, touched(CUSTOMER))],
   ['product', 'products', productId, () => updateProduct(PRODUCT)],
 ])('all fields of a %s', async (_what, table, id, save) => {
   const read = async () => (await readRows(`SELECT * FROM ${table} WHERE id = '${id}'`))[0] ?? {};
-  const touched = await till(async () => {
+  const written = await till(async () => {
     const before = await read();
     await save();
     const after = Object.entries(await read());
     await runSyncCycle('manual');
     return after.filter(([column, value]) => value !== before[column] && value !== '{}' && !TIMES.includes(column));
   });
-  expect(touched.length).toBeGreaterThan(10);
+  expect(written.length).toBeGreaterThan(10);
   const arrived = await other(async () => {
     await runSyncCycle('manual');
     return read();
   });
-  expect(arrived).toMatchObject(Object.fromEntries(touched));
+  expect(arrived).toMatchObject(Object.fromEntries(written));
 });
