@@ -92,7 +92,7 @@ export function joinTeam(
   { storeId, userId, role, invitedBy, orgRole, choosesPasscode }: NewMember,
   newId: () => string = randomUUID,
 ): MemberRow {
-  return write.put('store_members', {
+  const member = write.put('store_members', {
     id: newId(),
     store_id: storeId,
     user_id: userId,
@@ -106,6 +106,9 @@ export function joinTeam(
     invited_by: invitedBy ?? null,
     passcode_withheld: choosesPasscode ?? false,
   });
+  // The outlet's devices know nothing yet of somebody whose account is older than their place on the team.
+  write.derive('users', { id: userId });
+  return member;
 }
 
 /** For somebody who has an account already. */

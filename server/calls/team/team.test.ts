@@ -92,6 +92,18 @@ it('shuts a blocked device out until a code lets it back in', async () => {
   await expect(till.post(`${devices}/reclaim`, { code, ...identity })).rejects.toMatchObject({ status: 400 });
 });
 
+it('tells the tills the name of a newcomer, also of one who had an account before', async () => {
+  const owner = await signIn(server, TINY.owner);
+  const till = await signIn(server, TINY.cashier, { deviceId: 'till' });
+  const { oplog_watermark: cursor } = await till.get(`/stores/${TINY.storeId}/bootstrap`);
+  const colleague = await signUp(server, '+233551234502', 'Dela');
+  await colleague.post('/stores/join', { storeCode: TINY.storeCode, passcode: '739164' });
+  const hire = { firstName: 'Yaw', lastName: 'Asante', phone: '+233240000044', passcode: '864209', role: 'cashier' };
+  await owner.post(`/stores/${TINY.storeId}/staff/create-member`, hire);
+  const told = JSON.stringify(await till.post('/sync/pull', { protocol: 'oplog', cursor }));
+  for (const name of ['Dela', 'Asante']) expect(told).toContain(`"${name}"`);
+});
+
 it('holds a sales rep to the van until it is empty', async () => {
   const owner = await signIn(server, TINY.owner, { deviceId: 'office' });
   const rep = `/stores/${TINY.storeId}/staff/${TINY.rep.memberId}`;
