@@ -59,6 +59,7 @@ export function saleLookTransaction(detail: SaleDetail): ReceiptTransaction {
     customerName: metadata?.customerName || detail.customerName,
     customerId: metadata?.customerId || detail.customerId,
     institutionName: metadata?.institutionName || detail.institutionName,
+    tax_breakdown: metadata?.tax_breakdown ?? detail.taxBreakdown,
   };
   return {
     ...transaction,
