@@ -144,4 +144,9 @@ it('an amount typed with the outlet’s sign is one; another currency’s waits'
   workbench.editRow(lamp?.id ?? '', { price: '$9.50' });
   expect(workbench.draft.latest().rows.map(({ price }) => price)).toEqual(['9.5', '$9.50']);
   expect(workbench.review().reasons).toMatchObject([{ row: { name: 'Lamp' }, code: 'price' }]);
+  workbench.editRow(fan?.id ?? '', { price: '19,99' });
+  await workbench.publish();
+  const [sold] = made('Fan');
+  expect(sold?.price_cents).toBe(1999);
+  expect(server().store.ofProduct('product_uom_stacks', String(sold?.id))).toMatchObject([{ sell_price_cents: 1999 }]);
 });
