@@ -46,6 +46,8 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
   const plan = preview && !issues.length ? planDraftMerge(rows, filled, { imported, nameStyle }) : null;
   const label = plan && uploadAddLabel({ add: plan.add.length, update: plan.update.length });
 
+  const leftOut = plan ? plan.dropped.length + (preview?.leftOut?.length ?? 0) : 0;
+
   const add = async () => {
     if (!preview) return;
     await workbench.importCsv(preview);
@@ -134,7 +136,10 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
         <Hint role="status" style={styles.words}>
           {progress
             ? `Reading ${formatCount(progress.done)} of ${formatCount(progress.total)} lines…`
-            : (issues[0] ?? '')}
+            : (issues[0] ??
+              (leftOut > 0
+                ? `${formatCount(leftOut)} ${leftOut === 1 ? 'line is' : 'lines are'} left out, named above.`
+                : ''))}
         </Hint>
         <WorkbenchButton variant="ghost" title="Discard" onPress={() => workbench.setPending(null)} />
         <WorkbenchButton
