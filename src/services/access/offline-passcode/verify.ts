@@ -68,8 +68,7 @@ type Membership = OfflineSignInRow & { status: string | null; is_active: number 
 const UNKNOWN_HERE = {
   'sign-in': 'No passcode for these details is saved on this device. Connect to the internet and sign in once.',
   // The server keeps the passcode of who leads another organisation from the devices of this one.
-  approval:
-    'This device doesn’t know this person’s passcode yet. They sign in here once, with a connection, and can then approve.',
+  approval: 'Not known on this device yet. Sign in here once, then it counts.',
 };
 
 async function verifyOfflinePasscodeFromLocalDb(

@@ -210,7 +210,7 @@ it('takes a PIN only from somebody whose job may approve that undo', async () =>
   await (await getLocalDb()).runAsync("UPDATE store_members SET role = 'cashier' WHERE id = ?", [cashier.memberId]);
   await expect(approve('manager')).rejects.toThrow('A manager enters this PIN.');
   await (await getLocalDb()).runAsync('DELETE FROM user_passcodes');
-  expect(await approve('manager').catch(undoPinFailureText)).toMatch('They sign in here once');
+  expect(await approve('manager').catch(undoPinFailureText)).toMatch('Sign in here once');
 });
 
 it('asks each person for the PIN that the undo needs, and takes no lesser one', async () => {
