@@ -143,7 +143,7 @@ function RowFixes({
       {canSellWhole(row) && problem === 'pack' ? (
         <WorkbenchButton
           variant="secondary"
-          title={`Sell by the ${row.packaging?.uncounted?.unit.toLowerCase()}`}
+          title={`Sell by the ${row.packaging?.uncounted?.unit.toLowerCase()}, at ${row.packaging?.uncounted?.price ?? row.price}`}
           disabled={busy}
           onPress={() => workbench.sellWhole([row.id])}
         />

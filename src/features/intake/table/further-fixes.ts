@@ -61,7 +61,8 @@ export function furtherFixes(
     case 'pack':
       return [
         ...offer(
-          rows.filter(canSellWhole).map(({ id }) => id),
+          // Only where the list gives the pack a price: a plain one may be for a single item.
+          rows.filter((row) => canSellWhole(row) && row.packaging?.uncounted?.price).map(({ id }) => id),
           (n) => `Sell ${n} by the whole pack`,
           workbench.sellWhole,
         ),
