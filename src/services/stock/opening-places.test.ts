@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { TINY } from '../../../server/testing';
+import { withOpenTill } from '../sales/testing';
+import { loadOpeningPlaces } from './opening-places';
+
+const { storeId, merchantId } = TINY;
+const server = withOpenTill();
+
+it('offers the Floor, then by name the warehouses that the server lists; without it the Floor alone', async () => {
+  const { store, faults } = server();
+  store.change({}, (write) => {
+    for (const [name, is_default] of [
+      ['Tema', true],
+      ['Kumasi', false],
+    ] as const) {
+      const place = { id: crypto.randomUUID(), merchant_id: merchantId, name, code: name.toLowerCase(), is_default };
+      write.put('inventory_locations', { ...place, location_type: 'warehouse', is_active: true });
+    }
+  });
+  await runSyncCycle('manual');
+  const labels = async () => (await loadOpeningPlaces(storeId, merchantId)).map(({ label }) => label);
+  const [floor, ...warehouses] = await labels();
+  expect(warehouses).toEqual(['Kumasi', 'Tema']);
+  faults.always(/warehouse\/warehouses/, { kind: 'status', status: 503 });
+  expect(await labels()).toEqual([floor]);
+});
