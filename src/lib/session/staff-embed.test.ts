@@ -77,6 +77,15 @@ describe('a page framed by the staff console', () => {
     expect(page.receive(data, origin, source)).toBeNull();
   });
 
+  it('is the console’s after a reload on another page of it', async () => {
+    const { href } = window.location;
+    window.history.replaceState({}, '', '/merchant/catalogs');
+    const reloaded = await openFramedPage();
+    window.history.replaceState({}, '', href);
+    expect(reloaded.isQvStaffEmbedRequest()).toBe(true);
+    expect(parent.postMessage).toHaveBeenCalledWith(expect.objectContaining({ state: 'waiting' }), CONSOLE);
+  });
+
   it('writes only when the console says exactly so', () => {
     page.receive(message({ canWrite: 'true' }));
     expect(page.qvStaffCanWrite()).toBe(false);

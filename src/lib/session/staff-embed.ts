@@ -35,8 +35,21 @@ const hasPage = () => typeof window !== 'undefined' && typeof window.location?.s
 const isFramed = () => window.parent !== window;
 const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
 
-/** As the page was opened: the router drops these parameters with the first step inside. */
-const openedWith = hasPage() ? window.location.search : '';
+/** As the frame was opened: the router drops these parameters with the first step inside, and a reload would lose them. */
+function readOpenedWith(): string {
+  if (!hasPage()) return '';
+  const { search } = window.location;
+  const isNamed = new URLSearchParams(search).has('qvStaff');
+  try {
+    if (isNamed) window.sessionStorage.setItem(QV_MERCHANT_DESK_MESSAGE, search);
+    else if (isFramed()) return window.sessionStorage.getItem(QV_MERCHANT_DESK_MESSAGE) ?? search;
+  } catch {
+    // A browser may give a frame no storage.
+  }
+  return search;
+}
+
+const openedWith = readOpenedWith();
 const isEmbedRequest = new URLSearchParams(openedWith).get('qvStaff') === '1';
 
 export const isQvStaffEmbedRequest = (): boolean => isEmbedRequest;

@@ -1,3 +1,4 @@
+import type { Changes } from '@/lib/values/changes';
 import { launchCameraForImage, launchGalleryForImage, USE_NATIVE_IMAGE_CROP } from '@/services/documents/image-picking';
 import {
   ensureCameraPermissionWithRecovery,
@@ -46,8 +47,14 @@ export async function uploadStoreBrandingAsset(storeId: string, kind: BrandingKi
   return (await uploadProductImage(uri, { ...about, maxSizeKB: MAX_SIZE_KB })).url;
 }
 
-export const saveStoreBranding = (storeId: string, logoUrl: string | null, bannerUrl: string | null): Promise<void> =>
-  saveStoreProfile(storeId, { logo_url: logoUrl, banner_image_url: bannerUrl });
+export const saveStoreBranding = (
+  storeId: string,
+  { logo, banner }: Changes<Record<'logo' | 'banner', string | null>>,
+): Promise<void> =>
+  saveStoreProfile(storeId, {
+    ...(logo !== undefined && { logo_url: logo }),
+    ...(banner !== undefined && { banner_image_url: banner }),
+  });
 
 export const storeNeedsBranding = (store: { logo_url?: string | null; banner_image_url?: string | null }): boolean =>
   !store.logo_url || !store.banner_image_url;

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { showAlert } from '@/components/overlays/alerts';
 import { SignupPrimaryButton, SignupStack, useStepWork } from '@/components/signup';
+import { changesSince, hasChanges } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import {
   type BrandingKind,
@@ -24,8 +25,8 @@ interface StoreBrandingPickerProps {
 /** The open outlet's two pictures. Each is uploaded at once; the outlet gets them when the owner goes on. */
 export function StoreBrandingPicker({ embedded = false, onContinue }: StoreBrandingPickerProps) {
   const store = useAuthStore((state) => state.selectedStore);
-  const saved = { logo: store?.logo_url ?? null, banner: store?.banner_image_url ?? null };
-  const [urls, setUrls] = useState(saved);
+  const [opened] = useState({ logo: store?.logo_url ?? null, banner: store?.banner_image_url ?? null });
+  const [urls, setUrls] = useState(opened);
   const [upload, setUpload] = useState<{ kind: BrandingKind; preview?: string } | null>(null);
   const saving = useStepWork();
 
@@ -45,8 +46,9 @@ export function StoreBrandingPicker({ embedded = false, onContinue }: StoreBrand
     setUpload(null);
   };
   const save = async () => {
-    if (!store || KINDS.every((kind) => urls[kind] === saved[kind])) return onContinue();
-    await saveStoreBranding(store.id, urls.logo, urls.banner).then(onContinue, (error) =>
+    const changes = changesSince(opened, urls);
+    if (!store || !hasChanges(changes)) return onContinue();
+    await saveStoreBranding(store.id, changes).then(onContinue, (error) =>
       showAlert('Save failed', messageOr(error, 'Could not save storefront branding.')),
     );
   };
