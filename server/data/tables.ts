@@ -118,6 +118,7 @@ const TABLES = {
   van_moves: rule('server'),
   reconciliation_reviews: rule('server'),
   refused_returns: rule('server'),
+  credit_to_place: rule('server'),
   returned_edits: rule('server'),
   cancel_rests: rule('server'),
   reset_archives: rule('server'),

@@ -154,7 +154,9 @@ export function placeOverpayments(write: Writer, store: Store, customerId: strin
       over -= amount;
       const id = stableUuidFromSeed(`vesk:overpayment:${payment.id}:${sale.id}`);
       const known = store.get('payment_allocations', id);
-      write.put('payment_allocations', {
+      // Devices keep the version of a share that they have.
+      const keep = known ? write.derive : write.put;
+      keep('payment_allocations', {
         id,
         store_id: sale.store_id,
         customer_id: customerId,
@@ -162,11 +164,21 @@ export function placeOverpayments(write: Writer, store: Store, customerId: strin
         sale_id: sale.id,
         amount_cents: amount + (known?.status === 'applied' ? Number(known.amount_cents) : 0),
         status: 'applied',
+        is_placed: true,
         recorded_by: payment.recorded_by ?? null,
       });
     }
     return over < before;
   });
+}
+
+/** What a till says of its payment comes before what was made of it here. Gives the orders that owe it again. */
+export function releasePlaced(write: Writer, store: Store, paymentId: unknown): string[] {
+  const placed = store
+    .having('payment_allocations', 'credit_transaction_id', String(paymentId))
+    .filter((share) => share.is_placed && share.status === 'applied');
+  for (const { id } of placed) write.derive('payment_allocations', { id, status: 'reversed' });
+  return placed.map((share) => String(share.sale_id));
 }
 
 /** Of a payment on the account, what pays nothing yet. */

@@ -79,21 +79,30 @@ function breakdownOf(sale: Row, taxCents: number): Row['tax_breakdown'] {
 }
 
 /** Somebody edited the order while a till packed it by the lines that it had: what the till packed is the order. */
-export function keepToPacked(write: Writer, store: Store, sale: Row, packed: readonly Row[]): void {
-  if (!asInput(sale.source).before_edit || packed.length === 0) return;
-  const lines = linesOfOrder(store, sale);
-  const orderedIn = (line: Row) => Number(line.selected_quantity ?? line.quantity);
-  const isSame =
-    lines.length === packed.length &&
-    packed.every((item) => lines.some((line) => line.id === item.id && orderedIn(line) === orderedIn(item)));
-  if (isSame) return;
-  const items = packed.flatMap((item) => {
-    const known = store.get('sale_items', String(item.id));
-    if (!known || known.sale_id !== sale.id) return [];
-    const quantity = Number(item.fulfilled_selected_quantity ?? orderedIn(item));
-    return quantity > 0 ? [{ ...lineOf(known, quantity), deleted_at: null }] : [];
+export function keepToPacked(
+  write: Writer,
+  store: Store,
+  sale: Row,
+  packed: readonly Row[],
+  /** In base units. */
+  gets: (line: Row) => number,
+): void {
+  const items = packed.flatMap((line) => {
+    const known = store.get('sale_items', String(line.id));
+    const quantity = gets(line) / (Number(known?.conversion_factor) || 1);
+    return known && known.sale_id === sale.id && quantity > 0 ? [{ ...lineOf(known, quantity), deleted_at: null }] : [];
   });
+  if (items.length === 0) return;
   changeLines(write, store, sale, items);
   const source = asInput(store.get('sales', String(sale.id))?.source);
   write.put('sales', { id: sale.id, source: { ...source, packed_before_edit: store.now().toISOString() } });
+}
+
+/** A till packed the order by other lines than it has now. */
+export function isPackedBeforeEdit(store: Store, sale: Row, packed: readonly Row[]): boolean {
+  const lines = linesOfOrder(store, sale);
+  const orderedIn = (line: Row) => Number(line.selected_quantity ?? line.quantity);
+  const isSame = (item: Row) => lines.some((line) => line.id === item.id && orderedIn(line) === orderedIn(item));
+  const isEdited = Boolean(asInput(sale.source).before_edit) && packed.length > 0;
+  return isEdited && !(lines.length === packed.length && packed.every(isSame));
 }

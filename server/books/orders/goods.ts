@@ -68,6 +68,7 @@ export function settleGoods(write: Writer, store: Store, sale: Row): void {
       type: 'void',
       reason: change > 0 ? 'Not handed over' : 'Handed over all the same',
       reference: { type: 'void', id: String(sale.id) },
+      by: typeof sale.cashier_id === 'string' ? sale.cashier_id : null,
       ...(undone && { at: String(undone.created_at), queuedAt: String(undone.queued_at ?? undone.created_at) }),
     });
   }

@@ -15,6 +15,7 @@ import type { Store, Writer } from '../../data/store';
 import { badRequest } from '../../http/errors';
 import { asInput, type Input, inputList, optionalText, requiredNumber, requiredText } from '../../http/input';
 import { closeRefundOfSupplied, closeSale, isClosed, standingReturnsOf } from '../money/undo';
+import { keepToPacked } from './edit';
 import { linesOfOrder, packedOf, suppliedOf } from './goods';
 import { BATCH_ITEMS, BATCHES } from './orders';
 
@@ -86,10 +87,14 @@ export function resendSupply(write: Writer, store: Store, sale: Row): void {
 
 /** Whoever packed the order may not have heard what it was to get. What has left is what it got. */
 export function settleSupply(write: Writer, store: Store, sale: Row): void {
-  const decision = store.get(DECISIONS, String(sale.id));
-  if (!decision || isClosed(sale)) return;
+  if (isClosed(sale)) return;
   const lines = linesOfOrder(store, sale);
   const gets = (line: Row) => packedOf(store, sale, line) ?? suppliedOf(line);
+  const decision = store.get(DECISIONS, String(sale.id));
+  if (!decision) {
+    if (lines.some((line) => gets(line) !== suppliedOf(line))) keepToPacked(write, store, sale, lines, gets);
+    return;
+  }
   const supply = lines.map((line) => ({
     itemId: String(line.id),
     fulfilledSelectedQuantity: gets(line) / (Number(line.conversion_factor) || 1),

@@ -1,4 +1,4 @@
-import { openOn, unplacedStoreCredit } from '../../books/money/allocations';
+import { openOn, releasePlaced, unplacedStoreCredit } from '../../books/money/allocations';
 import { recordCashUp } from '../../books/money/cash-ups';
 import { chequeStatus } from '../../books/money/credit';
 import { settleOrder } from '../../books/orders/settle-order';
@@ -32,11 +32,12 @@ const allocations = (table: string): Entity => ({
     // A share that was given up names no money any more that has to be there.
     const counts = share.status !== 'reversed' && operation.kind !== 'delete';
     const isNews = SHARE_MONEY.some((column) => (share[column] ?? null) !== (before?.[column] ?? null));
+    const released = counts && isNews ? releasePlaced(books.write, books.store, share.credit_transaction_id) : [];
     const openCents = counts && isNews ? checkShare(table, share, operation, books) : undefined;
     const isCut = openCents !== undefined && openCents < Number(share.amount_cents);
     if (isCut) columns.amount_cents = openCents;
     const row = putPayload(table, operation, books, columns);
-    for (const saleId of new Set([before?.sale_id, row.sale_id])) {
+    for (const saleId of new Set([before?.sale_id, row.sale_id, ...released])) {
       if (typeof saleId === 'string') settleOrder(books.write, books.store, saleId);
     }
     return { row, ...(isCut && { correction: { kind: 'reduced', note: SHARE_CUT_NOTE } }) };

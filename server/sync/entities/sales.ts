@@ -15,8 +15,8 @@ import {
   voidInPlaceOfCancel,
 } from '../../books/money/undo';
 import { markPaid } from '../../books/orders/collect';
-import { keepToPacked } from '../../books/orders/edit';
-import { withoutMissingStock } from '../../books/orders/goods';
+import { isPackedBeforeEdit, keepToPacked } from '../../books/orders/edit';
+import { suppliedOf, withoutMissingStock } from '../../books/orders/goods';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
 import { isTime, type Row } from '../../data/rows';
@@ -167,8 +167,9 @@ function keepProgress(before: Row, header: Row, operation: Operation, books: Boo
   const sale = store.get('sales', id);
   const isFirstPacked = isAtOrPast(stage, 'packed') && standing !== 'cancelled' && !isAtOrPast(standing, 'packed');
   for (const line of sent) refuseForeignRow('transaction_items', line.id, operation, books);
-  if (sale && isFirstPacked && !CLOSED.includes(String(header.payment_status).toLowerCase()))
-    keepToPacked(write, store, sale, sent);
+  const isOpen = !CLOSED.includes(String(header.payment_status).toLowerCase());
+  if (sale && isOpen && isFirstPacked && isPackedBeforeEdit(store, sale, sent))
+    keepToPacked(write, store, sale, sent, suppliedOf);
   const lines = linesOf(id, operation, books);
   for (const line of sent) {
     // A till that hasn't heard of a short pick doesn't take it back.
