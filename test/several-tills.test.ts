@@ -244,6 +244,34 @@ describe('two tills that decide about one order without hearing of each other', 
     );
   });
 
+  /** Its goods were taken when it was placed, and only the order itself tells of its way. */
+  async function bookOnline() {
+    const id = await sell(cocoaFor(2000, 'cash'));
+    await sync();
+    const { store } = server();
+    const placed = { id, fulfillment_status: 'placed', source: { platform: 'marketplace', variant: 'b2c' } };
+    store.change({}, (write) => {
+      write.put('sales', { ...placed, origin_platform: 'marketplace', lifecycle_status: 'open' });
+      write.put('orders', { ...placed, store_id: storeId, customer_id: customerId, status: 'pending' });
+    });
+    await sync();
+    return id;
+  }
+
+  it.each(['first', 'last'])(
+    'owe an online order that was handed over and refunded, heard of $0',
+    async (handedOver) => {
+      const id = await bookOnline();
+      const acts = [
+        () => markOrderDelivered({ storeId, actorId: cashier.id, saleId: id, isPos: false }),
+        () => cancel(id),
+      ];
+      const shown = await inTurn(...(handedOver === 'first' ? acts : acts.reverse()));
+      expect(shown).toEqual({ balance: 2000, cocoa: 22, unsent: [] });
+      expect(server().store.get('orders', id)).toMatchObject({ fulfillment_status: 'delivered', status: 'completed' });
+    },
+  );
+
   it('see a voided order that one had sent out as cancelled, also when both void it', async () => {
     const id = await book('cash');
     const sent = { ...{ saleId: id, storeId, actorId: cashier.id }, isPos: true, stage: 'shipped' } as const;

@@ -279,6 +279,17 @@ it('lets a sales rep void their own sale, once, and nobody else’s', async () =
   expect(stock()).toBe(22);
 });
 
+it('lets no cashier turn the store credit of a cancelled order into money that was paid out', async () => {
+  const order = sale({ customer_id: customerId, metadata: { fulfillment_status: 'placed' } }, { adjustments: [] });
+  const undoLegs = { money: [{ kind: 'store_credit', amountCents: 9000 }] };
+  const undo = { undoId: randomUUID(), undoLegs };
+  await pushAll(owner, order, row('order_cancellations', 'create', order.entity_id, { undo }));
+  expect(balance()).toBe(-9000);
+  const voided = changed(order.entity_id, { payment_status: 'voided', total_cents: 9000 });
+  expect(await cashier.push(voided)).toMatchObject(DENIED);
+  expect(balance()).toBe(-9000);
+});
+
 describe('a cheque', () => {
   const identity = { bank_code: 'gcb', cheque_number: '000123' };
   const taken = (details: object = identity) =>

@@ -1,4 +1,5 @@
 import { cancelRestIdForSale, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
+import { orderStatusForStage, parseStage } from '../../../src/lib/orders/fulfillment-stages';
 import { legCents, readUndoLegs, UNDO_CREDIT_KEY } from '../../../src/lib/sales/undo/legs';
 import type { Json, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
@@ -218,6 +219,13 @@ export function voidInPlaceOfCancel(write: Writer, store: Store, id: string, pai
   write.put('sales', { id, lifecycle_status: 'voided', buyer_payment_status: 'voided', before_close });
 }
 
+/** Then a hand-over that hadn't heard of it stands. */
+export function wasCalledOffOnItsWay(sale: Row | undefined): sale is Row {
+  const { fulfillment_status: seen } = asInput(sale?.before_close);
+  const isOpenOrder = typeof seen === 'string' && seen !== 'not_required' && parseStage(seen) !== 'delivered';
+  return isClosed(sale) && isOpenOrder;
+}
+
 /**
  * Whoever called it off hadn't heard that it was being handed over. All that fell with it stands again, and what it was
  * to pay of older sales does not. Gives those.
@@ -240,6 +248,9 @@ export function reopenSale(write: Writer, store: Store, sale: Row): string[] {
     } = asInput(till.metadata);
     write.put('transactions', { id, payment_status: before.payment_status ?? 'completed', metadata });
   }
+  const stage = parseStage(String(before.fulfillment_status ?? 'placed'));
+  if (store.get('orders', id))
+    write.put('orders', { id, status: orderStatusForStage(stage), fulfillment_status: stage });
   write.put('sales', {
     id,
     lifecycle_status: 'open',

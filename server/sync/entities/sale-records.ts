@@ -1,8 +1,10 @@
-import { isAtOrPast, stageRank } from '../../../src/lib/orders/fulfillment-stages';
+import { isAtOrPast, parseStage, stageRank } from '../../../src/lib/orders/fulfillment-stages';
 import { may } from '../../auth/roles';
 import { CLOSED } from '../../books/money/sales';
+import { reopenSale, wasCalledOffOnItsWay } from '../../books/money/undo';
 import { withoutMissingStock } from '../../books/orders/goods';
 import { advanceOrder, standingOfOrder, stepOf } from '../../books/orders/orders';
+import { settleOrder } from '../../books/orders/settle-order';
 import type { Row } from '../../data/rows';
 import { asInput, pickColumns } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
@@ -49,6 +51,7 @@ const record = (table: 'sales' | 'orders'): Entity => ({
     requireRealId(id);
     if (operation.kind === 'delete') throw denied();
     const sent = columnsOf(operation.payload);
+    if (isHandedOverAllTheSame(table, sent, operation, books)) return handOver(id, sent, books);
     const edits = outdatedStep(table, sent, operation, books);
     if (edits) {
       advanceOrder(books.write, books.store, id, stepOf(sent));
@@ -63,6 +66,19 @@ const record = (table: 'sales' | 'orders'): Entity => ({
     return { row: books.write.put(table, { ...order, id, store_id: outlet.id }) };
   },
 });
+
+/** An order of the marketplace sends only this record. Of a till's order, its own record says so. */
+function isHandedOverAllTheSame(table: string, sent: Row, operation: Operation, books: Books): boolean {
+  const isGone = parseStage(String(sent.fulfillment_status)) === 'delivered' && !isClosed(sent.status);
+  return table === 'orders' && isGone && wasCalledOffOnItsWay(rowOf('sales', operation.entityId, operation, books));
+}
+
+function handOver(id: string, sent: Row, { store, write }: Books) {
+  const unpaid = reopenSale(write, store, store.get('sales', id) ?? { id });
+  advanceOrder(write, store, id, stepOf(sent));
+  for (const saleId of [id, ...unpaid]) settleOrder(write, store, saleId);
+  return { row: store.get('orders', id) };
+}
 
 /** What a device may have edited beside the stage. Only where two devices edited the same, a person has to decide. */
 const EDITS = ['delivery_settlement', 'delivery_payment_status', 'shipping_cents', 'notes'];

@@ -9,10 +9,10 @@ import {
   bookReturn,
   closeSale,
   hasGoodsBack,
-  isClosed,
   notePaidBackByVoid,
   reopenSale,
   voidInPlaceOfCancel,
+  wasCalledOffOnItsWay,
 } from '../../books/money/undo';
 import { markPaid } from '../../books/orders/collect';
 import { isPackedBeforeEdit, keepToPacked } from '../../books/orders/edit';
@@ -149,9 +149,10 @@ function changeSale(known: Row, header: Row, operation: Operation, books: Books)
   if (isGone && !store.get('sales', id)?.handed_over_from)
     write.derive('sales', { id, handed_over_from: operation.deviceId ?? null });
   if (closes) voidSale(before, header, operation, books);
-  else if (CLOSED.includes(from) && to.startsWith('void'))
+  else if (from === 'cancelled' && to.startsWith('void')) {
+    requireUndo(operation, before);
     voidInPlaceOfCancel(write, store, id, givenBackBy(header, books));
-  else if (to === 'completed' && from === 'pending') collectSale(header, operation, books);
+  } else if (to === 'completed' && from === 'pending') collectSale(header, operation, books);
   else if (to !== from && to.endsWith('refunded') && mayUndo(operation, before))
     write.put('transactions', { id, payment_status: to });
   for (const saleId of [id, ...unpaid]) settleOrder(write, store, saleId);
@@ -181,10 +182,8 @@ function keepProgress(before: Row, header: Row, operation: Operation, books: Boo
 
 /** A till that knows of a cancel hands nothing over. */
 function isHandedOverAllTheSame(header: Row, sale: Row | undefined): boolean {
-  const { fulfillment_status: seen } = asInput(sale?.before_close);
-  const isOpenOrder = typeof seen === 'string' && seen !== 'not_required' && parseStage(seen) !== 'delivered';
   const isGone = readCurrentStage(null, asInput(header.metadata)) === 'delivered';
-  return isClosed(sale) && isOpenOrder && isGone && !CLOSED.includes(String(header.payment_status).toLowerCase());
+  return wasCalledOffOnItsWay(sale) && isGone && !CLOSED.includes(String(header.payment_status).toLowerCase());
 }
 
 /** A void gives back what the sale had taken at its checkout, as far as its till knew. */
