@@ -301,6 +301,39 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Sukuu pens: piece 2, 60 in stock',
     ],
   ],
+  ['25-tabs-and-commas.txt', {}, ['Obra malt: piece 5.5', 'Kanea matches: piece 1', 'Densu rice 25kg: piece 1250']],
+  [
+    '26-size-beside-two-prices.csv',
+    {},
+    [
+      'Obra malt waits: How many pieces are in one carton? Type it as the pack size.',
+      'Auntie Esi soap: carton of 24 110, piece 5',
+    ],
+  ],
+  [
+    '27-count-without-unit.csv',
+    {},
+    [
+      'Obra malt: is 11.00 the price of a piece or of a carton of 24?',
+      'Obra malt waits: Say which unit the price is for.',
+      'Auntie Esi soap waits: Say which unit the price is for.',
+    ],
+  ],
+  [
+    '28-purchase-invoice.csv',
+    { answers: { priceUnit: 'each' }, count: '24' },
+    [
+      'Obra malt 330ml x 24: is 11.00 the price of a piece or of a carton of 24?',
+      'Obra malt 330ml x 24: carton of 24 264, piece 11, cost 8.33, 120 in stock',
+      'Obra cola: carton of 24 264, piece 11, cost 8.33, 120 in stock',
+      'Auntie Esi soap: piece 5, cost 4, 10 in stock',
+    ],
+  ],
+  [
+    '29-unit-price-of-cartons.csv',
+    {},
+    ['Obra malt: carton of 24 240, piece 10, 120 in stock', 'Auntie Esi soap: carton of 48 240, piece 5, 96 in stock'],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -34,7 +34,8 @@ const STRICT: Partial<Record<ImportField, readonly string[]>> = {
   stock_unit: ['stock_unit', 'quantity_unit'],
 };
 
-const DELIMITERS = [',', '\t', ';', '|'];
+/** The comma last: it may also stand inside an amount, "5,50". */
+const DELIMITERS = ['\t', ';', '|', ','];
 /** A heading stands among the first lines, below a title or an address. */
 const HEADING_LINES = 12;
 

@@ -81,28 +81,37 @@ function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amo
     const cell = cells(field);
     return cell && headed[field] ? `${headed[field]} ${cell}` : amountText(cell, options.currency);
   };
-  // "Ctn x 24" names the pack and what it holds.
-  const ofLine = /\d/.test(cells('uom')) || /^1\s*[a-z]/i.test(cells('packaging')) ? 'outer' : cells('uom');
+  const uom = cells('uom');
+  const isPackInUnit = /\d/.test(uom);
+  // "1 ctn x 24" names the pack and what it holds, "1 x 24" only the latter, as "24" does below "Unit".
+  const namesPack = (isPackInUnit && /[a-z]/i.test(uom)) || /^1\s*[a-z]{2}/i.test(cells('packaging'));
+  const ofLine = namesPack ? 'outer' : uom;
   const per = (plain: 'price' | 'cost', said: string) => {
     const single = `unit_${plain}` as const;
     if (said) return said;
-    if (isNoAmount(cells(plain))) return isNoAmount(cells(single)) ? '' : 'each';
-    return positions[single] >= 0 ? 'outer' : unitOf(plain) || ofLine;
+    if (!isNoAmount(cells(plain))) return positions[single] >= 0 ? 'outer' : unitOf(plain) || ofLine;
+    if (isNoAmount(cells(single))) return '';
+    // The "Unit price" of what comes by the "ctn" is the carton's.
+    return unitOf(single) === 'each' && uom && !isPackInUnit ? uom : 'each';
   };
   const quantity = options.ignoreQuantity ? '' : cells('quantity');
   const [, counted = '', unit = '', besides = '', further = ''] = COUNTED.exec(quantity) ?? [];
   const isCounted = countNounName(unit) !== undefined || isPackagingMeasureUnit(unit);
   const isDozens = countNounName(unit) === 'Dozen';
   const [price, unitPrice] = [money('price'), money('unit_price')];
+  const cost = money('cost') || money('unit_cost');
+  const [perPrice, perCost] = [per('price', cells('selling_unit')), per('cost', cells('cost_unit'))];
+  // An invoice's "ctn, 200.00" with 11.00 to sell at: the unit is only what was bought.
+  const isOfPurchase = perPrice === ofLine && perCost === ofLine && price !== '' && Number(price) < Number(cost) / 2;
   return {
     price: price || unitPrice,
     unitPrice: price && unitPrice,
-    cost: money('cost') || money('unit_cost'),
+    cost,
     stock: isDozens ? plainNumber(12 * Number(counted)) : amountText(isCounted ? counted : quantity),
     loose: options.ignoreQuantity ? '' : besides || amountText(cells('unit_quantity')),
     per: {
-      price: per('price', cells('selling_unit')),
-      cost: per('cost', cells('cost_unit')),
+      price: isOfPurchase ? '' : perPrice,
+      cost: perCost,
       stock: cells('stock_unit') || (isDozens ? 'each' : isCounted ? unit : unitOf('quantity')) || ofLine,
       loose: further,
     },
@@ -176,6 +185,8 @@ function withOpenCount(row: BulkProductRow, { per, price, unitPrice, cost, stock
     const item = { ...row, uom: unitName(per.stock) };
     return withOpenPack(item, { unit: own, price, stock: '0', loose: stock, ...(cost && { cost }) });
   }
+  if (isPackagingWrapperUnit(own) && price && cost && !per.price)
+    return withOpenPack({ ...row, uom: 'Piece' }, { unit: own, each: price, cost, stock: stock || '0', loose: '0' });
   const [inPacks, costsPacks] = [stock !== '' && isPack(per.stock), cost !== '' && isPack(per.cost)];
   if (!unitPrice && !inPacks && !costsPacks) return row;
   return withOpenPack(row, {
