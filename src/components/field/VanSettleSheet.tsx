@@ -12,6 +12,7 @@ import { parseCountedCents } from '@/lib/cash-up/summary';
 import { nowIso } from '@/lib/dates/time';
 import { readTypedVanCount, type VanSettleDraft, type VanSettleLine, type VanSettleMode } from '@/lib/field/van-counts';
 import { newId } from '@/lib/ids';
+import { typedQuantity } from '@/lib/quantities/typed';
 import { messageOr } from '@/lib/values/error-message';
 import { forceReleaseVan, loadVanSettleDraft, queueOwnVanCount, settleVan } from '@/services/stock/vans';
 import { useThemeColor } from '@/theme/theme-store';
@@ -178,7 +179,7 @@ interface CountedLineProps {
 
 function CountedLine({ line, typed, disabled, onChange }: CountedLineProps) {
   const colors = useThemeColor();
-  const quantity = typed?.trim() ? Number(typed) : Number.NaN;
+  const quantity = typedQuantity(typed ?? '') ?? Number.NaN;
   const gap = Number.isFinite(quantity) ? gapOf(Number((quantity - line.expected).toFixed(4)), String) : '';
   return (
     <View style={styles.line}>

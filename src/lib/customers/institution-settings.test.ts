@@ -3,29 +3,9 @@ import {
   countSlotsInUse,
   createDepartmentDraft,
   departmentFields,
-  formatMajorUnitsFromCents,
-  parseMajorUnitsToCents,
   smsStatusBadge,
   splitNotices,
 } from './institution-settings';
-
-it.each([
-  ['', 0],
-  [' 400 ', 40_000],
-  ['12.5', null],
-  ['-3', null],
-  ['abc', null],
-])('takes %j for a minimum order of %j', (typed, cents) => {
-  expect(parseMajorUnitsToCents(typed)).toBe(cents);
-});
-
-it.each([
-  [0, ''],
-  [null, ''],
-  [40_000, '400'],
-])('shows a minimum of %j as %j', (cents, text) => {
-  expect(formatMajorUnitsFromCents(cents)).toBe(text);
-});
 
 it('keeps the notice that is being typed apart from those before it', () => {
   expect(splitNotices('One :: Two', '')).toEqual({ committed: ['One'], draft: 'Two' });

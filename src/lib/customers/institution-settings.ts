@@ -2,18 +2,6 @@ import { sanitizeAssignedDates } from './departments';
 
 // What an institution orders by, as its screen edits it.
 
-/** Null for what is no whole amount. An empty field is no minimum. */
-export function parseMajorUnitsToCents(text: string): number | null {
-  const typed = text.trim();
-  const major = typed === '' ? 0 : Number(typed);
-  return Number.isSafeInteger(major) && major >= 0 ? major * 100 : null;
-}
-
-export function formatMajorUnitsFromCents(cents: number | null | undefined): string {
-  const whole = Math.trunc(cents ?? 0);
-  return whole > 0 ? String(Math.round(whole / 100)) : '';
-}
-
 const SEPARATOR = '::';
 
 /** What shoppers will read one after the other; the last one is a draft until it is saved. */

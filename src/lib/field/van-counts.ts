@@ -1,4 +1,5 @@
 import { parseCountedCents } from '@/lib/cash-up/summary';
+import { plainQuantityText } from '@/lib/quantities/typed';
 
 // The weekly count of a sales rep's van, and the settlement that empties it.
 
@@ -112,7 +113,7 @@ export function readTypedVanCount(
   const countedByProduct: Record<string, number> = {};
   for (const { productId, name } of lines) {
     const typed = quantities[productId];
-    const quantity = typed === undefined || (isWeekly && !typed.trim()) ? Number.NaN : Number(typed);
+    const quantity = typed === undefined || (isWeekly && !typed.trim()) ? Number.NaN : Number(plainQuantityText(typed));
     if (!Number.isFinite(quantity) || quantity < 0) {
       return { problem: isWeekly ? `Enter how many ${name} you counted.` : `Enter how many ${name} came back.` };
     }

@@ -78,9 +78,15 @@ export function formatMoneyInput(text: string, pad = false): string {
 /** A typed amount with its decimal point. "1,250" is 1250, and "9,50" is what some keypads make of 9.50. */
 export const unformatMoney = plainQuantityText;
 
-/** The number that a typed amount begins with. "1.234,50" may be either of two: it is none. */
-export function typedAmount(text: string): number {
-  const plain = unformatMoney(text);
+const GROUPED = /^\s*\d{1,3}(,\d{3})+(?![\d,])/;
+
+/**
+ * The number that a typed amount begins with. "1.234,50" may be either of two: it is none. "1 250" is 1250, and so is
+ * "0,500" 500: money has no thousandths, and a field that groups digits makes that of "0500".
+ */
+export function typedAmount(typed: string): number {
+  const text = typed.replace(/(?<=\d)\s(?=\d{3}(?!\d))/g, '');
+  const plain = GROUPED.test(text) ? text.replaceAll(',', '') : unformatMoney(text);
   return text.includes(',') && /\..*\./.test(plain) ? Number.NaN : Number.parseFloat(plain);
 }
 

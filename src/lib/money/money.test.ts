@@ -16,6 +16,7 @@ describe('money as a person types it', () => {
     ['CFA 1 000', 100_000],
     ['ksh 2,500', 250_000],
     ['19.99', 1999],
+    [formatMoneyInput('0500'), 50_000],
     ['12.5kg', 1250],
     ['abc', 0],
     ['1e999', 0],

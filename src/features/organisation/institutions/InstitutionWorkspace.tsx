@@ -11,12 +11,8 @@ import { showAlert } from '@/components/overlays/alerts';
 import { useMasterDetailSplit } from '@/components/split';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { getDepartmentLabel } from '@/lib/customers/departments';
-import {
-  type DepartmentEdit,
-  formatMajorUnitsFromCents,
-  parseMajorUnitsToCents,
-  splitNotices,
-} from '@/lib/customers/institution-settings';
+import { type DepartmentEdit, splitNotices } from '@/lib/customers/institution-settings';
+import { formatMajorUnitsFromCents, parseMajorUnitsToCents } from '@/lib/customers/partners/amounts';
 import {
   type BuyerInstitution,
   saveInstitutionLabeling,

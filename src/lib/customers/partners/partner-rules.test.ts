@@ -10,6 +10,7 @@ import { gridToPreviewRows } from './till-preview';
 it.each([
   ['', 0],
   [' 25 ', 2500],
+  ['1,250', 125_000],
   ['12.50', null],
   ['-3', null],
   ['lots', null],
