@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { onTurn } from '@/db/on-turn';
 import { useTestDb } from '@/db/testing';
+import { secureStorage } from '@/lib/access/secure-storage';
 import { setOutletBasePrice } from '@/services/catalog/outlet-price';
 import { updateProduct } from '@/services/catalog/product-service/update';
 import { updateCustomer } from '@/services/customers/update';
@@ -95,6 +96,14 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
       async ([first]) => first?.(() => storeService.downloadAndBootstrapStore(storeId, { force: true })),
     ],
     [
+      'also where that is done with a session that has run out',
+      async ([first]) =>
+        first?.(async () => {
+          await secureStorage.setAuthToken('ran out');
+          await storeService.downloadAndBootstrapStore(storeId, { force: true });
+        }),
+    ],
+    [
       'also when others have worked on before the till comes',
       async ([, second]) => {
         for (let count = 0; count < 100; count += 1)
@@ -172,6 +181,22 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
       expect(server.store.get('customers', customerId)).toMatchObject({ name: 'Later', town: 'Tema' });
     },
   );
+
+  it('twice keeps the later edit, though the earlier one came back last the first time', async () => {
+    const tills = [await openTill(server, 'first', owner), await openTill(server, 'second', owner)] as const;
+    copyFolder();
+    for (const [index, name] of ['Earlier', 'Later'].entries())
+      await tills[index]?.(async () => {
+        await sync();
+        await updateCustomer(customerId, touched({ name }));
+        await sync();
+      });
+    for (const _time of ['once', 'twice']) {
+      await restart({ fromCopy: true });
+      for (const till of [tills[1], tills[0]]) await till(sync);
+      expect(server.store.get('customers', customerId)?.name).toBe('Later');
+    }
+  });
 });
 
 it('a merchant begun anew gets nothing of the one before', async () => {

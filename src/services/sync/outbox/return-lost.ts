@@ -47,9 +47,11 @@ export function returnLostChanges(storeId: string, lost: readonly LostTime[]): P
       for (const row of rows) if ((await resolveQueueStoreId(db, row)) === normalizeId(storeId)) owned.push(row);
     }
     if (owned.length === 0) return 0;
+    // One that is lost again keeps its first time: by the order in which tills returned theirs, an older edit could win.
+    const firstTaken = `COALESCE(payload ->> '${TAKEN_AT_KEY}', server_timestamp)`;
     await db.runRowsAsync(
       `UPDATE sync_queue SET sync_status = 'pending', synced_at = NULL, server_timestamp = NULL, push_attempts = 0,
-         payload = iif(json_valid(payload), json_set(payload, '$.${TAKEN_AT_KEY}', server_timestamp), payload)
+         payload = iif(json_valid(payload), json_set(payload, '$.${TAKEN_AT_KEY}', ${firstTaken}), payload)
        WHERE id = ?`,
       owned.map(({ id }) => [id]),
     );

@@ -4,6 +4,7 @@ import { getOplogCursor } from '@/db/marks/oplog-cursor';
 import { ApiError } from '@/lib/api/api-error';
 import { runFetchWithAbortTimeout, throwIfAborted } from '@/lib/async/abort';
 import { filledText, readRecord } from '@/lib/values/server-row';
+import { authService } from '@/services/access/auth';
 import { type LostTime, readLostTimes, syncService } from '@/services/sync/outbox';
 import { withMoreChances } from './envelope';
 import { outletPath, snapshotAccess, withQuery } from './server-access';
@@ -96,6 +97,7 @@ export async function fetchBootstrapStatus(
  */
 export async function returnLostWork(storeId: string, signal?: AbortSignal): Promise<number> {
   if (!(await syncService.hasSentChanges())) return 0;
+  await authService.ensureActiveServerSession();
   const { lost } = await withMoreChances(() => fetchBootstrapStatus(storeId, { signal }), signal);
   return syncService.returnLostChanges(storeId, lost);
 }

@@ -10,9 +10,10 @@ import { hasOpenSale } from '@/stores/till';
 const PURGE_LAST_RUN_KEY = 'sync:queue_purged_at';
 const DAY_MS = 24 * 3_600_000;
 const PURGE_INTERVAL_MS = DAY_MS;
-/** Long enough for support to see what was sent last week. */
+/** Long enough for support to see what was sent last week, and for a server that comes back from a copy to get it again. */
 const SYNCED_ROW_RETENTION_MS = 7 * DAY_MS;
-const PURGE_MAX_SYNCED_ROWS = 2000;
+/** The week of a busy till. A sale is one row of 2 kB. */
+const PURGE_MAX_SYNCED_ROWS = 10_000;
 /** Fewer rows don't make the file smaller. */
 const PURGE_CHECKPOINT_THRESHOLD = 500;
 
