@@ -1,3 +1,4 @@
+import { networkInterfaces } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { DEMO_SIGN_INS, seedDemo } from './demo';
@@ -40,7 +41,9 @@ export async function main(args: string[]): Promise<void> {
       onMessage: ({ to, text }) => console.log(printable(`Message to ${to}: ${text}`)),
     });
     const address = server.url.replace('127.0.0.1', 'localhost');
-    console.log(`\nVesk is running at ${address}\n\nSign in with one of these phones and passcodes:`);
+    console.log(`\nVesk is running at ${address}`);
+    if (values.lan) tellOthers(new URL(address).port);
+    console.log('\nSign in with one of these phones and passcodes:');
     for (const { who, phone, passcode } of DEMO_SIGN_INS)
       console.log(`  ${who.padEnd(14)} ${spoken(phone)}   ${passcode}`);
     console.log('');
@@ -52,6 +55,18 @@ export async function main(args: string[]): Promise<void> {
     if (isTaken) return giveUp(`Port ${port} is in use. Stop the other program, or choose another: --port ${port + 1}`);
     giveUp(error instanceof Error ? error.message : String(error));
   }
+}
+
+/** A browser keeps a shop's data only for a page that came encrypted, from this very machine, or from an address it trusts. */
+function tellOthers(port: string): void {
+  const found = Object.values(networkInterfaces()).flatMap((addresses = []) => addresses);
+  const own = found.filter(({ family, internal }) => family === 'IPv4' && !internal);
+  const addresses = own.map(({ address }) => `http://${address}:${port}`);
+  if (addresses.length === 0) return console.log('This machine is in no network: only it can open the application.');
+  console.log(`On a phone in the same network, open ${addresses.join(' or ')} in Chrome.`);
+  console.log(
+    'Chrome can sell there once that address is entered and enabled under chrome://flags/#unsafely-treat-insecure-origin-as-secure.',
+  );
 }
 
 /** "+233240000001" as people in Ghana write it: "024 000 0001". */

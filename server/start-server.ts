@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import type { SentMessage } from './auth/one-time-codes';
 import { openCalls } from './calls';
 
-import { openDataFolder } from './data/data-folder';
-import { signingKey } from './data/signing-key';
+import { type OpenData, openDataFolder } from './data/data-folder';
+import { newSigningKey } from './data/signing-key';
 import { Store } from './data/store';
 import { Faults } from './http/faults';
 import { answerRequest } from './http/http-handler';
@@ -64,7 +64,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
 
   const { port } = http.address() as AddressInfo;
   const url = `http://127.0.0.1:${port}`;
-  const { store, close } = await openStore(options, now, url).catch((error) => {
+  const { store, signingKey, close } = await openStore(options, now, url).catch((error) => {
     http.close();
     throw error;
   });
@@ -76,7 +76,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   };
   const { accessTokenSeconds } = options;
   const services = openCalls(routes, store, {
-    signingKey: signingKey(dataFolder),
+    signingKey,
     accessTokenSeconds,
     now,
     deliver,
@@ -101,11 +101,11 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   };
 }
 
-async function openStore(options: ServerOptions, now: () => Date, url: string) {
+async function openStore(options: ServerOptions, now: () => Date, url: string): Promise<OpenData> {
   const { dataFolder, fresh } = options;
   const seed = (store: Store) => options.seed(store, url);
   if (dataFolder) return openDataFolder(dataFolder, { fresh, seed, now });
   const store = new Store({ now });
   seed(store);
-  return { store, close: () => store.close() };
+  return { store, signingKey: newSigningKey(), close: () => store.close() };
 }

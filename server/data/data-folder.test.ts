@@ -8,6 +8,7 @@ import {
   readFileSync,
   rmSync,
   statSync,
+  symlinkSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
@@ -85,6 +86,14 @@ it('undoes a change that it cannot write', async () => {
   server.store.close();
   expect(() => rename(server, 'Efua')).toThrow();
   expect([nameIn(server), server.store.head]).toEqual(['Esi', head]);
+});
+
+it.runIf(existsSync('/dev/full'))('says so when the disk is full, and lets go of the folder', async () => {
+  mkdirSync(folder);
+  symlinkSync('/dev/full', join(folder, 'merchant.db'));
+  await expect(start()).rejects.toThrow('is full');
+  rmSync(join(folder, 'merchant.db'));
+  await start();
 });
 
 it('refuses a second server on its folder, and no later one', async () => {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { lockFolder } from './folder-lock';
 import { MerchantFile, type StoredChange } from './merchant-file';
 import { readOldLog } from './old-log';
-import { SIGNING_KEY } from './signing-key';
+import { SIGNING_KEY, signingKey } from './signing-key';
 import { Store } from './store';
 
 export interface FolderOptions {
@@ -21,8 +21,14 @@ const FRESH = 'start with --fresh for a new demo merchant';
 /** What the write-ahead log still holds would go into the copy, and spoil it. */
 const WAY_OUT = `Delete ${ROWS} and ${ROWS}-wal and put a copy in their place, or ${FRESH}.`;
 
+export interface OpenData {
+  store: Store;
+  signingKey: Buffer;
+  close(): void;
+}
+
 /** The merchant of a data folder, or a new one where there was none. Until it is closed, the folder is this process's. */
-export async function openDataFolder(folder: string, options: FolderOptions): Promise<{ store: Store; close(): void }> {
+export async function openDataFolder(folder: string, options: FolderOptions): Promise<OpenData> {
   const release = await lockFolder(folder);
   const path = (name: string) => join(folder, name);
   let file: MerchantFile | undefined;
@@ -34,6 +40,7 @@ export async function openDataFolder(folder: string, options: FolderOptions): Pr
       file = await MerchantFile.open(path(ROWS));
       isInFile = restore(store, file, path);
     } catch (error) {
+      if (isDiskFull(error)) throw error;
       const why = error instanceof Error ? error.message : String(error);
       throw new Error(`The data in ${folder} can't be read: ${why}. ${WAY_OUT}`, { cause: error });
     }
@@ -52,6 +59,7 @@ export async function openDataFolder(folder: string, options: FolderOptions): Pr
     if (existsSync(path(OLD_LOG))) renameSync(path(OLD_LOG), freeName(path(READ_LOG)));
     return {
       store,
+      signingKey: signingKey(folder),
       close() {
         store.close();
         release();
@@ -60,9 +68,12 @@ export async function openDataFolder(folder: string, options: FolderOptions): Pr
   } catch (error) {
     file?.close();
     release();
+    if (isDiskFull(error)) throw new Error(`The disk with ${folder} is full. Make room, then start again.`);
     throw error;
   }
 }
+
+const isDiskFull = (error: unknown): boolean => /ENOSPC|disk is full|no space left/i.test(String(error));
 
 function forget(path: (name: string) => string): void {
   for (const suffix of ['', '-wal', '-journal']) rmSync(path(ROWS + suffix), { force: true });

@@ -1,3 +1,4 @@
+import { SQLITE_FULL } from './sqlite-error';
 import type { SqliteWasmModule } from './wasm-connection';
 
 /** The bytes of one open file, wherever they lie. */
@@ -171,8 +172,9 @@ function attempt(failureCode: number, work: () => void): number {
   try {
     work();
     return OK;
-  } catch {
-    return failureCode;
+  } catch (error) {
+    const isFull = error instanceof Error && 'code' in error && ['ENOSPC', 'EDQUOT'].includes(String(error.code));
+    return isFull ? SQLITE_FULL : failureCode;
   }
 }
 
