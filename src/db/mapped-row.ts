@@ -112,8 +112,7 @@ function buildMappedUpsertSql({ name: table, columns, primaryKey }: SchemaTable,
     });
   return `INSERT INTO ${table} (${names.join(', ')})
 VALUES (${names.map(() => '?').join(', ')})
-ON CONFLICT(${primaryKey.join(', ')}) DO UPDATE SET
-  ${updates.join(',\n  ')}`;
+ON CONFLICT(${primaryKey.join(', ')}) DO ${updates.length > 0 ? `UPDATE SET\n  ${updates.join(',\n  ')}` : 'NOTHING'}`;
 }
 
 /** The values of the statement's columns for one row. */

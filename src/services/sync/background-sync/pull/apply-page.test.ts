@@ -33,6 +33,15 @@ describe('a page', () => {
     expect(await readRow('sale_items')).toMatchObject({ id: 'l1', sale_id: 's1' });
   });
 
+  it('may bring a row again that has nothing but its key', async () => {
+    const item = ['fulfillment_batch_items', { batch_id: 'b1', sale_id: 's1' }] as const;
+    for (const _ of [1, 2]) expect(await pullPage([...item])).toMatchObject({ processed: 1 });
+    expect([await readRows('SELECT sale_id FROM fulfillment_batch_items'), await letters()]).toEqual([
+      [{ sale_id: 's1' }],
+      [],
+    ]);
+  });
+
   it('that repeats how an order began leaves it where it has come to', async () => {
     const transaction = { id: 's1', ...store, total_cents: 500, payment_method: 'cod', created_at: EARLIER };
     const sale = { ...transaction, fulfillment_status: 'packed', version: 2 };
