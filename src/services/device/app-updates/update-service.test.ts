@@ -1,14 +1,18 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { STAGING_WEB_ORIGIN } from '@/constants/deployment';
+import { APP_VERSION } from '@/constants/version';
 import * as installedApp from '@/platform/app/installed-app';
 import { overTheAir } from '@/platform/app/ota';
+import * as runtime from '@/platform/app/runtime';
 import { links } from '@/platform/links';
 import { withSignedInCashier } from '@/services/session/testing';
 import { queueRow } from '@/services/sync/outbox/testing';
 import { useAuthStore } from '@/stores/auth-store';
+import { pwaUpdateService } from './pwa-update-service';
 import { decideReinstall } from './reinstall-check';
 import { evaluateAppReleasePolicy } from './release-policy';
 import { updateService } from './update-service';
+import { checkAppUpdateStatus } from './update-status';
 import { manifestEntryOf } from './versions-manifest';
 import { withTimeout } from './with-timeout';
 
@@ -25,6 +29,14 @@ function standInUpdater(isAvailable: boolean) {
   Object.assign(overTheAir, { isEnabled: true, check, fetch: async () => ({ isNew: true }) });
   return check;
 }
+
+it('a browser’s check knows the release that is offered, whatever its version', async () => {
+  vi.spyOn(runtime, 'getRuntimeTarget').mockReturnValue('web-browser');
+  expect(await checkAppUpdateStatus()).toMatchObject({ status: 'up_to_date' });
+  const offer = { updateAvailable: true, forceUpdate: false, currentVersion: APP_VERSION, latestVersion: APP_VERSION };
+  vi.spyOn(pwaUpdateService, 'checkForUpdate').mockResolvedValue(offer);
+  expect(await checkAppUpdateStatus()).toMatchObject({ status: 'update_available', kind: 'apk' });
+});
 
 describe('bundles over the air', () => {
   it('says so when the build has no update server, and signs nobody out', async () => {

@@ -1,5 +1,7 @@
 import { APP_VERSION } from '@/constants/version';
 import { messageOr } from '@/lib/values/error-message';
+import { getRuntimeTarget } from '@/platform/app/runtime';
+import { pwaUpdateService } from './pwa-update-service';
 import { fetchAppReleasePolicy } from './release-policy';
 import { type ReinstallInfo, updateService } from './update-service';
 
@@ -24,15 +26,18 @@ export async function checkAppUpdateStatus(currentVersion = APP_VERSION): Promis
 
 async function askEverySource(running: string): Promise<AppUpdateStatusResult> {
   const [policy, reinstall] = await Promise.all([fetchAppReleasePolicy(running), updateService.checkForReinstall()]);
+  // A browser has a new release whole before it offers it, whatever the version says.
+  const release = getRuntimeTarget() === 'web-browser' ? await pwaUpdateService.checkForUpdate() : null;
   const bundle = updateService.isUpdatesEnabled() ? await updateService.checkForUpdates() : null;
   const currentVersion = policy?.currentVersion || running;
   const latestVersion = policy?.latestVersion || reinstall.latestVersion || running;
 
   const offer = { status: 'update_available', title: 'Update Available', currentVersion, latestVersion } as const;
   const available = `A new version of Vesk POS is available.\n\nCurrent: v${currentVersion}`;
-  if (policy?.updateAvailable || reinstall.reinstallRequired) {
+  if (policy?.updateAvailable || reinstall.reinstallRequired || release?.updateAvailable) {
     const releaseNotes = policy?.releaseNotes || reinstall.releaseNotes;
-    const message = `${available}\nNew: v${latestVersion}${formatNotes(releaseNotes)}`;
+    const named = latestVersion === currentVersion ? '' : `\nNew: v${latestVersion}`;
+    const message = `${available}${named}${formatNotes(releaseNotes)}`;
     return { ...offer, kind: 'apk', reinstall, releaseNotes, message };
   }
   if (bundle?.updateAvailable && !bundle.error) return { ...offer, kind: 'ota', reinstall: null, message: available };
