@@ -2,3 +2,5 @@
 export function followReleases(_onNewRelease: () => void): void {}
 
 export const fetchNewRelease = async (): Promise<boolean> => false;
+
+export const keepForOffline = (): void => {};

@@ -14,6 +14,17 @@ const ownRelease = globalThis.document?.documentElement.dataset.release;
 const canKeepReleases = () =>
   Boolean(ownRelease) && isWebBrowser() && window.isSecureContext && 'serviceWorker' in navigator;
 
+let begin = () => {};
+const mayBegin = new Promise<void>((resolve) => {
+  begin = resolve;
+});
+
+/**
+ * Lets the browser take the application for offline use for the first time. That is as much as an outlet's data, and on a
+ * slow line whoever waits for those would wait for both.
+ */
+export const keepForOffline = (): void => begin();
+
 /** Has the browser keep the application, and tells when a newer release is there: the next load of a page opens it. */
 export function followReleases(onNewRelease: () => void): void {
   if (!canKeepReleases()) return;
@@ -42,6 +53,7 @@ async function register(): Promise<ServiceWorkerRegistration | null> {
   // What it fetches would only delay the first screen.
   await firstScreen;
   try {
+    if (!(await navigator.serviceWorker.getRegistration(ADDRESS))) await mayBegin;
     return await navigator.serviceWorker.register(ADDRESS);
   } catch (error) {
     console.warn('[ServiceWorker] This browser keeps no application for offline use', error);

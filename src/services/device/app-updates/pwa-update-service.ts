@@ -1,10 +1,30 @@
 import { APP_VERSION } from '@/constants/version';
-import { fetchNewRelease, followReleases } from '@/platform/app/service-worker';
+import { fetchNewRelease, followReleases, keepForOffline } from '@/platform/app/service-worker';
+import { type AuthStore, useAuthStore } from '@/stores/auth-store';
 import { blocksUpdate, FINISH_SALE_TITLE, OPEN_SALE_TEXT } from './open-sale';
 import { fetchAppReleasePolicy } from './release-policy';
 import type { UpdateCheckResult } from './types';
 
 const NOT_THERE_YET = 'The new version has not reached this device yet. Check your connection and try again.';
+
+/** Somebody who has just signed in gets an outlet's data within this time, or none is to come. */
+const LONGEST_DOWNLOAD_MS = 120_000;
+
+/** Once an outlet is open, its data is here. Or nobody has signed in for a while. */
+function firstDownloadIsOver(): Promise<void> {
+  const isOutletOpen = ({ isAuthenticated, selectedStore }: AuthStore) => isAuthenticated && selectedStore !== null;
+  return new Promise((resolve) => {
+    let timer = setTimeout(resolve, LONGEST_DOWNLOAD_MS);
+    const look = (now: AuthStore, before: AuthStore) => {
+      if (isOutletOpen(now)) resolve();
+      if (now.isAuthenticated === before.isAuthenticated) return;
+      clearTimeout(timer);
+      timer = setTimeout(resolve, LONGEST_DOWNLOAD_MS);
+    };
+    useAuthStore.subscribe(look);
+    look(useAuthStore.getState(), useAuthStore.getState());
+  });
+}
 
 /**
  * Updates of the application in a browser. A new release comes by itself and whole; pages that are open go on with the
@@ -22,6 +42,7 @@ export class PWAUpdateService {
   };
 
   initialize(): void {
+    void firstDownloadIsOver().then(keepForOffline);
     followReleases(() => {
       this.#isReady = true;
       this.#publish({ updateAvailable: true });
