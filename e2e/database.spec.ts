@@ -119,7 +119,7 @@ test('a full disk refuses the write, says so, and harms nothing', async () => {
       ),
     );
   await limit(1_000_000);
-  expect(await add()).toBe('13 database or disk is full (quota exceeded)');
+  expect(await add()).toMatch(/^13 This device has no room left.*\(quota exceeded\)$/);
   await limit();
   expect(await add()).toBe('written');
   expect(await tab.evaluate(() => db.getFirstAsync('PRAGMA integrity_check'))).toEqual({ integrity_check: 'ok' });

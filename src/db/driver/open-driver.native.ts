@@ -2,7 +2,7 @@ import { deleteDatabaseAsync, openDatabaseAsync, type SQLiteDatabase, type SQLit
 import { nativeCauseOf } from '@/platform/native-cause';
 import { inlineValues } from './inline-values';
 import { firstWord, isDataChange, isWrite } from './sql-text';
-import { SQLITE_BUSY, SQLITE_CONSTRAINT, SQLITE_ERROR, SQLITE_FULL, SqliteError } from './sqlite-error';
+import { NO_ROOM_TEXT, SQLITE_BUSY, SQLITE_CONSTRAINT, SQLITE_ERROR, SQLITE_FULL, SqliteError } from './sqlite-error';
 import type { LocalDb, SqliteDriver, SqlParams, SqlStatement } from './types';
 
 /** SQLite on the device. Every call of its API crosses to the native side, so the aim is few of them. */
@@ -182,5 +182,5 @@ function toSqliteError(error: unknown): unknown {
   const text = nativeCauseOf(error);
   const [, code, message = text] = /Error code (\d+): (.*)/s.exec(text) ?? [];
   const known = code ? Number(code) : CODES.find(([pattern]) => pattern.test(text))?.[1];
-  return new SqliteError(message.trim(), known ?? SQLITE_ERROR);
+  return new SqliteError(known === SQLITE_FULL ? NO_ROOM_TEXT : message.trim(), known ?? SQLITE_ERROR);
 }

@@ -10,6 +10,9 @@ export class SqliteError extends Error {
   }
 }
 
+/** Screens show it as it stands. Whatever was being written is rolled back. */
+export const NO_ROOM_TEXT = 'This device has no room left, so this was not saved. Free some space, then try again.';
+
 export const SQLITE_ERROR = 1;
 export const SQLITE_BUSY = 5;
 export const SQLITE_LOCKED = 6;

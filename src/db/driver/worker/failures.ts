@@ -1,4 +1,4 @@
-import { SQLITE_BUSY, SQLITE_CANTOPEN, SQLITE_ERROR, SQLITE_FULL, SqliteError } from '../sqlite-error';
+import { NO_ROOM_TEXT, SQLITE_BUSY, SQLITE_CANTOPEN, SQLITE_ERROR, SQLITE_FULL, SqliteError } from '../sqlite-error';
 import type { Failure } from './protocol';
 
 export const locked = () => new SqliteError('database is locked', SQLITE_BUSY);
@@ -46,7 +46,7 @@ export function explainStorage(error: unknown): SqliteError {
 export function toFailure(error: unknown): Failure {
   if (error instanceof SqliteError) {
     const isFull = (error.code & 0xff) === SQLITE_FULL;
-    return { message: isFull ? `${error.message} (quota exceeded)` : error.message, code: error.code };
+    return { message: isFull ? `${NO_ROOM_TEXT} (quota exceeded)` : error.message, code: error.code };
   }
   return { message: error instanceof Error ? error.message : String(error), code: SQLITE_ERROR };
 }

@@ -238,7 +238,7 @@ async function importSyncTables({ db, outlet, payload, now, has }: Import): Prom
 
 /** The screen shows the message as it stands. A busy database keeps its own error, by which it is tried again. */
 function describeImportError(error: unknown): unknown {
-  if (!/disk is full|disk full|no space left|quota/i.test(errorText(error))) return error;
+  if (!/disk is full|disk full|no space left|no room left|quota/i.test(errorText(error))) return error;
   const message =
     "This device has no room left for the store's data. Free some space, then try again. Nothing on this device was changed.";
   return new Error(message, { cause: error });
