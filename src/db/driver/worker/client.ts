@@ -74,7 +74,7 @@ export class DbClient {
     if (!call) return;
     if (answer.kind === 'late') {
       call.attempt -= 1;
-      this.#sendOut(call);
+      this.#sendOut(call, answer.now);
       return;
     }
     this.#sent.delete(call.id);
@@ -132,8 +132,7 @@ export class DbClient {
     return false;
   }
 
-  #sendOut(call: Pending): void {
-    const now = Date.now();
+  #sendOut(call: Pending, now = Date.now()): void {
     call.attempt += 1;
     call.firstSentAt ||= now;
     this.#sent.set(call.id, call);

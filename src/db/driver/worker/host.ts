@@ -129,8 +129,9 @@ export class DatabaseHost {
   }
 
   #run(file: OpenFile, client: string, call: Call): void {
-    if (Date.now() - call.sentAt > FRESH_MS) {
-      this.#post(client, { kind: 'late', worker: this.#worker, call: call.id });
+    const now = Date.now();
+    if (now - call.sentAt > FRESH_MS) {
+      this.#post(client, { kind: 'late', worker: this.#worker, call: call.id, now });
     } else if (call.operation.kind === 'delete-file') {
       this.#deleteFile(file, client, call);
     } else {

@@ -75,7 +75,10 @@ export type Answer =
   | { kind: 'ready'; worker: string; fileId: number }
   | { kind: 'result'; worker: string; call: number; result: Result; inTransaction: boolean }
   | { kind: 'failure'; worker: string; call: number; error: Failure; inTransaction: boolean }
-  /** The call lay too long, perhaps while the browser had the worker asleep. Send it again if it is still wanted. */
-  | { kind: 'late'; worker: string; call: number }
+  /**
+   * The call lay too long, perhaps while the browser had the worker asleep. Send it again if it is still wanted, as of this
+   * time: the page's clock may be another.
+   */
+  | { kind: 'late'; worker: string; call: number; now: number }
   | { kind: 'refused'; error: Failure }
   | { kind: 'file-deleted' };
