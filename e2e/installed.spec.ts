@@ -37,6 +37,9 @@ async function install(page: Page): Promise<void> {
   await page.clock.install();
   await page.goto(server.url);
   await signIn(page).waitFor();
+  // The browser takes the application once nobody has signed in for two minutes.
+  const count = () => page.evaluate(async () => (await navigator.serviceWorker.getRegistrations()).length);
+  await expect.poll(() => page.clock.fastForward('02:01').then(count)).toBe(1);
   await page.evaluate(() => navigator.serviceWorker.ready);
 }
 
