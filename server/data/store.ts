@@ -30,6 +30,11 @@ export interface Writer {
   derive<T extends string>(table: T, row: Partial<RowOf<T>> & Row): RowOf<T>;
 }
 
+type StoreFile = Pick<
+  MerchantFile,
+  'stretches' | 'begin' | 'write' | 'takeOffFeed' | 'writeAll' | 'cut' | 'close'
+>;
+
 interface OpenChange {
   entries: FeedEntry[];
   undo: [table: string, key: string, before: Row | undefined][];
@@ -49,7 +54,7 @@ export class Store {
   private feed: FeedEntry[] = [];
   private readonly latest = new Map<string, FeedEntry>();
   private readonly events = new EventEmitter();
-  private file: MerchantFile | undefined;
+  private file: StoreFile | undefined;
   /** Changes in a file whose tables an earlier version told devices of. */
   private offFeed: StoredChange[] = [];
   private clock: () => Date;
@@ -88,7 +93,7 @@ export class Store {
   }
 
   /** From now on every change is on disk before anybody hears of it. A file that is `new` first gets all there is. */
-  keepIn(file: MerchantFile, { isNew }: { isNew: boolean }): void {
+  keepIn(file: StoreFile, { isNew }: { isNew: boolean }): void {
     const earlier = file.stretches();
     const end = { from: this.head, lastTaken: this.isRestored ? this.lastTaken(earlier) : null };
     const stretch = nextStretch(earlier, this.now(), end);

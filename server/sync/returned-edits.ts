@@ -1,8 +1,9 @@
+import { returnedSaleOf } from '../books/money/sales';
 import type { Json, Row } from '../data/rows';
 import type { Store } from '../data/store';
 import { keyOf } from '../data/tables';
 import { asInput } from '../http/input';
-import type { Apply, Books, Entity, Operation } from './operation';
+import { type Apply, type Books, type Entity, type Operation, Refused } from './operation';
 import { waitFor } from './rules';
 
 /** Records that several people edit. Whatever else a till sends has happened, and stands beside what others did. */
@@ -38,7 +39,7 @@ export function applyReturned(entity: Entity, sent: Operation, takenAt: unknown,
   // It was no conflict then, and the rows have the versions of the copy.
   const { version: _known, ...payload } = sent.payload;
   const operation = { ...sent, payload };
-  if (!isEdit) return entity.apply(operation, books);
+  if (!isEdit) return applyAfterSale(entity, operation, books);
   if (entityType === 'product_price_tiers' && hasNewerTiers(operation, store)) return undefined;
   const row: Row | undefined = store.get(entityType, key);
   // Whoever made the product has yet to return it.
@@ -60,6 +61,16 @@ export function applyReturned(entity: Entity, sent: Operation, takenAt: unknown,
     notes[field] = { at: takenAt, value: saved?.[field] ?? null };
   write.put('returned_edits', { id, notes });
   return result;
+}
+
+/** The sale whose goods came back may be another till's, which has yet to return it. */
+function applyAfterSale(entity: Entity, operation: Operation, books: Books): ReturnType<Apply> {
+  try {
+    return entity.apply(operation, books);
+  } catch (error) {
+    if (!(error instanceof Refused) || error.code !== 'SALE_NOT_FOUND') throw error;
+    throw waitFor('sales', returnedSaleOf(asInput(operation.payload.transaction)));
+  }
 }
 
 const isSame = (a: Json | undefined, b: Json | undefined) => JSON.stringify(a ?? null) === JSON.stringify(b ?? null);

@@ -19,13 +19,14 @@ export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]):
   for (const { device, givenUp } of cashiers) {
     for (const { entity_id } of await device.read(GIVEN_WAY_SQL)) givenUp.add(String(entity_id));
   }
-  const found = [
-    ...findLostRecords(shop, cashiers),
-    ...findLostEdits(shop, cashiers),
+  const found = [...findLostRecords(shop, cashiers), ...findLostEdits(shop, cashiers)];
+  // A server that came back from a copy has all that people did at their tills, and not what it had decided itself since.
+  if (shop.isPutBack) return found;
+  found.push(
     ...OUTLET_IDS.flatMap((id) => findWrongTotals(shop, cashiers, id)),
     ...findWrongShares(shop, cashiers),
     ...OUTLET_IDS.flatMap((id) => findDoubleDays(shop, id)),
-  ];
+  );
   for (const { device } of cashiers) {
     for (const { id, entity_type, sync_status, last_error } of await device.read(UNSENT_SQL)) {
       found.push(`${device.name} still has ${entity_type} ${id} to send: ${sync_status}, ${last_error}`);
@@ -81,9 +82,10 @@ const STOCK_SQL = `SELECT store_id || ':' || product_id || ':' || location_id AS
   FROM inventory_balances held`;
 
 /** Whatever comes from the server meanwhile, a person goes on seeing what they wrote and the server hasn't got. */
-export async function assertOwnWorkStays({ store }: Shop, device: Device): Promise<void> {
+export async function assertOwnWorkStays({ store, isPutBack }: Shop, device: Device): Promise<void> {
   const [undone] = await device.read(UNDONE_SQL);
   if (undone) throw new Error(`${device.name} has undone its own ${JSON.stringify(undone)}`);
+  if (isPutBack) return;
   for (const { place, version, shown, moves } of await device.read(STOCK_SQL)) {
     const known = store.get('inventory_balances', String(place));
     // A newer figure is on its way.

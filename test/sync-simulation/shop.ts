@@ -11,12 +11,19 @@ import type { Site } from '../../server/http/http-handler';
 import { Router } from '../../server/http/router';
 import type { Refusals } from '../../server/sync/refusals';
 import type { Random } from './random';
+import { ServerFile } from './server-file';
 import type { Timeline } from './timeline';
 
 export interface Shop {
   store: Store;
   site: Site;
   refusals: Refusals;
+  /** What the server's disk holds now. */
+  copy(): ServerFile;
+  /** The server starts from a copy, without all that it took since. */
+  putBack(copy: ServerFile): void;
+  /** Its rows have versions then that tills know with other figures. */
+  isPutBack: boolean;
 }
 
 export const { storeId, products } = TINY;
@@ -61,9 +68,36 @@ export function openShop(timeline: Timeline, random: Random): Shop {
     // Every till knows of these debts from the start, so that two of them may collect the same one.
     for (const cents of [4500, 9000]) sellOnAccount(write, store, cents, random);
   });
-  const routes = new Router();
-  const { refusals } = openCalls(routes, store, { signingKey: randomBytes(32), now, deliver: () => {} });
-  return { store, site: { routes, faults: new Faults() }, refusals };
+  const signingKey = randomBytes(32);
+  const start = (from: Store) => {
+    const routes = new Router();
+    const { refusals } = openCalls(routes, from, { signingKey, now, deliver: () => {} });
+    return { routes, refusals };
+  };
+  let file = new ServerFile();
+  store.keepIn(file, { isNew: true });
+  const { routes, refusals } = start(store);
+  const shop: Shop = {
+    store,
+    site: { routes, faults: new Faults() },
+    refusals,
+    isPutBack: false,
+    copy: () => file.copy(),
+    putBack(copy) {
+      file = copy;
+      shop.isPutBack = true;
+      const sessions = shop.store.all('sessions');
+      shop.store = new Store({ now });
+      file.fill(shop.store);
+      shop.store.keepIn(file, { isNew: false });
+      // Whoever signed in since then would be asked to do so again.
+      shop.store.change({}, (write) => sessions.map((session) => write.put('sessions', session)));
+      const started = start(shop.store);
+      shop.site.routes = started.routes;
+      shop.refusals = started.refusals;
+    },
+  };
+  return shop;
 }
 
 /** It sells the same products and has the same people. */

@@ -31,7 +31,14 @@ export async function simulate(seed: number, application: Script, disks: readonl
 
 async function live(world: World): Promise<void> {
   for (const cashier of world.cashiers) await cashier.begin();
-  await workWithFaults(world, 25 * MINUTE);
+  await workWithFaults(world, 15 * MINUTE);
+  const copy = world.random.chance(0.1) ? world.shop.copy() : null;
+  await workWithFaults(world, 10 * MINUTE);
+  if (copy) {
+    world.shop.putBack(copy);
+    world.history.push(`${new Date(world.timeline.now).toISOString()} the server comes back from a copy`);
+    await workWithFaults(world, 5 * MINUTE);
+  }
   if (world.random.chance(0.2)) {
     await closeForDays(world);
     await workWithFaults(world, 10 * MINUTE);

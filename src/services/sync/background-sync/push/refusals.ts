@@ -3,6 +3,7 @@ import { isServerFaultPushError } from '@/db/faults/server-fault';
 import { isTerminalReturnRejection, RETURN_CODES } from '@/lib/sales/return-codes';
 import { isVoidStatus } from '@/lib/sales/void-rules';
 import { type OutboxEntry, type OutboxRetryReason, queueRecordId } from '@/lib/sync/outbox/outbox-row';
+import { ALLOCATION_PARENT_MISSING_SINCE_KEY } from '@/lib/sync/outbox/payload-keys';
 import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import {
   classifyPaymentAllocationPushFailure,
@@ -167,7 +168,7 @@ const settleInvalidId: Settle = async (row, result, error) => {
 /** Goods and money of a return have moved here already. Where the server will never take it, they move back. */
 const settleReturn: Settle = async (row, result, error) => {
   if (row.entity_type !== 'transactions' || !isTerminalReturnRejection(result.code) || !isNewReturn(row)) return null;
-  if (result.code === RETURN_CODES.SALE_NOT_FOUND && (await isSaleStillHere(row)))
+  if (result.code === RETURN_CODES.SALE_NOT_FOUND && (await isSaleToCome(row)))
     return waitForParent(row, error, { parkMessage: PARENT_NOT_FOUND_MESSAGE });
   try {
     // Closed in the same step: a return that was taken back must not go out again and be accepted after all.
@@ -183,11 +184,19 @@ const settleReturn: Settle = async (row, result, error) => {
   return 'closed';
 };
 
-/** The server was asked for the return of a sale that it has yet to get: that one failed on its way, or waits. */
-async function isSaleStillHere({ payload }: OutboxEntry): Promise<boolean> {
-  const sale = readRecord(parseQueuePayload(payload)?.transaction);
+/**
+ * The server was asked for the return of a sale that it has yet to get: that one failed on its way, or waits. Or the server
+ * had it, came back from a copy, and gets it again from whichever till it was made at.
+ */
+async function isSaleToCome({ payload }: OutboxEntry): Promise<boolean> {
+  const queued = parseQueuePayload(payload);
+  if (queued && ALLOCATION_PARENT_MISSING_SINCE_KEY in queued) return true;
+  const sale = readRecord(queued?.transaction);
   const saleId = filledText(readRecord(sale?.metadata)?.originalTransactionId) ?? filledText(sale?.payment_ref);
-  return saleId !== null && hasOpenOutbox(['transactions'], [saleId, `${sale?.store_id}:${saleId}`]);
+  if (saleId === null) return false;
+  if (await hasOpenOutbox(['transactions'], [saleId, `${sale?.store_id}:${saleId}`])) return true;
+  const sent = await withLocalDb((db) => db.getFirstAsync('SELECT 1 FROM sales WHERE id = ? AND synced = 1', [saleId]));
+  return sent !== null;
 }
 
 /** A refused change of a return that the server has is no reason to take the return back. */

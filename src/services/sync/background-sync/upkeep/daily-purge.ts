@@ -6,6 +6,7 @@ import { forgetOldPaidCarts } from '@/db/marks/paid-carts';
 import { addObservabilityBreadcrumb } from '@/lib/diagnostics/error-reporting';
 import { syncService } from '@/services/sync/outbox';
 import { hasOpenSale } from '@/stores/till';
+import { readOutletPullFreshnessAt } from '../pull/times';
 
 const PURGE_LAST_RUN_KEY = 'sync:queue_purged_at';
 const DAY_MS = 24 * 3_600_000;
@@ -26,7 +27,9 @@ export async function maybePurgeSyncedQueueDaily(): Promise<void> {
   // A run in the future was noted by a clock that has been set since.
   if (sinceMs >= 0 && sinceMs < PURGE_INTERVAL_MS) return;
 
-  const cutoff = new Date(now - SYNCED_ROW_RETENTION_MS).toISOString();
+  // While nobody hears from the server, it may come back from a copy and need them again.
+  const heardAt = Date.parse((await readOutletPullFreshnessAt()) ?? '');
+  const cutoff = new Date(Math.min(now, heardAt || now) - SYNCED_ROW_RETENTION_MS).toISOString();
   const purged = await syncService.purgeSynced(cutoff, { maxSyncedRows: PURGE_MAX_SYNCED_ROWS });
   await withDbTransaction(async (db) => {
     await forgetOldPaidCarts(db, now);
