@@ -62,7 +62,10 @@ function tellOthers(port: string): void {
   const found = Object.values(networkInterfaces()).flatMap((addresses = []) => addresses);
   const own = found.filter(({ family, internal }) => family === 'IPv4' && !internal);
   const addresses = own.map(({ address }) => `http://${address}:${port}`);
-  if (addresses.length === 0) return console.log('This machine is in no network: only it can open the application.');
+  if (addresses.length === 0) {
+    console.log('This machine is in no network: only it can open the application.');
+    return;
+  }
   console.log(`On a phone in the same network, open ${addresses.join(' or ')} in Chrome.`);
   console.log(
     'Chrome can sell there once that address is entered and enabled under chrome://flags/#unsafely-treat-insecure-origin-as-secure.',

@@ -30,10 +30,7 @@ export interface Writer {
   derive<T extends string>(table: T, row: Partial<RowOf<T>> & Row): RowOf<T>;
 }
 
-type StoreFile = Pick<
-  MerchantFile,
-  'stretches' | 'begin' | 'write' | 'takeOffFeed' | 'writeAll' | 'cut' | 'close'
->;
+type StoreFile = Pick<MerchantFile, 'stretches' | 'begin' | 'write' | 'takeOffFeed' | 'writeAll' | 'cut' | 'close'>;
 
 interface OpenChange {
   entries: FeedEntry[];

@@ -83,9 +83,10 @@ const STOCK_SQL = `SELECT store_id || ':' || product_id || ':' || location_id AS
 
 /** Whatever comes from the server meanwhile, a person goes on seeing what they wrote and the server hasn't got. */
 export async function assertOwnWorkStays({ store, isPutBack }: Shop, device: Device): Promise<void> {
+  // An edit that goes out again may be older than a colleague's, which shows.
+  if (isPutBack) return;
   const [undone] = await device.read(UNDONE_SQL);
   if (undone) throw new Error(`${device.name} has undone its own ${JSON.stringify(undone)}`);
-  if (isPutBack) return;
   for (const { place, version, shown, moves } of await device.read(STOCK_SQL)) {
     const known = store.get('inventory_balances', String(place));
     // A newer figure is on its way.

@@ -22,7 +22,7 @@ export interface Shop {
   copy(): ServerFile;
   /** The server starts from a copy, without all that it took since. */
   putBack(copy: ServerFile): void;
-  /** Its rows have versions then that tills know with other figures. */
+  /** Its rows have versions then that tills know with other contents. */
   isPutBack: boolean;
 }
 
