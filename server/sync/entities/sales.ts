@@ -42,7 +42,12 @@ const transactions: Entity = {
     if (operation.kind === 'delete') return removeSale(id, operation, books);
     const before = currentRow({ table: 'transactions', key: id }, operation, books);
     // A sale is recorded once, however often and under whatever outbox row it comes.
-    if (before && operation.kind === 'create') return { idempotent_hit: true };
+    if (before && operation.kind === 'create') {
+      // Only the money of a refused return is kept. Its till may have missed the refusal.
+      if (books.store.get('refused_returns', `${operation.outlet.id}:undo:${id}`))
+        throw new Refused('INELIGIBLE_SALE', 'This return was not accepted.');
+      return { idempotent_hit: true };
+    }
     if (!before && CLOSED.includes(String(header.payment_status)) && operation.kind === 'update') {
       throw new Refused('VOID_ORIGINAL_NOT_READY', 'The sale to void has not arrived yet.', { retriable: true });
     }
