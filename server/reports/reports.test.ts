@@ -95,6 +95,12 @@ it('writes files for people: money as money, under the names that the screens ha
   );
 });
 
+it('tells how long stock lasts by the days that have been, not by those to come', async () => {
+  const nextMonth = new Date(Date.now() + 30 * 86_400_000).toISOString().slice(0, 10);
+  const { rows } = await ask('cover_reorder', `to=${nextMonth}`);
+  expect(rows).toEqual((await ask('cover_reorder')).rows);
+});
+
 it('lists reps without a visit among the goals', async () => {
   const visited = await ask('field_target_attainment');
   const { store } = server;

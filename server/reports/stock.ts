@@ -125,8 +125,13 @@ async function soldQuantities(scope: ReportScope) {
   return { sold, notSuppliedCents };
 }
 
-const daysIn = ({ from, to }: ReportScope): number =>
-  from && to ? (utcMidnight(to, 1).getTime() - utcMidnight(from).getTime()) / 86_400_000 : 0;
+/** Those that have begun: no day to come has sold anything yet. */
+function daysIn({ store, from, to }: ReportScope): number {
+  if (!from || !to) return 0;
+  const today = store.now().toISOString().slice(0, 10);
+  const last = to > today && from <= today ? today : to;
+  return (utcMidnight(last, 1).getTime() - utcMidnight(from).getTime()) / 86_400_000;
+}
 
 /** Stock beside what the days of the report sold of it. */
 const stockAndSales =

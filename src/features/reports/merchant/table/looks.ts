@@ -61,10 +61,16 @@ const LOOKS: Partial<Record<CcReportId, ReportLook>> = {
   top_customers: paid('Customers', shares('customer_name', 'Share of sales', 'customer_id')),
   returns_discounts: { ...placed('Returns and discounts'), figuresBy: 'status' },
   outlet_compare: placed('Outlets', shares('store_name', 'Share of sales', 'store_id')),
-  channel_mix: placed('Channels', shares('channel', 'Share of sales')),
+  channel_mix: {
+    ...placed('Channels', shares('channel', 'Share of sales')),
+    counts: `${COUNTS_ALL_SALES} Each sale is a visit.`,
+  },
   payment_mix: { ...placed('Tenders', shares('name', 'Share of sales')), counts: COUNTS_WHOLE_TENDERS },
   daily_summary: placed('Days', { kind: 'days', by: 'date', title: 'Day after day' }),
-  sales_by_cashier: placed('Cashiers', shares('cashier_name', 'Share of sales', 'person_id')),
+  sales_by_cashier: {
+    ...placed('Cashiers', shares('cashier_name', 'Share of sales', 'person_id')),
+    counts: `${COUNTS_ALL_SALES} What came back comes off the sales of whoever sold it.`,
+  },
   tax_report: {
     ...placed('Outlets'),
     counts: 'A return takes its share off the tax of the sale that it belongs to.',
@@ -88,7 +94,7 @@ const LOOKS: Partial<Record<CcReportId, ReportLook>> = {
   cogs_estimated: listed('Products', `At what the products cost now. ${COUNTS_ALL_SALES} ${AT_LINE_PRICES}`),
   shrinkage: listed(
     'Products',
-    'At cost: what was written off, came back damaged or was missing in a count. What waits in isolation isn’t lost yet.',
+    'At cost, or at the selling price where you see no cost: what was written off, came back damaged or was missing in a count. What waits in isolation isn’t lost yet.',
   ),
   transfers: listed('Transfers', 'At selling prices.'),
   purchase_orders: listed('Deliveries', 'A delivery without costs of its own counts at what its products cost.'),

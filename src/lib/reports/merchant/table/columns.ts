@@ -130,7 +130,7 @@ const COLUMNS: Partial<Record<CcReportId, readonly ReportColumn[]>> = {
   funds_status: [
     OUTLET,
     column('status', 'Status', 160),
-    column('tx_count', 'Payments', 100),
+    column('tx_count', 'Sales', 100),
     column('amount', 'Amount', 130),
   ],
   sales_by_cashier: [
