@@ -14,7 +14,11 @@ import { createProduct } from '@/services/stock/new-product';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
+import { useAuthStore } from '@/stores/auth-store';
+import { signIn } from '../server/test-client';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
+import { goOnline } from './offline';
+import { type Person, takeOver } from './take-over';
 import { openTill, type Till } from './tills';
 import { touched } from './touched';
 
@@ -33,6 +37,7 @@ beforeEach(async () => {
   server = await startTestServer({ dataFolder: at('data') });
 });
 afterEach(async () => {
+  useAuthStore.setState({ user: null });
   await server.stop();
   rmSync(folder, { recursive: true });
 });
@@ -196,6 +201,33 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
       for (const till of [tills[1], tills[0]]) await till(sync);
       expect(server.store.get('customers', customerId)?.name).toBe('Later');
     }
+  });
+
+  it('gets what somebody sold who was hired since, once the owner signs in at the till', async () => {
+    const till = await openTill(server, 'first', owner);
+    copyFolder();
+    const hire = { firstName: 'Esi', lastName: 'Boateng', phone: '+233240000077', passcode: '482913', role: 'cashier' };
+    const office = await signIn(server, owner);
+    await office.post(`/stores/${storeId}/staff/create-member`, hire);
+    const { id } = server.store.having('users', 'phone', hire.phone)[0] ?? {};
+    const take = async (person: Person) => {
+      await takeOver(server, person);
+      goOnline(server.url);
+    };
+    const sold = await till(async () => {
+      await take({ ...TINY.cashier, ...hire, id: String(id) });
+      return sellAndSync();
+    });
+    expect(server.store.get('sales', sold)).toBeDefined();
+    await restart({ fromCopy: true });
+    await till(async () => {
+      await take(owner);
+      await sync();
+      await sync();
+      expect(await readUnsent()).toEqual([]);
+    });
+    expect(server.store.all('sales')).toMatchObject([{ id: sold }]);
+    expect(server.store.get('customers', customerId)?.credit_balance_cents).toBe(1000);
   });
 });
 

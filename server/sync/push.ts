@@ -242,8 +242,10 @@ function authorOf(
 ): { author: UserRow; member: MemberRow } {
   const queuedBy = typeof wire.queued_by_user_id === 'string' ? wire.queued_by_user_id : sender.user.id;
   let { user: author, member }: { user: UserRow; member: MemberRow | undefined } = sender;
-  if (queuedBy.toLowerCase() !== sender.user.id.toLowerCase()) {
-    const named = store.get('users', queuedBy);
+  const named = store.get('users', queuedBy);
+  // Whoever was hired after the copy that the server came back from is nobody here, and can't sign in again.
+  const isLost = !named && isActiveOwner(sender.member);
+  if (!isLost && queuedBy.toLowerCase() !== sender.user.id.toLowerCase()) {
     member = store.ofOutlet('store_members', sender.outlet.id).find((row: Row) => row.user_id === named?.id);
     const isGenuine = named && wire.outbox_author_token === tokens.outboxAuthor(sender.outlet.id, named.id);
     if (!named || !(isGenuine || answersFor(sender.member, member))) {
@@ -277,7 +279,9 @@ function isOvertaken({ entityType, entityId: id, payload, outlet, queuedAt }: Op
  * all that somebody else once might.
  */
 const answersFor = (sender: MemberRow, author: MemberRow | undefined): boolean =>
-  author !== undefined && Boolean(accessEnd(author)) && !accessEnd(sender) && sender.role === 'owner';
+  author !== undefined && Boolean(accessEnd(author)) && isActiveOwner(sender);
+
+const isActiveOwner = (member: MemberRow): boolean => !accessEnd(member) && member.role === 'owner';
 
 function entityOf(operation: Operation, store: Store): Entity {
   const entity = ENTITIES.get(operation.entityType);
