@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { atMerchant, ownRow, roleInMerchant, signedIn } from '../../auth/access';
+import { hasMadeAccount } from '../../auth/organisation-members';
 import { addCatalog, catalogsOf, defaultCatalogOf, outletsWithCatalog } from '../../books/catalog/catalogs';
 import { giveCatalog, listedAt, setListed } from '../../books/catalog/listings';
 import { freeStoreCode, joinTeam, openOutlet } from '../../books/outlets';
@@ -55,8 +56,11 @@ export function newOutletCalls(routes: Router, services: Services): void {
         const catalogId = String(defaultCatalogOf(store, home.merchant_id)?.id);
         openOutlet(write, { columns: { ...columns, id, store_code }, merchantId: home.merchant_id, catalogId, owner });
         // An administrator needs no job to set it up, and gets none by it.
-        if (owner.id !== user.id)
-          joinTeam(write, { storeId: id, userId: user.id, role: 'team_member', orgRole: 'admin', invitedBy: user.id });
+        if (owner.id !== user.id) {
+          const choosesPasscode = !hasMadeAccount(store, home.merchant_id, user.id);
+          const administrator = { userId: user.id, role: 'team_member', orgRole: 'admin', choosesPasscode } as const;
+          joinTeam(write, { ...administrator, storeId: id, invitedBy: user.id });
+        }
       }
       const outlet = ownRow(store, home, 'stores', id, 'outlet');
       fillShelves(write, store, outlet, body);

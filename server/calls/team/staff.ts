@@ -39,7 +39,7 @@ export function staffCalls(routes: Router, services: Services): void {
 
   const entryOf = (member: MemberRow) => ({
     member: { ...member, user: store.get('users', member.user_id) },
-    passcode: member.status === 'revoked' ? null : passcodeFor(store, member),
+    passcode: passcodeFor(store, member),
   });
 
   /** The outlet of the call and the member it is about, once the caller may do this to them. */
@@ -58,6 +58,13 @@ export function staffCalls(routes: Router, services: Services): void {
     const target = store.get('store_members', String(call.params.memberId));
     if (!target || target.store_id !== at.store.id) throw notFound('There is no such team member.');
     return target;
+  }
+
+  /** Whoever was removed may work for somebody else by now, where the same passcode lets them in. */
+  function onColleague(call: Call): AtOutlet & { target: MemberRow } {
+    const at = onMember(call, 'staff:update');
+    if (at.target.status === 'revoked') throw forbidden('This person no longer works here.');
+    return at;
   }
 
   /** Suspending goes by jobs: a supervisor may suspend a cashier, whom they can't change otherwise. */
@@ -252,12 +259,12 @@ export function staffCalls(routes: Router, services: Services): void {
   }
 
   routes.patch('/stores/:storeId/staff/:memberId/passcode', (call) => {
-    const { target, user, session, store: outlet } = onMember(call, 'staff:update');
+    const { target, user, session, store: outlet } = onColleague(call);
     if (!hasMadeAccount(store, outlet.merchant_id, target.user_id)) {
       throw forbidden('This person had an account before and chooses their own passcode.');
     }
-    if (target.user_id !== user.id && leadsElsewhere(target, user)) {
-      throw forbidden('This person has more to say at another outlet, and chooses their own passcode.');
+    if (target.user_id !== user.id && opensMore(target, user)) {
+      throw forbidden('This person’s passcode opens other doors too, so they choose it themselves.');
     }
     const passcode = sixDigits(call.body, 'passcode');
     const record = store.change({ userId: user.id }, (write) => {
@@ -269,17 +276,24 @@ export function staffCalls(routes: Router, services: Services): void {
     return { member: { id: target.id, user_id: target.user_id }, passcode: record };
   });
 
-  /** A passcode opens every outlet of its owner: whoever sets it could enter there as a manager, or as the owner. */
-  function leadsElsewhere(target: MemberRow, by: UserRow): boolean {
-    return store
-      .all('store_members')
-      .filter((row) => row.user_id === target.user_id && row.store_id !== target.store_id && row.is_active)
-      .filter((row) => ['owner', 'manager'].includes(row.role) || isOrgAdmin(row))
-      .some((row) => !roleInMerchant(store, by.id, String(store.get('stores', row.store_id)?.merchant_id)));
+  /**
+   * A passcode opens every outlet of its owner: whoever sets it could enter there, as a manager or the owner of this
+   * organisation, or as anybody of another one.
+   */
+  function opensMore(target: MemberRow, by: UserRow): boolean {
+    const merchantOf = (row: MemberRow) => String(store.get('stores', row.store_id)?.merchant_id);
+    const jobs = store.having('store_members', 'user_id', target.user_id).filter((row) => row.is_active);
+    const administered = store.all('stores').flatMap((outlet) => asAdministrator(store, target.user_id, outlet) ?? []);
+    return [...jobs, ...administered]
+      .filter((row) => row.store_id !== target.store_id)
+      .filter(
+        (row) => merchantOf(row) !== merchantOf(target) || ['owner', 'manager'].includes(row.role) || isOrgAdmin(row),
+      )
+      .some((row) => !roleInMerchant(store, by.id, merchantOf(row)));
   }
 
   routes.post('/stores/:storeId/staff/:memberId/passcode/reminder', (call) => {
-    const { target } = onMember(call, 'staff:update');
+    const { target } = onColleague(call);
     const person = store.get('users', target.user_id);
     if (person?.phone)
       services.deliver({ to: person.phone, text: 'Your manager asks you to check your Vesk passcode.' });

@@ -253,6 +253,9 @@ describe('who may do what to whom', () => {
     await expect(reset()).rejects.toMatchObject(FORBIDDEN);
     server.store.change({}, (write) => write.put('store_members', { id: 'elsewhere', role: 'cashier' }));
     await expect(reset()).resolves.toBeDefined();
+    // The same job with somebody else is none of this organisation's business.
+    server.store.change({}, (write) => write.put('stores', { id: 'second', merchant_id: 'others' }));
+    await expect(reset()).rejects.toMatchObject(FORBIDDEN);
   });
 
   it('lets somebody in who joined by the code, once they were given a pack or a job', async () => {
@@ -292,5 +295,10 @@ describe('who may do what to whom', () => {
     };
     expect(await gone('?include_suspended=true')).toBeUndefined();
     expect(await gone('?include_revoked=true')).toMatchObject({ member: { status: 'revoked' }, passcode: null });
+    const { members } = await owner.get(`/stores/${TINY.storeId}/bootstrap`);
+    expect(members.find((member: Row) => member.id === TINY.cashier.memberId)).toMatchObject({ passcode: null });
+    const passcode = `${memberOf(TINY.cashier)}/passcode`;
+    await expect(owner.post(`${passcode}/reminder`)).rejects.toMatchObject(FORBIDDEN);
+    await expect(owner.patch(passcode, { passcode: '482915' })).rejects.toMatchObject(FORBIDDEN);
   });
 });
