@@ -15,6 +15,8 @@ export interface Operation {
   queuedAt: string;
   author: UserRow;
   member: MemberRow;
+  /** The author may not do it, and whoever sends it stands behind it with their own job. */
+  isBacked: boolean;
   outlet: StoreRow;
   deviceId: string | undefined;
   /** True when that person stands behind this change: by signing in, or by a token of theirs. */

@@ -208,6 +208,7 @@ function readOperation(
     isVouchedBy: (userId, token) =>
       typeof userId === 'string' &&
       (userId === sender.user.id || token === services.tokens.outboxAuthor(sender.outlet.id, userId)),
+    isBacked: jobOf === 'sender',
     ...authorOf(services, sender, wire, jobOf),
   };
 }

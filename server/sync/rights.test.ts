@@ -265,6 +265,9 @@ it('lets a sales rep void their own sale, once, and nobody else’s', async () =
   await pushAll(cashier, other);
   const voiding = (id: string) => changed(id, { payment_status: 'voided' }, { adjustments: [movement(2)] });
   expect(await rep.push(voiding(other.entity_id))).toMatchObject(DENIED);
+  const outbox_author_token = server.services.tokens.outboxAuthor(storeId, TINY.cashier.id);
+  const ofCashier = { ...voiding(other.entity_id), queued_by_user_id: TINY.cashier.id, outbox_author_token };
+  expect(await rep.push(ofCashier)).toMatchObject(DENIED);
   const { head } = server.store;
   await pushAll(
     rep,
@@ -393,6 +396,17 @@ describe('the catalogue', () => {
     await pushAll(owner, row('product_price_tiers', 'create', 'new', { product_id: COCOA.id, keep_tier_ids: ['new'] }));
     const live = server.store.all('product_price_tiers').filter((tier) => !tier.deleted_at);
     expect(live.map((tier) => tier.id)).toEqual(['book', 'new']);
+  });
+
+  it('takes no volume price of another outlet, nor of a price book from who may not change those', async () => {
+    const kiosk = openSecondOutlet(server.store);
+    put('store_members', { id: TINY.cashier.memberId, pack_rights: ['products:update'] });
+    const tier = (of: object, id: string = randomUUID()) =>
+      row('product_price_tiers', 'update', id, { product_id: COCOA.id, price_cents: 1, ...of });
+    put('product_price_tiers', { id: 'theirs', product_id: COCOA.id, store_id: kiosk.id });
+    for (const one of [tier({ store_id: kiosk.id }), tier({}, 'theirs'), tier({ price_book_id: 'b' })])
+      expect(await cashier.push(one)).toMatchObject(DENIED);
+    await pushAll(cashier, tier({}), tier({ store_id: storeId }));
   });
 
   it('lists a product only where it is asked to', async () => {

@@ -13,10 +13,10 @@ export const denied = (permission?: string) =>
 export const hasJob = ({ member }: Operation, ...roles: string[]): boolean =>
   isOrgAdmin(member) || member.role === 'owner' || roles.includes(member.role);
 
-/** Returning, voiding and cancelling: whoever may refund, and a sales rep with a sale of their own. */
-export function mayUndo({ member, author }: Operation, sale: Row | undefined): boolean {
+/** Returning, voiding and cancelling: whoever may refund, and a sales rep with a sale of their own, not a colleague's. */
+export function mayUndo({ member, author, isBacked }: Operation, sale: Row | undefined): boolean {
   if (may(member, 'orders:refund') || may(member, 'sales:void')) return true;
-  return member.role === 'agent' && sale !== undefined && recorderOf(sale) === author.id;
+  return member.role === 'agent' && !isBacked && sale !== undefined && recorderOf(sale) === author.id;
 }
 
 export function requireUndo(operation: Operation, sale: Row | undefined): void {

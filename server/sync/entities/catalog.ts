@@ -3,6 +3,7 @@ import { chosenCategory } from '../../../src/lib/catalog/taxonomy/chosen';
 import { calculateDiscountPercent } from '../../../src/lib/pricing/unit-price';
 import { outletsAllowing } from '../../auth/access';
 import { keptByOutlet, outletKeepingProduct } from '../../auth/product-rights';
+import { may } from '../../auth/roles';
 import { showFirstImage } from '../../books/catalog/images';
 import { outletsListingAll } from '../../books/catalog/listings';
 import {
@@ -19,6 +20,7 @@ import { isFigure, type Row } from '../../data/rows';
 import { keyOf } from '../../data/tables';
 import { type Input, optionalName, pickColumns, requiredName } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
+import { denied } from '../rights';
 import { columnsOf, currentRow, putPayload, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
 
 const products: Entity = {
@@ -166,6 +168,21 @@ const productPart = (table: string, permission = 'products:update'): Entity => (
   },
 });
 
+const tierRows = productPart('product_price_tiers');
+
+/** Volume prices of the catalog, of this outlet, or of a price book: each has its own people. */
+const tiers: Entity = {
+  ...tierRows,
+  apply(operation, books) {
+    const known = books.store.get('product_price_tiers', operation.entityId);
+    for (const tier of [known, operation.payload]) {
+      if (tier?.store_id && tier.store_id !== operation.outlet.id) throw denied('products:update');
+      if (tier?.price_book_id && !may(operation.member, 'price_books:update')) throw denied('price_books:update');
+    }
+    return tierRows.apply(operation, books);
+  },
+};
+
 const unitRows = productPart('product_uom_stacks');
 
 const units: Entity = {
@@ -247,7 +264,7 @@ export const CATALOG: Record<string, Entity> = {
   products,
   product_categories: categories,
   product_uom_stacks: units,
-  product_price_tiers: productPart('product_price_tiers'),
+  product_price_tiers: tiers,
   product_images: productPart('product_images', 'product_media:update'),
   global_units: globalUnits,
   store_products: listings('store_products'),
