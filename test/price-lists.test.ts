@@ -332,7 +332,17 @@ test.each<[file: string, person: Person, lines: string[]]>([
   [
     '29-unit-price-of-cartons.csv',
     {},
-    ['Obra malt: carton of 24 240, piece 10, 120 in stock', 'Auntie Esi soap: carton of 48 240, piece 5, 96 in stock'],
+    [
+      'Eko gin: is 600.00 the price of a bottle or of a carton of 12?',
+      'Obra malt: carton of 24 240, piece 10, 120 in stock',
+      'Auntie Esi soap: carton of 48 240, piece 5, 96 in stock',
+      'Eko gin waits: Say which unit the price is for.',
+    ],
+  ],
+  [
+    '30-price-and-per.csv',
+    {},
+    ['Obra malt: carton 250, 5 in stock', 'Auntie Esi soap: piece 5, 48 in stock', 'Densu rice: kg 27, 100.5 in stock'],
   ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);

@@ -178,7 +178,17 @@ export const FIELDS = [
   {
     field: 'selling_unit',
     label: 'Price is per',
-    names: ['selling_unit', 'price_unit', 'price_basis', 'price_is_per', 'price_per', 'sold_by'],
+    names: [
+      'selling_unit',
+      'price_unit',
+      'price_basis',
+      'price_is_per',
+      'price_per',
+      'per',
+      'sold_by',
+      'sold_in',
+      'sold_per',
+    ],
   },
   {
     field: 'stock_unit',

@@ -91,8 +91,9 @@ function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amo
     if (said) return said;
     if (!isNoAmount(cells(plain))) return positions[single] >= 0 ? 'outer' : unitOf(plain) || ofLine;
     if (isNoAmount(cells(single))) return '';
-    // The "Unit price" of what comes by the "ctn" is the carton's.
-    return unitOf(single) === 'each' && uom && !isPackInUnit ? uom : 'each';
+    if (unitOf(single) !== 'each' || !uom) return 'each';
+    // The "Unit price" of what comes by the "ctn" is the carton's; that of "24pcs/ctn" may be either's.
+    return isPackInUnit ? '' : uom;
   };
   const quantity = options.ignoreQuantity ? '' : cells('quantity');
   const [, counted = '', unit = '', besides = '', further = ''] = COUNTED.exec(quantity) ?? [];
