@@ -332,12 +332,16 @@ describe('two tills that decide about one order without hearing of each other', 
 
   it('take its money at the door once, though one of them knew of a payment', async () => {
     const id = await book('cod');
-    const collect = () => collectCodPayment({ storeId, saleId: id, isPos: true, tender: 'cash' });
+    const collect = (tender: 'cash' | 'mobile_money') =>
+      collectCodPayment({ storeId, saleId: id, isPos: true, tender });
     const money = { amountCents: 500, type: 'payment' } as const;
-    const shown = await inTurn(collect, async () => {
-      await recordCustomerSettlement({ storeId, customerId, recordedBy: cashier.id, money, idempotencyKey: 'early' });
-      await collect();
-    });
+    const shown = await inTurn(
+      () => collect('cash'),
+      async () => {
+        await recordCustomerSettlement({ storeId, customerId, recordedBy: cashier.id, money, idempotencyKey: 'early' });
+        await collect('mobile_money');
+      },
+    );
     expect(shown).toEqual({ balance: -500, cocoa: 24, unsent: [] });
   });
 
@@ -389,6 +393,10 @@ describe('the last goods of a warehouse, packed at two tills', { timeout: 60_000
         fulfillment_mode: 'deliver_later',
         fulfillment_source_type: 'warehouse',
         fulfillment_source_location_id: depotId,
+        cartItems: [
+          { product_id: products[0].id, product_name: 'Cocoa', quantity: 2, unit_price_cents: 1000 },
+          { product_id: products[1].id, product_name: 'Sugar', quantity: 1, unit_price_cents: 0 },
+        ],
       };
       const ids = [
         await sell(cocoaFor(2000, 'on_account', 2000, fromDepot)),
@@ -399,9 +407,13 @@ describe('the last goods of a warehouse, packed at two tills', { timeout: 60_000
       const step = (saleId: string, stage: 'packed' | 'shipped') =>
         changeOrderStage({ ...{ saleId, storeId, actorId: cashier.id }, isPos: true, stage });
       for (const [index, at] of tills.entries()) {
-        await at(() => {
+        await at(async () => {
           goOffline();
-          return step(String(ids[index]), 'packed');
+          const saleId = String(ids[index]);
+          const sugar = await readRow('sale_items', `sale_id = '${saleId}' AND product_id = '${products[1].id}'`);
+          const lines = [{ itemId: String(sugar?.id), fulfilledSelectedQuantity: 0 }];
+          await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
+          return step(saleId, 'packed');
         });
       }
       for (const at of tills) await at(sync);
@@ -422,6 +434,8 @@ describe('the last goods of a warehouse, packed at two tills', { timeout: 60_000
         expect(await readBalance()).toBe(then === 'cancelled' ? 2000 : 4000);
       });
       expect(stockOfDepot()).toBe(then === 'cancelled' ? 0 : 3);
+      // Else goods that come back later wouldn't be put on the shelf.
+      expect(server().store.get('sales', id)?.stock_missing).toBe(then === 'cancelled');
     },
   );
 });

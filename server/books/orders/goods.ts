@@ -104,7 +104,9 @@ export function noteStockMissing(write: Writer, store: Store, saleId: string): v
 
 export function noteStockTaken(write: Writer, store: Store, saleId: string): void {
   const sale = store.get('sales', saleId);
-  if (!sale?.stock_missing || linesOfOrder(store, sale).some((line) => packedOf(store, sale, line) === undefined))
-    return;
+  if (!sale?.stock_missing) return;
+  // What isn't supplied is never packed.
+  const toPack = linesOfOrder(store, sale).filter((line) => suppliedOf(line) > 0);
+  if (toPack.some((line) => packedOf(store, sale, line) === undefined)) return;
   write.derive('sales', { id: saleId, stock_missing: false });
 }

@@ -131,11 +131,11 @@ function changesOf(before: Row, sent: Row, operation: Operation, books: Books): 
   throw denied();
 }
 
-/** Two tills took the same money at the door. One may not have heard of a payment since, or of what came short. */
+/** Two tills took the same money at the door. One may not have heard of a payment since, of what came short, or in what. */
 const isCollectedTwice = (before: Row, sent: Row, { kind, entityId }: Operation): boolean =>
   kind === 'create' &&
   entityId === codCollectCreditIdForSale(String(before.transaction_id), 0) &&
-  sent.type === before.type;
+  MONEY_TAKEN.includes(String(sent.type));
 
 /** Otherwise a debt falls without money only when a sale is undone. */
 function checkRelief(row: Row, operation: Operation, books: Books): void {
