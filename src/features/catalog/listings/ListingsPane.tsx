@@ -6,7 +6,7 @@ import { Toggle } from '@/components/kit/Toggle';
 import { Hint, Label } from '@/components/kit/Words';
 import { DetailCard } from '@/components/split';
 import { merchantPriceText, priceOrDash } from '@/lib/catalog/merchant-products';
-import { formatMoneyInput, getCurrencySymbol } from '@/lib/money';
+import { getCurrencySymbol } from '@/lib/money';
 import type { CatalogProduct, MerchantCatalogPage } from '@/services/catalog/business-api-service';
 import { draftsOf, isPriceWrong, type ListingEdit, type ListingEdits } from './drafts';
 import { StoreProductSellOptionsSection } from './StoreProductSellOptionsSection';
@@ -73,7 +73,7 @@ export function ListingsPane({ merchantId, product, stores, edits, isChanged, is
                           ? `Type an amount above 0 in ${sign}, or leave it empty.`
                           : undefined
                       }
-                      onChangeText={(price) => change(draft.store_id, { price: formatMoneyInput(price) })}
+                      onChangeText={(price) => change(draft.store_id, { price })}
                     />
                   </View>
                 </View>

@@ -6,7 +6,7 @@ import { OptionRow } from '@/components/kit/OptionRow';
 import { Toggle } from '@/components/kit/Toggle';
 import { Hint, Label } from '@/components/kit/Words';
 import { effectivePosAfterChoice } from '@/lib/catalog/workspace/switch-payloads';
-import { formatMoneyInput } from '@/lib/money';
+import { parseOptionalCostCents } from '@/lib/money/typed-amount';
 import { deviceService } from '@/services/access/devices';
 import type { OutletSellOptions } from '@/services/catalog/business-api-service';
 import type { UnitDraft } from './StoreProductSellOptionsSection';
@@ -22,6 +22,9 @@ interface CardProps {
   onChannelControlsActivated(): void;
   onSave(): void;
 }
+
+/** Saved, it would take the outlet's own price away. */
+const isNoPrice = ({ price_ghs }: UnitDraft) => parseOptionalCostCents(price_ghs).invalid;
 
 /** The units of a product as one outlet sells them. */
 export function StoreSellOptionStoreCard({ store, drafts, changed, saving, onDraftChange, ...card }: CardProps) {
@@ -50,7 +53,7 @@ export function StoreSellOptionStoreCard({ store, drafts, changed, saving, onDra
         accessibilityLabel={`Save units of ${store_name}`}
         variant="outline"
         loading={saving}
-        disabled={!changed}
+        disabled={!changed || drafts.some(isNoPrice)}
         onPress={card.onSave}
       />
     </Card>
@@ -120,7 +123,8 @@ function UnitFields({ draft, read, storeName, hasChannelControls, disabled, onCh
         editable={!disabled}
         clearable
         value={draft.price_ghs}
-        onChangeText={(price) => onChange({ price_ghs: formatMoneyInput(price) })}
+        error={isNoPrice(draft) ? 'Type an amount, or leave it empty.' : undefined}
+        onChangeText={(price_ghs) => onChange({ price_ghs })}
       />
     </View>
   );

@@ -6,7 +6,8 @@ import { Button, FilterChip, TextField } from '@/components/kit';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { formatStoreDate, parseStoreInstant } from '@/lib/dates/store-instant';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
-import { formatAmount, formatMoneyInput, parseCurrency } from '@/lib/money';
+import { formatAmount } from '@/lib/money';
+import { parseOptionalCostCents } from '@/lib/money/typed-amount';
 import { parseInputDate } from '@/lib/orders/delivery-metadata';
 import {
   DELIVERY_SETTLEMENT_OPTIONS,
@@ -116,9 +117,10 @@ function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
   const suggestedCents = pricing.data ? getSuggestedDeliveryChargeCents(pricing.data, row.totalCents) : 0;
   const fee = useDeliveryWrite('update delivery fee');
   const settlement = useDeliveryWrite('update delivery settlement');
+  const typed = parseOptionalCostCents(draft ?? '');
   const save = async () => {
-    if (await fee.run(() => saveDeliveryFee(row.id, parseCurrency(draft ?? '')), 'Delivery fee updated'))
-      setDraft(null);
+    if (typed.invalid) return;
+    if (await fee.run(() => saveDeliveryFee(row.id, typed.cents ?? 0), 'Delivery fee updated')) setDraft(null);
   };
   const markCollected = () =>
     settlement.run(
@@ -147,7 +149,8 @@ function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
           label="Fee"
           inputMode="decimal"
           value={draft}
-          onChangeText={(text) => setDraft(formatMoneyInput(text))}
+          error={typed.invalid ? 'Type an amount, such as 9.50.' : undefined}
+          onChangeText={setDraft}
           onSubmitEditing={save}
         />
       )}
