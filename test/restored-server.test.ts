@@ -1,14 +1,17 @@
 import { cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { onTurn } from '@/db/on-turn';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { setOutletBasePrice } from '@/services/catalog/outlet-price';
 import { updateProduct } from '@/services/catalog/product-service/update';
 import { updateCustomer } from '@/services/customers/update';
+import { restoreDeviceFromServer } from '@/services/device/restore-from-server';
+import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell } from '@/services/sales/testing';
+import { getTill, provideTill } from '@/stores/till';
 import '@/services/session';
 import { createProduct } from '@/services/stock/new-product';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -228,6 +231,27 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
     });
     expect(server.store.all('sales')).toMatchObject([{ id: sold }]);
     expect(server.store.get('customers', customerId)?.credit_balance_cents).toBe(1000);
+  });
+
+  it('gets the sales also where the till is restored from it with a cart open', async () => {
+    const till = await openTill(server, 'first', owner);
+    copyFolder();
+    const sold = await till(sellAndSync);
+    await restart({ fromCopy: true });
+    const cart = getTill();
+    if (!cart) throw new Error('no cart');
+    provideTill({ ...cart, isMidSale: () => true });
+    installSyncEngine(runSyncCycle);
+    onTestFinished(() => {
+      provideTill(cart);
+      installSyncEngine(null);
+    });
+    await till(async () => {
+      await takeOver(server, owner);
+      goOnline(server.url);
+      await restoreDeviceFromServer(storeId);
+    });
+    expect(server.store.all('sales')).toMatchObject([{ id: sold }]);
   });
 });
 

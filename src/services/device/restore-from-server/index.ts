@@ -86,7 +86,13 @@ async function restore(storeId: string | undefined, progress: Progress, options:
 
 /** What is archived reaches the books only through support, so whatever can still go the usual way does. */
 async function sendWhatCanBeSent(): Promise<void> {
-  await restorePendingUploadsBackupIfNeeded(useAuthStore.getState().currentStoreId);
+  const { currentStoreId } = useAuthStore.getState();
+  await restorePendingUploadsBackupIfNeeded(currentStoreId);
+  // The download asks again, but by then nothing is sent any more.
+  if (currentStoreId)
+    await storeService
+      .returnLostWork(currentStoreId)
+      .catch((error) => console.warn('[DeviceRestore] Could not ask whether the server has lost changes', error));
   await triggerForegroundSync('manual').catch((error) => console.warn('[DeviceRestore] The last sync failed', error));
 }
 
