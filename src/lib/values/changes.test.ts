@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { changesSince, hasChanges, laidOver } from './changes';
+import { changesSince, hasChanges, laidOver, withOthersRows } from './changes';
 
 const opened = { name: 'Hilltop', phone: null, tags: ['a', 'b'], days: [1, 2], isActive: true, place: { lat: 1 } };
 
@@ -17,4 +17,16 @@ it('leaves to a colleague what only they have changed', () => {
   const colleague = { ...opened, name: 'Hilltop Hotel', isActive: false, tags: ['b', 'd'] };
   const changes = changesSince(opened, { ...opened, phone: '020', tags: ['a', 'b', 'c'] });
   expect(laidOver({ ...colleague, phone: '' }, changes)).toEqual({ ...colleague, phone: '020', tags: ['b', 'd', 'c'] });
+});
+
+const stops = (ids: string) => [...ids].map((id) => ({ id }));
+
+it.each([
+  ['what a colleague has put first stays first', 'abc', 'cabd'],
+  ['what was added here comes last', 'abce', 'cabde'],
+  ['what was taken out here is gone', 'bc', 'cbd'],
+  ['an order that was changed here holds', 'bac', 'bacd'],
+  ['what was put in between here stays there', 'aebc', 'aebcd'],
+])('of a list that is saved whole, %s', (_, here, saved) => {
+  expect(withOthersRows('id', { opened: stops('abc'), rows: stops(here) }, stops('cabd'))).toEqual(stops(saved));
 });

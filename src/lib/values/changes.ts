@@ -49,7 +49,7 @@ export function laidOver<T extends object>(now: T, changes: Changes<NoInfer<T>>)
 
 /**
  * Where a save writes every row of a list: those of now, with what was changed, added and taken out here. A row that both
- * have changed is kept though somebody else has taken it out.
+ * have changed is kept though somebody else has taken it out. The order is that of now, unless it was changed here.
  */
 export function withOthersRows<Row extends object>(
   key: keyof Row,
@@ -65,7 +65,10 @@ export function withOthersRows<Row extends object>(
     if (current) return laidOver(current, changes);
     return hasChanges(changes) ? row : [];
   });
-  return [...kept, ...now.filter((row) => !findIn(opened, row) && !findIn(rows, row))];
+  const all = [...kept, ...now.filter((row) => !findIn(opened, row) && !findIn(rows, row))];
+  const untouched = [...opened.filter((row) => findIn(rows, row)), ...rows.filter((row) => !findIn(opened, row))];
+  if (rows.some((row, at) => row[key] !== untouched[at]?.[key])) return all;
+  return [...now.flatMap((row) => findIn(all, row) ?? []), ...all.filter((row) => !findIn(now, row))];
 }
 
 const isListChange = (change: unknown): change is ListChange<unknown> =>
