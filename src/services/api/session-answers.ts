@@ -91,7 +91,8 @@ export async function noteMembershipLoss(
 
 /** Null for a call about a record that may be any outlet's: its refusal says nothing of the open one. */
 function outletOfCall({ path, headers }: ApiRequest, token: string): string | null {
-  const named = headers['X-Store-Id'] ?? /^\/stores\/([\w-]+)/.exec(path)?.[1];
+  const inAddress = /^\/stores\/([\w-]+)|[?&]store(?:Id|_id)=([\w-]+)/.exec(path);
+  const named = headers['X-Store-Id'] ?? inAddress?.[1] ?? inAddress?.[2];
   return named ?? (path.startsWith('/sync/') ? getSessionTokenStoreId(token) : null);
 }
 

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { apiClient } from '@/services/api';
 import { useAuthStore } from '@/stores/auth-store';
 import { answerNotice, useNoticeStore } from '@/stores/notices';
 import { TINY } from '../../../server/testing';
@@ -30,6 +31,17 @@ it.each([
   if (notice) answerNotice(notice, notice.buttons[0]);
   await leaving;
   expect(isSignedIn()).toBe(false);
+});
+
+it('acts on a suspension that any call about the open outlet hears of', async () => {
+  const { store } = server();
+  const member = store.all('store_members').find(({ user_id }) => user_id === cashier.id);
+  store.change({}, (write) => write.put('store_members', { id: String(member?.id), status: 'suspended' }));
+  await apiClient.get(`/messages/unread-count?storeId=${storeId}`).catch(() => {});
+  await vi.waitFor(() => expect(useNoticeStore.getState().notices).toMatchObject([{ title: 'Access Suspended' }]));
+  const [notice] = useNoticeStore.getState().notices;
+  if (notice) answerNotice(notice, notice.buttons[0]);
+  await vi.waitFor(() => expect(isSignedIn()).toBe(false));
 });
 
 it.each([
