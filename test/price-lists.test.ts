@@ -344,6 +344,11 @@ test.each<[file: string, person: Person, lines: string[]]>([
     {},
     ['Obra malt: carton 250, 5 in stock', 'Auntie Esi soap: piece 5, 48 in stock', 'Densu rice: kg 27, 100.5 in stock'],
   ],
+  [
+    '31-bought-and-sold-units.csv',
+    { count: '24' },
+    ['Obra malt waits: Choose the unit for opening stock.', 'Auntie Esi soap: bar 5, cost 4, 96 in stock'],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -174,7 +174,11 @@ export const FIELDS = [
     label: 'Cost of one unit',
     names: ['unit_cost', 'cost_per_unit', 'cost_each', 'piece_cost', 'cost_per_piece'],
   },
-  { field: 'cost_unit', label: 'Cost is per', names: ['cost_unit', 'cost_basis', 'cost_is_per', 'cost_per'] },
+  {
+    field: 'cost_unit',
+    label: 'Cost is per',
+    names: ['cost_unit', 'cost_basis', 'cost_is_per', 'cost_per', 'purchase_unit', 'buying_unit'],
+  },
   {
     field: 'selling_unit',
     label: 'Price is per',
@@ -188,6 +192,8 @@ export const FIELDS = [
       'sold_by',
       'sold_in',
       'sold_per',
+      'sales_unit',
+      'sale_unit',
     ],
   },
   {
