@@ -287,6 +287,8 @@ interface NamedPack {
 
 /** "48/170g" is a pack, "1/2 kg" is a weight. */
 function readChunk(chunk: string, options: PackagingTextOptions): PackagingTextReading | null {
+  const dozens = readDozens(chunk, options.unit);
+  if (dozens) return dozens;
   if (!chunk.includes('/')) return readSegment(chunk, options, false);
   const reading = /^[1-3]\s*\//.test(chunk) ? null : readSegment(chunk.replaceAll('/', 'x'), options, false);
   return reading?.candidates[0]?.structure.content ? reading : null;
