@@ -272,6 +272,15 @@ describe('two tills that decide about one order without hearing of each other', 
     },
   );
 
+  it('owe once what a cancel had paid back that came too late, also when the order was assigned after it', async () => {
+    const id = await book('cash');
+    const shown = await inTurn(
+      () => handOver(id),
+      () => cancelAndAssign(id),
+    );
+    expect(shown).toEqual({ balance: 2000, cocoa: 22, unsent: [] });
+  });
+
   it('see a voided order that one had sent out as cancelled, also when both void it', async () => {
     const id = await book('cash');
     const sent = { ...{ saleId: id, storeId, actorId: cashier.id }, isPos: true, stage: 'shipped' } as const;

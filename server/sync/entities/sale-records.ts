@@ -96,8 +96,10 @@ function outdatedStep(table: string, sent: Row, operation: Operation, books: Boo
   if (standingOfOrder(books.store, id) === 'cancelled') return {};
   // A device raises the version of an order itself, so what it knew of one can't be told.
   const isSale = table === 'sales';
-  const isStep =
-    stageRank(String(sent.fulfillment_status)) >= (isSale ? 0 : 1) && !STATES.some((column) => isClosed(sent[column]));
+  const closes = STATES.some((column) => isClosed(sent[column]));
+  // The cancel or void has come by itself, and was refused.
+  if (isSale && closes) return {};
+  const isStep = stageRank(String(sent.fulfillment_status)) >= (isSale ? 0 : 1) && !closes;
   if (!isStep || losesStoreCredit(before, sent, books)) return undefined;
   const known = isSale ? books.store.rowAt(table, id, version) : undefined;
   const said = (value: unknown) => (!value || value === 'unset' || value === 'not_applicable' ? null : value);

@@ -204,13 +204,16 @@ function voidSale(before: Row, header: Row, operation: Operation, books: Books):
   const sale = store.get('sales', String(before.id));
   if (!sale) return;
   const { author, queuedAt: at } = operation;
+  const state = String(header.payment_status).toLowerCase().startsWith('void') ? 'voided' : 'cancelled';
   const cents = givenBackBy(header, books);
   const refuse = (reason: string) => {
     const refusal = new Refused('INELIGIBLE_SALE', reason);
-    refusal.remember = (forgiven) => {
-      notePaidBackByVoid(forgiven, store, sale, { at, by: author.id, cents });
-      settleOrder(forgiven, store, String(sale.id));
-    };
+    // What a cancel paid out it tells itself.
+    if (state === 'voided')
+      refusal.remember = (forgiven) => {
+        notePaidBackByVoid(forgiven, store, sale, { at, by: author.id, cents });
+        settleOrder(forgiven, store, String(sale.id));
+      };
     return refusal;
   };
   // The till that voids hadn't heard of the return yet: goods and money would come back twice.
@@ -221,7 +224,6 @@ function voidSale(before: Row, header: Row, operation: Operation, books: Books):
   const { before_edit, ...source } = asInput(sale.source);
   const isUnaware = Number(header.total_cents) !== Number(sale.total_cents);
   const known = isUnaware ? { ...sale, source } : sale;
-  const state = String(header.payment_status).toLowerCase().startsWith('void') ? 'voided' : 'cancelled';
   closeSale(write, store, known, { state, at, by: author.id, paidBackCents: cents, before });
   moveSaleStock(write, store, sale, movements, 'void');
 }
