@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
+import { drawerCashOf } from '@/lib/reports/money-in/lines';
 import type { UndoCondition, UndoOptionId } from '@/lib/sales/undo/sale';
 import { undoStep1 } from '@/lib/sales/undo/steps';
 import { deleteCustomer, updateCustomer } from '@/services/customers/update';
@@ -9,6 +10,7 @@ import { commitShortPick } from '@/services/orders/short-pick';
 import { changeOrderStage, markOrderDelivered } from '@/services/orders/stages';
 import { buildOrderTimelineContextLocal } from '@/services/orders/timeline';
 import { listCustomerDebtLines, recordCustomerSettlement } from '@/services/receivables';
+import { loadMoneyIn } from '@/services/reports/money-in';
 import { assignTransaction } from '@/services/sales/assign-sale';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
@@ -279,6 +281,23 @@ describe('two tills that decide about one order without hearing of each other', 
       () => cancelAndAssign(id),
     );
     expect(shown).toEqual({ balance: 2000, cocoa: 22, unsent: [] });
+
+    // The drawer holds what is paid again.
+    await sync();
+    const money = { amountCents: 2000, type: 'payment' } as const;
+    await recordCustomerSettlement({ storeId, customerId, recordedBy: cashier.id, money, idempotencyKey: 'again' });
+    await sync();
+    const drawer = drawerCashOf(await loadMoneyIn({ storeId, preset: 'all', scope: 'shop' }));
+    expect(drawer).toMatchObject({ salesCents: 2000, accountsCents: 2000, refundsCents: 2000 });
+  });
+
+  it('keep off the shelf no more than was handed over, though another had packed all and called it off', async () => {
+    const id = await book('cash');
+    const shown = await inTurn(
+      () => packAndCancel(id),
+      () => supplyOne(id).then(() => handOver(id)),
+    );
+    expect(shown).toEqual({ balance: 2000, cocoa: 23, unsent: [] });
   });
 
   it('see a voided order that one had sent out as cancelled, also when both void it', async () => {

@@ -96,7 +96,7 @@ const inventory: Entity = {
     moveStock(write, store, movement);
     if (movement.reference?.type === 'sale') {
       const { id: saleId } = movement.reference;
-      const isHere = !['delivered', 'cancelled'].includes(standingOfOrder(store, saleId));
+      const isHere = standingOfOrder(store, saleId) !== 'delivered';
       // The hand-over itself may have come before what it took.
       const isItsOwn = store.get('sales', saleId)?.handed_over_from === operation.deviceId;
       if (isRepeat && (isHere || isItsOwn)) repack(write, store, movement);

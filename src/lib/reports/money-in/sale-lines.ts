@@ -3,14 +3,7 @@ import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { heldOf } from '@/lib/sales/held-funds';
 import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
 import { returnAmountCents } from '../day-close/totals';
-import {
-  hasTakenMoney,
-  isChequeMethod,
-  isOnAccountMethod,
-  isVoided,
-  saleDueCents,
-  saleTenderReceivedCents,
-} from '../sale-rules';
+import { hasTakenMoney, isOnAccountMethod, isVoided, saleDueCents, saleTenderReceivedCents } from '../sale-rules';
 import { saleMethod } from './methods';
 import type { MoneyInCalendar, MoneyInEvent, MoneyInSale } from './types';
 
@@ -34,9 +27,9 @@ export function tenderCents(sale: MoneyInSale, ledgerLines: readonly MoneyInEven
   const linked = sumCents(ledgerLines, (line) => Math.max(0, line.amountCents));
   // An order that stands on an account is paid there, at the door too.
   if (linked > 0 && isCodMethodName(sale.paymentMethod)) return 0;
-  // The cash beside a cheque is none of what the cheque, or a payment in its place, brings later. Nor is what was paid for
-  // an order before it was edited what it brought afterwards.
-  if ((isChequeMethod(sale.paymentMethod) || sale.beforeEdit) && sale.checkoutPaidCents !== undefined) return tender;
+  // What the checkout took is none of what comes later: the rest beside a cheque, of an order that was edited, or money that
+  // was paid back and is owed again.
+  if (sale.checkoutPaidCents !== undefined) return tender;
   return tender - Math.min(tender, linked, Math.max(0, tender + linked - dueCents));
 }
 
