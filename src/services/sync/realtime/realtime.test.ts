@@ -15,7 +15,7 @@ import { signIn } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { shouldIgnoreSocketEvent } from './event-filter';
 import { initializeWakeOnlyRealtimeSyncHandlers } from './handlers';
-import { socketService } from './socket-service';
+import { catchupCursorKey, socketService } from './socket-service';
 import { startRealtime } from './start';
 
 const { storeId, owner, products } = TINY;
@@ -127,7 +127,9 @@ it('follows the session: closed without one, at the open outlet with one', async
 it('tells apart a catch-up and the demand for a new download', async () => {
   const catchUps = vi.fn();
   socketService.on('sync:catchup', catchUps);
-  await syncService.setAppStateEntries([{ key: lastSuccessfulSyncAtKeyForStore(storeId), value: '2026-01-01' }]);
+  // The channel goes by the later of the two, and a catch-up of the test before may just have been noted.
+  const keys = [lastSuccessfulSyncAtKeyForStore(storeId), catchupCursorKey(storeId)];
+  await syncService.setAppStateEntries(keys.map((key) => ({ key, value: '2026-01-01' })));
   server().store.compact();
   // A pull of its own would put the cursor right before the channel can complain of it.
   installSyncEngine(null);

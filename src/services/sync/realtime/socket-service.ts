@@ -23,7 +23,7 @@ const LONGEST_WAIT_AFTER_REFUSAL_MS = 5 * 60_000;
 
 const AUTH_FAILURE = /invalid token|authentication required|jwt|token expired|unauthorized/i;
 
-const catchupCursorKey = (storeId: string) => `sync:socket_catchup_at:${storeId}`;
+export const catchupCursorKey = (storeId: string) => `sync:socket_catchup_at:${storeId}`;
 
 type ChannelState = 'disconnected' | 'connecting' | 'authenticated';
 
