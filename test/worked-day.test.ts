@@ -88,8 +88,8 @@ describe.each(['offline', 'synced'])('the day worked out by hand, %s', (state) =
     const print = { ...day, storeName: '=Tiny\u001bp <Shop>', cashExpectedCents: day.drawer.expectedCents, money };
     const receipt = buildDayCloseReceiptText(print);
     expect(receipt).toMatch(/^=Tinyp <Shop>\nDAY CLOSE\n/);
-    expect(receipt).toContain('Net               ₵612.00\nTax               ₵102.00\nTickets           5\n');
-    expect(receipt).toContain('Cash expected     ₵198.00\n');
+    expect(receipt).toContain('Net               GH₵612.00\nTax               GH₵102.00\nTickets           5\n');
+    expect(receipt).toContain('Cash expected     GH₵198.00\n');
     expect(buildDayCloseHtml({ ...print, title: 'Day close' })).toMatch(
       /&lt;Shop&gt;.*₵612\.00.*₵198\.00.*Mobile Money/s,
     );
