@@ -1,6 +1,5 @@
 import { rowMillis } from '@/lib/dates/business-hour';
 import { businessDateInTimezone, storeLocalDayBounds } from '@/lib/dates/store-timezone';
-import { unformatMoney } from '@/lib/money';
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
 import type { MoneyInEvent, MoneyInResult } from '@/lib/reports/money-in/types';
 import { signedCents } from '@/lib/sales/cents';
@@ -63,7 +62,7 @@ export function sellerCashCents(lines: Lines, sellerId: string, counts: (millis:
 
 /** Null for what is no amount. An empty field is an empty drawer. */
 export function parseCountedCents(typed: string): number | null {
-  const cents = Math.round(Number(unformatMoney(typed)) * 100);
+  const cents = Math.round(Number(typed) * 100);
   return Number.isSafeInteger(cents) ? cents : null;
 }
 
