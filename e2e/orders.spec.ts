@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { MANAGER, OWNER } from '../server/demo/people';
 import { DESKTOP, expect, goTo, openAddress, owesNothingElse, packAsTeam, test } from './fixtures';
-import { button } from './selling';
+import { button, choice } from './selling';
 import { enterOutlet } from './sign-in';
 
 const outlet = 'Adom Wholesale';
@@ -48,11 +48,11 @@ test('a team batches, picks, packs and delivers three orders, of which one is ca
 
   await row(till, unwanted, 'Packing').click();
   await button(till, 'Undo sale').click();
-  await button(dialog, /^Cancel the whole order/).click();
+  await choice(dialog, /^Cancel the whole order/).click();
   await button(dialog, 'Next').click();
   await expect(dialog.getByText('No stock was taken for this order')).toBeVisible();
   await button(dialog, 'Next').click();
-  await button(dialog, /^Changed mind/).click();
+  await choice(dialog, /^Changed mind/).click();
   await expect(till.getByText(/^PIN of /)).toBeVisible();
   await till.keyboard.type(OWNER.passcode);
   await expect(till.getByText("Here's what will happen")).toBeVisible();

@@ -7,6 +7,10 @@ import { type TestServer, TINY } from '../server/testing';
 
 /** What a cashier does at the register, for the tests that sell. */
 
+/** One of several answers. */
+export const choice = (within: Page | Locator, name: string | RegExp): Locator =>
+  within.getByRole('radio', { name }).last();
+
 export const button = (within: Page | Locator, name: string | RegExp): Locator =>
   within.getByRole('button', { name, exact: true });
 

@@ -3,7 +3,7 @@ import type { Row } from '../server/data/rows';
 import { OWNER } from '../server/demo/people';
 import type { TestServer } from '../server/testing';
 import { DESKTOP, expect, goTo, owesNothingElse, PHONE, packAsTeam, test } from './fixtures';
-import { button } from './selling';
+import { button, choice } from './selling';
 
 test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' }, viewport: DESKTOP });
 
@@ -69,10 +69,10 @@ test('offline, a cash-on-delivery order is supplied short, collected at the redu
 async function undo(till: Page, server: TestServer, sale: Row, option: RegExp): Promise<void> {
   const dialog = till.getByRole('dialog');
   await button(till, /^(Cancel order|Undo sale)$/).click();
-  await button(dialog, option).click();
+  await choice(dialog, option).click();
   await button(dialog, 'Next').click();
   await button(dialog, 'Next').click();
-  await button(dialog, /^Changed mind/).click();
+  await choice(dialog, /^Changed mind/).click();
   await expect(till.getByText(/^PIN of /)).toBeVisible();
   for (const digit of OWNER.passcode) await button(dialog, digit).click();
   await expect(till.getByText("Here's what will happen")).toBeVisible();
