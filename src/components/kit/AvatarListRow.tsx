@@ -5,6 +5,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { ProductImage } from '@/components/catalog/ProductImage';
 import { useFittingMoney } from '@/components/money/use-fitting-money';
+import { withWholeFacts } from '@/lib/text/whole-facts';
 import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
 import { OPACITY, rowHighlight } from '@/theme/interaction';
 import { type BadgeTone, KIT_RADIUS, resolveBadgeColors } from '@/theme/kit-tokens';
@@ -108,7 +109,7 @@ export function AvatarListRow(props: AvatarListRowProps) {
             minimumFontScale={0.8}
             style={[styles.subtitle, { color: colors.neutral }]}
           >
-            {subtitle}
+            {props.subtitleWraps ? withWholeFacts(subtitle) : subtitle}
           </Text>
         ) : null}
         {isStacked ? trailing : null}

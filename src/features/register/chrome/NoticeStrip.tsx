@@ -26,7 +26,7 @@ export function NoticeStrip({ tone, icon, title, subtitle, children }: NoticeStr
       <View style={styles.message}>
         <Icon name={icon} size={22} color={look.icon} />
         <View style={styles.words}>
-          <AppText variant="sm" weight="semiBold" numberOfLines={1} style={{ color: look.foreground }}>
+          <AppText variant="sm" weight="semiBold" numberOfLines={2} style={{ color: look.foreground }}>
             {title}
           </AppText>
           <AppText variant="sm" numberOfLines={2} style={{ color: colors.neutral }}>
@@ -49,7 +49,7 @@ const styles = StyleSheet.create({
     paddingVertical: 8,
     borderBottomWidth: 1,
   },
-  message: { flexGrow: 1, flexBasis: 260, flexDirection: 'row', alignItems: 'center', gap: 12 },
+  message: { flexGrow: 1, flexBasis: 200, flexDirection: 'row', alignItems: 'center', gap: 12 },
   words: { flex: 1 },
   buttons: { flexDirection: 'row', alignItems: 'center', gap: 8 },
 });

@@ -17,6 +17,7 @@ export function OrderRow({ row, status, currencyCode, ...rest }: OrderRowProps) 
   return (
     <CrmQueueRow
       {...rest}
+      subtitleWraps
       title={customerNameOf(row)}
       avatarSeed={row.customerId ?? undefined}
       trailingIsMoney

@@ -79,6 +79,7 @@ export function ReportList<Entry>({
           refreshing={false}
           onRefresh={report.snapshot.retry}
           contentContainerStyle={{ paddingBottom }}
+          style={bare ? null : styles.ending}
           ListHeaderComponent={first}
           ListFooterComponent={
             note && entries.length > 0 ? (
@@ -177,14 +178,9 @@ export function DayHeader({ title, sum, count, noun }: DayHeaderProps) {
 
 const styles = StyleSheet.create({
   fill: { flex: 1, minWidth: 0 },
-  card: {
-    flex: 1,
-    borderWidth: 1,
-    borderBottomWidth: 0,
-    borderTopLeftRadius: 12,
-    borderTopRightRadius: 12,
-    overflow: 'hidden',
-  },
+  // As high as its rows, at most as the room left.
+  card: { flexShrink: 1, minWidth: 0, marginBottom: 12, borderWidth: 1, borderRadius: 12, overflow: 'hidden' },
+  ending: { flexGrow: 0, flexShrink: 1 },
   head: { borderBottomWidth: 1 },
   cells: { flexDirection: 'row', alignItems: 'center', gap: GAP, paddingHorizontal: SIDE, paddingVertical: 12 },
   note: { padding: SIDE },

@@ -44,7 +44,7 @@ it('follows rights, the workspace and the way orders are packed', () => {
 it.each([
   ['/sales', ['sales-history']],
   ['/store', ['store']],
-  ['/store/team', ['team-ops', 'team-ops-members']],
+  ['/users', ['team-ops', 'team-ops-members']],
   ['/partners/sales', ['partners', 'partners-sales']],
   ['/stockloom/receive', ['inventory', 'stockloom-receive']],
   ['/field-visit-collections', ['field-reports', 'reports-field-visit-collections']],

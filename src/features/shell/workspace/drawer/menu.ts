@@ -110,7 +110,7 @@ const STOCK: MenuEntry[] = [
 const BUSINESS: MenuEntry[] = [
   place('reports-home', 'Reports', 'bar-chart-outline', '/(tabs)/reports', may('reports:view_sales', 'reports:view_inventory', 'reports:view_financial', 'reports:view_staff')),
   group({ key: 'team-ops', label: 'Team', icon: 'id-card-outline', description: 'Staff, cash-ups and sales reps', when: ({ teamOps }) => teamOps.showTeamOps }, [
-    place('team-ops-members', 'Members', 'people-outline', '/store/team', may('staff:read')),
+    place('team-ops-members', 'Members', 'people-outline', '/(tabs)/users', may('staff:read')),
     place('reports-staff-cash-ups', 'Staff cash-ups', 'calculator-outline', '/staff-cash-ups-report', leadsTill),
     place('team-ops-activity', 'Team activity', 'pulse-outline', '/team-activity', leadsTill),
     place('team-ops-roster', 'Today’s roster', 'today-outline', '/store/today-roster', leadsReps),
