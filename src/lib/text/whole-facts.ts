@@ -1,5 +1,5 @@
 /** Longer ones may have to break themselves. */
-const SHORT_FACT = 24;
+const SHORT_FACT = 16;
 
 /** For facts joined by " · " that take more than one line: a line ends between two of them, not inside "No GPS". */
 export const withWholeFacts = (text: string): string =>
