@@ -123,7 +123,8 @@ test('on a phone, a packing list is ticked off and completed, and takes only wha
   await goTo(till, `${server.url}/packing-list-report`, OWNER);
   await till.getByText(String(customerOf(server, sale).name)).click();
   await till.getByRole('checkbox').first().click();
-  await expect(till.getByText(`1 of ${lines.length} packed`)).toBeVisible();
+  const toPack = lines.filter((line) => Number(line.fulfilled_selected_quantity) > 0).length;
+  await expect(till.getByText(`1 of ${toPack} packed`)).toBeVisible();
   await button(till, 'Complete packing').click();
   await button(till, 'Mark 1 order packed').click();
   await expect(till.getByText(/^No packing lists for these filters/)).toBeVisible();
