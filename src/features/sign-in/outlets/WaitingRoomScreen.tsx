@@ -11,14 +11,17 @@ import { useRepeatedCheck } from './use-repeated-check';
 export function WaitingRoomScreen() {
   const router = useRouter();
   const [invitation, setInvitation] = useState<MyInvitation>();
-  const wait = useRepeatedCheck(async (signal) => {
-    const stores = toStoreMembershipSummaries(await authService.refreshUserStores());
-    throwIfAborted(signal);
-    if (stores.length > 0) return navigateAfterMemberships({ stores, router });
-    const [first] = await staffService.fetchMyInvitationsFromApi('pending');
-    throwIfAborted(signal);
-    setInvitation(first);
-  });
+  const wait = useRepeatedCheck(
+    async (signal) => {
+      const stores = toStoreMembershipSummaries(await authService.refreshUserStores());
+      throwIfAborted(signal);
+      if (stores.length > 0) return navigateAfterMemberships({ stores, router });
+      const [first] = await staffService.fetchMyInvitationsFromApi('pending');
+      throwIfAborted(signal);
+      setInvitation(first);
+    },
+    { looksAtOnce: true },
+  );
   if (!invitation)
     return (
       <HoldingPanel

@@ -15,7 +15,11 @@ export interface RepeatedCheck {
  * Looks now and then whether the wait is over. The signal says that the person has left, also to a screen above this one:
  * nobody is led on then.
  */
-export function useRepeatedCheck(look: (signal: AbortSignal) => Promise<void>): RepeatedCheck {
+export function useRepeatedCheck(
+  look: (signal: AbortSignal) => Promise<void>,
+  /** For a screen that knows nothing yet when it opens. */
+  { looksAtOnce = false } = {},
+): RepeatedCheck {
   const [isChecking, setIsChecking] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
   const visit = useRef<AbortController>(null);
@@ -38,13 +42,13 @@ export function useRepeatedCheck(look: (signal: AbortSignal) => Promise<void>): 
   useEffect(() => {
     if (!isInFront) return;
     visit.current = new AbortController();
-    repeat();
+    if (looksAtOnce) repeat();
     const timer = setInterval(() => repeat(), EVERY_MS);
     return () => {
       clearInterval(timer);
       visit.current?.abort();
       setIsChecking(false);
     };
-  }, [isInFront]);
+  }, [isInFront, looksAtOnce]);
   return { isChecking, hasFailed, check: () => void check() };
 }
