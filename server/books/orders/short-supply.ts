@@ -92,7 +92,10 @@ export function settleSupply(write: Writer, store: Store, sale: Row): void {
   const gets = (line: Row) => packedOf(store, sale, line) ?? suppliedOf(line);
   const decision = store.get(DECISIONS, String(sale.id));
   if (!decision) {
-    if (lines.some((line) => gets(line) !== suppliedOf(line))) keepToPacked(write, store, sale, lines, gets);
+    // Only an edit leaves two tills with different lines. Whatever else came short was supplied short.
+    const isEdited = Boolean(asInput(sale.source).before_edit);
+    if (isEdited && lines.some((line) => gets(line) !== suppliedOf(line)))
+      keepToPacked(write, store, sale, lines, gets);
     return;
   }
   const supply = lines.map((line) => ({

@@ -152,7 +152,11 @@ function ReceiptScreen(props: ScreenProps) {
     >
       {isWide ? (
         <View style={styles.halves}>
-          <ScrollView style={[styles.fill, styles.firstHalf, panel]} contentContainerStyle={[half, styles.middle]}>
+          <ScrollView
+            tabIndex={0}
+            style={[styles.fill, styles.firstHalf, panel]}
+            contentContainerStyle={[half, styles.middle]}
+          >
             <View style={styles.column}>
               {lead}
               {actions}
@@ -164,7 +168,7 @@ function ReceiptScreen(props: ScreenProps) {
         </View>
       ) : (
         <>
-          <ScrollView contentContainerStyle={styles.page} keyboardShouldPersistTaps="handled">
+          <ScrollView tabIndex={0} contentContainerStyle={styles.page} keyboardShouldPersistTaps="handled">
             <Animated.View style={[styles.phoneColumn, slide]}>
               {lead}
               {paper}
