@@ -5,7 +5,6 @@ import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { ProductImage } from '@/components/catalog/ProductImage';
 import { useFittingMoney } from '@/components/money/use-fitting-money';
-import { withWholeFacts } from '@/lib/text/whole-facts';
 import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
 import { OPACITY, rowHighlight } from '@/theme/interaction';
 import { type BadgeTone, KIT_RADIUS, resolveBadgeColors } from '@/theme/kit-tokens';
@@ -109,7 +108,7 @@ export function AvatarListRow(props: AvatarListRowProps) {
             minimumFontScale={0.8}
             style={[styles.subtitle, { color: colors.neutral }]}
           >
-            {props.subtitleWraps ? withWholeFacts(subtitle) : subtitle}
+            {subtitle}
           </Text>
         ) : null}
         {isStacked ? trailing : null}

@@ -7,7 +7,6 @@ import { formatCurrency, formatCurrencyStatShorthand } from '@/lib/money';
 import { customerOf, type OutletFormats, type QueueOrder, queueSubtitleOf } from '@/lib/orders/queue/order';
 import { isPosOriginatedSale } from '@/lib/orders/stage-change';
 import { fulfillmentStatusLabel } from '@/lib/orders/status-marks';
-import { withWholeFacts } from '@/lib/text/whole-facts';
 import { useThemeColor } from '@/theme/theme-store';
 import { useUiDensity } from '@/theme/use-type-scale';
 import { SelectBox } from './SelectBox';
@@ -64,7 +63,7 @@ export function OrdersQueueRow({
           <OrderText as="strong">{isWide || full.length <= short.length ? full : short}</OrderText>
         </View>
         <OrderText as="note" numberOfLines={2}>
-          {withWholeFacts(queueSubtitleOf(order, timezone))}
+          {queueSubtitleOf(order, timezone)}
         </OrderText>
         <View style={styles.line}>
           <FulfillmentStatusMark status={order.fulfillmentStatus} />
