@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { AppText } from '@/components/base/Text';
 import { Banner, Button } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { Overlay } from '@/components/overlays/Overlay';
 import { ELEVATION } from '@/theme/elevation';
 import { useThemeColor } from '@/theme/theme-store';
@@ -91,12 +92,9 @@ export function CategorySetupPrompt({
 }
 
 export function CategorySetupBanner({ onSetupNow, onDismiss }: { onSetupNow: () => void; onDismiss?: () => void }) {
-  const colors = useThemeColor();
   return (
     <Banner tone="warning" title={TITLE} onDismiss={onDismiss}>
-      <AppText variant="sm" style={{ color: colors.neutral }}>
-        Assign platform subcategories so you can sell and list on the marketplace.
-      </AppText>
+      <Hint>Assign platform subcategories so you can sell and list on the marketplace.</Hint>
       <Button size="sm" variant="secondary" title="Classify Now" onPress={onSetupNow} style={styles.inBanner} />
     </Banner>
   );

@@ -3,6 +3,7 @@ import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { KIT_CONTROL_HEIGHT, KIT_RADIUS } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -41,11 +42,7 @@ export function PickerField({
         </AppText>
         <Icon name="chevron-forward" size={18} color={colors.neutral} />
       </Pressable>
-      {helperText ? (
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {helperText}
-        </AppText>
-      ) : null}
+      {helperText ? <Hint>{helperText}</Hint> : null}
     </View>
   );
 }

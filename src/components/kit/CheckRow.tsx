@@ -4,6 +4,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
+import { Hint } from './Words';
 
 interface CheckRowProps {
   label: string;
@@ -36,11 +37,7 @@ export function CheckRow(props: CheckRowProps) {
         <AppText weight="medium" style={{ color: colors.neutralStrong }}>
           {label}
         </AppText>
-        {hint ? (
-          <AppText variant="sm" style={{ color: colors.neutral }}>
-            {hint}
-          </AppText>
-        ) : null}
+        {hint ? <Hint>{hint}</Hint> : null}
       </View>
     </Pressable>
   );

@@ -5,6 +5,7 @@ import { AppText } from '@/components/base/Text';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { useUiDensity } from '@/theme/use-type-scale';
+import { Hint } from './Words';
 
 interface LinkRowProps {
   icon?: IconName;
@@ -33,11 +34,7 @@ export function LinkRow({ icon, label, hint, figure, onPress, accessibilityLabel
         <AppText variant="sm" weight="medium" style={{ color: colors.neutralStrong }}>
           {label}
         </AppText>
-        {hint ? (
-          <AppText variant="sm" style={{ color: colors.neutral }}>
-            {hint}
-          </AppText>
-        ) : null}
+        {hint ? <Hint>{hint}</Hint> : null}
         {isStacked ? amount : null}
       </View>
       {isStacked ? null : amount}

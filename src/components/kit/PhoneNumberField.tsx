@@ -16,6 +16,7 @@ import { useThemeColor } from '@/theme/theme-store';
 import { LinkRow } from './LinkRow';
 import { Sheet } from './Sheet';
 import { TextField, type TextFieldProps } from './TextField';
+import { Hint } from './Words';
 
 interface PhoneNumberFieldProps
   extends Pick<
@@ -89,11 +90,7 @@ export function PhoneNumberField({
           containerStyle={styles.number}
         />
       </View>
-      {showPreview && !error ? (
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {preview || ' '}
-        </AppText>
-      ) : null}
+      {showPreview && !error ? <Hint>{preview || ' '}</Hint> : null}
       <Sheet visible={isChoosing} onClose={() => setIsChoosing(false)} title="Country code">
         <DialCodeList onChoose={choose} />
       </Sheet>

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
+import { Hint } from '@/components/kit/Words';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -24,11 +25,7 @@ export function TeamOpsSection({ title, description, accessory, children }: Team
           <AppText role="heading" aria-level={2} weight="semiBold" style={{ color: colors.neutralStrong }}>
             {title}
           </AppText>
-          {description ? (
-            <AppText variant="sm" style={{ color: colors.neutral }}>
-              {description}
-            </AppText>
-          ) : null}
+          {description ? <Hint>{description}</Hint> : null}
         </View>
         {accessory}
       </View>

@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { AppText } from '@/components/base/Text';
 import { useWholeWords } from '@/components/base/use-whole-words';
+import { Hint } from '@/components/kit/Words';
 import { KIT_RADIUS, KIT_WIDE_BREAKPOINT } from '@/theme/kit-tokens';
 import { useMinWidth } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
@@ -43,11 +44,7 @@ export function TeamOpsTitle({ title, subtitle, context }: TeamOpsTitleProps) {
         >
           {title}
         </AppText>
-        {subtitle ? (
-          <AppText variant="sm" numberOfLines={2} style={{ color: colors.neutral }}>
-            {subtitle}
-          </AppText>
-        ) : null}
+        {subtitle ? <Hint numberOfLines={2}>{subtitle}</Hint> : null}
       </View>
     </View>
   );

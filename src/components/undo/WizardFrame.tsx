@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Icon } from '@/components/base/Icon';
 import { AppText } from '@/components/base/Text';
 import { Button, KIT_RADIUS } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { Overlay } from '@/components/overlays/Overlay';
 import { PaymentSheetLayout } from '@/components/payments/PaymentSheetLayout';
 import { ELEVATION } from '@/theme/elevation';
@@ -30,9 +31,7 @@ export function WizardFrame({ title, subject, progress, footer, children, onClos
     <>
       <View style={styles.header}>
         <View style={styles.titles}>
-          <AppText variant="sm" style={{ color: colors.neutral }}>
-            {subject}
-          </AppText>
+          <Hint>{subject}</Hint>
           <AppText role="heading" variant="lg" weight="bold" style={{ color: colors.neutralStrong }}>
             {title}
           </AppText>

@@ -5,6 +5,7 @@ import { announceCashierDay } from '@/components/cash-up/use-cashier-day-started
 import { useIsInFront } from '@/components/data/in-front';
 import { Banner, Button, Card, TextField } from '@/components/kit';
 import { SwitchRow } from '@/components/kit/SwitchRow';
+import { Hint } from '@/components/kit/Words';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { parseCountedCents } from '@/lib/cash-up/summary';
@@ -67,11 +68,11 @@ export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timez
           smallest={0.5}
           style={[styles.total, { color: colors.neutralStrong }]}
         />
-        <AppText variant="sm" style={{ color: colors.neutral }}>
+        <Hint>
           What you took since {formatStoreDateTime(summary.periodStart, timezone)}, less refunds.
           {summary.isFromDevice ? ' Worked out on this device.' : ''}
           {summary.openingFloatCents === null ? '' : ` Opening float ${money(summary.openingFloatCents)}.`}
-        </AppText>
+        </Hint>
       </View>
       {summary.olderCashCents > 0 || includesOlderCash ? (
         <SwitchRow

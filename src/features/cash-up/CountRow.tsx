@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
+import { Hint } from '@/components/kit/Words';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import type { CashUpRow } from '@/lib/cash-up/summary';
 import { useThemeColor } from '@/theme/theme-store';
@@ -25,9 +26,7 @@ export function CountRow({ row, title, when }: { row: CashUpRow; title: string; 
         </AppText>
         <Variance cents={row.cash_variance_cents} />
       </View>
-      <AppText variant="sm" style={{ color: colors.neutral }}>
-        {lines.filter(Boolean).join('\n')}
-      </AppText>
+      <Hint>{lines.filter(Boolean).join('\n')}</Hint>
     </View>
   );
 }

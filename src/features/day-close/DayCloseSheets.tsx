@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Card } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { dayCloseNotes } from '@/lib/reports/day-close/wording';
 import { formatTenderMethod } from '@/lib/reports/sale-rules';
@@ -92,9 +93,7 @@ function Sheet({ title, says, figure, isMain = false, children }: SheetProps) {
             style={[styles.total, { color: isMain ? colors.primary : colors.neutralStrong }]}
           />
         ) : null}
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {says}
-        </AppText>
+        <Hint>{says}</Hint>
       </View>
       {children}
     </Card>
@@ -111,11 +110,7 @@ function Line({ label, hint, figure, isApart }: { label: string; hint?: string; 
           {figure}
         </AppText>
       </View>
-      {hint ? (
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {hint}
-        </AppText>
-      ) : null}
+      {hint ? <Hint>{hint}</Hint> : null}
     </View>
   );
 }

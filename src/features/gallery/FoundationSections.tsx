@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { AppText, Text } from '@/components/base/Text';
+import { Hint } from '@/components/kit/Words';
 import { numberStyles, textStyles } from '@/theme/text-styles';
 import { useThemeColor } from '@/theme/theme-store';
 import { Row, Section } from './Section';
@@ -30,9 +31,7 @@ export function FoundationSections() {
           {Object.entries(colors).map(([key, color]) => (
             <View key={key} style={styles.colour}>
               <View style={[styles.swatch, { backgroundColor: color, borderColor: colors.surfaceBorderStrong }]} />
-              <AppText variant="sm" style={{ color: colors.neutral }}>
-                {key}
-              </AppText>
+              <Hint>{key}</Hint>
             </View>
           ))}
         </Row>

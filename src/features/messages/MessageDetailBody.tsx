@@ -1,8 +1,8 @@
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
-import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { Banner, Button, Card, Sheet } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import { RowText } from '@/components/kit/LongList';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { jobLabel } from '@/lib/access/job-roles';
@@ -10,7 +10,6 @@ import { calendarYmd, formatCalendarYmd } from '@/lib/dates/calendar-date';
 import { formatReportDateTime } from '@/lib/dates/report-date-time';
 import { type StaffMessage, senderNameOf } from '@/lib/messages/staff-message';
 import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
-import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { messageIcon } from './message-texts';
 
@@ -36,9 +35,12 @@ export function MessageDetailBody({
   const paddingBottom = useTabBarSafePadding(16);
   const header = (
     <View style={[styles.header, !embedded && styles.closeAtEnd]}>
-      <Pressable role="button" accessibilityLabel="Close" onPress={onClose} style={styles.close}>
-        <Icon name={embedded ? 'arrow-back' : 'close'} size={22} color={colors.neutralStrong} />
-      </Pressable>
+      <IconButton
+        icon={embedded ? 'arrow-back' : 'close'}
+        label="Close"
+        color={colors.neutralStrong}
+        onPress={onClose}
+      />
       <RowText role="heading" aria-level={2} variant="md" weight="semiBold" style={styles.fill}>
         Message
       </RowText>
@@ -113,7 +115,6 @@ const styles = StyleSheet.create({
   card: { gap: 12 },
   header: { flexDirection: 'row', alignItems: 'center' },
   closeAtEnd: { flexDirection: 'row-reverse' },
-  close: { width: TOUCH_TARGET, height: TOUCH_TARGET, alignItems: 'center', justifyContent: 'center' },
   message: { gap: 16 },
   top: { flexDirection: 'row', gap: 12 },
   circle: { width: 44, height: 44, borderRadius: 22, alignItems: 'center', justifyContent: 'center' },

@@ -6,6 +6,7 @@ import { EmptyState, FilterChip, StatusBadge } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
 import { RowText } from '@/components/kit/LongList';
 import { Pager } from '@/components/kit/Pager';
+import { Hint } from '@/components/kit/Words';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { SearchField } from '@/components/report/SearchField';
@@ -88,9 +89,7 @@ export function CampaignDetail({ storeId, campaign, isOnline, hasTable }: Campai
           </AppText>
           <StatusBadge {...campaignStatusBadge(campaign)} />
         </View>
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {`${formatCampaignTypeLabel(campaign.type)} • ${formatCampaignMeta(campaign)}`}
-        </AppText>
+        <Hint>{`${formatCampaignTypeLabel(campaign.type)} • ${formatCampaignMeta(campaign)}`}</Hint>
         <View style={[styles.line, styles.wraps]}>
           <SearchField
             value={search}

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, TextInput, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
-import { AppText } from '@/components/base/Text';
+import { Hint } from '@/components/kit/Words';
 import { committedDiscount, discountSteps, type StepperBounds } from '@/lib/promotions/discount-entry';
 import { fieldColors, OPACITY, touchSlop } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
@@ -64,9 +64,7 @@ export function DiscountStepper({
           onBlur={() => draft !== null && commit(committedDiscount(draft, bounds))}
           style={[styles.input, { color: colors.neutralStrong, fontSize: compact ? 13 : 15 }]}
         />
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          %
-        </AppText>
+        <Hint>%</Hint>
       </View>
       {button('Increase', 'add', steps.canIncrease, steps.increased)}
     </View>

@@ -5,6 +5,7 @@ import { AppText } from '@/components/base/Text';
 import { ProductListThumb } from '@/components/catalog/ProductListThumb';
 import { Button, StatusBadge } from '@/components/kit';
 import { RowText } from '@/components/kit/LongList';
+import { Hint } from '@/components/kit/Words';
 import {
   type CampaignProduct,
   getSubscriptionStatusLabel,
@@ -165,9 +166,7 @@ export function ProductOffer({ product, campaign, list, isOnline, money, as }: P
         {parts.price}
         {state.campaignPriceCents === null ? null : (
           <>
-            <AppText variant="sm" style={{ color: colors.neutral }}>
-              →
-            </AppText>
+            <Hint>→</Hint>
             {parts.campaign}
           </>
         )}

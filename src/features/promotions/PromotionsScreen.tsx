@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
-import { AppText } from '@/components/base/Text';
 import { CrmListDivider } from '@/components/crm';
 import { useServerData } from '@/components/data';
 import { Banner, EmptyState, FilterChip } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
+import { Hint } from '@/components/kit/Words';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { HorizontalCarouselScrollView, ReportScreenLayout } from '@/components/report';
@@ -14,7 +14,6 @@ import { useNetworkStatus } from '@/components/status/use-network-status';
 import { ApiError } from '@/lib/api/api-error';
 import { campaignStatusBadge, formatCampaignMeta, type MarketplaceCampaign } from '@/lib/promotions/campaigns';
 import { listCampaigns } from '@/services/catalog/promotions';
-import { useThemeColor } from '@/theme/theme-store';
 import { CampaignDetail } from './CampaignDetail';
 
 const NO_CAMPAIGNS = 'No campaigns right now';
@@ -92,7 +91,6 @@ interface CampaignsProps {
 }
 
 function Campaigns({ campaigns, selected, onSelect, onRefresh }: CampaignsProps) {
-  const colors = useThemeColor();
   const [search, setSearch] = useState('');
   const matching = campaigns.filter(({ title }) => title.toLowerCase().includes(search.trim().toLowerCase()));
   return (
@@ -107,9 +105,7 @@ function Campaigns({ campaigns, selected, onSelect, onRefresh }: CampaignsProps)
       ListHeaderComponent={
         <View style={styles.search}>
           <SearchField value={search} onChangeText={setSearch} placeholder="Search campaigns" />
-          <AppText variant="sm" style={{ color: colors.neutral }}>
-            {`${matching.length} campaign${matching.length === 1 ? '' : 's'}`}
-          </AppText>
+          <Hint>{`${matching.length} campaign${matching.length === 1 ? '' : 's'}`}</Hint>
         </View>
       }
       ListEmptyComponent={<EmptyState icon="megaphone-outline" title={NO_CAMPAIGNS} />}

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { Button, Card, FormScreenLayout, KIT_RADIUS } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { safeGoBack } from '@/components/navigation/safe-back';
 import { confirm } from '@/components/overlays/alerts';
 import { KeyCap, useShortcutBindings } from '@/components/shortcuts';
@@ -122,9 +123,7 @@ function Row({ label, description, chord, isChanging, onPress }: RowProps) {
         <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
           {label}
         </AppText>
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {description}
-        </AppText>
+        <Hint>{description}</Hint>
       </View>
       <KeyCap
         label={chord}

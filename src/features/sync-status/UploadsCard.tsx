@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { AppText, Text } from '@/components/base/Text';
 import { Banner, Button } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { showSyncAnswer } from '@/components/status/show-sync-answer';
 import { formatReportDateTime } from '@/lib/dates/report-date-time';
 import { describeSyncResult, SERVER_BUSY } from '@/lib/sync/cycle/cycle-words';
@@ -57,11 +58,11 @@ export function UploadsCard({ storeId, listsChanges = true }: UploadsCardProps) 
           <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
             {text}
           </AppText>
-          <AppText variant="sm" style={{ color: colors.neutral }}>
+          <Hint>
             {lastSuccessfulSync
               ? `Last sync ${formatReportDateTime(lastSuccessfulSync)}`
               : 'This device has not synced yet'}
-          </AppText>
+          </Hint>
         </View>
       </View>
       <UploadCounts counts={counts} />

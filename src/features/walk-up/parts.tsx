@@ -3,6 +3,7 @@ import { StyleSheet } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { AppText } from '@/components/base/Text';
 import { Button } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -20,12 +21,7 @@ export function Strong({ text, grows }: { text: string; grows?: boolean }) {
 }
 
 export function Aside({ text }: { text: string }) {
-  const colors = useThemeColor();
-  return (
-    <AppText variant="sm" style={{ color: colors.neutral }}>
-      {text}
-    </AppText>
-  );
+  return <Hint>{text}</Hint>;
 }
 
 export function GhostButton({ title, icon, onPress }: { title: string; icon: IconName; onPress(): void }) {

@@ -4,6 +4,7 @@ import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { KIT_RADIUS } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { formatCount } from '@/lib/text/count';
 import type { MediaAsset } from '@/services/catalog/media-library';
 import { OPACITY } from '@/theme/interaction';
@@ -69,9 +70,7 @@ export function MediaTile({ asset, columns, onPress, onLongPress, disabled, isBu
       <AppText variant="sm" weight="semiBold" numberOfLines={1} style={{ color: colors.neutralStrong }}>
         {name}
       </AppText>
-      <AppText variant="sm" numberOfLines={1} style={{ color: colors.neutral }}>
-        {slug}
-      </AppText>
+      <Hint numberOfLines={1}>{slug}</Hint>
     </>
   );
   return (

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Loaded, useLocalData } from '@/components/data';
 import { Button, EmptyState, KIT_RADIUS } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { confirm } from '@/components/overlays/alerts';
 import { Overlay } from '@/components/overlays/Overlay';
@@ -12,7 +12,6 @@ import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { type MediaAsset, resolveMerchantId } from '@/services/catalog/media-library';
 import { getProductImages } from '@/services/catalog/product-images/images';
 import { ELEVATION } from '@/theme/elevation';
-import { TOUCH_TARGET } from '@/theme/interaction';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { MediaFilters } from './MediaFilters';
@@ -119,9 +118,7 @@ function Picker(props: PickerProps & (OneImage | SeveralImages)) {
           <View style={styles.title}>
             <SectionHeading inCard>{title}</SectionHeading>
           </View>
-          <Pressable role="button" accessibilityLabel="Close" onPress={onClose} style={styles.close}>
-            <Icon name="close" size={22} color={colors.neutral} />
-          </Pressable>
+          <IconButton icon="close" label="Close" onPress={onClose} />
         </View>
         <SearchField value={list.search} onChangeText={list.setSearch} placeholder="Search images" />
         <MediaFilters list={list} />
@@ -199,7 +196,6 @@ const styles = StyleSheet.create({
   handle: { width: 36, height: 4, borderRadius: 2, alignSelf: 'center' },
   head: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   title: { flex: 1, minWidth: 0 },
-  close: { width: TOUCH_TARGET, height: TOUCH_TARGET, alignItems: 'center', justifyContent: 'center' },
   grid: { flex: 1, marginHorizontal: -6 },
   add: { marginBottom: 12 },
 });

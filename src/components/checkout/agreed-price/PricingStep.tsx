@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Icon } from '@/components/base/Icon';
 import { AppText } from '@/components/base/Text';
 import { Button, Card, TextField } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { amountText, cleanReceivedText, receivedCentsOf } from '@/lib/checkout/checkout-money';
 import type { PricingLine } from '@/lib/checkout/pricing-lines';
@@ -69,9 +70,7 @@ export function PricingStep({ lines, currency, approverName, onApply, onClose }:
           <AppText role="heading" variant="lg" weight="bold" style={{ color: colors.neutralStrong }}>
             Dynamic Pricing
           </AppText>
-          <AppText variant="sm" style={{ color: colors.neutral }}>
-            Approved by {approverName}
-          </AppText>
+          <Hint>Approved by {approverName}</Hint>
         </View>
         <Button
           variant="ghost"
@@ -136,13 +135,13 @@ function LineCard(props: { line: PricingLine; draft: string; currency: string; o
           inputStyle={styles.priceText}
         />
       </View>
-      <AppText variant="sm" style={{ color: colors.neutral }}>
+      <Hint>
         Cost {cost} · Was {formatCurrency(priorUnitPriceCents, currency)} ·{' '}
         <AppText variant="sm" style={{ color: isLoss ? colors.danger : colors.neutral }}>
           Margin {margin === null ? '—' : `${margin.toFixed(1)}%`}
           {isLoss ? ' · below cost' : ''}
         </AppText>
-      </AppText>
+      </Hint>
       <AgreedPriceSlider
         {...agreedPriceSliderBounds(priorUnitPriceCents, unitCostCents)}
         valueCents={unitPriceCents}

@@ -3,6 +3,7 @@ import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { KIT_RADIUS } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import type { QuickAmount } from '@/lib/checkout/cash-tender';
 import { amountText } from '@/lib/checkout/checkout-money';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
@@ -57,11 +58,7 @@ export function QuickAmounts({ amounts, text, disabled, formatMoney, onPick }: Q
               <AppText weight="medium" style={{ color: kind === 'note' ? colors.neutral : colors.neutralStrong }}>
                 {label}
               </AppText>
-              {description ? (
-                <AppText variant="sm" style={{ color: colors.neutral }}>
-                  {description}
-                </AppText>
-              ) : null}
+              {description ? <Hint>{description}</Hint> : null}
             </View>
             <AppText
               weight="semiBold"

@@ -3,6 +3,7 @@ import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { KIT_RADIUS, StatusBadge } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { checkoutCustomerLines } from '@/lib/checkout/checkout-customer';
 import { customerBalancePillLabel } from '@/lib/receivables/customer-due';
 import { useCartStore } from '@/stores/cart/cart-store';
@@ -42,9 +43,7 @@ export function CheckoutCustomerCard({ sale }: { sale: RegisterSale }) {
           {name}
         </AppText>
         <View style={styles.details}>
-          <AppText variant="sm" numberOfLines={1} style={{ color: colors.neutral }}>
-            {meta === name ? 'Choose a customer' : meta}
-          </AppText>
+          <Hint numberOfLines={1}>{meta === name ? 'Choose a customer' : meta}</Hint>
           {balance === 0 ? null : (
             <StatusBadge
               tone={balance > 0 ? 'warning' : 'success'}

@@ -6,6 +6,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { AddCustomerModal } from '@/components/customers';
 import { Button, EmptyState, KIT_RADIUS, Sheet, StatusBadge, TextField } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { customerDueListScopeForMembership } from '@/lib/customers/owner-book';
 import { customerBalancePillLabel } from '@/lib/receivables/customer-due';
 import { type Customer, customerService } from '@/services/customers';
@@ -188,11 +189,7 @@ function CustomerRow(props: { customer: Customer; currencyCode: string; isCurren
           {name}
         </AppText>
         <View style={styles.details}>
-          {!isInstitution && customer.phone ? (
-            <AppText variant="sm" style={{ color: colors.neutral }}>
-              {customer.phone}
-            </AppText>
-          ) : null}
+          {!isInstitution && customer.phone ? <Hint>{customer.phone}</Hint> : null}
           {tags.map((tag) => (tag ? <StatusBadge key={tag} label={tag} /> : null))}
           {balance === 0 ? null : (
             <StatusBadge

@@ -1,23 +1,17 @@
 import { useState } from 'react';
 import { StyleSheet } from 'react-native';
-import { AppText } from '@/components/base/Text';
 import { Card, EmptyState, TextField } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { namedCustomerOf, storeCreditPlan } from '@/lib/checkout/checkout-sale';
 import { paymentTenderLabel } from '@/lib/checkout/tender-steps';
 import type { Tender } from '@/services/sales/checkout';
-import { useThemeColor } from '@/theme/theme-store';
 import { StepFrame } from './StepFrame';
 import type { PaymentSheet } from './use-payment-sheet';
 
 export function StepNote({ text }: { text: string }) {
-  const colors = useThemeColor();
-  return (
-    <AppText variant="sm" style={{ color: colors.neutral }}>
-      {text}
-    </AppText>
-  );
+  return <Hint>{text}</Hint>;
 }
 
 /** In place of a tender that has nothing left to pay. */

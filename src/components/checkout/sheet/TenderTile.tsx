@@ -4,6 +4,7 @@ import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { KIT_RADIUS } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { useCompactPaymentScreen } from '@/components/payments/use-compact-payment-screen';
 import { KeyCap } from '@/components/shortcuts';
 import { OPACITY, rowHighlight } from '@/theme/interaction';
@@ -52,9 +53,7 @@ export function TenderTile({ tender, keyLabel, isMarked = false, disabled = fals
         <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
           {tender.title ?? tender.id}
         </AppText>
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {tender.subtitle}
-        </AppText>
+        <Hint>{tender.subtitle}</Hint>
       </View>
       {keyLabel ? <KeyCap label={keyLabel} /> : null}
     </Pressable>

@@ -4,6 +4,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { useServerData } from '@/components/data';
 import { Banner, Button, KIT_RADIUS } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { formatAssignedDates } from '@/lib/customers/departments';
 import { fetchDepartments, fetchInstitutions } from '@/services/customers/institutions';
 import type { SalesRep } from '@/services/session/staff/sales-reps';
@@ -106,11 +107,7 @@ export function PickRow({
         <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
           {name}
         </AppText>
-        {detail ? (
-          <AppText variant="sm" style={{ color: colors.neutral }}>
-            {detail}
-          </AppText>
-        ) : null}
+        {detail ? <Hint>{detail}</Hint> : null}
       </View>
       <Icon
         name={isChosen ? 'checkmark' : 'chevron-forward'}

@@ -3,10 +3,10 @@ import { useState } from 'react';
 import { Image, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Pressable } from '@/components/base/Pressable';
-import { AppText } from '@/components/base/Text';
 import { Loaded, useLocalData } from '@/components/data';
 import { Button } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
+import { Hint } from '@/components/kit/Words';
 import { fieldReportAccess } from '@/lib/access/field-report-access';
 import { FIELD_ACTIVITY_REPORT_COPY, type MerchandisingPhotoTile } from '@/lib/field/activity-reports';
 import { smallPhotoUrl, stopPhotoDays } from '@/lib/field/shelf-photos';
@@ -17,7 +17,6 @@ import {
 } from '@/services/field/reports';
 import { useAuthStore } from '@/stores/auth-store';
 import { OPACITY } from '@/theme/interaction';
-import { useThemeColor } from '@/theme/theme-store';
 import { MerchandisingPhotoLightbox } from './MerchandisingPhotoLightbox';
 
 const SHOWN = 6;
@@ -25,7 +24,6 @@ const GALLERY = '/field-merchandising-gallery';
 
 /** What a customer's shelf looked like on the last visits. */
 export function CustomerShelfPhotos({ customerId }: { customerId: string }) {
-  const colors = useThemeColor();
   const storeId = useAuthStore((state) => state.selectedStore?.id ?? '');
   const userId = useAuthStore((state) => state.user?.id ?? '');
   const { can } = usePermission();
@@ -58,9 +56,7 @@ export function CustomerShelfPhotos({ customerId }: { customerId: string }) {
       <Loaded from={photos} what="the shelf photos">
         {(tiles) =>
           tiles.length === 0 ? (
-            <AppText variant="sm" style={{ color: colors.neutral }}>
-              {customerShelfEmpty}
-            </AppText>
+            <Hint>{customerShelfEmpty}</Hint>
           ) : (
             <View style={styles.photos}>
               {tiles.slice(0, SHOWN).map((tile) => (

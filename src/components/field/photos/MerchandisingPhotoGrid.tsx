@@ -4,6 +4,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { EmptyState, FilterChip } from '@/components/kit';
 import { Pager } from '@/components/kit/Pager';
+import { Hint } from '@/components/kit/Words';
 import { paginateReportRows } from '@/components/report/frame/paging';
 import { filterMerchandisingPhotos, type MerchandisingPhotoTile } from '@/lib/field/activity-reports';
 import {
@@ -99,9 +100,7 @@ export function MerchandisingPhotoGrid({
               <AppText variant="sm" weight="semiBold" numberOfLines={1} style={{ color: colors.neutralStrong }}>
                 {shelfPhotosCaption(tile)}
               </AppText>
-              <AppText variant="sm" numberOfLines={1} style={{ color: colors.neutral }}>
-                {shelfPhotosMetaLine(tile)}
-              </AppText>
+              <Hint numberOfLines={1}>{shelfPhotosMetaLine(tile)}</Hint>
             </Pressable>
           ))}
         </View>

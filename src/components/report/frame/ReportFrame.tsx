@@ -1,12 +1,11 @@
 import { useRef, useState } from 'react';
 import { type ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { AppText } from '@/components/base/Text';
 import { useMeasuredSize } from '@/components/charts/ChartCard';
 import { Loaded } from '@/components/data';
 import { Banner } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { useAuthStore } from '@/stores/auth-store';
-import { useThemeColor } from '@/theme/theme-store';
 import type { PageHeaderAction } from '../page-header-actions';
 import { ReportScreenLayout } from '../ReportScreenLayout';
 import { ColumnPicker } from './ColumnPicker';
@@ -22,7 +21,6 @@ import { useSyncWords } from './use-sync-words';
 /** A report's screen: figures, one chart and a paged table under period and filters. It loads and filters nothing itself. */
 export function ReportFrame<Row extends object>(props: ReportFrameProps<Row>) {
   const { columnPrefsId, columns, reading, outletScope } = props;
-  const colors = useThemeColor();
   const [open, setOpen] = useState<'filters' | 'columns' | null>(null);
   const close = () => setOpen(null);
   const dates = useFrameDates(props, close);
@@ -96,9 +94,7 @@ export function ReportFrame<Row extends object>(props: ReportFrameProps<Row>) {
             {props.onSearchChange || !accessory ? null : <View style={styles.accessory}>{accessory}</View>}
             {props.dateChips ? dates.chips : null}
             {outletScope ? <ReportOutletDropdown scope={outletScope} /> : null}
-            <AppText variant="sm" style={{ color: colors.neutral }}>
-              {freshness}
-            </AppText>
+            <Hint>{freshness}</Hint>
           </View>
           {reading ? (
             <Loaded from={reading} what="this report">

@@ -4,6 +4,7 @@ import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { KIT_RADIUS } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { fieldDistanceLabel } from '@/lib/field/geofence';
 import type { NextStopShop } from '@/lib/field/home-model';
@@ -26,6 +27,7 @@ interface ShopActions {
 /** On every theme: white has to stand out from it. */
 const BLUE = ['#1235b3', '#3B6BF0'] as const;
 const [ON_BLUE, ON_BLUE_SOFT, OWING] = ['#FFFFFF', 'rgba(255, 255, 255, 0.2)', '#FFE3A3'];
+const ROUND = { color: ON_BLUE, fill: ON_BLUE_SOFT };
 
 /** The shops to go to next, side by side; the first is the nearest or owes most. */
 export function NextStops({ shops, ...actions }: ShopActions & { shops: readonly NextStopShop[] }) {
@@ -110,16 +112,19 @@ function NextStopHero({ shop, onBegin, onCall, onNavigate }: ShopActions & { sho
           </AppText>
         </Pressable>
         {shop.phone ? (
-          <RoundButton
+          <IconButton
+            {...ROUND}
             icon="call-outline"
             label={`Call ${shop.contactName || shop.name || 'customer'}`}
             onPress={() => onCall(shop)}
           />
         ) : null}
-        <RoundButton
+        <IconButton
+          {...ROUND}
           icon="navigate-outline"
           label={hasPin ? `Navigate to ${shop.name}` : `${shop.name} has no map location`}
-          onPress={hasPin ? () => onNavigate(shop) : undefined}
+          disabled={!hasPin}
+          onPress={() => onNavigate(shop)}
         />
       </View>
     </View>
@@ -138,21 +143,6 @@ const Fact = ({ icon, text }: { icon: IconName; text: string }) => (
     <White small>{text}</White>
   </View>
 );
-
-function RoundButton({ icon, label, onPress }: { icon: IconName; label: string; onPress?: () => void }) {
-  return (
-    <Pressable
-      role="button"
-      disabled={!onPress}
-      accessibilityState={{ disabled: !onPress }}
-      accessibilityLabel={label}
-      onPress={onPress}
-      style={({ pressed }) => [styles.round, (pressed || !onPress) && styles.dim]}
-    >
-      <Icon name={icon} size={20} color={ON_BLUE} />
-    </Pressable>
-  );
-}
 
 const styles = StyleSheet.create({
   scroll: { marginHorizontal: -16, flexGrow: 0 },
@@ -182,14 +172,6 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     borderRadius: KIT_RADIUS.control,
     backgroundColor: ON_BLUE,
-  },
-  round: {
-    width: TOUCH_TARGET,
-    height: TOUCH_TARGET,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: KIT_RADIUS.control,
-    backgroundColor: ON_BLUE_SOFT,
   },
   dim: { opacity: OPACITY.disabled },
 });

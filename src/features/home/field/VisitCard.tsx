@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { EndVisit } from '@/components/field';
 import { Button, Card } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { FIELD_SELL_HUB_HREF } from '@/lib/field/field-selling';
 import { formatDutyElapsed } from '@/lib/field/home/words';
 import type { AgentVisit } from '@/lib/field/visit';
@@ -24,9 +25,7 @@ export function VisitCard({ visit }: { visit: AgentVisit }) {
         <AppText variant="lg" weight="bold" numberOfLines={2} style={{ color: colors.neutralStrong }}>
           {visit.customer_name || 'Customer'}
         </AppText>
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {formatDutyElapsed(visit.started_at, now)}
-        </AppText>
+        <Hint>{formatDutyElapsed(visit.started_at, now)}</Hint>
       </View>
       <View style={styles.actions}>
         <Button title="End visit" variant="secondary" onPress={() => setIsEnding(true)} style={styles.grows} />

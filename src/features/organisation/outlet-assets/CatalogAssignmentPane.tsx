@@ -1,8 +1,7 @@
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
-import { Icon } from '@/components/base/Icon';
-import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { CrmStatStrip } from '@/components/crm';
+import { IconButton } from '@/components/kit/IconButton';
 import { Initials } from '@/components/kit/Initials';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
@@ -37,13 +36,7 @@ export function CatalogAssignmentPane(props: CatalogAssignmentPaneProps) {
   return (
     <View style={[styles.pane, { backgroundColor: colors.surface }]}>
       <View style={[styles.head, { borderColor: colors.surfaceBorder }]}>
-        {onDismiss ? (
-          <Pressable role="button" accessibilityLabel="Close" onPress={onDismiss} style={styles.end}>
-            <Icon name="close" size={22} color={colors.neutral} />
-          </Pressable>
-        ) : (
-          <View style={styles.end} />
-        )}
+        {onDismiss ? <IconButton icon="close" label="Close" onPress={onDismiss} /> : <View style={styles.end} />}
         <Text role="heading" aria-level={2} style={[styles.title, { color: colors.neutralStrong }]}>
           Outlet catalog
         </Text>

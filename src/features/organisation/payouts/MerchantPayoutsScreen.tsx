@@ -1,10 +1,10 @@
 import { useRouter } from 'expo-router';
 import { StyleSheet, View } from 'react-native';
-import { AppText } from '@/components/base/Text';
 import { CrmListDivider, CrmStatStrip, crmMoneyStatItem } from '@/components/crm';
 import { Loaded, useServerData } from '@/components/data';
 import { Card, EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
+import { Hint } from '@/components/kit/Words';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { openAtOutlet } from '@/components/organisation/enter-outlet';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
@@ -19,7 +19,6 @@ import {
 } from '@/lib/payouts/merchant-summary';
 import { authService } from '@/services/access/auth';
 import { fetchMerchantPayoutSummary } from '@/services/payouts/merchant-summary';
-import { useThemeColor } from '@/theme/theme-store';
 
 async function readPayouts(merchantId: string) {
   const [answer, outlets] = await Promise.all([
@@ -61,7 +60,6 @@ interface OutletsProps {
 }
 
 function Outlets({ summary, accessibleStoreIds }: OutletsProps) {
-  const colors = useThemeColor();
   const currency = summary.currency_code ?? 'GHS';
   const totals = merchantPayoutTotals(summary);
   const { outlets_not_shown: hidden } = summary;
@@ -81,11 +79,7 @@ function Outlets({ summary, accessibleStoreIds }: OutletsProps) {
           ]}
         />
       </Card>
-      {notes.length > 0 ? (
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {notes.join(' ')}
-        </AppText>
-      ) : null}
+      {notes.length > 0 ? <Hint>{notes.join(' ')}</Hint> : null}
       <Card padded={false}>
         {summary.outlets.length === 0 ? <EmptyState icon="wallet-outline" title="No outlet to pay out yet" /> : null}
         {summary.outlets.map((entry, index) => (

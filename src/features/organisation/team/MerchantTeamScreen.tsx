@@ -4,6 +4,7 @@ import { AppText } from '@/components/base/Text';
 import { CrmListDivider, CrmQueueRow, CrmStatStrip, crmCountStatItem } from '@/components/crm';
 import { Loaded, useServerData } from '@/components/data';
 import { Button, EmptyState } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useMerchantRights } from '@/components/organisation/navigation/use-places';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
@@ -125,11 +126,7 @@ function Team({ merchantId }: { merchantId: string }) {
           <AppText variant="sm" weight="semiBold" style={{ color: colors.neutral }}>
             {countLine(shown, search.trim() !== '')}
           </AppText>
-          {isSplit ? (
-            <AppText variant="sm" style={{ color: colors.neutral }}>
-              Select a row for details
-            </AppText>
-          ) : null}
+          {isSplit ? <Hint>Select a row for details</Hint> : null}
         </View>
       }
       ListEmptyComponent={<EmptyState icon="storefront-outline" title="No outlets for this organisation yet." />}

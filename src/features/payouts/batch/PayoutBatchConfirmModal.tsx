@@ -1,6 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Button, Sheet } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { formatCurrency } from '@/lib/money';
 import { payoutConfirmView } from '@/lib/payouts/batch-words';
@@ -44,11 +45,7 @@ export function PayoutBatchConfirmModal({ flow, currencyCode, onViewActivity }: 
     );
 
   const view = payoutConfirmView(preview, (cents) => formatCurrency(cents, currencyCode));
-  const note = (text: string) => (
-    <AppText variant="sm" style={{ color: colors.neutral }}>
-      {text}
-    </AppText>
-  );
+  const note = (text: string) => <Hint>{text}</Hint>;
   return (
     <Sheet visible title="Confirm payout" onClose={close}>
       <View style={styles.body}>

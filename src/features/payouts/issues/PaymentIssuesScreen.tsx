@@ -4,6 +4,7 @@ import { AppText } from '@/components/base/Text';
 import { Loaded, useServerData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button, Card, EmptyState, TextField } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { ReportScreenLayout } from '@/components/report';
@@ -125,9 +126,7 @@ function IssueCard({ issue, amount, when, reason, error, isBusy, onReason, onRes
             <AppText weight="bold" style={{ color: colors.neutralStrong }}>
               {issue.type === 'paid_twice' ? `${who} paid twice` : who}
             </AppText>
-            <AppText variant="sm" style={{ color: colors.neutral }}>
-              {facts.filter(Boolean).join(' · ')}
-            </AppText>
+            <Hint>{facts.filter(Boolean).join(' · ')}</Hint>
           </View>
           <AppText variant="lg" weight="bold" style={[styles.amount, { color: colors.neutralStrong }]}>
             {amount}

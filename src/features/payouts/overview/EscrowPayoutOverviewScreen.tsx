@@ -6,6 +6,7 @@ import { CrmStatStrip } from '@/components/crm';
 import { Loaded } from '@/components/data';
 import { Banner, Button, Card, EmptyState, FilterChip, KIT_WIDE_BREAKPOINT } from '@/components/kit';
 import { RowText } from '@/components/kit/LongList';
+import { Hint } from '@/components/kit/Words';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { HorizontalCarouselScrollView, ReportScreenLayout } from '@/components/report';
@@ -155,13 +156,13 @@ function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
       <Card padded={false}>
         <CrmStatStrip items={stats} />
       </Card>
-      <AppText variant="sm" style={{ color: colors.neutral }}>
+      <Hint>
         {payoutPeriodSummaryText({
           periodLabel: period.label,
           cameInText: money(figures.cameInCents),
           paidOutText: activity?.partial ? `at least ${paidOut}` : paidOut,
         })}
-      </AppText>
+      </Hint>
       <Readiness storeId={storeId} summary={summary} />
       {server.data?.state === 'offline' ? (
         <Banner tone="info">You are offline. Collections and what was paid out since aren’t listed.</Banner>

@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
+import { Hint } from '@/components/kit/Words';
 import { formatCurrency } from '@/lib/money';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -37,9 +38,7 @@ export function PayoutListGroupHeader({
         <AppText variant="sm" weight="bold" style={{ color: colors.neutralStrong }}>
           {title}
         </AppText>
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {counted}
-        </AppText>
+        <Hint>{counted}</Hint>
       </View>
       <AppText
         variant="sm"

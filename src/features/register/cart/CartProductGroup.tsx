@@ -6,6 +6,7 @@ import { SellRuleLine } from '@/components/cart/SellRuleLine';
 import { Stepper } from '@/components/cart/Stepper';
 import { useIgnoresStockCap } from '@/components/cart/use-ignores-stock-cap';
 import { IconButton } from '@/components/kit/IconButton';
+import { Hint } from '@/components/kit/Words';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { type CartGroup, cartGroupTotalCents, cartLineTotalCents, getCartLineUnitLabel } from '@/lib/cart/groups';
 import type { CartLine } from '@/lib/cart/records';
@@ -51,9 +52,7 @@ export const CartProductGroup = memo(function CartProductGroup({ group, ...look 
             </AppText>
           </WithOutOfStockIcon>
           {hasUnits ? (
-            <AppText variant="sm" style={{ color: colors.neutral }}>
-              {`${lines.length} units · ${formatCurrency(cartGroupTotalCents(group), look.currencyCode)}`}
-            </AppText>
+            <Hint>{`${lines.length} units · ${formatCurrency(cartGroupTotalCents(group), look.currencyCode)}`}</Hint>
           ) : null}
         </View>
         <View style={styles.remove}>

@@ -4,6 +4,7 @@ import { AppText } from '@/components/base/Text';
 import { PauseTillButton } from '@/components/cart/PauseTillButton';
 import { AgreedPriceButton, type RegisterSale } from '@/components/checkout';
 import { Banner, Button } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { cartItemCountLabel } from '@/lib/cart/groups';
 import { partnerMinimumMessage } from '@/lib/cart/partner-labels';
@@ -71,9 +72,7 @@ export function CartSummary({ sale }: { sale: RegisterSale }) {
           <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
             Total
           </AppText>
-          <AppText variant="sm" style={{ color: colors.neutral }}>
-            {count}
-          </AppText>
+          <Hint>{count}</Hint>
         </View>
         <View testID="cart-total" style={styles.figure}>
           <FittedFigure

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { AppText } from '@/components/base/Text';
+import { Hint } from '@/components/kit/Words';
 import { resolveBannerColors } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -29,9 +30,7 @@ export function NoticeStrip({ tone, icon, title, subtitle, children }: NoticeStr
           <AppText variant="sm" weight="semiBold" numberOfLines={2} style={{ color: look.foreground }}>
             {title}
           </AppText>
-          <AppText variant="sm" numberOfLines={2} style={{ color: colors.neutral }}>
-            {subtitle}
-          </AppText>
+          <Hint numberOfLines={2}>{subtitle}</Hint>
         </View>
       </View>
       <View style={styles.buttons}>{children}</View>

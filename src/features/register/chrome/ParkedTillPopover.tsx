@@ -5,6 +5,7 @@ import { AppText } from '@/components/base/Text';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button, KIT_RADIUS, Sheet } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
+import { Hint } from '@/components/kit/Words';
 import { confirm, showAlert } from '@/components/overlays/alerts';
 import { showErrorToast, showInfoToast } from '@/components/overlays/toast';
 import { cartGroupTotalCents } from '@/lib/cart/groups';
@@ -52,9 +53,7 @@ export function ParkedTillPopover({ currencyCode }: { currencyCode: string }) {
           {formatCurrency(cartGroupTotalCents({ lines: session.cart.items }), currencyCode)}
         </AppText>
       </View>
-      <AppText variant="sm" numberOfLines={1} style={{ color: colors.neutral }}>
-        {session.cart.items.map(({ name }) => name).join(', ')}
-      </AppText>
+      <Hint numberOfLines={1}>{session.cart.items.map(({ name }) => name).join(', ')}</Hint>
       <View style={styles.line}>
         <AppText variant="sm" style={[styles.grows, { color: colors.neutral }]}>
           {formatStoreDateTime(session.pausedAt, timezone)}

@@ -5,6 +5,7 @@ import { AppText } from '@/components/base/Text';
 import { SellRuleLine } from '@/components/cart/SellRuleLine';
 import { Stepper } from '@/components/cart/Stepper';
 import { useIgnoresStockCap } from '@/components/cart/use-ignores-stock-cap';
+import { Hint } from '@/components/kit/Words';
 import { eligibleRegisterSellOptions } from '@/lib/cart/sell-options';
 import { getPosSellOptionUnsupportedReason } from '@/lib/cart/sell-quantity';
 import { formatQuantity } from '@/lib/cart/unit-quantity';
@@ -82,9 +83,7 @@ function UnitCard({
         <AppText weight="semiBold" numberOfLines={1} style={{ color: colors.neutralStrong }}>
           {title}
         </AppText>
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {`${formatCurrency(line?.price_cents ?? unitPriceCents, currencyCode)}${holds}`}
-        </AppText>
+        <Hint>{`${formatCurrency(line?.price_cents ?? unitPriceCents, currencyCode)}${holds}`}</Hint>
         <SellRuleLine source={option} />
         {notice ? (
           <AppText variant="sm" style={{ color: colors.danger }}>

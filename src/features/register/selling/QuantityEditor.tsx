@@ -5,6 +5,7 @@ import { AppText } from '@/components/base/Text';
 import { SellRuleLine } from '@/components/cart/SellRuleLine';
 import { Button, KIT_RADIUS, Sheet } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
+import { Hint } from '@/components/kit/Words';
 import { showAlert } from '@/components/overlays/alerts';
 import {
   formatSellQuantityValue,
@@ -83,9 +84,7 @@ export function QuantityEditor({
             {name}
           </AppText>
           <View style={styles.row}>
-            <AppText variant="sm" style={{ color: colors.neutral }}>
-              {`${formatCurrency(unitPriceCents, currencyCode)} per ${unitNoun(unit, 1)}`}
-            </AppText>
+            <Hint>{`${formatCurrency(unitPriceCents, currencyCode)} per ${unitNoun(unit, 1)}`}</Hint>
             <SellRuleLine source={unit} />
           </View>
         </View>
@@ -152,9 +151,7 @@ function QuickAddChips({ unit, onAdd, onClear, showClear }: QuickAddChipsProps) 
   const colors = useThemeColor();
   return (
     <View role="group" aria-label="Quick add quantity" style={[styles.row, styles.chips]}>
-      <AppText variant="sm" style={{ color: colors.neutral }}>
-        Quick add
-      </AppText>
+      <Hint>Quick add</Hint>
       {quickAddAmounts(unit).map((amount) => (
         <Button
           key={amount}

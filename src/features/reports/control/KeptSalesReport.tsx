@@ -4,6 +4,7 @@ import { AppText } from '@/components/base/Text';
 import { useIsInFront, useServerData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Banner, Card, EmptyState } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
 import { useTillReportGate } from '@/components/report/use-till-report-gate';
@@ -31,7 +32,6 @@ export function KeptSalesReport<Entry extends { id: string; created_at: string }
   causesOf,
 }: KeptSalesReportProps<Entry>) {
   const { storeId, canView, loading, money } = useTillReportGate('reports:view_staff');
-  const colors = useThemeColor();
   const goBack = useSafeBackHandler(REPORT_HUB_HREF);
   const timezone = useStoreTimezone(storeId);
   const { data, error, retry, isRefreshing } = useServerData(storeId && canView ? storeId : null, () =>
@@ -45,9 +45,7 @@ export function KeptSalesReport<Entry extends { id: string; created_at: string }
 
   const head = (
     <View style={styles.head}>
-      <AppText variant="sm" style={{ color: colors.neutral }}>
-        {explanation}
-      </AppText>
+      <Hint>{explanation}</Hint>
       {error ? <Banner tone="warning">{error.message || 'Could not load this report.'}</Banner> : null}
     </View>
   );
@@ -92,11 +90,7 @@ function KeptSale({ head, causes }: { head: string; causes: readonly string[] })
       <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
         {head}
       </AppText>
-      {causes.length > 0 ? (
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {causes.join('\n')}
-        </AppText>
-      ) : null}
+      {causes.length > 0 ? <Hint>{causes.join('\n')}</Hint> : null}
     </Card>
   );
 }

@@ -6,6 +6,7 @@ import { AppText } from '@/components/base/Text';
 import { useMeasuredSize } from '@/components/charts/ChartCard';
 import { Card, EmptyState, FilterChip } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
+import { Hint } from '@/components/kit/Words';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { ReportDomainChipStrip } from '@/components/report/ReportDomainChipStrip';
@@ -102,9 +103,7 @@ function ReportCard({ entry }: { entry: TillHubEntry }) {
         <AppText weight="semiBold" style={{ color: isLocked ? colors.neutral : colors.neutralStrong }}>
           {title}
         </AppText>
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {description}
-        </AppText>
+        <Hint>{description}</Hint>
       </View>
       <Icon name={isLocked ? 'lock-closed-outline' : 'chevron-forward'} size={16} color={colors.neutral} />
     </Card>

@@ -5,6 +5,7 @@ import { ChangePasscodeModal } from '@/components/account/ChangePasscodeModal';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
+import { IconButton } from '@/components/kit/IconButton';
 import { WEAK_PASSCODE_HINT } from '@/lib/access/passcode-rules';
 import { useAuthStore } from '@/stores/auth-store';
 import {
@@ -44,14 +45,7 @@ export function WeakPasscodeNotice() {
       >
         <Text style={styles.text}>{WEAK_PASSCODE_HINT}</Text>
       </Pressable>
-      <Pressable
-        role="button"
-        accessibilityLabel="Dismiss weak passcode notice"
-        onPress={clearWeakPasscodeHint}
-        style={({ pressed }) => [styles.close, pressed && styles.pressed]}
-      >
-        <Icon name="close" size={20} color={INK} />
-      </Pressable>
+      <IconButton icon="close" label="Dismiss weak passcode notice" color={INK} onPress={clearWeakPasscodeHint} />
       <ChangePasscodeModal
         visible={isChanging}
         mode="optional"
@@ -78,6 +72,5 @@ const styles = StyleSheet.create({
   },
   link: { flex: 1, minHeight: TOUCH_TARGET, justifyContent: 'center' },
   text: { fontSize: FONT_SIZE.sm, fontWeight: '600', lineHeight: 20, textDecorationLine: 'underline', color: INK },
-  close: { width: TOUCH_TARGET, height: TOUCH_TARGET, alignItems: 'center', justifyContent: 'center' },
   pressed: { opacity: OPACITY.pressedIcon },
 });

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Button, Sheet } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { showErrorToast } from '@/components/overlays/toast';
 import { shareIssueReport } from '@/services/device/issue-report';
 import { useReportableErrorStore } from '@/stores/reportable-error-store';
@@ -40,11 +41,7 @@ function Failure() {
         <AppText selectable style={{ color: colors.neutralStrong }}>
           {message}
         </AppText>
-        {place ? (
-          <AppText variant="sm" style={{ color: colors.neutral }}>
-            {place}
-          </AppText>
-        ) : null}
+        {place ? <Hint>{place}</Hint> : null}
       </View>
       <Button fullWidth size="lg" title="OK" onPress={hide} />
       <Button

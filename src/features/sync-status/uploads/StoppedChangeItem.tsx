@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText, Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast } from '@/components/overlays/toast';
 import { showSyncAnswer } from '@/components/status/show-sync-answer';
@@ -39,9 +40,7 @@ export function StoppedChangeItem({ change }: { change: StoppedChange }) {
         <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
           {title}
         </AppText>
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {[summary, queuedAt && formatReportDateTime(queuedAt)].filter(Boolean).join(' · ')}
-        </AppText>
+        <Hint>{[summary, queuedAt && formatReportDateTime(queuedAt)].filter(Boolean).join(' · ')}</Hint>
       </View>
       <View>
         {where ? (

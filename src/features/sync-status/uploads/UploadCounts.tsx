@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
+import { Hint } from '@/components/kit/Words';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import type { ColorKey } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
@@ -38,9 +39,7 @@ export function UploadCounts({ counts }: { counts: UnsentCounts | undefined }) {
             >
               {count}
             </AppText>
-            <AppText variant="sm" style={{ color: colors.neutral }}>
-              {label}
-            </AppText>
+            <Hint>{label}</Hint>
           </View>
         );
       })}

@@ -6,6 +6,7 @@ import { Loaded } from '@/components/data';
 import { EmptyState, StatusBadge } from '@/components/kit';
 import { Initials } from '@/components/kit/Initials';
 import { Rule } from '@/components/kit/LongList';
+import { Hint } from '@/components/kit/Words';
 import { useTeamOpsListStyles } from '@/components/team-ops';
 import { checklistCountLabel } from '@/lib/rep-books/assignment';
 import { type AssignmentCustomer, filterAssignmentCustomersBySearch } from '@/services/session/rep-books';
@@ -62,9 +63,7 @@ export function CustomerChecklist({ assignment, query }: { assignment: Assignmen
         <AppText weight="semiBold" style={[own.fill, { color: colors.primary }]}>
           {ASSIGNMENT_CHECKLIST_TITLE}
         </AppText>
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {checklistCountLabel(selection.length, visible.length)}
-        </AppText>
+        <Hint>{checklistCountLabel(selection.length, visible.length)}</Hint>
       </Pressable>
       <Loaded from={customers} what="the customers">
         {() => (
@@ -140,9 +139,7 @@ function CustomerRow({ customer, isPicked, showsOwner, onToggle }: CustomerRowPr
           </AppText>
           {badge ? <StatusBadge label={badge} tone="warning" /> : null}
         </View>
-        <AppText variant="sm" numberOfLines={1} style={{ color: colors.neutral }}>
-          {[area ?? '—', ...(showsOwner ? [ownerName] : [])].join(' · ')}
-        </AppText>
+        <Hint numberOfLines={1}>{[area ?? '—', ...(showsOwner ? [ownerName] : [])].join(' · ')}</Hint>
       </View>
     </Pressable>
   );

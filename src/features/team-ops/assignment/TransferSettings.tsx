@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Banner, Button, FilterChip } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { TeamOpsSection } from '@/components/team-ops';
 import {
   ASSIGNMENT_DURATION_KEYS,
@@ -70,9 +71,9 @@ function ExecuteBar({ assignment, onDone }: { assignment: Assignment; onDone(): 
   };
   return (
     <View style={[styles.bar, { borderTopColor: colors.surfaceBorder }]}>
-      <AppText variant="sm" numberOfLines={2} aria-live="polite" style={{ color: colors.neutral }}>
+      <Hint numberOfLines={2} aria-live="polite">
         {progress ? `${progress.done} of ${progress.total} done` : summary}
-      </AppText>
+      </Hint>
       {routesLeft ? <Banner tone="warning">{routesLeft}</Banner> : null}
       {progress ? (
         <View aria-hidden style={[styles.track, { backgroundColor: colors.surfaceBorder }]}>
@@ -106,16 +107,11 @@ const Label = ({ children }: { children: string }) => (
 );
 
 function Question({ label, hint, children }: { label: string; hint?: string; children: ReactNode }) {
-  const colors = useThemeColor();
   return (
     <View role="group" aria-label={label} style={styles.question}>
       <Label>{label}</Label>
       <View style={styles.chips}>{children}</View>
-      {hint ? (
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {hint}
-        </AppText>
-      ) : null}
+      {hint ? <Hint>{hint}</Hint> : null}
     </View>
   );
 }

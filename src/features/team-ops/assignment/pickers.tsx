@@ -5,6 +5,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { Sheet, StatusBadge } from '@/components/kit';
 import { Initials } from '@/components/kit/Initials';
+import { Hint } from '@/components/kit/Words';
 import { SearchField } from '@/components/report';
 import {
   type AssignmentSource,
@@ -157,9 +158,7 @@ function Trigger({ title, sub, label = title, isEmpty, onPress }: TriggerProps) 
       ]}
     >
       <View style={styles.texts}>
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {sub}
-        </AppText>
+        <Hint>{sub}</Hint>
         <AppText weight="semiBold" numberOfLines={1} style={{ color: isEmpty ? colors.neutral : colors.neutralStrong }}>
           {title}
         </AppText>
@@ -201,9 +200,7 @@ function SourceMenuRow({ choice, isSelected, onPress }: SourceMenuRowProps) {
           </AppText>
           {choice.onLeave ? <StatusBadge label="Leave" tone="warning" /> : null}
         </View>
-        <AppText variant="sm" numberOfLines={1} style={{ color: colors.neutral }}>
-          {choice.sub}
-        </AppText>
+        <Hint numberOfLines={1}>{choice.sub}</Hint>
       </View>
       <Figure label="Shops" value={String(choice.shopCount)} />
       {coveringCount === undefined ? null : (
@@ -224,9 +221,7 @@ function Figure({ label, value, isHighlighted }: { label: string; value: string;
       <AppText weight="semiBold" style={{ color: isHighlighted ? colors.primary : colors.neutralStrong }}>
         {value}
       </AppText>
-      <AppText variant="sm" style={{ color: colors.neutral }}>
-        {label}
-      </AppText>
+      <Hint>{label}</Hint>
     </View>
   );
 }

@@ -5,6 +5,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { Loaded, useServerData } from '@/components/data';
 import { EmptyState } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import { NeedsDeskRight, TeamOpsScreenLayout, type TeamOpsTab, TeamOpsTabs } from '@/components/team-ops';
 import {
   type DeviceIssueSeverity,
@@ -144,9 +145,7 @@ function DeviceCard({ device, nowMs, isOpen, onPress }: DeviceCardProps) {
           <AppText variant="sm" style={{ color: colors.neutralStrong }}>
             {line}
           </AppText>
-          <AppText variant="sm" numberOfLines={1} style={{ color: colors.neutral }}>
-            {teamDeviceSubtitle(device, nowMs)}
-          </AppText>
+          <Hint numberOfLines={1}>{teamDeviceSubtitle(device, nowMs)}</Hint>
         </View>
         <Icon name={isOpen ? 'chevron-up' : 'chevron-forward'} size={18} color={colors.neutral} />
       </View>

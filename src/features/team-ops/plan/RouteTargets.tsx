@@ -1,10 +1,9 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Icon, type IconName } from '@/components/base/Icon';
-import { Pressable } from '@/components/base/Pressable';
 import { Loaded, useLocalData, useServerData } from '@/components/data';
 import { DatePickerField } from '@/components/dates';
 import { Button, EmptyState, FilterChip, StatusBadge, TextField } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import { Hint, Label } from '@/components/kit/Words';
 import { ConfirmModal } from '@/components/overlays/ConfirmModal';
 import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
@@ -28,8 +27,6 @@ import {
   saveFieldPlanRoute,
 } from '@/services/field/plan';
 import { listSalesReps, type SalesRep } from '@/services/session/staff/sales-reps';
-import { TOUCH_TARGET } from '@/theme/interaction';
-import { useThemeColor } from '@/theme/theme-store';
 import { PickSheet } from './PickSheet';
 
 const WEEKDAYS = [1, 2, 3, 4, 5, 6, 7];
@@ -191,13 +188,19 @@ function RouteEditor({ storeId, rep, at, read }: RouteEditorProps) {
                 }
                 containerStyle={styles.time}
               />
-              <Step icon="arrow-up" label={`Move ${name} up`} onPress={index > 0 && (() => move(index, index - 1))} />
-              <Step
+              <IconButton
+                icon="arrow-up"
+                label={`Move ${name} up`}
+                disabled={index === 0}
+                onPress={() => move(index, index - 1)}
+              />
+              <IconButton
                 icon="arrow-down"
                 label={`Move ${name} down`}
-                onPress={index < stops.length - 1 && (() => move(index, index + 1))}
+                disabled={index === stops.length - 1}
+                onPress={() => move(index, index + 1)}
               />
-              <Step
+              <IconButton
                 icon="close"
                 label={`Remove ${name}`}
                 onPress={() => setStops(stops.filter((other) => other !== stop))}
@@ -283,22 +286,6 @@ function clearQuestion({ date, day, name, hasRoute }: Clearing) {
   };
 }
 
-function Step({ icon, label, onPress }: { icon: IconName; label: string; onPress: false | (() => void) }) {
-  const colors = useThemeColor();
-  return (
-    <Pressable
-      role="button"
-      accessibilityLabel={label}
-      accessibilityState={{ disabled: !onPress }}
-      disabled={!onPress}
-      onPress={onPress || undefined}
-      style={styles.step}
-    >
-      <Icon name={icon} size={20} color={onPress ? colors.neutralStrong : colors.surfaceBorderStrong} />
-    </Pressable>
-  );
-}
-
 const styles = StyleSheet.create({
   column: { gap: 12 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
@@ -308,5 +295,4 @@ const styles = StyleSheet.create({
   name: { flexGrow: 1, flexShrink: 1, flexBasis: 140 },
   controls: { flexDirection: 'row', alignItems: 'center' },
   time: { width: 84 },
-  step: { width: TOUCH_TARGET, height: TOUCH_TARGET, alignItems: 'center', justifyContent: 'center' },
 });

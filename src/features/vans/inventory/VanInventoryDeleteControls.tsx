@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
-import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { Button, Sheet, TextField } from '@/components/kit';
+import { IconButton } from '@/components/kit/IconButton';
 import { SheetActions } from '@/components/kit/SheetActions';
 import { Note } from '@/components/payments/Note';
 import {
@@ -12,7 +12,6 @@ import {
   vanInventoryRosterCard,
 } from '@/lib/field/van-inventory';
 import type { VanInventoryRow } from '@/services/stock/vans';
-import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 
 interface VanInventoryDeleteControlsProps {
@@ -44,15 +43,12 @@ export function VanInventoryDeleteControls({ row, deleting, onConfirmDelete }: V
   const about = [card.title, card.slug].filter(Boolean).join(' · ');
   return (
     <>
-      <Pressable
-        role="button"
-        accessibilityLabel="More Van Inventory actions"
+      <IconButton
+        icon="ellipsis-horizontal"
+        label="More Van Inventory actions"
         disabled={deleting}
         onPress={() => setStep('menu')}
-        style={[styles.more, deleting && styles.dimmed]}
-      >
-        <Icon name="ellipsis-horizontal" size={20} color={colors.neutral} />
-      </Pressable>
+      />
       <Sheet visible={step === 'menu'} title="More" onClose={close}>
         <View style={styles.fields}>
           <Note>{about}</Note>
@@ -102,7 +98,5 @@ export function VanInventoryDeleteControls({ row, deleting, onConfirmDelete }: V
 }
 
 const styles = StyleSheet.create({
-  more: { width: TOUCH_TARGET, height: TOUCH_TARGET, alignItems: 'center', justifyContent: 'center' },
-  dimmed: { opacity: OPACITY.disabled },
   fields: { gap: 12 },
 });

@@ -1,9 +1,8 @@
 import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
-import { Pressable } from '@/components/base/Pressable';
 import { Button, Card, Sheet, StatusBadge } from '@/components/kit';
-import { TOUCH_TARGET } from '@/theme/interaction';
+import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { useThemeColor } from '@/theme/theme-store';
 import { Body, Hint, layout, Strong } from '../../parts';
 import type { CreateWizard } from '../use-create-wizard';
@@ -59,24 +58,22 @@ function PlaceChoice({ places, place, setPlaceId, disabled }: CreateWizard['stoc
         style={styles.choice}
       />
       <Sheet scroll visible={isOpen} title="Opening stock place" onClose={() => setIsOpen(false)}>
-        {places.data?.map(({ id, label }) => (
-          <Pressable
-            key={id}
-            role="radio"
-            accessibilityState={{ checked: id === place.id }}
-            onPress={() => {
-              setPlaceId(id);
-              setIsOpen(false);
-            }}
-            style={[layout.row, styles.place]}
-          >
-            <Body style={layout.fill}>{label}</Body>
-            {id === place.id ? <Icon name="checkmark" size={20} color={colors.primary} /> : null}
-          </Pressable>
-        ))}
+        <RadioRows label="Opening stock place">
+          {places.data?.map(({ id, label }) => (
+            <RadioRow
+              key={id}
+              label={label}
+              checked={id === place.id}
+              onPress={() => {
+                setPlaceId(id);
+                setIsOpen(false);
+              }}
+            />
+          ))}
+        </RadioRows>
       </Sheet>
     </>
   );
 }
 
-const styles = StyleSheet.create({ choice: { flexShrink: 1 }, place: { minHeight: TOUCH_TARGET } });
+const styles = StyleSheet.create({ choice: { flexShrink: 1 } });

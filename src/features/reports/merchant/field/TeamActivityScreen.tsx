@@ -7,6 +7,7 @@ import { AppText } from '@/components/base/Text';
 import type { KpiItem } from '@/components/charts';
 import { Card } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
+import { Hint } from '@/components/kit/Words';
 import { useSyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
 import { scoreboardLedgerHref } from '@/lib/field/ledger-drill';
 import type { MerchantReportData } from '@/lib/reports/merchant/query';
@@ -188,15 +189,9 @@ function PersonView({ report, data, own, onClose }: ViewProps & { own: PersonRow
 
 /** What the outlet's records don't agree on about this person. */
 function TeamReconciliation({ data, personId }: { data: MerchantReportData; personId: string }) {
-  const colors = useThemeColor();
   const [outlet, ...others] = data.included_outlets ?? [];
   if (!outlet) return null;
-  if (others.length > 0)
-    return (
-      <AppText variant="sm" style={{ color: colors.neutral }}>
-        Select one outlet to inspect reconciliation evidence.
-      </AppText>
-    );
+  if (others.length > 0) return <Hint>Select one outlet to inspect reconciliation evidence.</Hint>;
   return <Evidence storeId={outlet.store_id} repId={personId} from={data.range?.from} to={data.range?.to} />;
 }
 

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { DatePickerField } from '@/components/dates';
 import { Button, FilterChip, FilterGroup } from '@/components/kit';
+import { Hint } from '@/components/kit/Words';
 import {
   AUDIENCE_LABELS,
   CHANNEL_LABELS,
@@ -138,7 +139,6 @@ function CustomDates({ from, to, onCustomRange }: Pick<CcReportFiltersProps, 'fr
 }
 
 function SaveView({ savedViewAt, onSaveView }: Pick<CcReportFiltersProps, 'savedViewAt' | 'onSaveView'>) {
-  const colors = useThemeColor();
   const [isSaving, setIsSaving] = useState(false);
   const save = async () => {
     setIsSaving(true);
@@ -158,11 +158,7 @@ function SaveView({ savedViewAt, onSaveView }: Pick<CcReportFiltersProps, 'saved
         disabled={isSaving}
         onPress={save}
       />
-      {savedViewAt ? (
-        <AppText aria-live="polite" variant="sm" style={{ color: colors.neutral }}>
-          Saved on this device
-        </AppText>
-      ) : null}
+      {savedViewAt ? <Hint aria-live="polite">Saved on this device</Hint> : null}
     </View>
   );
 }

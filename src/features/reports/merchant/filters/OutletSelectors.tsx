@@ -4,6 +4,7 @@ import { AppText } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { CheckRow } from '@/components/kit/CheckRow';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
+import { Hint } from '@/components/kit/Words';
 import { isOutletSelected, toggleOutletSelection } from '@/components/report/frame/outlet-scope';
 import { SearchField } from '@/components/report/SearchField';
 import { useThemeColor } from '@/theme/theme-store';
@@ -20,7 +21,6 @@ interface MultiOutletSelectorProps {
 
 /** Which outlets are in the figures. One always stays. */
 export function MultiOutletSelector({ outlets, outletIds, onOutlets }: MultiOutletSelectorProps) {
-  const colors = useThemeColor();
   const included = outlets.filter(({ id }) => isOutletSelected(outletIds, id));
   const isAll = included.length === outlets.length;
   const list = useOutletList(outlets);
@@ -53,11 +53,7 @@ export function MultiOutletSelector({ outlets, outletIds, onOutlets }: MultiOutl
         );
       })}
       <ListEnd {...list} />
-      {included.length === 1 ? (
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          At least one outlet must remain in the analysis.
-        </AppText>
-      ) : null}
+      {included.length === 1 ? <Hint>At least one outlet must remain in the analysis.</Hint> : null}
     </View>
   );
 }
@@ -128,13 +124,7 @@ const OutletSearch = ({ typed, onSearch, total, label }: OutletList & { total: n
 );
 
 function ListEnd({ search, shown, remaining, onMore }: OutletList) {
-  const colors = useThemeColor();
-  if (shown.length === 0)
-    return (
-      <AppText variant="sm" style={{ color: colors.neutral }}>
-        {`No outlets match "${search}". Try another name.`}
-      </AppText>
-    );
+  if (shown.length === 0) return <Hint>{`No outlets match "${search}". Try another name.`}</Hint>;
   return remaining > 0 ? (
     <Button
       variant="ghost"
@@ -153,9 +143,7 @@ function Head({ title, detail, children }: { title: string; detail: string; chil
         <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
           {title}
         </AppText>
-        <AppText variant="sm" style={{ color: colors.neutral }}>
-          {detail}
-        </AppText>
+        <Hint>{detail}</Hint>
       </View>
       {children}
     </View>

@@ -3,6 +3,7 @@ import { FlatList, ScrollView, StyleSheet, useWindowDimensions, View } from 'rea
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
+import { Hint } from '@/components/kit/Words';
 import type {
   PivotCell,
   PivotCubeView,
@@ -219,9 +220,7 @@ export function PivotTable({ view, sort, onSort, onToggleGroup, onToggleColumn }
           </View>
         </ScrollView>
       </View>
-      <AppText variant="sm" aria-live="polite" style={{ color: colors.neutral }}>
-        {fact?.text ?? view.stockHint ?? 'Press a figure to read it as a sentence.'}
-      </AppText>
+      <Hint aria-live="polite">{fact?.text ?? view.stockHint ?? 'Press a figure to read it as a sentence.'}</Hint>
     </View>
   );
 }
