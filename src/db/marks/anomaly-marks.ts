@@ -72,3 +72,7 @@ export const readFreedOrders = async (db: ReadDb, storeId: string): Promise<numb
 export async function noteFreedOrders(db: LocalDb, storeId: string, count: number): Promise<void> {
   await writeAppState(db, freedOrdersKey(storeId), String((await readFreedOrders(db, storeId)) + count));
 }
+
+/** A download brings them back. */
+export const forgetFreedOrders = (db: LocalDb, storeId: string): Promise<void> =>
+  deleteAppState(db, freedOrdersKey(storeId));

@@ -39,7 +39,10 @@ async function readDevice(storeId: string) {
 
 const counted = (count: number, what: string) => `${formatCount(count)} ${what}${count === 1 ? '' : 's'}`;
 
-async function clearSentUploads(): Promise<string> {
+async function clearSentUploads(): Promise<string | null> {
+  const question =
+    'The server has them. This device keeps them for a week, in case the server loses its newest data and needs them again.';
+  if (!(await confirm('Clear sent uploads?', question, { confirmText: 'Clear' }))) return null;
   const cleared = await clearSyncedQueueNow();
   return cleared > 0 ? `${counted(cleared, 'sent upload')} cleared.` : 'There was nothing to clear.';
 }

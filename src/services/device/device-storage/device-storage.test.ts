@@ -4,6 +4,7 @@ import { writeAppState } from '@/db/app-state';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { lastSuccessfulSyncAtKeyForStore } from '@/lib/sync/cycle/status-keys';
+import { readOlderSalesNotice } from '@/services/reports/older-sales';
 import { queueRow, readRow } from '@/services/sync/outbox/testing';
 import { provideTill } from '@/stores/till';
 import { IDLE_TILL } from '../../../../test/till';
@@ -64,9 +65,12 @@ describe('freeing space', () => {
     await sell('kept-179-days', 179);
     await sell('old', 181);
     await sell('other-outlet', 181, { storeId: 'second' });
-    await sell('owed', 181);
+    for (const open of ['owed', 'held', 'on-its-way']) await sell(open, 181);
     await sell('unsynced', 181, { synced: 0 });
-    await (await getLocalDb()).runAsync("UPDATE sales SET buyer_payment_status = 'unpaid' WHERE id = 'owed'");
+    const db = await getLocalDb();
+    await db.runAsync("UPDATE sales SET buyer_payment_status = 'unpaid' WHERE id = 'owed'");
+    await db.runAsync("UPDATE sales SET escrow_status = 'held_in_escrow' WHERE id = 'held'");
+    await db.runAsync("UPDATE sales SET fulfillment_status = 'packed' WHERE id = 'on-its-way'");
     expect(await freeUpDeviceSpace()).toEqual({
       trimmedTransactions: 1,
       trimmedSales: 1,
@@ -74,10 +78,12 @@ describe('freeing space', () => {
       imagesCleaned: 0,
       imagesLruFreed: 0,
     });
-    const left = ['kept-179-days', 'other-outlet', 'owed', 'unsynced'];
+    const left = ['held', 'kept-179-days', 'on-its-way', 'other-outlet', 'owed', 'unsynced'];
     for (const table of ['transactions', 'sales', 'orders']) expect(await idsIn(table)).toEqual(left);
     const lines = left.map((id) => `${id}-1`);
     for (const table of ['transaction_items', 'sale_items']) expect(await idsIn(table)).toEqual(lines);
+    const noticeFrom = (days: number) => readOlderSalesNotice('shop', ago(days * 24 * HOUR), 'UTC');
+    expect([await noticeFrom(179), await noticeFrom(181)]).toEqual([null, expect.stringMatching(/missing here\.$/)]);
   });
 
   it('is refused while anything may be missing at the server', async () => {

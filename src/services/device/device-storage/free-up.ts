@@ -1,7 +1,8 @@
 import type { LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { noteFreedOrders } from '@/db/marks/anomaly-marks';
-import { isInPipelineSql } from '@/db/sale-sql';
+import { readSalesSince, writeSalesSince } from '@/db/marks/sales-since';
+import { isInEscrowSql, isInPipelineSql } from '@/db/sale-sql';
 import { sqliteOrderableTimestamp } from '@/db/timestamps';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
@@ -61,7 +62,7 @@ export async function freeUpDeviceSpace({ keepDays = DEFAULT_KEEP_DAYS } = {}): 
   return { ...trimmed, imagesCleaned: await cleanupOrphanedFiles(), imagesLruFreed: await enforceImageCacheLru() };
 }
 
-/** The outbox may name a sale with the outlet's id before its own. What is still owed or on its way is worked with. */
+/** The outbox may name a sale with the outlet's id before its own. What is owed, held or on its way is worked with. */
 const OLD_SYNCED_SALES = `
   SELECT t.id FROM transactions t
   WHERE t.store_id = ? AND t.deleted_at IS NULL AND t.synced = 1
@@ -71,7 +72,8 @@ const OLD_SYNCED_SALES = `
       WHERE q.entity_id IN (t.id, t.store_id || ':' || t.id) AND q.sync_status IN ('pending', 'failed', 'processing'))
     AND NOT EXISTS (
       SELECT 1 FROM sales s
-      WHERE s.id = t.id AND (s.buyer_payment_status IN ('unpaid', 'partially_paid') OR ${isInPipelineSql('s')}))`;
+      WHERE s.id = t.id AND (s.buyer_payment_status IN ('unpaid', 'partially_paid')
+        OR ${isInPipelineSql('s')} OR ${isInEscrowSql('s')}))`;
 
 async function deleteOldSales(db: LocalDb, storeId: string, before: string) {
   const old = await db.getAllAsync<{ id: string }>(OLD_SYNCED_SALES, [storeId, before]);
@@ -85,11 +87,16 @@ async function deleteOldSales(db: LocalDb, storeId: string, before: string) {
   };
   await remove('transaction_items', 'transaction_id');
   await remove('sale_items', 'sale_id');
-  const trimmedOrderRows = await remove('orders');
-  await noteFreedOrders(db, storeId, trimmedOrderRows);
-  return {
+  const trimmed = {
     trimmedSales: await remove('sales'),
-    trimmedOrderRows,
+    trimmedOrderRows: await remove('orders'),
     trimmedTransactions: await remove('transactions'),
   };
+  if (old.length > 0) {
+    await noteFreedOrders(db, storeId, trimmed.trimmedOrderRows);
+    // Reports of earlier days say that they lack some.
+    const since = await readSalesSince(db, storeId);
+    if (!since || since < before) await writeSalesSince(db, storeId, before);
+  }
+  return trimmed;
 }

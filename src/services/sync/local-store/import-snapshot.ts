@@ -1,5 +1,6 @@
 import { withDbTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
+import { forgetFreedOrders } from '@/db/marks/anomaly-marks';
 import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import { writeSalesSince } from '@/db/marks/sales-since';
 import { errorText } from '@/db/sql-helpers';
@@ -192,6 +193,7 @@ async function importPeopleAndSales({ db, outlet, payload, now, has }: Import): 
   if (has('transactions')) await replaceTransactions(db, id, payload.transactions, now);
   if (payload.sales) await replaceSales(db, id, payload.sales, now, touchedSales);
   await importBootstrapPullSnapshot(db, id, await withoutUnsentRows(db, payload), touchedSales);
+  if (payload.orders) await forgetFreedOrders(db, id);
   await reconcileSaleItemProjections(db, [...touchedSales]);
 
   // Ledger rows need their customers and sales. A sale that is too old for the snapshot is one all the same.
