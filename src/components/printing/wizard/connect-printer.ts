@@ -27,7 +27,7 @@ export const pairFromPortPicker = () =>
 export const pairFromBluetoothList = () =>
   pairFromList(
     () => service.pairWebBluetoothPrinter(),
-    'Turn the printer on, keep it near this device, and try again.',
+    'Turn on Bluetooth and the printer, keep it near this device, and try again.',
   );
 
 async function adopt(save: () => Promise<PrinterRecord>): Promise<PrinterRecord | null> {

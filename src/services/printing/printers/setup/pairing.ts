@@ -13,7 +13,7 @@ import {
 } from '../saved-list';
 import { openRawQueueLink } from '../transports/desktop-queues';
 import { browserPortLink, browserPortOf, findBrowserPort, openDesktopPort } from '../transports/serial';
-import { chooseBluetoothPrinter } from '../transports/web-bluetooth';
+import { chooseBluetoothPrinter, isChosenBluetoothPrinter } from '../transports/web-bluetooth';
 import { webSerialPrinter } from '../transports/web-serial';
 
 /** A printer on a cable becomes a saved and connected one in one step. Nothing is saved before its port is open. */
@@ -103,6 +103,8 @@ export async function pairUsbSerialPrinter({
  * settings: the browser has forgotten it, and may give it another id now.
  */
 export async function pairWebBluetoothPrinter(savedId?: string): Promise<PrinterRecord | null> {
+  // Known and yet not reached, it is off. Choosing it again wouldn't help, and after so long a try the list stays shut.
+  if (savedId && isChosenBluetoothPrinter(getPrinter(savedId)?.address ?? '')) return null;
   const device = await chooseBluetoothPrinter();
   if (!device) return null;
   const { id: address, name } = device;

@@ -45,6 +45,18 @@ async function findWritable(server: GattServer): Promise<GattCharacteristic | nu
   return null;
 }
 
+/** The browser's list, which opens only for a tap; null when the person chooses nothing. */
+async function askForDevice(): Promise<BluetoothDevice | null> {
+  try {
+    const filters = NAME_PREFIXES.map((namePrefix) => ({ namePrefix }));
+    return (await webBluetooth()?.requestDevice({ filters, optionalServices: PRINTER_SERVICES })) ?? null;
+  } catch (error) {
+    if (isPickerClosed(error)) return null;
+    console.error('[WebBluetooth] Request failed:', error);
+    throw error;
+  }
+}
+
 /** One Bluetooth LE printer, through the browser. */
 export class WebBluetoothPrinterService {
   private device: BluetoothDevice | null = null;
@@ -66,16 +78,9 @@ export class WebBluetoothPrinterService {
   }
 
   async requestPrinter(): Promise<BluetoothDevice | null> {
-    try {
-      const filters = NAME_PREFIXES.map((namePrefix) => ({ namePrefix }));
-      const device = await webBluetooth()?.requestDevice({ filters, optionalServices: PRINTER_SERVICES });
-      if (device) this.remember(device);
-      return device ?? null;
-    } catch (error) {
-      if (isPickerClosed(error)) return null;
-      console.error('[WebBluetooth] Request failed:', error);
-      throw error;
-    }
+    const device = await askForDevice();
+    if (device) this.remember(device);
+    return device;
   }
 
   remember(device: BluetoothDevice): void {
@@ -172,33 +177,39 @@ export class WebBluetoothPrinterService {
   };
 }
 
-/** Each holds one printer, which the browser forgets when the page is closed. By the device's id. */
-const chosen = new Map<string, { device: BluetoothDevice; service: WebBluetoothPrinterService }>();
+interface ChosenPrinter {
+  device: BluetoothDevice;
+  service: WebBluetoothPrinterService;
+}
 
-function keep(device: BluetoothDevice, service: WebBluetoothPrinterService) {
-  const printer = { device, service };
+/** By the device's id. The browser forgets them when the page is closed. */
+const chosen = new Map<string, ChosenPrinter>();
+
+/** One service for each device, also when it is chosen again: two would write into each other's jobs. */
+function printerOf(device: BluetoothDevice): ChosenPrinter {
+  const known = chosen.get(device.id);
+  if (known) return known;
+  const printer = { device, service: new WebBluetoothPrinterService() };
+  printer.service.remember(device);
   chosen.set(device.id, printer);
   return printer;
 }
 
-/** Through the browser's list, which opens only for a tap; null when the person chooses nothing. */
+export const isChosenBluetoothPrinter = (id: string): boolean => chosen.has(id);
+
+/** From the browser's list; null when the person chooses nothing. */
 export async function chooseBluetoothPrinter(): Promise<{ id: string; name: string } | null> {
-  const service = new WebBluetoothPrinterService();
-  const device = await service.requestPrinter();
+  const device = await askForDevice();
   if (!device) return null;
-  if (!(await service.connect())) {
+  if (!(await printerOf(device).service.connect(device))) {
     throw new Error('Could not connect to this device. Check that it is a receipt printer, turned on and near.');
   }
-  keep(device, service);
   return { id: device.id, name: device.name || 'Bluetooth printer' };
 }
 
-async function findAllowed(id: string) {
+async function findAllowed(id: string): Promise<ChosenPrinter | null> {
   const device = (await webBluetooth()?.getDevices?.().catch(absent))?.find((allowed) => allowed.id === id);
-  if (!device) return null;
-  const service = new WebBluetoothPrinterService();
-  service.remember(device);
-  return keep(device, service);
+  return device ? printerOf(device) : null;
 }
 
 export async function openWebBluetoothLink(id: string, onLost: OnLost): Promise<Link> {
