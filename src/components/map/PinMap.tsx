@@ -160,29 +160,29 @@ export function PinMap({ pins, trails = [], selectedId, onSelect, label }: PinMa
   );
 }
 
-/** The streets, or a grid, which shows that an empty ground has moved. */
+/** The streets, over a grid that shows how an empty ground has moved: without a network there may be no pictures. */
 function Ground({ view, size }: { view: MapView; size: MapSize }) {
   const stroke = useThemeColor().surfaceBorder;
   const tiles = mapTiles(MAP_TILE_URL || '{x} {y}', view, size);
-  if (MAP_TILE_URL) {
-    return tiles.map(({ url, left, top, size: side }) => (
-      <Image
-        key={url}
-        source={{ uri: url }}
-        accessible={false}
-        style={[styles.tile, { left, top, width: side, height: side }]}
-      />
-    ));
-  }
   return (
-    <Svg width={size.width} height={size.height} style={styles.tile} aria-hidden>
-      {tiles.map(({ url, left, top, size: side }) => (
-        <G key={url}>
-          <Line x1={left} x2={left + side} y1={top} y2={top} stroke={stroke} />
-          <Line x1={left} x2={left} y1={top} y2={top + side} stroke={stroke} />
-        </G>
+    <>
+      <Svg width={size.width} height={size.height} style={styles.tile} aria-hidden>
+        {tiles.map(({ url, left, top, size: side }) => (
+          <G key={url}>
+            <Line x1={left} x2={left + side} y1={top} y2={top} stroke={stroke} />
+            <Line x1={left} x2={left} y1={top} y2={top + side} stroke={stroke} />
+          </G>
+        ))}
+      </Svg>
+      {(MAP_TILE_URL ? tiles : []).map(({ url, left, top, size: side }) => (
+        <Image
+          key={url}
+          source={{ uri: url }}
+          accessible={false}
+          style={[styles.tile, { left, top, width: side, height: side }]}
+        />
       ))}
-    </Svg>
+    </>
   );
 }
 

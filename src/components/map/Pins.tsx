@@ -49,7 +49,8 @@ export function Pins({ pins, trails, view, size, selectedId, onSelect, onPart }:
     // The northern ones first, so that a pin's head covers no other's.
     .sort((a, b) => Number(a.lead.id === selectedId) - Number(b.lead.id === selectedId) || a.place.top - b.place.top);
   const press = ({ lead, pins: together }: (typeof groups)[number]) => {
-    if (groupPins(together, { zoom: CLOSEST, distance: NEAR }).length > 1) return onPart(together);
+    const canPart = view.zoom < CLOSEST && groupPins(together, { zoom: CLOSEST, distance: NEAR }).length > 1;
+    if (canPart) return onPart(together);
     const next = lead.id === selectedId ? together[(together.indexOf(lead) + 1) % together.length] : lead;
     onSelect((next ?? lead).id);
   };

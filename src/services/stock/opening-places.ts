@@ -1,4 +1,4 @@
-import { withinTime } from '@/lib/async/time-limit';
+import { withinServerWait } from '@/lib/async/server-or-device';
 import { getFloorLocationId, getInventoryLocations, getWarehouseLocationsForMerchant } from './places';
 import { getWarehouses } from './warehouses';
 
@@ -8,14 +8,10 @@ export interface OpeningPlace {
   kind: 'floor' | 'warehouse';
 }
 
-const SERVER_WAIT_MS = 3000;
-
 /** Those that the server lists for this person, too; without it none, since nobody else can say who may put goods there. */
 async function openWarehouses(storeId: string, merchantId: string): Promise<OpeningPlace[]> {
-  const listed = getWarehouses({ suppressPermissionDenied: true });
-  const allowed = new Set(
-    (await withinTime(listed, SERVER_WAIT_MS, 'The server is slow.').catch(() => [])).map(({ id }) => id),
-  );
+  const listed = await withinServerWait(getWarehouses({ suppressPermissionDenied: true })).catch(() => []);
+  const allowed = new Set(listed.map(({ id }) => id));
   return (await getWarehouseLocationsForMerchant(merchantId, storeId))
     .filter(({ id }) => allowed.has(id))
     .map(({ id, name, code }) => ({ id, label: name?.trim() || code || 'Warehouse', kind: 'warehouse' as const }))

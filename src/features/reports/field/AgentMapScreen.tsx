@@ -83,10 +83,11 @@ export function AgentMapScreen() {
   const reading = useLocalData(isAllowed ? JSON.stringify([asked, start, end]) : null, TABLES, async () => {
     const since = storeLocalDayBounds(start, timezone).startIso;
     const until = storeLocalDayBounds(end, timezone).endExclusiveIso;
-    const visits = await listVisits({ ...asked, since, until });
-    return visits.filter(({ status, started_at }) => status !== 'cancelled' && started_at !== until).reverse();
+    const newest = await listVisits({ ...asked, since, until });
+    const counts = ({ status, started_at }: AgentVisit) => status !== 'cancelled' && started_at !== until;
+    return { visits: newest.filter(counts).reverse(), isCut: newest.length === MOST_VISITS };
   });
-  const all = reading.data ?? [];
+  const all = reading.data?.visits ?? [];
   const reps = repsOf(all);
   // Somebody else's days may be without this rep.
   const chosenId = reps.some(({ id }) => id === agentId) ? agentId : null;
@@ -104,7 +105,7 @@ export function AgentMapScreen() {
           </View>
         ) : null
       }
-      syncMessage={all.length === MOST_VISITS ? `The newest ${MOST_VISITS} visits of these days` : null}
+      syncMessage={reading.data?.isCut ? `The newest ${MOST_VISITS} visits of these days` : null}
       scrollable={false}
     >
       {period.dialog}

@@ -57,6 +57,11 @@ async function loadTiles({ merchantId, storeWide, userId, rangeId, ...asked }: A
 export function FieldMerchandisingGalleryScreen() {
   const params = useLocalSearchParams<{ customerId?: string | string[] }>();
   const customerId = [params.customerId].flat()[0]?.trim() || null;
+  // A tab stays open: the period and the filters of the last stop aren't this one's.
+  return <Gallery key={customerId} customerId={customerId} />;
+}
+
+function Gallery({ customerId }: { customerId: string | null }) {
   const storeId = useAuthStore((state) => state.selectedStore?.id ?? '');
   const merchantId = useAuthStore((state) => state.selectedStore?.merchant_id ?? null);
   const userId = useAuthStore((state) => state.user?.id ?? '');

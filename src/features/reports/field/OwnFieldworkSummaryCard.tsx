@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { EmptyState, ResponsiveInsetCard, StatusBadge } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
+import { Hint } from '@/components/kit/Words';
 import {
   type FieldOwnReport,
   OWN_FIELDWORK_EMPTY_HINT,
@@ -56,9 +57,7 @@ function Cells({ cells }: { cells: readonly OwnFieldworkCell[] }) {
           accessibilityLabel={`${cell.label} ${cell.value}`}
           style={[styles.cell, index > 0 && [styles.divided, { borderColor: colors.surfaceBorder }]]}
         >
-          <AppText variant="sm" numberOfLines={1} style={{ color: colors.neutral }}>
-            {cell.label}
-          </AppText>
+          <Hint numberOfLines={1}>{cell.label}</Hint>
           <AppText weight="bold" numberOfLines={1} style={{ color: colors.neutralStrong }}>
             {cell.value}
           </AppText>
