@@ -1,10 +1,12 @@
-import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { MenuPlacesContext } from '@/components/navigation/frame-menu';
 import { useShowsFloatingTabBar } from '@/components/navigation/tab-bar-clearance';
 import { useThemeColor } from '@/theme/theme-store';
-import { TillRail, useTillMenu } from './TillRail';
 import { useOpenWorkspace } from './use-open-workspace';
+
+/** Comes with the workspace: nobody waits for it before signing in. */
+const MenuBesidePage = lazy(async () => ({ default: (await import('./MenuBesidePage')).MenuBesidePage }));
 
 /** Pages of the open outlet that stand outside its tabs. Wizards and tables that need the whole window aren't among them. */
 const BESIDE_MENU =
@@ -24,26 +26,16 @@ export function BesideTillMenu({ children }: { children: ReactNode }) {
   const [places, setPlaces] = useState('');
   return (
     <View style={[styles.frame, { backgroundColor: colors.backgroundSoft }]}>
-      {hasMenu ? <Menu storeId={storeId} screens={screens} onPlaces={setPlaces} /> : null}
+      {hasMenu ? (
+        <Suspense fallback={null}>
+          <MenuBesidePage storeId={storeId} screens={screens} onPlaces={setPlaces} />
+        </Suspense>
+      ) : null}
       <View ref={screens} tabIndex={-1} style={styles.screens}>
         <MenuPlacesContext value={new Set(hasMenu ? places.split('\n') : [])}>{children}</MenuPlacesContext>
       </View>
     </View>
   );
-}
-
-interface MenuProps {
-  storeId: string;
-  screens: RefObject<View | null>;
-  /** The addresses in it, a line each. */
-  onPlaces(places: string): void;
-}
-
-function Menu({ storeId, screens, onPlaces }: MenuProps) {
-  const menu = useTillMenu(storeId);
-  const places = [...menu.places].join('\n');
-  useEffect(() => onPlaces(places), [places, onPlaces]);
-  return <TillRail menu={menu} screens={screens} />;
 }
 
 const styles = StyleSheet.create({
