@@ -11,8 +11,22 @@ export const ALL_PRODUCTS = { table: 'products', rows: PRODUCTS_A_SLICE } as con
 /** A pull can go on writing for minutes. */
 const MOST_WAIT_MS = 100;
 
+const awaited = new Set<Promise<void>>();
+
+/** For what a person stands and waits for: its reads, too, go before the slices. */
+export function aheadOfSlices<T>(work: () => Promise<T>): Promise<T> {
+  const running = work();
+  const ended: Promise<void> = running.then(
+    () => void awaited.delete(ended),
+    () => void awaited.delete(ended),
+  );
+  awaited.add(ended);
+  return running;
+}
+
 export async function readSlice<T>(read: (db: ReadDb) => Promise<T>): Promise<T> {
-  if (isWriteInFlight()) await withTimeoutOr(waitForWritesToEnd(), MOST_WAIT_MS, undefined);
+  const ahead = isWriteInFlight() ? [...awaited, waitForWritesToEnd()] : [...awaited];
+  if (ahead.length > 0) await withTimeoutOr(Promise.all(ahead), MOST_WAIT_MS, undefined);
   return withLocalDb(read);
 }
 

@@ -1,3 +1,4 @@
+import { aheadOfSlices } from '@/db/read-slices';
 import type { CashTenderResult } from '@/lib/checkout/cash-tender';
 import { CUSTOMER_OTHER_OUTLET_MESSAGE, customerFromOtherOutlet } from '@/lib/checkout/checkout-customer';
 import { type CheckoutSale, namedCustomerOf } from '@/lib/checkout/checkout-sale';
@@ -33,7 +34,10 @@ export type Tender =
   | { method: 'mobile_money' };
 
 /** Takes one tender for a sale. Never fails. The caller sees to it that only one runs at a time. */
-export async function takeTender(sale: CheckoutSale, tender: Tender, ask: Ask): Promise<TenderOutcome> {
+export const takeTender = (sale: CheckoutSale, tender: Tender, ask: Ask): Promise<TenderOutcome> =>
+  aheadOfSlices(() => tryTender(sale, tender, ask));
+
+async function tryTender(sale: CheckoutSale, tender: Tender, ask: Ask): Promise<TenderOutcome> {
   try {
     const outcome = (await checkSale(sale, tender.method, ask)) ?? (await take(sale, tender, ask));
     // Another tab may have been quicker by a moment; the sale's own transaction has then refused this one.
