@@ -67,6 +67,7 @@ it.each([
   { row: { type: 'inventory' }, stock: true },
   { row: { type: 'inventory', attempts: 6 }, stock: false },
   { row: { type: 'transactions', payload: '{"adjustments":[{"adjustment_id":"a"}]}' }, stock: true },
+  { row: { type: 'order_cancellations', payload: '{"adjustments":[{"adjustment_id":"a"}]}' }, stock: true },
   { row: { type: 'transactions', payload: '{"total":1}' }, stock: false },
 ])('a row changes stock: $row → $stock', async ({ row, stock }) => {
   await addRow(row);

@@ -69,7 +69,8 @@ export function sqlOutboxStillSending(alias?: string): string {
 export function sqlStockOutboxStillSending(alias?: string): string {
   const column = (name: string) => (alias ? `${alias}.${name}` : name);
   return `(${sqlOutboxStillSending(alias)} AND (${column('entity_type')} = 'inventory'
-    OR (${column('entity_type')} = 'transactions' AND instr(${column('payload')}, '"adjustment_id"') > 0)))`;
+    OR (${column('entity_type')} IN ('transactions', 'order_cancellations')
+      AND instr(${column('payload')}, '"adjustment_id"') > 0)))`;
 }
 
 /** SQL condition: a money row that the server refused for its version, not yet decided by a person. */

@@ -1,4 +1,6 @@
 import type { Till } from './device';
+import { finding } from './finding';
+import { manage } from './manager-acts';
 import type { Random } from './random';
 import { BOOK_ID, products, VANS, WAREHOUSE_ID } from './shop';
 
@@ -44,12 +46,16 @@ export interface OnScreen {
   saleIds: readonly string[];
   /** Orders that somebody waits for. */
   orderIds: readonly string[];
+  /** Sales that aren't paid, or not wholly. */
+  owingIds: readonly string[];
+  chequeIds: readonly string[];
 }
 
 const productIds = products.map(({ id }) => id);
 const NAMES = ['Abena', 'Yaw', 'Efua', 'Kojo', 'Akosua', 'Kwame'];
 
-export function chooseAct(random: Random, { customerIds, debtorIds, shelfIds, saleIds, orderIds }: OnScreen): Act {
+export function chooseAct(random: Random, onScreen: OnScreen): Act {
+  const { customerIds, debtorIds, shelfIds, saleIds, orderIds } = onScreen;
   const mark = random.uuid();
   const productId = random.pick(productIds);
   const customerId = random.pick(customerIds);
@@ -72,6 +78,7 @@ export function chooseAct(random: Random, { customerIds, debtorIds, shelfIds, sa
       add: 2,
       visit: 5,
       van: 3,
+      manage: 14,
       ...possible,
     })
   ) {
@@ -117,6 +124,8 @@ export function chooseAct(random: Random, { customerIds, debtorIds, shelfIds, sa
       const shelfId = random.pick(shelfIds);
       return edit('product_categories', shelfId, 'name', name, (till) => till.renameShelf(shelfId, name));
     }
+    case 'manage':
+      return manage(random, mark, onScreen);
     case 'visit': {
       const step = random.weighted({ 'goes on': 8, discards: 3, 'ends the day': 1, 'ends the others’ days': 1 });
       // Visits that were thrown away leave nothing to find. The books of all devices are compared in the end.
@@ -135,13 +144,6 @@ export function chooseAct(random: Random, { customerIds, debtorIds, shelfIds, sa
       };
     }
   }
-}
-
-function finding(table: Entry['table'], where: string, params: (string | number)[], facts: Partial<Entry> = {}) {
-  return async (till: Till): Promise<Entry | null> => {
-    const [row] = await till.read(`SELECT id FROM ${table} WHERE ${where}`, params);
-    return row ? { table, id: String(row.id), ...facts } : null;
-  };
 }
 
 function edit(table: Entry['table'], id: string, column: string, value: string | number, run: Act['run']): Act {

@@ -3,7 +3,7 @@ import type { MemoryDriver } from '@/db/driver/node';
 import { chooseAct } from './acts';
 import type { Cashier } from './cashier';
 import { assertOwnWorkStays, findDifferences } from './comparison';
-import { disturb, doubtMoney, endDisturbances, workNextDoor } from './faults';
+import { disturb, doubtMoney, endDisturbances, payByPhone, payOut, workNextDoor } from './faults';
 import { OUTLET_IDS } from './shop';
 import { createWorld, type World } from './world';
 
@@ -55,6 +55,8 @@ async function workWithFaults({ random, timeline, shop, cashiers }: World, durat
       disturb(cashier.device, random);
       doubtMoney(shop, random);
       workNextDoor(shop, random);
+      payByPhone(shop, random);
+      payOut(shop, random);
       await cashier.attempt(async () => {
         await cashier.begin();
         await assertOwnWorkStays(shop, cashier.device);

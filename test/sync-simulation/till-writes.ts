@@ -42,7 +42,7 @@ import { touched } from '../touched';
 
 const PIECE_ID = '50000000-0000-4000-8000-000000000001';
 
-function openSession(): { userId: string; storeId: string; merchantId: string } {
+export function openSession(): { userId: string; storeId: string; merchantId: string } {
   const { user, selectedStore } = useAuthStore.getState();
   if (!user || !selectedStore) throw new Error('Nobody has opened the outlet.');
   return { userId: user.id, storeId: selectedStore.id, merchantId: selectedStore.merchant_id ?? '' };

@@ -12,6 +12,7 @@ import { startSyncEngine } from '@/services/sync/background-sync/start';
 import { syncService } from '@/services/sync/outbox';
 import { useAuthStore } from '@/stores/auth-store';
 
+export * from './till-manager';
 export * from './till-writes';
 
 export interface Person {

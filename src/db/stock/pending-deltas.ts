@@ -68,17 +68,20 @@ async function readUnsentStockRows(db: ReadDb, storeId: string, productId?: stri
   const outlet = outletRange(storeId);
   const [product, binds] = productId
     ? [
-        `AND (entity_type = 'inventory' AND entity_id = ? OR entity_type = 'transactions' AND instr(payload, ?) > 0)`,
+        `AND (entity_type = 'inventory' AND entity_id = ? OR entity_type <> 'inventory' AND instr(payload, ?) > 0)`,
         [`${storeId}:${productId}`, productId],
       ]
     : ['', []];
   return db.getAllAsync<StockRow>(
     `SELECT entity_type, entity_id, payload FROM sync_queue
-     WHERE entity_type IN ('inventory', 'transactions') AND entity_id >= ? AND entity_id < ? ${product}
-       AND ${sqlStockOutboxStillSending()}`,
+     WHERE ${MOVES_STOCK_SQL} ${product} AND ${sqlStockOutboxStillSending()}`,
     [...outlet, ...binds],
   );
 }
+
+/** A cancelled order is named without its outlet, which stands in each of its movements. */
+const MOVES_STOCK_SQL = `(entity_type IN ('inventory', 'transactions') AND entity_id >= ? AND entity_id < ?
+  OR entity_type = 'order_cancellations')`;
 
 /** Bounds of the ids "<outlet>:<id>"; unlike LIKE, a range is looked up in the index. ";" follows ":". */
 function outletRange(storeId: string): [string, string] {
@@ -183,8 +186,7 @@ export async function hasStockOutboxStillSending(
 ): Promise<boolean> {
   const row = await db.getFirstAsync(
     `SELECT 1 FROM sync_queue
-     WHERE entity_type IN ('inventory', 'transactions') AND entity_id >= ? AND entity_id < ?
-       AND ${sqlStockOutboxStillSending()} ${underWayOnly ? "AND sync_status = 'processing'" : ''} LIMIT 1`,
+     WHERE ${MOVES_STOCK_SQL} AND ${sqlStockOutboxStillSending()} ${underWayOnly ? "AND sync_status = 'processing'" : ''} LIMIT 1`,
     outletRange(storeId),
   );
   return row !== null;

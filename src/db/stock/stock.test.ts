@@ -130,6 +130,13 @@ describe('stock of an outlet', () => {
       expect(await readPendingStockDeltas(db, STORE, 'soap')).toHaveLength(1);
     });
 
+    it('the goods of an order that was cancelled here are on the shelf', async () => {
+      const adjustments = [{ adjustment_id: 'c', store_id: 'st', product_id: 'rice', quantity_change: 6 }];
+      await queue('order_cancellations', 'sale', { sale_id: 'sale', adjustments });
+      expect(await sumPendingStockDelta(db, { storeId: STORE, productId: 'rice' })).toEqual({ rows: 4, delta: 7 });
+      expect(await sumPendingStockDelta(db, { storeId: 'st2', productId: 'rice' })).toEqual({ rows: 1, delta: 70 });
+    });
+
     it('a sale without stock changes is no stock work', async () => {
       await db.runAsync('DELETE FROM sync_queue');
       await queue('transactions', 'st:sale', { transaction: { id: 'sale' } });

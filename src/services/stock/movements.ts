@@ -9,6 +9,7 @@ import { groupBy } from '@/lib/values/group-by';
 import { jsonText } from '@/lib/values/server-row';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 import { noteChanges } from '@/services/local-write/metadata';
+import { existingIds } from '@/services/local-write/unsent-work';
 import { floorFigures, placeBalance } from './figures';
 
 /** Not "products", though its copy of the floor stock moves too: the register would load its catalogue anew. */
@@ -111,7 +112,8 @@ const idOf = ({ referenceType, storeId, productId }: InventoryAdjustment): strin
 
 /**
  * The one writer of this device's own movements: ledger rows and the figures that they move, in a few statements however
- * many they are. It queues nothing: a sale sends its movements in its own payload.
+ * many they are. It queues nothing: a sale sends its movements in its own payload. What moved under its id already is left
+ * out: somebody voids a sale again while the server's older copy of it comes by.
  */
 export async function writeStockMovements(
   write: LocalWrite,
@@ -120,7 +122,10 @@ export async function writeStockMovements(
   const movements: StockMovementPayload[] = [];
   const statements: SqlStatement[] = [];
   const now = nowIso();
-  for (const [storeId, ofOutlet] of groupBy(adjustments, (adjustment) => adjustment.storeId)) {
+  const named = adjustments.flatMap(({ id }) => id ?? []);
+  const moved = named.length > 0 ? await existingIds(write.db, 'inventory_adjustments', named) : new Set();
+  const planned = adjustments.filter(({ id }) => !moved.has(id));
+  for (const [storeId, ofOutlet] of groupBy(planned, (adjustment) => adjustment.storeId)) {
     const { floorId, floorPlace, stock } = await readOutletStock(write.db, storeId, ofOutlet);
     for (const adjustment of ofOutlet) {
       if (!Number.isFinite(adjustment.delta)) throw new Error('A stock movement needs a quantity.');

@@ -1,5 +1,6 @@
 import type { LocalDb } from '@/db/driver/types';
 import { applyMappedRows, mapRows } from '@/db/mapped-row';
+import { isReturnSql, returnedSaleIdSql } from '@/db/sale-sql';
 import { chunkList } from '@/db/sql-helpers';
 import { roundBaseQuantity } from '@/lib/quantities/base';
 import { filledText, numberOr, type ServerRow } from '@/lib/values/server-row';
@@ -143,7 +144,7 @@ async function removeOldSales(
   { lastOld, written }: { lastOld: LastOld; written: readonly BootstrapSale[] },
 ): Promise<void> {
   const isReplaced = 'store_id = ? AND synced = 1 AND id NOT IN (SELECT value FROM json_each(?))';
-  const params = [storeId, idList([...unsent])];
+  const params = [storeId, idList([...unsent, ...(await salesReturnedIn(db, unsent))])];
   const isOldOnly = '+rowid <= ? AND id NOT IN (SELECT value FROM json_each(?))';
   if (lastOld.lines > 0) {
     await db.runAsync(
@@ -158,4 +159,13 @@ async function removeOldSales(
       idList(written.map(({ id }) => id)),
     ]);
   }
+}
+
+/** A server that came back from a copy may lack the sale until another till has sent it again: its return waits for that. */
+async function salesReturnedIn(db: LocalDb, unsent: ReadonlySet<unknown>): Promise<unknown[]> {
+  const rows = await db.getAllAsync(
+    `SELECT ${returnedSaleIdSql()} AS id FROM transactions WHERE ${isReturnSql()} AND id IN (SELECT value FROM json_each(?))`,
+    [idList([...unsent])],
+  );
+  return rows.map(({ id }) => id);
 }
