@@ -192,16 +192,17 @@ function sell(random: Random, mark: string, sold: readonly string[], knownCustom
     async find(till) {
       const sale = await finding('sales', 'notes = ?', [mark])(till);
       if (!sale) return null;
-      const place = await vanOf(till, sale.id);
+      const place = await placeOf(till, sale.id);
       return { ...sale, stock: lines.map(({ productId, quantity }) => ({ productId, change: -quantity, place })) };
     },
   };
 }
 
-/** The van that the goods of a sale left, or came back to. Undefined where that is the floor. */
-async function vanOf(till: Till, documentId: string): Promise<string | undefined> {
+/** The van that the goods of a sale left, or where they came back to: the warehouse, if that was emptied. Undefined is the floor. */
+async function placeOf(till: Till, documentId: string): Promise<string | undefined> {
   const moves = await till.read('SELECT location_id FROM inventory_adjustments WHERE reference_id = ?', [documentId]);
-  return VANS.find(({ id }) => moves.some(({ location_id }) => location_id === id))?.id;
+  const places = [...VANS.map(({ id }) => id), WAREHOUSE_ID];
+  return places.find((id) => moves.some(({ location_id }) => location_id === id));
 }
 
 /** What becomes of it shows in the server's books, which all devices must share. */
@@ -266,7 +267,7 @@ function voidSale(id: string): Act {
          WHERE sale.id = ? AND payment_status = 'voided'`,
         [id],
       );
-      const place = await vanOf(till, id);
+      const place = await placeOf(till, id);
       const stock = lines.map((line) => ({
         productId: String(line.product_id),
         change: Number(line.base_quantity),
@@ -283,7 +284,7 @@ function takeBack(id: string, saleId: string): Act {
     run: (till) => till.takeBack(id, saleId),
     async find(till) {
       const lines = await till.read('SELECT * FROM transaction_items WHERE transaction_id = ?', [id]);
-      const place = await vanOf(till, id);
+      const place = await placeOf(till, id);
       const stock = lines.map((line) => ({
         productId: String(line.product_id),
         change: -Number(line.base_quantity),

@@ -27,7 +27,8 @@ export function manage(random: Random, mark: string, { debtorIds, orderIds, owin
     case 'refund missing': {
       const id = random.pick(orderIds);
       const run = (till: Till) => till.refundMissing(mark, id);
-      return { title: `refunds what ${id} lacks (${mark})`, run, find: finding('sales', 'id = ?', [mark]) };
+      const find = finding('sales', 'id = ?', [mark], { returnOf: id });
+      return { title: `refunds what ${id} lacks (${mark})`, run, find };
     }
     case 'edit': {
       const [id, quantity] = [random.pick(orderIds), random.between(1, 4)];
