@@ -349,8 +349,8 @@ describe('customers', () => {
   });
 
   it('tells other devices who owns a business', async () => {
-    const person = { name: 'Adwoa Iddrisu', phone: '+233241112222', credit_limit_cents: 1 };
-    const { row: adwoa } = await owner.push(row('customers', 'create', randomUUID(), person));
+    const person = { name: 'Adwoa Iddrisu', phone: '+233241112222' };
+    const { row: adwoa } = await cashier.push(row('customers', 'create', randomUUID(), person));
     const addShop = (name: string, of: object) =>
       cashier.push(row('customers', 'create', randomUUID(), { name, party_type: 'business', ...of }));
     const { row: kiosk } = await addShop('Kiosk', { owner_profile_id: adwoa.profile_id, owner_name: 'Adwoa' });
