@@ -3,6 +3,9 @@ const { withWebChunks } = require('./scripts/web/chunks.cjs');
 
 const config = getDefaultConfig(__dirname);
 config.resolver.assetExts.push('wasm', 'woff2');
+// These values are written into the code, and a file that was kept from another build would bring back its own.
+const named = Object.entries(process.env).filter(([name]) => name.startsWith('EXPO_PUBLIC_'));
+if (named.length > 0) config.cacheVersion = JSON.stringify(named.sort());
 
 module.exports = withWebChunks(config, {
   // What stands between an empty browser and its first screen comes with the page; the rest when it is asked for.
