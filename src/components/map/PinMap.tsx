@@ -5,6 +5,7 @@ import { ARROW_MOVES, type Grip, gripOf } from '@/components/base/moving-grip';
 import { AppText } from '@/components/base/Text';
 import { useMeasuredSize } from '@/components/charts/ChartCard';
 import { IconButton } from '@/components/kit/IconButton';
+import { Hint } from '@/components/kit/Words';
 import { MAP_ATTRIBUTION, MAP_TILE_URL } from '@/constants/deployment';
 import {
   CLOSEST,
@@ -32,6 +33,8 @@ interface PinMapProps {
   selectedId: string | null;
   onSelect(id: string): void;
   label: string;
+  /** How much of its lower edge lies under something else, as the tab bar. */
+  covered?: number;
 }
 
 /** Of a map that shows all pins: none lies under the buttons. */
@@ -44,7 +47,7 @@ const LEAST_MOVE = 6;
 const AT_REST = { x: 0, y: 0 };
 
 /** Places to scale, which needs no network. Where the build names a source of street pictures, they lie below. */
-export function PinMap({ pins, trails = [], selectedId, onSelect, label }: PinMapProps) {
+export function PinMap({ pins, trails = [], selectedId, onSelect, label, covered = 0 }: PinMapProps) {
   const colors = useThemeColor();
   const [size, onLayout] = useMeasuredSize();
   /** Null until somebody moves the map: then it shows all pins, whatever its size. */
@@ -55,7 +58,8 @@ export function PinMap({ pins, trails = [], selectedId, onSelect, label }: PinMa
   const [ground, setGround] = useState<View | null>(null);
   const hold = useRef<{ grip: Grip; from: MapView } | null>(null);
   const positionsOf = (some: readonly MapPin[]): MapPosition[] => some.map(({ position }) => position);
-  const drawn = placed ?? fitMap(positionsOf(pins), size, EDGES);
+  const edges = { ...EDGES, bottom: EDGES.bottom + covered };
+  const drawn = placed ?? fitMap(positionsOf(pins), size, edges);
   const view = moveMap(drawn, pulled.x, pulled.y);
 
   const place = (next: MapView | null) => {
@@ -137,7 +141,7 @@ export function PinMap({ pins, trails = [], selectedId, onSelect, label }: PinMa
             {...{ pins, trails, size, selectedId, onSelect }}
             view={drawn}
             onPart={(together) => {
-              const closer = fitMap(positionsOf(together), size, EDGES);
+              const closer = fitMap(positionsOf(together), size, edges);
               place(
                 closer.zoom > drawn.zoom ? closer : { ...closer, zoom: Math.min(CLOSEST, drawn.zoom + BUTTON_STEP) },
               );
@@ -145,11 +149,9 @@ export function PinMap({ pins, trails = [], selectedId, onSelect, label }: PinMa
           />
         </View>
       ) : null}
-      {isMeasured ? <Scale view={view} /> : null}
+      {isMeasured ? <Scale view={view} bottom={12 + covered} /> : null}
       {MAP_TILE_URL && MAP_ATTRIBUTION ? (
-        <AppText variant="sm" style={[styles.source, { color: colors.neutral, backgroundColor: colors.surface }]}>
-          {MAP_ATTRIBUTION}
-        </AppText>
+        <Hint style={[styles.source, { bottom: covered, backgroundColor: colors.surface }]}>{MAP_ATTRIBUTION}</Hint>
       ) : null}
       <View style={[styles.buttons, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
         <IconButton icon="add" label="Zoom in" disabled={view.zoom >= CLOSEST} onPress={() => zoom(BUTTON_STEP)} />
@@ -186,11 +188,11 @@ function Ground({ view, size }: { view: MapView; size: MapSize }) {
   );
 }
 
-function Scale({ view }: { view: MapView }) {
+function Scale({ view, bottom }: { view: MapView; bottom: number }) {
   const colors = useThemeColor();
   const { label, width } = mapScale(view, LONGEST_SCALE);
   return (
-    <View style={[styles.scale, { backgroundColor: colors.surface }]}>
+    <View style={[styles.scale, { bottom, backgroundColor: colors.surface }]}>
       <AppText variant="sm" weight="semiBold" style={{ color: colors.neutralStrong }}>
         {label}
       </AppText>
@@ -208,13 +210,12 @@ const styles = StyleSheet.create({
   scale: {
     position: 'absolute',
     left: 12,
-    bottom: 12,
     paddingHorizontal: 8,
     paddingBottom: 6,
     borderRadius: KIT_RADIUS.control,
     pointerEvents: 'none',
   },
   bar: { height: 6, borderWidth: 2, borderTopWidth: 0 },
-  source: { position: 'absolute', right: 0, bottom: 0, paddingHorizontal: 6 },
+  source: { position: 'absolute', right: 0, paddingHorizontal: 6 },
   buttons: { position: 'absolute', top: 12, right: 12, borderWidth: 1, borderRadius: KIT_RADIUS.control },
 });

@@ -12,7 +12,7 @@ import { SectionHeading } from '@/components/kit/SectionHeading';
 import { PinMap } from '@/components/map/PinMap';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
-import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { useFloatingTabBarClearance, useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { ReportScreenLayout } from '@/components/report';
 import { MasterDetailShell, PATTERN_B, useMasterDetailSplit } from '@/components/split';
@@ -46,6 +46,7 @@ const PERIODS = ['today', 'yesterday', 'thisWeek', 'lastWeek', 'custom'];
 const MOST_VISITS = 500;
 /** The ways of more reps would be a tangle. */
 const MOST_TRAILS = 4;
+const DRAWING_MS = 60;
 /** A phone on its side has no room for a map above its list. */
 const LOW_WINDOW = { height: 500, splitMinWidth: 560 };
 
@@ -144,6 +145,7 @@ function VisitsOnMap({ visits, reps, money, dayOf }: VisitsOnMapProps) {
   const splitMinWidth = isLow ? LOW_WINDOW.splitMinWidth : PATTERN_B.splitMinWidth;
   const isSplit = useMasterDetailSplit(splitMinWidth);
   const paddingBottom = useTabBarSafePadding(16);
+  const tabBar = useFloatingTabBarClearance();
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const list = useRef<FlatList<AgentVisit>>(null);
   const colors = useThemeColor();
@@ -158,9 +160,12 @@ function VisitsOnMap({ visits, reps, money, dayOf }: VisitsOnMapProps) {
     const [before, visit] = [visits[index - 1], visits[index]];
     return !before || (visit && dayOf?.(before) !== dayOf?.(visit));
   };
+  const wanted = useRef(0);
+  const showRow = () => list.current?.scrollToIndex({ index: wanted.current, viewPosition: 0.3, animated: false });
   const choosePin = (id: string) => {
     setSelectedId(id);
-    list.current?.scrollToIndex({ index: visits.findIndex((visit) => visit.id === id), viewPosition: 0.3 });
+    wanted.current = visits.findIndex((visit) => visit.id === id);
+    showRow();
   };
   const figures = isLow ? null : (
     <View style={styles.figures}>
@@ -177,9 +182,11 @@ function VisitsOnMap({ visits, reps, money, dayOf }: VisitsOnMapProps) {
       keyExtractor={(visit) => visit.id}
       contentContainerStyle={{ paddingBottom }}
       ItemSeparatorComponent={CrmListDivider}
-      // Rows that were never drawn have no place yet.
-      onScrollToIndexFailed={({ index, averageItemLength }) => {
-        list.current?.scrollToOffset({ offset: index * averageItemLength });
+      maxToRenderPerBatch={50}
+      // Rows that were never drawn have no place yet: the list draws them on the way.
+      onScrollToIndexFailed={() => {
+        list.current?.scrollToEnd({ animated: false });
+        setTimeout(showRow, DRAWING_MS);
       }}
       renderItem={({ item: visit, index }) => (
         <>
@@ -204,6 +211,7 @@ function VisitsOnMap({ visits, reps, money, dayOf }: VisitsOnMapProps) {
     pins.length > 0 ? (
       <PinMap
         label={TITLE}
+        covered={isSplit ? tabBar : 0}
         pins={pins.map((pin) => ({
           ...pin,
           position: pin,
