@@ -116,5 +116,5 @@ export function browserBluetoothStandIn(id: string, name: string) {
     getPrimaryService: async () => service,
   };
   const device: BluetoothDevice = { id, name, gatt, addEventListener: (_, listener) => void listeners.push(listener) };
-  return { device, chunks, drop };
+  return { device, chunks, listeners, drop };
 }

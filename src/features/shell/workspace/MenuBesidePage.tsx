@@ -1,4 +1,4 @@
-import { type RefObject, useEffect } from 'react';
+import { type RefObject, useLayoutEffect } from 'react';
 import type { View } from 'react-native';
 import { TillRail, useTillMenu } from './TillRail';
 
@@ -12,6 +12,7 @@ interface MenuBesidePageProps {
 export function MenuBesidePage({ storeId, screens, onPlaces }: MenuBesidePageProps) {
   const menu = useTillMenu(storeId);
   const places = [...menu.places].join('\n');
-  useEffect(() => onPlaces(places), [places, onPlaces]);
+  // Before the page is painted: its way back would show for a moment.
+  useLayoutEffect(() => onPlaces(places), [places, onPlaces]);
   return <TillRail menu={menu} screens={screens} />;
 }

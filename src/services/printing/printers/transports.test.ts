@@ -63,6 +63,9 @@ it('prints over Web Bluetooth, and finds a printer again that the browser has fo
   const { service } = await start();
   const first = await service.pairWebBluetoothPrinter();
   await service.pairWebBluetoothPrinter();
+  picks.push(kitchen.device);
+  expect(await service.pairWebBluetoothPrinter()).toBe(first);
+  expect(kitchen.listeners).toHaveLength(1);
   await service.print('x'.repeat(45), { printerId: first?.id });
   expect(kitchen.chunks.map((chunk) => chunk.length)).toEqual([20, 20, 5]);
   expect(counter.chunks).toEqual([]);

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { getLocalDb, type LocalDb, type SqlValue } from '@/db';
+import { noteFreedOrders, readFreedOrders } from '@/db/marks/anomaly-marks';
 import { readStockReloadOwed } from '@/db/stock';
 import { useTestDb } from '@/db/testing';
 import type { BootstrapAnswer } from '@/services/sync/store/bootstrap-payload';
@@ -48,6 +49,12 @@ describe('importing a snapshot', () => {
     expect(await all('SELECT id, store_id, is_active FROM product_categories')).toEqual([
       { id: 'c1', store_id: OUTLET, is_active: 1 },
     ]);
+  });
+
+  test('orders that made room here come back, and are no longer taken for gone', async () => {
+    await noteFreedOrders(db, OUTLET, 2);
+    await importSnapshot({ orders: [{ id: 'old' }] });
+    expect(await readFreedOrders(db, OUTLET)).toBe(0);
   });
 
   test.each([
