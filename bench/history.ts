@@ -7,7 +7,7 @@ import { groupItemsByDate } from '@/lib/dates/date-groups';
 import { filterReportRows, searchTextOf } from '@/lib/orders/report/filters';
 import { salesReconcileTickets } from '@/lib/sales/cover';
 import { type OrderReportQuery, orderReportsService } from '@/services/orders/report';
-import { loadSalesMoney } from '@/services/orders/report/money';
+import { loadSalesMoney } from '@/services/receivables/sales-money';
 import { withLinkedPaymentMoney } from '@/services/receivables/linked-money';
 import { loadUndoSaleScreenInput } from '@/services/sales/undo';
 import { addPastSales, LONG_HISTORY, openLargeOutlet } from './local-outlet';

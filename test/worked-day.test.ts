@@ -8,7 +8,7 @@ import { moneyInLineCents, moneyInTrendBars } from '@/lib/reports/money-in/lines
 import { sumCents } from '@/lib/sales/cents';
 import { salesOutstandingSummary, salesReceivedHeaderCents } from '@/lib/sales/cover';
 import { orderReportsService } from '@/services/orders/report';
-import { loadSalesMoney } from '@/services/orders/report/money';
+import { loadSalesMoney } from '@/services/receivables/sales-money';
 import { loadCashUpSummary } from '@/services/reports/cash-up/summary';
 import { loadDashboardStats } from '@/services/reports/dashboard';
 import { loadDayClose } from '@/services/reports/day-close';

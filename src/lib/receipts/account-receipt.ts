@@ -1,4 +1,4 @@
-import { formatCurrency } from '@/lib/money';
+import { formatCurrencyInFull } from '@/lib/money';
 import { creditRowBalanceAmount, type LedgerAmount } from '@/lib/receivables/credit-balance';
 import { formatCreditNotes } from '@/lib/receivables/credit-notes';
 import { signedCents } from '@/lib/sales/cents';
@@ -45,7 +45,7 @@ const saysWhatIsOwed = (breakdown?: Text) => /^Customer still owes/m.test(breakd
 
 function balanceLine(cents: number, currency: string): string {
   const label = cents > 0 ? 'Due' : cents < 0 ? 'Store credit' : 'Account balance';
-  return `${label}: ${formatCurrency(Math.abs(cents), currency)}`;
+  return `${label}: ${formatCurrencyInFull(Math.abs(cents), currency)}`;
 }
 
 function transactionOf({ customer, creditTx, balanceAfterCents }: AccountReceiptInput): ReceiptTransaction {

@@ -3,9 +3,8 @@ import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { readTaxComponents, type TaxComponentAmount } from '@/lib/tax';
 import { isRecord } from '@/lib/values/guards';
 import { numberOr } from '@/lib/values/server-row';
-import type { TenderAmountLine } from './ledger-tenders';
 import { resolveCashChequeSplit } from './payment-labels';
-import type { ReceiptTransaction } from './receipt-data';
+import type { ReceiptTransaction, TenderAmountLine } from './receipt-data';
 import { buildReceiptAccountNoteLines, metadataOf } from './receipt-rules';
 
 // The amounts of a receipt, for paper, page and screen alike.
@@ -46,15 +45,6 @@ export function receiptNoteLines(transaction: ReceiptTransaction, money: (cents:
     ...buildReceiptAccountNoteLines(transaction, money, transaction.standing !== undefined),
   ];
 }
-
-/** What an earlier sale has been paid by now, and what it still owes. */
-export const receiptStandingAmounts = ({ standing }: ReceiptTransaction): TenderAmountLine[] =>
-  standing
-    ? [
-        { label: 'Paid', cents: standing.paidCents },
-        { label: 'Still due', cents: standing.dueCents },
-      ]
-    : [];
 
 const DELIVERY_LABELS = new Map<unknown, string>([
   ['courier_direct', 'Delivery (courier)'],

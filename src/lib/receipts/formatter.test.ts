@@ -175,8 +175,8 @@ it.each<[string, Partial<ReceiptTransaction>, string]>([
   ],
   [
     'later what is paid and due by then',
-    { payment_method: 'on_account', standing: { paidCents: 3200, dueCents: 10_000 } },
-    'ON ACCOUNT\nPaid: GH₵32.00\nStill due: GH₵100.00\nStatus:',
+    { payment_method: 'on_account', standing: [{ label: 'Still due', cents: 10_000 }] },
+    'ON ACCOUNT\nStill due: GH₵100.00\nStatus:',
   ],
   ['an account', { payment_method: 'on_account' }, 'ON ACCOUNT\nGH₵132.00 charged to customer account\nStatus:'],
 ])('prints %s', (_name, changes, lines) => expect(textOf(changes)).toContain(lines));

@@ -63,14 +63,16 @@ export function formatPriceLabel(label: PriceLabelInput, paper: PaperSize = '58m
   const encodeValue = resolveLabelEncodeValue(label);
   const store = tidy(label.storeName);
   const names = nameLines(tidy(label.name || 'Product'), width);
-  const price = tidy(formatCurrency(label.priceCents, label.currencyCode));
+  const price = formatCurrency(label.priceCents, label.currencyCode);
+  const printedPrice = tidy(price);
+  const isWide = 2 * printedPrice.length > width;
   const sku = label.sku?.trim() === encodeValue ? '' : tidy(label.sku);
 
   const escpos = [
     ESCPOS.INIT + ESCPOS.ALIGN_CENTER,
     store && `${ESCPOS.NORMAL_SIZE}${cut(store, width)}\n`,
     `${ESCPOS.BOLD_ON}${names.join('\n')}\n${ESCPOS.BOLD_OFF}`,
-    `${ESCPOS.DOUBLE_SIZE}${price}\n${ESCPOS.NORMAL_SIZE}`,
+    `${isWide ? ESCPOS.DOUBLE_HEIGHT : ESCPOS.DOUBLE_SIZE}${printedPrice}\n${ESCPOS.NORMAL_SIZE}`,
     encodeValue && `\n${barcodeOf(encodeValue, paper) || cut(tidy(encodeValue), width)}\n`,
     sku && `${ESCPOS.NORMAL_SIZE}SKU: ${cut(sku, width - 5)}\n`,
     ESCPOS.FEED_LINES(2) + ESCPOS.CUT_PARTIAL,

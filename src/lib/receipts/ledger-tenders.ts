@@ -4,7 +4,7 @@ import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
 import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
 import { trimmedText, wordOf } from '@/lib/values/words';
 import { chequeDetailsOf, chequeLabel, displayedSalePaymentMethod, type SaleTender } from './payment-labels';
-import type { ReceiptTransaction } from './receipt-data';
+import type { ReceiptTransaction, TenderAmountLine } from './receipt-data';
 import { metadataOf } from './receipt-rules';
 
 // A sale may be paid from store credit, by cheque and in cash at once. Only the customer's ledger knows the parts.
@@ -17,11 +17,6 @@ export interface TenderRow {
 }
 
 type Ledger = { rows: readonly TenderRow[] } | null | undefined;
-
-export interface TenderAmountLine {
-  label: string;
-  cents: number;
-}
 
 const isDebit = (row: TenderRow): boolean => wordOf(row.type) === 'debit';
 export const isChequeRow = (row: TenderRow): boolean => wordOf(row.type) === 'cheque';

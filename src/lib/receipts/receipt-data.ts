@@ -47,6 +47,11 @@ export interface ReceiptLineItem {
   metadata?: unknown;
 }
 
+export interface TenderAmountLine {
+  label: string;
+  cents: number;
+}
+
 export interface ReceiptTransaction {
   id: string;
   store_id: string;
@@ -74,8 +79,8 @@ export interface ReceiptTransaction {
   metadata?: Readonly<Record<string, unknown>> | null;
   /** Of an earlier sale that is looked at or printed again. */
   record?: SalesRecord;
-  /** What has been paid on it by now. */
-  standing?: { paidCents: number; dueCents: number };
+  /** What became of it by now: what came back, what is paid and what is still due. */
+  standing?: readonly TenderAmountLine[];
 }
 
 /** What every receipt is printed from. It is built for one print and never stored. */

@@ -8,7 +8,6 @@ import {
   receiptDiscountCents,
   receiptGrandTotal,
   receiptNoteLines,
-  receiptStandingAmounts,
   receiptTenderAmounts,
 } from './figures';
 import { receiptPaymentMethodDisplay } from './ledger-tenders';
@@ -63,7 +62,7 @@ export function describeReceiptMoney(transaction: ReceiptTransaction, currencyCo
       clearance !== null && ['Cheque status', clearance],
       receivedCents !== null && amountRow('Received', receivedCents),
       changeCents > 0 && amountRow('Change', changeCents),
-      ...receiptStandingAmounts(transaction).map(({ label, cents }) => amountRow(label, cents)),
+      ...(transaction.standing ?? []).map(({ label, cents }) => amountRow(label, cents)),
       transaction.payment_reference ? ['Reference', transaction.payment_reference] : null,
     ]),
     notes: [...receiptNoteLines(transaction, money), ...(accountNote?.split('\n') ?? [])],

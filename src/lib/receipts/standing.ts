@@ -1,33 +1,55 @@
-import { applyLinkedPaymentMoney, orderMoneyFigures } from '@/lib/orders/linked-money';
+import { endingOf } from '@/lib/orders/report/row';
+import { type SalesTicketCover, salesTicketOwedByBuyerCents, salesTicketParts } from '@/lib/sales/cover';
 import type { SaleLedgerSnapshot } from '@/lib/sales/sale-due';
-import { saleCanBeVoided } from '@/lib/sales/void-rules';
 import { wordOf } from '@/lib/values/words';
+import { receiptGrandTotal } from './figures';
 import type { ReceiptTransaction } from './receipt-data';
-import { getReceiptAccountMovements, OWED_MOVEMENTS } from './receipt-rules';
+import { getReceiptAccountMovements, metadataOf, OWED_MOVEMENTS } from './receipt-rules';
 
-// A receipt that is printed later is a proof: it says what has been paid since, and not what was owed at the checkout.
+// A receipt that is printed later is a proof: it says what became of the sale since, and not what was owed at the checkout.
 
-const stands = ({ record }: ReceiptTransaction): boolean =>
-  record !== undefined &&
-  record.totalCents > 0 &&
-  saleCanBeVoided(record.lifecycleStatus) &&
-  !wordOf(record.paymentStatus).includes('refunded') &&
-  !wordOf(record.fulfillmentStatus).startsWith('cancel');
+interface Accounts {
+  ledgers: ReadonlyMap<string, SaleLedgerSnapshot>;
+  covers: ReadonlyMap<string, SalesTicketCover>;
+}
 
-/** A copy with what is paid and due today, for a sale that didn't leave the checkout wholly paid. */
-export function withStanding(
-  transaction: ReceiptTransaction,
-  ledgers: ReadonlyMap<string, SaleLedgerSnapshot>,
-): ReceiptTransaction {
+const wasOwed = (transaction: ReceiptTransaction): boolean =>
+  ['cod', 'cheque'].includes(wordOf(transaction.payment_method)) ||
+  getReceiptAccountMovements(transaction).some(({ kind }) => OWED_MOVEMENTS.includes(kind));
+
+/** A fee that the shop collects is owed with the goods, and has a state of its own. */
+function feeOf(transaction: ReceiptTransaction) {
+  const { delivery, includesDelivery } = receiptGrandTotal(transaction);
+  const feeCents = includesDelivery && delivery ? delivery.cents : 0;
+  const isCollected = metadataOf(transaction).deliveryPaymentStatus === 'collected';
+  return { paidCents: isCollected ? feeCents : 0, dueCents: isCollected ? 0 : feeCents };
+}
+
+/** A copy with what is paid and due today of an earlier sale. What left the checkout wholly paid says only what came back. */
+export function withStanding(transaction: ReceiptTransaction, { ledgers, covers }: Accounts): ReceiptTransaction {
   const { record } = transaction;
-  if (!record || !stands(transaction)) return transaction;
-  // What was handed over includes the change.
-  const sale = applyLinkedPaymentMoney({ ...record, amountReceivedCents: null }, ledgers, true);
-  const { owedCents: dueCents, receivedCents: paidCents } = orderMoneyFigures(sale);
-  const wasOwed =
-    ['cod', 'cheque'].includes(wordOf(transaction.payment_method)) ||
-    getReceiptAccountMovements(transaction).some(({ kind }) => OWED_MOVEMENTS.includes(kind));
-  if (dueCents === 0 && !wasOwed) return transaction;
-  const status = dueCents === 0 && transaction.status === 'pending' ? 'completed' : transaction.status;
-  return { ...transaction, status, standing: { paidCents, dueCents } };
+  if (!record || record.totalCents <= 0) return transaction;
+  const ending = endingOf(record, record.fulfillmentStatus ?? '');
+  if (ending) return { ...transaction, status: ending.label.toLowerCase(), standing: [] };
+
+  const { totalCents, returnedCents, notSuppliedCents } = salesTicketParts(record, ledgers, covers);
+  const takenOff = [
+    { label: 'Returned', cents: returnedCents },
+    { label: 'Not supplied', cents: notSuppliedCents },
+  ].filter(({ cents }) => cents > 0);
+  if (returnedCents === totalCents) return { ...transaction, status: 'returned', standing: takenOff };
+
+  const fee = feeOf(transaction);
+  const goodsDueCents = salesTicketOwedByBuyerCents(record, ledgers, covers);
+  const dueCents = goodsDueCents + fee.dueCents;
+  const paidCents = totalCents - returnedCents - notSuppliedCents - goodsDueCents + fee.paidCents;
+  const money = [
+    { label: 'Paid', cents: paidCents },
+    { label: 'Still due', cents: dueCents },
+  ];
+  return {
+    ...transaction,
+    status: dueCents > 0 ? 'pending' : 'completed',
+    standing: dueCents > 0 || wasOwed(transaction) ? [...takenOff, ...money] : takenOff,
+  };
 }

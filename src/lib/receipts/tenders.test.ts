@@ -87,9 +87,9 @@ it.each([
 });
 
 it.each([
-  ['added_to_credit · pay_key:k-1 · For March · rent', -1250, 'Notes: For March · rent\nStore credit: ₵12.50\n'],
-  ['pay_key:k-1', 300, 'Due: ₵3.00\n'],
-  ['use_credit:sale-1', 0, 'Account balance: ₵0.00\n'],
+  ['added_to_credit · pay_key:k-1 · For March · rent', -1250, 'Notes: For March · rent\nStore credit: GH₵12.50\n'],
+  ['pay_key:k-1', 300, 'Due: GH₵3.00\n'],
+  ['use_credit:sale-1', 0, 'Account balance: GH₵0.00\n'],
   [null, null, ''],
 ])('an account receipt shows of %j only what the person wrote', (notes, balanceAfterCents, footer) => {
   const creditTx = { id: 'row', amount_cents: -5000, type: 'payment', notes };

@@ -31,6 +31,9 @@ const MARKS = new RegExp(
   'i',
 );
 
+/** What a collection notes where the person wrote nothing. */
+const UNWRITTEN = /^(payment|momo|cheque|cod) (recorded|collected) from (orders|outstanding)$/i;
+
 /** What the person wrote, for receipts and statements. */
 export const ownNoteOf = (notes: Text): string =>
-  joined(...(notes ?? '').split('·').map((part) => part.trim().replace(MARKS, '').trim()));
+  joined(...(notes ?? '').split('·').map((part) => part.trim().replace(MARKS, '').trim().replace(UNWRITTEN, '')));

@@ -9,8 +9,8 @@ import { filterReportRows, type ReportFilters, searchTextOf } from '@/lib/orders
 import { isOrderReportStatusKey } from '@/lib/orders/report/row';
 import { customRangeOf } from '@/lib/reports/date-range-id';
 import { loadOrderReportRow, type OrderReportQuery, orderReportsService } from '@/services/orders/report';
-import { loadSalesMoney } from '@/services/orders/report/money';
 import { withLinkedPaymentMoney } from '@/services/receivables/linked-money';
+import { loadSalesMoney } from '@/services/receivables/sales-money';
 import { readOlderSalesNotice } from '@/services/reports/older-sales';
 import type { ReportView } from './views';
 

@@ -14,7 +14,7 @@ import {
 } from '@/lib/sales/cover';
 import { openChequeCents } from '@/lib/sales/sale-due';
 import type { SalesMoneyView } from '@/lib/sales/sale-money';
-import type { SalesMoney as Accounts } from '@/services/orders/report/money';
+import type { SalesMoney as Accounts } from '@/services/receivables/sales-money';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';

@@ -29,7 +29,7 @@ export const buildPackingCsv = (orders: readonly OrderReportRecord[]): string =>
         order.id,
         order.displayStatusLabel,
         item.productName,
-        item.quantity,
+        addQuantities([item, { quantity: -item.unavailableSelectedQuantity }]),
         formatDate(order.expectedDeliveryAt),
       ]),
     ),

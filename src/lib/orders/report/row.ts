@@ -104,7 +104,7 @@ export function normalizeFulfillmentStatus(row: ReportSaleRow): string {
 }
 
 /** What became of a sale that doesn't stand as one; it takes the place of both its statuses. */
-function endingOf(sale: SalesRecord, stage: string): { key: OrderReportStatusKey; label: string } | null {
+export function endingOf(sale: SalesRecord, stage: string): { key: OrderReportStatusKey; label: string } | null {
   if (sale.totalCents < 0 || wordOf(sale.metadata.type) === 'return') return { key: 'others', label: 'Return' };
   const words = [sale.lifecycleStatus, sale.orderStatus, sale.paymentStatus, stage].map(wordOf);
   if (words.includes('voided')) return { key: 'cancelled', label: 'Voided' };

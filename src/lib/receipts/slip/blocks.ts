@@ -3,14 +3,7 @@ import type { FiscalEvent } from '@/lib/fiscal/event';
 import type { FiscalMode, FiscalSeller } from '@/lib/fiscal/mode';
 import { type EvatReceiptView, formatEvatPlainText, splitEvatLine } from '@/lib/fiscal/receipt-view';
 import { sumCents } from '@/lib/sales/cents';
-import {
-  receiptCash,
-  receiptDiscountCents,
-  receiptNoteLines,
-  receiptStandingAmounts,
-  receiptTenderAmounts,
-  taxBreakdownOf,
-} from '../figures';
+import { receiptCash, receiptDiscountCents, receiptNoteLines, receiptTenderAmounts, taxBreakdownOf } from '../figures';
 import { receiptPaymentMethodDisplay } from '../ledger-tenders';
 import { formatChequeClearanceStatus } from '../payment-labels';
 import type { ReceiptAppInfo, ReceiptCustomerInfo, ReceiptData, ReceiptTransaction } from '../receipt-data';
@@ -105,9 +98,8 @@ export function formatTaxLines({ paper, data }: Slip, singleName = 'Tax'): strin
 }
 
 export const formatAccountNoteLines = (paper: Paper, transaction: ReceiptTransaction): string =>
-  receiptStandingAmounts(transaction)
-    .map(({ label, cents }) => paper.amountLine(`${label}:`, cents))
-    .join('') + paper.lines(...receiptNoteLines(transaction, paper.money));
+  (transaction.standing ?? []).map(({ label, cents }) => paper.amountLine(`${label}:`, cents)).join('') +
+  paper.lines(...receiptNoteLines(transaction, paper.money));
 
 export function formatPaymentInfo(paper: Paper, transaction: ReceiptTransaction): string {
   const clearance = formatChequeClearanceStatus(transaction);

@@ -4,13 +4,14 @@ export type MaybeLine = string | false | null | undefined;
 
 /**
  * A name that holds a control character would be a command to the printer: one that opens the drawer, say. And printers
- * have no cedi sign: "₵5.00" would come out as "C5.00".
+ * have no sign for the cedi or the naira: "₵5.00" would come out as "C5.00". So both stand as in a receipt's own amounts.
  */
 export const printable = (text: string): string =>
   text
     .replace(/[\t\n\r]+/g, ' ')
     .replace(/\p{Cc}/gu, '')
-    .replace(/(GH)?₵/g, 'GH₵');
+    .replace(/(GH)?₵/g, 'GH₵')
+    .replace(/₦/g, 'NGN\u00a0');
 
 export const truncate = (text: string, length: number): string =>
   text.length > length ? `${text.slice(0, length - 2)}..` : text;
@@ -19,11 +20,12 @@ export const truncate = (text: string, length: number): string =>
 export const getPrintableWidth = (width: number): number =>
   width <= 32 ? Math.max(24, width - 2) : Math.max(32, width - 1);
 
-/** Breaks after the last blank or hyphen that fits. What follows keeps the indent. */
+/** Breaks after the last blank or hyphen that fits, and a word that is wider than the paper at its edge. What follows keeps the indent. */
 function wrap(text: string, width: number): string[] {
+  if (text.length <= width) return [text];
   const indent = text.startsWith('  ') ? '  ' : '';
-  const end = Math.max(text.lastIndexOf(' ', width), text.lastIndexOf('-', width - 1)) + 1;
-  if (text.length <= width || end <= indent.length) return [text];
+  const gap = Math.max(text.lastIndexOf(' ', width), text.lastIndexOf('-', width - 1)) + 1;
+  const end = gap > indent.length ? gap : width;
   return [text.slice(0, end).trimEnd(), ...wrap(indent + text.slice(end).trimStart(), width)];
 }
 
@@ -43,7 +45,7 @@ export function createPaper(width: number, currencyCode?: string | null) {
     const [left, right] = [printable(label), printable(value)];
     const isTight = left.length + 1 + right.length > printableWidth;
     return isTight
-      ? lines(left) + right.padStart(printableWidth) + lineEnd
+      ? lines(left, ...wrap(right, printableWidth).map((line) => line.padStart(printableWidth)))
       : `${left.padEnd(printableWidth - right.length)}${right}${lineEnd}`;
   };
   return {

@@ -1,6 +1,6 @@
 import { PAPER_CONFIG } from '@/constants/printing';
 import { buildTableHtml, escapeHtml, wrapReportHtml } from '@/lib/documents/report-page';
-import { printable } from '@/lib/receipts/slip/paper';
+import { createPaper, printable } from '@/lib/receipts/slip/paper';
 import { formatTenderMethod } from '../sale-rules';
 import type { DayCloseTotals, TenderTotal } from './totals';
 import { dayCloseNotes } from './wording';
@@ -63,33 +63,38 @@ export function buildDayCloseHtml(print: DayClosePrint & { title: string }): str
 
 const RULE = '-'.repeat(24);
 const NOTES = ['Gross: before tax and returns', 'Net: with tax, less returns', 'Tax: less that of returns'];
-/** On the narrow roll a large amount takes of the room between. */
-function lineOf(label: string, value: string): string {
-  const text = printable(value);
-  const room = PAPER_CONFIG['58mm'].charactersPerLine - text.length;
-  return `${label.padEnd(Math.min(17, room - 1))} ${text}`;
+const WIDTH = PAPER_CONFIG['58mm'].charactersPerLine;
+
+type Figure = readonly [label: string, value: string];
+
+/** One column for all amounts of a slip. Large ones move it to the left, and stand under a label that reaches into it. */
+function columnFor(figures: readonly Figure[]) {
+  const start = Math.min(18, WIDTH - Math.max(...figures.map(([, value]) => printable(value).length)));
+  return ([label, value]: Figure): string[] =>
+    label.length < start ? [label.padEnd(start) + value] : [label, ' '.repeat(start) + value];
 }
 
 /** Plain text for a receipt printer, which would take a control character in a name for a command. */
 export function buildDayCloseReceiptText(print: DayClosePrint): string {
   const { storeName, totals, money } = print;
-  const tenders = totals.tender.map(({ method, cents }) => lineOf(method, money(cents)));
-  return [
+  const figures = figuresOf(print).map(([label, value]): Figure => [label.replace('extended', 'ext.'), value]);
+  const tenders = totals.tender.map(({ method, cents }): Figure => [method, money(cents)]);
+  const missing: Figure[] = totals.notSuppliedCents > 0 ? [['Not supplied', money(totals.notSuppliedCents)]] : [];
+  const inColumn = columnFor([...figures, ...tenders, ...missing]);
+  return createPaper(WIDTH).lines(
     storeName,
     'DAY CLOSE',
     dayCloseDateLabel(totals.businessDates),
     totals.timezone,
     RULE,
-    ...figuresOf(print).map(([label, value]) => lineOf(label.replace('extended', 'ext.'), value)),
+    ...figures.flatMap(inColumn),
     RULE,
     ...NOTES,
-    ...(totals.notSuppliedCents > 0 ? [lineOf('Not supplied', money(totals.notSuppliedCents))] : []),
+    ...missing.flatMap(inColumn),
     RULE,
     'TENDER',
-    ...(tenders.length > 0 ? tenders : ['none']),
+    ...(tenders.length > 0 ? tenders.flatMap(inColumn) : ['none']),
     RULE,
     'Powered by Vesk POS',
-  ]
-    .map((line) => `${printable(line)}\n`)
-    .join('');
+  );
 }

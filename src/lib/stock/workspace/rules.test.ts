@@ -152,7 +152,13 @@ describe('a delivery', () => {
       const page = buildReceiveGrnHtml(buildGrnDoc(head, flattenReceiveLines(delivery, productsById), names));
       for (const paper of [slip, page]) {
         expect(paper).toContain('2.5 kg');
-        expect(paper.match(/₦[\d.]+/g)?.at(-1)).toBe(showsCosts ? '₦226.00' : undefined);
+        // A receipt printer has no naira sign.
+        expect(
+          paper
+            .match(/(₦|NGN\s)[\d.]+/g)
+            ?.at(-1)
+            ?.slice(-6),
+        ).toBe(showsCosts ? '226.00' : undefined);
       }
       expect(slip).not.toContain('\x1b');
       expect(receiveSavedMessage(receipt)).toBe('Received WB-1 from A & B into Depot.');

@@ -10,6 +10,7 @@ import {
   salesTicketOwedByBuyerCents,
 } from '@/lib/sales/cover';
 import { withLinkedPaymentMoney } from '@/services/receivables/linked-money';
+import { loadSalesMoney } from '@/services/receivables/sales-money';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, expectServerToAgree, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
@@ -19,7 +20,6 @@ import { TINY } from '../../../../server/testing';
 import { confirmDeliveryDate, saveDeliveryFee, saveDeliverySettlement } from '../delivery';
 import { commitShortPick } from '../short-pick';
 import { type OrderReportQuery, orderReportsService } from '.';
-import { loadSalesMoney } from './money';
 
 const server = withOpenTill();
 const { storeId } = TINY;

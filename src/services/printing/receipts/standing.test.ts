@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { newId } from '@/lib/ids';
 import { describeReceiptMoney } from '@/lib/receipts/receipt-rows';
 import { receiptCustomerDisplayName } from '@/lib/receipts/receipt-rules';
 import { buildReprintReceiptData } from '@/lib/receipts/sale-receipt';
@@ -6,10 +7,12 @@ import { saleLookTransaction } from '@/lib/receipts/source-receipt';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { salesService } from '@/services/sales/records';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { voidTransaction } from '@/services/sales/void-sale';
 import { TINY } from '../../../../server/testing';
 import { applyReceiptTenderFromLedger } from './tender-from-ledger';
 
-const { storeId, customerId } = TINY;
+const { storeId, customerId, cashier } = TINY;
 withOpenTill();
 
 async function reprint(saleId: string): Promise<string> {
@@ -18,19 +21,40 @@ async function reprint(saleId: string): Promise<string> {
   const transaction = await applyReceiptTenderFromLedger(saleLookTransaction(detail));
   const { payment, notes } = describeReceiptMoney(transaction);
   const customer = receiptCustomerDisplayName(buildReprintReceiptData(transaction, null, {}).customer);
-  return [customer, ...payment.slice(1).map((row) => row.join(' ')), ...notes].join(', ');
+  return [customer, ...payment.slice(1).map((row) => row.join(' ')), ...notes, transaction.status].join(', ');
+}
+
+async function takeBack(saleId: string, quantity: number): Promise<void> {
+  const approval = { userId: cashier.id, role: 'manager', label: 'Kofi' } as const;
+  const actor = { ...approval, name: 'Kofi' };
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+  if (!sale) throw new Error('No such sale');
+  const line = { lineId: sale.lines[0]?.id ?? '', quantity, condition: 'sellable', staffPlaceId: null } as const;
+  const answers = { option: 'return_some', picks: [line], reasonCode: 'wrong_item', refundMethod: 'cash' } as const;
+  await postUndoSale(storeId, { undoId: newId(), sale, answers, approval });
 }
 
 it('a receipt that is printed again names who owes, and says what is paid and due by then', async () => {
   const saleId = await sell(cocoaFor(9000, 'on_account'));
   const name = (await reprint(saleId)).split(',')[0];
   expect(name).not.toBe('Walk-in Customer');
-  expect(await reprint(saleId)).toBe(`${name}, Paid GH₵0.00, Still due GH₵90.00`);
+  expect(await reprint(saleId)).toBe(`${name}, Paid GH₵0.00, Still due GH₵90.00, pending`);
   const pay = (amountCents: number) =>
     recordCustomerPaymentWithAllocations({ storeId, customerId, amountCents, type: 'payment' });
   await pay(4000);
   expect(await reprint(saleId)).toContain('Paid GH₵40.00, Still due GH₵50.00');
   await pay(5000);
-  expect(await reprint(saleId)).toContain('Paid GH₵90.00, Still due GH₵0.00');
+  expect(await reprint(saleId)).toContain('Paid GH₵90.00, Still due GH₵0.00, completed');
   expect((await reprint(await sell(cocoaFor(9000, 'cash')))).match(/due|charged/)).toBeNull();
+});
+
+it('and what came back of it, so that nobody pays for that or for a voided sale', async () => {
+  const saleId = await sell(cocoaFor(9000, 'on_account'));
+  await takeBack(saleId, 1);
+  expect(await reprint(saleId)).toContain(', Returned GH₵45.00, Paid GH₵0.00, Still due GH₵45.00, pending');
+  await takeBack(saleId, 1);
+  expect(await reprint(saleId)).toMatch(/^[^,]*, Returned GH₵90.00, returned$/);
+  const voidedId = await sell(cocoaFor(9000, 'on_account'));
+  await voidTransaction(voidedId);
+  expect(await reprint(voidedId)).toMatch(/^[^,]*, voided$/);
 });

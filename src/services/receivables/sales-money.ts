@@ -8,8 +8,8 @@ import { type SalesCoverTicket, salesCreditCoverByTicket, salesTicketCountsAsOut
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
 import { isSaleExcludedFromOutstanding, storeFundsStatusToState } from '@/lib/sales/sale-money';
 import { readRecord } from '@/lib/values/server-row';
-import { customersNeedingDueCover } from '@/services/receivables';
-import { loadSaleLinkedLedgerBySale, type SaleLedgers } from '@/services/receivables/sale-ledger';
+import { customersNeedingDueCover } from './debt-lines';
+import { loadSaleLinkedLedgerBySale, type SaleLedgers } from './sale-ledger';
 
 /** What the customers' accounts say of the tickets. */
 export async function loadSalesMoney(storeId: string, tickets: readonly SalesCoverTicket[]) {
