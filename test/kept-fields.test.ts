@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { CustomerChanges } from '@/lib/customers/customer';
-import { type UpdateProductInput, updateProduct } from '@/services/catalog/product-service/update';
+import { type ProductChanges, updateProduct } from '@/services/catalog/product-service/update';
 import { updateCustomer } from '@/services/customers/update';
 import { withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -45,8 +45,7 @@ const CUSTOMER: Required<CustomerChanges> = {
   is_active: true,
 };
 
-const PRODUCT: Required<UpdateProductInput> = {
-  id: productId,
+const PRODUCT: Required<{ [Part in keyof ProductChanges]: Required<ProductChanges[Part]> }> = {
   name: 'Cocoa drink, new recipe',
   description: 'With less sugar',
   sku: 'COC-NEW',
@@ -56,18 +55,20 @@ const PRODUCT: Required<UpdateProductInput> = {
   lowStockThreshold: 7,
   shelfLabelId: null,
   baseUomId: TINY.pieceId,
-  discountPriceCents: 4300,
-  discountPercentage: null,
-  discountStartDate: '2026-01-01T00:00:00.000Z',
-  discountEndDate: '2099-01-01T00:00:00.000Z',
-  imageUrl: 'https://ik.example.com/cocoa.jpg',
-  imageThumbnailUrl: 'https://ik.example.com/cocoa-small.jpg',
-  imagePath: null,
-  imagekitFileId: 'file-1',
+  discount: {
+    discountPriceCents: 4300,
+    discountPercentage: null,
+    discountStartDate: '2026-01-01T00:00:00.000Z',
+    discountEndDate: '2099-01-01T00:00:00.000Z',
+  },
+  photo: {
+    imageUrl: 'https://ik.example.com/cocoa.jpg',
+    imageThumbnailUrl: 'https://ik.example.com/cocoa-small.jpg',
+    imagePath: null,
+    imagekitFileId: 'file-1',
+  },
   taxExempt: true,
-  subcategoryId: null,
-  specSchemaVersion: 1,
-  specValues: null,
+  category: { subcategoryId: null, specSchemaVersion: 1, specValues: null },
   isActive: true,
   expiresOn: '2027-06-30',
   expiryKind: 'best_before',
@@ -78,7 +79,7 @@ const TIMES = ['version', 'updated_at', 'classified_at'];
 
 it.each([
   ['customer', 'customers', customerId, () => updateCustomer(customerId, touched(CUSTOMER))],
-  ['product', 'products', productId, () => updateProduct(PRODUCT)],
+  ['product', 'products', productId, () => updateProduct(productId, touched(PRODUCT))],
 ])('all fields of a %s', async (_what, table, id, save) => {
   const read = async () => (await readRows(`SELECT * FROM ${table} WHERE id = '${id}'`))[0] ?? {};
   const written = await till(async () => {

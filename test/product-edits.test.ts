@@ -16,6 +16,7 @@ import { TINY } from '../server/testing';
 import { expectNoDrift } from './drift';
 import { goOffline, goOnline } from './offline';
 import { openTill, type Till } from './tills';
+import { touched } from './touched';
 
 // Two people change one product, and don't know of each other.
 
@@ -116,7 +117,7 @@ it.each(['gets another barcode', 'is given up', 'is deleted'])(
   async (end) => {
     const make = async () => {
       const { id } = await createProduct({ storeId, name: 'Tea', priceCents: 900, stockQuantity: 3, barcode: '777' });
-      await updateProduct({ id, name: 'Green tea', description: 'Fresh' });
+      await updateProduct(id, touched({ name: 'Green tea', description: 'Fresh' }));
       const cartItems = [{ product_id: id, product_name: 'Tea', quantity: 2, unit_price_cents: 400 }];
       await sell(cocoaFor(800, 'cash', 800, { cartItems }));
       return id;
@@ -131,7 +132,7 @@ it.each(['gets another barcode', 'is given up', 'is deleted'])(
 
       if (end === 'is given up') await syncService.resolveReviewKeepServer(String(refused[0]?.id));
       else if (end === 'is deleted') await deleteProductPermanently({ productId: id, storeId, role: 'owner' });
-      else await updateProduct({ id, barcode: '778', name: 'Black tea', priceCents: 950 });
+      else await updateProduct(id, touched({ barcode: '778', name: 'Black tea', priceCents: 950 }));
       await vi.waitFor(async () => {
         await runSyncCycle('manual');
         expect(await readUnsent()).toEqual([]);

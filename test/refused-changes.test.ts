@@ -101,7 +101,7 @@ const WORK: ((sold: string, order: string) => Promise<unknown>)[] = [
   },
   () => updateCustomer(customerId, touched({ name: 'Adwoa S.', credit_limit_cents: 90_000 })),
   () => adjust({ mode: 'remove', quantity: 1, reason: 'own_use' }),
-  () => productService.update({ id: cocoa.id, priceCents: 777 }),
+  () => productService.update(cocoa.id, touched({ priceCents: 777 })),
   () => setOutletBasePrice({ storeId, productId: sugar.id, priceCents: 888 }),
   () => createCategory({ storeId, name: 'New shelf' }),
   () => saveRefreshInterval(storeId, 30),

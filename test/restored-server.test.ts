@@ -158,7 +158,7 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
         await sync();
         await updateCustomer(customerId, touched({ name: 'Later' }));
         await setOutletBasePrice({ storeId, productId: soap.id, priceCents: 800 });
-        await updateProduct({ id: newId, name: 'New, renamed', priceCents: 600 });
+        await updateProduct(newId, touched({ name: 'New, renamed', priceCents: 600 }));
         await sync();
       });
       await restart({ fromCopy: true });

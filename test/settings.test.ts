@@ -22,6 +22,7 @@ import { TINY } from '../server/testing';
 import { expectNoDrift } from './drift';
 import { goOffline, goOnline } from './offline';
 import { openTill } from './tills';
+import { touched } from './touched';
 
 const { storeId, owner } = TINY;
 const server = withOpenTill();
@@ -139,7 +140,7 @@ describe('sample data', () => {
     const id = sampleLine().product_id;
     const sale = await front(async () => {
       goOffline();
-      await updateProduct({ id, name: 'Shea butter' });
+      await updateProduct(id, touched({ name: 'Shea butter' }));
       const sold = await sellSample();
       goOnline(server().url);
       installSyncEngine(runSyncCycle);

@@ -184,9 +184,9 @@ it('goods that come back before the server has their sale stay back', async () =
 it('what failed on its way undoes nothing of the same record that went ahead', async () => {
   await takeOver(owner);
   const product = await createProduct({ name: 'Milk', priceCents: 700, stockQuantity: 5, storeId });
-  await productService.update({ id: product.id, name: 'Fresh milk' });
+  await productService.update(product.id, touched({ name: 'Fresh milk' }));
   const shelf = await createCategory({ storeId, name: 'Cold' });
-  await updateCategory({ id: shelf.id, name: 'Colder' });
+  await updateCategory(shelf.id, touched({ name: 'Colder' }));
   const day = await startDutySession({ ...repHere, agentUserId: owner.id });
   await checkoutDutySession({ storeId, agentUserId: owner.id, sessionId: day.id, coords });
   const fault = { code: 'PUSH_ABORTED', error: 'The server failed to save this.' };
@@ -219,7 +219,7 @@ it('a new unit whose first change failed on its way is never without its size at
 
 it('what somebody has just been allowed holds, by a till whose clock is a little behind', async () => {
   await takeOver(cashier);
-  await productService.update({ id: PRODUCT, name: 'Cocoa' });
+  await productService.update(PRODUCT, touched({ name: 'Cocoa' }));
   const office = await signIn(server(), owner);
   await office.patch(`/stores/${storeId}/staff/${cashier.memberId}/role`, { role: 'manager', pack_ids: [] });
   await expectAllSent();
@@ -238,7 +238,7 @@ it('what somebody sold who has left, and never was online here, goes out under a
 
 it('a product change that somebody had no right to goes out once the owner signs in', async () => {
   await takeOver(cashier);
-  await productService.update({ id: PRODUCT, name: 'Cocoa' });
+  await productService.update(PRODUCT, touched({ name: 'Cocoa' }));
   await setOutletBasePrice({ storeId, productId: PRODUCT, priceCents: 1000 });
   await expect(expectAllSent()).rejects.toThrow();
   const key = { store_id: storeId, product_id: PRODUCT, uom_id: TINY.pieceId };
@@ -256,10 +256,10 @@ it('a price that waits for its author doesn’t come back over a later one', asy
   await writeAppState(await getLocalDb(), 'sync:queue_purged_at', new Date().toISOString());
   await takeOver(cashier, 'lost');
   await setOutletBasePrice({ storeId, productId: PRODUCT, priceCents: 1000 });
-  await productService.update({ id: PRODUCT, name: 'Cocoa', description: 'Sweet' });
+  await productService.update(PRODUCT, touched({ name: 'Cocoa', description: 'Sweet' }));
   await takeOver(owner);
   await setOutletBasePrice({ storeId, productId: PRODUCT, priceCents: 1200 });
-  await productService.update({ id: PRODUCT, name: 'Cocoa drink' });
+  await productService.update(PRODUCT, touched({ name: 'Cocoa drink' }));
   goOnline(server().url);
   await runSyncCycle('manual');
   await takeOver(cashier);

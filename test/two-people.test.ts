@@ -2,20 +2,26 @@ import { expect, it } from 'vitest';
 import { partnerDeliveryDraft, partnerDeliveryInput } from '@/lib/customers/partners/delivery';
 import { newId } from '@/lib/ids';
 import { changesSince } from '@/lib/values/changes';
+import { readRecord } from '@/lib/values/server-row';
 import { createMerchantSupplier, updateMerchantSupplier } from '@/services/catalog/business-api-service';
 import { saveOutletUnits } from '@/services/catalog/save-at-outlets';
+import { createCategory, updateCategory } from '@/services/catalog/shelf-labels';
+import { saveProductUomStack } from '@/services/catalog/units/unit-stacks';
 import { createPartner, getPartner, savePartnerDelivery, updatePartner } from '@/services/customers/partners';
 import { fetchFieldPlanRoute, saveFieldPlanRoute } from '@/services/field/plan';
 import { isBookingChanged, loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
 import { hydrateOutlet, PayoutNumberChangedError, saveOutletConfiguration } from '@/services/organisation/outlets';
-import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { updateChequeDetails } from '@/services/receivables';
+import { CHEQUE, cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { jobOf, rolePackService, staffService } from '@/services/session/staff';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { signIn, type TestClient } from '../server/test-client';
 import { TINY } from '../server/testing';
 import { openTill } from './tills';
+import { touched } from './touched';
 
-const { merchantId, storeId, customerId, cashier, rep, owner, products, pieceId } = TINY;
+const { merchantId, storeId, customerId, cashier, rep, owner, products, pieceId, boxId } = TINY;
 const server = withOpenTill();
 const stored = (table: string, id: string) => server().store.get(table, id);
 const at = `/stores/${storeId}`;
@@ -153,7 +159,17 @@ async function taxes(colleague: TestClient): Promise<Form> {
   };
 }
 
-it.each(Object.entries({ supplier, partner, delivery, rolePack, job, unitAtOutlet, route, taxes }))(
+async function creditPolicy(colleague: TestClient): Promise<Form> {
+  const opened = await hydrateOutlet(merchantId, storeId);
+  return {
+    colleague: () => colleague.put(`${at}/business-credit-policy`, { block_business_credit_limit: 1 }),
+    save: () => saveOutlet(opened, { defaultCreditLimit: '250' }),
+    now: () => stored('store_settings', storeId),
+    both: { block_business_credit_limit: 1, default_credit_limit_cents: 25_000 },
+  };
+}
+
+it.each(Object.entries({ supplier, partner, delivery, rolePack, job, unitAtOutlet, route, taxes, creditPolicy }))(
   'keeps what both have changed: %s',
   async (_, open) => {
     const colleague = await signIn(server(), owner, { storeId, deviceId: 'colleague' });
@@ -198,4 +214,55 @@ it('drops nothing from an order that somebody else has edited since it was opene
   const refused = await saveRepBookingEdit({ ...edit, items: lines }).catch((error) => error);
   expect(isBookingChanged(refused)).toBe(true);
   expect(stored('sale_items', added.id)?.deleted_at ?? null).toBeNull();
+});
+
+it('keeps what two tills changed of one shelf, one cheque and one product’s units before they heard of each other', async () => {
+  const [office, counter] = [await openTill(server(), 'office'), await openTill(server(), 'counter')];
+  const actor = { userId: cashier.id, displayName: 'Kofi', role: 'manager' };
+  const sync = () => runSyncCycle('manual');
+  const saveUnits = (soldFirst?: string) =>
+    saveProductUomStack(products[0].id, [
+      { uom_id: pieceId, conversion_factor: 1, allow_selling: true, is_default_pos: soldFirst === pieceId },
+      { uom_id: boxId, conversion_factor: 12, allow_selling: true, is_default_pos: soldFirst === boxId },
+    ]);
+  const [shelf, cheque] = await office(async () => {
+    await sell(cocoaFor(2000, 'cheque', 2000, { chequeDetails: CHEQUE }));
+    const { id } = await createCategory({ storeId, name: 'Drinks' });
+    await saveUnits();
+    await sync();
+    const taken = await readRow('credit_transactions', "type = 'cheque'");
+    return [id, String(taken?.id)];
+  });
+  await counter(sync);
+  await office(async () => {
+    await updateCategory(shelf, touched({ name: 'Cold drinks' }));
+    await updateChequeDetails(cheque, touched({ chequeNumber: '000999' }), actor);
+    await saveUnits(boxId);
+  });
+  await counter(async () => {
+    await updateCategory(shelf, touched({ description: 'By the door' }));
+    await updateChequeDetails(cheque, touched({ amountCents: 2500 }), actor);
+    await saveUnits(pieceId);
+    await sync();
+  });
+  for (const till of [office, counter]) await till(sync);
+
+  const both = [
+    { name: 'Cold drinks', description: 'By the door' },
+    { amount_cents: -2500, cheque_details: { cheque_number: '000999', amount_cents: 2500 } },
+  ];
+  expect([stored('product_categories', shelf), stored('credit_transactions', cheque)]).toMatchObject(both);
+  const defaults = server()
+    .store.ofProduct('product_uom_stacks', products[0].id)
+    .filter((unit) => unit.is_default_pos);
+  expect(defaults).toMatchObject([{ uom_id: boxId }]);
+  for (const till of [office, counter]) {
+    await till(async () => {
+      const { cheque_details, ...row } = (await readRow('credit_transactions', `id = '${cheque}'`)) ?? {};
+      const label = await readRow('product_categories', `id = '${shelf}'`);
+      expect([label, { ...row, cheque_details: readRecord(cheque_details) }]).toMatchObject(both);
+      const chosen = `SELECT uom_id FROM product_uom_stacks WHERE product_id = '${products[0].id}' AND is_default_pos = 1`;
+      expect(await readRows(`${chosen} AND deleted_at IS NULL`)).toEqual([{ uom_id: boxId }]);
+    });
+  }
 });

@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { pipeline } from 'node:stream';
+import { PassThrough, pipeline, Readable } from 'node:stream';
 import { createGzip } from 'node:zlib';
+import { isRecord } from '../../src/lib/values/guards';
 import { badRequest, HttpError } from './errors';
 import type { Faults } from './faults';
 import { asInput, defuse, type Input } from './input';
@@ -113,19 +114,45 @@ function parseJson(bytes: Buffer): unknown {
   }
 }
 
-/** An outlet's snapshot is megabytes of text, for which a phone on the shop's network would wait. */
+const HEADERS = { 'Content-Type': 'application/json; charset=utf-8', 'Cache-Control': 'no-store' };
+/** A phone on the shop's network would wait for it. */
 const WORTH_PACKING = 100_000;
+const ROWS_IN_A_PIECE = 500;
 
 export function sendJson(response: ServerResponse, status: number, body: unknown): void {
-  const text = withReachablePictures(JSON.stringify(body), response.req);
-  const headers = { 'Content-Type': 'application/json; charset=utf-8', 'Cache-Control': 'no-store' };
-  const isPacked = text.length > WORTH_PACKING && /\bgzip\b/.test(String(response.req.headers['accept-encoding']));
-  if (!isPacked) return void response.writeHead(status, headers).end(text);
-  response.writeHead(status, { ...headers, 'Content-Encoding': 'gzip' });
-  const packing = createGzip({ level: 1 });
+  const isLong = hasLongList(body);
+  const text = isLong ? '' : withReachablePictures(JSON.stringify(body), response.req);
+  if (!isLong && text.length < WORTH_PACKING) return void response.writeHead(status, HEADERS).end(text);
+
+  const isPacked = /\bgzip\b/.test(String(response.req.headers['accept-encoding']));
+  response.writeHead(status, isPacked ? { ...HEADERS, 'Content-Encoding': 'gzip' } : HEADERS);
+  const pieces = Readable.from(isLong ? piecesOf(body, response.req) : [text], { highWaterMark: 1 });
+  const packing = isPacked ? createGzip({ level: 1 }) : new PassThrough();
   // Whoever has gone away meanwhile needs no answer.
-  pipeline(packing, response, () => {});
-  packing.end(text);
+  pipeline(pieces, packing, response, () => {});
+}
+
+const isLongList = (value: unknown) => Array.isArray(value) && value.length > ROWS_IN_A_PIECE;
+const hasLongList = (body: unknown): body is object => isRecord(body) && Object.values(body).some(isLongList);
+
+/** An outlet's snapshot is up to 200 MB of text. As one, it would hold up everybody else's calls for seconds. */
+function* piecesOf(body: object, request: IncomingMessage): Generator<string> {
+  const textOf = (value: unknown) => withReachablePictures(JSON.stringify(value), request);
+  let before = '{';
+  for (const [name, value] of Object.entries(body)) {
+    if (value === undefined) continue;
+    before += `${JSON.stringify(name)}:`;
+    if (isLongList(value)) {
+      before += '[';
+      for (let from = 0; from < value.length; from += ROWS_IN_A_PIECE) {
+        yield before + textOf(value.slice(from, from + ROWS_IN_A_PIECE)).slice(1, -1);
+        before = ',';
+      }
+      yield ']';
+    } else yield before + textOf(value);
+    before = ',';
+  }
+  yield '}';
 }
 
 const OWN_PICTURE = /http:\/\/(?:localhost|127\.0\.0\.1):(\d+)(?=\/media\/)/g;

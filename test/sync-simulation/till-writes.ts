@@ -181,7 +181,7 @@ export const addCustomer = (mark: string, name: string, phone: string) =>
 export const editCustomer = (id: string, changes: Readonly<Record<string, string>>) =>
   unlessRefused(customerService.updateCustomer(id, touched(changes)));
 
-export const repriceProduct = (id: string, priceCents: number) => productService.update({ id, priceCents });
+export const repriceProduct = (id: string, priceCents: number) => productService.update(id, touched({ priceCents }));
 
 /** For this outlet only. */
 export const repriceHere = (productId: string, priceCents: number) =>
@@ -205,7 +205,7 @@ export async function repriceInOffice(productId: string, sell_price_cents: numbe
   }
 }
 
-export const renameShelf = (id: string, name: string) => updateCategory({ id, name });
+export const renameShelf = (id: string, name: string) => updateCategory(id, touched({ name }));
 
 const REP_AT = { latitude: 5.6, longitude: -0.2 };
 

@@ -128,13 +128,18 @@ const textList = (value: unknown) =>
 
 const categories: Entity = {
   permission: () => 'products:update',
-  apply: (operation, books) => ({
-    row: putPayload('product_categories', operation, books, {
-      store_id: operation.outlet.id,
-      ...columnsOf(operation.payload),
-      id: operation.entityId,
-    }),
-  }),
+  apply(operation, books) {
+    const { payload, entityId, outlet } = operation;
+    const named = books.store.get('product_categories', entityId) && payload.changed_fields;
+    const columns = columnsOf(payload);
+    return {
+      row: putPayload('product_categories', operation, books, {
+        store_id: outlet.id,
+        ...(Array.isArray(named) ? pickColumns(columns, [...named.map(String), 'updated_at']) : columns),
+        id: entityId,
+      }),
+    };
+  },
 };
 
 /** Rows that hang on a product: its packs, tiers and pictures. */
@@ -192,10 +197,22 @@ const units: Entity = {
     if (factor != null && !(isFigure(factor) && factor > 0))
       throw new Refused('INVALID_AMOUNT', 'A pack must hold more than nothing.', { retryable: false });
     const saved = unitRows.apply(operation, books);
-    dropTwins(books.store.get('product_uom_stacks', operation.entityId), operation, books);
+    const unit = books.store.get('product_uom_stacks', operation.entityId);
+    dropTwins(unit, operation, books);
+    takeDefaults(unit, operation, books);
     return saved;
   },
 };
+
+/** Two tills may each have chosen another default without knowing of each other. The later choice holds. */
+function takeDefaults(chosen: Row | undefined, { payload }: Operation, { store, write }: Books): void {
+  if (!chosen || chosen.deleted_at) return;
+  for (const flag of ['is_default_buy', 'is_default_sell', 'is_default_pos', 'is_default_marketplace']) {
+    const others = payload[flag] ? unitsOf(store, chosen.product_id) : [];
+    for (const { id, ...other } of others)
+      if (id !== chosen.id && other[flag]) write.put('product_uom_stacks', { id, [flag]: false });
+  }
+}
 
 /** Two tills may have added the same unit without knowing of each other. A product has each unit once: the later one. */
 function dropTwins(saved: Row | undefined, { queuedAt }: Operation, { store, write }: Books): void {

@@ -15,7 +15,7 @@ const REACHABLE = new Map([
 const entries = (list: unknown): Input[] => (Array.isArray(list) ? list.map(asInput) : []);
 const historyOf = (row: Row) => entries(asInput(row.cheque_details).status_history);
 const attemptsOf = (row: Row) => historyOf(row).flatMap((entry) => entry.represent_attempt_id ?? []);
-const editsOf = (row: Row) => entries(asInput(row.cheque_details).edit_history).length;
+const editsOf = (row: Row) => entries(asInput(row.cheque_details).edit_history);
 
 export function checkNewCheque(row: Row, operation: Operation, books: Books): void {
   checkStep({ recorded_by: operation.author.id }, row, operation);
@@ -32,13 +32,27 @@ export function chequeChanges(before: Row, sent: Row, operation: Operation, book
   }
   refuseCancelOfRefusedReturn(before, sent, operation, books);
   const moves = checkStep(before, sent, operation);
-  const isEdited = editsOf(sent) > editsOf(before);
-  if (!moves && (!isEdited || ['cleared', 'bounced'].includes(chequeStatus(before)))) return {};
-  const details = { ...stored, ...asInput(sent.cheque_details) };
-  // A step taken on an older copy doesn't undo a correction of the number or the amount.
-  if (!isEdited) return { cheque_details: { ...details, ...pickColumns(stored, IDENTITY) } };
+  const known = editsOf(before);
+  const edits = editsOf(sent).filter(
+    (edit) => !known.some(({ at, by_user_id: by }) => at === edit.at && by === edit.by_user_id),
+  );
+  if (!moves && (edits.length === 0 || ['cleared', 'bounced'].includes(chequeStatus(before)))) return {};
+  // What wasn't corrected there may be older than somebody else's correction.
+  const corrected = edits.flatMap(({ changes }) => entries(changes).map(({ field }) => field));
+  const details = {
+    ...stored,
+    ...asInput(sent.cheque_details),
+    ...pickColumns(
+      stored,
+      IDENTITY.filter((field) => !corrected.includes(field)),
+    ),
+  };
+  if (edits.length === 0) return { cheque_details: details };
   if (!hasJob(operation, 'manager')) throw denied();
-  const changes = { cheque_details: details, amount_cents: requiredCents(sent, 'amount_cents', { max: -1 }) };
+  const changes = {
+    cheque_details: { ...details, edit_history: [...known, ...edits] },
+    ...(corrected.includes('amount_cents') && { amount_cents: requiredCents(sent, 'amount_cents', { max: -1 }) }),
+  };
   refuseTakenNumber({ ...before, ...changes }, operation, books);
   return changes;
 }

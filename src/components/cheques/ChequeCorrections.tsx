@@ -8,7 +8,9 @@ import { useAttempt } from '@/components/payments/use-attempt';
 import { useChequeBanks } from '@/components/payments/use-cheque-banks';
 import { formatAmount } from '@/lib/money';
 import { type ChequeEntry, parseCollectAmountCents } from '@/lib/payments/collect-input';
+import { chequeDetailInputOf } from '@/lib/receivables/cheque-edit';
 import type { ChequeListRow } from '@/lib/receivables/cheque-list';
+import { changesSince } from '@/lib/values/changes';
 import { wordOf } from '@/lib/values/words';
 import { cancelReceivedCheque, deleteCancelledCheque, updateChequeDetails } from '@/services/receivables';
 import type { ChequeRights } from './use-cheque-rights';
@@ -84,27 +86,27 @@ export function DeleteChequeSheet({ cheque, rights, onClose, onDeleted }: Cheque
 }
 
 export function ChequeDetailEditor({ cheque, rights, onClose }: ChequeDialogProps) {
-  const details = cheque.chequeDetails;
+  const [opened] = useState(() => chequeDetailInputOf(cheque.chequeDetails, cheque.amountCents));
   const listed = useChequeBanks();
   const [typed, setTyped] = useState<Partial<ChequeEntry>>({});
   const { attempt, isBusy, error, setError } = useAttempt();
 
-  const storedCode = details?.bank_code?.trim() ?? '';
-  const bank = listed.find(({ code }) => wordOf(code) === wordOf(storedCode));
-  const banks = bank || !storedCode ? listed : [...listed, { code: storedCode, name: storedCode }];
+  const { bankCode, amountCents, ...texts } = opened;
+  const bank = listed.find(({ code }) => wordOf(code) === wordOf(bankCode));
+  const banks = bank || !bankCode ? listed : [...listed, { code: bankCode, name: bankCode }];
   const values: ChequeEntry = {
-    amountText: formatAmount(cheque.amountCents),
-    chequeNumber: details?.cheque_number?.trim() ?? '',
-    bankCode: bank?.code ?? storedCode,
+    ...texts,
+    amountText: formatAmount(amountCents),
+    bankCode: bank?.code ?? bankCode,
     photoUrl: null,
-    chequeDate: details?.cheque_date?.slice(0, 10) ?? '',
-    dueDate: details?.due_date?.slice(0, 10) ?? '',
     ...typed,
   };
   const save = () =>
     attempt(async () => {
-      const amountCents = parseCollectAmountCents(values.amountText) ?? 0;
-      await updateChequeDetails(cheque.id, { ...values, amountCents, ...rights.actor() });
+      const { amountText, chequeNumber, chequeDate, dueDate } = values;
+      const entry = { chequeNumber, chequeDate, dueDate, bankCode: typed.bankCode ?? bankCode };
+      const changes = changesSince(opened, { ...entry, amountCents: parseCollectAmountCents(amountText) ?? 0 });
+      await updateChequeDetails(cheque.id, changes, rights.actor());
       showSuccessToast('Cheque updated');
       onClose();
     }, 'Could not update cheque');

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button, Sheet, TextField } from '@/components/kit';
+import { changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import { createCategory, type ShelfLabel, updateCategory } from '@/services/catalog/shelf-labels';
 
@@ -26,7 +27,9 @@ export function ShelfNameSheet({ storeId, shelf, shelves, onClose }: ShelfNameSh
     }
     setIsSaving(true);
     const sortOrder = Math.max(-1, ...shelves.map((other) => other.sort_order ?? 0)) + 1;
-    const saving = shelf ? updateCategory({ id: shelf.id, name }) : createCategory({ storeId, name, sortOrder });
+    const saving = shelf
+      ? updateCategory(shelf.id, changesSince(shelf, { name }))
+      : createCategory({ storeId, name, sortOrder });
     saving.then(onClose, (failure) => {
       setError(messageOr(failure, 'The shelf could not be saved.'));
       setIsSaving(false);

@@ -1,5 +1,6 @@
 import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast } from '@/components/overlays/toast';
+import { changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import { deleteCategory, type ShelfLabel, updateCategory } from '@/services/catalog/shelf-labels';
 
@@ -9,7 +10,7 @@ export async function moveShelf(shelves: readonly ShelfLabel[], index: number, s
   ordered.splice(index + step, 0, ...ordered.splice(index, 1));
   try {
     for (const [sortOrder, { id, sort_order }] of ordered.entries()) {
-      if (sort_order !== sortOrder) await updateCategory({ id, sortOrder });
+      if (sort_order !== sortOrder) await updateCategory(id, changesSince({ sortOrder: sort_order }, { sortOrder }));
     }
   } catch (error) {
     showErrorToast(messageOr(error, 'The shelf could not be moved.'));

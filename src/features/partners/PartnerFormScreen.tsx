@@ -47,7 +47,8 @@ function PartnerFormScreen({ mode }: { mode: Mode }) {
     );
   }
   // What is typed belongs to the partner that was loaded first.
-  if (mode === 'create' || reading.data) return <PartnerForm mode={mode} loaded={reading.data} onBack={goBack} />;
+  if (mode === 'create' || reading.data)
+    return <PartnerForm key={id} mode={mode} loaded={reading.data} onBack={goBack} />;
   return (
     <FormScreenLayout title={TITLES[mode]} onBack={goBack}>
       {reading.error ? (

@@ -52,24 +52,32 @@ export function delayWithAbort(ms: number, signal?: AbortSignal | null): Promise
   });
 }
 
-/** Runs an exchange with the server for so long at most, reading its answer included. */
+/**
+ * Runs an exchange with the server for so long at most, reading its answer included. An answer that takes long but is
+ * coming says so with each piece, and has the time anew.
+ */
 export async function runFetchWithAbortTimeout<T>(
   timeoutMs: number,
   callerSignal: AbortSignal | null | undefined,
   timeoutMessage: string,
-  work: (signal: AbortSignal) => Promise<T>,
+  work: (signal: AbortSignal, onPiece: () => void) => Promise<T>,
 ): Promise<T> {
   throwIfAborted(callerSignal);
   const own = new AbortController();
   let hasTimedOut = false;
-  const timer = setTimeout(() => {
+  const giveUp = () => {
     if (callerSignal?.aborted) return;
     hasTimedOut = true;
     own.abort();
-  }, timeoutMs);
+  };
+  let timer = setTimeout(giveUp, timeoutMs);
+  const onPiece = () => {
+    clearTimeout(timer);
+    timer = setTimeout(giveUp, timeoutMs);
+  };
   const { signal = own.signal, cleanup } = combineAbortSignals(callerSignal, own.signal);
   try {
-    return await work(signal);
+    return await work(signal, onPiece);
   } catch (error) {
     if (!hasTimedOut) throw error;
     throw new ApiError(timeoutMessage, undefined, undefined, undefined, API_ERROR_REASON.NETWORK_TIMEOUT);

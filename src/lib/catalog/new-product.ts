@@ -3,8 +3,22 @@ import { normalizeExpiresOn, normalizeExpiryKind } from './expiry';
 import { type ChosenCategory, chosenCategory } from './taxonomy/chosen';
 import { flagsOf, STACK_CHANNEL_FLAGS, STACK_USE_FLAGS, type StackFlag } from './unit-stack';
 
+export interface DiscountFields {
+  discountPriceCents?: number | null;
+  discountPercentage?: number | null;
+  discountStartDate?: Date | string | null;
+  discountEndDate?: Date | string | null;
+}
+
+export interface PhotoFields {
+  imageUrl?: string | null;
+  imageThumbnailUrl?: string | null;
+  imagePath?: string | null;
+  imagekitFileId?: string | null;
+}
+
 /** What a person can change of a product. Null clears a field; for the two codes it asks for a made-up one. */
-export interface ProductFields {
+export interface ProductFields extends DiscountFields, PhotoFields {
   description?: string | null;
   sku?: string | null;
   barcode?: string | null;
@@ -13,14 +27,6 @@ export interface ProductFields {
   lowStockThreshold?: number | null;
   shelfLabelId?: string | null;
   baseUomId?: string | null;
-  discountPriceCents?: number | null;
-  discountPercentage?: number | null;
-  discountStartDate?: Date | string | null;
-  discountEndDate?: Date | string | null;
-  imageUrl?: string | null;
-  imageThumbnailUrl?: string | null;
-  imagePath?: string | null;
-  imagekitFileId?: string | null;
   taxExempt?: boolean;
 }
 

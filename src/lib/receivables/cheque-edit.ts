@@ -20,6 +20,15 @@ export interface ChequeDetailInput {
   amountCents: number;
 }
 
+/** What the form shows of a cheque. */
+export const chequeDetailInputOf = (details: MaybeDetails, rowAmountCents: unknown): ChequeDetailInput => ({
+  chequeNumber: trimmedText(details?.cheque_number) ?? '',
+  bankCode: trimmedText(details?.bank_code) ?? '',
+  chequeDate: dayOf(details?.cheque_date),
+  dueDate: dayOf(details?.due_date),
+  amountCents: chequeFaceCents(details, rowAmountCents),
+});
+
 const FIELD_LABELS = new Map([
   ['cheque_number', 'Cheque no.'],
   ['bank_code', 'Bank'],

@@ -15,6 +15,7 @@ import { catalogTiersOf, unitsOf } from '../../../server/books/catalog/products'
 import { balanceAt } from '../../../server/books/stock/stock';
 import { TINY } from '../../../server/testing';
 import { goOffline, goOnline } from '../../../test/offline';
+import { touched } from '../../../test/touched';
 import { productService } from './product-service';
 import { categoryService } from './shelf-labels';
 
@@ -114,7 +115,7 @@ describe('a change of a product', () => {
     const { id } = await create();
     await sync();
     till.server.store.change({ deviceId: 'other' }, (write) => write.put('products', { id, name: 'Jasmine rice' }));
-    await productService.update({ id, priceCents: 9500 });
+    await productService.update(id, touched({ priceCents: 9500 }));
     expect(await onSale(id)).toMatchObject({ price_cents: 9500 });
     await runSyncCycle('manual');
     await sync();
@@ -123,7 +124,7 @@ describe('a change of a product', () => {
   });
 
   it.each([
-    ['its price', () => productService.update({ id: cocoa.id, priceCents: 4700 })],
+    ['its price', () => productService.update(cocoa.id, touched({ priceCents: 4700 }))],
     [
       'its units',
       () => warehouseService.saveProductUomStack(cocoa.id, [{ uom_id: pieceId, sell_price_cents: 4700 }], pieceId),
@@ -144,15 +145,15 @@ describe('a change of a product', () => {
   });
 
   it('queues nothing when nothing changes, or a code is taken', async () => {
-    await productService.update({ id: cocoa.id, sku: cocoa.sku, priceCents: cocoa.price });
-    await expect(productService.update({ id: cocoa.id, name: 'X', barcode: sugar.barcode })).rejects.toThrow(
+    await productService.update(cocoa.id, touched({ sku: cocoa.sku, priceCents: cocoa.price }));
+    await expect(productService.update(cocoa.id, touched({ name: 'X', barcode: sugar.barcode }))).rejects.toThrow(
       sugar.name,
     );
-    expect([await productService.update({ id: 'none' }), await unsent()]).toEqual([null, []]);
+    expect([await productService.update('none', touched({})), await unsent()]).toEqual([null, []]);
   });
 
   it("switches the outlet's listing, not the merchant's product", async () => {
-    expect(await productService.update({ id: cocoa.id, isActive: false })).toMatchObject({ is_active: 0 });
+    expect(await productService.update(cocoa.id, touched({ isActive: false }))).toMatchObject({ is_active: 0 });
     expect(await unsent()).toEqual(['store_products']);
     await sync();
     expect([await onSale(cocoa.id), till.server.store.get('products', cocoa.id)?.is_active]).toEqual([undefined, true]);
@@ -332,7 +333,7 @@ it('keeps shelves in their order, and a removed one away, through a sync', async
   const make = (name: string, sortOrder?: number) =>
     categoryService.create({ storeId, name, sortOrder, description: 'By the door' });
   const [soap, tins] = [await make('Soap'), await make('Tins'), await make('Drinks', 1)];
-  await categoryService.update({ id: soap.id, name: 'Bleach' });
+  await categoryService.update(soap.id, touched({ name: 'Bleach' }));
   await categoryService.delete(tins.id);
   await sync();
   expect(await categoryService.getAll(storeId)).toMatchObject([

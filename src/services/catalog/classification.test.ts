@@ -14,6 +14,7 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../server/testing';
 import { goOffline } from '../../../test/offline';
 import { openTill } from '../../../test/tills';
+import { touched } from '../../../test/touched';
 import { buildSpecPrefillFromName, classifyProductName, suggestClassifications } from './classification';
 import { productService } from './product-service';
 
@@ -32,7 +33,10 @@ async function classify({ id, name }: { id: string; name: string }) {
   const match = await classifyProductName(name, { storeId });
   const subcategoryId = match?.leafId ?? '';
   const { specValues, schemaVersion } = await buildSpecPrefillFromName(subcategoryId, name);
-  await productService.update({ id, subcategoryId, specValues, specSchemaVersion: schemaVersion });
+  await productService.update(
+    id,
+    touched({ category: { subcategoryId, specValues, specSchemaVersion: schemaVersion } }),
+  );
   return subcategoryId;
 }
 
@@ -51,7 +55,7 @@ it('sorts a product that is there, with its details, and the open count falls', 
     classification_source: 'manual',
   });
 
-  await productService.update({ id: cocoa.id, name: 'Cocoa 400 g' });
+  await productService.update(cocoa.id, touched({ name: 'Cocoa 400 g' }));
   await runSyncCycle('manual');
   expect(onServer(cocoa.id)).toMatchObject({ name: 'Cocoa 400 g', taxonomy_leaf_id: COCOA_LEAF });
 });

@@ -2,6 +2,7 @@ import { type ReadDb, withLocalDb } from '@/db';
 import type { ProductCategoryRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
+import type { Changes } from '@/lib/values/changes';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 
 /** One of an outlet's categories, which people know as the labels of its shelves. */
@@ -48,31 +49,33 @@ export function createCategory(input: {
   });
 }
 
-/** What is left out keeps its value. Null when there is no such label. */
-export function updateCategory(input: {
-  id: string;
-  name?: string;
-  description?: string | null;
-  sortOrder?: number;
-  isActive?: boolean;
-}): Promise<ShelfLabel | null> {
+interface ShelfLabelFields {
+  name: string;
+  description: string | null;
+  sortOrder: number;
+  isActive: boolean;
+}
+
+/** Null when there is no such label. */
+export function updateCategory(id: string, changes: Changes<ShelfLabelFields>): Promise<ShelfLabel | null> {
   return writeLocally({ reason: 'shelf-label-updated', tables }, async (write) => {
-    const stored = await readLabel(write.db, input.id);
+    const stored = await readLabel(write.db, id);
     if (!stored) return null;
-    const label = {
-      ...stored,
-      name: input.name ?? stored.name,
-      description: input.description === undefined ? stored.description : input.description,
-      sort_order: input.sortOrder ?? stored.sort_order,
-      is_active: input.isActive === undefined ? stored.is_active : Number(input.isActive),
-      updated_at: nowIso(),
+    const { name, description, sortOrder, isActive } = changes;
+    const columns = {
+      ...(name !== undefined && { name }),
+      ...(description !== undefined && { description }),
+      ...(sortOrder !== undefined && { sort_order: sortOrder }),
+      ...(isActive !== undefined && { is_active: Number(isActive) }),
     };
+    if (Object.keys(columns).length === 0) return stored;
+    const label = { ...stored, ...columns, updated_at: nowIso() };
     await write.db.runAsync(
       `UPDATE product_categories SET name = ?, description = ?, sort_order = ?, is_active = ?, updated_at = ?,
          version = COALESCE(version, 0) + 1 WHERE id = ?`,
-      [label.name, label.description, label.sort_order, label.is_active, label.updated_at, label.id],
+      [label.name, label.description, label.sort_order, label.is_active, label.updated_at, id],
     );
-    await queueLabel(write, 'update', label);
+    await queueLabel(write, 'update', label, Object.keys(columns));
     return label;
   });
 }
@@ -104,7 +107,13 @@ function readLabel(db: ReadDb, id: string): Promise<ShelfLabel | null> {
   return db.getFirstAsync<ShelfLabel>('SELECT * FROM product_categories WHERE id = ?', [id]);
 }
 
-function queueLabel({ enqueue }: LocalWrite, operation: 'create' | 'update', label: ShelfLabel): Promise<string> {
+/** The rest of an update may have been changed by a colleague, of which this device has yet to hear. */
+function queueLabel(
+  { enqueue }: LocalWrite,
+  operation: 'create' | 'update',
+  label: ShelfLabel,
+  changed_fields?: string[],
+): Promise<string> {
   const { id, store_id, name, description, sort_order, is_active, created_at, updated_at } = label;
   const payload = {
     id,
@@ -115,6 +124,7 @@ function queueLabel({ enqueue }: LocalWrite, operation: 'create' | 'update', lab
     is_active: is_active === 1,
     created_at,
     updated_at,
+    ...(changed_fields && { changed_fields }),
   };
   return enqueue({ entityType: 'product_categories', entityId: id, operation, payload });
 }

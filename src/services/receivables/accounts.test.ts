@@ -342,16 +342,9 @@ describe('a cheque', () => {
   it('is corrected, cancelled and removed, which frees its number', async () => {
     giveJob(server(), 'owner');
     const [{ id }, other] = [await takeCheque(5000), await takeCheque(100, '000452')];
-    const edit = {
-      ...actor,
-      role: 'owner',
-      bankCode: 'gcb',
-      chequeDate: '2026-03-01',
-      dueDate: '2026-03-09',
-      amountCents: 6000,
-    };
+    const dates = { chequeDate: '2026-03-01', dueDate: '2026-03-09' };
     const renumber = (cheque: string, chequeNumber: string, role = 'owner') =>
-      accounts.updateChequeDetails(cheque, { ...edit, chequeNumber, role });
+      accounts.updateChequeDetails(cheque, touched({ chequeNumber, amountCents: 6000, ...dates }), { ...actor, role });
     await expect(renumber(id, '000452')).rejects.toThrow(DUPLICATE_CHEQUE_MESSAGE);
     await expect(renumber(id, '000453', 'cashier')).rejects.toThrow('Only a manager, owner, or admin');
     await renumber(id, '000453');

@@ -2,8 +2,9 @@ import type { AuthUser } from '@/lib/access/auth-user';
 import { newPasscodeError } from '@/lib/access/passcode-rules';
 import { isValidEmail, type PasswordIdentity, validatePassword } from '@/lib/access/password-rules';
 import { ApiError } from '@/lib/api/api-error';
+import { changesSince, hasChanges } from '@/lib/values/changes';
 import { authService } from '@/services/access/auth';
-import type { ProfileChange } from '@/services/access/auth/profile';
+import type { ProfileChanges } from '@/services/access/auth/profile';
 import { changePasscodeAndSyncLocal } from '@/services/access/offline-passcode';
 import { useAuthStore } from '@/stores/auth-store';
 
@@ -43,13 +44,23 @@ function explainTakenEmail(error: unknown): never {
   throw isTaken ? new Error('This email is already in use.') : error;
 }
 
-async function changeProfile(change: ProfileChange): Promise<void> {
-  const { user } = await authService.updateProfile(change);
+async function changeProfile(changes: ProfileChanges, currentPassword?: string): Promise<void> {
+  const { user } = await authService.updateProfile(changes, currentPassword);
   if (user) useAuthStore.getState().setUser(user);
 }
 
-export const saveName = (firstName: string, lastName: string): Promise<void> =>
-  changeProfile({ first_name: firstName.trim() || undefined, last_name: lastName.trim() || undefined });
+/** Both names, as typed. */
+export type TypedName = Record<'firstName' | 'lastName', string>;
+
+const nameOf = ({ firstName, lastName }: TypedName) => ({
+  first_name: firstName.trim() || undefined,
+  last_name: lastName.trim() || undefined,
+});
+
+export async function saveName(opened: TypedName, typed: TypedName): Promise<void> {
+  const changes = changesSince(nameOf(opened), nameOf(typed));
+  if (hasChanges(changes)) await changeProfile(changes);
+}
 
 export async function savePin({ currentPin, currentPassword, newPin, repeatedPin }: SignInFields): Promise<void> {
   const problem = newPasscodeError(newPin) ?? (newPin === repeatedPin ? null : 'PINs do not match.');
@@ -72,7 +83,7 @@ export async function addPassword(fields: SignInFields, user: AuthUser): Promise
 export async function changeEmail(fields: SignInFields): Promise<void> {
   const email = emailOf(fields);
   if (!fields.currentPassword) throw new Error('Enter your current password.');
-  await changeProfile({ email, currentPassword: fields.currentPassword }).catch(explainTakenEmail);
+  await changeProfile(changesSince({}, { email }), fields.currentPassword).catch(explainTakenEmail);
 }
 
 export async function changePassword(fields: SignInFields, user: AuthUser): Promise<void> {

@@ -46,23 +46,36 @@ export function ProfileHeader({ name, phone }: { name: string; phone: string }) 
 }
 
 export function PersonalDetailsSection({ user }: { user: AuthUser }) {
-  const [firstName, setFirstName] = useState(user.first_name ?? '');
-  const [lastName, setLastName] = useState(user.last_name ?? '');
+  const [opened, setOpened] = useState({ firstName: user.first_name ?? '', lastName: user.last_name ?? '' });
+  const [typed, setTyped] = useState(opened);
   const [isSaving, setIsSaving] = useState(false);
   const [error, setError] = useState('');
   const save = async () => {
     setError('');
     setIsSaving(true);
-    await saveName(firstName, lastName).then(
-      () => showSuccessToast('Name saved.'),
+    await saveName(opened, typed).then(
+      () => {
+        setOpened(typed);
+        showSuccessToast('Name saved.');
+      },
       (failure) => setError(messageOr(failure, 'Could not save your name.')),
     );
     setIsSaving(false);
   };
   return (
     <Section title="Personal details">
-      <TextField label="First name" autoComplete="given-name" value={firstName} onChangeText={setFirstName} />
-      <TextField label="Last name" autoComplete="family-name" value={lastName} onChangeText={setLastName} />
+      <TextField
+        label="First name"
+        autoComplete="given-name"
+        value={typed.firstName}
+        onChangeText={(firstName) => setTyped({ ...typed, firstName })}
+      />
+      <TextField
+        label="Last name"
+        autoComplete="family-name"
+        value={typed.lastName}
+        onChangeText={(lastName) => setTyped({ ...typed, lastName })}
+      />
       {error ? <Banner tone="danger">{error}</Banner> : null}
       <Button title="Save name" loading={isSaving} onPress={save} />
     </Section>

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { PhoneNumberField } from '@/components/kit/PhoneNumberField';
 import { SignupFormField, SignupPrimaryButton, SignupStack, useStepWork } from '@/components/signup';
 import { parseE164, toE164 } from '@/lib/countries/phone';
+import { changesSince } from '@/lib/values/changes';
 import { authService } from '@/services/access/auth';
 import { saveStoreProfile } from '@/services/settings/store-profile';
 import { useAuthStore } from '@/stores/auth-store';
@@ -18,7 +19,7 @@ export function LastNameStep({ buttonLabel, onSaved }: StepProps) {
   const save = async () => {
     const last_name = name.trim();
     if (!last_name) throw new Error('Please enter your last name');
-    await authService.updateProfile({ last_name });
+    await authService.updateProfile(changesSince({}, { last_name }));
     const { user, setUser } = useAuthStore.getState();
     if (user) setUser({ ...user, last_name });
     await onSaved();

@@ -14,7 +14,7 @@ import type { OutletLibrary, OutletSummary } from '@/services/organisation/outle
 import { useThemeColor } from '@/theme/theme-store';
 import { CatalogTab } from './catalog/CatalogTab';
 import { ListingRowView } from './catalog/ListingRowView';
-import { useListings } from './catalog/use-listings';
+import { type Listings, useListings } from './catalog/use-listings';
 import { closeOutlet } from './close-outlet';
 import { askToDrop, type OutletEditor, useOutletConfiguration } from './editor';
 import { FootBar } from './FootBar';
@@ -138,6 +138,8 @@ export function OutletPage(props: OutletPageProps) {
   return (
     <View style={[styles.page, { backgroundColor: colors.backgroundSoft }]}>
       <OutletBody
+        merchantId={merchantId}
+        storeId={outlet.id}
         editor={editor}
         tab={tab}
         onCopyLink={(link) => void copyLink(link)}
@@ -202,6 +204,8 @@ function gapsOf({ saved, isRead, library }: OutletEditor): string | null {
 }
 
 interface OutletBodyProps {
+  merchantId: string;
+  storeId: string;
   editor: OutletEditor | null;
   tab: OutletTabKey;
   head: React.ReactNode;
@@ -211,24 +215,13 @@ interface OutletBodyProps {
   onClose: (mode: 'request' | 'cancel') => void;
 }
 
-function OutletBody({ editor, ...rest }: OutletBodyProps) {
-  if (editor) return <OutletTabs editor={editor} {...rest} />;
-  return (
-    <View style={styles.content}>
-      {rest.head}
-      {rest.failure ? (
-        <EmptyState icon="alert-circle-outline" title={rest.failure} actionLabel="Try again" onAction={rest.onRetry} />
-      ) : (
-        <ActivityIndicator color={demoHub.brand600} accessibilityLabel="Loading the outlet" />
-      )}
-    </View>
-  );
-}
-
-/** One list, so that a catalog of thousands scrolls with the cards above it. Other tabs leave it empty. */
-function OutletTabs({ editor, tab, head, onCopyLink, onClose }: OutletBodyProps & { editor: OutletEditor }) {
+/**
+ * One list, so that a catalog of thousands scrolls with the cards above it. Other tabs leave it empty. It also stands while
+ * the outlet is read: a head that was drawn anew then would lose the tap on another outlet.
+ */
+function OutletBody({ merchantId, storeId, editor, tab, head, failure, ...rest }: OutletBodyProps) {
   const isCatalog = tab === 'catalog';
-  const listings = useListings(editor, isCatalog);
+  const listings = useListings({ merchantId, storeId, editor }, isCatalog);
   return (
     <FlatList
       data={isCatalog ? (listings.page?.rows ?? []) : []}
@@ -239,23 +232,50 @@ function OutletTabs({ editor, tab, head, onCopyLink, onClose }: OutletBodyProps 
       ListHeaderComponent={
         <View role="tabpanel" aria-label={OUTLET_TABS.find(({ key }) => key === tab)?.label} style={styles.header}>
           {head}
-          {tab === 'general' ? <GeneralTab editor={editor} onClose={onClose} /> : null}
-          {isCatalog ? <CatalogTab editor={editor} listings={listings} /> : null}
-          {tab === 'warehouses' ? <WarehousesTab editor={editor} /> : null}
-          {tab === 'suppliers' ? <SuppliersTab editor={editor} /> : null}
-          {tab === 'price_books' ? <PriceBooksTab editor={editor} /> : null}
-          {tab === 'partnership' ? <PartnershipTab editor={editor} /> : null}
-          {tab === 'payments' ? <PaymentsTab editor={editor} /> : null}
-          {tab === 'shipping' ? <ShippingTab editor={editor} /> : null}
-          {tab === 'tax' ? <TaxTab editor={editor} /> : null}
-          {tab === 'storefront' ? <StorefrontTab editor={editor} onCopyLink={onCopyLink} /> : null}
+          {editor ? <OutletTab editor={editor} tab={tab} listings={listings} {...rest} /> : null}
+          {editor || failure ? null : (
+            <ActivityIndicator color={demoHub.brand600} accessibilityLabel="Loading the outlet" />
+          )}
+          {failure && !editor ? (
+            <EmptyState icon="alert-circle-outline" title={failure} actionLabel="Try again" onAction={rest.onRetry} />
+          ) : null}
         </View>
       }
       renderItem={({ item }) => (
-        <ListingRowView row={item} listings={listings} canEdit={editor.rights.canEditProducts} />
+        <ListingRowView row={item} listings={listings} canEdit={editor?.rights.canEditProducts === true} />
       )}
     />
   );
+}
+
+interface OutletTabProps extends Pick<OutletBodyProps, 'tab' | 'onCopyLink' | 'onClose'> {
+  editor: OutletEditor;
+  listings: Listings;
+}
+
+function OutletTab({ editor, tab, listings, onCopyLink, onClose }: OutletTabProps) {
+  switch (tab) {
+    case 'catalog':
+      return <CatalogTab editor={editor} listings={listings} />;
+    case 'warehouses':
+      return <WarehousesTab editor={editor} />;
+    case 'suppliers':
+      return <SuppliersTab editor={editor} />;
+    case 'price_books':
+      return <PriceBooksTab editor={editor} />;
+    case 'partnership':
+      return <PartnershipTab editor={editor} />;
+    case 'payments':
+      return <PaymentsTab editor={editor} />;
+    case 'shipping':
+      return <ShippingTab editor={editor} />;
+    case 'tax':
+      return <TaxTab editor={editor} />;
+    case 'storefront':
+      return <StorefrontTab editor={editor} onCopyLink={onCopyLink} />;
+    default:
+      return <GeneralTab editor={editor} onClose={onClose} />;
+  }
 }
 
 const styles = StyleSheet.create({

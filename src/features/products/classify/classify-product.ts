@@ -1,4 +1,5 @@
 import { parseSpecValues } from '@/lib/catalog/taxonomy/spec-form';
+import { changesSince } from '@/lib/values/changes';
 import { buildSpecPrefillFromName } from '@/services/catalog/classification';
 import { updateProduct } from '@/services/catalog/product-service/update';
 import type { ProductToClassify } from '@/services/settings/category-onboarding';
@@ -11,6 +12,6 @@ export async function classifyProduct({ id, name, spec_values }: ProductToClassi
     return { specValues: existing, schemaVersion: 1 };
   });
   const { specValues, schemaVersion: specSchemaVersion } = details;
-  if (!(await updateProduct({ id, subcategoryId: leafId, specValues, specSchemaVersion })))
-    throw new Error('This product is no longer on this device.');
+  const changes = changesSince({}, { category: { subcategoryId: leafId, specValues, specSchemaVersion } });
+  if (!(await updateProduct(id, changes))) throw new Error('This product is no longer on this device.');
 }

@@ -53,9 +53,8 @@ async function create(form: ProductForm, unit: GlobalUnitChoice, home: ProductHo
 
 async function saveChanges(form: ProductForm, unit: GlobalUnitChoice, { id, form: savedForm }: SavedProduct) {
   if (normalizeUnitKey(unit.name) !== normalizeUnitKey(savedForm.unit?.name ?? '')) await changeBaseUnit(id, unit);
-  const changes = changesSince(productFieldsOf(savedForm), productFieldsOf(form));
-  const category = form.category !== savedForm.category && form.category;
-  const product = await productService.update({ id, ...changes, ...category });
+  const fieldsOf = (one: ProductForm) => ({ ...productFieldsOf(one), category: one.category ?? undefined });
+  const product = await productService.update(id, changesSince(fieldsOf(savedForm), fieldsOf(form)));
   if (!product) throw new Error('Product not found');
   return product;
 }

@@ -24,6 +24,7 @@ import { imagesOf } from '../../../../server/books/catalog/images';
 import { productsAtOutlet } from '../../../../server/books/catalog/products';
 import { TINY } from '../../../../server/testing';
 import { expectNoDrift } from '../../../../test/drift';
+import { touched } from '../../../../test/touched';
 import { handleUpdatePrice } from './price/save-price';
 import { detailsChanges, openDetailsForm } from './sheets/details-form';
 
@@ -125,7 +126,7 @@ describe('a price', () => {
     await sync();
     await expectPriceEverywhere(4700);
     await expect(
-      createProductWorkspaceAdapter(inCatalog).saveProductFields(productId, { priceCents: 1 }, version),
+      createProductWorkspaceAdapter(inCatalog).saveProductFields(productId, touched({ priceCents: 1 }), version),
     ).rejects.toThrow('changed elsewhere');
   });
 
@@ -139,7 +140,7 @@ describe('a price', () => {
     expect([told, await unsent()]).toEqual([['Read-only access'], []]);
     await signInAt(storeId, TINY.cashier);
     await expect(
-      createProductWorkspaceAdapter(inCatalog).saveProductFields(productId, { priceCents: 1 }),
+      createProductWorkspaceAdapter(inCatalog).saveProductFields(productId, touched({ priceCents: 1 })),
     ).rejects.toMatchObject({ statusCode: 403 });
   });
 
@@ -148,7 +149,7 @@ describe('a price', () => {
     // An outlet that follows no catalog has no prices beside the product's.
     const db = await getLocalDb();
     await db.execAsync("DELETE FROM store_products; DELETE FROM app_state WHERE key LIKE 'catalog_mode:%'");
-    await updateProduct({ id: productId, priceCents: 6000, discountPriceCents: 4000 });
+    await updateProduct(productId, touched({ priceCents: 6000, discount: { discountPriceCents: 4000 } }));
     const permissions = outletProductPermissions({ can: () => true, gateRole: null }, false);
     const typed = { price: '', cost: '30', ...NO_DISCOUNT };
     await handleUpdatePrice({ product, outlet, context: atOutlet, permissions }, typed, 'Africa/Accra');
@@ -183,7 +184,7 @@ describe('with a cap of 20% on discounts', () => {
 
   it.each([
     ['a new price', () => Promise.resolve()],
-    ['a new price, after an unsent edit', () => updateProduct({ id: productId, name: 'Cocoa' })],
+    ['a new price, after an unsent edit', () => updateProduct(productId, touched({ name: 'Cocoa' }))],
     ['the price of its own time', () => save({ price: '5', discountPrice: '4' })],
   ])('a discount is measured against %s, here and on the server', async (_, earlier) => {
     await earlier();
@@ -194,13 +195,13 @@ describe('with a cap of 20% on discounts', () => {
   });
 
   it('a discount is measured against a new price of the product that was saved with it', async () => {
-    await updateProduct({ id: productId, priceCents: 1000, discountPriceCents: 800 });
+    await updateProduct(productId, touched({ priceCents: 1000, discount: { discountPriceCents: 800 } }));
     await sync();
     expect(onServer().discount_price_cents).toBe(800);
   });
 
   it('the server refuses a larger one that got past the form', async () => {
-    await updateProduct({ id: productId, discountPriceCents: 1, discountPercentage: 5 });
+    await updateProduct(productId, touched({ discount: { discountPriceCents: 1, discountPercentage: 5 } }));
     await runSyncCycle('manual');
     expect(onServer().discount_price_cents).toBeFalsy();
     expect(await unsent()).toEqual([{ entity_type: 'products' }]);
@@ -234,7 +235,7 @@ it('refuses a unit rule that somebody else changed first', async () => {
 });
 
 it('lists, pages, filters and counts the outlet’s products', async () => {
-  await updateProduct({ id: sugar.id, expiresOn: '2020-01-31', expiryKind: 'use_by' });
+  await updateProduct(sugar.id, touched({ expiresOn: '2020-01-31', expiryKind: 'use_by' }));
   const first = await queryStoreProductsPage({ storeId, limit: 2 });
   expect(first).toMatchObject({
     totalMatching: 3,
@@ -265,8 +266,8 @@ it('lists, pages, filters and counts the outlet’s products', async () => {
 it('keeps what a colleague changed while the details were being edited', async () => {
   const { product, model } = await pageOf();
   const opened = openDetailsForm(product, model.units);
-  await updateProduct({ id: productId, barcode: '99', lowStockThreshold: 3 });
-  await updateProduct({ id: productId, ...detailsChanges({ ...opened, name: 'Cocoa' }, opened) });
+  await updateProduct(productId, touched({ barcode: '99', lowStockThreshold: 3 }));
+  await updateProduct(productId, detailsChanges({ ...opened, name: 'Cocoa' }, opened));
   expect((await pageOf()).product).toMatchObject({ name: 'Cocoa', barcode: '99', low_stock_threshold: 3 });
 });
 

@@ -1,3 +1,4 @@
+import { withOthersRows } from '@/lib/values/changes';
 import type { StackEntry } from '../unit-stack';
 import { defaultFractionalForUnitType } from '../units';
 import { isPositive } from './economics';
@@ -107,9 +108,7 @@ export function buildStackFromPayload(payload: UomConfiguratorPayload): StackEnt
   if (problem) throw new UomConfiguratorAdapterError(problem);
 
   const rows = units.map((unit, position) => stackRowOf(unit, position, payload.defaults));
-  clampDefaultFlag(rows, 'is_default_sell', (row) => row.allow_selling);
-  clampDefaultFlag(rows, 'is_default_pos', (row) => row.allow_selling && row.pos_enabled);
-  clampDefaultFlag(rows, 'is_default_marketplace', (row) => row.allow_selling && row.marketplace_enabled);
+  for (const flag of DEFAULT_FLAGS) clampDefaultFlag(rows, flag);
   pickDefaultBuyUnit(rows, payload.baseUomId.trim());
   return rows;
 }
@@ -183,9 +182,34 @@ function stackRowOf(unit: SellingUnit, position: number, defaults: UomConfigurat
 
 type DefaultFlag = 'is_default_sell' | 'is_default_pos' | 'is_default_marketplace';
 
+const MAY_BE_DEFAULT: Record<DefaultFlag, (row: StackEntry) => unknown> = {
+  is_default_sell: (row) => row.allow_selling,
+  is_default_pos: (row) => row.allow_selling && row.pos_enabled,
+  is_default_marketplace: (row) => row.allow_selling && row.marketplace_enabled,
+};
+const DEFAULT_FLAGS = ['is_default_sell', 'is_default_pos', 'is_default_marketplace'] as const;
+
+/** What was edited here with what others have changed since. Each default stays one unit's: the one chosen here, else theirs. */
+export function withOthersUnits<Unit extends StackEntry>(
+  edit: Record<'opened' | 'rows', readonly Unit[]>,
+  now: readonly Unit[],
+): Unit[] {
+  const units = withOthersRows<Unit>('uom_id', edit, now).map((unit) => ({ ...unit }));
+  for (const flag of DEFAULT_FLAGS) {
+    const [before, chosen, theirs] = [edit.opened, edit.rows, now].map(
+      (list) => list.find((unit) => unit[flag])?.uom_id,
+    );
+    if (!chosen) continue;
+    const holder = chosen === before ? (theirs ?? chosen) : chosen;
+    for (const unit of units) unit[flag] = unit.uom_id === holder;
+    clampDefaultFlag(units, flag);
+  }
+  return units;
+}
+
 /** Leaves the flag on one eligible row: the first that has it, else the base unit, else the last in order. */
-export function clampDefaultFlag(rows: StackEntry[], flag: DefaultFlag, isEligible: (row: StackEntry) => unknown) {
-  const eligible = rows.filter(isEligible);
+export function clampDefaultFlag(rows: StackEntry[], flag: DefaultFlag) {
+  const eligible = rows.filter(MAY_BE_DEFAULT[flag]);
   const chosen =
     eligible.find((row) => row[flag]) ??
     eligible.find((row) => row.conversion_factor === 1) ??

@@ -3,7 +3,7 @@ import { parseOptionalCostCents, parseRequiredPriceCents } from '@/lib/money/typ
 import type { TierRecord } from '../tier-save';
 import { findDraftProblem } from './draft-problems';
 import { computeEconomics, computeSavingsPercent } from './economics';
-import { buildStackFromPayload } from './payload';
+import { buildStackFromPayload, withOthersUnits } from './payload';
 import { orderLimitSummary, stepNumericInputValue } from './summaries';
 import { buildQuickUnitPills, filterGlobalUnitCatalog, pickDefaultBaseUnit } from './unit-choices';
 import { summarizeUnits } from './unit-rows';
@@ -116,6 +116,16 @@ describe('the units editor', () => {
   ])('with %j and base %j says %s', (crate, base, message) =>
     expect(findDraftProblem(edited(crate, base))?.message).toBe(message),
   );
+});
+
+it.each([
+  ['here', 'crate', 'bottle', 'crate'],
+  ['there', 'box', 'bottle', 'bottle'],
+])('a product has one default unit, also when it was changed %s', (_, here, there, kept) => {
+  const withDefault = (chosen: string) =>
+    ['box', 'crate', 'bottle'].map((uom_id) => ({ ...sold, uom_id, is_default_pos: uom_id === chosen }));
+  const units = withOthersUnits({ opened: withDefault('box'), rows: withDefault(here) }, withDefault(there));
+  expect(units.flatMap((unit) => (unit.is_default_pos ? unit.uom_id : []))).toEqual([kept]);
 });
 
 it.each([

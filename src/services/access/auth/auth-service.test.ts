@@ -9,6 +9,7 @@ import { apiClient } from '@/services/api';
 import { resetCooldownsForTests } from '@/services/api/rate-limits';
 import { startTestServer, type TestServer, TINY } from '../../../../server/testing';
 import { goOffline, goOnline } from '../../../../test/offline';
+import { touched } from '../../../../test/touched';
 import { authService, invalidateUserStoresCache, peekCachedUserStores } from './index';
 import { provideUserSwitchCleanup } from './sign-in';
 
@@ -171,7 +172,7 @@ describe('the profile', () => {
 
   it('takes a changed name over, here and at the server', async () => {
     await signIn();
-    await authService.updateProfile({ first_name: 'Kwame' });
+    await authService.updateProfile(touched({ first_name: 'Kwame' }));
     expect(await authService.getCurrentUser()).toMatchObject({ first_name: 'Kwame', last_name: 'Boateng' });
     expect(server.store.get('users', cashier.id)?.first_name).toBe('Kwame');
   });

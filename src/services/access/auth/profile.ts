@@ -4,6 +4,7 @@ import { withDbTransaction } from '@/db/db-queue';
 import { type AuthUser, parseAuthUser } from '@/lib/access/auth-user';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
+import type { Changes } from '@/lib/values/changes';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 import { upsertLocalUserRow } from '@/services/access/offline-passcode/people-rows';
@@ -97,13 +98,7 @@ function mirrorProfile(user: AuthUser): Promise<void> {
   }, `mirrorProfile:${user.id}`);
 }
 
-export interface ProfileChange {
-  username?: string;
-  first_name?: string;
-  last_name?: string;
-  email?: string;
-  currentPassword?: string;
-}
+export type ProfileChanges = Changes<Partial<Record<'username' | 'first_name' | 'last_name' | 'email', string>>>;
 
 /** Unlike a sign-in, a change also takes away what the person cleared. */
 const UPDATE_USER = `
@@ -113,14 +108,19 @@ const UPDATE_USER = `
     username = excluded.username, email = excluded.email, phone = excluded.phone, role = excluded.role,
     first_name = excluded.first_name, last_name = excluded.last_name, updated_at = excluded.updated_at`;
 
-export async function updateProfile(change: ProfileChange): Promise<{ token: string | null; user: AuthUser | null }> {
+/** Another email has to be proved with the password. */
+export async function updateProfile(
+  changes: ProfileChanges,
+  currentPassword?: string,
+): Promise<{ token: string | null; user: AuthUser | null }> {
   try {
     const token = await requireToken();
-    const answer = await apiClient.patch('/auth/profile', change, bearer(token), { skipSessionInvalidation: true });
+    const body = { ...changes, currentPassword };
+    const answer = await apiClient.patch('/auth/profile', body, bearer(token), { skipSessionInvalidation: true });
     const given = isRecord(answer) ? answer : {};
     const changed = { token: filledText(given.token), user: parseAuthUser(given.user) };
     if (changed.token) await replaceToken(token, changed.token);
-    if (change.username) await secureStorage.setUsername(change.username);
+    if (changes.username) await secureStorage.setUsername(changes.username);
     if (changed.user) await mirrorChangedProfile(changed.user);
     return changed;
   } catch (error) {

@@ -1,5 +1,6 @@
 import type { ProductImageRow, ProductRow } from '@/db/schema/rows';
 import { newId } from '@/lib/ids';
+import { changesSince } from '@/lib/values/changes';
 import { optimiseImageAsset, type UploadedImage, uploadProductImage } from '@/services/documents/photos';
 import { updateProduct } from '../product-service/update';
 import { addProductImage, deleteAllProductImages, deleteProductImage, getProductImages } from './images';
@@ -50,7 +51,7 @@ export async function uploadImageForProduct(
 
 /** The photos themselves stay. */
 export async function clearPrimaryPhoto(id: string): Promise<void> {
-  await updateProduct({ id, imageUrl: null, imageThumbnailUrl: null, imagePath: null, imagekitFileId: null });
+  await updateProduct(id, changesSince({}, { photo: {} }));
 }
 
 /** False when there is no such photo. */

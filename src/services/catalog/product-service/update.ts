@@ -3,20 +3,22 @@ import type { ProductRow } from '@/db/schema/rows';
 import { readLocalProductFloorStock } from '@/db/stock';
 import { secureStorage } from '@/lib/access/secure-storage';
 import type { ExpiryKind } from '@/lib/catalog/expiry';
-import { discountTime, type ProductFields } from '@/lib/catalog/new-product';
+import { type DiscountFields, discountTime, type PhotoFields, type ProductFields } from '@/lib/catalog/new-product';
 import { type ChosenCategory, chosenCategory } from '@/lib/catalog/taxonomy/chosen';
 import { nowIso } from '@/lib/dates/time';
+import { type Changes, changesSince } from '@/lib/values/changes';
 import { type LocalWrite, type OutboxItem, writeLocally } from '@/services/local-write';
 import { setUnitMainCostLocal, setUnitMainPriceLocal } from '../units/main-price';
 import { resolveCode } from './identifiers';
 import { listingOutboxItem, writeListing } from './listings';
 import { queueProductUpdate, readProductRow, setProductColumns } from './product-row';
 
-/** A field that is left out keeps its value. */
-export interface UpdateProductInput extends ProductFields, ChosenCategory {
-  id: string;
-  /** The details that the category asks for; they are saved with it. */
-  specValues?: object | null;
+/** What belongs together is changed together: half of a new discount beside half of the old one would be neither. */
+export interface ProductChanges extends Omit<ProductFields, keyof DiscountFields | keyof PhotoFields> {
+  discount?: DiscountFields;
+  photo?: PhotoFields;
+  /** With the details that it asks for. */
+  category?: ChosenCategory & { specValues?: object | null };
   name?: string;
   priceCents?: number | null;
   /** Whether the open outlet sells it. */
@@ -28,16 +30,16 @@ export interface UpdateProductInput extends ProductFields, ChosenCategory {
 type UpdatedProduct = ProductRow & { stock_quantity: number };
 
 /** Gives the product as it is afterwards, or null when there is none with that id. */
-export async function updateProduct(input: UpdateProductInput): Promise<UpdatedProduct | null> {
-  const { id, isActive } = input;
+export async function updateProduct(id: string, changes: Changes<ProductChanges>): Promise<UpdatedProduct | null> {
+  const { isActive } = changes;
   const openOutletId = isActive === undefined ? null : await secureStorage.getCurrentStoreId().catch(() => null);
-  return writeLocally({ reason: reasonOf(input), tables: [], label: `updateProduct:${id}` }, async (write) => {
+  return writeLocally({ reason: reasonOf(changes), tables: [], label: `updateProduct:${id}` }, async (write) => {
     const now = nowIso();
     const before = await readProductRow(write.db, id);
     if (!before) return null;
 
-    await writeFields(write, before, input, now);
-    const ofUnits = await writePriceAndCost(write, input, now);
+    await writeFields(write, before, changes, now);
+    const ofUnits = await writePriceAndCost(write, id, changes, now);
     const ofListing =
       isActive === undefined ? [] : await writeActive(write, id, openOutletId ?? before.store_id, isActive, now);
 
@@ -54,10 +56,11 @@ export async function updateProduct(input: UpdateProductInput): Promise<UpdatedP
 }
 
 export async function toggleActiveStatus(productId: string, isActive: boolean): Promise<void> {
-  if (!(await updateProduct({ id: productId, isActive }))) throw new Error('Product not found');
+  const changes = changesSince({ isActive: !isActive }, { isActive });
+  if (!(await updateProduct(productId, changes))) throw new Error('Product not found');
 }
 
-function reasonOf({ isActive, priceCents }: UpdateProductInput): string {
+function reasonOf({ isActive, priceCents }: ProductChanges): string {
   if (isActive !== undefined) return 'product-active-updated';
   return priceCents == null ? 'product-updated' : 'product-price-updated';
 }
@@ -65,56 +68,61 @@ function reasonOf({ isActive, priceCents }: UpdateProductInput): string {
 async function writeFields(
   { db }: LocalWrite,
   before: ProductRow,
-  input: UpdateProductInput,
+  changes: ProductChanges,
   now: string,
 ): Promise<void> {
+  const { name, category, discount, photo } = changes;
   const scope = {
     storeId: before.store_id,
     merchantId: before.merchant_id,
     excludeProductId: before.id,
-    name: input.name ?? before.name ?? '',
+    name: name ?? before.name ?? '',
   };
   const code = (kind: 'sku' | 'barcode') =>
-    input[kind] === undefined ? undefined : resolveCode(db, kind, input[kind], scope);
-  const time = (date: Date | string | null | undefined) => (date === undefined ? undefined : discountTime(date));
+    changes[kind] === undefined ? undefined : resolveCode(db, kind, changes[kind], scope);
   await setProductColumns(db, before.id, {
-    name: input.name,
+    name,
     // A sample under a new name is the merchant's own product, and stays when the samples are cleared.
-    is_demo: before.is_demo && input.name && input.name !== before.name ? 0 : undefined,
-    description: input.description,
+    is_demo: before.is_demo && name && name !== before.name ? 0 : undefined,
+    description: changes.description,
     sku: await code('sku'),
     barcode: await code('barcode'),
-    low_stock_threshold: input.lowStockThreshold,
-    shelf_label_id: input.shelfLabelId,
-    ...(input.subcategoryId !== undefined && categoryColumns(input, now)),
-    base_uom_id: input.baseUomId,
-    tax_exempt: input.taxExempt === undefined ? undefined : Number(input.taxExempt),
-    expires_on: input.expiresOn,
-    expiry_kind: input.expiryKind,
-    discount_price_cents: input.discountPriceCents,
-    discount_percentage: input.discountPercentage,
-    discount_start_date: time(input.discountStartDate),
-    discount_end_date: time(input.discountEndDate),
-    image_url: input.imageUrl,
-    image_thumbnail_url: input.imageThumbnailUrl,
-    image_path: input.imagePath,
-    imagekit_file_id: input.imagekitFileId,
+    low_stock_threshold: changes.lowStockThreshold,
+    shelf_label_id: changes.shelfLabelId,
+    ...(category && categoryColumns(category, now)),
+    base_uom_id: changes.baseUomId,
+    tax_exempt: changes.taxExempt === undefined ? undefined : Number(changes.taxExempt),
+    expires_on: changes.expiresOn,
+    expiry_kind: changes.expiryKind,
+    ...(discount && {
+      discount_price_cents: discount.discountPriceCents ?? null,
+      discount_percentage: discount.discountPercentage ?? null,
+      discount_start_date: discountTime(discount.discountStartDate),
+      discount_end_date: discountTime(discount.discountEndDate),
+    }),
+    ...(photo && {
+      image_url: photo.imageUrl ?? null,
+      image_thumbnail_url: photo.imageThumbnailUrl ?? null,
+      image_path: photo.imagePath ?? null,
+      imagekit_file_id: photo.imagekitFileId ?? null,
+    }),
     updated_at: now,
   });
 }
 
-function categoryColumns(input: UpdateProductInput, now: string) {
-  const chosen = chosenCategory(input, now);
+function categoryColumns(category: NonNullable<ProductChanges['category']>, now: string) {
+  const chosen = chosenCategory(category, now);
   return {
     ...chosen,
     classification_manual_override: Number(chosen.classification_manual_override),
-    spec_values: JSON.stringify((input.subcategoryId && input.specValues) || {}),
+    spec_values: JSON.stringify((category.subcategoryId && category.specValues) || {}),
   };
 }
 
 async function writePriceAndCost(
   { db }: LocalWrite,
-  { id, priceCents, costCents }: UpdateProductInput,
+  id: string,
+  { priceCents, costCents }: ProductChanges,
   now: string,
 ): Promise<OutboxItem[]> {
   return [

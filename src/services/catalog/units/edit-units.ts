@@ -7,7 +7,12 @@ import {
   type TierSaveResult,
   tierRecordFromRow,
 } from '@/lib/catalog/tier-save';
-import { buildStackFromPayload, type UomConfiguratorPayload } from '@/lib/catalog/unit-editing/payload';
+import {
+  buildStackFromPayload,
+  pickDefaultBuyUnit,
+  type UomConfiguratorPayload,
+  withOthersUnits,
+} from '@/lib/catalog/unit-editing/payload';
 import {
   cardsOf,
   payloadFromDraft,
@@ -18,7 +23,6 @@ import {
 } from '@/lib/catalog/unit-editing/units-draft';
 import type { StackEntry } from '@/lib/catalog/unit-stack';
 import { isOnline } from '@/lib/network';
-import { withOthersRows } from '@/lib/values/changes';
 import { filledText } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
 import { getMerchantProduct } from '../business-api-service/product-units';
@@ -90,8 +94,9 @@ export async function persistUomConfiguratorPayload(
   { opened, current }: Record<'opened' | 'current', OpenedUnits>,
 ): Promise<StackEntry[]> {
   const typed = buildStackFromPayload(payload);
-  const stack = withOthersRows<StackEntry>('uom_id', { opened: opened.stack, rows: typed }, current.stack);
+  const stack = withOthersUnits<StackEntry>({ opened: opened.stack, rows: typed }, current.stack);
   const baseUomId = (payload.baseUomId === opened.baseUomId && current.baseUomId) || payload.baseUomId;
+  pickDefaultBuyUnit(stack, baseUomId);
   const answer = isCatalogContext(context)
     ? await apiClient.post<{ success?: boolean }>(stackPath(productId), { stack, base_uom_id: baseUomId })
     : await saveProductUomStack(productId, stack, baseUomId);

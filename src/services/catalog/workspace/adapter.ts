@@ -1,6 +1,7 @@
 import type { StackEntry } from '@/lib/catalog/unit-stack';
 import type { ProductWorkspaceData, WorkspaceUnit } from '@/lib/catalog/workspace/data';
-import type { UpdateProductInput } from '../product-service/update';
+import type { Changes } from '@/lib/values/changes';
+import type { ProductChanges } from '../product-service/update';
 
 export const SERVER_KEYS = {
   name: 'name',
@@ -13,12 +14,15 @@ export const SERVER_KEYS = {
   lowStockThreshold: 'low_stock_threshold',
   shelfLabelId: 'shelf_label_id',
   baseUomId: 'base_uom_id',
+} as const;
+
+export const CATEGORY_SERVER_KEYS = {
   subcategoryId: 'taxonomy_leaf_id',
   specSchemaVersion: 'spec_schema_version',
   specValues: 'spec_values',
 } as const;
 
-export type ProductFieldChanges = Pick<UpdateProductInput, keyof typeof SERVER_KEYS>;
+export type ProductFieldChanges = Changes<Pick<ProductChanges, keyof typeof SERVER_KEYS | 'category'>>;
 
 /** Hides from the screens whether a product is the outlet's, on this device, or a catalog's, on the server. */
 export interface ProductWorkspaceAdapter {

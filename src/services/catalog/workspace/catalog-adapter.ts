@@ -2,13 +2,13 @@ import { mapReaderPricing, mapReaderUnits, readWorkspaceProduct } from '@/lib/ca
 import type { ServerRow } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
 import { getMerchantProduct } from '../business-api-service/product-units';
-import { type ProductFieldChanges, type ProductWorkspaceAdapter, SERVER_KEYS } from './adapter';
+import { CATEGORY_SERVER_KEYS, type ProductFieldChanges, type ProductWorkspaceAdapter, SERVER_KEYS } from './adapter';
 
 const productPath = (productId: string) => `/products/${encodeURIComponent(productId)}`;
 
-function serverFields(fields: ProductFieldChanges): ServerRow {
-  const given: ServerRow = fields;
-  const pairs = Object.entries(SERVER_KEYS).map(([field, key]) => [key, given[field]]);
+function serverFields({ category, ...fields }: ProductFieldChanges): ServerRow {
+  const given: ServerRow = { ...fields, ...category };
+  const pairs = Object.entries({ ...SERVER_KEYS, ...CATEGORY_SERVER_KEYS }).map(([field, key]) => [key, given[field]]);
   return Object.fromEntries(pairs.filter(([, value]) => value !== undefined));
 }
 

@@ -37,7 +37,7 @@ export function createStoreAdapter(outlet: Outlet): ProductWorkspaceAdapter {
       return workspaceDataAt(outlet, row, await getProductUomStack(productId));
     },
     async saveProductFields(id, fields) {
-      if (!(await updateProduct({ ...fields, id }))) throw new Error(PRODUCT_NOT_FOUND);
+      if (!(await updateProduct(id, fields))) throw new Error(PRODUCT_NOT_FOUND);
     },
     loadUnitStack: getProductUomStack,
     async saveUnitStack(productId, stack, baseUomId) {

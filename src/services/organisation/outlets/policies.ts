@@ -48,10 +48,14 @@ export async function readLocalCreditPolicy(storeId: string): Promise<CreditPoli
   return creditReading(row, false);
 }
 
-export const saveCreditPolicy = (storeId: string, block: 0 | 1, defaultCents?: number | null) =>
+/** What is left out stays as it is. */
+export const saveCreditPolicy = (
+  storeId: string,
+  { block, defaultCents }: { block?: 0 | 1; defaultCents?: number | null },
+) =>
   apiClient.put(outletPath(storeId, 'business-credit-policy'), {
     block_business_credit_limit: block,
-    ...(defaultCents !== undefined && { default_credit_limit_cents: defaultCents }),
+    default_credit_limit_cents: defaultCents,
   });
 
 export async function loadDeliveryPolicy(storeId: string): Promise<DeliveryPricingPolicy> {

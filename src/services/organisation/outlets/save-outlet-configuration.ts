@@ -109,7 +109,11 @@ function plannedWrites({ merchantId, before, after, ...rules }: OutletSaveInput)
     fromServer: was.creditPolicyFromServer,
   });
   if (credit.action === 'error') refuse(credit.message);
-  if (credit.action === 'save') writes.push(() => saveCreditPolicy(storeId, credit.block, credit.defaultCents));
+  if (credit.action === 'save') {
+    const { defaultCents } = credit;
+    const isBlockTouched = was.blockBusinessCreditLimit !== is.blockBusinessCreditLimit;
+    writes.push(() => saveCreditPolicy(storeId, { defaultCents, ...(isBlockTouched && { block: credit.block }) }));
+  }
 
   const online = switches(before.payments, after.payments);
   if (isRead('checkout') && Object.keys(online).length > 0) {

@@ -12,12 +12,14 @@ import {
 import {
   applyChequeDetailEdit,
   type ChequeDetailInput,
+  chequeDetailInputOf,
   chequeFaceCents,
   signedChequeLedgerAmount,
   validateChequeDetailEditInput,
   withChequeDetailsSnapshot,
 } from '@/lib/receivables/cheque-edit';
 import { chequeDetailEditDisabledReason, normalizeChequeCancelReason } from '@/lib/receivables/cheque-rights';
+import { type Changes, laidOver } from '@/lib/values/changes';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 import { applyChequeAllocationStatus } from './clearance';
 import { assertChequeIsNew } from './identity';
@@ -27,21 +29,22 @@ import { readCheque, saveCheque } from './stored-cheque';
 
 export function updateChequeDetails(
   id: string,
-  input: ChequeDetailInput & ChequeActor & { role?: string | null },
+  changes: Changes<ChequeDetailInput>,
+  actor: ChequeActor & { role?: string | null },
 ): Promise<CreditTransactionRow> {
   const change = { reason: 'cheque-detail-edit', tables: [], label: `updateChequeDetails:${id}` };
   return writeLocally(change, async (write) => {
-    if (!input.userId?.trim()) throw new Error('You must be signed in to edit this cheque.');
-    const checked = validateChequeDetailEditInput(input);
-    if (!checked.ok) throw new Error(checked.message);
+    if (!actor.userId?.trim()) throw new Error('You must be signed in to edit this cheque.');
     const { row, details } = await readCheque(write.db, id);
-    const refusal = chequeDetailEditDisabledReason(input.role, chequeStatus(details));
+    const checked = validateChequeDetailEditInput(laidOver(chequeDetailInputOf(details, row.amount_cents), changes));
+    if (!checked.ok) throw new Error(checked.message);
+    const refusal = chequeDetailEditDisabledReason(actor.role, chequeStatus(details));
     if (refusal) throw new Error(refusal);
 
     const amountCents = signedChequeLedgerAmount(row.amount_cents, checked.value.amount_cents);
     await assertChequeIsNew(write.db, { ...row, amount_cents: amountCents, cheque_details: checked.value });
     const at = nowIso();
-    const edited = applyChequeDetailEdit(details, checked.value, input, at, chequeFaceCents(details, row.amount_cents));
+    const edited = applyChequeDetailEdit(details, checked.value, actor, at, chequeFaceCents(details, row.amount_cents));
     if (row.transaction_id?.trim()) await refreshCopiesOnSale(write, row.transaction_id.trim(), edited);
     return saveCheque(write, row, { details: edited, at, amountCents });
   });

@@ -43,8 +43,8 @@ export async function fetchBootstrapEnvelope(
   const { headers, deviceId } = await snapshotAccess();
   const limitMs = timeoutMs && timeoutMs > 0 ? timeoutMs : ATTEMPT_TIMEOUT_MS;
   const url = API_BASE_URL + withQuery(outletPath(storeId, '/bootstrap'), { device_id: deviceId });
-  const exchange = async (exchangeSignal: AbortSignal) =>
-    parseBootstrapResponse(await fetch(url, { headers, signal: exchangeSignal }), storeId);
+  const exchange = async (exchangeSignal: AbortSignal, onPiece: () => void) =>
+    parseBootstrapResponse(await fetch(url, { headers, signal: exchangeSignal }), storeId, { onPiece });
   return withMoreChances(() => runFetchWithAbortTimeout(limitMs, signal, TIMEOUT_MESSAGE, exchange), signal);
 }
 
@@ -90,10 +90,10 @@ function exhaustedError(error: unknown): ApiError {
 export async function parseBootstrapResponse(
   response: Response,
   storeId: string,
-  { ifNoneMatch = null }: { ifNoneMatch?: string | null } = {},
+  { ifNoneMatch = null, onPiece }: { ifNoneMatch?: string | null; onPiece?: () => void } = {},
 ): Promise<BootstrapEnvelope> {
   if (response.status === 304) return { notModified: true, version: ifNoneMatch, generatedAt: null };
-  const body = parseBody(await response.text(), response.status);
+  const body = parseBody(await readText(response, onPiece), response.status);
   if (!response.ok) throw refusal(response.status, body);
   await rememberAuthorToken(storeId, body);
   return {
@@ -103,6 +103,19 @@ export async function parseBootstrapResponse(
     generatedAt: filledText(body.generatedAt) ?? filledText(body.generated_at),
     counts: body.counts,
   };
+}
+
+/** On a phone's network a large outlet takes minutes. A device whose `fetch` hands over no pieces reads it at once. */
+async function readText(response: Response, onPiece?: () => void): Promise<string> {
+  const reader = onPiece && response.body?.getReader();
+  if (!reader) return response.text();
+  const decoder = new TextDecoder();
+  let text = '';
+  for (let { value } = await reader.read(); value; { value } = await reader.read()) {
+    onPiece();
+    text += decoder.decode(value, { stream: true });
+  }
+  return text + decoder.decode();
 }
 
 function parseBody(text: string, status: number): ServerRow {

@@ -33,8 +33,15 @@ interface Page {
   failure?: string;
 }
 
+interface ListedOutlet {
+  merchantId: string;
+  storeId: string;
+  /** Null until the outlet is read. */
+  editor: OutletEditor | null;
+}
+
 /** The products on the Catalog tab. Unlike the form, each change of theirs is written at once. */
-export function useListings({ merchantId, storeId, form, saved }: OutletEditor, isShown: boolean) {
+export function useListings({ merchantId, storeId, editor }: ListedOutlet, isShown: boolean) {
   const [search, setSearch] = useState('');
   const [categoryId, setCategoryId] = useState<string | null>(null);
   const [categories, setCategories] = useState<readonly MerchantShelfLabel[]>([]);
@@ -44,14 +51,17 @@ export function useListings({ merchantId, storeId, form, saved }: OutletEditor, 
   const [refreshes, setRefreshes] = useState(0);
   const stop = useRef<AbortController | null>(null);
 
-  const isPreview = isCatalogPreview(form.catalogId, saved.form.catalogId);
-  const catalogId = isPreview ? form.catalogId : saved.form.catalogId;
+  const chosenId = editor?.form.catalogId ?? '';
+  const savedId = editor?.saved.form.catalogId ?? '';
+  const currencyCode = editor?.form.currencyCode;
+  const isPreview = isCatalogPreview(chosenId, savedId);
+  const catalogId = isPreview ? chosenId : savedId;
   const filter = { search: search.trim(), shelf_label_id: isPreview ? null : categoryId };
   const key = JSON.stringify([catalogId, isPreview, filter, refreshes]);
 
   const read = async (offset: number): Promise<{ rows: ListingRow[]; total: number }> => {
     const span = { limit: LISTING_PAGE_SIZE, offset };
-    const priceOf = (cents: unknown) => formatCatalogPreviewPrice(cents, form.currencyCode);
+    const priceOf = (cents: unknown) => formatCatalogPreviewPrice(cents, currencyCode);
     if (isPreview) {
       const found = await listCatalogDetailProducts(merchantId, catalogId, { search: filter.search, ...span });
       const rows = found.products.map(({ id, name, sku, price_cents }) => ({
@@ -118,7 +128,7 @@ export function useListings({ merchantId, storeId, form, saved }: OutletEditor, 
           rows: shown.rows.map((row) => {
             if (row.id !== productId || !row.listing) return row;
             const listing = { ...row.listing, ...changes };
-            const price = formatCatalogPreviewPrice(listing.price_cents, form.currencyCode);
+            const price = formatCatalogPreviewPrice(listing.price_cents, currencyCode);
             return { ...row, listing, meta: catalogPreviewRowMeta(listing.shelf_label_name, price) };
           }),
         },

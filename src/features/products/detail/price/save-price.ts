@@ -1,6 +1,7 @@
 import { confirm, showAlert } from '@/components/overlays/alerts';
 import { outletPriceConfirmMessage } from '@/lib/catalog/product-permissions';
 import { openPriceForm, type PriceEntry, type PriceForm, readPriceForm } from '@/lib/catalog/workspace/price-form';
+import { changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import {
   clearOutletBasePrice,
@@ -67,11 +68,17 @@ export async function handleUpdatePrice(
   }
 }
 
+const pricesOf = ({ price_cents, cost_cents }: Pricing['product']) => ({
+  priceCents: price_cents,
+  costCents: cost_cents,
+});
+
 async function saveInCatalog({ product, context, permissions }: Pricing, { priceCents, costCents }: PriceEntry) {
   if (!permissions.canUpdatePrices)
     throw new Stop('Read-only access', 'You do not have permission to change catalog prices.');
+  const changes = changesSince(pricesOf(product), { priceCents, ...(permissions.canViewCosts && { costCents }) });
   await createProductWorkspaceAdapter(context)
-    .saveProductFields(product.id, { priceCents, ...(permissions.canViewCosts && { costCents }) }, product.version)
+    .saveProductFields(product.id, changes, product.version)
     .catch(
       stopWith('catalog price save failed', 'Error', (error) =>
         messageOr(error, 'Unable to update the catalog price right now.'),
@@ -90,13 +97,13 @@ async function saveAtOutlet({ product }: Pricing, storeId: string, entry: PriceE
     if (!(await confirm('Change price at this outlet?', question, { confirmText: 'Change price' }))) return false;
     await saveOutletPrice(storeId, product.id, priceCents);
   }
-  await updateProduct({
-    ...(setsDiscount && discount),
-    id: product.id,
-    // Saved again unchanged, they would undo a colleague's, or overwrite a cost that only the base unit has.
-    priceCents: priceCents === product.price_cents ? undefined : priceCentsForProductUpdate(isOutletScope, priceCents),
-    costCents: costCents === product.cost_cents ? undefined : costCents,
-  }).catch(
+  // Saved again unchanged, they would undo a colleague's, or overwrite a cost that only the base unit has.
+  const changes = changesSince(pricesOf(product), {
+    priceCents: priceCentsForProductUpdate(isOutletScope, priceCents),
+    costCents,
+    ...(setsDiscount && { discount }),
+  });
+  await updateProduct(product.id, changes).catch(
     stopWith('product fields save failed', setsOutletPrice ? 'Partly saved' : 'Error', () =>
       setsOutletPrice
         ? `The outlet price was saved for ${outletName() || 'this outlet'}, but cost and discount could not be saved. Review them and try again.`

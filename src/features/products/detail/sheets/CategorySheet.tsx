@@ -1,5 +1,6 @@
 import { showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
+import { changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import { createProductWorkspaceAdapter } from '@/services/catalog/workspace';
 import { ProductCategoryWizardModal, type SavedCategory } from '../../category/ProductCategoryWizardModal';
@@ -9,7 +10,8 @@ import { logFailure, type Workspace } from '../workspace';
 export function CategorySheet({ product, outlet, context, reload, openSheet }: Workspace) {
   async function save({ label: _, ...category }: SavedCategory) {
     try {
-      await createProductWorkspaceAdapter(context).saveProductFields(product.id, category, product.version);
+      const changes = changesSince({}, { category });
+      await createProductWorkspaceAdapter(context).saveProductFields(product.id, changes, product.version);
       openSheet(null);
       showSuccessToast('Category saved');
     } catch (error) {

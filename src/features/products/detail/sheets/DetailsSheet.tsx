@@ -28,7 +28,7 @@ import { SheetButtons } from './SheetButtons';
 const saveDetails = ({ product, context }: Workspace, changes: ReturnType<typeof detailsChanges>): Promise<unknown> =>
   context.kind === 'catalog'
     ? createProductWorkspaceAdapter(context).saveProductFields(product.id, changes, product.version)
-    : updateProduct({ ...changes, id: product.id });
+    : updateProduct(product.id, changes);
 
 function generateSku({ product, outlet }: Workspace, typedName: string): Promise<string> {
   const scope = {

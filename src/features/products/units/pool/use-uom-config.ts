@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useServerData } from '@/components/data';
 import { showAlert, showError } from '@/components/overlays/alerts';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { withOthersUnits } from '@/lib/catalog/unit-editing/payload';
 import { validateUomStackBeforeSave } from '@/lib/catalog/unit-editing/stack-rules';
 import type { GlobalUnitChoice } from '@/lib/catalog/unit-editing/unit-choices';
 import type { StackEntry } from '@/lib/catalog/unit-stack';
@@ -9,7 +10,6 @@ import { defaultFractionalForUnitType } from '@/lib/catalog/units';
 import { formatAmount } from '@/lib/money';
 import { parseOptionalCostCents } from '@/lib/money/typed-amount';
 import { positiveQuantity, typedQuantity } from '@/lib/quantities/typed';
-import { withOthersRows } from '@/lib/values/changes';
 import { productService } from '@/services/catalog/product-service';
 import { loadGlobalUnitCatalog } from '@/services/catalog/units/global-units';
 import { getProductUomStack, saveProductUomStack } from '@/services/catalog/units/unit-stacks';
@@ -96,7 +96,7 @@ export function useUomConfig(productId: string | undefined) {
     if (typed) return showError('Validation required', typed);
     try {
       const { baseUomId, units: current } = await loadProduct(productId);
-      const units = withOthersRows('uom_id', { opened: edited?.from ?? loaded, rows: stack }, current);
+      const units = withOthersUnits({ opened: edited?.from ?? loaded, rows: stack }, current);
       const entries = units.map(entryOf);
       const problem = validateUomStackBeforeSave(entries, nameOf);
       if (problem) return showError('Validation required', problem);
