@@ -7,8 +7,13 @@ test('the owner changes another outlet’s name and delivery price, and closes i
   const outletNamed = (name: RegExp) => server.store.all('stores').find((row) => name.test(row.name));
   const corner = outletNamed(/Corner/);
   const rowNow = () => server.store.get('stores', String(corner?.id));
+  server.faults.next(/payout-profile$/, { kind: 'slow', ms: 1500 });
   await openAddress(till, '/merchant/outlets');
-  await till.getByRole('button', { name: /^Adom Corner Shop/ }).click();
+  // A press that began while the first outlet was still being read counts too: else its name would be typed over.
+  await till.getByRole('button', { name: /^Adom Corner Shop/ }).hover();
+  await till.mouse.down();
+  await till.getByLabel('Outlet Display Name').waitFor();
+  await till.mouse.up();
   await till.getByLabel('Outlet Display Name').fill('Adom Kiosk, Osu');
   await till.getByRole('tab', { name: 'Shipping' }).click();
   await till.getByRole('button', { name: 'Flat rate' }).click();

@@ -117,7 +117,9 @@ function parseJson(bytes: Buffer): unknown {
 const HEADERS = { 'Content-Type': 'application/json; charset=utf-8', 'Cache-Control': 'no-store' };
 /** A phone on the shop's network would wait for it. */
 const WORTH_PACKING = 100_000;
-const ROWS_IN_A_PIECE = 500;
+const ROWS_IN_A_PIECE = 1000;
+/** Much at a time: each turn of the packing waits for the processor. */
+const PACKING = { level: 1, chunkSize: 1024 * 1024 };
 
 export function sendJson(response: ServerResponse, status: number, body: unknown): void {
   const isLong = hasLongList(body);
@@ -127,7 +129,7 @@ export function sendJson(response: ServerResponse, status: number, body: unknown
   const isPacked = /\bgzip\b/.test(String(response.req.headers['accept-encoding']));
   response.writeHead(status, isPacked ? { ...HEADERS, 'Content-Encoding': 'gzip' } : HEADERS);
   const pieces = Readable.from(isLong ? piecesOf(body, response.req) : [text], { highWaterMark: 1 });
-  const packing = isPacked ? createGzip({ level: 1 }) : new PassThrough();
+  const packing = isPacked ? createGzip(PACKING) : new PassThrough();
   // Whoever has gone away meanwhile needs no answer.
   pipeline(pieces, packing, response, () => {});
 }

@@ -51,6 +51,15 @@ const hasUnsentMoney = async (): Promise<boolean> =>
     ),
   )) !== null;
 
+/** As on the server, only a sales rep is limited to a book of their own. */
+const seesWholeOutlet = async (storeId: string, userId: string): Promise<boolean> =>
+  (await withLocalDb((db) =>
+    db.getFirstAsync("SELECT 1 FROM store_members WHERE store_id = ? AND user_id = ? AND role <> 'agent'", [
+      storeId,
+      userId,
+    ]),
+  )) !== null;
+
 /**
  * The server's list, unless it still asks for what was collected here and hasn't been sent. `later` gets it when it comes
  * after this device's.
@@ -59,9 +68,12 @@ export async function loadFieldRepOutstanding(
   rep: { storeId: string; agentUserId: string },
   later: (outstanding: FieldRepOutstanding) => void = () => {},
 ): Promise<FieldRepOutstanding> {
-  const [storeId, salesRepViewerId] = [rep.storeId.trim(), rep.agentUserId.trim()];
-  if (!storeId || !salesRepViewerId) return EMPTY_FIELD_REP_OUTSTANDING;
-  const readDevice = () => listCollectionsDue(storeId, new Date(), { salesRepViewerId });
+  const [storeId, userId] = [rep.storeId.trim(), rep.agentUserId.trim()];
+  if (!storeId || !userId) return EMPTY_FIELD_REP_OUTSTANDING;
+  const readDevice = async () => {
+    const salesRepViewerId = (await seesWholeOutlet(storeId, userId)) ? null : userId;
+    return listCollectionsDue(storeId, new Date(), { salesRepViewerId });
+  };
   const dues = (await hasUnsentMoney())
     ? await readDevice()
     : await serverOrDevice(

@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router';
 import { useMemo, useState } from 'react';
-import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
-import { Button, EmptyState } from '@/components/kit';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { Button } from '@/components/kit';
 import { DemoCard, DemoPrimaryButton, DemoSectionHeader, DemoToggleRow, demoHub } from '@/components/organisation/form';
 import { useMerchantPageHeader, useMerchantShellOptional } from '@/components/organisation/shell/context';
 import { showAlert } from '@/components/overlays/alerts';
@@ -16,6 +16,7 @@ import { askToDrop, type OutletEditor, useOutletConfiguration } from '../outlets
 import { FootBar } from '../outlets/FootBar';
 import { CardGrid, Field, GridCell } from '../outlets/fields';
 import { OutletStrip, OutletTabBar } from '../outlets/OutletStrip';
+import { ReadingOutlet } from '../outlets/ReadingOutlet';
 import { useOutletRights } from '../outlets/rights';
 import { OperatingEnvironment } from '../outlets/tabs/GeneralTab';
 import { OnlineCheckout, PayoutNumber } from '../outlets/tabs/PaymentsTab';
@@ -73,64 +74,29 @@ export function SetupPage(props: SetupPageProps) {
   }, [router, outlet, hasRoom]);
   useMerchantPageHeader(header);
 
-  const head = (
-    <>
-      <OutletStrip
-        outlets={outlets}
-        activeId={outlet.id}
-        facts={edited?.form.currencyCode ?? null}
-        note={null}
-        onSelect={(id) => {
-          if (id === outlet.id) return;
-          void (isDirty ? askToDrop() : Promise.resolve(true)).then((isSure) => isSure && onSelect(id));
-        }}
-      />
-      <OutletTabBar
-        shown={OUTLET_SETUP_TABS}
-        active={tab}
-        onSelect={(key) => onTab(OUTLET_SETUP_TABS.find((one) => one === key) ?? 'general')}
-      />
-    </>
-  );
-  if (!saved || !edited) {
-    return (
-      <View style={[styles.content, { backgroundColor: colors.backgroundSoft }]}>
-        {head}
-        {config.error ? (
-          <EmptyState
-            icon="alert-circle-outline"
-            title={config.error}
-            actionLabel="Try again"
-            onAction={() => void config.loadOrTell()}
-          />
-        ) : (
-          <ActivityIndicator color={demoHub.brand600} accessibilityLabel="Loading the outlet" />
-        )}
-      </View>
-    );
-  }
-
-  const editor: OutletEditor = {
-    merchantId,
-    storeId: outlet.id,
-    saved,
-    edited,
-    form: edited.form,
-    isDirty,
-    closure: config.closure,
-    library,
-    change: config.change,
-    set: config.set,
-    isRead: (section) => !saved.unread.includes(section),
-    reload: () =>
-      void config
-        .load(saved)
-        .then(onListChanged, (error) => showAlert('Outlet setup', messageOr(error, 'Could not load outlet.'))),
-    rights,
-  };
-  const isTabEdited = isEdited(tab, { saved, edited });
+  const editor: OutletEditor | null = saved &&
+    edited && {
+      merchantId,
+      storeId: outlet.id,
+      saved,
+      edited,
+      form: edited.form,
+      isDirty,
+      closure: config.closure,
+      library,
+      change: config.change,
+      set: config.set,
+      isRead: (section) => !saved.unread.includes(section),
+      reload: () =>
+        void config
+          .load(saved)
+          .then(onListChanged, (error) => showAlert('Outlet setup', messageOr(error, 'Could not load outlet.'))),
+      rights,
+    };
+  const isTabEdited = saved !== null && edited !== null && isEdited(tab, { saved, edited });
 
   const save = async () => {
+    if (!saved || !edited || !editor) return;
     const fault = faultOf(tab, editor);
     if (fault) return showAlert(...fault);
     setIsSaving(true);
@@ -146,13 +112,32 @@ export function SetupPage(props: SetupPageProps) {
     setIsSaving(false);
   };
 
+  const select = async (id: string) => {
+    if (id !== outlet.id && (!isDirty || (await askToDrop()))) onSelect(id);
+  };
+
   return (
     <View style={[styles.page, { backgroundColor: colors.backgroundSoft }]}>
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
-        {head}
-        <TabBody tab={tab} editor={editor} />
+        <OutletStrip
+          outlets={outlets}
+          activeId={outlet.id}
+          facts={edited?.form.currencyCode ?? null}
+          note={null}
+          onSelect={(id) => void select(id)}
+        />
+        <OutletTabBar
+          shown={OUTLET_SETUP_TABS}
+          active={tab}
+          onSelect={(key) => onTab(OUTLET_SETUP_TABS.find((one) => one === key) ?? 'general')}
+        />
+        {editor ? (
+          <TabBody tab={tab} editor={editor} />
+        ) : (
+          <ReadingOutlet failure={config.error} onRetry={() => void config.loadOrTell()} />
+        )}
       </ScrollView>
-      {rights.canUpdateSettings ? (
+      {editor && rights.canUpdateSettings ? (
         <FootBar state={isTabEdited ? 'Changes not saved yet' : 'Everything here is saved'}>
           <DemoPrimaryButton
             label={isSaving ? 'Saving…' : 'Save'}

@@ -1,7 +1,6 @@
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
-import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
-import { EmptyState } from '@/components/kit';
+import { FlatList, StyleSheet, View } from 'react-native';
 import { type CloseOutletAnswer, CloseOutletModal } from '@/components/organisation/dialogs/CloseOutletModal';
 import { DemoPrimaryButton, DemoToastStack, demoHub, useDemoToast } from '@/components/organisation/form';
 import { useMerchantShellOptional } from '@/components/organisation/shell/context';
@@ -20,6 +19,7 @@ import { askToDrop, type OutletEditor, useOutletConfiguration } from './editor';
 import { FootBar } from './FootBar';
 import { QuietButton } from './fields';
 import { OutletStrip, OutletTabBar } from './OutletStrip';
+import { ReadingOutlet } from './ReadingOutlet';
 import { useOutletRights } from './rights';
 import { outletSaveFault } from './save';
 import { GeneralTab } from './tabs/GeneralTab';
@@ -215,11 +215,9 @@ interface OutletBodyProps {
   onClose: (mode: 'request' | 'cancel') => void;
 }
 
-/**
- * One list, so that a catalog of thousands scrolls with the cards above it. Other tabs leave it empty. It also stands while
- * the outlet is read: a head that was drawn anew then would lose the tap on another outlet.
- */
-function OutletBody({ merchantId, storeId, editor, tab, head, failure, ...rest }: OutletBodyProps) {
+/** One list, so that a catalog of thousands scrolls with the cards above it. Other tabs leave it empty. */
+function OutletBody(props: OutletBodyProps) {
+  const { merchantId, storeId, editor, tab, head, failure, onRetry, onCopyLink, onClose } = props;
   const isCatalog = tab === 'catalog';
   const listings = useListings({ merchantId, storeId, editor }, isCatalog);
   return (
@@ -232,13 +230,11 @@ function OutletBody({ merchantId, storeId, editor, tab, head, failure, ...rest }
       ListHeaderComponent={
         <View role="tabpanel" aria-label={OUTLET_TABS.find(({ key }) => key === tab)?.label} style={styles.header}>
           {head}
-          {editor ? <OutletTab editor={editor} tab={tab} listings={listings} {...rest} /> : null}
-          {editor || failure ? null : (
-            <ActivityIndicator color={demoHub.brand600} accessibilityLabel="Loading the outlet" />
+          {editor ? (
+            <OutletTab editor={editor} tab={tab} listings={listings} onCopyLink={onCopyLink} onClose={onClose} />
+          ) : (
+            <ReadingOutlet failure={failure} onRetry={onRetry} />
           )}
-          {failure && !editor ? (
-            <EmptyState icon="alert-circle-outline" title={failure} actionLabel="Try again" onAction={rest.onRetry} />
-          ) : null}
         </View>
       }
       renderItem={({ item }) => (

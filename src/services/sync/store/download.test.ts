@@ -21,6 +21,7 @@ import { isSyncPaused } from '@/services/sync/background-sync';
 import { localStoreService } from '@/services/sync/local-store';
 import { startTestServer, type TestServer, TINY } from '../../../../server/testing';
 import { goOnline } from '../../../../test/offline';
+import { fetchBootstrapEnvelope } from './envelope';
 import { storeService } from './index';
 
 const { storeId, cashier, products } = TINY;
@@ -145,6 +146,25 @@ describe('downloading an outlet', () => {
       expect(await all('SELECT entity_id FROM sync_queue')).toEqual([{ entity_id: 'ama' }]);
       expect(await storeService.isBootstrapFresh(storeId)).toBe(true);
     }
+
+    test.each([
+      ['a slow network brings takes as long as it needs', true],
+      ['stops coming is given up', false],
+    ])('an answer that %s', async (_what, ends) => {
+      const dripping: Server = createServer(async (_request, response) => {
+        for (const piece of '{"version":"7"') {
+          response.write(piece);
+          await new Promise((next) => setTimeout(next, 40));
+        }
+        if (ends) response.end('}');
+      });
+      await new Promise<void>((resolve) => dripping.listen(0, '127.0.0.1', resolve));
+      setApiBaseUrlForTests(`http://127.0.0.1:${(dripping.address() as AddressInfo).port}`);
+      const fetched = await fetchBootstrapEnvelope(storeId, { timeoutMs: 300 }).catch((error: unknown) => error);
+      dripping.closeAllConnections();
+      dripping.close();
+      expect(fetched).toMatchObject(ends ? { version: '7' } : { reason: 'network_timeout' });
+    });
 
     test('a connection that breaks half-way is tried again, then named', async () => {
       const answer = JSON.stringify({ products: [{ id: 'half' }] });
