@@ -126,7 +126,7 @@ it('opens the receipt behind a cheque with the balance of that day, and closes w
     <ChequeSourceReceiptHost request={{ kind: 'collection', creditTransactionId, customerId }} onClose={onClose} />
   );
   const { rerender } = renderOnDevice(host('row-1'));
-  for (const text of ['Due: ₵50.00', 'Cheque 77', 'Kofi Boateng']) await screen.findByText(text);
+  for (const text of ['Due: GH₵50.00', 'Cheque 77', 'Kofi Boateng']) await screen.findByText(text);
   rerender(host('gone'));
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
 });

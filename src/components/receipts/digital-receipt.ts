@@ -1,11 +1,11 @@
 import { showAlert } from '@/components/overlays/alerts';
 import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
-import { receiptFormatter } from '@/lib/receipts/formatter';
 import type { ReceiptData } from '@/lib/receipts/receipt-data';
 import type { ReceiptFormatOptions } from '@/lib/receipts/slip/blocks';
 import { messageOr } from '@/lib/values/error-message';
 import { sharePdfFile } from '@/platform/printers/pdf-file';
 import { enhancedPrinterService as printers } from '@/services/printing/printers';
+import { receiptLayoutOf } from '@/services/printing/receipts/layout';
 import { printReceiptViaWindow } from './browser-print';
 
 // A receipt for somebody who has no receipt printer.
@@ -34,7 +34,7 @@ export async function shareReceipt(load: Load, notePrinted?: () => Promise<void>
 export async function printReceiptPage(load: Load, notePrinted?: () => Promise<void>): Promise<void> {
   try {
     const { data, options } = await load();
-    printReceiptViaWindow(receiptFormatter.formatReceipt(data, '80mm', options).html, 'Receipt');
+    printReceiptViaWindow((await receiptLayoutOf(data, options)).format('80mm').html, 'Receipt');
     await notePrinted?.();
     showInfoToast('Opening print dialog…');
   } catch (error) {

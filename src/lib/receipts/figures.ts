@@ -46,6 +46,10 @@ export function receiptNoteLines(transaction: ReceiptTransaction, money: (cents:
   ];
 }
 
+/** Below "Discount" a subtotal would be what is left of the items, and this is without tax. */
+export const subtotalLabel = (discountCents: number, taxCents: number): string =>
+  discountCents > 0 && taxCents > 0 ? 'Before tax' : 'Subtotal';
+
 const DELIVERY_LABELS = new Map<unknown, string>([
   ['courier_direct', 'Delivery (courier)'],
   ['store_absorb', 'Delivery (absorbed)'],

@@ -153,7 +153,7 @@ it.each<[string, Partial<ReceiptTransaction>, string]>([
   ['what is taken along as a sale', { metadata: { fulfillmentStatus: 'delivered' } }, 'SALES RECEIPT'],
   ['what is still to go out as an order', { metadata: { fulfillment_status: 'placed' } }, 'ORDER RECEIPT'],
   ['a tax without parts', { tax_breakdown: null }, 'Subtotal: GH₵112.00\nTax: GH₵20.00\n='],
-  ['a coupon', MEMBER_SALE, 'Items: GH₵147.20\nDiscount: -GH₵15.20\nSubtotal: GH₵112.00'],
+  ['a coupon', MEMBER_SALE, 'Items: GH₵147.20\nDiscount: -GH₵15.20\nBefore tax: GH₵112.00'],
   ['what a member saved', MEMBER_SALE, 'CASH\nYou saved GH₵28.00\n'],
   [
     'a fee that the shop collects',

@@ -9,6 +9,7 @@ import {
   receiptGrandTotal,
   receiptNoteLines,
   receiptTenderAmounts,
+  subtotalLabel,
 } from './figures';
 import { receiptPaymentMethodDisplay } from './ledger-tenders';
 import { formatChequeClearanceStatus } from './payment-labels';
@@ -51,7 +52,7 @@ export function describeReceiptMoney(transaction: ReceiptTransaction, currencyCo
       // Above what is taken off it, or the column wouldn't add up.
       discountCents > 0 && amountRow('Items', transaction.total_amount_cents + discountCents),
       discountCents > 0 && amountRow('Discount', -discountCents),
-      (taxCents > 0 || delivery !== null) && amountRow('Subtotal', subtotalCents),
+      (taxCents > 0 || delivery !== null) && amountRow(subtotalLabel(discountCents, taxCents), subtotalCents),
       ...taxes.map(({ name, cents }) => cents > 0 && amountRow(name, cents)),
       delivery && amountRow(delivery.label, delivery.cents),
     ]),

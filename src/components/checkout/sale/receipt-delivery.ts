@@ -6,7 +6,6 @@ import { prefersDigitalReceiptDelivery } from '@/lib/receipts/digital-delivery';
 import { buildSaleReceiptData } from '@/lib/receipts/sale-receipt';
 import type { ReceiptFormatOptions } from '@/lib/receipts/slip/blocks';
 import { enhancedPrinterService as printers } from '@/services/printing/printers';
-import { applyReceiptTenderFromLedger } from '@/services/printing/receipts/tender-from-ledger';
 import type { SelectedStore } from '@/stores/session-state';
 
 export interface ReceiptJob {
@@ -56,10 +55,5 @@ async function printOn(job: ReceiptJob, printerId: string): Promise<void> {
 export const shareReceiptPdf = (job: ReceiptJob): Promise<void> =>
   shareReceipt(async () => ({ data: receiptData(job), options: job.options }), job.notePrinted);
 
-export function printThroughDialog(job: ReceiptJob): Promise<void> {
-  const load = async () => {
-    const transaction = await applyReceiptTenderFromLedger(job.sale);
-    return { data: { ...receiptData(job), transaction }, options: job.options };
-  };
-  return printReceiptPage(load, job.notePrinted);
-}
+export const printThroughDialog = (job: ReceiptJob): Promise<void> =>
+  printReceiptPage(async () => ({ data: receiptData(job), options: job.options }), job.notePrinted);

@@ -1,7 +1,7 @@
 import { ESCPOS } from '@/constants/printing';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { getProfileById } from '@/lib/printing/profiles';
-import { receiptGrandTotal } from '../figures';
+import { receiptDiscountCents, receiptGrandTotal, subtotalLabel } from '../figures';
 import { pickReceiptPhone, RECEIPT_THANKS } from '../receipt-rules';
 import { formatReceiptDate } from '../receipt-time';
 import {
@@ -27,6 +27,7 @@ export function formatStandardReceipt(slip: Slip): string {
   const { commands } = getProfileById(options.profileId);
   const goods = transaction.total_amount_cents;
   const total = receiptGrandTotal(transaction);
+  const taxCents = taxCentsOf(data);
   return [
     commands.init + applyScaling(options.scaleFactor),
     formatAppInfoSection(slip, commands.center),
@@ -45,7 +46,7 @@ export function formatStandardReceipt(slip: Slip): string {
     ),
     paper.rule + formatItemsTable(paper, data.items) + paper.rule,
     formatDiscountLine(slip),
-    paper.amountLine('Subtotal:', goods - taxCentsOf(data)),
+    paper.amountLine(`${subtotalLabel(receiptDiscountCents(transaction), taxCents)}:`, goods - taxCents),
     formatTaxLines(slip),
     total.delivery ? paper.amountLine('Goods:', goods) : '',
     total.delivery ? paper.amountLine(`${total.delivery.label}:`, total.delivery.cents) : '',
