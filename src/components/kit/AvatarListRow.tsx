@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Facts } from '@/components/base/Facts';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
@@ -94,7 +95,8 @@ export function AvatarListRow(props: AvatarListRowProps) {
       <View style={styles.texts}>
         <View style={styles.titleLine}>
           <Text
-            numberOfLines={Math.max(2, density.listTitleNumberOfLines)}
+            // Its last word may be all that tells two outlets apart.
+            numberOfLines={3}
             style={[styles.title, { color: selected ? colors.primary : colors.neutralStrong }]}
           >
             {title}
@@ -108,7 +110,7 @@ export function AvatarListRow(props: AvatarListRowProps) {
             minimumFontScale={0.8}
             style={[styles.subtitle, { color: colors.neutral }]}
           >
-            {subtitle}
+            {props.subtitleWraps ? <Facts>{subtitle}</Facts> : subtitle}
           </Text>
         ) : null}
         {isStacked ? trailing : null}

@@ -89,6 +89,7 @@ function Cheques() {
           variant="inset"
           title={item.customerName}
           subtitle={chequeRowSubtitle(item)}
+          subtitleWraps
           trailingValue={money(item.amountCents)}
           trailingValueBadge={chequeListStatusLabel(item.status)}
           trailingValueBadgeTone={chequeTrailingTone(item.status)}

@@ -63,7 +63,7 @@ function MetricCard({ metric, width }: { metric: MerchantMetric; width?: number 
         <Text numberOfLines={1} style={[styles.label, { color: theme.neutralStrong }]}>
           {label}
         </Text>
-        <Text numberOfLines={1} style={[styles.sublabel, { color: theme.neutral }]}>
+        <Text numberOfLines={2} style={[styles.sublabel, { color: theme.neutral }]}>
           {sublabel}
         </Text>
       </View>

@@ -123,6 +123,7 @@ function Suppliers({ merchantId }: { merchantId: string }) {
                     variant="inset"
                     title={item.name}
                     subtitle={supplierContactLine(item) || 'No contact'}
+                    subtitleWraps
                     trailingBadge={isActive(item) ? undefined : 'Inactive'}
                     selected={item === selected}
                     onPress={() => openRow.open(item.id)}

@@ -134,6 +134,7 @@ function Team({ merchantId }: { merchantId: string }) {
         <CrmQueueRow
           title={item.outlet.name}
           subtitle={groupSubtitle(item)}
+          subtitleWraps
           avatarSeed={item.outlet.id || item.outlet.name}
           showChevron
           trailingDisplay={String(peopleIn(item))}

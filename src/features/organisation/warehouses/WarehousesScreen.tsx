@@ -104,6 +104,7 @@ function Warehouses({ merchantId }: { merchantId: string }) {
                     variant="inset"
                     title={item.name}
                     subtitle={rowFacts(item)}
+                    subtitleWraps
                     trailingValue={item.sku_count === undefined ? undefined : formatCount(item.sku_count)}
                     trailingMeta={item.sku_count === undefined ? undefined : 'products'}
                     titleBadge={item.is_active === false ? 'Disabled' : undefined}

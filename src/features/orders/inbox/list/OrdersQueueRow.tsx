@@ -1,4 +1,5 @@
 import { StyleSheet, View } from 'react-native';
+import { Facts } from '@/components/base/Facts';
 import { Pressable } from '@/components/base/Pressable';
 import { FulfillmentStatusMark } from '@/components/orders/FulfillmentStatusMark';
 import { OrderText } from '@/components/orders/OrderText';
@@ -63,7 +64,7 @@ export function OrdersQueueRow({
           <OrderText as="strong">{isWide || full.length <= short.length ? full : short}</OrderText>
         </View>
         <OrderText as="note" numberOfLines={2}>
-          {queueSubtitleOf(order, timezone)}
+          <Facts>{queueSubtitleOf(order, timezone)}</Facts>
         </OrderText>
         <View style={styles.line}>
           <FulfillmentStatusMark status={order.fulfillmentStatus} />
