@@ -20,6 +20,8 @@ interface LongListProps<Row> {
   empty?: ReactElement;
   footer?: ReactElement | null;
   onEndReached?(): void;
+  refreshing?: boolean;
+  onRefresh?(): void;
   /** Inside a pane that has a border of its own. */
   bare?: boolean;
 }
@@ -27,12 +29,17 @@ interface LongListProps<Row> {
 /** A bordered surface as high as its rows, at most as the room left. Only the rows in view are drawn. */
 export function LongList<Row>({ rows, keyOf, renderRow, heading, bare, ...list }: LongListProps<Row>) {
   const colors = useThemeColor();
-  const paddingBottom = useTabBarSafePadding();
+  const clearance = useTabBarSafePadding(bare ? 0 : 12);
   return (
     <View
       testID="long-list"
       style={
-        bare ? styles.fill : [styles.surface, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]
+        bare
+          ? styles.bare
+          : [
+              styles.surface,
+              { marginBottom: clearance, backgroundColor: colors.surface, borderColor: colors.surfaceBorder },
+            ]
       }
     >
       {heading}
@@ -45,10 +52,12 @@ export function LongList<Row>({ rows, keyOf, renderRow, heading, bare, ...list }
         ListEmptyComponent={list.empty}
         ListFooterComponent={list.footer}
         onEndReached={list.onEndReached}
+        refreshing={list.refreshing ?? false}
+        onRefresh={list.onRefresh}
         initialNumToRender={14}
         windowSize={2}
         keyboardShouldPersistTaps="handled"
-        contentContainerStyle={{ paddingBottom }}
+        contentContainerStyle={bare && { paddingBottom: clearance }}
         tabIndex={0}
         style={bare ? null : styles.ending}
       />
@@ -165,7 +174,8 @@ const SIDE = 8;
 
 const styles = StyleSheet.create({
   fill: { flex: 1, outlineOffset: -3 },
-  surface: { flexShrink: 1, minWidth: 0, marginBottom: 12, borderWidth: 1, borderRadius: 12, overflow: 'hidden' },
+  surface: { flexShrink: 1, minWidth: 0, borderWidth: 1, borderRadius: 12, overflow: 'hidden' },
+  bare: { flexGrow: 1, flexShrink: 1, minWidth: 0 },
   ending: { flexGrow: 0, flexShrink: 1 },
   rule: { height: StyleSheet.hairlineWidth },
   line: { flexDirection: 'row', alignItems: 'center' },

@@ -120,6 +120,7 @@ export function MasterDetailShell({
   const panes = resolvePaneStyles({ resizable, share, masterShare, masterFixedWidth, detailMaxWidth, rowWidth });
   const selected = hasSelection ? detail : null;
   const showsDetail = isSplit && (hasSelection ? Boolean(detail) : !collapseWhenEmpty);
+  const endsWithRows = framed && !showsDetail;
   const list = useRef<View>(null);
   const pane = useRef<View>(null);
   useEffect(() => {
@@ -129,10 +130,11 @@ export function MasterDetailShell({
     <View
       onLayout={({ nativeEvent: { layout } }) => setRowWidth(Math.round(layout.width))}
       style={[
-        styles.row,
+        endsWithRows ? styles.ending : styles.row,
         { backgroundColor: colors.backgroundSoft },
         includeTopSafeArea && !framed && { paddingTop: topSafePadding(insets.top) },
         framed && [styles.frame, { borderColor: colors.surfaceBorder }],
+        endsWithRows && styles.end,
         style,
       ]}
     >
@@ -140,7 +142,7 @@ export function MasterDetailShell({
         ref={list}
         style={[
           styles.pane,
-          showsDetail ? panes.master : styles.whole,
+          showsDetail ? panes.master : endsWithRows ? styles.ending : styles.whole,
           { backgroundColor: colors.backgroundStrong },
           showsDetail && !resizable && { borderRightWidth: 1, borderRightColor: colors.surfaceBorder },
           masterStyle,
@@ -201,17 +203,25 @@ function NothingSelected() {
 
 const styles = StyleSheet.create({
   row: { flex: 1, flexDirection: 'row' },
+  // A list alone is a card as high as its rows, at most as the room left.
+  ending: { flexShrink: 1 },
   // A pane may be narrower than what is in it would like.
   pane: { minWidth: 0 },
   detail: { outlineOffset: -2 },
   whole: { flex: 1 },
-  // The rows go on to the window's end.
+  // Beside a detail the panes go on to the window's end.
   frame: {
     borderWidth: 1,
     borderBottomWidth: 0,
     borderTopLeftRadius: KIT_RADIUS.card,
     borderTopRightRadius: KIT_RADIUS.card,
     overflow: 'hidden',
+  },
+  end: {
+    marginBottom: 12,
+    borderBottomWidth: 1,
+    borderBottomLeftRadius: KIT_RADIUS.card,
+    borderBottomRightRadius: KIT_RADIUS.card,
   },
   pageHead: { paddingHorizontal: 16, paddingVertical: 8 },
   middle: { flex: 1, justifyContent: 'center' },

@@ -1,15 +1,14 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import type { IconName } from '@/components/base/Icon';
 import { ProductListThumb } from '@/components/catalog/ProductListThumb';
-import { CrmListDivider } from '@/components/crm';
 import { Loaded, useIsInFront, useLocalData } from '@/components/data';
 import { EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { FilterSelect } from '@/components/kit/FilterSelect';
+import { LongList } from '@/components/kit/LongList';
 import { Hint } from '@/components/kit/Words';
-import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { ReportScreenLayout } from '@/components/report';
 import {
   canSeeEveryFieldStock,
@@ -42,7 +41,6 @@ export function FieldStockScreen() {
   const mayView = isField || role === 'agent' || seesAll;
   const [chosenId, setChosenId] = useState<string | null>(null);
   const [query, setQuery] = useState('');
-  const paddingBottom = useTabBarSafePadding(16);
   const own = useOwnVan(mayView ? storeId : '');
   const question = { storeId, userId, seesAll, chosenId, remote: own.van };
   const key = storeId && userId && mayView ? JSON.stringify(question) : null;
@@ -89,18 +87,13 @@ export function FieldStockScreen() {
       scrollable={false}
     >
       {stock ? (
-        <FlatList
-          data={shown}
-          keyExtractor={(line) => line.product_id}
-          keyboardShouldPersistTaps="handled"
+        <LongList
+          rows={shown}
+          keyOf={(line) => line.product_id}
           refreshing={own.isRefreshing}
           onRefresh={own.refresh}
-          tabIndex={0}
-          contentContainerStyle={{ paddingBottom }}
-          style={styles.list}
-          ItemSeparatorComponent={CrmListDivider}
-          ListEmptyComponent={<Nothing hasVan={Boolean(van)} hasLines={lines.length > 0} />}
-          renderItem={({ item }) => (
+          empty={<Nothing hasVan={Boolean(van)} hasLines={lines.length > 0} />}
+          renderRow={(item) => (
             <AvatarListRow
               variant="inset"
               title={item.product_name || 'Product'}
@@ -165,7 +158,6 @@ function WhatToDo({ icon, title, sentence }: { icon: IconName; title: string; se
 }
 
 const styles = StyleSheet.create({
-  list: { flex: 1, width: '100%', maxWidth: 960, alignSelf: 'center' },
   state: { paddingBottom: 8 },
   sentence: { alignSelf: 'center', maxWidth: 320, paddingHorizontal: 16, textAlign: 'center' },
 });

@@ -1,12 +1,12 @@
 import { router, useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { ChequeSheet } from '@/components/cheques/ChequeSheet';
 import { Loaded } from '@/components/data';
 import { Button, EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
+import { LongList } from '@/components/kit/LongList';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
-import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { useChequeBanks } from '@/components/payments/use-cheque-banks';
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
 import { ReportScreenLayout } from '@/components/report';
@@ -16,7 +16,6 @@ import { customRangeId, dateRangeLabel } from '@/lib/reports/date-range-id';
 import { moneyInLineCents, moneyInLineLabel, moneyInLineRows } from '@/lib/reports/money-in/lines';
 import { LINE_KEYS, type MoneyInEvent } from '@/lib/reports/money-in/types';
 import { useThemeColor } from '@/theme/theme-store';
-import { Divider } from '../HomeCard';
 import { useMoneyIn, useMoneyView } from '../use-home-figures';
 import { buildLineHtml, EMPTY_LINE, rowSubtitle, rowTitle, scopeLabel } from './line-report';
 import { METHOD_ICONS } from './method-icons';
@@ -32,7 +31,6 @@ export function MoneyInLineScreen() {
   const gate = useTillReportGate('reports:view_sales');
   const { money, storeId, can } = gate;
   const context = { line, timezone: view.timezone, banks: useChequeBanks() };
-  const paddingBottom = useTabBarSafePadding(16);
   const [chequeId, setChequeId] = useState<string | null>(null);
 
   const result = reading.status === 'ready' ? reading.data : undefined;
@@ -59,11 +57,11 @@ export function MoneyInLineScreen() {
     return () => router.push(`/customer/${encodeURIComponent(customerId)}?tab=credit`);
   }
 
-  const renderRow = ({ item: row }: { item: MoneyInEvent }) => {
+  const renderRow = (row: MoneyInEvent) => {
     const { saleId, customerName } = row;
     const open = openerOf(row);
     return (
-      <View style={{ backgroundColor: colors.surface }}>
+      <View>
         <AvatarListRow
           variant="inset"
           subtitleWraps
@@ -109,14 +107,11 @@ export function MoneyInLineScreen() {
       {view.hasMoney ? (
         <Loaded from={reading} what="this money">
           {() => (
-            <FlatList
-              data={rows}
-              keyExtractor={(row) => row.id}
-              renderItem={renderRow}
-              ItemSeparatorComponent={Divider}
-              ListEmptyComponent={<EmptyState icon="wallet-outline" title={EMPTY_LINE} />}
-              style={styles.list}
-              contentContainerStyle={{ paddingBottom }}
+            <LongList
+              rows={rows}
+              keyOf={(row) => row.id}
+              renderRow={renderRow}
+              empty={<EmptyState icon="wallet-outline" title={EMPTY_LINE} />}
             />
           )}
         </Loaded>
@@ -128,4 +123,4 @@ export function MoneyInLineScreen() {
   );
 }
 
-const styles = StyleSheet.create({ list: { borderRadius: 12 }, link: { alignSelf: 'flex-start', marginLeft: 56 } });
+const styles = StyleSheet.create({ link: { alignSelf: 'flex-start', marginLeft: 56 } });

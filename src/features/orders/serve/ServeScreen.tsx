@@ -46,6 +46,9 @@ export function ServeScreen() {
           master={isBeside ? <TicketList queue={queue} money={viewer.money} /> : ticket}
           hasSelection
           detail={isBeside ? ticket : undefined}
+          // A ticket ends with its next step, at the window's foot.
+          style={styles.whole}
+          masterStyle={isBeside ? null : styles.whole}
         />
       </View>
       {serving.dialog ? <TicketDialog {...serving.dialog} viewer={viewer} onClose={serving.closeDialog} /> : null}
@@ -73,4 +76,4 @@ function NoTicket({ queue }: { queue: ServeQueue }) {
   );
 }
 
-const styles = StyleSheet.create({ page: { flex: 1, gap: 8 } });
+const styles = StyleSheet.create({ page: { flex: 1, gap: 8 }, whole: { flexGrow: 1 } });

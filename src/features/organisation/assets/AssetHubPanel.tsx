@@ -1,9 +1,8 @@
 import type { ReactElement } from 'react';
-import { FlatList, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';
+import { StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';
 import { useExpandedProduct } from '@/components/catalog/use-expanded-product';
-import { Rule } from '@/components/kit/LongList';
+import { LongList } from '@/components/kit/LongList';
 import { Hint } from '@/components/kit/Words';
-import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { warehouseCatalogProductCount } from '@/lib/organisation/warehouse-counts';
 import type { MerchantCatalog } from '@/services/catalog/business-api-service';
 import type { MerchantAsset, ProductAsset } from '@/services/organisation/assets';
@@ -53,7 +52,7 @@ interface AssetHubPanelProps {
   renderProductPanel(asset: ProductAsset, isTable: boolean): ReactElement;
   empty: ReactElement;
   footer: ReactElement;
-  isRefreshing: boolean;
+  refreshing: boolean;
   onRefresh(): void;
 }
 
@@ -61,7 +60,6 @@ interface AssetHubPanelProps {
 export function AssetHubPanel({ kind, assets, catalogs, actions, renderProductPanel, ...list }: AssetHubPanelProps) {
   const colors = useThemeColor();
   const isTable = useWindowDimensions().width >= TABLE_FROM;
-  const paddingBottom = useTabBarSafePadding(16);
   const { expandedId, toggle } = useExpandedProduct(assets.map(({ id }) => id));
   const columns = assetHubTableColumns(kind);
   const counted = catalogs?.map(({ assigned_stores, product_count }) => ({
@@ -153,41 +151,21 @@ export function AssetHubPanel({ kind, assets, catalogs, actions, renderProductPa
     );
   };
 
-  return (
-    <View style={[styles.surface, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
-      {isTable ? (
-        <View style={[styles.line, styles.headings, { backgroundColor: colors.surfaceMuted }]}>
-          {columns.map(({ key, header, width }) => (
-            <View key={key} style={[styles.cell, leastWidths[key], { flex: width }]}>
-              <Hint weight="semiBold" numberOfLines={1}>
-                {header}
-              </Hint>
-            </View>
-          ))}
+  const heading = isTable ? (
+    <View style={[styles.line, styles.headings, { backgroundColor: colors.surfaceMuted }]}>
+      {columns.map(({ key, header, width }) => (
+        <View key={key} style={[styles.cell, leastWidths[key], { flex: width }]}>
+          <Hint weight="semiBold" numberOfLines={1}>
+            {header}
+          </Hint>
         </View>
-      ) : null}
-      <FlatList
-        data={assets}
-        extraData={[expandedId, isTable, counted]}
-        keyExtractor={({ id }) => id}
-        renderItem={({ item }) => renderRow(item)}
-        ItemSeparatorComponent={Rule}
-        ListEmptyComponent={list.empty}
-        ListFooterComponent={list.footer}
-        refreshing={list.isRefreshing}
-        onRefresh={list.onRefresh}
-        initialNumToRender={12}
-        windowSize={5}
-        keyboardShouldPersistTaps="handled"
-        contentContainerStyle={{ paddingBottom }}
-        tabIndex={0}
-      />
+      ))}
     </View>
-  );
+  ) : null;
+  return <LongList rows={assets} keyOf={({ id }) => id} renderRow={renderRow} heading={heading} {...list} />;
 }
 
 const styles = StyleSheet.create({
-  surface: { flex: 1, minWidth: 0, marginBottom: 12, borderWidth: 1, borderRadius: 12, overflow: 'hidden' },
   line: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 6 },
   headings: { minHeight: 40 },
   cell: { minWidth: 0 },

@@ -185,7 +185,7 @@ function AssetHub({ merchantId }: { merchantId: string }) {
           assets={rows}
           catalogs={assets.catalogs}
           actions={actions}
-          isRefreshing={first.isRefreshing}
+          refreshing={first.isRefreshing}
           onRefresh={assets.reload}
           renderProductPanel={(asset, isTable) => (
             <ProductOverviewPanel

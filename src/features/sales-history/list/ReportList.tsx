@@ -49,11 +49,14 @@ export function ReportList<Entry>({
   bare,
 }: ReportListProps<Entry>) {
   const colors = useThemeColor();
-  const paddingBottom = useTabBarSafePadding();
+  const clearance = useTabBarSafePadding(bare ? 0 : 12);
   const { shown, left, onLayout } = useFittingColumns(columns ?? NO_COLUMNS, { gap: GAP, around: 2 * SIDE });
   const rule = { borderColor: colors.surfaceBorder };
   return (
-    <View onLayout={onLayout} style={bare ? styles.fill : [styles.card, rule, { backgroundColor: colors.surface }]}>
+    <View
+      onLayout={onLayout}
+      style={bare ? styles.bare : [styles.card, rule, { marginBottom: clearance, backgroundColor: colors.surface }]}
+    >
       {columns ? (
         <View style={[styles.cells, styles.head, rule]}>
           {shown.map((column) => (
@@ -78,7 +81,7 @@ export function ReportList<Entry>({
           keyboardShouldPersistTaps="handled"
           refreshing={false}
           onRefresh={report.snapshot.retry}
-          contentContainerStyle={{ paddingBottom }}
+          contentContainerStyle={bare && { paddingBottom: clearance }}
           style={bare ? null : styles.ending}
           ListHeaderComponent={first}
           ListFooterComponent={
@@ -179,7 +182,8 @@ export function DayHeader({ title, sum, count, noun }: DayHeaderProps) {
 const styles = StyleSheet.create({
   fill: { flex: 1, minWidth: 0 },
   // As high as its rows, at most as the room left.
-  card: { flexShrink: 1, minWidth: 0, marginBottom: 12, borderWidth: 1, borderRadius: 12, overflow: 'hidden' },
+  card: { flexShrink: 1, minWidth: 0, borderWidth: 1, borderRadius: 12, overflow: 'hidden' },
+  bare: { flexGrow: 1, flexShrink: 1, minWidth: 0 },
   ending: { flexGrow: 0, flexShrink: 1 },
   head: { borderBottomWidth: 1 },
   cells: { flexDirection: 'row', alignItems: 'center', gap: GAP, paddingHorizontal: SIDE, paddingVertical: 12 },
