@@ -12,7 +12,7 @@ import { exportServerSalesCsv } from './actions/export';
 import { useOrderActions } from './actions/use-order-actions';
 import { OrderDetail } from './detail/OrderDetail';
 import { QueueFilterSheet } from './list/QueueFilterSheet';
-import { QueueList } from './list/QueueList';
+import { QueueList, queueLength } from './list/QueueList';
 import { StageStrip } from './list/StageStrip';
 import { useOrderQueue } from './use-order-queue';
 
@@ -58,6 +58,8 @@ export function OrdersScreen() {
   return (
     <ReportScreenLayout
       title="Orders"
+      // The list's own head has no room for it on a phone.
+      subtitle={isWide ? undefined : queueLength(queue)}
       scrollable={false}
       searchQuery={queue.search}
       onSearchChange={queue.setSearch}

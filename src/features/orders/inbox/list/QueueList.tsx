@@ -16,6 +16,10 @@ import { SelectBox } from './SelectBox';
 const EMPTY =
   'New online and in-store delivery orders show up here as soon as they are placed. Hide settled keeps finished, paid-out work off this list. Takeaway till sales (money in the drawer) live on Sales.';
 
+/** Holds its line while nothing has been read yet. */
+export const queueLength = ({ visible, reading }: OrderQueue): string =>
+  reading.data ? `${visible.length} to pack or deliver` : ' ';
+
 interface QueueListProps {
   viewer: OrdersViewer;
   queue: OrderQueue;
@@ -85,11 +89,8 @@ export function QueueList({ viewer, queue, actions, isWide, openId, onOpen }: Qu
   );
 }
 
-function QueueHeader({
-  viewer,
-  queue: { visible, selection, filters, setFilters },
-  isWide,
-}: Pick<QueueListProps, 'viewer' | 'queue' | 'isWide'>) {
+function QueueHeader({ viewer, queue, isWide }: Pick<QueueListProps, 'viewer' | 'queue' | 'isWide'>) {
+  const { visible, selection, filters, setFilters } = queue;
   const colors = useThemeColor();
   const band = [styles.header, { borderColor: colors.surfaceBorder, backgroundColor: colors.surfaceMuted }];
   const selectAll = (
@@ -106,8 +107,13 @@ function QueueHeader({
       ) : null}
       <View style={band}>
         <View style={[styles.pair, styles.count, isWide && styles.inset]}>
-          {isWide ? null : selectAll}
-          <OrderText as="label" style={styles.shrink}>{`${visible.length} to pack or deliver`}</OrderText>
+          {isWide ? (
+            <OrderText as="label" style={styles.shrink}>
+              {queueLength(queue)}
+            </OrderText>
+          ) : (
+            selectAll
+          )}
         </View>
         <View style={styles.switches}>
           <Switch

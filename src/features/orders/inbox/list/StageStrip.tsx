@@ -13,7 +13,7 @@ interface StageStripProps {
 }
 
 /** How many of the listed orders stand at each stage. A press lists only those, a second one all again. */
-export function StageStrip({ queue: { visible, filters, setFilters }, children }: StageStripProps) {
+export function StageStrip({ queue: { visible, reading, filters, setFilters }, children }: StageStripProps) {
   const isAtOneStage = !['all', 'mine', 'unassigned'].includes(filters.active);
   return (
     <ScrollView
@@ -25,8 +25,9 @@ export function StageStrip({ queue: { visible, filters, setFilters }, children }
       {children}
       {STAGE_ORDER.map((stage) => {
         const isChosen = filters.active === stage;
-        // The other stages haven't been read then, and a 0 would be untrue.
-        const count = isAtOneStage && !isChosen ? '' : ` ${countAtStage(visible, stage)}`;
+        // A 0 would be untrue where nothing has been read: at first, and at the other stages beside a chosen one.
+        const isRead = reading.data && (isChosen || !isAtOneStage);
+        const count = isRead ? ` ${countAtStage(visible, stage)}` : '';
         return (
           <FilterChip
             key={stage}
