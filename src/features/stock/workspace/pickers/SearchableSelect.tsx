@@ -29,10 +29,12 @@ interface Props extends ChoiceProps {
   wrapValue?: boolean;
   /** Said when there is nothing to choose from. */
   emptyText?: string;
+  /** Asks as soon as it is there. */
+  startsOpen?: boolean;
 }
 
 export function SearchableSelect(props: Props) {
-  const [isOpen, setIsOpen] = useState(false);
+  const [isOpen, setIsOpen] = useState(props.startsOpen ?? false);
   const chosen = props.value ? props.options.find(({ id }) => id === props.value) : undefined;
   return (
     <Field label={props.infieldLabel}>
