@@ -1,4 +1,5 @@
 import { formatCurrencyInFull } from '@/lib/money';
+import { paidTowardEarlierBalanceLine } from '@/lib/sales/paid-labels';
 import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import { receiptCash, receiptGrandTotal } from './figures';
 import { displayedSalePaymentMethod, resolveCashChequeSplit } from './payment-labels';
@@ -40,6 +41,11 @@ export function describeSaleOutcome(sale: ReceiptTransaction, currencyCode?: str
     const detail = cashCents > 0 ? `${money(cashCents)} in cash · ${tender}` : tender;
     return { kind: 'owed', label: 'Taken by cheque', amount, detail };
   }
-  if (owed) return { kind: 'owed', label: 'Still owed', amount: money(owed.amountCents), detail: figures };
+  if (owed) {
+    // What was handed over may cover the sale and yet have gone elsewhere.
+    const cleared = movements.find(({ kind }) => kind === 'debit_cleared');
+    const detail = cleared ? `${paidTowardEarlierBalanceLine(money(cleared.amountCents))} · ${total} total` : figures;
+    return { kind: 'owed', label: 'Still owed', amount: money(owed.amountCents), detail };
+  }
   return { kind: 'paid', label: 'Paid', amount: total, detail: method === 'cash' ? 'No change due' : tender };
 }

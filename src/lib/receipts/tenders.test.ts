@@ -76,6 +76,13 @@ it.each<[Partial<ReceiptTransaction>, string]>([
   expect(`${label} ${amount}`).toBe(words);
 });
 
+it('says where the cash went that a sale still lacks', () => {
+  const metadata = { amountReceived: 13_200, debtCleared: 13_200, debtAmount: 13_200 };
+  expect(describeSaleOutcome({ ...CASH_SALE, metadata }).detail).toBe(
+    'GH₵132.00 paid toward earlier balance · GH₵132.00 total',
+  );
+});
+
 it.each([
   ['cheque', 'deposited', 0, 'not cleared'],
   ['cheque', 'cleared', 0, null],
