@@ -61,6 +61,8 @@ export function ReportFrame<Row extends object>(props: ReportFrameProps<Row>) {
   }
 
   const accessory = props.searchAccessory ?? (columnPrefsId ? dates.select : null);
+  // The layout has room for it only with a search field. On a phone it shares a line with the outlets.
+  const isInToolbar = !props.onSearchChange || (!isWide && outletScope !== undefined);
   const figures = (
     <FrameBody
       {...props}
@@ -75,7 +77,7 @@ export function ReportFrame<Row extends object>(props: ReportFrameProps<Row>) {
         {...props}
         actions={actions}
         headerActionsEnd={props.exportSlot}
-        searchAccessory={accessory}
+        searchAccessory={isInToolbar ? null : accessory}
         searchAccessoryPlacement={
           props.searchAccessory && props.searchAccessoryPlacement
             ? props.searchAccessoryPlacement
@@ -90,8 +92,7 @@ export function ReportFrame<Row extends object>(props: ReportFrameProps<Row>) {
         {/* It takes the focus, so that the keys scroll a report that has no control in it. */}
         <View ref={body} tabIndex={0} onLayout={onLayout} style={[styles.body, { paddingBottom }]}>
           <View style={styles.toolbar}>
-            {/* The layout has room for it only with a search field. */}
-            {props.onSearchChange || !accessory ? null : <View style={styles.accessory}>{accessory}</View>}
+            {isInToolbar && accessory ? <View style={styles.accessory}>{accessory}</View> : null}
             {props.dateChips ? dates.chips : null}
             {outletScope ? <ReportOutletDropdown scope={outletScope} /> : null}
             <Hint>{freshness}</Hint>
