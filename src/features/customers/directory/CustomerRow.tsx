@@ -1,5 +1,6 @@
 import { View } from 'react-native';
 import { CrmQueueRow } from '@/components/crm';
+import { ControlRow } from '@/components/kit/ControlRow';
 import { IconButton } from '@/components/kit/IconButton';
 import {
   CUSTOMER_COVER_BADGE,
@@ -49,13 +50,13 @@ export function CustomerRow({ customer, currencyCode, isCovered, selected, onOpe
   );
   if (!visits) return row;
   return (
-    <View style={layout.row}>
+    <ControlRow style={layout.row}>
       <View style={layout.fill}>{row}</View>
       <IconButton
         icon="information-circle-outline"
         label={`Account of ${getCustomerDisplayName(customer)}`}
         onPress={() => onOpen(customer.id)}
       />
-    </View>
+    </ControlRow>
   );
 }

@@ -6,6 +6,7 @@ import { Pressable } from '@/components/base/Pressable';
 import { ProductOverviewPanel } from '@/components/catalog/overview/ProductOverviewPanel';
 import { useExpandedProduct } from '@/components/catalog/use-expanded-product';
 import { Button, KIT_RADIUS, Sheet } from '@/components/kit';
+import { ControlRow } from '@/components/kit/ControlRow';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import type { ProductContext } from '@/lib/catalog/product-context';
@@ -77,14 +78,9 @@ interface ProductRowProps {
 function ProductRow({ row, compact, context, isExpanded, onToggle, onShowPrices }: ProductRowProps) {
   const colors = useThemeColor();
   const open = () => router.push(productDetailHref(row.id));
-  const [isPointedAt, setIsPointedAt] = useState(false);
   return (
     <View style={[styles.rule, { borderColor: colors.surfaceBorder }]}>
-      <View
-        onPointerEnter={() => setIsPointedAt(true)}
-        onPointerLeave={() => setIsPointedAt(false)}
-        style={[styles.line, isPointedAt && rowHighlight(colors)]}
-      >
+      <ControlRow style={styles.line}>
         <Pressable
           role="button"
           onPress={open}
@@ -115,7 +111,7 @@ function ProductRow({ row, compact, context, isExpanded, onToggle, onShowPrices 
         >
           <Icon name={isExpanded ? 'chevron-up' : 'chevron-down'} size={18} color={colors.neutral} />
         </Pressable>
-      </View>
+      </ControlRow>
       {isExpanded ? (
         <View style={{ backgroundColor: colors.surfaceMuted }}>
           <View style={styles.panel}>

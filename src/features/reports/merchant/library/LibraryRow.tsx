@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { StatusBadge } from '@/components/kit';
+import { ControlRow } from '@/components/kit/ControlRow';
 import { IconButton } from '@/components/kit/IconButton';
 import { Hint, Label } from '@/components/kit/Words';
 import { TILL_HUB_PACK_LABELS } from '@/lib/reports/hub';
@@ -35,15 +36,16 @@ export function LibraryRow({ entry, isFavorite, compact, onOpen, onToggleFavorit
       />
     </View>
   );
+  const Row = enabled ? ControlRow : View;
   return (
-    <View style={[styles.row, !enabled && { backgroundColor: colors.surfaceHighlight }]}>
+    <Row style={[styles.row, !enabled && { backgroundColor: colors.surfaceHighlight }]}>
       <Pressable
         role="button"
         accessibilityLabel={`${title}. ${enabled ? availability : unavailableReason}`}
         accessibilityState={{ disabled: !enabled }}
         disabled={!enabled}
         onPress={onOpen}
-        style={({ pressed, hovered }) => [styles.main, (pressed || hovered) && rowHighlight(colors)]}
+        style={({ pressed }) => [styles.main, pressed && rowHighlight(colors)]}
       >
         <View style={[styles.tile, { backgroundColor: withAlpha(accent, 0.12) }]}>
           <Icon name={enabled ? icon : 'lock-closed-outline'} size={20} color={accent} />
@@ -67,7 +69,7 @@ export function LibraryRow({ entry, isFavorite, compact, onOpen, onToggleFavorit
           <Icon name={enabled ? 'chevron-forward' : 'lock-closed-outline'} size={16} color={colors.neutral} />
         </View>
       )}
-    </View>
+    </Row>
   );
 }
 
