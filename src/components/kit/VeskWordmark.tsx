@@ -57,6 +57,7 @@ export function VeskWordmark({
       <Image
         source={IMAGES[variant][appearance ?? mode]}
         resizeMode="contain"
+        role="img"
         accessibilityLabel={accessibilityLabel}
         style={[NATURAL_SIZE[variant], imageStyle]}
       />

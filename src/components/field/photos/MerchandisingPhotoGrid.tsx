@@ -95,7 +95,7 @@ export function MerchandisingPhotoGrid({
             >
               <Image
                 source={{ uri: smallPhotoUrl(tile) }}
-                style={[styles.photo, { backgroundColor: colors.surfaceMuted }]}
+                style={[styles.photo, { backgroundColor: colors.surfaceHighlight }]}
               />
               <AppText variant="sm" weight="semiBold" numberOfLines={1} style={{ color: colors.neutralStrong }}>
                 {shelfPhotosCaption(tile)}
