@@ -1,7 +1,7 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, onTestFinished } from 'vitest';
 import { pdfFileName } from './file-name';
 import { resolveDocumentTarget } from './kinds';
-import { buildStandardReportHtml, buildTableHtml, metaGridHtml, wrapReportHtml } from './report-page';
+import { buildStandardReportHtml, buildTableHtml, metaGridHtml, provideShopName, wrapReportHtml } from './report-page';
 
 describe('where a document is printed', () => {
   it.each([
@@ -76,4 +76,13 @@ it('puts the parts of a page in their order, and leaves out facts that nobody ga
   expect(places).toEqual([...places].sort((a, b) => a - b));
   expect(page).not.toContain('Place');
   expect(metaGridHtml([['Place', null]])).toBe('');
+});
+
+it.each([
+  ['Sales', 'Sales · Adom, Osu'],
+  ['Statement of Adom, Osu', 'Statement of Adom, Osu'],
+])('the foot of the page "%s" names the shop once', (title, foot) => {
+  provideShopName(() => 'Adom, Osu');
+  onTestFinished(() => provideShopName(() => null));
+  expect(wrapReportHtml(title, '', '')).toContain(`<span>${foot}</span>`);
 });

@@ -191,3 +191,13 @@ it.each([
   expect(page).toContain('2 × 6 (12 units)');
   expect(page.match(/<td class="num blank"/g) ?? []).toHaveLength(blanks);
 });
+
+it.each([
+  ['Adom, Makola', 'Floor, Adom, Osu'],
+  ['Adom, Osu', 'Floor'],
+])('a transfer note of %s leads to the right shop', (storeName, toName) => {
+  const ends = { source_location_name: 'Tema Warehouse', source_store_name: 'Adom, Makola' };
+  const to = { destination_location_name: 'Floor', destination_store_name: 'Adom, Osu' };
+  const note = transferNoteFromTransfer({ id: 'T', created_at: '', items: [], ...ends, ...to }, storeName);
+  expect(note).toMatchObject({ fromName: 'Tema Warehouse', toName });
+});

@@ -3,12 +3,14 @@ import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
 import { aggregateLineItemsByProduct, buildLineItemRows } from '@/lib/orders/report/product-sales';
 import { standingCentsOf } from '@/lib/orders/report/row';
+import { buildDeliveryReceiptData } from '@/lib/receipts/delivery-receipt';
 import {
   salesOutstandingSummary,
   salesReceivedHeaderCents,
   salesReconcileTickets,
   salesTicketOwedByBuyerCents,
 } from '@/lib/sales/cover';
+import { receiptLayoutOf } from '@/services/printing/receipts/layout';
 import { withLinkedPaymentMoney } from '@/services/receivables/linked-money';
 import { loadSalesMoney } from '@/services/receivables/sales-money';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
@@ -141,4 +143,23 @@ it('brings the day and the fee of a till sale to the server, and leaves its tota
   expect(await readSale(id)).toMatchObject(agreed);
   expect((await read()).orders).toMatchObject([{ deliveryDateLocked: true, displayStatusKey: 'out_for_delivery' }]);
   await expect(confirmDeliveryDate('unknown', new Date())).rejects.toThrow('Sale not found');
+});
+
+it('the slip that goes with an order names its packs and the buyer, and asks for the fee with the money', async () => {
+  const id = await sell(cocoaFor(9000, 'cod'));
+  await run("UPDATE sale_items SET selected_uom_name = 'carton', conversion_factor = 12");
+  const print = async () => {
+    const [order] = (await read()).orders;
+    if (!order) throw new Error('no order');
+    const slip = (await receiptLayoutOf(buildDeliveryReceiptData(order, null))).format('58mm').plainText;
+    return slip.replace(/ +/g, ' ');
+  };
+  await saveDeliveryFee(id, 500);
+  await saveDeliverySettlement(id, 'store_collect');
+  const slip = await print();
+  expect(slip).toContain('\n carton (12 base units)\n');
+  expect(slip).toMatch(/PAY STORE: GH₵95.00\n.*Paid: GH₵0.00\nStill due: GH₵95.00\n/s);
+  expect(slip).not.toContain('Walk-in');
+  await saveDeliverySettlement(id, 'store_collect', { markCollected: true });
+  expect(await print()).toContain('Paid: GH₵5.00\nStill due: GH₵90.00\n');
 });
