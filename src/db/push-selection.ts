@@ -16,10 +16,11 @@ interface RowGroup {
 
 /**
  * A sale may name a customer and a visit that the server doesn't know yet, or stand on a credit limit that was raised for
- * it, so these go with the money. And a new customer may have the number that another one has just given up.
+ * it, so these go with the money, and a cancel with what it takes back on the account. And a new customer may have the
+ * number that another one has just given up.
  */
 const PUSH_FIRST: RowGroup = {
-  types: [...NO_DISCARD_OUTBOX_TYPES, 'customers', 'agent_visits', 'agent_duty_sessions'],
+  types: [...NO_DISCARD_OUTBOX_TYPES, 'order_cancellations', 'customers', 'agent_visits', 'agent_duty_sessions'],
   createdTypes: [],
 };
 
@@ -82,7 +83,7 @@ export const HELD_FOR_OUTLET_SQL = `retry_policy_reason = 'store_session_mismatc
  * are. SQLite uses them only for the very expressions above: when one of those changes, the index needs a new name.
  */
 export const PUSH_SELECTION_INDEXES = `
-CREATE INDEX IF NOT EXISTS idx_sync_queue_sendable_by_outlet
+CREATE INDEX IF NOT EXISTS idx_sync_queue_next_of_outlet
   ON sync_queue(${QUEUE_OWNER_STORE_SQL}, ${PUSH_FIRST_RANK_SQL}, created_at, id, sync_status) WHERE ${SENDABLE_ROW_SQL};
 CREATE INDEX IF NOT EXISTS idx_sync_queue_held_outlet
   ON sync_queue(${QUEUE_OWNER_STORE_SQL}, created_at) WHERE ${HELD_FOR_OUTLET_SQL};

@@ -38,9 +38,12 @@ export const INSTITUTION_TABLE_RENAMES: readonly TableRename[] = [];
 export const INSTITUTION_COLUMN_RENAMES: readonly ColumnRename[] = [];
 export const ONE_OFF_REPAIRS: readonly OneOffRepair[] = [
   {
-    id: 'outbox.customers_with_money',
-    description: 'Dropped the index of an older order of sending',
-    sql: ['DROP INDEX IF EXISTS idx_sync_queue_sendable_outlet'],
+    id: 'outbox.cancels_with_money',
+    description: 'Dropped the indexes of older orders of sending',
+    sql: [
+      'DROP INDEX IF EXISTS idx_sync_queue_sendable_outlet',
+      'DROP INDEX IF EXISTS idx_sync_queue_sendable_by_outlet',
+    ],
   },
   {
     // Older releases kept only their own outlet's part of a warehouse's stock, and the change feed won't bring the rest.

@@ -61,6 +61,17 @@ describe('choosing what to send', () => {
     expect(await selected({ storeId: 'store-a', moneyFirst: true }, 4)).toEqual([price, customer, edit, sale]);
     expect(await selected({ storeId: 'store-a', quarantineExemptOnly: true })).toEqual([customer, sale]);
   });
+
+  it('parts neither a cancel from what it takes back on the account, nor what was written in one moment', async () => {
+    const cancel = await queueRow({ ...mine, entity_type: 'order_cancellations', created_at: secondsAgo(30) });
+    await queueRow({ ...mine, entity_type: 'products', created_at: secondsAgo(40) });
+    const of = { ...mine, entity_type: 'credit_transactions' };
+    const reversal = await queueRow({ ...of, created_at: secondsAgo(20) });
+    const checkout = secondsAgo(10);
+    await queueRow({ ...of, id: 'a charge', created_at: checkout });
+    await queueRow({ ...mine, id: 'its sale', entity_type: 'transactions', created_at: checkout });
+    expect(await selected({ storeId: 'store-a', moneyFirst: true }, 3)).toEqual([cancel, reversal]);
+  });
 });
 
 describe('rows that another outlet’s session was refused', () => {

@@ -38,10 +38,12 @@ export async function getPending(limit = PAGE_SIZE, options?: PendingOptions): P
   if (options && !storeId) return [];
   const rows = await withLocalDb(async (db) => {
     const only = options && askedFor(options);
+    const withNext = limit + 1;
     const ready = storeId
-      ? await readyRowsOfOutlet(db, storeId, limit, options)
-      : await db.getAllAsync<OutboxEntry>(`${READY_SQL} ORDER BY created_at, id LIMIT ?`, [limit]);
-    const released = await heldRowsForSyncStore(db, ['pending', 'failed'], { retryOwnRefusals: true, only, limit });
+      ? await readyRowsOfOutlet(db, storeId, withNext, options)
+      : await db.getAllAsync<OutboxEntry>(`${READY_SQL} ORDER BY created_at, id LIMIT ?`, [withNext]);
+    const held = { retryOwnRefusals: true, only, limit: withNext };
+    const released = await heldRowsForSyncStore(db, ['pending', 'failed'], held);
     const sendable = released.filter((row) => !storeId || queuedRowOwnerStoreId(row) === storeId);
     return firstInLine([...ready, ...sendable], limit, options?.moneyFirst);
   });
@@ -56,10 +58,12 @@ export async function getPending(limit = PAGE_SIZE, options?: PendingOptions): P
 
 function firstInLine(rows: OutboxEntry[], limit: number, moneyFirst = false): OutboxEntry[] {
   const inOrder = rows.sort(byQueueOrder);
-  if (!moneyFirst || rows.length <= limit) return inOrder.slice(0, limit);
-  const money = inOrder.filter(isPushFirstRow);
-  const others = inOrder.filter((row) => !isPushFirstRow(row));
-  return [...money, ...others].slice(0, limit).sort(byQueueOrder);
+  const isFirst = (row: OutboxEntry) => moneyFirst && isPushFirstRow(row);
+  const line = [...inOrder.filter(isFirst), ...inOrder.filter((row) => !isFirst(row))];
+  // What was written in one moment goes together: random ids would part it, and a charge could arrive before its sale.
+  let end = limit;
+  while (end > 0 && line[end]?.created_at === line[end - 1]?.created_at) end -= 1;
+  return line.slice(0, end || limit).sort(byQueueOrder);
 }
 
 function byQueueOrder(a: OutboxEntry, b: OutboxEntry): number {
