@@ -14,9 +14,13 @@ import {
   restoreThisDeviceFromServer,
 } from '@/services/device/restore-from-server';
 import { paymentService } from '@/services/sales/tenders';
+import { cocoaFor, readBalance, sell as sellOrder } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { voidTransaction } from '@/services/sales/void-sale';
 import { withSignedInCashier } from '@/services/session/testing';
 import { isSyncPaused } from '@/services/sync/background-sync';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRows } from '@/services/sync/background-sync/pull/testing';
 import {
   backupPendingUploadsBeforeUpdate as backUp,
   restorePendingUploadsBackupIfNeeded,
@@ -24,6 +28,7 @@ import {
 import { importRescuePackText } from '@/services/sync/emergency-rescue-service/pack-file';
 import { localStoreService } from '@/services/sync/local-store';
 import { queueRow } from '@/services/sync/outbox/testing';
+import { reloadCredit } from '@/services/sync/server-refresh';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../server/testing';
@@ -48,6 +53,18 @@ async function sell(method: 'cash' | 'on_account' = 'cash'): Promise<void> {
   const metadata = { store_id: storeId, total_cents: 500, customer_id: TINY.customerId, cartItems };
   const result = await paymentService.processPayment({ method, amount: 500, currency: 'GHS', metadata });
   expect(result).toMatchObject({ success: true });
+}
+
+async function cancel(saleId: string): Promise<void> {
+  const actor = { role: 'manager', userId: TINY.cashier.id, name: 'Ama' };
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+  if (!sale) throw new Error('no sale');
+  await postUndoSale(storeId, {
+    undoId: newId(),
+    sale: { ...sale, connectivity: 'online' },
+    answers: { option: 'cancel_whole_order', picks: [], refundMethod: null, reasonCode: 'wrong_item' },
+    approval: { userId: TINY.cashier.id, role: 'manager', label: 'Manager' },
+  });
 }
 
 async function loseDatabase({ andFiles = false } = {}): Promise<void> {
@@ -129,6 +146,27 @@ describe('a backup of a database that is gone', () => {
     await secureStorage.setItem(STORAGE_KEYS.DEVICE_ID, oldId);
     await backUp();
     expect(await restore()).toMatchObject({ restored: true, source: 'cloud' });
+  });
+
+  it.each([
+    ['void', 'transactions'],
+    ['cancel', 'order_cancellations'],
+  ])('with the %s of an order that was handed over leaves it standing, and nothing to send', async (how, type) => {
+    const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+    const saleId = await sellOrder(cocoaFor(500, 'on_account', 500, LATER));
+    await runSyncCycle('manual');
+    await (how === 'void' ? voidTransaction(saleId) : cancel(saleId));
+    await backUp();
+    await loseDatabase();
+    await download();
+    await restore();
+    server().refusals.next(type, { code: 'INELIGIBLE_SALE', error: 'It has been handed over.' });
+    await runSyncCycle('manual');
+    await runSyncCycle('manual');
+    expect(await readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'")).toEqual([]);
+    expect(await count("sales WHERE lifecycle_status = 'open'")).toBe(1);
+    await reloadCredit(storeId);
+    expect(await readBalance()).toBe(500);
   });
 
   it('is still there when the next database is lost as well', async () => {

@@ -1,9 +1,11 @@
 import { setSqliteDriverForTests } from '@/db';
 import { createMemoryDriver } from '@/db/driver/node';
 import { secureStorage } from '@/lib/access/secure-storage';
+import { newId } from '@/lib/ids';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { authService } from '@/services/access/auth';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
+import { withBackupsToItself } from '@/services/sync/emergency-rescue-service/take-over';
 import { storeService } from '@/services/sync/store';
 import { type TestServer, TINY } from '../server/testing';
 import { goOnline } from './offline';
@@ -35,17 +37,21 @@ export async function openDevice(
 ): Promise<<Result>(openStoreId: string, work: () => Promise<Result>) => Promise<Result>> {
   const files = createMemoryDriver();
   const stored = new Map<string, string>();
+  // Under the id of an earlier device it would get the backup that this has left at the server.
+  const deviceId = `${name}_web_${newId()}`;
   const at = async <Result>(openStoreId: string, work: () => Promise<Result>): Promise<Result> => {
     await setSqliteDriverForTests(files);
     await keyValueStore.multiRemove(await keyValueStore.getAllKeys());
     for (const [key, value] of stored) await keyValueStore.setItem(key, value);
     await secureStorage.setDeviceFingerprint(`${name}_web`);
-    await secureStorage.setDeviceId(`${name}_web_TILL`);
+    await secureStorage.setDeviceId(deviceId);
     await secureStorage.setDeviceLabel(name);
     goOnline(server.url);
     await authService.login({ phone, passcode, storeId: openStoreId });
     await rememberOpenStore(openStoreId);
     const result = await work();
+    // What a sync has begun to back up or restore is this device's.
+    await withBackupsToItself(async () => {});
     stored.clear();
     for (const key of await keyValueStore.getAllKeys()) stored.set(key, (await keyValueStore.getItem(key)) ?? '');
     return result;

@@ -2,7 +2,7 @@ import type { LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import { jsonKeySql } from '@/db/sale-sql';
-import type { CreditTransactionRow, SaleRow, TransactionRow } from '@/db/schema/rows';
+import type { SaleRow, TransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { cancelRestIdForSale, creditReversalIdForSale, stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { cancelStockIdSeed, isVoidStatus } from '@/lib/sales/void-rules';
@@ -80,9 +80,6 @@ async function takeGoodsOutAgain(db: LocalDb, storeId: string, saleId: string): 
 }
 
 async function restoreAccount(write: LocalWrite, storeId: string, saleId: string): Promise<void> {
-  const rows = await write.db.getAllAsync<CreditTransactionRow>(
-    'SELECT * FROM credit_transactions WHERE id IN (?, ?)',
-    [creditReversalIdForSale(saleId), cancelRestIdForSale(saleId)],
-  );
-  for (const row of rows) await takeReversalBack(write, storeId, row);
+  for (const id of [creditReversalIdForSale(saleId), cancelRestIdForSale(saleId)])
+    await takeReversalBack(write, storeId, id);
 }

@@ -48,8 +48,9 @@ export async function compensateRejectedVoid(
   const isTakenBack = await withDbTransaction(async (db, tx) => {
     await inTransaction?.(db);
     const sale = await db.getFirstAsync<TransactionRow>('SELECT * FROM transactions WHERE id = ?', [saleId]);
-    if (!sale?.store_id || !isVoidStatus(sale.payment_status)) return false;
-    await restoreStates(db, sale);
+    if (!sale?.store_id) return false;
+    // Once the device was restored from a backup, the sale stands here, and what the void put on the account still waits.
+    if (isVoidStatus(sale.payment_status)) await restoreStates(db, sale);
     await takeGoodsOutAgain(db, sale.store_id, saleId);
     await restoreAccount(joinAsWrite(db, tx), sale.store_id, saleId);
     if (sale.customer_id) await markCreditReloadOwed(db, sale.store_id);
@@ -99,44 +100,39 @@ async function takeGoodsOutAgain(db: LocalDb, storeId: string, saleId: string): 
   );
 }
 
-/** The server takes no reversal of a sale that isn't void, so what is still unsent goes. A row that it has is answered by its opposite. */
 async function restoreAccount(write: LocalWrite, storeId: string, saleId: string): Promise<void> {
-  const { db } = write;
-  const rows = await readLedgerRowsOfSale(db, saleId);
-  for (const original of rows) {
-    const reversal = rows.find(({ id }) => id === stableUuidFromSeed(voidLedgerIdSeed(original.id)));
-    if (!reversal?.customer_id) continue;
-    await takeReversalBack(write, storeId, reversal);
-    if ((reversal.amount_cents ?? 0) > 0) {
-      await setAllocationsStatusForCreditTransaction(write, original.id, 'applied', storeId, {
-        onlyFromStatus: 'reversed',
-      });
-    }
+  for (const { id } of await readLedgerRowsOfSale(write.db, saleId)) {
+    const cents = await takeReversalBack(write, storeId, stableUuidFromSeed(voidLedgerIdSeed(id)));
+    if (cents > 0)
+      await setAllocationsStatusForCreditTransaction(write, id, 'applied', storeId, { onlyFromStatus: 'reversed' });
   }
 }
 
-export async function takeReversalBack(
-  write: LocalWrite,
-  storeId: string,
-  reversal: CreditTransactionRow,
-): Promise<void> {
+/**
+ * The server takes no reversal of a sale that isn't void, so what is still unsent goes. A row that it has is answered by
+ * its opposite. Gives its amount.
+ */
+export async function takeReversalBack(write: LocalWrite, storeId: string, id: string): Promise<number> {
   const { db } = write;
-  const { id, customer_id: customerId, amount_cents: cents, transaction_id: transactionId } = reversal;
-  if (!customerId || !cents) return;
   const unsent = await db.runAsync(
     "DELETE FROM sync_queue WHERE entity_type = 'credit_transactions' AND entity_id = ? AND sync_status <> 'synced'",
     [id],
   );
+  const row = await db.getFirstAsync<CreditTransactionRow>('SELECT * FROM credit_transactions WHERE id = ?', [id]);
+  if (!row?.customer_id || !row.amount_cents) return 0;
+  const { customer_id: customerId, amount_cents: cents } = row;
+  const oppositeId = stableUuidFromSeed(`vesk:rejected-void:${id}`);
   if (unsent.changes > 0) {
     await db.runAsync('DELETE FROM credit_transactions WHERE id = ?', [id]);
     await moveBalance(db, customerId, -cents, nowIso());
-    return;
+  } else if (!(await db.getFirstAsync('SELECT 1 FROM credit_transactions WHERE id = ?', [oppositeId]))) {
+    await recordCreditTransaction(write, customerId, storeId, -cents, 'adjustment', {
+      id: oppositeId,
+      transactionId: row.transaction_id,
+      notes: 'The void of this sale was not accepted',
+      recordedBy: row.recorded_by,
+      skipCustomerSync: true,
+    });
   }
-  await recordCreditTransaction(write, customerId, storeId, -cents, 'adjustment', {
-    id: stableUuidFromSeed(`vesk:rejected-void:${id}`),
-    transactionId,
-    notes: 'The void of this sale was not accepted',
-    recordedBy: reversal.recorded_by,
-    skipCustomerSync: true,
-  });
+  return cents;
 }
