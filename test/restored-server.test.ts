@@ -18,6 +18,7 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
+import { allAnswered, switchEvatOn } from '../server/fiscal/testing';
 import { signIn } from '../server/test-client';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
 import { goOnline } from './offline';
@@ -204,6 +205,26 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
       for (const till of [tills[1], tills[0]]) await till(sync);
       expect(server.store.get('customers', customerId)?.name).toBe('Later');
     }
+  });
+
+  it('gives sales that come again, in another order, the tax invoices that their customers have', async () => {
+    switchEvatOn(server);
+    const tills = [await openTill(server, 'first'), await openTill(server, 'second')];
+    const readInvoices = async () => {
+      await allAnswered(server);
+      return server.store.all('fiscal_events').sort((a, b) => String(a.sale_id).localeCompare(String(b.sale_id)));
+    };
+    copyFolder();
+    for (const till of tills) await till(sellAndSync);
+    const before = await readInvoices();
+    await restart({ fromCopy: true });
+    for (const till of tills.reverse()) await till(sync);
+    const after = await readInvoices();
+    const numbersOf = (invoices: typeof after) =>
+      invoices.map((one) => [one.sale_id, one.invoice_number, one.signature]);
+    expect(numbersOf(after)).toEqual(numbersOf(before));
+    for (const [at, { stamped_at }] of after.entries())
+      expect(String(stamped_at) < String(before[at]?.stamped_at)).toBe(true);
   });
 
   it('gets what somebody sold who was hired since, once the owner signs in at the till', async () => {

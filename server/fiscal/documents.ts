@@ -32,12 +32,10 @@ export function centsLeftOf(store: Store, invoice: Row): number {
 }
 
 export function queueDocument(write: Writer, store: Store, facts: DocumentFacts): Row {
-  const setUp = store.get('fiscal_credentials', facts.store_id);
-  const number = Number(setUp?.last_invoice ?? 0) + 1;
-  write.derive('fiscal_credentials', { store_id: facts.store_id, last_invoice: number });
   return write.put('fiscal_events', {
-    ...readFiscalEvent({ mode: setUp?.mode }),
-    invoice_number: `INV-${String(number).padStart(6, '0')}`,
+    ...readFiscalEvent({ mode: store.get('fiscal_credentials', facts.store_id)?.mode }),
+    // Of the document itself: a sale that comes again, as the server was put back from a copy, keeps its invoice.
+    invoice_number: `INV-${facts.id.slice(0, 8).toUpperCase()}`,
     ...facts,
   });
 }
@@ -55,7 +53,8 @@ export function documentFor(store: Store, record: Row): DocumentFacts | undefine
   const storeId = String(record.store_id);
   if (!store.get('fiscal_credentials', storeId)?.enabled || isCustomerPaymentRecord(record)) return undefined;
   const facts = factsOf(store, record, storeId);
-  return facts && !store.get('fiscal_events', facts.id) ? facts : undefined;
+  const { taken_at = null } = store.get('transactions', String(record.id)) ?? {};
+  return facts && !store.get('fiscal_events', facts.id) ? { ...facts, taken_at } : undefined;
 }
 
 function factsOf(store: Store, record: Row, store_id: string): DocumentFacts | undefined {
@@ -80,11 +79,10 @@ function factsOf(store: Store, record: Row, store_id: string): DocumentFacts | u
 }
 
 export function stampDocument(write: Writer, store: Store, event: Row): Row {
-  const now = store.now();
-  const { line_item_count: _count, ...stamp } = synthesizeSimulatorEvatFields(String(event.id), {
-    stampedAt: now.toISOString(),
-  });
-  const isLate = event.last_error !== null || now.getTime() - Date.parse(String(event.sold_at)) > AT_THE_COUNTER_MS;
+  const stampedAt = typeof event.taken_at === 'string' ? event.taken_at : store.now().toISOString();
+  const { line_item_count: _count, ...stamp } = synthesizeSimulatorEvatFields(String(event.id), { stampedAt });
+  const isLate =
+    event.last_error !== null || Date.parse(stampedAt) - Date.parse(String(event.sold_at)) > AT_THE_COUNTER_MS;
   const lastStamp = { last_stamped_at: stamp.stamped_at, last_stamped_mode: event.mode };
   write.derive('fiscal_credentials', { store_id: event.store_id, ...lastStamp });
   const outcome = { status: 'stamped', last_error: null, reprint_needed: event.doc_type === 'sale' && isLate };

@@ -13,6 +13,6 @@ export function saveFiscalSetUp(write: Writer, store: Store, changes: Row & { st
 }
 
 /** The key never leaves the server. */
-export function credentialsRecord({ security_key, last_invoice: _counter, ...shown }: Row): Row {
+export function credentialsRecord({ security_key, ...shown }: Row): Row {
   return { ...shown, has_key: Boolean(security_key) };
 }

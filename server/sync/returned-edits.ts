@@ -39,7 +39,7 @@ export function applyReturned(entity: Entity, sent: Operation, takenAt: unknown,
   // It was no conflict then, and the rows have the versions of the copy.
   const { version: _known, ...payload } = sent.payload;
   const operation = { ...sent, payload };
-  if (!isEdit) return applyAfterSale(entity, operation, books);
+  if (!isEdit) return applyTaken(entity, operation, takenAt, books);
   if (entityType === 'product_price_tiers' && hasNewerTiers(operation, store)) return undefined;
   const row: Row | undefined = store.get(entityType, key);
   // Whoever made the product has yet to return it.
@@ -64,9 +64,14 @@ export function applyReturned(entity: Entity, sent: Operation, takenAt: unknown,
 }
 
 /** The sale whose goods came back may be another till's, which has yet to return it. */
-function applyAfterSale(entity: Entity, operation: Operation, books: Books): ReturnType<Apply> {
+function applyTaken(entity: Entity, operation: Operation, takenAt: string, books: Books): ReturnType<Apply> {
   try {
-    return entity.apply(operation, books);
+    const result = entity.apply(operation, books);
+    const { id } = asInput(operation.payload.transaction);
+    // Its tax invoice has the time that the customer's slip says.
+    if (operation.entityType === 'transactions' && operation.kind === 'create' && typeof id === 'string')
+      books.write.derive('transactions', { id, taken_at: takenAt });
+    return result;
   } catch (error) {
     if (!(error instanceof Refused) || error.code !== 'SALE_NOT_FOUND') throw error;
     throw waitFor('sales', returnedSaleOf(asInput(operation.payload.transaction)));
