@@ -149,6 +149,10 @@ const ACTS: Record<string, Act> = {
   cancelCredit: { run: (order) => undo(order, 'cancel_whole_order', 'store_credit'), callsOff: 'cancel' },
   void: { run: ({ id }) => voidTransaction(id), callsOff: 'void' },
   collect: { run: collect },
+  collectCancel: {
+    run: (order) => collect(order).then(() => undo(order, 'cancel_whole_order', 'cash')),
+    callsOff: 'cancel',
+  },
   pay500: { run: pay(500) },
   pay3000: { run: pay(3000) },
   editLess: { run: editTo(1), ordered: 1 },
@@ -366,8 +370,7 @@ function pairsOf(run: (typeof RUNS)[number]) {
 describe('an order on which two tills work without hearing of each other', { timeout: 600_000 }, () => {
   it.each(RUNS)('ends as the two have left it, paid by $method, till $first first', async (run) => {
     const wrong: string[] = [];
-    // What a till sends in one go: more would wait for the next cycle.
-    for (const pairs of chunkList(pairsOf(run), 20)) wrong.push(...(await tryPairs(run.method, pairs, run.first)));
+    for (const pairs of chunkList(pairsOf(run), 40)) wrong.push(...(await tryPairs(run.method, pairs, run.first)));
     expect(wrong).toEqual([]);
   });
 });

@@ -30,6 +30,7 @@ export function settleAccount(write: Writer, store: Store, sale: Row): void {
   const isVoidReversal = (row: Row) => rows.some((other) => row.id === voidReversalIdOf(other));
   const charges = rows.filter((row) => !isMoney(row) && !isVoidReversal(row));
   const account: Account = { write, store, sale, charges };
+  settleCollections(account);
   takeBackCharges(account);
   if (isClosed(sale)) settleClosed(account);
   else settleStanding(account);
@@ -41,6 +42,23 @@ interface Account {
   sale: Row;
   /** What it has put on the account, or taken off it, other than money. */
   charges: readonly Row[];
+}
+
+/** Two tills that collect at the door mean the same money, except for what was paid back to the customer. */
+function settleCollections({ write, store, sale }: Account): void {
+  const { cents, type, at, by } = asInput(sale.collected_again);
+  if (!cents) return;
+  const paidBack = isClosed(sale) ? paidBackCents(store, sale) : returnedCentsOf(closedRefundsOf(store, sale));
+  setRow(write, store, sale, {
+    id: stableUuidFromSeed(`vesk:collected-again:${sale.id}`),
+    amount_cents: 0 - Math.min(Number(cents), paidBack),
+    customer_id: sale.customer_id,
+    transaction_id: sale.id,
+    type,
+    recorded_by: by,
+    created_at: at,
+    notes: 'CoD collected from Orders',
+  });
 }
 
 const voidReversalIdOf = (row: Row): string => stableUuidFromSeed(voidLedgerIdSeed(String(row.id)));

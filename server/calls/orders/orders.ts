@@ -48,7 +48,7 @@ export function orderCalls(routes: Router, services: Services): void {
     if (!isAtOrPast(stage, standing)) throw conflict('This order is further on already.', { code: 'STAGE_PASSED' });
   }
 
-  /** Under the id that a till would give the row, so that the same money is never taken twice. */
+  /** Under the id that a till would give the row, so that the same money is never taken twice. An order may owe again. */
   function takeOffAccount(write: Writer, sale: Row, tender: string, userId: string): Row | undefined {
     const isBooked = store
       .ofOutlet('credit_transactions', String(sale.store_id))
@@ -56,8 +56,11 @@ export function orderCalls(routes: Router, services: Services): void {
         (row) => row.transaction_id === sale.id && row.type === 'debit' && !row.deleted_at && !spendsStoreCredit(row),
       );
     if (!isBooked || stillOwed(store, sale) === 0) return undefined;
+    const idOf = (attempt: number) => codCollectCreditIdForSale(String(sale.id), attempt);
+    let attempt = 0;
+    while (store.get('credit_transactions', idOf(attempt))) attempt += 1;
     return postCredit(write, store, {
-      id: codCollectCreditIdForSale(String(sale.id)),
+      id: idOf(attempt),
       store_id: sale.store_id,
       customer_id: sale.customer_id,
       transaction_id: sale.id,

@@ -41,6 +41,8 @@ const creditTransactions: Entity = {
     const before = currentRow({ table: 'credit_transactions', key: id }, operation, books);
     if (!before && operation.kind === 'delete') return undefined;
     const sent = columnsOf(operation.payload);
+    if (before && isCollectedTwice(before, sent, operation))
+      return { row: collectAgain(before, sent, operation, books) };
     const changes = before ? changesOf(before, sent, operation, books) : newRow(sent, operation, books);
     if (Object.keys(changes).length === 0) return { row: before };
 
@@ -127,15 +129,29 @@ function changesOf(before: Row, sent: Row, operation: Operation, books: Books): 
   if (isOwn && operation.kind !== 'delete' && !sent.deleted_at) return {};
   if (operation.kind === 'delete' || sent.deleted_at) throw denied();
   if (sent.amount_cents === undefined || sent.amount_cents === before.amount_cents) return {};
-  if (isCollectedTwice(before, sent, operation)) return {};
   throw denied();
 }
 
-/** Two tills took the same money at the door. One may not have heard of a payment since, of what came short, or in what. */
+/** Two tills took money at the door. One may not have heard of a payment since, of what came short, or in what. */
 const isCollectedTwice = (before: Row, sent: Row, { kind, entityId }: Operation): boolean =>
   kind === 'create' &&
   entityId === codCollectCreditIdForSale(String(before.transaction_id), 0) &&
   MONEY_TAKEN.includes(String(sent.type));
+
+/** It is the same money, unless some of it has been paid back: the order's account goes by that. */
+function collectAgain(before: Row, sent: Row, operation: Operation, { store, write }: Books): Row {
+  const saleId = String(before.transaction_id);
+  if (!operation.wasCarriedOut) {
+    const { author, queuedAt: at } = operation;
+    const cents = Math.min(0, requiredCents(sent, 'amount_cents', {}));
+    write.derive('sales', {
+      id: saleId,
+      collected_again: { cents: -cents, type: String(sent.type), at, by: author.id },
+    });
+    settleOrder(write, store, saleId);
+  }
+  return store.get('credit_transactions', String(before.id)) ?? before;
+}
 
 /** Otherwise a debt falls without money only when a sale is undone. */
 function checkRelief(row: Row, operation: Operation, books: Books): void {

@@ -4,6 +4,8 @@ import {
   hasGoodsBack,
   isClosed,
   notePaidBack,
+  paidBackCents,
+  paidBackIn,
   returnedCentsOf,
   standingReturnsOf,
 } from '../../books/money/undo';
@@ -134,8 +136,9 @@ function callOff(sale: Row, undo: Input, operation: Operation, books: Books): { 
   const at = optionalTime(payload, 'cancelled_at') ?? operation.queuedAt;
   if (isClosed(sale)) {
     const isRepeat = asInput(asInput(sale.source).undo).undoId === undo.undoId;
-    // Two tills have called it off. What each of them paid out has left its drawer.
-    if (sale.lifecycle_status === 'cancelled' && !isRepeat && typeof undo.undoId === 'string')
+    // Two tills have called it off. What each of them paid out has left its drawer, but a void means the same money.
+    const isPaidBack = sale.lifecycle_status !== 'cancelled' && paidBackIn(undo) <= paidBackCents(store, sale);
+    if (!isPaidBack && !isRepeat && typeof undo.undoId === 'string')
       notePaidBack(write, store, sale, { id: undo.undoId, at, by: author.id, record: undo });
     settleOrder(write, store, String(sale.id));
     return { idempotent_hit: true };
