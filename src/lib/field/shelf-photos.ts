@@ -48,5 +48,6 @@ export const shelfPhotosTileKey = ({ photoId, activityId, photoIndex }: Merchand
 
 export const shelfPhotosCaption = ({ customerName }: MerchandisingPhotoTile): string => customerName || 'Stop';
 
+/** The day first: on a phone the line is cut. */
 export const shelfPhotosMetaLine = ({ agentName, recordedAt, businessDate }: MerchandisingPhotoTile): string =>
-  [agentName.trim() || 'Sales Rep', recordedAt || businessDate].filter(Boolean).join(' · ');
+  [recordedAt || businessDate, agentName.trim() || 'Sales Rep'].filter(Boolean).join(' · ');

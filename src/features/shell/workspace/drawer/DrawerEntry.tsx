@@ -71,8 +71,9 @@ export function DrawerEntry({ option, list, isChild }: { option: DrawerOption; l
     </>
   );
 
-  // Open around the current page, a group leaves the place to that entry.
-  const place = useInViewWhile(isGroup ? isOpen && !isActive : isActive);
+  // Open around the current page, a group leaves the place to that entry. Among icons alone it stands for it.
+  const opens = isGroup && !compact;
+  const place = useInViewWhile(opens ? isOpen && !isActive : isActive);
   return (
     <View ref={place} collapsable={false}>
       <View style={[styles.line, codeBelow && styles.wraps]}>
@@ -85,7 +86,7 @@ export function DrawerEntry({ option, list, isChild }: { option: DrawerOption; l
             role={isGroup ? 'button' : 'link'}
             accessibilityLabel={staticLabel ? `${label}, Control Centre` : label}
             accessibilityState={isGroup ? { expanded: isOpen } : undefined}
-            aria-current={isActive && !isGroup ? 'page' : undefined}
+            aria-current={isActive && !opens ? 'page' : undefined}
             onPress={(event) => list.onChoose(option, event)}
             style={({ pressed, hovered }) => [(pressed || hovered) && rowHighlight(colors), row]}
           >

@@ -74,7 +74,7 @@ const SELLING: MenuEntry[] = [
     place('orders-history', 'Order history', 'time-outline', '/order-history-report'),
     place('orders-product-sales', 'Product sales', 'pricetags-outline', '/sales-line-items-report', may('reports:view_sales')),
   ]),
-  { ...place('customer-list', 'Customers', 'people-outline', '/(tabs)/customers', may('customers:read')), matchRoutes: ['/customers'] },
+  { ...place('customer-list', 'Customers', 'people-outline', '/(tabs)/customers', may('customers:read')), matchRoutes: ['/customers', '/customer/'] },
   group({ key: 'money-owed', label: 'Collections', icon: 'wallet-outline', description: 'Debts and cheques', matchRoutes: collectionsParentMatchRoutes(), when: may('customers:read') }, [
     place('collections-debts', 'Debts', 'cash-outline', COLLECTIONS_ROUTES.debts),
     place('collections-debtors', 'Debtors', 'people-outline', COLLECTIONS_ROUTES.debtors),
@@ -85,7 +85,7 @@ const SELLING: MenuEntry[] = [
 
 // biome-ignore format: a table
 const STOCK: MenuEntry[] = [
-  group({ key: 'inventory', label: 'Inventory', icon: 'cube-outline', description: 'Products and what is on the shelves', matchRoutes: ['/inventory-adjust', '/inventory-isolation', '/merchant/add-product', '/product/create'], when: may('inventory:read') }, [
+  group({ key: 'inventory', label: 'Inventory', icon: 'cube-outline', description: 'Products and what is on the shelves', matchRoutes: ['/inventory-adjust', '/inventory-isolation', '/merchant/add-product', '/product/'], when: may('inventory:read') }, [
     place('inventory-home', 'Products', 'pricetags-outline', '/(tabs)/products'),
     place('stockloom-stock', 'Stock', 'layers-outline', '/(tabs)/stockloom'),
     place('inventory-grid', 'Inventory table', 'grid-outline', '/(tabs)/inventory'),
