@@ -1,4 +1,4 @@
-import { MANAGER } from '../server/demo/people';
+import { MANAGER, REPS, SALES_REP } from '../server/demo/people';
 import { DESKTOP, expect, openAddress, test } from './fixtures';
 
 test.use({ shop: { merchant: 'demo', person: MANAGER }, viewport: DESKTOP });
@@ -26,4 +26,16 @@ test('a manager follows the visits of the reps on the map, without a network', a
   await visit.click();
   await expect(till.getByRole('button', { name: `Directions to ${shop}` })).toBeVisible();
   await expect(till.getByRole('button', { name: new RegExp(`^1, ${shop}`) })).toBeVisible();
+});
+
+test.describe('for a sales rep', () => {
+  test.use({ shop: { merchant: 'demo', person: SALES_REP } });
+
+  test('the map shows their own visits alone', async ({ till }) => {
+    await openAddress(till, '/agent-map');
+    await till.getByRole('button', { name: 'Date range' }).click();
+    await till.getByRole('menuitem', { name: 'Last Week' }).click();
+    await expect(till.getByRole('button', { name: /^\d+, .*, Esi Quaye/ }).first()).toBeVisible();
+    for (const { name } of REPS) await expect(till.getByText(name)).toHaveCount(0);
+  });
 });

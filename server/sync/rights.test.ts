@@ -107,6 +107,7 @@ it('lets no id inside a change reach another merchant', async () => {
     ledger('debit', 100, { customer_id: id }),
     row('use_credit_allocations', 'create', randomUUID(), { sale_id: id, amount_cents: 1, status: 'reversed' }),
     row('customers', 'create', randomUUID(), { name: 'Yaw', profile_id: id, credit_limit_cents: 1 }),
+    row('customers', 'create', randomUUID(), { name: 'Kiosk', party_type: 'business', owner_profile_id: id }),
     row('store_products', 'update', `${storeId}:${id}`, { product_id: id, is_active: true }),
     row('product_categories', 'create', `${storeId}:x`, { store_id: their.store, name: 'Ours' }),
     row('sale_items', 'update', randomUUID(), { sale_id: id }),
