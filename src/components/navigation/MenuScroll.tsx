@@ -9,8 +9,15 @@ const BringIntoView = createContext<(entry: View) => void>(() => {});
 /** How high the mark is that says that a menu goes on. */
 const MORE = 28;
 
+interface MenuScrollProps {
+  children: ReactNode;
+  /** Where the same menu stood beside the page before: it mustn't jump away from under the pointer. */
+  memory?: { getState(): { top: number }; setState(now: { top: number }): void };
+  style?: StyleProp<ViewStyle>;
+}
+
 /** A menu longer than its window: it shows the entry where one is, and that it goes on below. */
-export function MenuScroll({ children, style }: { children: ReactNode; style?: StyleProp<ViewStyle> }) {
+export function MenuScroll({ children, memory, style }: MenuScrollProps) {
   const colors = useThemeColor();
   const scroller = useRef<ScrollView>(null);
   const content = useRef<View>(null);
@@ -40,10 +47,21 @@ export function MenuScroll({ children, style }: { children: ReactNode; style?: S
     <View style={styles.menu}>
       <ScrollView
         ref={scroller}
+        style={styles.scroller}
         scrollEventThrottle={32}
-        onScroll={({ nativeEvent }) => look({ top: nativeEvent.contentOffset.y })}
+        onScroll={({ nativeEvent }) => {
+          const top = nativeEvent.contentOffset.y;
+          look({ top });
+          memory?.setState({ top });
+        }}
         onLayout={({ nativeEvent }) => {
-          look({ height: nativeEvent.layout.height });
+          const { height } = nativeEvent.layout;
+          if (memory && seen.current.height === 0 && height > 0) {
+            const { top } = memory.getState();
+            scrollTo(top);
+            look({ top });
+          }
+          look({ height });
           if (wanted.current) bringIntoView(wanted.current);
         }}
         onContentSizeChange={(_width, whole) => look({ whole })}
@@ -82,6 +100,8 @@ export function useInViewWhile(counts: boolean): Ref<View> {
 
 const styles = StyleSheet.create({
   menu: { flex: 1 },
+  // Whoever comes to an entry by keyboard sees it above the mark.
+  scroller: { scrollPaddingBottom: MORE } as ViewStyle,
   more: {
     position: 'absolute',
     left: 0,

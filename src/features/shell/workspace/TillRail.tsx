@@ -1,11 +1,13 @@
 import { usePathname } from 'expo-router';
 import type { RefObject } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { createStore } from 'zustand';
 import { normalizeNavPath } from '@/lib/navigation/paths';
 import { enterPage } from '@/platform/screen/focus';
 import { useNotificationStore } from '@/stores/notification-store';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
 import { allDrawerOptions, findRetailDrawerOption } from './drawer/drawer-option';
+import type { MenuMemory } from './drawer/expansion';
 import { SIDE_NAVIGATION_WIDTH } from './drawer/Flyout';
 import { SideNavigation } from './drawer/SideNavigation';
 import { useDrawerContent } from './drawer/use-drawer-content';
@@ -36,6 +38,8 @@ interface TillRailProps {
   screens: RefObject<View | null>;
 }
 
+const memory: MenuMemory = createStore(() => ({ open: [], top: 0 }));
+
 /** The menu beside the screens of a wide window. */
 export function TillRail({ menu: { navigation, select }, screens }: TillRailProps) {
   const isCollapsed = useAppSettingsStore((state) => state.sidebarCollapsed);
@@ -44,6 +48,7 @@ export function TillRail({ menu: { navigation, select }, screens }: TillRailProp
       <SideNavigation
         {...navigation}
         compact={isCollapsed}
+        memory={memory}
         onToggleCollapse={useAppSettingsStore.getState().toggleSidebarCollapsed}
         onSelect={(key) => {
           select(key);

@@ -11,7 +11,7 @@ import { type Account, AccountArea } from './AccountArea';
 import { type AppUpdateChip, BrandBand } from './BrandBand';
 import { DrawerEntry, type EntryList } from './DrawerEntry';
 import { type DrawerOption, type DrawerSection, isInventoryAlertNavKey, type UtilityOption } from './drawer-option';
-import { useExpansion } from './expansion';
+import { type MenuMemory, useExpansion } from './expansion';
 import { CloseMenuLayer, Flyout, MenuRow } from './Flyout';
 import { UtilityButtons } from './UtilityButtons';
 
@@ -27,6 +27,7 @@ interface SideNavigationProps {
   /** Icons alone, beside the screens of a wide window. */
   compact?: boolean;
   onToggleCollapse?: () => void;
+  memory?: MenuMemory;
   onSelect: (key: string) => void;
 }
 
@@ -46,11 +47,12 @@ export function SideNavigation({
   showDescriptions = true,
   compact = false,
   onToggleCollapse,
+  memory,
   onSelect,
 }: SideNavigationProps) {
   const colors = useThemeColor();
   const insets = useSafeAreaInsets();
-  const expansion = useExpansion({ sections, currentRoute, compact });
+  const expansion = useExpansion({ sections, currentRoute, compact }, memory);
   const [isAccountOpen, setIsAccountOpen] = useState(false);
   const [flyout, setFlyout] = useState<{ option: DrawerOption; top: number } | null>(null);
   if (flyout && !compact) setFlyout(null);
@@ -108,7 +110,7 @@ export function SideNavigation({
         unreadNotifications={unreadNotifications}
         onSelect={select}
       />
-      <MenuScroll style={[styles.sections, sections[0]?.tightTop && styles.tight]}>
+      <MenuScroll memory={memory} style={[styles.sections, sections[0]?.tightTop && styles.tight]}>
         {sections.map(({ title, options }, at) => (
           <View key={options[0]?.key} style={[styles.section, at > 0 && (compact || !title) && [styles.ruled, border]]}>
             {title && !compact ? <Text style={[styles.heading, { color: colors.neutral }]}>{title}</Text> : null}

@@ -1,4 +1,5 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
+import type { StoreApi } from 'zustand';
 import { allDrawerOptions, type DrawerSection, isDrawerOptionActive } from './drawer-option';
 
 export interface Surroundings {
@@ -17,13 +18,20 @@ export function followSurroundings(open: readonly string[], { sections, currentR
     .map(({ key }) => key);
 }
 
-export function useExpansion(surroundings: Surroundings) {
+/** Pages outside the tabs have a menu each. Beside the next page it stands as it was left. */
+export type MenuMemory = StoreApi<{ open: readonly string[]; top: number }>;
+
+export function useExpansion(surroundings: Surroundings, memory?: MenuMemory) {
   const { sections, currentRoute, compact } = surroundings;
   // By the keys alone: a badge that counts on must not open a group that the person has just closed.
   const seen = [compact, currentRoute, ...allDrawerOptions(sections).map(({ key }) => key)].join(' ');
-  const [state, setState] = useState(() => ({ seen, open: followSurroundings([], surroundings) }));
+  const [state, setState] = useState(() => ({
+    seen,
+    open: followSurroundings(memory?.getState().open ?? [], surroundings),
+  }));
   if (state.seen !== seen) setState({ seen, open: followSurroundings(state.open, surroundings) });
   const { open } = state;
+  useEffect(() => memory?.setState({ open }), [memory, open]);
   return {
     open,
     toggle: (key: string) =>
