@@ -1,3 +1,4 @@
+import { wholeCents } from '@/lib/sales/cents';
 import type { SaleDetail } from '@/lib/sales/sale-record';
 import { wordOf } from '@/lib/values/words';
 import type { ReceiptTransaction } from './receipt-data';
@@ -41,7 +42,8 @@ export function mapSaleDetailToTransaction(detail: SaleDetail): ReceiptTransacti
       selected_uom_name: line.selectedUomName,
       selected_uom_abbreviation: line.selectedUomAbbreviation,
       unit_price_cents: line.unitPriceCents,
-      subtotal_cents: line.subtotalCents,
+      // The line of a return has no subtotal, only what its goods were worth.
+      subtotal_cents: line.subtotalCents || 0 - wholeCents(line.metadata?.valueCents),
       price_source: detail.itemRows[at]?.price_source,
       public_unit_price_cents: detail.itemRows[at]?.public_unit_price_cents,
       returned_quantity: line.returnedQuantity,

@@ -3,7 +3,7 @@ import { newId } from '@/lib/ids';
 import { describeReceiptMoney } from '@/lib/receipts/receipt-rows';
 import { receiptCustomerDisplayName } from '@/lib/receipts/receipt-rules';
 import { buildReprintReceiptData } from '@/lib/receipts/sale-receipt';
-import { saleLookTransaction } from '@/lib/receipts/source-receipt';
+import { mapSaleDetailToTransaction, saleLookTransaction } from '@/lib/receipts/source-receipt';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { salesService } from '@/services/sales/records';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
@@ -24,14 +24,17 @@ async function reprint(saleId: string): Promise<string> {
   return [customer, ...payment.slice(1).map((row) => row.join(' ')), ...notes, transaction.status].join(', ');
 }
 
-async function takeBack(saleId: string, quantity: number): Promise<void> {
+/** Gives the id of the return. */
+async function takeBack(saleId: string, quantity: number): Promise<string> {
+  const undoId = newId();
   const approval = { userId: cashier.id, role: 'manager', label: 'Kofi' } as const;
   const actor = { ...approval, name: 'Kofi' };
   const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
   if (!sale) throw new Error('No such sale');
   const line = { lineId: sale.lines[0]?.id ?? '', quantity, condition: 'sellable', staffPlaceId: null } as const;
   const answers = { option: 'return_some', picks: [line], reasonCode: 'wrong_item', refundMethod: 'cash' } as const;
-  await postUndoSale(storeId, { undoId: newId(), sale, answers, approval });
+  await postUndoSale(storeId, { undoId, sale, answers, approval });
+  return undoId;
 }
 
 it('a receipt that is printed again names who owes, and says what is paid and due by then', async () => {
@@ -52,8 +55,13 @@ it('and what came back of it, so that nobody pays for that or for a voided sale'
   const saleId = await sell(cocoaFor(9000, 'on_account'));
   await takeBack(saleId, 1);
   expect(await reprint(saleId)).toContain(', Returned GH₵45.00, Paid GH₵0.00, Still due GH₵45.00, pending');
-  await takeBack(saleId, 1);
+  const returnId = await takeBack(saleId, 1);
   expect(await reprint(saleId)).toMatch(/^[^,]*, Returned GH₵90.00, returned$/);
+  const back = await salesService.getSaleDetail(storeId, returnId);
+  expect(back && mapSaleDetailToTransaction(back)).toMatchObject({
+    total_amount_cents: -4500,
+    items: [{ subtotal_cents: -4500 }],
+  });
   const voidedId = await sell(cocoaFor(9000, 'on_account'));
   await voidTransaction(voidedId);
   expect(await reprint(voidedId)).toMatch(/^[^,]*, voided$/);
