@@ -79,7 +79,9 @@ export function formatPriceLabel(label: PriceLabelInput, paper: PaperSize = '58m
   ].join('');
 
   const blocks = { store, name: names.join(' '), price, 'barcode-text': encodeValue, sku: sku && `SKU: ${sku}` };
-  const inner = Object.entries(blocks).map(([name, text]) => text && `<div class="${name}">${escapeHtml(text)}</div>`);
+  const inner = Object.entries(blocks).map(
+    ([name, text]) => text && `<div class="${name}" style="--length: ${text.length}">${escapeHtml(text)}</div>`,
+  );
   return { escpos, html: `<div class="price-label">${inner.join('')}</div>`, encodeValue };
 }
 

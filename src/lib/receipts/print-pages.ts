@@ -40,7 +40,8 @@ body { margin: 0; color: #000; font-family: Arial, Helvetica, sans-serif }
 .store, .sku { color: #555; font-size: 10px }
 .store, .sku, .price, .barcode-text { flex: none }
 .name { overflow: hidden; font-size: 13px; font-weight: 700; line-height: 1.2 }
-.price { font-size: 22px; font-weight: 800; letter-spacing: 0.3px }
+/* A long price is set smaller, and never broken. */
+.price { font-size: min(22px, calc(250px / var(--length))); font-weight: 800; line-height: 1.2; white-space: nowrap }
 .barcode-text { font: 11px "Courier New", Courier, monospace; letter-spacing: 1px }
 .label-break { break-after: page }
 @media screen { .preview { max-width: 220px; margin: 0 auto } }
