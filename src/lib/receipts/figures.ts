@@ -1,5 +1,6 @@
 import { bookSavingsCents } from '@/lib/pricing/book-savings';
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
+import { isVoidStatus } from '@/lib/sales/void-rules';
 import { readTaxComponents, type TaxComponentAmount } from '@/lib/tax';
 import { isRecord } from '@/lib/values/guards';
 import { numberOr } from '@/lib/values/server-row';
@@ -38,6 +39,8 @@ export const receiptDiscountCents = (transaction: ReceiptTransaction): number =>
 
 /** What the sale did to the customer's account, and what they saved by their partner's prices and coupon. */
 export function receiptNoteLines(transaction: ReceiptTransaction, money: (cents: number) => string): string[] {
+  // Calling a sale off takes back all that it did to the account.
+  if (isVoidStatus(transaction.status)) return [];
   const savedCents = receiptDiscountCents(transaction) + bookSavingsCents(transaction.items);
   const isSale = transaction.total_amount_cents > 0;
   return [

@@ -62,7 +62,10 @@ it('and what came back of it, so that nobody pays for that or for a voided sale'
     total_amount_cents: -4500,
     items: [{ subtotal_cents: -4500 }],
   });
-  const voidedId = await sell(cocoaFor(9000, 'on_account'));
+  await sell(cocoaFor(3000, 'on_account'));
+  const older = { isPartial: true, salePaidCents: 6000, debtCleared: 3000 };
+  const voidedId = await sell(cocoaFor(9000, 'cash', 9000, older));
+  expect(await reprint(voidedId)).toContain('GH₵30.00 paid toward earlier balance');
   await voidTransaction(voidedId);
-  expect(await reprint(voidedId)).toMatch(/^[^,]*, voided$/);
+  expect(await reprint(voidedId)).toMatch(/, Cash GH₵60.00, voided$/);
 });
