@@ -26,6 +26,8 @@ const SHOWN_ADDRESS = 17;
 function placeOf({ type, address, port, metadata }: PrinterRecord): string {
   if (type === 'device') return 'Built-in Printer';
   if (type === 'wifi' && !metadata.transport) return `${address}:${port || WIFI_PRINTER_CONFIG.DEFAULT_PORT}`;
+  // The browser makes up an id that is on no printer.
+  if (metadata.transport === 'web-bluetooth') return 'Bluetooth';
   return address.slice(0, SHOWN_ADDRESS);
 }
 

@@ -159,5 +159,5 @@ function WhatToDo({ icon, title, sentence }: { icon: IconName; title: string; se
 
 const styles = StyleSheet.create({
   state: { paddingBottom: 8 },
-  sentence: { alignSelf: 'center', maxWidth: 320, paddingHorizontal: 16, textAlign: 'center' },
+  sentence: { alignSelf: 'center', maxWidth: 320, paddingHorizontal: 16, paddingBottom: 24, textAlign: 'center' },
 });

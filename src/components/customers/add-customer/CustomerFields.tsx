@@ -78,7 +78,7 @@ export function CustomerFields(props: FieldsProps) {
         <PickRow
           key={match.id}
           name={formatOutletPhoneLabels([match])}
-          detail="Has this number. Use this customer instead"
+          detail="Known by this number. Use this customer instead"
           onPress={() => props.onOpenExisting(match.id)}
         />
       ))}
