@@ -166,7 +166,8 @@ function FieldPanels({ storeId, userId, timezone, mayVisit, visitedId }: FieldPa
           home={home}
           shops={nearest.data ?? home.nextStop.shops}
           visitedId={visitedId}
-          fix={fix}
+          // Of the first ones by name, none is known to be the nearest.
+          fix={near && !nearest.data ? null : fix}
           onBegin={(shop) => begin(shop.customerId, shop.name)}
         />
       ) : null}

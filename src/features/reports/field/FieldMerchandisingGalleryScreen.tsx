@@ -8,10 +8,16 @@ import { EmptyState } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { ReportFrame } from '@/components/report/frame';
 import { fieldReportAccess } from '@/lib/access/field-report-access';
-import { FIELD_ACTIVITY_REPORT_COPY, galleryTilesFromApiRows } from '@/lib/field/activity-reports';
+import { serverOrDevice } from '@/lib/async/server-or-device';
+import {
+  FIELD_ACTIVITY_REPORT_COPY,
+  galleryTilesFromApiRows,
+  type MerchandisingPhotoTile,
+} from '@/lib/field/activity-reports';
 import { stopPhotoDays } from '@/lib/field/shelf-photos';
 import { customRangeId } from '@/lib/reports/date-range-id';
 import { REPORT_HUB_HREF } from '@/lib/reports/hub';
+import type { MerchantReportQuery } from '@/lib/reports/merchant/query';
 import { loadOwnMerchandisingPhotos, loadStoreMerchandisingPhotos } from '@/services/field/reports';
 import { fetchMerchantReportData, UnsupportedAllDatesError } from '@/services/reports/merchant/data';
 import { useAuthStore } from '@/stores/auth-store';
@@ -30,27 +36,39 @@ interface Asked {
   rangeId: string;
 }
 
-/** Managers see what the server knows of the whole outlet, and without it what this device does. */
-async function loadTiles({ merchantId, storeWide, userId, rangeId, ...asked }: Asked) {
-  const { storeId, customerId, timezone } = asked;
+interface Shown {
+  tiles: MerchandisingPhotoTile[];
+  notice: string | null;
+}
+
+/** Managers see what the server knows of the whole outlet, and until it answers what this device does. */
+async function loadTiles(asked: Asked, later: (shown: Shown) => void): Promise<Shown> {
+  const { storeId, customerId, merchantId, storeWide, userId, rangeId, timezone } = asked;
   const { fromDate, toDate } = fieldPeriodOf(rangeId, timezone);
   const period = { storeId, timezone, fromDate, toDate };
   if (!storeWide) return { tiles: await loadOwnMerchandisingPhotos({ ...period, userId, customerId }), notice: null };
-  if (merchantId) {
-    const days = fromDate && toDate ? { from: fromDate, to: toDate } : { all_dates: true };
-    const query = { ...days, store_id: storeId, ...(customerId && { customer_id: customerId }) };
-    try {
-      const quietly = { suppressPermissionDenied: true };
-      const answer = await fetchMerchantReportData(merchantId, 'field_merchandising_gallery', query, quietly);
-      return {
-        tiles: galleryTilesFromApiRows(answer.rows ?? []),
-        notice: answer.truncated ? 'Only the newest photos of this period are shown.' : null,
-      };
-    } catch (error) {
-      if (error instanceof UnsupportedAllDatesError) return { tiles: [], notice: error.message };
-    }
+  const readDevice = async () => ({
+    tiles: await loadStoreMerchandisingPhotos({ ...period, filters: { customerId } }),
+    notice: null,
+  });
+  if (!merchantId) return readDevice();
+  const days = fromDate && toDate ? { from: fromDate, to: toDate } : { all_dates: true };
+  const query = { ...days, store_id: storeId, ...(customerId && { customer_id: customerId }) };
+  return serverOrDevice(askServer(merchantId, query), readDevice, later);
+}
+
+async function askServer(merchantId: string, query: MerchantReportQuery): Promise<Shown> {
+  try {
+    const quietly = { suppressPermissionDenied: true };
+    const answer = await fetchMerchantReportData(merchantId, 'field_merchandising_gallery', query, quietly);
+    return {
+      tiles: galleryTilesFromApiRows(answer.rows ?? []),
+      notice: answer.truncated ? 'Only the newest photos of this period are shown.' : null,
+    };
+  } catch (error) {
+    if (error instanceof UnsupportedAllDatesError) return { tiles: [], notice: error.message };
+    throw error;
   }
-  return { tiles: await loadStoreMerchandisingPhotos({ ...period, filters: { customerId } }), notice: null };
 }
 
 /** The shelves of the outlet's customers, as its reps photographed them. */
@@ -73,7 +91,9 @@ function Gallery({ customerId }: { customerId: string | null }) {
   const goBack = useSafeBackHandler(REPORT_HUB_HREF);
   const isAllowed = Boolean(storeId && (storeWide || (ownOnly && userId)));
   const asked = { storeId, merchantId, userId, customerId, timezone, storeWide, rangeId };
-  const reading = useLocalData(isAllowed ? JSON.stringify(asked) : null, TABLES, () => loadTiles(asked));
+  const reading = useLocalData<Shown>(isAllowed ? JSON.stringify(asked) : null, TABLES, (_signal, later) =>
+    loadTiles(asked, later),
+  );
   const { galleryTitle, gallerySubtitle, ownGallerySubtitle } = FIELD_ACTIVITY_REPORT_COPY;
   const stopName = customerId && reading.data?.tiles[0]?.customerName;
   return (
