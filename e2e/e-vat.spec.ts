@@ -18,7 +18,7 @@ test('a stamp reaches the open receipt; a refused one is retried from the fiscal
   await goTo(till, `${server.url}/store`, TINY.owner);
 
   await sell();
-  await expect(receipt.getByText('INV-000001')).toBeVisible({ timeout: 30_000 });
+  await expect(receipt.getByText(/^INV-\w+$/)).toBeVisible({ timeout: 30_000 });
   await expect(receipt.getByRole('img', { name: 'EVAT QR' })).toBeVisible();
   await expect(receipt.getByText('Sales Receipt')).toBeVisible();
   await press(/Next customer/);

@@ -47,6 +47,12 @@ const receipt = (id: string, metadata = {}, more = {}) => (
 );
 
 const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }));
+const invoiceOf = (saleId: string) =>
+  String(
+    server()
+      .store.all('fiscal_events')
+      .find(({ sale_id }) => sale_id === saleId)?.invoice_number,
+  );
 const creditNotes = () =>
   server()
     .store.all('fiscal_events')
@@ -62,10 +68,10 @@ async function submitCreditNote(amount: string) {
 it("never shows another sale's stamp, nor any on an account receipt", async () => {
   await openOutletAs('cashier');
   const { rerender } = renderOnDevice(receipt(sales[0]));
-  await screen.findByText('INV-000001');
+  await screen.findByText(invoiceOf(sales[0]));
   rerender(receipt(sales[1]));
-  expect(screen.queryByText('INV-000001')).toBeNull();
-  await screen.findByText('INV-000002');
+  expect(screen.queryByText(invoiceOf(sales[0]))).toBeNull();
+  await screen.findByText(invoiceOf(sales[1]));
   rerender(receipt(sales[1], { accountReceipt: true }));
   expect(screen.queryByText(/SIMULATOR/)).toBeNull();
 });
@@ -88,7 +94,7 @@ it.each([
 ])('voids a sale paid by %s when a manager confirms it', async (payment_method, notice) => {
   await openOutletAs('manager');
   renderOnDevice(receipt(sales[0], {}, { payment_method }));
-  await screen.findByText('INV-000001');
+  await screen.findByText(invoiceOf(sales[0]));
   await press('Void this sale');
   await press('Void Transaction');
   await screen.findByText(notice);
@@ -98,7 +104,7 @@ it.each([
 it('offers no void to a cashier who may not do it', async () => {
   await openOutletAs('cashier');
   renderOnDevice(receipt(sales[0]));
-  await screen.findByText('INV-000001');
+  await screen.findByText(invoiceOf(sales[0]));
   await waitFor(() => expect(peekCachedPermissionsSync(TINY.storeId, TINY.cashier.id)).toBeTruthy());
   expect(screen.queryByText('Void this sale')).toBeNull();
 });

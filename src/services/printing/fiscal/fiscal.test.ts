@@ -89,5 +89,5 @@ it('reprints late stamps on a printer only, and never the stamp of a refund', as
   await enhancedPrinterService.addPrinterManual({ ...networkFind(printer.address, printer.port), ...saved });
   expect(await reprint()).toBe(1);
   expect(await waiting()).toBe(1);
-  await vi.waitFor(() => expect(printer.received()).toMatch(/Cocoa drink.*SELLER TIN: +C123.*INV-000001/s));
+  await vi.waitFor(() => expect(printer.received()).toMatch(/Cocoa drink.*SELLER TIN: +C123.*INV-\w+/s));
 });
