@@ -106,9 +106,7 @@ function Line({ item, currencyCode }: { item: ReceiptLineItem; currencyCode?: st
           {line.priceBookLabel}
         </Text>
       ) : null}
-      <Text style={[styles.small, { color: colors.neutral }]}>
-        {line.returned ? `${count} · ${line.returned}` : count}
-      </Text>
+      <Text style={[styles.small, { color: colors.neutral }]}>{[count, ...line.remarks].join(' · ')}</Text>
     </View>
   );
 }

@@ -62,7 +62,7 @@ const party = (caption: string, name: MaybeText, ...lines: MaybeText[]) =>
 
 function itemRow(item: ReceiptLineItem, currencyCode: MaybeText): string {
   const line = describeReceiptLine(item, currencyCode);
-  const notes = [line.priceBookLabel, line.returned].filter(Boolean).join(' · ');
+  const notes = [line.priceBookLabel, ...line.remarks].filter(Boolean).join(' · ');
   const figures = [`${line.quantity} ${line.unit ?? ''}`, line.unitPrice, line.amount];
   const cells = figures.map((text) => `<td class="num">${escapeHtml(text)}</td>`).join('');
   return `<tr><td>${blocks('name', line.name)}${blocks('small', notes)}</td>${cells}</tr>`;

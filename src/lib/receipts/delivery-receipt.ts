@@ -45,6 +45,7 @@ export function buildDeliveryReceiptData(
       selected_uom_abbreviation: item.selectedUomAbbreviation,
       unit_price_cents: item.unitPriceCents,
       subtotal_cents: item.subtotalCents,
+      unsupplied_quantity: item.unavailableSelectedQuantity,
     })),
     metadata: {
       customerId,

@@ -5,7 +5,7 @@ import { readTaxComponents, type TaxComponentAmount } from '@/lib/tax';
 import { isRecord } from '@/lib/values/guards';
 import { numberOr } from '@/lib/values/server-row';
 import { resolveCashChequeSplit } from './payment-labels';
-import type { ReceiptTransaction, TenderAmountLine } from './receipt-data';
+import type { ReceiptLineItem, ReceiptTransaction, TenderAmountLine } from './receipt-data';
 import { buildReceiptAccountNoteLines, metadataOf } from './receipt-rules';
 
 // The amounts of a receipt, for paper, page and screen alike.
@@ -36,6 +36,15 @@ export function buildReceiptTaxSummary(transaction: ReceiptTransaction): Receipt
 /** Taken off the lines as a whole: without it they would come to more than the total. */
 export const receiptDiscountCents = (transaction: ReceiptTransaction): number =>
   wholeCents(transaction.discount_cents ?? metadataOf(transaction).coupon_discount_cents);
+
+/** What of a line came back, or was never handed over. */
+export const receiptLineRemarks = (item: ReceiptLineItem): [label: string, quantity: number][] => {
+  const remarks: [string, number][] = [
+    ['Returned', numberOr(item.returned_quantity, 0)],
+    ['Not supplied', numberOr(item.unsupplied_quantity, 0)],
+  ];
+  return remarks.filter(([, quantity]) => quantity > 0);
+};
 
 /** What the sale did to the customer's account, and what they saved by their partner's prices and coupon. */
 export function receiptNoteLines(transaction: ReceiptTransaction, money: (cents: number) => string): string[] {

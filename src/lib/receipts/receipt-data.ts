@@ -42,6 +42,8 @@ export interface ReceiptLineItem {
   /** What everybody else pays. */
   public_unit_price_cents?: number | null;
   returned_quantity?: number | null;
+  /** Ordered, and not in the parcel. */
+  unsupplied_quantity?: number | null;
   sku?: MaybeText;
   barcode?: MaybeText;
   metadata?: unknown;

@@ -7,6 +7,7 @@ import {
   receiptCash,
   receiptDiscountCents,
   receiptGrandTotal,
+  receiptLineRemarks,
   receiptNoteLines,
   receiptTenderAmounts,
   subtotalLabel,
@@ -25,7 +26,6 @@ type MaybeRow = ReceiptRow | null | false;
 const present = (rows: MaybeRow[]) => rows.filter((row) => row !== null && row !== false);
 
 export function describeReceiptLine(item: ReceiptLineItem, currencyCode?: string | null) {
-  const returned = item.returned_quantity ?? 0;
   return {
     name: item.product_name,
     priceBookLabel: trimmedText(readRecord(item.metadata)?.price_book_label),
@@ -33,7 +33,7 @@ export function describeReceiptLine(item: ReceiptLineItem, currencyCode?: string
     unit: item.selected_uom_abbreviation || item.selected_uom_name || null,
     unitPrice: formatCurrencyInFull(item.unit_price_cents, currencyCode),
     amount: formatCurrencyInFull(item.subtotal_cents, currencyCode),
-    returned: returned > 0 ? `Returned ${formatObservedQuantity(returned)}` : null,
+    remarks: receiptLineRemarks(item).map(([label, quantity]) => `${label} ${formatObservedQuantity(quantity)}`),
   };
 }
 

@@ -47,6 +47,7 @@ export function mapSaleDetailToTransaction(detail: SaleDetail): ReceiptTransacti
       price_source: detail.itemRows[at]?.price_source,
       public_unit_price_cents: detail.itemRows[at]?.public_unit_price_cents,
       returned_quantity: line.returnedQuantity,
+      unsupplied_quantity: line.unavailableSelectedQuantity,
       metadata: line.metadata,
     })),
     metadata: metadata.type === 'return' ? { ...metadata, receiptType: 'return' } : metadata,

@@ -1,3 +1,4 @@
+import { receiptLineRemarks } from '../figures';
 import type { ReceiptLineItem } from '../receipt-data';
 import { type MaybeLine, type Paper, printable, truncate } from './paper';
 
@@ -19,15 +20,13 @@ export function baseQuantityNote(item: ReceiptLineItem): MaybeLine {
   return isPack && `Base qty: ${formatQuantityValue(item.base_quantity ?? item.quantity)}`;
 }
 
-export function formatReturnedAnnotation(item: ReceiptLineItem): MaybeLine {
-  const returned = item.returned_quantity ?? 0;
-  return returned > 0 && `Returned: ${formatQuantityValue(returned)}`;
-}
+export const lineRemarks = (item: ReceiptLineItem): string[] =>
+  receiptLineRemarks(item).map(([label, quantity]) => `${label}: ${formatQuantityValue(quantity)}`);
 
 export const indented = (...texts: MaybeLine[]): MaybeLine[] => texts.map((text) => text && `  ${text}`);
 
 export const itemNotes = (item: ReceiptLineItem): MaybeLine[] =>
-  indented(getUnitDescriptor(item), baseQuantityNote(item), formatReturnedAnnotation(item));
+  indented(getUnitDescriptor(item), baseQuantityNote(item), ...lineRemarks(item));
 
 function itemLine(paper: Paper, item: ReceiptLineItem): string {
   const name = printable(item.product_name);

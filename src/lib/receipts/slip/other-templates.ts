@@ -27,11 +27,11 @@ import {
 import {
   baseQuantityNote,
   formatQuantityValue,
-  formatReturnedAnnotation,
   getDisplayQuantity,
   getUnitDescriptor,
   indented,
   itemNotes,
+  lineRemarks,
 } from './items';
 import { type Paper, truncate } from './paper';
 
@@ -86,7 +86,7 @@ function detailedItem(paper: Paper, item: ReceiptLineItem): string {
     `Qty: ${getDisplayQuantity(item)} @ ${paper.money(item.unit_price_cents)}`,
     labelled('Unit:', getUnitDescriptor(item)),
     baseQuantityNote(item),
-    formatReturnedAnnotation(item),
+    ...lineRemarks(item),
   );
   const amount = paper.amountLine('  Subtotal:', item.subtotal_cents);
   return bold(paper.lines(item.product_name)) + paper.lines(...facts) + amount + paper.lineEnd;

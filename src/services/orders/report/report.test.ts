@@ -147,7 +147,9 @@ it('brings the day and the fee of a till sale to the server, and leaves its tota
 
 it('the slip that goes with an order names its packs and the buyer, and asks for the fee with the money', async () => {
   const id = await sell(cocoaFor(9000, 'cod'));
-  await run("UPDATE sale_items SET selected_uom_name = 'carton', conversion_factor = 12");
+  await run(
+    "UPDATE sale_items SET selected_uom_name = 'carton', conversion_factor = 12, unavailable_selected_quantity = 1",
+  );
   const print = async () => {
     const [order] = (await read()).orders;
     if (!order) throw new Error('no order');
@@ -157,7 +159,7 @@ it('the slip that goes with an order names its packs and the buyer, and asks for
   await saveDeliveryFee(id, 500);
   await saveDeliverySettlement(id, 'store_collect');
   const slip = await print();
-  expect(slip).toContain('\n carton (12 base units)\n');
+  expect(slip).toMatch(/\n carton \(12 base units\)\n.*\n Not supplied: 1\n/);
   expect(slip).toMatch(/PAY STORE: GH₵95.00\n.*Paid: GH₵0.00\nStill due: GH₵95.00\n/s);
   expect(slip).not.toContain('Walk-in');
   await saveDeliverySettlement(id, 'store_collect', { markCollected: true });
