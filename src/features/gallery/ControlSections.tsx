@@ -4,7 +4,12 @@ import { UserMark } from '@/components/account/UserMark';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { Banner, Button, Card, EmptyState, FilterChip, StatusBadge } from '@/components/kit';
+import { CheckRow } from '@/components/kit/CheckRow';
+import { IconButton } from '@/components/kit/IconButton';
+import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
+import { SwitchRow } from '@/components/kit/SwitchRow';
 import { ThemeToggle } from '@/components/kit/ThemeToggle';
+import { Hint, Label } from '@/components/kit/Words';
 import { StoreTileAvatar } from '@/components/outlets/StoreTileAvatar';
 import { PasscodeDots } from '@/components/passcode/PasscodeDots';
 import { PasscodeKeypad } from '@/components/passcode/PasscodeKeypad';
@@ -26,6 +31,8 @@ export function ControlSections() {
   const colors = useThemeColor();
   const [chip, setChip] = useState('All');
   const [digits, setDigits] = useState('128');
+  const [paper, setPaper] = useState('58 mm');
+  const [isTicked, setIsTicked] = useState(true);
   return (
     <>
       <Section title="Buttons">
@@ -71,6 +78,32 @@ export function ControlSections() {
             <ThemeToggle onDark />
           </View>
         </Row>
+      </Section>
+
+      <Section title="Small words and choices">
+        <Row>
+          <View>
+            <Label>What names a row</Label>
+            <Hint>What explains it</Hint>
+          </View>
+          <IconButton icon="print-outline" label="Print" onPress={() => {}} />
+          <IconButton icon="star" label="Favourite" tone="success" selected onPress={() => {}} />
+          <IconButton icon="trash-outline" label="Delete" tone="danger" onPress={() => {}} />
+          <IconButton icon="add" label="Off" disabled onPress={() => {}} />
+        </Row>
+        <RadioRows label="Paper">
+          {['58 mm', '80 mm'].map((width) => (
+            <RadioRow
+              key={width}
+              label={width}
+              hint="One of several to choose from"
+              checked={paper === width}
+              onPress={() => setPaper(width)}
+            />
+          ))}
+        </RadioRows>
+        <CheckRow label="Any of several" hint="To tick" checked={isTicked} onChange={setIsTicked} />
+        <SwitchRow label="On or off" value={isTicked} onChange={setIsTicked} />
       </Section>
 
       <Section title="Banners">
