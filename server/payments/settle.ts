@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { redeemCoupon } from '../books/customers/partner-coupons';
-import { openOn } from '../books/money/allocations';
-import { postCredit, spendsStoreCredit } from '../books/money/credit';
+import { isOnAccount, openOn } from '../books/money/allocations';
+import { postCredit } from '../books/money/credit';
 import { holdPayment } from '../books/money/escrow';
 import { noteJobException } from '../books/money/job-exceptions';
 import { countPurchase, recordSale } from '../books/money/sales';
@@ -162,14 +162,15 @@ const postPayment = (write: Writer, store: Store, payer: Row, money: Money): Row
     recorded_by: money.by,
   });
 
+/** A till sends what a sale puts on the account behind the sale itself. */
+function isToComeOnAccount(store: Store, sale: Row): boolean {
+  const customer = store.get('customers', String(sale.customer_id));
+  return sale.origin_platform === 'pos' && customer !== undefined && !customer.is_default;
+}
+
 /** A sale that stands on somebody's account is paid through the ledger, or the account would go on owing it. */
 export function paySale(write: Writer, store: Store, sale: Row, money: Money): void {
-  const isOnAccount = store
-    .ofOutlet('credit_transactions', String(sale.store_id))
-    .some(
-      (row) => row.transaction_id === sale.id && row.type === 'debit' && !row.deleted_at && !spendsStoreCredit(row),
-    );
-  if (isOnAccount) {
+  if (isOnAccount(store, sale) || isToComeOnAccount(store, sale)) {
     write.put('payment_allocations', {
       id: randomUUID(),
       store_id: sale.store_id,

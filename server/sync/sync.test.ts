@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { PAYMENTS, takeMoney } from '../payments/settle';
 import { signIn, type TestClient } from '../test-client';
 import { startTestServer, type TestServer, TINY } from '../testing';
 
@@ -253,6 +254,34 @@ describe('the customer ledger', () => {
     const spent = await cashier.push(ledgerRow({ type: 'debit', amount_cents: 400, transaction_id: saleId, notes }));
     expect(spent).toMatchObject({ success: true });
     expect(server.store.get('sales', saleId)).toMatchObject({ buyer_payment_status: 'paid' });
+  });
+
+  it('settles a sale whose charge comes last: paid from a phone, or its goods brought back', async () => {
+    const owner = await signIn(server, TINY.owner);
+    const [paid, returned] = [saleRow(2), saleRow(2)];
+    const back = saleRow(-2);
+    const originalTransactionId = returned.payload.transaction.id;
+    const undoLegs = { money: [{ kind: 'this_sale_debt', method: null, amountCents: 9000 }] };
+    Object.assign(back.payload.transaction, { metadata: { type: 'return', originalTransactionId, undoLegs } });
+    for (const { payload } of [paid, returned, back])
+      Object.assign(payload.transaction, { payment_method: 'on_account', customer_id: TINY.customerId });
+    for (const row of [paid, returned, back]) expect(await owner.push(row)).toMatchObject({ success: true });
+
+    const payment = { id: randomUUID(), store_id: TINY.storeId, method: 'mobile_money', amount_cents: 9000 };
+    const sale_id = paid.payload.transaction.id;
+    const { store } = server;
+    store.change({}, (write) => takeMoney(write, store, write.put(PAYMENTS, { ...payment, sale_id })));
+    for (const { payload } of [paid, returned]) {
+      const charge = { customer_id: TINY.customerId, transaction_id: payload.transaction.id, type: 'debit' };
+      const row = {
+        id: randomUUID(),
+        entity_type: 'credit_transactions',
+        entity_id: randomUUID(),
+        operation: 'create',
+      };
+      await owner.push({ ...row, payload: { ...charge, amount_cents: 9000 } });
+    }
+    expect(store.get('customers', TINY.customerId)?.credit_balance_cents).toBe(0);
   });
 
   it('adds up to the balance, and pays no more than is owed', async () => {

@@ -220,7 +220,7 @@ export function watchLateCash(
         const row = store.get(table, String(count.id));
         if (!row) continue;
         const grown = Object.fromEntries(
-          ['cash_expected_cents', 'device_expected_cents', 'server_expected_cents'].flatMap((column) =>
+          ['cash_expected_cents', 'server_expected_cents'].flatMap((column) =>
             typeof row[column] === 'number' ? [[column, row[column] + late]] : [],
           ),
         );

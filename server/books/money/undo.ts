@@ -111,8 +111,15 @@ interface PaidBack {
   record: Input;
 }
 
+/** A till whose clock is fast: its money would lie in no shift before that time has come. */
+function notLater(store: Store, at: string): string {
+  const now = store.now().toISOString();
+  return at < now ? at : now;
+}
+
 /** Money that was handed out for an undoing that doesn't hold: it is missing in the drawer, and the customer has it. */
-export function notePaidBack(write: Writer, store: Store, sale: Row, { id, at, by, record }: PaidBack): void {
+export function notePaidBack(write: Writer, store: Store, sale: Row, { id, by, record, ...paid }: PaidBack): void {
+  const at = notLater(store, paid.at);
   const money = (readUndoLegs(record) ?? []).filter(({ kind }) => kind === 'refund').map((leg) => ({ ...leg }));
   const cents = legCents(money, 'refund');
   if (cents === 0 || store.get('transactions', id)) return;
@@ -176,7 +183,8 @@ export interface Closing {
 
 /** Ends an order or a sale in all of its records. What becomes of its goods and its account follows from that. */
 export function closeSale(write: Writer, store: Store, sale: Row, closing: Closing): void {
-  const { state, at, by, reason = null, record = {}, paidBackCents: paid_back_cents } = closing;
+  const { state, by, reason = null, record = {}, paidBackCents: paid_back_cents } = closing;
+  const at = notLater(store, closing.at);
   const id = String(sale.id);
   const till = store.get('transactions', id);
   const isOpen = state === 'cancelled' || sale.lifecycle_status === 'open';

@@ -1,14 +1,20 @@
-import { cancelRestIdForSale, creditReversalIdForSale, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
+import {
+  cancelRestIdForSale,
+  creditReversalIdForSale,
+  returnDebtReductionIdForReturn,
+  stableUuidFromSeed,
+} from '../../../src/lib/ids/stable-ids';
 import { formatShortOrderReference } from '../../../src/lib/orders/order-texts';
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { cancelRestNote } from '../../../src/lib/sales/undo/cancelled-account';
-import { voidLedgerIdSeed, voidReversalNote } from '../../../src/lib/sales/void-rules';
+import { legCents, OWN_DEBT_KINDS, readUndoLegs } from '../../../src/lib/sales/undo/legs';
+import { RETURN_DEBT_REDUCTION_NOTE, voidLedgerIdSeed, voidReversalNote } from '../../../src/lib/sales/void-rules';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput } from '../../http/input';
 import { ORDER_EDITED_NOTE, settlementIdOf } from '../money/allocations';
 import { balanceEffect, postCredit, spendsStoreCredit } from '../money/credit';
-import { closedRefundsOf, isClosed, paidBackCents, returnedCentsOf, returnsOf } from '../money/undo';
+import { closedRefundsOf, isClosed, paidBackCents, returnedCentsOf, returnsOf, standingReturnsOf } from '../money/undo';
 import { isShortSupplyCredit, shortSupplyCents } from './short-supply';
 
 // What an order does to its customer's account. The rows of a checkout and of a return tell the truth, and come by
@@ -106,6 +112,7 @@ function settleStanding({ write, store, sale, charges }: Account): void {
     setRow(write, store, sale, { id: shortSupply.id, amount_cents });
   }
   if (!hasAccount(store, sale)) return;
+  takeOffReturned({ write, store, sale, charges });
   const grown = Number(sale.total_cents) - Number(sale.charged_total_cents ?? sale.total_cents);
   const amount_cents = grown + returnedCentsOf(closedRefundsOf(store, sale));
   const isOnAccount = charges.some(
@@ -120,6 +127,31 @@ function settleStanding({ write, store, sale, charges }: Account): void {
     transaction_id: amount_cents > 0 || isOnAccount ? id : null,
     notes: amount_cents === grown ? ORDER_EDITED_NOTE : 'Paid back, and owed again',
   });
+}
+
+/** A till takes what came back off the debt, unless the sale was quicker there than its charge. */
+function takeOffReturned({ write, store, sale, charges }: Account): void {
+  if (!charges.some((row) => row.type === 'debit' && !spendsStoreCredit(row))) return;
+  const offDebt = (back: Row) => legCents(readUndoLegs(back.metadata) ?? [], ...OWN_DEBT_KINDS);
+  const returns = standingReturnsOf(store, sale);
+  const booked = 0 - sumOf(charges.filter(({ notes }) => notes === RETURN_DEBT_REDUCTION_NOTE));
+  let missing = returns.reduce((sum, back) => sum + offDebt(back), 0) - booked;
+  for (const back of returns) {
+    const id = returnDebtReductionIdForReturn(String(back.id));
+    const cents = offDebt(back);
+    if (cents > missing || store.get('credit_transactions', id)) continue;
+    missing -= cents;
+    setRow(write, store, sale, {
+      id,
+      amount_cents: 0 - cents,
+      customer_id: sale.customer_id,
+      transaction_id: sale.id,
+      type: 'adjustment',
+      notes: RETURN_DEBT_REDUCTION_NOTE,
+      recorded_by: back.cashier_id ?? null,
+      created_at: back.created_at,
+    });
+  }
 }
 
 function setRest(write: Writer, store: Store, sale: Row, amount_cents: number): void {

@@ -1,6 +1,7 @@
 import { cancelRestIdForSale, codCollectCreditIdForSale } from '../../../src/lib/ids/stable-ids';
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { isCancelRestNote } from '../../../src/lib/sales/undo/cancelled-account';
+import { RETURN_DEBT_REDUCTION_NOTE } from '../../../src/lib/sales/void-rules';
 import { may } from '../../auth/roles';
 import { customerIdOf } from '../../books/customers/customers';
 import { balanceEffect, CANCEL_RESTS, chequeStatus, postCredit, spendsStoreCredit } from '../../books/money/credit';
@@ -125,7 +126,11 @@ function requireShortOrder(row: Row, operation: Operation, books: Books): true {
 function changesOf(before: Row, sent: Row, operation: Operation, books: Books): Row {
   if (before.type === 'cheque') return chequeChanges(before, sent, operation, books);
   // The server's own, which hold also what the till hadn't heard of.
-  const isOwn = books.store.get(CANCEL_RESTS, operation.entityId) || isReversal(before) || isShortSupplyCredit(before);
+  const isOwn =
+    books.store.get(CANCEL_RESTS, operation.entityId) ||
+    isReversal(before) ||
+    isShortSupplyCredit(before) ||
+    before.notes === RETURN_DEBT_REDUCTION_NOTE;
   if (isOwn && operation.kind !== 'delete' && !sent.deleted_at) return {};
   if (operation.kind === 'delete' || sent.deleted_at) throw denied();
   if (sent.amount_cents === undefined || sent.amount_cents === before.amount_cents) return {};

@@ -108,9 +108,12 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
     movements: movementsOf(lines, comesBack ? {} : { max: 0 }, operation, books),
     idempotencyKey: typeof payload.idempotency_key === 'string' ? payload.idempotency_key : null,
   });
-  if (comesBack) bookReturn(write, store, row);
-  else countPurchase(write, store, row);
-  if (comesBack) return;
+  if (comesBack) {
+    bookReturn(write, store, row);
+    settleOrder(write, store, String(returnedSaleOf(row)));
+    return;
+  }
+  countPurchase(write, store, row);
   const couponFault = redeemCoupon(write, store, row, asInput(header.metadata));
   noteJobException(write, store, row, lines, operation.member, couponFault);
 }
