@@ -25,6 +25,7 @@ export function WorkPage({ footer, children }: { footer?: ReactNode; children: R
 
 export const workStyles = StyleSheet.create({
   section: { gap: 8 },
+  head: { gap: 4 },
   row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
   apart: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'space-between', gap: 8 },
   shrink: { flexShrink: 1 },

@@ -49,7 +49,7 @@ export function TicketPage({ serving, queue }: { serving: Serving; queue: ServeQ
 function TicketHead({ serving: { ticket, money } }: { serving: Serving }) {
   const origin = ticket.authority.kind === 'marketplace' ? 'Marketplace' : 'Till';
   return (
-    <View>
+    <View style={styles.head}>
       <View style={styles.apart}>
         <OrderText as="title" role="heading" aria-level={2}>
           {ticket.customerName}
