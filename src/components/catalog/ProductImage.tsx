@@ -88,6 +88,7 @@ export function ProductImage({
         <Image
           key={uri}
           source={{ uri }}
+          role={productName ? 'img' : undefined}
           accessibilityLabel={productName}
           resizeMode={isWhole ? 'contain' : 'cover'}
           onLoad={() => setLoaded(uri)}
