@@ -35,7 +35,7 @@ export function PageHead({ title, subtitle, titleContent, onBack, backLabel, ...
         <View style={styles.titles}>
           <Title title={title} fontSize={props.compactChrome ? FONT_SIZE.lg : TITLE_SIZE} />
           {subtitle ? (
-            <Text numberOfLines={2} style={[styles.subtitle, { color: colors.neutral }]}>
+            <Text numberOfLines={3} style={[styles.subtitle, { color: colors.neutral }]}>
               {subtitle}
             </Text>
           ) : null}

@@ -40,7 +40,7 @@ export interface TeamOpsListProps<Row> {
   onRefresh?(): void;
 }
 
-/** A table on wide windows and rows on a phone, of which only those in view are drawn. It fills the room left. */
+/** A table on wide windows and rows on a phone, of which only those in view are drawn. As high as they are, at most as the room left. */
 export function TeamOpsList<Row>(props: TeamOpsListProps<Row>) {
   const { title, hint, rows, keyOf, columns, renderCard, labelOf, selectedKey, action, onRowPress, onRefresh } = props;
   const colors = useThemeColor();
@@ -133,8 +133,8 @@ function DrawnRow<Row>({ row, draw }: { row: Row; draw(row: Row): ReactElement }
 }
 
 const own = StyleSheet.create({
-  shell: { flex: 1, minHeight: 200, marginBottom: 12 },
-  list: { flex: 1, outlineOffset: -3 },
+  shell: { flexShrink: 1, minHeight: 200, marginBottom: 12 },
+  list: { flexGrow: 0, flexShrink: 1, outlineOffset: -3 },
   line: { flexDirection: 'row', alignItems: 'center' },
   row: { flex: 1, paddingVertical: 4, borderBottomWidth: 0 },
   header: { paddingVertical: 0 },
