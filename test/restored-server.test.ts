@@ -10,6 +10,7 @@ import { updateProduct } from '@/services/catalog/product-service/update';
 import { updateCustomer } from '@/services/customers/update';
 import { restoreDeviceFromServer } from '@/services/device/restore-from-server';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
+import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell } from '@/services/sales/testing';
 import { getTill, provideTill } from '@/stores/till';
 import '@/services/session';
@@ -205,6 +206,21 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
       for (const till of [tills[1], tills[0]]) await till(sync);
       expect(server.store.get('customers', customerId)?.name).toBe('Later');
     }
+  });
+
+  it('is told the right balance also where a payment comes before the sale of another till', async () => {
+    const [seller, collector] = [await openTill(server, 'first'), await openTill(server, 'second')];
+    copyFolder();
+    await seller(sellAndSync);
+    await collector(async () => {
+      await sync();
+      const payment = { storeId, customerId, amountCents: 400, type: 'payment', recordedBy: TINY.cashier.id } as const;
+      await recordCustomerPaymentWithAllocations(payment);
+      await sync();
+    });
+    await restart({ fromCopy: true });
+    for (const till of [collector, seller, collector, seller]) await till(sync);
+    for (const till of [collector, seller]) expect(await till(readBalance)).toBe(600);
   });
 
   it('gives sales that come again, in another order, the tax invoices that their customers have', async () => {

@@ -11,7 +11,7 @@ import { replaceRows } from './replace-rows';
 export interface OpenCustomerCredit {
   customerIds: ReadonlySet<string>;
   creditIds: ReadonlySet<string>;
-  /** The customers without those of whom only an edit is unsent, which waits for its author. */
+  /** Without those of whom only an edit is unsent, which waits for its author, or what a payment pays: neither moves money. */
   movedIds: ReadonlySet<string>;
 }
 
@@ -42,7 +42,7 @@ export async function readOpenCustomerCreditIds(db: LocalDb): Promise<OpenCustom
     if (change.entity_type === 'credit_transactions') note(creditIds, change.entity_id);
     const payload = readRecord(change.payload);
     note(customerIds, payload?.customer_id);
-    note(movedIds, payload?.customer_id);
+    if (!change.entity_type.endsWith('_allocations')) note(movedIds, payload?.customer_id);
     note(creditIds, payload?.credit_transaction_id);
   }
   return { customerIds, creditIds, movedIds };
@@ -84,7 +84,7 @@ export async function replaceCustomers(
       store_id: customer.store_id ?? customer.tenant_id ?? storeId,
     })),
   );
-  // Of some only the words are ahead. Their edit may wait for days, and the ledger that comes with the balance is replaced.
+  // Of some only the words or shares are ahead. These may wait for days, and the ledger that comes with the balance is replaced.
   const behind = customers.filter(({ id }) => ahead.has(String(id)) && !movedIds.has(String(id)));
   await db.runRowsAsync(
     'UPDATE customers SET credit_balance_cents = ?, updated_at = ? WHERE id = ?',

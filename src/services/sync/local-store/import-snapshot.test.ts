@@ -196,7 +196,7 @@ describe('importing a snapshot', () => {
     await importSnapshot({ customers, credit_transactions: [] });
     await db.execAsync(`UPDATE customers SET credit_balance_cents = 100;
       INSERT INTO credit_transactions (id, customer_id, store_id, amount_cents) VALUES ('debt', 'ama', '${OUTLET}', 100)`);
-    await queue('payment_allocations', 'share', { customer_id: 'ama', credit_transaction_id: 'debt' });
+    await queue('credit_transactions', 'debt', { customer_id: 'ama' });
     const warned = vi.spyOn(console, 'warn').mockReturnValue();
     await importSnapshot({ customers, credit_transactions: credits });
     expect(await all('SELECT id, credit_balance_cents FROM customers ORDER BY id')).toEqual([

@@ -60,7 +60,7 @@ it('does so after a later sync when it couldn’t at once, and then no more', as
   await vi.waitFor(async () => expect(await readRow('app_state', "key GLOB 'credit_reload_owed:*'")).toBeNull());
 });
 
-it('mends a balance that a download kept for a share, whose upload moves none', async () => {
+it('a download keeps no balance for a share, whose upload moves none', async () => {
   const share = { id: newId(), store_id: storeId, customer_id: customerId, amount_cents: 500 };
   const payload = { ...share, credit_transaction_id: await credit(500) };
   const rowId = await queueRow({
@@ -74,8 +74,7 @@ it('mends a balance that a download kept for a share, whose upload moves none', 
   await sync();
   payAtAnotherTill(1000);
   await importBootstrapPayload({ id: storeId, name: 'Shop' }, await getBootstrapData(storeId));
-  await sync();
-  expect(await readBalance()).toBe(8500);
+  expect(await readBalance()).toBe(7500);
 
   await syncService.retryOutboundUpload(rowId);
   await sync();
