@@ -318,6 +318,14 @@ async function tryPairs(method: string, pairs: readonly (readonly [string, strin
     const isClosed = ['cancelled', 'voided'].includes(String(sale.lifecycle_status));
     if (isClosed !== truth.isCalledOff || (truth.isGone && sale.fulfillment_status !== 'delivered'))
       wrong.push(`${order.name}: ${sale.lifecycle_status}, ${sale.fulfillment_status}`);
+    const door = store
+      .having('credit_transactions', 'transaction_id', order.id)
+      .filter(({ type }) => type === 'payment');
+    const shares = store
+      .having('payment_allocations', 'sale_id', order.id)
+      .filter(({ status }) => status === 'applied');
+    const paid = sum(shares.map((row) => Number(row.amount_cents))) - sum(door.map((row) => Number(row.amount_cents)));
+    if (!isClosed && shares.length > 0 && paid > Number(sale.total_cents)) wrong.push(`${order.name}: pays ${paid}`);
     const isOpen = ['unpaid', 'partially_paid'].includes(String(sale.buyer_payment_status));
     if (!isClosed && (balance > 0 ? sale.buyer_payment_status === 'paid' : isOpen))
       wrong.push(`${order.name}: ${sale.buyer_payment_status}, owes ${balance}`);

@@ -104,6 +104,23 @@ export function openOn(store: Store, sale: Row, exceptId?: unknown): number {
   return Math.max(0, owedBeforeDoor(store, sale, exceptId) - collectedAtDoor(store, sale));
 }
 
+/** Who has paid for an order on their account, and at the door as well, has that much credit: it pays for nothing twice. */
+export function releasePaidTwice(write: Writer, store: Store, sale: Row): void {
+  const shares = store.having('payment_allocations', 'sale_id', String(sale.id));
+  const taken = owedAtCheckout(store, sale) - takenOffByReturns(store, sale) - notSupplied(sale);
+  let over = collectedAtDoor(store, sale) > 0 ? collectedAtDoor(store, sale) + appliedTo(store, sale) - taken : 0;
+  for (const share of shares.filter((row) => row.status === 'applied' && !row.deleted_at)) {
+    const cents = Math.min(over, Number(share.amount_cents));
+    if (cents <= 0) continue;
+    over -= cents;
+    const left = Number(share.amount_cents) - cents;
+    write.derive('payment_allocations', {
+      id: share.id,
+      ...(left > 0 ? { amount_cents: left } : { status: 'reversed' }),
+    });
+  }
+}
+
 const owedBeforeDoor = (store: Store, sale: Row, exceptId?: unknown): number =>
   Math.max(
     0,

@@ -1,8 +1,9 @@
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput } from '../../http/input';
-import { placeOverpayments, settlePaidState, unplacedStoreCredit } from '../money/allocations';
+import { placeOverpayments, releasePaidTwice, settlePaidState, unplacedStoreCredit } from '../money/allocations';
 import { isReturn } from '../money/sales';
+import { isClosed } from '../money/undo';
 import { settleAccount } from './account';
 import { settleGoods } from './goods';
 import { settleSupply } from './short-supply';
@@ -19,6 +20,7 @@ export function settleOrder(write: Writer, store: Store, saleId: string): void {
   settleSupply(write, store, sale);
   settleGoods(write, store, now() ?? sale);
   settleAccount(write, store, now() ?? sale);
+  if (!isClosed(sale)) releasePaidTwice(write, store, now() ?? sale);
   settlePaidState(write, store, saleId);
 }
 

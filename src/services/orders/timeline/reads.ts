@@ -14,13 +14,14 @@ type Text = string | null;
 const nameOf = (user: string) =>
   `NULLIF(TRIM(COALESCE(${user}.first_name, '') || ' ' || COALESCE(${user}.last_name, '')), '')`;
 
+/** A row that was set to 0, as what it took back stands again, has nothing to tell. */
 export async function loadLedgerTimelineRows(saleId: string): Promise<LedgerTimelineRow[]> {
   const rows = await withLocalDb((db) =>
     db.getAllAsync<LedgerTimelineRow>(
       `SELECT ct.id, COALESCE(ct.created_at, '') AS createdAt, ct.amount_cents AS amountCents, COALESCE(ct.type, '') AS type,
          ct.cheque_details AS chequeDetails, ct.notes, ${nameOf('u')} AS actorName
        FROM credit_transactions ct LEFT JOIN users u ON u.id = ct.recorded_by
-       WHERE ct.transaction_id = ? AND ct.deleted_at IS NULL ORDER BY ct.created_at, ct.id`,
+       WHERE ct.transaction_id = ? AND ct.deleted_at IS NULL AND ct.amount_cents <> 0 ORDER BY ct.created_at, ct.id`,
       [saleId],
     ),
   );
@@ -135,7 +136,7 @@ export async function loadFulfillmentMilestones(sale: FulfilmentStamps): Promise
     },
     {
       key: 'as-packed',
-      title: 'Packed before its last change was known: it is what was packed',
+      title: 'Changed while it was being packed: what was packed counts',
       at: sale.packedBeforeEditAt,
     },
     { key: 'buyer-confirmed', title: 'Buyer confirmed delivery', at: sale.buyerConfirmedAt },

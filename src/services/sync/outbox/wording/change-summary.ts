@@ -1,5 +1,6 @@
 import { formatCurrency } from '@/lib/money';
 import { type FulfillmentStage, parseStage } from '@/lib/orders/fulfillment-stages';
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import type { QueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { isSyncUuid } from '@/lib/sync/outbox/sync-ids';
 import { isRecord } from '@/lib/values/guards';
@@ -86,7 +87,12 @@ export function summarizeQueuedChange(change: {
   const items = saleLines(payload.items).join(', ');
   const cents = [record.total_cents, record.amount_cents, lookedUp?.totalCents].find(Number.isFinite);
   const amount = cents === undefined ? null : formatCurrency(Number(cents), currencyOf(record) ?? lookedUp?.currency);
-  const parts = [describeOrderQueuePayload(record), amount, items].filter(Boolean);
+  // Who packed the last goods at the same time as another outlet has to know which order lacks them.
+  const order =
+    record.reference_type === 'sale' && typeof record.reference_id === 'string'
+      ? `For order #${formatShortOrderReference(record.reference_id)}`
+      : null;
+  const parts = [describeOrderQueuePayload(record), order, amount, items].filter(Boolean);
   return { title, detail: parts.join(' · ') || whatHappened(operation) };
 }
 
