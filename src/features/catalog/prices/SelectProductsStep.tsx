@@ -77,7 +77,7 @@ export function SelectProductsStep({ session, head, merchantId, catalogs, catalo
           <Button
             size="sm"
             variant="outline"
-            title={`Pick all ${formatCount(total)}`}
+            title={list.page ? `Pick all ${formatCount(total)}` : 'Pick all'}
             disabled={total === 0 || busy !== null}
             loading={busy === 'selecting'}
             onPress={() => list.filter && void session.selectAllMatching(list.filter, total)}

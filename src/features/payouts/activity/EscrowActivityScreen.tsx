@@ -142,7 +142,7 @@ function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
       }
     >
       <Loaded from={read} what="the activity">
-        {({ partial }) => (
+        {({ partial, state }) => (
           <FlatList
             tabIndex={0}
             data={rows}
@@ -154,9 +154,11 @@ function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
             contentContainerStyle={{ paddingBottom }}
             ListHeaderComponent={
               <View style={styles.top}>
-                <Card padded={false}>
-                  <CrmStatStrip items={stats} />
-                </Card>
+                {picture || state === 'ready' ? (
+                  <Card padded={false}>
+                    <CrmStatStrip items={stats} />
+                  </Card>
+                ) : null}
                 {partial ? (
                   <Banner tone="info">Only the newest are listed and counted. Choose a shorter period.</Banner>
                 ) : null}
