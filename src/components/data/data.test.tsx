@@ -2,11 +2,11 @@
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, expect, test } from 'vitest';
-import { setApiBaseUrlForTests } from '@/constants/api';
 import { isOnline } from '@/lib/network';
 import { apiClient } from '@/services/api';
 import { localDataEvents } from '@/stores/local-data-events';
 import { startTestServer } from '../../../server/testing';
+import { goOnline } from '../../../test/offline';
 import { InFrontContext } from './in-front';
 import { useLocalData, useServerData } from './index';
 
@@ -81,7 +81,7 @@ test('a slow answer for an earlier key is never shown', async () => {
 
 test('without the server a screen is offline, and reads by itself when it is back', async () => {
   const server = await startTestServer();
-  setApiBaseUrlForTests(server.url);
+  goOnline(server.url);
   server.faults.always(/./, { kind: 'no-answer' });
   const { result } = renderHook(() => useServerData('version', () => apiClient.get('/version')));
   await waitFor(() => expect(result.current.status).toBe('offline'));

@@ -243,6 +243,7 @@ export function resetNetworkState(): void {
   socketProvider = null;
   probeInFlight = null;
   lastSignature = null;
+  configureService();
 }
 
 configureService();
