@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import Svg, { Circle, Path, Polyline, Text as SvgText } from 'react-native-svg';
 import { Pressable } from '@/components/base/Pressable';
-import { CLOSEST, groupPins, type MapPosition, type MapSize, type MapView, placeOnMap } from '@/lib/location/map-view';
+import { canPart, groupPins, type MapPosition, type MapSize, type MapView, placeOnMap } from '@/lib/location/map-view';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
@@ -49,8 +49,7 @@ export function Pins({ pins, trails, view, size, selectedId, onSelect, onPart }:
     // The northern ones first, so that a pin's head covers no other's.
     .sort((a, b) => Number(a.lead.id === selectedId) - Number(b.lead.id === selectedId) || a.place.top - b.place.top);
   const press = ({ lead, pins: together }: (typeof groups)[number]) => {
-    const canPart = view.zoom < CLOSEST && groupPins(together, { zoom: CLOSEST, distance: NEAR }).length > 1;
-    if (canPart) return onPart(together);
+    if (canPart(together, { zoom: view.zoom, distance: NEAR })) return onPart(together);
     const next = lead.id === selectedId ? together[(together.indexOf(lead) + 1) % together.length] : lead;
     onSelect((next ?? lead).id);
   };

@@ -1,5 +1,17 @@
 import { expect, it } from 'vitest';
-import { centreMap, fitMap, groupPins, isOnMap, mapScale, mapTiles, moveMap, placeOnMap, zoomMap } from './map-view';
+import {
+  CLOSEST,
+  canPart,
+  centreMap,
+  fitMap,
+  groupPins,
+  isOnMap,
+  mapScale,
+  mapTiles,
+  moveMap,
+  placeOnMap,
+  zoomMap,
+} from './map-view';
 
 const SIZE = { width: 800, height: 600 };
 const EDGES = { left: 20, right: 80, top: 50, bottom: 20 };
@@ -52,4 +64,11 @@ it('gives one place to pins that would lie on each other, and the chosen one sta
     ['1', ['1']],
   ]);
   expect(grouped(5)).toEqual([['0', ['0', '1', '2']]]);
+});
+
+it('takes pins apart as long as a closer map helps', () => {
+  // About 10 m from one to the next: as good as touching on the closest map.
+  const row = [0, 1, 2].map((step) => ({ id: String(step), position: { lat: 5.55 + step * 0.0001, lng: -0.2 } }));
+  const parts = (zoom: number, pins = row) => canPart(pins, { zoom, distance: 26 });
+  expect([parts(16), parts(CLOSEST), parts(16, row.slice(0, 2))]).toEqual([true, false, false]);
 });

@@ -129,3 +129,9 @@ export function groupPins<Pin extends { id: string; position: MapPosition }>(
   }
   return groups;
 }
+
+/** Whether pins that share a place have their own on a closer map. On the closest one, a chosen pin may join two others. */
+export const canPart = (
+  pins: readonly { id: string; position: MapPosition }[],
+  { zoom, distance }: { zoom: number; distance: number },
+): boolean => zoom < CLOSEST && groupPins(pins, { zoom: CLOSEST, distance }).length > 1;
