@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { PassThrough, pipeline, Readable } from 'node:stream';
+import { pipeline, Readable } from 'node:stream';
 import { createGzip } from 'node:zlib';
 import { isRecord } from '../../src/lib/values/guards';
 import { badRequest, HttpError } from './errors';
@@ -122,16 +122,16 @@ const ROWS_IN_A_PIECE = 1000;
 const PACKING = { level: 1, chunkSize: 1024 * 1024 };
 
 export function sendJson(response: ServerResponse, status: number, body: unknown): void {
-  const isLong = hasLongList(body);
+  const takesPacked = /\bgzip\b/.test(String(response.req.headers['accept-encoding']));
+  const isLong = takesPacked && hasLongList(body);
   const text = isLong ? '' : withReachablePictures(JSON.stringify(body), response.req);
-  if (!isLong && text.length < WORTH_PACKING) return void response.writeHead(status, HEADERS).end(text);
+  if (!isLong && !(takesPacked && text.length > WORTH_PACKING))
+    return void response.writeHead(status, HEADERS).end(text);
 
-  const isPacked = /\bgzip\b/.test(String(response.req.headers['accept-encoding']));
-  response.writeHead(status, isPacked ? { ...HEADERS, 'Content-Encoding': 'gzip' } : HEADERS);
+  response.writeHead(status, { ...HEADERS, 'Content-Encoding': 'gzip' });
   const pieces = Readable.from(isLong ? piecesOf(body, response.req) : [text], { highWaterMark: 1 });
-  const packing = isPacked ? createGzip(PACKING) : new PassThrough();
   // Whoever has gone away meanwhile needs no answer.
-  pipeline(pieces, packing, response, () => {});
+  pipeline(pieces, createGzip(PACKING), response, () => {});
 }
 
 const isLongList = (value: unknown) => Array.isArray(value) && value.length > ROWS_IN_A_PIECE;
