@@ -13,6 +13,8 @@ export interface OpenCustomerCredit {
   creditIds: ReadonlySet<string>;
   /** Without those of whom only an edit is unsent, which waits for its author, or what a payment pays: neither moves money. */
   movedIds: ReadonlySet<string>;
+  /** Of whose ledger what a payment pays holds a row. */
+  sharedIds: ReadonlySet<string>;
 }
 
 /**
@@ -30,6 +32,7 @@ export async function readOpenCustomerCreditIds(db: LocalDb): Promise<OpenCustom
   const customerIds = new Set<string>();
   const creditIds = new Set<string>();
   const movedIds = new Set<string>();
+  const sharedIds = new Set<string>();
   const note = (ids: Set<string>, value: unknown) => {
     const id = bareId(value);
     if (id) ids.add(id);
@@ -42,10 +45,10 @@ export async function readOpenCustomerCreditIds(db: LocalDb): Promise<OpenCustom
     if (change.entity_type === 'credit_transactions') note(creditIds, change.entity_id);
     const payload = readRecord(change.payload);
     note(customerIds, payload?.customer_id);
-    if (!change.entity_type.endsWith('_allocations')) note(movedIds, payload?.customer_id);
+    note(change.entity_type.endsWith('_allocations') ? sharedIds : movedIds, payload?.customer_id);
     note(creditIds, payload?.credit_transaction_id);
   }
-  return { customerIds, creditIds, movedIds };
+  return { customerIds, creditIds, movedIds, sharedIds };
 }
 
 /** A later edit takes the place of one that waits for a person's choice, so it has to begin with that one's words. */

@@ -76,12 +76,13 @@ function takeServersAccounts(storeId: string, snapshot: BootstrapPayload, before
 
 /** Another outlet's may wait for as long as this one is open. */
 async function hasUnsentWork(db: LocalDb, storeId: string): Promise<boolean> {
-  const { movedIds } = await readOpenCustomerCreditIds(db);
+  const { movedIds, sharedIds } = await readOpenCustomerCreditIds(db);
+  const unsentIds = new Set([...movedIds, ...sharedIds]);
   const elsewhere = await db.getAllAsync(
     'SELECT id FROM customers WHERE id IN (SELECT value FROM json_each(?)) AND +store_id <> ?',
-    [JSON.stringify([...movedIds]), storeId],
+    [JSON.stringify([...unsentIds]), storeId],
   );
-  return movedIds.size > elsewhere.length;
+  return unsentIds.size > elsewhere.length;
 }
 
 /** A text that is another once a row was written. */
