@@ -47,7 +47,7 @@ export function workNextDoor({ store }: Shop, random: Random): void {
 }
 
 /** A customer pays an open sale from their phone: all of it, or half. */
-export function payByPhone({ store }: Shop, random: Random): void {
+export function payByPhone({ store, paidByPhone }: Shop, random: Random): void {
   if (!random.chance(0.06)) return;
   const owing = store
     .ofOutlet('sales', storeId)
@@ -59,6 +59,7 @@ export function payByPhone({ store }: Shop, random: Random): void {
   const by = { store_id: storeId, method: 'mobile_money', cashier_id: TINY.owner.id };
   const payment = { id: random.uuid(), sale_id: sale.id, amount_cents, ...by };
   store.change({}, (write) => takeMoney(write, store, write.put(PAYMENTS, payment)));
+  paidByPhone.push({ customerId: String(sale.customer_id), cents: amount_cents });
 }
 
 /** The owner has the money sent that is held for the outlet. */

@@ -24,6 +24,8 @@ export interface Shop {
   putBack(copy: ServerFile): void;
   /** Its rows have versions then that tills know with other contents. */
   isPutBack: boolean;
+  /** What customers have paid from their phones. */
+  readonly paidByPhone: { customerId: string; cents: number }[];
 }
 
 export const { storeId, products } = TINY;
@@ -32,6 +34,8 @@ export const { storeId, products } = TINY;
 export const WAREHOUSE_ID = '30000000-0000-4000-8000-0000000000aa';
 export const OTHER_OUTLET_ID = '20000000-0000-4000-8000-0000000000bb';
 export const OUTLET_IDS = [storeId, OTHER_OUTLET_ID];
+/** Where the damaged goods of the first outlet lie. */
+const ISOLATION_ID = '30000000-0000-4000-8000-0000000000ab';
 /** Nobody ever finds it empty. */
 const IN_WAREHOUSE = 1_000_000;
 
@@ -45,6 +49,9 @@ const IN_VAN = 12;
 /** The members of a partner buy by this price book. */
 export const BOOK_ID = '30000000-0000-4000-8000-0000000000dd';
 export const MEMBER_ID = TINY.customerId;
+
+/** Of that member, in cents. Every till knows of them from the start, so that two may collect the same one. */
+export const OPENING_DEBTS = [4500, 9000];
 
 const USUAL_CUSTOMER = { party_type: 'person', town: 'Accra', credit_balance_cents: 0, is_active: true };
 
@@ -62,11 +69,18 @@ export function openShop(timeline: Timeline, random: Random): Shop {
     const merchant_id = TINY.merchantId;
     const place = { id: WAREHOUSE_ID, merchant_id, name: 'Depot', location_type: 'warehouse', is_active: true };
     write.put('inventory_locations', place);
+    const apart = {
+      id: ISOLATION_ID,
+      store_id: storeId,
+      code: 'isolation',
+      name: 'Isolation',
+      location_type: 'isolation',
+    };
+    write.put('inventory_locations', { ...apart, merchant_id, is_active: true });
     for (const { id } of products) moveElsewhere(write, store, random.uuid(), id, IN_WAREHOUSE);
     for (const { id, repId } of VANS) openVan(write, store, id, repId, random);
     openPriceBook(write);
-    // Every till knows of these debts from the start, so that two of them may collect the same one.
-    for (const cents of [4500, 9000]) sellOnAccount(write, store, cents, random);
+    for (const cents of OPENING_DEBTS) sellOnAccount(write, store, cents, random);
   });
   const signingKey = randomBytes(32);
   const start = (from: Store) => {
@@ -82,6 +96,7 @@ export function openShop(timeline: Timeline, random: Random): Shop {
     site: { routes, faults: new Faults() },
     refusals,
     isPutBack: false,
+    paidByPhone: [],
     copy: () => file.copy(),
     putBack(copy) {
       file = copy;

@@ -9,9 +9,11 @@ import {
   recordCustomerPaymentWithAllocations,
   updateChequeStatus,
 } from '@/services/receivables';
+import { createCashCounter } from '@/services/reports/cash-up/save';
 import { loadMoneyIn } from '@/services/reports/money-in';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { adjustFloorStock } from '@/services/stock/floor-adjustment';
 import { getFloorLocationId } from '@/services/stock/places';
 import { forceReleaseVan, settleVan } from '@/services/stock/vans';
 import { listFieldStock } from '@/services/stock/vans/field-stock';
@@ -47,12 +49,13 @@ export const cancelOrder = (undoId: string, saleId: string, refundMethod: string
 export const refundMissing = (undoId: string, saleId: string) =>
   undo(undoId, saleId, { option: 'refund_unsupplied', refundMethod: 'cash' });
 
-export async function editOrder(orderId: string, quantity: number): Promise<void> {
+/** Whether it was saved, as far as the till knows. */
+export async function editOrder(orderId: string, quantity: number): Promise<boolean> {
   const { storeId } = openSession();
   const order = await unlessTold(loadRepBookingEditContext(storeId, orderId));
-  if (!order || order.readOnly) return;
+  if (!order || order.readOnly) return false;
   const items = order.items.map(({ id }) => ({ id, quantity }));
-  await unlessTold(saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true }));
+  return (await unlessTold(saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true }))) !== null;
 }
 
 export async function settleSale(saleId: string, collectType: 'payment' | 'mobile_money'): Promise<void> {
@@ -72,6 +75,16 @@ export async function takeCheque(mark: string, customerId: string, amountCents: 
   } as const;
   const money = { amountCents, type: 'cheque', chequeDetails } as const;
   await unlessTold(recordCustomerPaymentWithAllocations({ storeId, customerId, notes: mark, recordedBy, ...money }));
+}
+
+export async function countCash(countedCents: number): Promise<void> {
+  await unlessTold(createCashCounter()({ storeId: openSession().storeId, countedCents }));
+}
+
+export async function setAsideDamaged(notes: string, productId: string, quantity: number): Promise<void> {
+  const { storeId, userId } = openSession();
+  const entry = { mode: 'remove', reason: 'damage', notes, quantity } as const;
+  await adjustFloorStock({ ...entry, storeId, userId, productId, units: [] });
 }
 
 export async function moveCheque(id: string, step: ChequeAction): Promise<void> {

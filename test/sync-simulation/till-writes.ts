@@ -54,11 +54,14 @@ export const read = (sql: string, params: readonly SqlValue[]) => withLocalDb((d
 const REFUSALS =
   /^Connect |already exists|already been voided|This sale changed|cannot undo|Customer not found|Unable to verify phone|Stock is not there yet|already marked as paid|already has a short-pick|Another device has recorded/;
 
-async function unlessRefused(write: Promise<unknown>): Promise<void> {
+/** False when it was refused. */
+async function unlessRefused(write: Promise<unknown>): Promise<boolean> {
   try {
     await write;
+    return true;
   } catch (error) {
     if (!(error instanceof Error && REFUSALS.test(error.message))) throw error;
+    return false;
   }
 }
 
@@ -129,13 +132,18 @@ export async function takeBack(undoId: string, saleId: string): Promise<void> {
 
 const MANAGER = { jobRole: 'manager', canFulfil: true, canTakePayment: true, deviceWritable: true } as const;
 
-/** The next step of an order, as its ticket stands here: what can't be supplied, the goods, the money, the handover. */
-export async function serveOrder(saleId: string, isShort: boolean): Promise<void> {
+/**
+ * The next step of an order, as its ticket stands here: what can't be supplied, the goods, the money, the handover. Gives
+ * whether something is sure to be missing.
+ */
+export async function serveOrder(saleId: string, isShort: boolean): Promise<boolean> {
   const { storeId, userId } = openSession();
   const viewer: TicketViewer = { ...MANAGER, userId, online: navigator.onLine };
   const ticket = await loadFulfilmentTicket({ storeId, saleId, viewer });
   const command = ticket && nextCommand(ticket, isShort);
-  if (command) await unlessRefused(applyTicketCommand({ ticketId: saleId, storeId, command, viewer }));
+  if (!command) return false;
+  const isDone = await unlessRefused(applyTicketCommand({ ticketId: saleId, storeId, command, viewer }));
+  return isDone && command.type === 'short_pick';
 }
 
 function nextCommand({ actions, lines, next }: FulfilmentTicket, isShort: boolean): TicketCommand | undefined {

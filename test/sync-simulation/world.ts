@@ -6,6 +6,7 @@ import { Cashier } from './cashier';
 import { type Computer, newComputer } from './computer';
 import { Device } from './device';
 import { planPassage, setClock } from './faults';
+import type { Request } from './ledger/outcomes';
 import { createFetch } from './network';
 import { Random } from './random';
 import { OTHER_OUTLET_ID, openShop, type Shop, storeId } from './shop';
@@ -26,6 +27,7 @@ export function createWorld(seed: number, application: Script, disks: readonly M
   const timeline = new Timeline(Date.parse('2026-03-02T08:00:00Z'));
   const shop = openShop(timeline, random);
   const history: string[] = [];
+  const requests: Request[] = [];
   const team = [TINY.owner, TINY.cashier, TINY.rep];
   const open = (name: string, disk: MemoryDriver, computer: Computer, browser?: Browser) => {
     const log = (text: string) => void history.push(`${new Date(timeline.now).toISOString()} ${name} ${text}`);
@@ -47,7 +49,7 @@ export function createWorld(seed: number, application: Script, disks: readonly M
       browser,
     });
     setClock(device, random);
-    return new Cashier(device, team, own, log);
+    return new Cashier(device, team, own, log, requests);
   };
   const cashiers = disks.slice(0, random.between(2, 3)).flatMap((disk, index) => {
     const outletId = index === 2 && random.chance(0.5) ? OTHER_OUTLET_ID : storeId;
