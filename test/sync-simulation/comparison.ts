@@ -288,7 +288,9 @@ const OWN_COLUMNS = new Set([
   // Two tills that clear one cheque share it alike.
   'payment_allocations.created_at',
   'payment_allocations.version',
-  // A download brings a count's figures only.
+  // A download brings a count's figures only, and the server dates none into the future.
+  'cash_ups.period_end',
+  'cash_ups.client_created_at',
   'cash_ups.version',
   'cash_ups.created_at',
   'van_settlements.created_at',
