@@ -10,6 +10,8 @@ const SMALL_SIZES: Record<string, [constant: string, size: number]> = {
   'push/select-round.ts': ['PUSH_ROUND_LIMIT', 10],
   'outbox/selection.ts': ['PAGE_SIZE', 4],
   'pull/apply-page.ts': ['CHANGES_A_TRANSACTION', 10],
+  // Packing takes true time, in which a run's own goes on.
+  'server/http/api.ts': ['WORTH_PACKING', 1_000_000_000],
 };
 
 const shrunk = new Set<string>();
@@ -20,7 +22,7 @@ const smallSizes: Plugin = {
     for (const [file, [constant, size]] of Object.entries(SMALL_SIZES)) {
       onLoad({ filter: new RegExp(`${file.replaceAll('/', '.')}$`) }, async ({ path }) => {
         const code = await readFile(path, 'utf8');
-        const definition = new RegExp(`(const ${constant} = )\\d+;`);
+        const definition = new RegExp(`(const ${constant} = )[\\d_]+;`);
         if (!definition.test(code)) throw new Error(`${file} has no ${constant} any more.`);
         shrunk.add(file);
         return { contents: code.replace(definition, `$1${size};`), loader: 'ts' };
