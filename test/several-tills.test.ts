@@ -186,8 +186,13 @@ describe('two tills that decide about one order without hearing of each other', 
       unsent: await readUnsent(),
     });
     const shown: Awaited<ReturnType<typeof read>>[] = [];
-    for (const at of tills) shown.push(await at(read));
+    const moves: unknown[] = [];
+    for (const at of tills) {
+      shown.push(await at(read));
+      moves.push(await at(() => readRows('SELECT id, quantity_change FROM inventory_adjustments ORDER BY id')));
+    }
     expect(shown[1]).toEqual(shown[0]);
+    expect(moves[1]).toEqual(moves[0]);
     expect(shown[0]?.balance).toBe(server().store.get('customers', customerId)?.credit_balance_cents);
     return shown[0];
   }
@@ -205,6 +210,8 @@ describe('two tills that decide about one order without hearing of each other', 
     changeOrderStage({ ...{ saleId, storeId, actorId: cashier.id }, isPos: true, stage: 'packed' });
   const packAndCancel = (saleId: string) => pack(saleId).then(() => cancel(saleId));
 
+  const packAndVoid = (saleId: string) => pack(saleId).then(() => voidTransaction(saleId));
+
   const cancelAndAssign = (saleId: string) => cancel(saleId).then(() => assignTransaction(saleId, owner.id));
 
   async function handOver(saleId: string) {
@@ -221,6 +228,8 @@ describe('two tills that decide about one order without hearing of each other', 
       second: (id: string) => supplyOne(id).then(() => cancel(id)),
     },
     { what: 'cancelled twice, and assigned after that', first: cancel, second: cancelAndAssign },
+    { what: 'cancelled twice, once after it was packed', first: cancel, second: packAndCancel },
+    { what: 'voided twice, once after it was packed', first: voidTransaction, second: packAndVoid },
   ])('leave nothing on the account of an order that was $what', async ({ first, second }) => {
     const id = await book('cod');
     const shown = await inTurn(

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { roundBaseQuantity } from '../../../src/lib/quantities/base';
+import { cancelStockIdSeed, voidStockIdSeed } from '../../../src/lib/sales/void-rules';
 import type { Json, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput, type Input } from '../../http/input';
@@ -60,7 +61,7 @@ export function settleGoods(write: Writer, store: Store, sale: Row): void {
     const undone = change < 0 ? returned.at(-1) : undefined;
     const place = undone ?? left[0];
     moveStock(write, store, {
-      id: randomUUID(),
+      id: (change > 0 && restockIdOf(store, sale, productId)) || randomUUID(),
       storeId: String(sale.store_id),
       productId: String(productId),
       locationId: place ? String(place.location_id) : null,
@@ -72,6 +73,20 @@ export function settleGoods(write: Writer, store: Store, sale: Row): void {
       ...(undone && { at: String(undone.created_at), queuedAt: String(undone.queued_at ?? undone.created_at) }),
     });
   }
+}
+
+/**
+ * The till that packed an order may have called it off too, before it heard that another had. It has put the goods back
+ * under this id, and would count them twice under another.
+ */
+function restockIdOf(store: Store, sale: Row, productId: unknown): string | undefined {
+  if (!isClosed(sale)) return undefined;
+  const lines = linesOfOrder(store, sale).filter((line) => line.product_id === productId);
+  const seeds =
+    sale.lifecycle_status === 'voided'
+      ? [voidStockIdSeed(String(sale.id), String(productId))]
+      : lines.map(({ id }) => cancelStockIdSeed(String(sale.id), String(id)));
+  return seeds.map(stableUuidFromSeed).find((id) => !store.get('inventory_adjustments', id));
 }
 
 /** The marketplace takes an order's stock when it is placed. What isn't supplied has never left. */
