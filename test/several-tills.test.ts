@@ -309,6 +309,42 @@ describe('two tills that decide about one order without hearing of each other', 
     expect(shown).toEqual({ balance: 2000, cocoa: 23, unsent: [] });
   });
 
+  it.each([
+    { supplied: 0, heard: 'before' },
+    { supplied: 1, heard: 'before' },
+    { supplied: 0, heard: 'after' },
+  ])(
+    'keep on the shelf what only the other had packed, heard of $heard the hand-over of $supplied of 2',
+    async ({ supplied, heard }) => {
+      const lines = [products[0], products[1]].map(({ id }) => {
+        return { product_id: id, product_name: id, quantity: 2, unit_price_cents: 500 };
+      });
+      const id = await sell(cocoaFor(2000, 'cash', 2000, { ...LATER, cartItems: lines }));
+      await sync();
+      const [giver, other] = [await openTill(server(), 'giver'), await openTill(server(), 'other')];
+      await giver(async () => {
+        goOffline();
+        const item = await readRow('sale_items', `sale_id = '${id}' AND product_id = '${products[0].id}'`);
+        const short = [{ itemId: String(item?.id), fulfilledSelectedQuantity: supplied }];
+        await commitShortPick({ storeId, saleId: id, lines: short, marketplace: false, online: false });
+        await pack(id);
+      });
+      await other(() => {
+        goOffline();
+        return pack(id);
+      });
+      await giver(sync);
+      if (heard === 'before') await other(sync);
+      await giver(() => {
+        goOffline();
+        return handOver(id);
+      });
+      for (const at of [giver, other, giver, other]) await at(sync);
+      for (const at of [giver, other]) expect(await at(readCocoaStock)).toBe(24 - supplied);
+      expect(server().store.get('sales', id)).toMatchObject({ short_supply_goods_cents: 500 * (2 - supplied) });
+    },
+  );
+
   it('see a voided order that one had sent out as cancelled, also when both void it', async () => {
     const id = await book('cash');
     const sent = { ...{ saleId: id, storeId, actorId: cashier.id }, isPos: true, stage: 'shipped' } as const;

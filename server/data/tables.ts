@@ -96,6 +96,7 @@ const TABLES = {
   message_receipts: rule('server'),
   staff_messages: rule('server'),
   push_tokens: rule('server'),
+  packed_parcels: rule('server'),
   partner_coupons: rule('server'),
   campaign_opt_ins: rule('server'),
   escrow_batches: rule('server'),

@@ -29,14 +29,43 @@ export const suppliedOf = ({ fulfilled_selected_quantity: fulfilled, ...line }: 
       : Number(line.base_quantity ?? line.quantity ?? 0),
   );
 
+const packIdOf = (sale: Row, line: Row): string => stableUuidFromSeed(`vesk:order-pack:stock:${sale.id}:${line.id}`);
 const repackIdOf = (moveId: string): string => stableUuidFromSeed(`vesk:order-repack:${moveId}`);
 
 /** In base units, by the movement that the packing till makes for a line. Undefined while there is none. */
-export function packedOf(store: Store, sale: Row, line: Row): number | undefined {
-  const id = stableUuidFromSeed(`vesk:order-pack:stock:${sale.id}:${line.id}`);
+function takenFor(store: Store, sale: Row, line: Row): number | undefined {
+  const id = packIdOf(sale, line);
   const move = store.get('inventory_adjustments', id);
   const again = store.get('inventory_adjustments', repackIdOf(id));
   return move && 0 - Number(move.quantity_change) - Number(again?.quantity_change ?? 0);
+}
+
+/** What each till packed of an order, and what it knew to be missing when it handed that over. */
+const PARCELS = 'packed_parcels';
+const parcelIdOf = (saleId: unknown, deviceId: unknown): string => `${saleId}:${deviceId}`;
+
+export function notePacked(write: Writer, store: Store, movement: StockMovement, deviceId: string | undefined): void {
+  const id = parcelIdOf(movement.reference?.id, deviceId);
+  const packed = asInput(store.get(PARCELS, id)?.packed);
+  write.put(PARCELS, { id, store_id: movement.storeId, packed: { ...packed, [movement.id]: 0 - movement.change } });
+}
+
+/** By the lines that the till had. Its own movements may be on their way. */
+export function noteHandedOver(write: Writer, sale: Row, lines: readonly Row[], deviceId: string | undefined): void {
+  const missing = lines.filter((line) => line.fulfilled_selected_quantity === 0).map((line) => packIdOf(sale, line));
+  write.put(PARCELS, { id: parcelIdOf(sale.id, deviceId), store_id: sale.store_id, missing });
+  write.derive('sales', { id: sale.id, handed_over_from: deviceId ?? null });
+}
+
+/** The same, but where two people packed one order, what has gone is the parcel of whoever handed over their own. */
+export function packedOf(store: Store, sale: Row, line: Row): number | undefined {
+  const taken = takenFor(store, sale, line);
+  const parcel = store.get(PARCELS, parcelIdOf(sale.id, sale.handed_over_from));
+  if (!parcel?.packed || taken === undefined) return taken;
+  const id = packIdOf(sale, line);
+  const packed = asInput(parcel.packed)[id];
+  if (typeof packed === 'number') return packed;
+  return Array.isArray(parcel.missing) && parcel.missing.includes(id) ? 0 : taken;
 }
 
 /** Two people packed one order, which is still here, in different quantities: the parcel of the later one goes. */
@@ -48,8 +77,9 @@ export function repack(write: Writer, store: Store, movement: StockMovement): vo
 }
 
 /**
- * What was put back for an order is what hasn't gone: all of one that was called off, whoever packed it, and nothing of
- * one that stands. Goods that a cancel had put back leave as of that moment, or a count of the shelf since would be put out.
+ * What was put back for an order is what hasn't gone: all of one that was called off, whoever packed it, and of one that
+ * stands only a second parcel. Goods that a cancel had put back leave as of that moment, or a count of the shelf since would
+ * be put out.
  */
 export function settleGoods(write: Writer, store: Store, sale: Row): void {
   const [taken, back] = [movesOf(store, sale, 'sale'), movesOf(store, sale, 'void')];
@@ -94,7 +124,10 @@ function notGone(store: Store, sale: Row, productId: unknown, taken: number): nu
   if (isClosed(sale)) return taken;
   const lines = linesOfOrder(store, sale).filter((line) => line.product_id === productId);
   const isDecided = lines.some((line) => typeof line.fulfilled_selected_quantity === 'number');
-  if (sale.origin_platform !== 'marketplace' || !isDecided) return 0;
+  if (sale.origin_platform !== 'marketplace' || !isDecided) {
+    const beside = (line: Row) => (takenFor(store, sale, line) ?? 0) - (packedOf(store, sale, line) ?? 0);
+    return roundBaseQuantity(lines.reduce((sum, line) => sum + beside(line), 0));
+  }
   const supplied = lines.reduce((sum, line) => sum + suppliedOf(line), 0);
   return Math.max(0, roundBaseQuantity(taken - supplied));
 }

@@ -16,7 +16,7 @@ import {
 } from '../../books/money/undo';
 import { markPaid } from '../../books/orders/collect';
 import { isPackedBeforeEdit, keepToPacked } from '../../books/orders/edit';
-import { suppliedOf, withoutMissingStock } from '../../books/orders/goods';
+import { noteHandedOver, suppliedOf, withoutMissingStock } from '../../books/orders/goods';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
 import { isTime, type Row } from '../../data/rows';
@@ -154,8 +154,9 @@ function changeSale(known: Row, header: Row, operation: Operation, books: Books)
   if (hands.cashier_id !== undefined) write.put('sales', { id, ...hands });
   carryStageToSale(row, books);
   const isGone = readCurrentStage(null, asInput(row.metadata)) === 'delivered';
-  if (isGone && !store.get('sales', id)?.handed_over_from)
-    write.derive('sales', { id, handed_over_from: operation.deviceId ?? null });
+  const sale = store.get('sales', id);
+  if (isGone && sale && !sale.handed_over_from)
+    noteHandedOver(write, sale, inputList(operation.payload, 'items'), operation.deviceId);
   if (closes) voidSale(before, header, operation, books);
   else if (from === 'cancelled' && to.startsWith('void')) {
     requireUndo(operation, before);

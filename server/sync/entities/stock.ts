@@ -1,6 +1,6 @@
 import { may } from '../../auth/roles';
 import { countThatMissed } from '../../books/field/late-arrivals';
-import { noteStockMissing, noteStockTaken, repack } from '../../books/orders/goods';
+import { notePacked, noteStockMissing, noteStockTaken, repack } from '../../books/orders/goods';
 import { standingOfOrder } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
 import type { StockMovement } from '../../books/stock/stock';
@@ -97,9 +97,8 @@ const inventory: Entity = {
     if (movement.reference?.type === 'sale') {
       const { id: saleId } = movement.reference;
       const isHere = standingOfOrder(store, saleId) !== 'delivered';
-      // The hand-over itself may have come before what it took.
-      const isItsOwn = store.get('sales', saleId)?.handed_over_from === operation.deviceId;
-      if (isRepeat && (isHere || isItsOwn)) repack(write, store, movement);
+      if (isRepeat && isHere) repack(write, store, movement);
+      notePacked(write, store, movement, operation.deviceId);
       noteStockTaken(write, store, saleId);
       settleOrder(write, store, saleId);
     }
