@@ -300,6 +300,19 @@ describe('two tills that decide about one order without hearing of each other', 
     expect(drawer).toMatchObject({ salesCents: 2000, accountsCents: 2000, refundsCents: 2000 });
   });
 
+  it('ask for no more than is owed when an order was paid back and handed over, and its customer had credit', async () => {
+    const id = await book('on_account');
+    const money = { amountCents: 3000, type: 'payment' } as const;
+    await recordCustomerSettlement({ storeId, customerId, recordedBy: cashier.id, money, idempotencyKey: 'too much' });
+    await sync();
+    const shown = await inTurn(
+      () => cancel(id),
+      () => handOver(id),
+    );
+    expect(shown).toEqual({ balance: 1000, cocoa: 22, unsent: [] });
+    expect(await readDebts()).toEqual([1000]);
+  });
+
   it('keep off the shelf no more than was handed over, though another had packed all and called it off', async () => {
     const id = await book('cash');
     const shown = await inTurn(

@@ -50,6 +50,7 @@ export function push(services: Services, call: Call) {
   const operations = call.body.operations;
   if (!Array.isArray(operations)) throw badRequest('operations is required.');
   const cutoff = accessEnd(sender.member);
+  const { head } = services.store;
   const wires = operations.map(asInput);
   const putCashRight = watchLateCash(
     services.store,
@@ -58,7 +59,7 @@ export function push(services: Services, call: Call) {
   );
   const results = wires.map((wire) => answer(services, sender, wire));
   services.store.change({}, putCashRight);
-  if (sender.device) noteOverpayments(services.store, sender.device, wires);
+  if (sender.device) noteOverpayments(services.store, sender.device, head);
   return {
     results,
     push_quarantined: sender.device?.push_quarantined_at != null,
@@ -66,11 +67,12 @@ export function push(services: Services, call: Call) {
   };
 }
 
-function noteOverpayments(store: Store, device: DeviceRow, wires: readonly Input[]): void {
-  const payers = wires.flatMap(({ entity_type, payload }) => {
-    const isMoney = entity_type === 'credit_transactions' || entity_type === 'payment_allocations';
-    return isMoney ? [String(asInput(payload).customer_id)] : [];
-  });
+/** Not only of who has paid: what was paid back for an order that stands all the same is owed again. */
+function noteOverpayments(store: Store, device: DeviceRow, before: number): void {
+  const payers = store
+    .changesAfter(before, device.store_id, Number.POSITIVE_INFINITY)
+    .filter(({ table }) => table === 'credit_transactions' || table === 'payment_allocations')
+    .map(({ row }) => String(row.customer_id));
   const own = [...new Set(payers)].filter((id) => store.get('customers', id)?.store_id === device.store_id);
   if (own.length === 0) return;
   store.change({}, (write) => {

@@ -242,16 +242,25 @@ function findWrongShares({ store }: Shop, cashiers: readonly Cashier[]): string[
     if (isLess) return 0;
     return Math.min(openOn(store, sale), owedAtCheckout(store, sale) - appliedTo(store, sale));
   };
+  // What had no room at first is put on its sale once that owes again.
+  const placedOn = (saleId: string | null, paymentId: string) =>
+    store
+      .having('payment_allocations', 'credit_transaction_id', paymentId)
+      .filter((share) => share.is_placed && share.status === 'applied' && share.sale_id === saleId)
+      .map((share) => share.amount_cents);
   for (const { device, entries, givenUp } of cashiers) {
-    for (const { id, saleId, cents } of entries.flatMap(({ shares = [] }) => shares)) {
+    const told = entries.flatMap(({ id, shares = [] }) => shares.map((share) => ({ ...share, paymentId: id })));
+    for (const { id, saleId, cents, paymentId } of told) {
       const room = saleId ? roomOn(saleId) : Number.POSITIVE_INFINITY;
       if (room < 0) found.push(`sale ${saleId} is paid ${-room} too much`);
       const kept = store.get(saleId ? 'payment_allocations' : 'payment_balance_allocations', id);
       const isCounted = kept?.status === 'applied';
+      const counted = isCounted ? Number(kept.amount_cents) : 0;
+      const isWhole = counted + sum(placedOn(saleId, paymentId)) >= cents;
       // Where it was too much for its sale, it pays what was open.
-      const isWhole = kept?.amount_cents === cents || (room <= 0 && Number(kept?.amount_cents) < cents);
-      const isRight = isCounted ? isWhole : room < cents || givenUp.has(id);
-      if (!isRight) found.push(`the server doesn't count share ${id} of ${device.name} with its ${cents}`);
+      const isRight = isWhole || (isCounted ? room <= 0 : room < cents || givenUp.has(id));
+      if (!isRight || counted > cents)
+        found.push(`the server doesn't count share ${id} of ${device.name} with its ${cents}`);
     }
   }
   return found;
