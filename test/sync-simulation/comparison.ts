@@ -240,8 +240,17 @@ function findWrongShares({ store }: Shop, cashiers: readonly Cashier[]): string[
     // What was paid for an order that was edited to less, or called off, is its customer's.
     const isLess = asInput(sale.source).before_edit || ['voided', 'cancelled'].includes(String(sale.lifecycle_status));
     if (isLess) return 0;
-    return Math.min(openOn(store, sale), owedAtCheckout(store, sale) - appliedTo(store, sale));
+    const room = Math.min(openOn(store, sale), owedAtCheckout(store, sale) - appliedTo(store, sale));
+    return room > 0 ? Math.max(0, room - paidInVain(saleId)) : room;
   };
+  // By the store credit of a cancel, which left no room for other money until a hand-over overruled it.
+  const paidInVain = (saleId: string) =>
+    sum(
+      store
+        .having('use_credit_allocations', 'sale_id', saleId)
+        .filter((share) => share.status === 'reversed')
+        .map((share) => share.amount_cents),
+    );
   // What had no room at first is put on its sale once that owes again.
   const placedOn = (saleId: string | null, paymentId: string) =>
     store
