@@ -25,9 +25,14 @@ export function aheadOfSlices<T>(work: () => Promise<T>): Promise<T> {
 }
 
 export async function readSlice<T>(read: (db: ReadDb) => Promise<T>): Promise<T> {
+  await letOthersFirst();
+  return withLocalDb(read);
+}
+
+/** Before each part of a long read. */
+export async function letOthersFirst(): Promise<void> {
   const ahead = isWriteInFlight() ? [...awaited, waitForWritesToEnd()] : [...awaited];
   if (ahead.length > 0) await withTimeoutOr(Promise.all(ahead), MOST_WAIT_MS, undefined);
-  return withLocalDb(read);
 }
 
 /** Condition: the row lies in the slice. Binds the slice. */

@@ -1,6 +1,7 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
 import type { ReadDb } from '@/db';
 import { SELLABLE_LISTING_SQL } from '@/db/catalog-listings';
+import { letOthersFirst } from '@/db/read-slices';
 import { chunkList } from '@/db/sql-helpers';
 import { breathe } from '@/lib/async/breathe';
 import {
@@ -86,6 +87,7 @@ async function readMembership(db: ReadDb, storeId: string, counts?: ServerRow | 
 export async function loadSellableProductIds(db: ReadDb, storeId: string): Promise<string[]> {
   const ids: string[] = [];
   for (;;) {
+    await letOthersFirst();
     const rows = await db.getAllAsync<{ id: string }>(
       `SELECT sp.product_id AS id FROM store_products sp CROSS JOIN products p ON p.id = sp.product_id
        WHERE ${SELLABLE_LISTING_SQL} AND sp.product_id > ? ORDER BY sp.product_id LIMIT ?`,
@@ -116,6 +118,7 @@ async function digestValues(db: ReadDb, storeId: string, sellableIds: readonly s
   const lines: string[] = [];
   const counts = { uomStacksCount: 0, priceTiersCount: 0, sellOptionsCount: 0 };
   for (const ids of chunkList(sellableIds, PRODUCTS_A_READ)) {
+    await letOthersFirst();
     const products = await readValues(db, storeId, ids);
     lines.push(...projectCatalogValueLines(products));
     for (const { stacks, tiers, sellOptions } of products) {
