@@ -208,6 +208,24 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
     }
   });
 
+  it('keeps what was edited since, though a till takes a payment by the record that was lost', async () => {
+    const [editor, collector] = [await openTill(server, 'first', owner), await openTill(server, 'second')];
+    copyFolder();
+    server.store.change({}, (write) => write.put('customers', { id: customerId, town: 'Lost' }));
+    await collector(async () => {
+      await sync();
+      const payment = { storeId, customerId, amountCents: 400, type: 'payment', recordedBy: TINY.cashier.id } as const;
+      await recordCustomerPaymentWithAllocations(payment);
+    });
+    await restart({ fromCopy: true });
+    await editor(async () => {
+      await updateCustomer(customerId, touched({ name: 'Later' }));
+      await sync();
+    });
+    await collector(sync);
+    expect(server.store.get('customers', customerId)).toMatchObject({ name: 'Later', credit_balance_cents: -400 });
+  });
+
   it('is told the right balance also where a payment comes before the sale of another till', async () => {
     const [seller, collector] = [await openTill(server, 'first'), await openTill(server, 'second')];
     copyFolder();

@@ -38,7 +38,8 @@ export function applyReturned(entity: Entity, sent: Operation, takenAt: unknown,
 
   // It was no conflict then, and the rows have the versions of the copy.
   const { version: _known, ...payload } = sent.payload;
-  const operation = { ...sent, payload };
+  // And what goes with a payment may bring an edit whose own till is gone.
+  const operation = { ...sent, payload, isNoEdit: false };
   if (!isEdit) return applyTaken(entity, operation, takenAt, books);
   if (entityType === 'product_price_tiers' && hasNewerTiers(operation, store)) return undefined;
   const row: Row | undefined = store.get(entityType, key);
