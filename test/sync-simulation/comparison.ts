@@ -59,6 +59,9 @@ const REPAIRS_SQL = "SELECT value FROM app_state WHERE key LIKE 'sync:anomaly_ep
 const WRONG_STOCK_SQL = `SELECT id, stock_quantity, quantity FROM products JOIN inventory ON product_id = id
   WHERE stock_quantity IS NOT quantity`;
 
+/** Merged with the server's newer product, and on its way again. */
+const MERGED = 'rebase-product-intent';
+
 /**
  * The last change of a record, while it is on its way to the server, and what the device shows instead. After a conflict
  * that may be the server's copy until the person's choice has been sent. The record that goes with a payment is no edit.
@@ -75,7 +78,7 @@ const UNDONE_SQL = [
     return `SELECT '${field}' AS field, shown.id, shown.${column} AS shown, queued.payload ->> '${column}' AS written
       FROM ${table} shown JOIN sync_queue queued ON queued.rowid = (
         SELECT MAX(rowid) FROM sync_queue WHERE entity_type = '${table}' AND entity_id = shown.id)
-      AND queued.sync_status <> 'synced' AND queued.conflict_resolution IS NULL
+      AND queued.sync_status <> 'synced' AND COALESCE(queued.conflict_resolution, '${MERGED}') = '${MERGED}'
       AND queued.payload ->> '${BALANCE_ONLY_KEY}' IS NULL
       WHERE shown.${column} IS NOT queued.payload ->> '${column}'`;
   })

@@ -182,7 +182,8 @@ describe('a record that changed at the server', () => {
     const payload = { id: COCOA.id, name: 'Cocoa tin', price_cents: 4500, changed_fields: ['name'], version: 1 };
     const rowId = await queue('products', payload, { operation: 'update' });
     expect(await push()).toMatchObject({ processed: 2, succeeded: 1, failed: 0 });
-    expect(server().store.get('products', COCOA.id)).toMatchObject({ name: 'Cocoa tin', price_cents: 5000 });
+    for (const product of [server().store.get('products', COCOA.id), await read('products', COCOA.id)])
+      expect(product).toMatchObject({ name: 'Cocoa tin', price_cents: 5000 });
     expect(await readRow(rowId)).toMatchObject({ sync_status: 'synced', conflict_resolution: 'rebase-product-intent' });
   });
 

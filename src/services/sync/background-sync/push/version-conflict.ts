@@ -26,8 +26,7 @@ export async function handleVersionConflict(
   const merge = conflict && allowAutoMerge ? mergeConflict(row, conflict) : null;
   if (!conflict || !merge) return syncService.recordReviewConflict(row, conflict?.server ?? null, outletId);
 
-  // The till shows the server's product at once; the person's own changes come back over it with the next pull.
-  if (row.entity_type === 'products') await applyCanonicalProductFromConflict(conflict, row);
+  if (row.entity_type === 'products') await showMergedProduct(conflict, merge.payload, row);
   await syncService.resolveConflictByMerging(row.id, merge.payload, merge.strategy, {
     lastServerVersion: serverVersion(conflict),
     lastConflictAt: nowIso(),
@@ -58,12 +57,18 @@ function serverVersion({ server }: PushConflict): number | null {
   return Number.isFinite(version) ? version : null;
 }
 
-async function applyCanonicalProductFromConflict({ server, entity_id }: PushConflict, row: OutboxEntry): Promise<void> {
+/** The server's product at once, with the person's own changes over it: until they have been sent, no pull brings them. */
+async function showMergedProduct(
+  { server, entity_id }: PushConflict,
+  merged: QueuePayload,
+  row: OutboxEntry,
+): Promise<void> {
   const id = server?.id ?? entity_id;
   if (!server || !id) return;
+  const { store_id, tenant_id } = server;
   await withDbTransaction(async (db) => {
     // The till must not go back to an old price while a newer one of its own is still on its way.
-    if (!(await hasLaterChange(db, row))) await applyProductRow(db, { ...server, id });
+    if (!(await hasLaterChange(db, row))) await applyProductRow(db, { ...merged, store_id, tenant_id, id });
   }, `push-conflict:products:${id}`);
   localDataEvents.emit({ source: 'background-sync', reason: 'push-conflict:products', tables: ['products'] });
 }
