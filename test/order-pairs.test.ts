@@ -249,7 +249,7 @@ function truthOf(method: string, deeds: readonly Deed[], walletCents: number) {
 }
 
 /** Gives what is wrong in the end. */
-async function tryPairs(method: string, pairs: readonly (readonly [string, string])[], firstToSync: 0 | 1) {
+async function tryPairs({ method, first, isDebtLate }: PairRun, pairs: readonly (readonly [string, string])[]) {
   const { store } = server();
   const orders: (Order & { name: string; acts: [Act, Act] })[] = [];
   store.change({}, (write) => {
@@ -278,13 +278,18 @@ async function tryPairs(method: string, pairs: readonly (readonly [string, strin
       orders.push({ id: '', customerId, productId, name: `${method}: ${a}, ${b}`, acts: [left, right] });
     }
   });
-  await sync();
+  const selling = await openTill(server(), 'selling');
   const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
-  for (const order of orders) {
-    const cartItems = [{ product_id: order.productId, product_name: order.name, quantity: 2, unit_price_cents: TIN }];
-    order.id = await sell(cocoaFor(2 * TIN, method, 2 * TIN, { ...LATER, customer_id: order.customerId, cartItems }));
-  }
-  await sync();
+  const { refusals } = server();
+  if (isDebtLate) refusals.next('credit_transactions', { retriable: true, error: 'Not now.' }, orders.length);
+  await selling(async () => {
+    for (const order of orders) {
+      const cartItems = [{ product_id: order.productId, product_name: order.name, quantity: 2, unit_price_cents: TIN }];
+      order.id = await sell(cocoaFor(2 * TIN, method, 2 * TIN, { ...LATER, customer_id: order.customerId, cartItems }));
+    }
+    await sync();
+  });
+  refusals.clear();
 
   const tills: Till[] = [await openTill(server(), 'till0'), await openTill(server(), 'till1')];
   const deeds = new Map<Order, Deed[]>(orders.map((order) => [order, []]));
@@ -305,7 +310,7 @@ async function tryPairs(method: string, pairs: readonly (readonly [string, strin
       }
     });
   }
-  const inTurn = firstToSync === 0 ? tills : [...tills].reverse();
+  const inTurn = first === 0 ? [selling, ...tills] : [...tills.toReversed(), selling];
   for (const at of [...inTurn, ...inTurn, ...inTurn]) await at(sync);
 
   const wrong: string[] = [];
@@ -365,10 +370,23 @@ async function tryPairs(method: string, pairs: readonly (readonly [string, strin
 
 const NAMES = Object.keys(ACTS);
 const PAIRS = NAMES.flatMap((a, index) => NAMES.slice(index).map((b) => [a, b] as const));
-const RUNS = ['cod', 'on_account', 'cash'].flatMap((method) => ([0, 1] as const).map((first) => ({ method, first })));
+
+interface PairRun {
+  method: string;
+  /** The till that syncs first. */
+  first: 0 | 1;
+  /** Neither had the order's debt, which the server gets before their news or after it. */
+  isDebtLate: boolean;
+}
+
+const RUNS = ['cod', 'on_account', 'cash'].flatMap((method) =>
+  [false, true].flatMap((isDebtLate): PairRun[] =>
+    isDebtLate && method !== 'cod' ? [] : ([0, 1] as const).map((first) => ({ method, first, isDebtLate })),
+  ),
+);
 
 /** All of them with `PAIRS=all`, one with `PAIR=cod:void:deliver`; the quick run takes others for each way to pay. */
-function pairsOf(run: (typeof RUNS)[number]) {
+function pairsOf(run: PairRun) {
   const [method, ...names]: (string | undefined)[] = process.env.PAIR?.split(':') ?? [];
   if (method)
     return method === run.method ? PAIRS.filter((pair) => names.every((name) => pair.some((one) => one === name))) : [];
@@ -376,9 +394,12 @@ function pairsOf(run: (typeof RUNS)[number]) {
 }
 
 describe('an order on which two tills work without hearing of each other', { timeout: 600_000 }, () => {
-  it.each(RUNS)('ends as the two have left it, paid by $method, till $first first', async (run) => {
-    const wrong: string[] = [];
-    for (const pairs of chunkList(pairsOf(run), 40)) wrong.push(...(await tryPairs(run.method, pairs, run.first)));
-    expect(wrong).toEqual([]);
-  });
+  it.each(RUNS)(
+    'ends as the two have left it, paid by $method, till $first first, its debt late: $isDebtLate',
+    async (run) => {
+      const wrong: string[] = [];
+      for (const pairs of chunkList(pairsOf(run), 40)) wrong.push(...(await tryPairs(run, pairs)));
+      expect(wrong).toEqual([]);
+    },
+  );
 });

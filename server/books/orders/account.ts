@@ -1,17 +1,20 @@
 import {
   cancelRestIdForSale,
+  codCollectCreditIdForSale,
+  codShortSupplyCreditIdForSale,
   creditReversalIdForSale,
   returnDebtReductionIdForReturn,
   stableUuidFromSeed,
 } from '../../../src/lib/ids/stable-ids';
 import { formatShortOrderReference } from '../../../src/lib/orders/order-texts';
+import { COD_SHORT_SUPPLY_NOTE } from '../../../src/lib/sales/cod';
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { cancelRestNote } from '../../../src/lib/sales/undo/cancelled-account';
 import { legCents, OWN_DEBT_KINDS, readUndoLegs } from '../../../src/lib/sales/undo/legs';
 import { RETURN_DEBT_REDUCTION_NOTE, voidLedgerIdSeed, voidReversalNote } from '../../../src/lib/sales/void-rules';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { asInput } from '../../http/input';
+import { asInput, type Input, inputList } from '../../http/input';
 import { ORDER_EDITED_NOTE, settlementIdOf } from '../money/allocations';
 import { balanceEffect, postCredit, spendsStoreCredit } from '../money/credit';
 import { closedRefundsOf, isClosed, paidBackCents, returnedCentsOf, returnsOf, standingReturnsOf } from '../money/undo';
@@ -27,6 +30,9 @@ export const rowsOf = (store: Store, saleId: unknown): Row[] =>
 
 export const isMoney = (row: Row): boolean => MONEY.includes(String(row.type));
 
+/** Of the order itself, which stands on the account with it. */
+const isDebt = (row: Row): boolean => row.type === 'debit' && !spendsStoreCredit(row);
+
 const sumOf = (rows: readonly Row[]): number => rows.reduce((sum, row) => sum + balanceEffect(row), 0);
 
 export function settleAccount(write: Writer, store: Store, sale: Row): void {
@@ -36,7 +42,8 @@ export function settleAccount(write: Writer, store: Store, sale: Row): void {
   const isVoidReversal = (row: Row) => rows.some((other) => row.id === voidReversalIdOf(other));
   const charges = rows.filter((row) => !isMoney(row) && !isVoidReversal(row));
   const account: Account = { write, store, sale, charges };
-  settleCollections(account);
+  bookCollections(account);
+  settleCollections({ ...account, sale: store.get('sales', id) ?? sale });
   takeBackCharges(account);
   if (isClosed(sale)) settleClosed(account);
   else settleStanding(account);
@@ -50,14 +57,39 @@ interface Account {
   charges: readonly Row[];
 }
 
+/** Tills that hadn't got the order's debt took money at the door. It is booked as soon as there is that debt. */
+function bookCollections({ write, store, sale, charges }: Account): void {
+  const told = inputList(sale, 'collected_unbooked');
+  const waiting = told.filter((money) => !money.is_booked);
+  if (waiting.length === 0 || !hasAccount(store, sale) || !charges.some(isDebt)) return;
+  const id = codCollectCreditIdForSale(String(sale.id), 0);
+  const [first, again] = store.get('credit_transactions', id) ? [undefined, waiting[0]] : waiting;
+  write.derive('sales', {
+    id: sale.id,
+    collected_unbooked: told.map((money) => ({ ...money, is_booked: true })),
+    ...(again && { collected_again: again }),
+  });
+  if (first) setCollection(write, store, sale, { id, amount_cents: 0 - Number(first.cents) }, first);
+}
+
 /** Two tills that collect at the door mean the same money, except for what was paid back to the customer. */
 function settleCollections({ write, store, sale }: Account): void {
-  const { cents, type, at, by } = asInput(sale.collected_again);
-  if (!cents) return;
+  const again = asInput(sale.collected_again);
+  if (!again.cents) return;
   const paidBack = isClosed(sale) ? paidBackCents(store, sale) : returnedCentsOf(closedRefundsOf(store, sale));
+  const id = stableUuidFromSeed(`vesk:collected-again:${sale.id}`);
+  setCollection(write, store, sale, { id, amount_cents: 0 - Math.min(Number(again.cents), paidBack) }, again);
+}
+
+function setCollection(
+  write: Writer,
+  store: Store,
+  sale: Row,
+  row: { id: string; amount_cents: number },
+  { type, at, by }: Input,
+): void {
   setRow(write, store, sale, {
-    id: stableUuidFromSeed(`vesk:collected-again:${sale.id}`),
-    amount_cents: 0 - Math.min(Number(cents), paidBack),
+    ...row,
     customer_id: sale.customer_id,
     transaction_id: sale.id,
     type,
@@ -104,20 +136,12 @@ function settleClosed({ write, store, sale }: Account): void {
 function settleStanding({ write, store, sale, charges }: Account): void {
   const id = String(sale.id);
   setRest(write, store, sale, 0);
-  const shortSupply = charges.find(isShortSupplyCredit);
-  if (shortSupply) {
-    const charged = sumOf(charges.filter((row) => row !== shortSupply));
-    const amount_cents =
-      0 - (isCodPaymentMethodName(String(sale.payment_method)) ? shortSupplyCents(sale, charged) : 0);
-    setRow(write, store, sale, { id: shortSupply.id, amount_cents });
-  }
+  setShortSupply({ write, store, sale, charges });
   if (!hasAccount(store, sale)) return;
   takeOffReturned({ write, store, sale, charges });
   const grown = Number(sale.total_cents) - Number(sale.charged_total_cents ?? sale.total_cents);
   const amount_cents = grown + returnedCentsOf(closedRefundsOf(store, sale));
-  const isOnAccount = charges.some(
-    (row) => row.type === 'debit' && !spendsStoreCredit(row) && row.id !== settlementIdOf(id),
-  );
+  const isOnAccount = charges.some((row) => isDebt(row) && row.id !== settlementIdOf(id));
   setRow(write, store, sale, {
     id: settlementIdOf(id),
     amount_cents,
@@ -129,9 +153,25 @@ function settleStanding({ write, store, sale, charges }: Account): void {
   });
 }
 
+/** A till credits what came short itself, unless it hadn't got the order's debt. */
+function setShortSupply({ write, store, sale, charges }: Account): void {
+  const known = charges.find(isShortSupplyCredit);
+  const isCod = isCodPaymentMethodName(String(sale.payment_method));
+  if (!known && !(isCod && charges.some(isDebt) && hasAccount(store, sale))) return;
+  const charged = sumOf(charges.filter((row) => row !== known));
+  setRow(write, store, sale, {
+    id: known?.id ?? codShortSupplyCreditIdForSale(String(sale.id)),
+    customer_id: sale.customer_id,
+    transaction_id: sale.id,
+    type: 'adjustment',
+    notes: COD_SHORT_SUPPLY_NOTE,
+    amount_cents: 0 - (isCod ? shortSupplyCents(sale, charged) : 0),
+  });
+}
+
 /** A till takes what came back off the debt, unless the sale was quicker there than its charge. */
 function takeOffReturned({ write, store, sale, charges }: Account): void {
-  if (!charges.some((row) => row.type === 'debit' && !spendsStoreCredit(row))) return;
+  if (!charges.some(isDebt)) return;
   const offDebt = (back: Row) => legCents(readUndoLegs(back.metadata) ?? [], ...OWN_DEBT_KINDS);
   const returns = standingReturnsOf(store, sale);
   const booked = 0 - sumOf(charges.filter(({ notes }) => notes === RETURN_DEBT_REDUCTION_NOTE));
@@ -176,6 +216,9 @@ const hasAccount = (store: Store, sale: Row): boolean => {
 /** A row that a till has sent stays, with 0 where nothing holds. */
 function setRow(write: Writer, store: Store, sale: Row, row: Row & { amount_cents: number }): void {
   const known = store.get('credit_transactions', String(row.id));
-  if (Number(known?.amount_cents ?? 0) === row.amount_cents) return;
+  const isThere = Number(known?.amount_cents ?? 0) === row.amount_cents;
+  // What was the customer's alone belongs to the order once its debt has come.
+  const isLinked = (known?.transaction_id ?? null) === (row.transaction_id ?? null);
+  if (isThere && (isLinked || row.amount_cents === 0)) return;
   postCredit(write, store, { store_id: sale.store_id, ...row, ...(known && { customer_id: known.customer_id }) });
 }

@@ -28,6 +28,7 @@ const MONEY = [
   'cancelledWithSale',
   'cod_collected_tender',
   'cod_collected_by',
+  'cod_unbooked_cents',
   'cod_unsupplied_cents',
   'called_off',
   'packed_before_edit',

@@ -19,7 +19,7 @@ import { isPackedBeforeEdit, keepToPacked } from '../../books/orders/edit';
 import { noteHandedOver, suppliedOf, withoutMissingStock } from '../../books/orders/goods';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
-import { isTime, type Row } from '../../data/rows';
+import { isFigure, isTime, type Row } from '../../data/rows';
 import type { Input } from '../../http/input';
 import { asInput, inputList, optionalTime, pickColumns, requiredNumber } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
@@ -157,6 +157,7 @@ function changeSale(known: Row, header: Row, operation: Operation, books: Books)
   const sale = store.get('sales', id);
   if (isGone && sale && !sale.handed_over_from)
     noteHandedOver(write, sale, inputList(operation.payload, 'items'), operation.deviceId);
+  noteCollection(header, operation, books);
   if (closes) voidSale(before, header, operation, books);
   else if (from === 'cancelled' && to.startsWith('void')) {
     requireUndo(operation, before);
@@ -240,6 +241,25 @@ function collectSale(header: Row, operation: Operation, { store, write }: Books)
   if (!cod_collected_tender) return;
   const collected = { cod_collected_tender, cod_collected_by: operation.author.id, cod_unsupplied_cents };
   write.put('sales', { id, source: { ...asInput(store.get('sales', id)?.source), ...collected } });
+}
+
+/** Also of an order that was called off elsewhere: its customer has that money to their credit. */
+function noteCollection(
+  header: Row,
+  { author, member, deviceId, queuedAt: at }: Operation,
+  { store, write }: Books,
+): void {
+  const { cod_unbooked_cents: cents, cod_collected_tender: tender } = asInput(asInput(header.metadata).source);
+  const sale = store.get('sales', String(header.id));
+  if (!sale || !isFigure(cents) || cents <= 0) return;
+  const [till, told] = [deviceId ?? null, inputList(sale, 'collected_unbooked')];
+  // It goes on telling of it until it has heard how the order stands.
+  if (told.some((money) => money.till === till)) return;
+  if (!may(member, 'payments:process')) throw denied('payments:process');
+  const type = tender === 'mobile_money' ? tender : 'payment';
+  const money = { till, cents: Math.round(cents), type, at, by: author.id };
+  write.derive('sales', { id: sale.id, collected_unbooked: [...told, money] });
+  settleOrder(write, store, String(sale.id));
 }
 
 /** The till that voids an order tells how far it took it to be. */

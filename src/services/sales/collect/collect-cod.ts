@@ -66,6 +66,7 @@ export async function collectCodAndMarkPaidLocally(write: LocalWrite, saleId: st
       notes: collection.markNotes,
       codTender,
       collectedBy: recordedBy,
+      unbookedCents: credit ? 0 : owedCents,
     });
   }
   return { credit, outstandingCents: owedCents };

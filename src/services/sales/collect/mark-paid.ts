@@ -14,6 +14,8 @@ interface PaidMark {
   codTender?: CodCollectedTender;
   /** Who has that money now. */
   collectedBy?: string | null;
+  /** What of it stands in no ledger row, as the order's debt hasn't reached this device. The server books it. */
+  unbookedCents?: number;
   paymentMethod?: string;
 }
 
@@ -24,15 +26,17 @@ const UNSUPPLIED_CENTS = `(SELECT COALESCE(short_supply_goods_cents, 0) + COALES
 const withTender = (column: string, path: string) =>
   `CASE WHEN ?3 IS NULL THEN ${column}
     ELSE json_set(CASE WHEN json_valid(${column}) THEN ${column} ELSE '{}' END, '${path}.cod_collected_tender', ?3,
-      '${path}.cod_collected_by', ?5, '${path}.cod_unsupplied_cents', ${UNSUPPLIED_CENTS}) END`;
+      '${path}.cod_collected_by', ?5, '${path}.cod_unbooked_cents', ?6,
+      '${path}.cod_unsupplied_cents', ${UNSUPPLIED_CENTS}) END`;
 
 /** Both records of the sale, on this device only. */
 export async function writePaidMark(db: LocalDb, saleId: string, mark: PaidMark): Promise<void> {
-  const params = [saleId, nowIso(), mark.codTender ?? null, mark.paymentMethod ?? null, mark.collectedBy ?? null];
+  const { codTender = null, paymentMethod = null, collectedBy = null, unbookedCents = 0 } = mark;
+  const params = [saleId, nowIso(), codTender, paymentMethod, collectedBy, unbookedCents];
   await db.runManyAsync([
     {
       sql: `UPDATE transactions SET payment_status = 'completed', updated_at = ?2, metadata = ${withTender('metadata', '$.source')},
-              payment_method = COALESCE(?4, payment_method), notes = COALESCE(?6, notes) WHERE id = ?1`,
+              payment_method = COALESCE(?4, payment_method), notes = COALESCE(?7, notes) WHERE id = ?1`,
       params: [...params, trimmedText(mark.notes)],
     },
     {
