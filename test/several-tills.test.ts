@@ -407,6 +407,18 @@ describe('two tills that decide about one order without hearing of each other', 
     },
   );
 
+  it('owe the older sale once, which both a cancel and a refund of missing goods had paid with a part', async () => {
+    await sell(cocoaFor(500, 'on_account'));
+    const id = await book('cash');
+    await supplyOne(id);
+    await sync();
+    const shown = await inTurn(
+      () => cancel(id),
+      () => undo(id, 'refund_unsupplied'),
+    );
+    expect(shown).toEqual({ balance: 500, cocoa: 22, unsent: [] });
+  });
+
   it('take back all that one handed over, though the other had supplied less', async () => {
     const id = await book('cash');
     const shown = await inTurn(

@@ -125,9 +125,12 @@ function settleClosed({ write, store, sale }: Account): void {
   const id = String(sale.id);
   const kept = Number(sale.paid_at_checkout_cents ?? 0) - paidBackCents(store, sale);
   const settlement = store.get('credit_transactions', settlementIdOf(id));
+  // What a refused return has put on the account, its till takes back.
+  const isAccepted = (back: Row) => !store.get('refused_returns', `${sale.store_id}:undo:${back.id}`);
+  const returns = returnsOf(store, sale).filter(isAccepted);
   const elsewhere = [
     ...(settlement && settlement.transaction_id !== id ? [settlement] : []),
-    ...returnsOf(store, sale).flatMap((back) => rowsOf(store, back.id).filter((row) => !isMoney(row))),
+    ...returns.flatMap((back) => rowsOf(store, back.id).filter((row) => !isMoney(row))),
   ];
   setRest(write, store, sale, 0 - kept - sumOf(elsewhere));
 }
