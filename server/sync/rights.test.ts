@@ -178,6 +178,16 @@ describe('a cashier', () => {
     expect(balance()).toBe(0);
   });
 
+  it('takes refused store credit off a sale, which stays paid where somebody has paid it since', async () => {
+    const { saleId } = await sellOnAccount();
+    put('sales', { id: saleId, source: { creditApplied: 500 } });
+    const payment = ledger('payment', -9000);
+    await pushAll(cashier, payment, share(payment.entity_id, saleId, 9000));
+    const owing = { source: { creditApplied: 0 }, buyer_payment_status: 'unpaid' };
+    await pushAll(cashier, row('sales', 'update', saleId, owing));
+    expect(stored('sales', saleId)).toMatchObject({ source: { creditApplied: 0 }, buyer_payment_status: 'paid' });
+  });
+
   it('spends store credit also when the sale’s debt arrives before it, but no more than there was', async () => {
     await pushAll(cashier, ledger('payment', -2000));
     const { saleId } = await sellOnAccount();

@@ -1,5 +1,6 @@
 import { isAtOrPast, parseStage, stageRank } from '../../../src/lib/orders/fulfillment-stages';
 import { may } from '../../auth/roles';
+import { isOnAccount } from '../../books/money/allocations';
 import { CLOSED } from '../../books/money/sales';
 import { reopenSale, wasCalledOffOnItsWay } from '../../books/money/undo';
 import { withoutMissingStock } from '../../books/orders/goods';
@@ -124,7 +125,11 @@ function changeRecord(table: string, before: Row, sent: Row, operation: Operatio
   const isNewDay =
     table === 'orders' && Boolean(step.expectedDeliveryAt) && step.expectedDeliveryAt !== before.expected_delivery_at;
   if (isStep && (step.stage !== standing || isNewDay)) advanceOrder(write, store, id, step);
-  return write.put(table, { ...changes, id });
+  const row = write.put(table, { ...changes, id });
+  if (!changes.buyer_payment_status || !isOnAccount(store, row)) return row;
+  // It may have been paid since.
+  settleOrder(write, store, id);
+  return store.get(table, id) ?? row;
 }
 
 function changesOf(before: Row, sent: Row, operation: Operation, books: Books): Row {
