@@ -226,6 +226,24 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
     expect(server.store.get('customers', customerId)).toMatchObject({ name: 'Later', credit_balance_cents: -400 });
   });
 
+  it('keeps what was edited since, though its history is cut before a till returns a payment', async () => {
+    const [editor, collector] = [await openTill(server, 'first', owner), await openTill(server, 'second')];
+    copyFolder();
+    await collector(async () => {
+      const payment = { storeId, customerId, amountCents: 400, type: 'payment', recordedBy: TINY.cashier.id } as const;
+      await recordCustomerPaymentWithAllocations(payment);
+      await sync();
+    });
+    await restart({ fromCopy: true });
+    await editor(async () => {
+      await updateCustomer(customerId, touched({ name: 'Later' }));
+      await sync();
+    });
+    server.store.compact();
+    await collector(sync);
+    expect(server.store.get('customers', customerId)).toMatchObject({ name: 'Later', credit_balance_cents: -400 });
+  });
+
   it('is told the right balance also where a payment comes before the sale of another till', async () => {
     const [seller, collector] = [await openTill(server, 'first'), await openTill(server, 'second')];
     copyFolder();

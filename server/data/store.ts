@@ -209,15 +209,15 @@ export class Store {
 
   /**
    * The row as it was when the server came back without something that it had taken at that time. Undefined where nothing
-   * can have been lost then.
+   * can have been lost then. Once the changes since are cut it isn't sure: they may have made the row what it is.
    */
-  rowAfterLoss(table: string, key: string, takenAt: string): { row: Row | undefined } | undefined {
+  rowAfterLoss(table: string, key: string, takenAt: string): { row: Row | undefined; isSure: boolean } | undefined {
     const stretch = beginAfterLoss(this.stretches, takenAt);
     if (!stretch) return undefined;
     let row: Row | undefined = this.get(table, key);
     let entry = this.latest.get(`${table}/${key}`);
     for (; entry && entry.position > stretch.from; entry = entry.previous) row = entry.before;
-    return { row };
+    return { row, isSure: stretch.from >= this.feedStart };
   }
 
   /** What an outlet has not seen yet, oldest first. */

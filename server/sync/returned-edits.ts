@@ -38,6 +38,8 @@ export function applyReturned(entity: Entity, sent: Operation, takenAt: unknown,
 
   // It was no conflict then, and the rows have the versions of the copy.
   const { version: _known, ...payload } = sent.payload;
+  // Nobody can tell any more what was edited since, and this is no edit.
+  if (sent.isNoEdit && !atReturn.isSure) return entity.apply({ ...sent, payload }, books);
   // And what goes with a payment may bring an edit whose own till is gone.
   const operation = { ...sent, payload, isNoEdit: false };
   if (!isEdit) return applyTaken(entity, operation, takenAt, books);
