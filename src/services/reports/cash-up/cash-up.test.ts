@@ -98,6 +98,16 @@ it('expects the cash of a sale that the answering server lacks, and lets no cash
   expect(serversCounts()).toMatchObject([{ cash_counted_cents: 5000, cash_variance_cents: -4000 }]);
 });
 
+it('counts by a clock that is behind for a period that the server keeps as it is', async () => {
+  await createCashCounter()({ storeId, countedCents: 0 });
+  await runSyncCycle('manual');
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 });
+  await createCashCounter()({ storeId, countedCents: 100 }).finally(() => vi.useRealTimers());
+  const [count] = await readRows('SELECT id, period_start, period_end FROM cash_ups WHERE cash_counted_cents = 100');
+  await runSyncCycle('manual');
+  expect(serversCounts()).toContainEqual(expect.objectContaining(count));
+});
+
 it('keeps no count whose outbox entry could not be written', async () => {
   await (await getLocalDb()).execAsync(
     `CREATE TRIGGER full BEFORE INSERT ON sync_queue BEGIN SELECT RAISE(ABORT, 'disk full'); END`,

@@ -56,13 +56,15 @@ async function newPayload({ storeId, countedCents, includesOlderCash }: CashCoun
   const summary = await loadCashUpSummary(storeId, sellerId);
   if (includesOlderCash && summary.isFromDevice && summary.olderCashCents === 0) throw new Error(OLDER_CASH_UNKNOWN);
   const now = nowIso();
+  // By a clock that is behind, the last count may be still to come.
+  const isBegun = summary.periodStart !== null && summary.periodStart < now;
   const olderCents = includesOlderCash ? Math.max(0, summary.olderCashCents) : 0;
   const expectedCents = summary.cashExpectedCents + olderCents;
   return {
     id: newId(),
     store_id: storeId,
     seller_user_id: sellerId,
-    period_start: summary.periodStart ?? now,
+    period_start: isBegun ? summary.periodStart : now,
     period_end: now,
     cash_expected_cents: expectedCents,
     cash_counted_cents: countedCents,
