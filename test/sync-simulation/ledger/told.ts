@@ -1,3 +1,4 @@
+import { codCollectCreditIdForSale } from '@/lib/ids/stable-ids';
 import { cashPaidOutCents, legCents, readUndoLegs } from '@/lib/sales/undo/legs';
 import { readRecord } from '@/lib/values/server-row';
 import { asInput, type Input, inputList } from '../../../server/http/input';
@@ -92,6 +93,7 @@ export class Deeds {
       const sale = asInput(told.transaction);
       if (told.idempotency_key) this.noteSale(sale, inputList(told, 'items'));
       this.noteState(till, sale);
+      this.noteCollection(sale);
     }
     if (type === 'inventory' && told.reference_type === 'sale') this.notePacked(till, told);
     if (type === 'order_cancellations') {
@@ -101,8 +103,7 @@ export class Deeds {
     if (type === 'credit_transactions') {
       const row = { customerId: String(told.customer_id), cents: Number(told.amount_cents), type: String(told.type) };
       const id = String(told.id);
-      if (isByHand(told) && (!this.payments.has(id) || this.isBooked(id, row))) this.payments.set(id, row);
-      else this.conclusions.set(id, row.customerId);
+      if (!isByHand(told) || !this.notePayment(id, row)) this.conclusions.set(id, row.customerId);
       if (row.type === 'debit' && !isByHand(told)) this.charges.push(id);
     }
   }
@@ -119,6 +120,20 @@ export class Deeds {
     if (payment_status === 'voided') this.voided.add(saleId);
     if (asInput(metadata).fulfillmentStatus !== 'delivered') return;
     this.delivered.set(saleId, (this.delivered.get(saleId) ?? new Set()).add(till));
+  }
+
+  private notePayment(id: string, payment: Payment): boolean {
+    const isNoted = !this.payments.has(id) || this.isBooked(id, payment);
+    if (isNoted) this.payments.set(id, payment);
+    return isNoted;
+  }
+
+  /** Whoever collects at the door before the order's debt has come there tells of it with the order. */
+  private noteCollection({ id, customer_id, metadata }: Input): void {
+    const { cod_unbooked_cents: cents, cod_collected_tender: tender } = asInput(asInput(metadata).source);
+    const type = tender === 'mobile_money' ? tender : 'payment';
+    const payment = { customerId: String(customer_id), cents: 0 - Number(cents), type };
+    if (cents) this.notePayment(codCollectCreditIdForSale(String(id), 0), payment);
   }
 
   private noteSale(sale: Input, items: readonly Input[]): void {
