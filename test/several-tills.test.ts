@@ -443,6 +443,32 @@ describe('two tills that decide about one order without hearing of each other', 
     expect(shown).toEqual({ balance: -500, cocoa: 24, unsent: [] });
   });
 
+  it.each(['cancelled', 'handed over'])(
+    'end as %s where one called it off before the other’s cash from the door was booked',
+    async (end) => {
+      const id = await book('cod');
+      const [giver, other] = [await openTill(server(), 'giver'), await openTill(server(), 'other')];
+      await giver(async () => {
+        server().refusals.next('credit_transactions', { retriable: true, error: 'Not now.' });
+        await collectCodPayment({ storeId, saleId: id, isPos: true, tender: 'cash' });
+        await sync();
+      });
+      await other(() => cancel(id).then(sync));
+      await giver(async () => {
+        if (end === 'handed over') await markOrderDelivered({ storeId, actorId: cashier.id, saleId: id, isPos: true });
+        await sync();
+      });
+      for (const at of [giver, other]) {
+        await at(sync);
+        const state = end === 'cancelled' ? 'cancelled' : 'completed';
+        const till = await at(() => readRow('transactions', `id = '${id}'`));
+        expect(till).toMatchObject({ payment_status: state });
+        expect(await at(() => readSale(id))).toMatchObject({ lifecycle_status: state });
+        expect(await at(readUnsent)).toEqual([]);
+      }
+    },
+  );
+
   it('have the goods back once when both void it', async () => {
     const id = await sell(cocoaFor(2000, 'cash'));
     await sync();

@@ -1,12 +1,13 @@
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { isOnAccount, openOn } from '../money/allocations';
+import { isClosed } from '../money/undo';
 import { settleOrder } from './settle-order';
 
-/** The ledger says so by now. */
+/** The ledger says so by now. An order that was called off meanwhile stays so, unless it is handed over all the same. */
 export function completeCollection(write: Writer, store: Store, saleId: string): void {
   const sale = store.get('sales', saleId);
-  if (typeof sale?.told_paid_at !== 'string' || openOn(store, sale) > 0) return;
+  if (typeof sale?.told_paid_at !== 'string' || isClosed(sale) || openOn(store, sale) > 0) return;
   write.derive('sales', { id: saleId, told_paid_at: null });
   markPaid(write, store, saleId, sale.told_paid_at);
 }

@@ -14,7 +14,7 @@ import {
   voidInPlaceOfCancel,
   wasCalledOffOnItsWay,
 } from '../../books/money/undo';
-import { markPaid } from '../../books/orders/collect';
+import { completeCollection, markPaid } from '../../books/orders/collect';
 import { isPackedBeforeEdit, keepToPacked } from '../../books/orders/edit';
 import { noteHandedOver, suppliedOf, withoutMissingStock } from '../../books/orders/goods';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
@@ -166,6 +166,7 @@ function changeSale(known: Row, header: Row, operation: Operation, books: Books)
   else if (to !== from && to.endsWith('refunded') && mayUndo(operation, before))
     write.put('transactions', { id, payment_status: to });
   for (const saleId of [id, ...unpaid]) settleOrder(write, store, saleId);
+  if (calledOff) completeCollection(write, store, id);
 }
 
 /** What was packed, and how much of it, by the lines that the till had. */
