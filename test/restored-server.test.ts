@@ -5,13 +5,16 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { onTurn } from '@/db/on-turn';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
+import { newId } from '@/lib/ids';
 import { setOutletBasePrice } from '@/services/catalog/outlet-price';
 import { updateProduct } from '@/services/catalog/product-service/update';
 import { updateCustomer } from '@/services/customers/update';
 import { restoreDeviceFromServer } from '@/services/device/restore-from-server';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
+import { markOrderDelivered } from '@/services/orders/stages';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { getTill, provideTill } from '@/stores/till';
 import '@/services/session';
 import { createProduct } from '@/services/stock/new-product';
@@ -257,6 +260,47 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
     await restart({ fromCopy: true });
     for (const till of [collector, seller, collector, seller]) await till(sync);
     for (const till of [collector, seller]) expect(await till(readBalance)).toBe(600);
+  });
+
+  it('takes a return of goods whose hand-over it has lost, though a colleague had called the order off', async () => {
+    const [giver, other] = [await openTill(server, 'first', owner), await openTill(server, 'second', owner)];
+    const undo = async (saleId: string, option: 'cancel_whole_order' | 'return_everything') => {
+      const actor = { role: 'owner', userId: owner.id, name: 'Owner' };
+      const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+      if (!sale) throw new Error('no sale');
+      const answers = { option, picks: [], refundMethod: 'cash', reasonCode: 'wrong_item' };
+      const approval = { userId: owner.id, role: 'owner', label: 'Owner' } as const;
+      await postUndoSale(storeId, { undoId: newId(), sale, answers, approval });
+    };
+    const later = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+    const id = await giver(async () => {
+      const order = await sell(cocoaFor(1000, 'on_account', 1000, later));
+      await sync();
+      return order;
+    });
+    await other(async () => {
+      await sync();
+      await undo(id, 'cancel_whole_order');
+      await sync();
+    });
+    copyFolder();
+    await giver(async () => {
+      await markOrderDelivered({ storeId, saleId: id, actorId: owner.id, isPos: true });
+      await sync();
+    });
+    expect(server.store.get('sales', id)?.fulfillment_status).toBe('delivered');
+    await restart({ fromCopy: true });
+    expect(server.store.get('sales', id)?.lifecycle_status).toBe('cancelled');
+    await giver(async () => {
+      await undo(id, 'return_everything');
+      await sync();
+    });
+    expect(server.store.get('sales', id)?.lifecycle_status).toBe('returned');
+    for (const till of [giver, other, giver]) {
+      await till(sync);
+      const books = await till(async () => [await readBalance(), await readCocoaStock(), await readUnsent()]);
+      expect(books).toEqual([0, 24, []]);
+    }
   });
 
   it('gives sales that come again, in another order, the tax invoices that their customers have', async () => {

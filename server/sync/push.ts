@@ -49,6 +49,9 @@ export function push(services: Services, call: Call) {
   const sender = whoSends(services, call);
   const operations = call.body.operations;
   if (!Array.isArray(operations)) throw badRequest('operations is required.');
+  // Nothing is judged by books that lack what this device had sent before: it sends that first.
+  const lost = typeof call.body.cursor === 'string' ? services.store.readCursor(call.body.cursor).lost : [];
+  if (lost.length > 0) return { results: [], lost };
   const cutoff = accessEnd(sender.member);
   const { head } = services.store;
   const wires = operations.map(asInput);

@@ -2,6 +2,7 @@ import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { syncService } from '@/services/sync/outbox';
 import type { SyncCycleContext } from '../cycle-context';
 import { reclaimStuckProcessingSafely } from '../upkeep/reclaim';
+import { LostWorkReturned } from './lost-work';
 import { markPushedRows } from './mark-results';
 import { pushOperations } from './push-operations';
 import { selectPushRound } from './select-round';
@@ -66,7 +67,8 @@ async function settleFailedRequest(
   error: unknown,
 ): Promise<readonly string[]> {
   const settled = await handlePushConflicts(rows, error, ctx.session.storeId);
-  if (settled.size === 0) report.failure = error instanceof Error ? error : new Error(String(error));
+  if (settled.size === 0 && !(error instanceof LostWorkReturned))
+    report.failure = error instanceof Error ? error : new Error(String(error));
   await giveBack(ctx);
   return rows.map((row) => row.id);
 }

@@ -1,3 +1,4 @@
+import { getOplogCursor } from '@/db/marks/oplog-cursor';
 import { getDeviceMetadata, getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { serverClockOffsetMs } from '@/lib/api/server-clock';
 import { throwIfAborted } from '@/lib/async/abort';
@@ -13,6 +14,7 @@ import { syncService } from '@/services/sync/outbox';
 import { notePushQuarantine } from '../device-pause';
 import { runSyncRequestWithAuthRefresh } from '../sync-session';
 import { pushBatchesIsolatingFailures } from './isolation';
+import { LostWorkReturned, returnLostWork } from './lost-work';
 import { buildPushOperations } from './operations';
 import { PushSession, storeSessionChanged } from './push-session';
 import type { PushOutcome } from './types';
@@ -39,7 +41,8 @@ export async function pushOperations(
     notificationHistoryService.addDebugEvent({ title, body, data: { storeId, deviceId: device.id, ...data } });
   note('push:start', `count=${rows.length}`, { queueIds: rows.map((row) => row.id) });
   try {
-    const outcome = await sendInBatches(rows, { session, device, signal, clockOffsetMs });
+    const cursor = await getOplogCursor(storeId);
+    const outcome = await sendInBatches(rows, { session, device, signal, clockOffsetMs, cursor });
     // Whole records of the server, and with them whatever secrets they hold, have no place in the history.
     const results = outcome.results.map(({ id, success, code, reason, error }) => ({
       id,
@@ -68,13 +71,21 @@ interface PushRun {
   device: Awaited<ReturnType<typeof describeDevice>>;
   signal?: AbortSignal;
   clockOffsetMs: number | null;
+  /** Tells a server that came back from a copy what it may have lost. Not sent again once that is settled. */
+  cursor?: string;
 }
 
 async function sendInBatches(rows: readonly OutboxEntry[], run: PushRun): Promise<PushOutcome> {
   let standing: Standing = {};
   const sent = await pushBatchesIsolatingFailures(chunkPushQueue(sortPushQueue(rows)), async (batch) => {
-    const answer = await pushChunk(batch, run);
+    let answer = await pushChunk(batch, run);
     throwIfAborted(run.signal);
+    if (answer.lost) {
+      if (await returnLostWork(run.session.storeId, answer.lost)) throw new LostWorkReturned();
+      run.cursor = undefined;
+      answer = await pushChunk(batch, run);
+      throwIfAborted(run.signal);
+    }
     notePushQuarantine(answer.push_quarantined);
     standing = { ...standing, ...readStanding(answer) };
 
@@ -88,7 +99,7 @@ async function sendInBatches(rows: readonly OutboxEntry[], run: PushRun): Promis
 
 async function pushChunk(
   batch: readonly OutboxEntry[],
-  { session, device, signal, clockOffsetMs }: PushRun,
+  { session, device, signal, clockOffsetMs, cursor }: PushRun,
 ): Promise<Record<string, unknown>> {
   throwIfAborted(signal);
   if (!(await syncService.batchBelongsToStore(batch, session.storeId))) throw storeSessionChanged();
@@ -99,7 +110,7 @@ async function pushChunk(
   for (const { id, entity_type, operation } of operations) {
     console.log('[backgroundSync] Sending', { id, entity_type, operation });
   }
-  const body = withDatasetLabel({ stock_authority_capability: STOCK_AUTHORITY_CAPABILITY, device, operations });
+  const body = withDatasetLabel({ stock_authority_capability: STOCK_AUTHORITY_CAPABILITY, device, cursor, operations });
   const answer = await runSyncRequestWithAuthRefresh(async (renewed) => {
     const bearer = renewed === null ? token : await session.renewedToken(renewed);
     return apiClient.post(
