@@ -428,6 +428,20 @@ describe('two tills that decide about one order without hearing of each other', 
     expect(shown).toEqual({ balance: 0, cocoa: 24, unsent: [] });
   });
 
+  it('take back all that one handed over, though the other, who comes later, had packed less', async () => {
+    const id = await book('on_account');
+    const shown = await inTurn(
+      () => handOver(id),
+      () => supplyOne(id).then(() => handOver(id)),
+    );
+    expect(shown).toEqual({ balance: 2000, cocoa: 22, unsent: [] });
+    await sync();
+    await undo(id, 'return_everything');
+    await sync();
+    expect([await readBalance(), await readCocoaStock(), await readUnsent()]).toEqual([0, 24, []]);
+    expect(server().store.get('sales', id)).toMatchObject({ lifecycle_status: 'returned' });
+  });
+
   it('take its money at the door once, though one of them knew of a payment', async () => {
     const id = await book('cod');
     const collect = (tender: 'cash' | 'mobile_money') =>

@@ -105,7 +105,10 @@ export function settleSupply(write: Writer, store: Store, sale: Row): void {
   }));
   const quote = quoteSupply(store, sale, supply);
   const isKnown = quote.shortSupplyGoodsCents === Number(sale.short_supply_goods_cents ?? 0);
-  if (isKnown && lines.every((line) => gets(line) === suppliedOf(line))) return;
+  // A till that packed less, and comes later, has told its own figure of the sale's lines.
+  const isSaid = (line: Row) =>
+    [line, store.get('transaction_items', String(line.id)) ?? line].every((said) => suppliedOf(said) === gets(line));
+  if (isKnown && lines.every(isSaid)) return;
   recordSupply(write, store, sale, quote, String(decision.idempotency_key));
   if (quote.shortSupplyGoodsCents > 0) return;
   for (const refund of standingReturnsOf(store, sale))

@@ -72,6 +72,18 @@ describe('choosing what to send', () => {
     await queueRow({ ...mine, id: 'its sale', entity_type: 'transactions', created_at: checkout });
     expect(await selected({ storeId: 'store-a', moneyFirst: true }, 3)).toEqual([cancel, reversal]);
   });
+
+  it('sends the goods that left with an order ahead of their return, however much money waits', async () => {
+    const [packed, returned] = [secondsAgo(20), secondsAgo(10)];
+    const count = await queueRow({ ...mine, entity_type: 'inventory', created_at: secondsAgo(30) });
+    await queueRow({ ...mine, id: 'a goods', entity_type: 'inventory', created_at: packed });
+    await queueRow({ ...mine, id: 'b order', entity_type: 'transactions', created_at: packed });
+    for (const id of ['c return', 'd money']) {
+      await queueRow({ ...mine, id, entity_type: 'transactions', created_at: returned });
+    }
+    expect(await selected({ storeId: 'store-a', moneyFirst: true }, 2)).toEqual(['a goods', 'b order']);
+    expect(await selected({ storeId: 'store-a', moneyFirst: true }, 4)).not.toContain(count);
+  });
 });
 
 describe('rows that another outlet’s session was refused', () => {
@@ -109,10 +121,11 @@ it('finds the next batch through an index', async () => {
     return getAll(sql, params);
   });
   await queueRow({ retry_policy_reason: 'store_session_mismatch' });
-  await syncService.getPending(50, { storeId: 'store-a', moneyFirst: true });
+  for (const entity_type of ['transactions', 'inventory']) await queueRow({ ...mine, entity_type });
+  await syncService.getPending(1, { storeId: 'store-a', moneyFirst: true });
   await syncService.getPending(1);
   spy.mockRestore();
-  expect(plans).toHaveLength(5);
+  expect(plans).toHaveLength(6);
   for (const plan of plans) {
     expect(plan).toMatch(/USING (COVERING )?INDEX idx_sync_queue/);
     expect(plan).not.toMatch(/SCAN sync_queue$|USE TEMP B-TREE FOR ORDER/);

@@ -58,13 +58,17 @@ export async function getPending(limit = PAGE_SIZE, options?: PendingOptions): P
 
 function firstInLine(rows: OutboxEntry[], limit: number, moneyFirst = false): OutboxEntry[] {
   const inOrder = rows.sort(byQueueOrder);
-  const isFirst = (row: OutboxEntry) => moneyFirst && isPushFirstRow(row);
+  const moments = momentsOfMoney(inOrder);
+  const isFirst = (row: OutboxEntry) => moneyFirst && moments.has(row.created_at);
   const line = [...inOrder.filter(isFirst), ...inOrder.filter((row) => !isFirst(row))];
   // What was written in one moment goes together: random ids would part it, and a charge could arrive before its sale.
   let end = limit;
   while (end > 0 && line[end]?.created_at === line[end - 1]?.created_at) end -= 1;
   return line.slice(0, end || limit).sort(byQueueOrder);
 }
+
+const momentsOfMoney = (rows: readonly OutboxEntry[]) =>
+  new Set(rows.filter(isPushFirstRow).map((row) => row.created_at));
 
 function byQueueOrder(a: OutboxEntry, b: OutboxEntry): number {
   return compareText(a.created_at ?? '', b.created_at ?? '') || compareText(a.id, b.id);
@@ -99,7 +103,16 @@ async function readyRowsOfOutlet(
     }
     if (page.length < pageSize) break;
   }
-  return rows;
+  if (!options.moneyFirst || rows.length < limit) return rows;
+
+  // The goods that left with an order: a return is refused where it comes before them.
+  const known = new Set(rows.map((row) => row.id));
+  const beside = await db.getAllAsync<OutboxEntry>(
+    `${READY_SQL} AND ${asked.sql} AND ${QUEUE_OWNER_STORE_SQL} = ? AND ${PUSH_FIRST_RANK_SQL} = 1
+       AND created_at IN (SELECT value FROM json_each(?)) LIMIT ?`,
+    [...asked.params, storeId, JSON.stringify([...momentsOfMoney(rows)]), limit],
+  );
+  return [...rows, ...beside.filter((row) => !known.has(row.id))];
 }
 
 interface Condition {
