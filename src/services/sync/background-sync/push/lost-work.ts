@@ -20,7 +20,7 @@ export class LostWorkReturned extends Error {
  * what this device had sent since goes out ahead of anything newer, and the outlet is downloaded after that. False when
  * nothing of this device's was lost.
  */
-export async function returnLostWork(storeId: string, lost: unknown): Promise<boolean> {
+export async function requeueLostWork(storeId: string, lost: unknown): Promise<boolean> {
   const blockedCursor = await getOplogCursor(storeId);
   if ((await syncService.returnLostChanges(storeId, readLostTimes(lost))) === 0) return false;
   const previous = await getSyncRecoveryState(storeId);

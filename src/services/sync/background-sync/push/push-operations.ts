@@ -14,7 +14,7 @@ import { syncService } from '@/services/sync/outbox';
 import { notePushQuarantine } from '../device-pause';
 import { runSyncRequestWithAuthRefresh } from '../sync-session';
 import { pushBatchesIsolatingFailures } from './isolation';
-import { LostWorkReturned, returnLostWork } from './lost-work';
+import { LostWorkReturned, requeueLostWork } from './lost-work';
 import { buildPushOperations } from './operations';
 import { PushSession, storeSessionChanged } from './push-session';
 import type { PushOutcome } from './types';
@@ -81,7 +81,7 @@ async function sendInBatches(rows: readonly OutboxEntry[], run: PushRun): Promis
     let answer = await pushChunk(batch, run);
     throwIfAborted(run.signal);
     if (answer.lost) {
-      if (await returnLostWork(run.session.storeId, answer.lost)) throw new LostWorkReturned();
+      if (await requeueLostWork(run.session.storeId, answer.lost)) throw new LostWorkReturned();
       run.cursor = undefined;
       answer = await pushChunk(batch, run);
       throwIfAborted(run.signal);
