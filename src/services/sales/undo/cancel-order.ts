@@ -5,6 +5,7 @@ import { legCents } from '@/lib/sales/undo/legs';
 import { undoReasonOf } from '@/lib/sales/undo/preview';
 import { cancelStockIdSeed } from '@/lib/sales/void-rules';
 import type { LocalWrite } from '@/services/local-write';
+import { existingIds } from '@/services/local-write/unsent-work';
 import { recordCreditTransaction, voidCustomerTransaction } from '@/services/receivables';
 import { dropRefusedCharges } from '../refused-charges';
 import { readStatesBeforeVoid } from '../rejected-void';
@@ -121,7 +122,14 @@ async function reverseCharge(
       notes: cancelRestNote(restCents, formatShortOrderReference(sale.saleId)),
     },
   ];
+  // The server's older copy of the order may have come by since this till cancelled it. That account stands.
+  const booked = await existingIds(
+    write.db,
+    'credit_transactions',
+    entries.map(({ id }) => id),
+  );
   for (const { cents, ...row } of entries) {
+    if (booked.has(row.id)) continue;
     const options = { ...row, recordedBy: sale.actor.userId, skipCustomerSync: true };
     if (cents !== 0) await recordCreditTransaction(write, customerId, detail.storeId, cents, 'adjustment', options);
   }
