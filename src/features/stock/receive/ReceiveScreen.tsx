@@ -14,7 +14,7 @@ import {
 } from '../workspace';
 import { DocumentScreen } from '../workspace/document/DocumentScreen';
 import { HeadField, HeadFields, SupplierField } from '../workspace/document/head-fields';
-import { AddLineButton, DocumentFooter } from '../workspace/document/parts';
+import { AddLineButton, DocumentFooter, useIsWide } from '../workspace/document/parts';
 import { ReceiptCard } from './ReceiptCard';
 import { ReceiveLineWell } from './ReceiveLineWell';
 import { type ReceiveHeader, type SavedReceive, useReceiveForm } from './use-receive-form';
@@ -34,8 +34,14 @@ function ReceiveForm({ onSaved }: { onSaved(saved: SavedReceive): void }) {
   const shared = useStockloomStyles();
   const { products, productsById } = useStockloom();
   const options = productOptions(products);
+  const isWide = useIsWide();
   const { header, changeHeader, draft, currencyCode, showsCosts, isSaving, save } = useReceiveForm(onSaved);
   const reference = header.invoice.trim();
+  const choose = (change: Partial<ReceiveHeader>) => {
+    changeHeader(change);
+    // On a phone the other fields, which are filled in or optional, are scrolled past.
+    if (change.supplierId && !isWide) draft.begin();
+  };
   const count = ['Lines', String(filledReceiveLines(draft.lines, productsById).length)] as const;
   const total = [
     'Total inward value',
@@ -53,7 +59,7 @@ function ReceiveForm({ onSaved }: { onSaved(saved: SavedReceive): void }) {
         </DocumentFooter>
       }
     >
-      <HeaderFields header={header} onChange={changeHeader} />
+      <HeaderFields header={header} onChange={choose} />
       <Text role="heading" aria-level={2} style={shared.name}>
         Shipment Inventory Items
       </Text>

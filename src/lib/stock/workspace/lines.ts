@@ -8,6 +8,8 @@ export interface DraftLine {
   /** Empty until a product is picked. */
   productId: string;
   qtyByUom: QtyByUom;
+  /** Somebody is about to choose its product: the picker opens with it. */
+  isNext?: boolean;
 }
 
 /** One unit of a line, as it is sent. */

@@ -119,7 +119,7 @@ export function useDeliveryForm() {
     changeHeader: (edit: Partial<DeliveryHeader>) => setTyped((before) => ({ ...before, ...edit })),
     warehouses,
     lines,
-    addLine: () => setLines((all) => [...all, emptyLine()]),
+    addLine: () => setLines((all) => [...all, { ...emptyLine(), isNext: true }]),
     removeLine: (key: string) =>
       setLines((all) => (all.length > 1 ? all.filter((line) => line.key !== key) : [emptyLine()])),
     changeLine: (line: DeliveryLine) => change(line.key, () => line),

@@ -9,7 +9,10 @@ export function useDraftLines(productId?: string) {
   const [lines, setLines] = useState(() => [emptyDraftLine(productId)]);
   return {
     lines,
-    add: () => setLines((all) => [...all, emptyDraftLine()]),
+    add: () => setLines((all) => [...all, { ...emptyDraftLine(), isNext: true }]),
+    /** Asks for the first product, unless one is there. */
+    begin: () =>
+      setLines((all) => (all.some((line) => line.productId) ? all : [{ ...emptyDraftLine(), isNext: true }])),
     /** Lines without a product make way for it. */
     append: (line: DraftLine) => setLines((all) => [...all.filter(({ productId }) => productId), line]),
     change: (line: DraftLine) => setLines((all) => all.map((one) => (one.key === line.key ? line : one))),

@@ -58,8 +58,7 @@ export function LineWell({
       <SearchableSelect
         avatar
         wrapValue
-        // The first line stands there from the start; any other empty one was just asked for.
-        startsOpen={number > 1 && !line.productId}
+        startsOpen={line.isNext && !line.productId}
         infieldLabel="Product"
         placeholder="Select product"
         searchPlaceholder="Name, SKU, or barcode"
