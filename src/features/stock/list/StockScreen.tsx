@@ -13,7 +13,7 @@ import { type StockQtyFilter, selectedStockLocations, stockHeadline } from '@/li
 import { reportExportService } from '@/services/documents';
 import { ListRow } from '../ListRow';
 import { ProductThumb } from '../ProductThumb';
-import { PlaceMultiSelect, StockloomScreen, useStockloom } from '../workspace';
+import { PlaceMultiSelect, StockloomScreen, useFirstRows, useStockloom } from '../workspace';
 import { StockDetailPane } from './StockDetailPane';
 import {
   buildStockListRows,
@@ -39,10 +39,12 @@ export function StockScreen() {
 
 /** Every place counts until some are chosen. */
 function useStockRows(chosenIds: readonly string[] | null, stockQtyFilter: StockQtyFilter) {
-  const { snapshot, firstRows } = useStockloom();
+  const { snapshot } = useStockloom();
+  const firstRows = useFirstRows();
   const { products, locations, balances } = firstRows ?? snapshot;
   const visiblePlaces = chosenIds ? selectedStockLocations(locations, chosenIds) : locations;
   return {
+    firstRows,
     locations,
     balances,
     visiblePlaces,
@@ -51,12 +53,12 @@ function useStockRows(chosenIds: readonly string[] | null, stockQtyFilter: Stock
 }
 
 function Stock() {
-  const { productsById, hydrate, firstRows } = useStockloom();
+  const { productsById, hydrate } = useStockloom();
   const { can } = usePermission();
   const [chosenIds, setChosenIds] = useState<string[] | null>(null);
   const [qtyFilter, setQtyFilter] = useState<StockQtyFilter>('all');
   const [search, setSearch] = useState('');
-  const { locations, balances, visiblePlaces, all } = useStockRows(chosenIds, qtyFilter);
+  const { firstRows, locations, balances, visiblePlaces, all } = useStockRows(chosenIds, qtyFilter);
   const rows = searchStockRows(all, useDeferredValue(search));
   const isWhole = hydrate !== 'loading';
   // What a search or a filter finds in the first rows is not what it will find.

@@ -80,10 +80,23 @@ function OutletWorkspace(props: { storeId: string; actorUserId: string | null; c
   return <WorkspaceContext value={workspace}>{children}</WorkspaceContext>;
 }
 
-/** The snapshot's fields, empty while it loads, and the commands. It follows the device's data by itself. */
-export function useStockloom() {
+function useWorkspace() {
   const workspace = use(WorkspaceContext);
   if (!workspace) throw new Error('useStockloom needs a StockloomProvider above it.');
-  const { hydrate, snapshot, firstRows } = useStore(workspace.live.state);
-  return { ...snapshot, snapshot, hydrate, firstRows, ...workspace.actions };
+  return workspace;
+}
+
+/** The snapshot's fields, empty while it loads, and the commands. It follows the device's data by itself. */
+export function useStockloom() {
+  const { live, actions } = useWorkspace();
+  const { hydrate, snapshot } = useStore(live.state);
+  return { ...snapshot, snapshot, hydrate, ...actions };
+}
+
+/** For a list: its first products while the others are read. */
+export function useFirstRows() {
+  const { live } = useWorkspace();
+  // A screen's effects run before those of the provider around it, which begins to read.
+  useEffect(() => live.beginWithFirstRows(), [live]);
+  return useStore(live.state, ({ firstRows }) => firstRows);
 }

@@ -14,7 +14,7 @@ import { hasWarehouse, placeFields, readProductFields } from './snapshot';
 export interface LiveSnapshotState {
   hydrate: 'loading' | 'failed' | 'ready';
   snapshot: StockloomSnapshot;
-  /** While it loads: the first products by name, for a list to begin with. */
+  /** While it loads, and where a list asked to begin with them: the first products by name. */
   firstRows?: FirstRows;
 }
 
@@ -40,6 +40,7 @@ export function createLiveSnapshot(contextNow: () => LiveCommandDeps) {
   const state = createStore<LiveSnapshotState>(() => ({ hydrate: 'loading', snapshot: EMPTY_SNAPSHOT }));
   let stale: Stale | null = { catalog: true, stock: 'all' };
   let isInFront = false;
+  let beginsWithFirstRows = false;
   let reading = Promise.resolve();
   let ledger: ReadRecords | undefined;
   let listedWarehouses: Warehouse[] | null = null;
@@ -60,7 +61,9 @@ export function createLiveSnapshot(contextNow: () => LiveCommandDeps) {
       if (!wanted) return;
       stale = null;
       try {
-        if (state.getState().hydrate === 'loading') state.setState({ firstRows: await readFirstRows(contextNow()) });
+        if (beginsWithFirstRows && state.getState().hydrate === 'loading') {
+          state.setState({ firstRows: await readFirstRows(contextNow()) });
+        }
         const changes = await readChanges(wanted);
         state.setState(({ snapshot }) => ({
           hydrate: 'ready',
@@ -142,6 +145,9 @@ export function createLiveSnapshot(contextNow: () => LiveCommandDeps) {
     catchUp,
     /** Listens until the function that it returns is called. */
     follow: () => localDataEvents.subscribe(noteEvent),
+    beginWithFirstRows(): void {
+      beginsWithFirstRows = true;
+    },
     setInFront(next: boolean): void {
       isInFront = next;
     },

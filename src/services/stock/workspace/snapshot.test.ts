@@ -87,6 +87,7 @@ it('makes no document of goods that come into isolation', async () => {
 it('is there before the server answers, and reads only what moved, only in front', async () => {
   server().faults.always(/^\/warehouse\//, { kind: 'slow', ms: 500 });
   const live = createLiveSnapshot(actingWith);
+  live.beginWithFirstRows();
   const stop = live.follow();
   const now = () => live.state.getState().snapshot;
   const begun: unknown[] = [];
