@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { balanceAt, floorOf } from '../server/books/stock/stock';
 import { MANAGER } from '../server/demo/people';
-import { expect, goTo, openAddress, test } from './fixtures';
+import { expect, goTo, openAddress, PHONE, test } from './fixtures';
 import { button } from './selling';
 
 test.use({ shop: { merchant: 'demo', person: MANAGER } });
@@ -102,4 +102,19 @@ test('a delivery is entered at its cost, and part of it sent to the other shop',
   await button(till.getByRole('alertdialog'), 'Ship').click();
   await expect(till.getByText('Transfer shipped successfully')).toBeVisible();
   expect(held()).toBe(before + 24);
+});
+
+test('on a phone a delivery asks for one thing after the other', async ({ till }) => {
+  await till.setViewportSize(PHONE);
+  await openAddress(till, '/stockloom/receive');
+  await pick(till, 'Supplier', 'Densu Beverages');
+  const choose = (product: string) => button(till.getByRole('dialog'), new RegExp(`^${product}`)).click();
+  await choose('Aburi spring water 1.5 l');
+  await till.keyboard.type('5');
+  await button(till, 'Add line item').click();
+  await choose('Aburi spring water 19 l');
+  await till.keyboard.type('7');
+  await button(till, 'Accept Delivery & Stock In').click();
+  await expect(till.getByText('5 packs')).toBeVisible();
+  await expect(till.getByText('7 pc')).toBeVisible();
 });
