@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Banner, EmptyState } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { useToastAbove } from '@/components/overlays/use-toast-above';
 import type { PageHeaderAction } from '@/components/report';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import type { Can } from '@/services/stock/workspace';
@@ -43,6 +44,7 @@ export function DocumentScreen({
   const { can, loading } = usePermission();
   const { isOnline } = useNetworkStatus();
   const paddingBottom = useTabBarSafePadding(12);
+  const bar = useToastAbove();
   const scroller = useRef<ScrollView>(null);
   useEffect(() => {
     if (news) scroller.current?.scrollTo({ y: 0, animated: false });
@@ -75,6 +77,7 @@ export function DocumentScreen({
         {children}
       </ScrollView>
       <View
+        ref={bar}
         style={[styles.footer, { paddingBottom, backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}
       >
         <View style={styles.width}>{footer}</View>
