@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { demoHub } from '@/components/organisation/form';
+import { useToastAbove } from '@/components/overlays/use-toast-above';
 import { useResolvedBottomSafeInset } from '@/theme/safe-area';
 
 interface FootBarProps {
@@ -15,9 +16,10 @@ interface FootBarProps {
 
 /** Stays in view under a page about an outlet, with its buttons. */
 export function FootBar({ state, problem, maxWidth = demoHub.maxWidth, children }: FootBarProps) {
+  const bar = useToastAbove();
   const paddingBottom = useResolvedBottomSafeInset();
   return (
-    <View style={[styles.bar, { paddingBottom: Math.max(12, paddingBottom) }]}>
+    <View ref={bar} style={[styles.bar, { paddingBottom: Math.max(12, paddingBottom) }]}>
       <View style={[styles.content, { maxWidth }]}>
         <Text role={problem ? 'alert' : undefined} style={[styles.state, problem && styles.problem]}>
           {problem || state}
