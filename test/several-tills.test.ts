@@ -442,6 +442,39 @@ describe('two tills that decide about one order without hearing of each other', 
     expect(server().store.get('sales', id)).toMatchObject({ lifecycle_status: 'returned' });
   });
 
+  it.each(['after', 'before'])(
+    'owe nothing for what was refunded as missing and never came, though the other, heard of $0 the refund, had packed it',
+    async (heard) => {
+      const id = await book('cash');
+      const [giver, other] = [await openTill(server(), 'giver'), await openTill(server(), 'other')];
+      const refund = async () => {
+        await supplyOne(id);
+        await undo(id, 'refund_unsupplied');
+      };
+      await other(() => {
+        goOffline();
+        return pack(id);
+      });
+      await giver(async () => {
+        goOffline();
+        await refund();
+        if (heard === 'after') await sync();
+      });
+      await other(sync);
+      await giver(() => {
+        goOffline();
+        return handOver(id);
+      });
+      for (const at of [giver, other, giver, other]) await at(sync);
+      for (const at of [giver, other])
+        expect(await at(async () => [await readBalance(), await readCocoaStock(), await readUnsent()])).toEqual([
+          0,
+          23,
+          [],
+        ]);
+    },
+  );
+
   it('take its money at the door once, though one of them knew of a payment', async () => {
     const id = await book('cod');
     const collect = (tender: 'cash' | 'mobile_money') =>

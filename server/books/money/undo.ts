@@ -19,9 +19,11 @@ export const returnsOf = (store: Store, sale: Row): Row[] =>
 export const standingReturnsOf = (store: Store, sale: Row): Row[] =>
   returnsOf(store, sale).filter((row) => !CLOSED.includes(String(row.payment_status)));
 
+export const isRefundOfMissing = ({ metadata }: Row): boolean => asInput(metadata).optionId === 'refund_unsupplied';
+
 /** A refund for what was never supplied stands in the way of no cancel or void. */
 export const hasGoodsBack = (store: Store, sale: Row): boolean =>
-  standingReturnsOf(store, sale).some(({ metadata }) => asInput(metadata).optionId !== 'refund_unsupplied');
+  standingReturnsOf(store, sale).some((back) => !isRefundOfMissing(back));
 
 const PAID_ALL_THE_SAME = 'cancelledWithSale';
 
@@ -98,6 +100,27 @@ export function closeRefundOfSupplied(write: Writer, store: Store, sale: Row, re
   const states = { lifecycle_status: lifecycleOf(sale), buyer_payment_status: 'unpaid' };
   write.put('transactions', { id: sale.id, payment_status: 'completed' });
   write.put('sales', { id: sale.id, ...states });
+}
+
+/** Refunds of missing goods that a colleague had packed, until it showed that another parcel has gone. */
+export const suppliedRefundsOf = (store: Store, sale: Row): Row[] =>
+  closedRefundsOf(store, sale)
+    .filter(isRefundOfMissing)
+    // Of one that was refused, only the money is kept.
+    .filter(({ id }) => store.having('sale_items', 'sale_id', id).length > 0);
+
+export function reopenRefunds(write: Writer, store: Store, sale: Row): void {
+  for (const refund of suppliedRefundsOf(store, sale)) {
+    reopenRefund(write, store, refund);
+    markReturned(write, store, sale);
+    countReturned(write, store, sale, refund, 1);
+  }
+}
+
+function reopenRefund(write: Writer, store: Store, { id }: Row): void {
+  const { [PAID_ALL_THE_SAME]: _paid, ...source } = asInput(store.get('sales', String(id))?.source);
+  write.put('transactions', { id, payment_status: 'completed' });
+  write.put('sales', { id, lifecycle_status: 'completed', source });
 }
 
 const lifecycleOf = ({ lifecycle_status: state, fulfillment_status: stage }: Row): Json =>
@@ -269,11 +292,7 @@ export function reopenSale(write: Writer, store: Store, sale: Row): string[] {
     before_close: null,
     source: { ...source, called_off },
   });
-  for (const refund of refunds) {
-    const { [PAID_ALL_THE_SAME]: _paid, ...own } = asInput(store.get('sales', String(refund.id))?.source);
-    write.put('transactions', { id: refund.id, payment_status: 'completed' });
-    write.put('sales', { id: refund.id, lifecycle_status: 'completed', source: own });
-  }
+  for (const refund of refunds) reopenRefund(write, store, refund);
   countPurchase(write, store, { ...sale, total_cents: Number(sale.total_cents) - returnedCentsOf(refunds) });
   notePaidBackByClosing(write, store, sale, asInput(undo));
   return undo ? dropCreditOf(write, store, sale, asInput(undo).undoId) : [];

@@ -14,7 +14,14 @@ import type { MemberRow, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { badRequest } from '../../http/errors';
 import { asInput, type Input, inputList, optionalText, requiredNumber, requiredText } from '../../http/input';
-import { closeRefundOfSupplied, closeSale, isClosed, standingReturnsOf } from '../money/undo';
+import {
+  closeRefundOfSupplied,
+  closeSale,
+  isClosed,
+  isRefundOfMissing,
+  reopenRefunds,
+  standingReturnsOf,
+} from '../money/undo';
 import { keepToPacked } from './edit';
 import { linesOfOrder, packedOf, suppliedOf } from './goods';
 import { BATCH_ITEMS, BATCHES } from './orders';
@@ -108,9 +115,9 @@ export function settleSupply(write: Writer, store: Store, sale: Row): void {
   // A till that packed less, and comes later, has told its own figure of the sale's lines.
   const isSaid = (line: Row) =>
     [line, store.get('transaction_items', String(line.id)) ?? line].every((said) => suppliedOf(said) === gets(line));
-  if (isKnown && lines.every(isSaid)) return;
-  recordSupply(write, store, sale, quote, String(decision.idempotency_key));
-  if (quote.shortSupplyGoodsCents > 0) return;
-  for (const refund of standingReturnsOf(store, sale))
-    if (asInput(refund.metadata).optionId === 'refund_unsupplied') closeRefundOfSupplied(write, store, sale, refund);
+  if (!isKnown || !lines.every(isSaid)) recordSupply(write, store, sale, quote, String(decision.idempotency_key));
+  if (quote.shortSupplyGoodsCents > 0) reopenRefunds(write, store, sale);
+  else
+    for (const refund of standingReturnsOf(store, sale).filter(isRefundOfMissing))
+      closeRefundOfSupplied(write, store, sale, refund);
 }

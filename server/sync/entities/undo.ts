@@ -8,6 +8,7 @@ import {
   paidBackIn,
   returnedCentsOf,
   standingReturnsOf,
+  suppliedRefundsOf,
 } from '../../books/money/undo';
 import { settleOrder } from '../../books/orders/settle-order';
 import { memberAt } from '../../books/past-access';
@@ -67,6 +68,9 @@ export function checkReturn(header: Input, lines: readonly Input[], operation: O
   const back = [...earlier.flatMap((row) => linesOf(row.id, operation, books)), ...lines];
   const lineOf = (line: Input) => asInput(line.metadata).originalItemId;
   const isUnsupplied = (line: Input) => asInput(line.metadata).notSupplied === true;
+  // Two people packed the order. Which parcel goes, and whether the refund holds, shows later.
+  const isPackedElsewhere =
+    sale.short_supply_goods_cents === 0 && [...earlier, ...suppliedRefundsOf(books.store, sale)].length === 0;
   for (const line of lines) {
     const ofProduct = sold.filter(({ product_id }) => product_id === line.product_id);
     const named = ofProduct.filter(({ id }) => id === (lineOf(line) ?? id));
@@ -77,7 +81,7 @@ export function checkReturn(header: Input, lines: readonly Input[], operation: O
     if (
       baseOf(returned) > baseOf(ofProduct) + TOLERANCE ||
       baseOf(ofLine) > baseOf(named) + TOLERANCE ||
-      baseOf(ofKind) > baseOfKind(named, isUnsupplied(line)) + TOLERANCE
+      (baseOf(ofKind) > baseOfKind(named, isUnsupplied(line)) + TOLERANCE && !(isUnsupplied(line) && isPackedElsewhere))
     ) {
       throw new Refused('OVER_RETURN', 'More was returned than was bought.');
     }
