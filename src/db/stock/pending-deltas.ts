@@ -65,7 +65,6 @@ export async function readProductsWithUnsentStock(db: ReadDb, storeId: string): 
 }
 
 async function readUnsentStockRows(db: ReadDb, storeId: string, productId?: string | null): Promise<StockRow[]> {
-  const outlet = outletRange(storeId);
   const [product, binds] = productId
     ? [
         `AND (entity_type = 'inventory' AND entity_id = ? OR entity_type <> 'inventory' AND instr(payload, ?) > 0)`,
@@ -75,17 +74,17 @@ async function readUnsentStockRows(db: ReadDb, storeId: string, productId?: stri
   return db.getAllAsync<StockRow>(
     `SELECT entity_type, entity_id, payload FROM sync_queue
      WHERE ${MOVES_STOCK_SQL} ${product} AND ${sqlStockOutboxStillSending()}`,
-    [...outlet, ...binds],
+    [...outletBinds(storeId), ...binds],
   );
 }
 
-/** A cancelled order is named without its outlet, which stands in each of its movements. */
+/** A cancelled order is named without its outlet, which stands in what it says. */
 const MOVES_STOCK_SQL = `(entity_type IN ('inventory', 'transactions') AND entity_id >= ? AND entity_id < ?
-  OR entity_type = 'order_cancellations')`;
+  OR entity_type = 'order_cancellations' AND instr(payload, ?) > 0)`;
 
-/** Bounds of the ids "<outlet>:<id>"; unlike LIKE, a range is looked up in the index. ";" follows ":". */
-function outletRange(storeId: string): [string, string] {
-  return [`${storeId}:`, `${storeId};`];
+/** First the bounds of the ids "<outlet>:<id>"; unlike LIKE, a range is looked up in the index. ";" follows ":". */
+function outletBinds(storeId: string): string[] {
+  return [`${storeId}:`, `${storeId};`, JSON.stringify(storeId)];
 }
 
 function stockDeltasOf(row: StockRow, storeId: string): QueuedDelta[] {
@@ -187,7 +186,7 @@ export async function hasStockOutboxStillSending(
   const row = await db.getFirstAsync(
     `SELECT 1 FROM sync_queue
      WHERE ${MOVES_STOCK_SQL} AND ${sqlStockOutboxStillSending()} ${underWayOnly ? "AND sync_status = 'processing'" : ''} LIMIT 1`,
-    outletRange(storeId),
+    outletBinds(storeId),
   );
   return row !== null;
 }

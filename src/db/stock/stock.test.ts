@@ -135,6 +135,7 @@ describe('stock of an outlet', () => {
       await queue('order_cancellations', 'sale', { sale_id: 'sale', adjustments });
       expect(await sumPendingStockDelta(db, { storeId: STORE, productId: 'rice' })).toEqual({ rows: 4, delta: 7 });
       expect(await sumPendingStockDelta(db, { storeId: 'st2', productId: 'rice' })).toEqual({ rows: 1, delta: 70 });
+      expect(await hasStockOutboxStillSending(db, 'st3')).toBe(false);
     });
 
     it('a sale without stock changes is no stock work', async () => {
