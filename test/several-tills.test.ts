@@ -291,8 +291,9 @@ describe('two tills that decide about one order without hearing of each other', 
     );
     expect(shown).toEqual({ balance: 2000, cocoa: 22, unsent: [] });
 
-    // The drawer holds what is paid again.
+    // The drawer holds what is paid again. A void would give it back once more.
     await sync();
+    await expect(voidTransaction(id)).rejects.toThrow('paid back already');
     const money = { amountCents: 2000, type: 'payment' } as const;
     await recordCustomerSettlement({ storeId, customerId, recordedBy: cashier.id, money, idempotencyKey: 'again' });
     await sync();

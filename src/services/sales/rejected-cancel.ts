@@ -1,7 +1,6 @@
 import type { LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
-import { jsonKeySql } from '@/db/sale-sql';
 import type { SaleRow, TransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { cancelRestIdForSale, creditReversalIdForSale, stableUuidFromSeed } from '@/lib/ids/stable-ids';
@@ -10,6 +9,7 @@ import { joinAsWrite, type LocalWrite } from '@/services/local-write';
 import { localDataEvents } from '@/stores/local-data-events';
 import { dropMovements } from './refused-stock';
 import { restoreStates, takeReversalBack, UNDONE_TABLES } from './rejected-void';
+import { readClosedRefunds } from './returns-history';
 
 /**
  * The server refused to call an order off, as another till had handed it over: here it stands again too. The cheque that
@@ -59,13 +59,6 @@ async function restoreOrder(db: LocalDb, sale: SaleRow): Promise<void> {
     ]),
   ]);
 }
-
-const readClosedRefunds = (db: LocalDb, saleId: string) =>
-  db.getAllAsync<{ id: string }>(
-    `SELECT back.id FROM transactions back CROSS JOIN sales record ON record.id = back.id
-     WHERE back.payment_ref = ? AND ${jsonKeySql('record.source', 'cancelledWithSale')}`,
-    [saleId],
-  );
 
 async function takeGoodsOutAgain(db: LocalDb, storeId: string, saleId: string): Promise<void> {
   const lines = await db.getAllAsync<{ id: string }>(

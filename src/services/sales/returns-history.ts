@@ -1,5 +1,5 @@
 import { type ReadDb, withLocalDb } from '@/db';
-import { returnedSaleIdSql, returnsTableSql, standingReturnSql } from '@/db/sale-sql';
+import { jsonKeySql, returnedSaleIdSql, returnsTableSql, standingReturnSql } from '@/db/sale-sql';
 import type { CreditTransactionRow, TransactionItemRow, TransactionRow } from '@/db/schema/rows';
 import { addBaseQuantities } from '@/lib/quantities/base';
 import { returnDebtReductionsCents } from '@/lib/receivables/sale-debt';
@@ -17,6 +17,14 @@ const IS_RETURN_OF_SALE = `${returnedSaleIdSql('back')} = ? AND ${standingReturn
 export function readStandingReturns(db: ReadDb, saleId: string): Promise<TransactionRow[]> {
   return db.getAllAsync(`SELECT back.* FROM ${returnsTableSql('back')} WHERE ${IS_RETURN_OF_SALE}`, [saleId]);
 }
+
+/** Refunds that hold no more, as the sale was called off or stands all the same. Their money was paid. */
+export const readClosedRefunds = (db: ReadDb, saleId: string) =>
+  db.getAllAsync<{ id: string }>(
+    `SELECT back.id FROM transactions back CROSS JOIN sales record ON record.id = back.id
+     WHERE back.payment_ref = ? AND ${jsonKeySql('record.source', 'cancelledWithSale')}`,
+    [saleId],
+  );
 
 export function readReturnedLines(db: ReadDb, saleId: string, excludeReturnId = ''): Promise<TransactionItemRow[]> {
   return db.getAllAsync(

@@ -32,7 +32,7 @@ import { readCaptureLines, readTakenStock } from './delivery-stock';
 import { queueSaleUpdate, readTillSale } from './recording/push-payload';
 import { dropRefusedCharges } from './refused-charges';
 import { readStatesBeforeVoid } from './rejected-void';
-import { readLedgerRowsOfSale, readReturnedLines } from './returns-history';
+import { readClosedRefunds, readLedgerRowsOfSale, readReturnedLines } from './returns-history';
 
 type TillSale = TransactionRow & { store_id: string };
 
@@ -68,6 +68,9 @@ async function requireVoidableSale(db: ReadDb, saleId: string): Promise<TillSale
   if (statuses.some(isVoidStatus)) throw new Error('This sale has already been voided or cancelled.');
   if (!statuses.every(saleCanBeVoided))
     throw new Error('Goods of this sale have been returned, so it can no longer be voided.');
+  // A void gives back all that was paid.
+  if ((await readClosedRefunds(db, saleId)).length > 0)
+    throw new Error('Money of this sale has been paid back already. Use “Undo sale” instead.');
 
   const { raw: metadata, saleChannel } = parseTransactionMetadata(till.metadata);
   const isReturn = (till.total_cents ?? 0) < 0 || metadata?.type === 'return';
