@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { chunkList } from '@/db/sql-helpers';
 import { newId } from '@/lib/ids';
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
+import { planUndo } from '@/lib/sales/undo/planner';
 import type { UndoOptionId } from '@/lib/sales/undo/sale';
 import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
 import { saveDeliveryFee } from '@/services/orders/delivery';
@@ -190,6 +191,18 @@ async function drawerOf({ customerId }: Order) {
   return { in: salesCents + accountsCents, out: refundsCents };
 }
 
+/** How a till says that an order stands: what is out, what the drawer kept, and what its customer owes. */
+async function standingOf(order: Order) {
+  const drawer = await drawerOf(order);
+  const shelf = await readRow('inventory_balances', `product_id = '${order.productId}'`);
+  const customer = await readRow('customers', `id = '${order.customerId}'`);
+  return {
+    out: 24 - Number(shelf?.quantity_base),
+    drawer: drawer.in - drawer.out,
+    owes: Number(customer?.credit_balance_cents),
+  };
+}
+
 interface Deed extends Act {
   tookIn: number;
   paidOut: number;
@@ -346,18 +359,13 @@ async function tryPairs({ method, first, isDebtLate }: PairRun, pairs: readonly 
       for (const order of orders) {
         const done = deeds.get(order) ?? [];
         if (done.length < 2) continue;
-        const { customerId, productId } = order;
-        const drawer = await drawerOf(order);
-        const shelf = Number((await readRow('inventory_balances', `product_id = '${productId}'`))?.quantity_base);
-        const seen = {
-          out: 24 - shelf,
-          drawer: drawer.in - drawer.out,
-          owes: Number((await readRow('customers', `id = '${customerId}'`))?.credit_balance_cents),
-        };
+        const seen = await standingOf(order);
         const { outcomes } = truthOf(method, done, wallets.get(order) ?? 0);
         if (!outcomes.some((one) => JSON.stringify(one) === JSON.stringify(seen)))
           wrong.push(`${order.name}: till${index} says ${JSON.stringify(seen)}, not ${JSON.stringify(outcomes)}`);
-        const asked = sum((await listCustomerDebtLines(storeId, customerId)).lines.map((line) => line.remainingCents));
+        const asked = sum(
+          (await listCustomerDebtLines(storeId, order.customerId)).lines.map((line) => line.remainingCents),
+        );
         // Store credit from a return is the customer's to put on whatever they like.
         const hasCredit = done.some(({ run }) => run === ACTS.returnCredit?.run);
         if (!hasCredit && asked !== Math.max(0, seen.owes))
@@ -365,6 +373,41 @@ async function tryPairs({ method, first, isDebtLate }: PairRun, pairs: readonly 
       }
     });
   }
+  wrong.push(
+    ...(await findWrongAfterUndoing(
+      tills,
+      orders.filter((order) => deeds.get(order)?.length === 2),
+      wallets,
+    )),
+  );
+  return wrong;
+}
+
+const UNDOES_ALL: readonly UndoOptionId[] = ['return_everything', 'cancel_whole_order', 'cancel_refused_at_door'];
+
+/** Whatever has met, somebody can undo it as any other order. All goods are back then, and nothing is owed for them. */
+async function findWrongAfterUndoing(
+  [first]: readonly Till[],
+  orders: readonly (Order & { name: string })[],
+  wallets: ReadonlyMap<Order, number>,
+): Promise<string[]> {
+  const wrong: string[] = [];
+  await first?.(async () => {
+    for (const order of orders) {
+      const sale = await loadUndoSaleScreenInput({ storeId, saleId: order.id, actor: MANAGER });
+      const { options = [], nothingReason = null } = sale ? planUndo(sale) : {};
+      const way = options.find(({ id, allowed }) => allowed && UNDOES_ALL.includes(id));
+      if (way) await undo(order, way.id, 'cash');
+      else if (!nothingReason) wrong.push(`${order.name}: can't be undone, ${JSON.stringify(options)}`);
+    }
+    await sync();
+    await sync();
+    for (const order of orders) {
+      const { out, drawer, owes } = await standingOf(order);
+      if (out !== 0 || owes + drawer + (wallets.get(order) ?? 0) !== 0)
+        wrong.push(`${order.name}, then undone: ${JSON.stringify({ out, drawer, owes })}`);
+    }
+  });
   return wrong;
 }
 

@@ -112,10 +112,16 @@ export function settleSupply(write: Writer, store: Store, sale: Row): void {
   }));
   const quote = quoteSupply(store, sale, supply);
   const isKnown = quote.shortSupplyGoodsCents === Number(sale.short_supply_goods_cents ?? 0);
-  // A till that packed less, and comes later, has told its own figure of the sale's lines.
-  const isSaid = (line: Row) =>
-    [line, store.get('transaction_items', String(line.id)) ?? line].every((said) => suppliedOf(said) === gets(line));
-  if (!isKnown || !lines.every(isSaid)) recordSupply(write, store, sale, quote, String(decision.idempotency_key));
+  // A till tells what its lines lack by the order as it knew it.
+  const isSaid = quote.lines.every((line) =>
+    LINE_TABLES.map((table) => store.get(table, line.itemId)).every(
+      (said) =>
+        !said ||
+        (said.fulfilled_selected_quantity === line.fulfilledSelectedQuantity &&
+          said.unavailable_selected_quantity === line.unavailableSelectedQuantity),
+    ),
+  );
+  if (!isKnown || !isSaid) recordSupply(write, store, sale, quote, String(decision.idempotency_key));
   if (quote.shortSupplyGoodsCents > 0) reopenRefunds(write, store, sale);
   else
     for (const refund of standingReturnsOf(store, sale).filter(isRefundOfMissing))

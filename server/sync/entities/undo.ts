@@ -10,6 +10,7 @@ import {
   standingReturnsOf,
   suppliedRefundsOf,
 } from '../../books/money/undo';
+import { suppliedOf } from '../../books/orders/goods';
 import { settleOrder } from '../../books/orders/settle-order';
 import { memberAt } from '../../books/past-access';
 import type { Row } from '../../data/rows';
@@ -96,12 +97,8 @@ const baseOf = (lines: readonly Input[]): number =>
   lines.reduce((sum, line) => sum + Math.abs(Number(line.base_quantity ?? line.quantity ?? 0)), 0);
 
 /** Of an order that came short, what was supplied can come back, and what was missing can be refunded. */
-const baseOfKind = (lines: readonly Input[], isUnsupplied: boolean): number =>
-  lines.reduce((sum, line) => {
-    const missing =
-      Number(line.unavailable_selected_quantity ?? 0) / Number(line.selected_quantity ?? line.quantity ?? 1);
-    return sum + baseOf([line]) * (isUnsupplied ? missing : 1 - missing);
-  }, 0);
+const baseOfKind = (lines: readonly Row[], isUnsupplied: boolean): number =>
+  lines.reduce((sum, line) => sum + (isUnsupplied ? baseOf([line]) - suppliedOf(line) : suppliedOf(line)), 0);
 
 function checkRestock(movements: readonly Input[], goods: readonly Input[]): void {
   for (const { product_id: productId } of movements) {
