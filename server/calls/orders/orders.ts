@@ -10,7 +10,8 @@ import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { shortSupplyCentsOf } from '../../../src/lib/sales/sale-due';
 import { isCustomerPaymentRecord } from '../../../src/lib/sales/transaction-metadata';
 import { atNamedOutlet, ownRow, type Right, requireRight } from '../../auth/access';
-import { postCredit, spendsStoreCredit } from '../../books/money/credit';
+import { isOnAccount } from '../../books/money/allocations';
+import { postCredit } from '../../books/money/credit';
 import { markPaid } from '../../books/orders/collect';
 import { advanceOrder, standingOfOrder, stepOf } from '../../books/orders/orders';
 import { mayDecideSupply } from '../../books/orders/short-supply';
@@ -50,12 +51,7 @@ export function orderCalls(routes: Router, services: Services): void {
 
   /** Under the id that a till would give the row, so that the same money is never taken twice. An order may owe again. */
   function takeOffAccount(write: Writer, sale: Row, tender: string, userId: string): Row | undefined {
-    const isBooked = store
-      .ofOutlet('credit_transactions', String(sale.store_id))
-      .some(
-        (row) => row.transaction_id === sale.id && row.type === 'debit' && !row.deleted_at && !spendsStoreCredit(row),
-      );
-    if (!isBooked || stillOwed(store, sale) === 0) return undefined;
+    if (!isOnAccount(store, sale) || stillOwed(store, sale) === 0) return undefined;
     const idOf = (attempt: number) => codCollectCreditIdForSale(String(sale.id), attempt);
     let attempt = 0;
     while (store.get('credit_transactions', idOf(attempt))) attempt += 1;
