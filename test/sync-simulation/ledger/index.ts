@@ -76,7 +76,8 @@ function findWrongDebts(truth: Truth): string[] {
       type !== 'cheque' || chequeStatus(store.get('credit_transactions', id) ?? {}) === 'cleared';
     const rest = [
       ...(outletId === storeId && customer.id === MEMBER_ID ? OPENING_DEBTS : []),
-      ...[...deeds.payments]
+      ...deeds
+        .moneyTaken()
         .filter(([, payment]) => isOwn(payment))
         .filter(isCounted)
         .map(([, { cents }]) => cents),
@@ -101,7 +102,7 @@ function findWrongDrawer({ shop, outletId, deeds }: Truth): string[] {
     ...[...deeds.sales.values()].map(({ id, method, paidCents }) =>
       method === 'cash' && !deeds.voided.has(id) ? paidCents : 0,
     ),
-    ...[...deeds.payments.values()].map(({ type, cents }) => (type === 'payment' ? -cents : 0)),
+    ...deeds.moneyTaken().map(([, { type, cents }]) => (type === 'payment' ? -cents : 0)),
     ...[...deeds.paidOut.values()].map(({ cashCents }) => -cashCents),
   ]);
   const { expectedCents } = drawerCashOf(moneyOf(shop.store, outletId));

@@ -70,6 +70,9 @@ export class Deeds {
   readonly returns = new Map<string, Return>();
   readonly paidOut = new Map<string, PaidOut>();
   readonly payments = new Map<string, Payment>();
+  /** By order, which till was the first to collect its money at the door, and what another collected there. */
+  private readonly collectors = new Map<string, string>();
+  private readonly collectedAgain = new Map<string, Payment>();
   /** What tills concluded for an account, with its customer. */
   private readonly conclusions = new Map<string, string>();
   /** What sales were to put on an account. */
@@ -93,7 +96,7 @@ export class Deeds {
       const sale = asInput(told.transaction);
       if (told.idempotency_key) this.noteSale(sale, inputList(told, 'items'));
       this.noteState(till, sale);
-      this.noteCollection(sale);
+      this.noteCollection(till, sale);
     }
     if (type === 'inventory' && told.reference_type === 'sale') this.notePacked(till, told);
     if (type === 'order_cancellations') {
@@ -105,6 +108,8 @@ export class Deeds {
       const id = String(told.id);
       if (!isByHand(told) || !this.notePayment(id, row)) this.conclusions.set(id, row.customerId);
       if (row.type === 'debit' && !isByHand(told)) this.charges.push(id);
+      const saleId = String(told.transaction_id);
+      if (id === codCollectCreditIdForSale(saleId, 0)) this.noteCollector(till, saleId, row);
     }
   }
 
@@ -128,12 +133,30 @@ export class Deeds {
     return isNoted;
   }
 
+  private noteCollector(till: string, saleId: string, payment: Payment): void {
+    const first = this.collectors.get(saleId) ?? till;
+    this.collectors.set(saleId, first);
+    if (first !== till) this.collectedAgain.set(saleId, payment);
+  }
+
+  /** What two tills collect for one order is the same money, but for what a cancel has paid back between them. */
+  moneyTaken(): [id: string, payment: Payment][] {
+    const again = [...this.collectedAgain].map(([saleId, payment]): [string, Payment] => {
+      const paidBack = [...this.paidOut].filter(([id, paid]) => paid.saleId === saleId && !this.returns.has(id));
+      const cents = paidBack.reduce((total, [, paid]) => total + paid.cents, 0);
+      return [`${saleId}:again`, { ...payment, cents: Math.max(payment.cents, 0 - cents) }];
+    });
+    return [...this.payments, ...again];
+  }
+
   /** Whoever collects at the door before the order's debt has come there tells of it with the order. */
-  private noteCollection({ id, customer_id, metadata }: Input): void {
+  private noteCollection(till: string, { id, customer_id, metadata }: Input): void {
     const { cod_unbooked_cents: cents, cod_collected_tender: tender } = asInput(asInput(metadata).source);
     const type = tender === 'mobile_money' ? tender : 'payment';
     const payment = { customerId: String(customer_id), cents: 0 - Number(cents), type };
-    if (cents) this.notePayment(codCollectCreditIdForSale(String(id), 0), payment);
+    if (!cents) return;
+    this.notePayment(codCollectCreditIdForSale(String(id), 0), payment);
+    this.noteCollector(till, String(id), payment);
   }
 
   private noteSale(sale: Input, items: readonly Input[]): void {
