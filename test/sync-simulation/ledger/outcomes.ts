@@ -28,7 +28,11 @@ export function outcomesOf(sale: Sale, deeds: Deeds, requests: readonly Request[
   const packed = deeds.parcels.get(sale.id) ?? [];
   // Where one hands over what another has only packed, the customer has the first.
   const handedOver = packed.filter(({ till }) => givers?.has(till));
-  const parcels = handedOver.length > 0 ? handedOver : packed;
+  // Whoever had heard of a part of the other's parcel packed only the rest.
+  const together = (parcel: Parcel): Parcel => {
+    return { ...parcel, lines: new Map([...packed, parcel].flatMap(({ lines }) => [...lines])) };
+  };
+  const parcels = (handedOver.length > 0 ? handedOver : packed).flatMap((parcel) => [parcel, together(parcel)]);
   return (parcels.length > 0 ? parcels : [null]).flatMap((parcel) =>
     orderedIn(sale, requests).flatMap((ordered) =>
       suppliedIn(sale, ordered, parcel, requests).flatMap((supplied) => {
