@@ -226,15 +226,18 @@ describe('importing a snapshot', () => {
     expect(await idsOf('credit_transactions')).toEqual(['debt']);
   });
 
-  test('a sale that the server lacks stays while its return is unsent', async () => {
+  test('a sale that the server lacks stays while its return or its cancel is unsent', async () => {
     await db.execAsync(`
       INSERT INTO transactions (id, store_id, total_cents, payment_ref, synced, upload_intent)
-      VALUES ('sold', '${OUTLET}', 500, NULL, 1, 0), ('back', '${OUTLET}', -500, 'sold', 0, 1), ('old', '${OUTLET}', 500, NULL, 1, 0);
-      INSERT INTO sales (id, store_id, synced) VALUES ('sold', '${OUTLET}', 1), ('back', '${OUTLET}', 0), ('old', '${OUTLET}', 1)`);
+      VALUES ('sold', '${OUTLET}', 500, NULL, 1, 0), ('back', '${OUTLET}', -500, 'sold', 0, 1),
+        ('off', '${OUTLET}', 500, NULL, 1, 0), ('old', '${OUTLET}', 500, NULL, 1, 0);
+      INSERT INTO sales (id, store_id, synced)
+      VALUES ('sold', '${OUTLET}', 1), ('back', '${OUTLET}', 0), ('off', '${OUTLET}', 1), ('old', '${OUTLET}', 1)`);
+    await queue('order_cancellations', 'off', {}, 'create');
     await importSnapshot({ transactions: [], sales: [] });
     expect([await idsOf('transactions'), await idsOf('sales')]).toEqual([
-      ['back', 'sold'],
-      ['back', 'sold'],
+      ['back', 'off', 'sold'],
+      ['back', 'off', 'sold'],
     ]);
   });
 

@@ -215,7 +215,7 @@ type HoldableList = 'orders' | 'order_items' | 'cash_ups' | 'van_settlement_line
 
 /** Orders, cash-ups and the lines of van counts changed here stay as they are until the server has the change. */
 async function withoutUnsentRows(db: LocalDb, payload: BootstrapPayload): Promise<PullSnapshot> {
-  const sales = await readUnsentRows(db, 'orders', 'transactions', 'sales');
+  const sales = await readUnsentRows(db, 'orders', 'transactions', 'sales', 'order_cancellations');
   const cashUps = await readUnsentRows(db, 'cash_ups');
   const vanCounts = await readUnsentRows(db, 'van_settlements');
   const takeFree = async (table: HoldableList, ids: ReadonlySet<string>, parent = 'id') => {

@@ -116,7 +116,7 @@ const COMMERCE_SALES: SaleTables = { sales: 'sales', lines: 'sale_items', saleId
 /** Sales that the server hasn't got yet, and sent ones with a change that it hasn't got. */
 async function readUnsentSales(db: LocalDb, { sales, isOwn }: SaleTables, storeId: string): Promise<Set<unknown>> {
   // The change may stand in the outbox under any of the sale's three records; they share its id.
-  const { ids } = await readUnsentRows(db, 'transactions', 'sales', 'orders');
+  const { ids } = await readUnsentRows(db, 'transactions', 'sales', 'orders', 'order_cancellations');
   const rows = await db.getAllAsync<{ id: string }>(
     `SELECT id FROM ${sales} WHERE store_id = ?
        AND (id IN (SELECT value FROM json_each(?)) OR COALESCE(synced, 0) <> 1 AND ${isOwn})`,
