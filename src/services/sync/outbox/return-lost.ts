@@ -22,8 +22,10 @@ export function readLostTimes(sent: unknown): LostTime[] {
 }
 
 /** A change that was closed without reaching the server has no time of the server's. */
-const TAKEN_BETWEEN_SQL = `sync_status = 'synced' AND server_timestamp > ? AND server_timestamp < ?
-  AND server_timestamp <> synced_at`;
+const TAKEN_BETWEEN_SQL = `
+  WITH lost AS MATERIALIZED (SELECT value ->> 'after' AS since, value ->> 'before' AS until FROM json_each(?))
+  SELECT * FROM sync_queue WHERE sync_status = 'synced' AND server_timestamp <> synced_at
+    AND EXISTS (SELECT 1 FROM lost WHERE server_timestamp > since AND server_timestamp < until)`;
 
 export async function hasSentChanges(): Promise<boolean> {
   const row = await withLocalDb((db) =>
@@ -36,16 +38,12 @@ export async function hasSentChanges(): Promise<boolean> {
  * Puts the outlet's changes that the server has lost back into the outbox, and tells how many. What is here was made with
  * versions that the server no longer has, so the outlet is then to be downloaded anew, once they are sent.
  */
-export function returnLostChanges(storeId: string, lost: readonly LostTime[]): Promise<number> {
+export async function returnLostChanges(storeId: string, lost: readonly LostTime[]): Promise<number> {
+  if (lost.length === 0) return 0;
   return withDbTransaction(async (db) => {
     const owned: OutboxEntry[] = [];
-    for (const { after, before } of lost) {
-      const rows = await db.getAllAsync<OutboxEntry>(`SELECT * FROM sync_queue WHERE ${TAKEN_BETWEEN_SQL}`, [
-        after,
-        before,
-      ]);
-      for (const row of rows) if ((await resolveQueueStoreId(db, row)) === normalizeId(storeId)) owned.push(row);
-    }
+    for (const row of await db.getAllAsync<OutboxEntry>(TAKEN_BETWEEN_SQL, [JSON.stringify(lost)]))
+      if ((await resolveQueueStoreId(db, row)) === normalizeId(storeId)) owned.push(row);
     if (owned.length === 0) return 0;
     // One that is lost again keeps its first time: by the order in which tills returned theirs, an older edit could win.
     const firstTaken = `COALESCE(payload ->> '${TAKEN_AT_KEY}', server_timestamp)`;

@@ -1,4 +1,4 @@
-import { getOplogCursor } from '@/db/marks/oplog-cursor';
+import { getOplogCursor, OPLOG_START } from '@/db/marks/oplog-cursor';
 import { getDeviceMetadata, getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { serverClockOffsetMs } from '@/lib/api/server-clock';
 import { throwIfAborted } from '@/lib/async/abort';
@@ -41,7 +41,9 @@ export async function pushOperations(
     notificationHistoryService.addDebugEvent({ title, body, data: { storeId, deviceId: device.id, ...data } });
   note('push:start', `count=${rows.length}`, { queueIds: rows.map((row) => row.id) });
   try {
-    const cursor = await getOplogCursor(storeId);
+    const position = await getOplogCursor(storeId);
+    // At the start it has nothing yet, or returns what was lost just now.
+    const cursor = position === OPLOG_START ? undefined : position;
     const outcome = await sendInBatches(rows, { session, device, signal, clockOffsetMs, cursor });
     // Whole records of the server, and with them whatever secrets they hold, have no place in the history.
     const results = outcome.results.map(({ id, success, code, reason, error }) => ({
