@@ -229,6 +229,24 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
     expect(server.store.get('customers', customerId)).toMatchObject({ name: 'Later', credit_balance_cents: -400 });
   });
 
+  it('asks whose words hold where a till edits the record that was lost, and somebody has edited it since', async () => {
+    const tills = [await openTill(server, 'first', owner), await openTill(server, 'second', owner)] as const;
+    copyFolder();
+    server.store.change({}, (write) => write.put('customers', { id: customerId, town: 'Lost' }));
+    await tills[1](async () => {
+      await sync();
+      await updateCustomer(customerId, touched({ notes: 'Closed on Fridays' }));
+    });
+    await restart({ fromCopy: true });
+    await tills[0](async () => {
+      await updateCustomer(customerId, touched({ name: 'Later' }));
+      await sync();
+    });
+    await tills[1](sync);
+    expect(server.store.get('customers', customerId)?.name).toBe('Later');
+    expect(await tills[1](readUnsent)).toMatchObject([{ entity_type: 'customers', last_error: 'Version conflict' }]);
+  });
+
   it('keeps what was edited since, though its history is cut before a till returns a payment', async () => {
     const [editor, collector] = [await openTill(server, 'first', owner), await openTill(server, 'second')];
     copyFolder();

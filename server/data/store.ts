@@ -62,6 +62,8 @@ export class Store {
   /** The starts of the server, this one last. */
   private stretches: Stretch[] = [];
   private isRestored = false;
+  /** Tills may know later versions than a copy has. None is given out twice: an edit by the lost row would pass for a new one. */
+  private leastVersion = 0;
 
   /** The position of the last change. */
   head = 0;
@@ -97,6 +99,7 @@ export class Store {
     if (isNew) file.writeAll(this.allRows(), this.feed, this.marks(), stretch);
     else file.begin(stretch);
     this.stretches = [...earlier, stretch];
+    if (this.isRestored) this.leastVersion = stretch.began;
     if (!isNew && this.offFeed.length > 0) file.takeOffFeed(this.offFeed);
     this.offFeed = [];
     this.file = file;
@@ -209,15 +212,17 @@ export class Store {
 
   /**
    * The row as it was when the server came back without something that it had taken at that time. Undefined where nothing
-   * can have been lost then. Once the changes since are cut it isn't sure: they may have made the row what it is.
+   * can have been lost then.
    */
-  rowAfterLoss(table: string, key: string, takenAt: string): { row: Row | undefined; isSure: boolean } | undefined {
+  rowAfterLoss(table: string, key: string, takenAt: string): { row: Row | undefined } | undefined {
     const stretch = beginAfterLoss(this.stretches, takenAt);
     if (!stretch) return undefined;
     let row: Row | undefined = this.get(table, key);
     let entry = this.latest.get(`${table}/${key}`);
     for (; entry && entry.position > stretch.from; entry = entry.previous) row = entry.before;
-    return { row, isSure: stretch.from >= this.feedStart };
+    // Once the changes since are cut, the version still tells that there were some. What they changed nobody knows.
+    const isChanged = stretch.from < this.feedStart && Number(row?.version) >= stretch.began;
+    return { row: isChanged ? {} : row };
   }
 
   /** What an outlet has not seen yet, oldest first. */
@@ -296,7 +301,7 @@ export class Store {
     if (!this.isFilling) checkColumns(changes);
     if (this.call?.merchantId) checkOwner(this.tables, this.call.merchantId, table, changes, before);
     const now = this.now().toISOString();
-    const version = before ? Number(before.version) + step : 1;
+    const version = before ? Math.max(Number(before.version) + step, step * this.leastVersion) : 1;
     const row: Row = { ...before, created_at: now, updated_at: now, ...changes, version };
     // A later copy of the record may say something else: two devices can each have made it.
     if (before) row.created_at = before.created_at;

@@ -11,8 +11,6 @@ export interface Operation {
   payload: Input;
   /** An earlier form of it was carried out. The device has changed it since, as no answer had come. */
   wasCarriedOut: boolean;
-  /** The customer goes with a payment or a visit, and nobody has edited them. */
-  isNoEdit: boolean;
   /** When the device queued it. */
   queuedAt: string;
   author: UserRow;

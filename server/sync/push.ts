@@ -206,7 +206,6 @@ function readOperation(
     entityId,
     kind,
     payload,
-    isNoEdit: wire.no_edit === true,
     // A till's clock may be ahead.
     queuedAt: said && Date.parse(said) < now.getTime() ? said : now.toISOString(),
     outlet: sender.outlet,

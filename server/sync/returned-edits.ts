@@ -38,10 +38,7 @@ export function applyReturned(entity: Entity, sent: Operation, takenAt: unknown,
 
   // It was no conflict then, and the rows have the versions of the copy.
   const { version: _known, ...payload } = sent.payload;
-  // Nobody can tell any more what was edited since, and this is no edit.
-  if (sent.isNoEdit && !atReturn.isSure) return entity.apply({ ...sent, payload }, books);
-  // And what goes with a payment may bring an edit whose own till is gone.
-  const operation = { ...sent, payload, isNoEdit: false };
+  const operation = { ...sent, payload };
   if (!isEdit) return applyTaken(entity, operation, takenAt, books);
   if (entityType === 'product_price_tiers' && hasNewerTiers(operation, store)) return undefined;
   const row: Row | undefined = store.get(entityType, key);
@@ -50,10 +47,12 @@ export function applyReturned(entity: Entity, sent: Operation, takenAt: unknown,
 
   const id = `${entityType}/${key}`;
   const notes = { ...asInput(store.get('returned_edits', id)?.notes) } as Notes;
+  // What is made anew was lost whole, and who has edited it since knew it.
+  const left = sent.kind === 'create' ? undefined : atReturn.row;
   const isLatest = (field: string) => {
     const note = notes[field];
     if (!row || NOT_EDITED.includes(field)) return true;
-    return note ? note.at <= takenAt && isSame(row[field], note.value) : isSame(row[field], atReturn.row?.[field]);
+    return note ? note.at <= takenAt && isSame(row[field], note.value) : isSame(row[field], left?.[field]);
   };
   const latest = Object.fromEntries(Object.entries(payload).filter(([field]) => isLatest(field)));
   const result = entity.apply({ ...operation, payload: latest, kind: row ? 'update' : sent.kind }, books);

@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
-import { BALANCE_ONLY_KEY, TAKEN_AT_KEY, withoutLocalQueueKeys } from '@/lib/sync/outbox/payload-keys';
+import { TAKEN_AT_KEY, withoutLocalQueueKeys } from '@/lib/sync/outbox/payload-keys';
 import { parseQueuePayload, type QueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { institutionLinkFromConflictHint } from '@/lib/sync/review/conflict-hint';
 import { type PartyLink, withInstitutionPartyLink } from '@/lib/sync/review/institution-link';
@@ -32,7 +32,6 @@ export async function buildPushOperations(
       queued_at: onServerClock(row.created_at, clockOffsetMs),
       outbox_author_token: row.outbox_author_token,
       taken_at: queued?.[TAKEN_AT_KEY],
-      no_edit: queued?.[BALANCE_ONLY_KEY],
     };
   });
 }

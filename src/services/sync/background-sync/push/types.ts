@@ -16,8 +16,6 @@ export interface PushOperation {
   outbox_author_token: string | null;
   /** Of a change that the server had taken once and has lost: when that was. */
   taken_at?: unknown;
-  /** Of a customer who goes with a payment or a visit. */
-  no_edit?: unknown;
 }
 
 /** What one push of selected rows brought. */
