@@ -42,8 +42,7 @@ export function settleAccount(write: Writer, store: Store, sale: Row): void {
   const isVoidReversal = (row: Row) => rows.some((other) => row.id === voidReversalIdOf(other));
   const charges = rows.filter((row) => !isMoney(row) && !isVoidReversal(row));
   const account: Account = { write, store, sale, charges };
-  bookCollections(account);
-  settleCollections({ ...account, sale: store.get('sales', id) ?? sale });
+  settleCollections(account);
   takeBackCharges(account);
   if (isClosed(sale)) settleClosed(account);
   else settleStanding(account);
@@ -57,46 +56,32 @@ interface Account {
   charges: readonly Row[];
 }
 
-/** Tills that hadn't got the order's debt took money at the door. It is booked as soon as there is that debt. */
-function bookCollections({ write, store, sale, charges }: Account): void {
-  const told = inputList(sale, 'collected_unbooked');
-  const waiting = told.filter((money) => !money.is_booked);
-  if (waiting.length === 0 || !hasAccount(store, sale) || !charges.some(isDebt)) return;
+/**
+ * Tills tell of money from the door that stands in no row of theirs: they hadn't got the order's debt, or another had sent
+ * its row. All mean the same money, except for what was paid back to the customer.
+ */
+function settleCollections({ write, store, sale, charges }: Account): void {
+  const told = inputList(sale, 'told_collections');
+  if (told.length === 0 || !hasAccount(store, sale) || !charges.some(isDebt)) return;
   const id = codCollectCreditIdForSale(String(sale.id), 0);
-  const [first, again] = store.get('credit_transactions', id) ? [undefined, waiting[0]] : waiting;
-  write.derive('sales', {
-    id: sale.id,
-    collected_unbooked: told.map((money) => ({ ...money, is_booked: true })),
-    ...(again && { collected_again: again }),
-  });
-  if (first) setCollection(write, store, sale, { id, amount_cents: 0 - Number(first.cents) }, first);
-}
-
-/** Two tills that collect at the door mean the same money, except for what was paid back to the customer. */
-function settleCollections({ write, store, sale }: Account): void {
-  const again = asInput(sale.collected_again);
-  if (!again.cents) return;
+  const row = store.get('credit_transactions', id);
+  const [first, again] = row && !row.is_told ? [undefined, ...told] : told;
   const paidBack = isClosed(sale) ? paidBackCents(store, sale) : returnedCentsOf(closedRefundsOf(store, sale));
-  const id = stableUuidFromSeed(`vesk:collected-again:${sale.id}`);
-  setCollection(write, store, sale, { id, amount_cents: 0 - Math.min(Number(again.cents), paidBack) }, again);
-}
-
-function setCollection(
-  write: Writer,
-  store: Store,
-  sale: Row,
-  row: { id: string; amount_cents: number },
-  { type, at, by }: Input,
-): void {
-  setRow(write, store, sale, {
-    ...row,
-    customer_id: sale.customer_id,
-    transaction_id: sale.id,
-    type,
-    recorded_by: by,
-    created_at: at,
-    notes: 'CoD collected from Orders',
-  });
+  const book = (rowId: string, { type, by, at }: Input, cents: number) =>
+    setRow(write, store, sale, {
+      id: rowId,
+      amount_cents: 0 - cents,
+      customer_id: sale.customer_id,
+      transaction_id: sale.id,
+      type,
+      recorded_by: by,
+      created_at: at,
+      notes: 'CoD collected from Orders',
+      is_told: true,
+    });
+  if (first) book(id, first, Number(first.cents));
+  const againId = stableUuidFromSeed(`vesk:collected-again:${sale.id}`);
+  if (again) book(againId, again, Math.min(Number(again.cents), paidBack));
 }
 
 const voidReversalIdOf = (row: Row): string => stableUuidFromSeed(voidLedgerIdSeed(String(row.id)));

@@ -1,7 +1,14 @@
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput } from '../../http/input';
-import { placeOverpayments, releasePaidTwice, settlePaidState, unplacedStoreCredit } from '../money/allocations';
+import {
+  isOnAccount,
+  openOn,
+  placeOverpayments,
+  releasePaidTwice,
+  settlePaidState,
+  unplacedStoreCredit,
+} from '../money/allocations';
 import { isReturn } from '../money/sales';
 import { isClosed } from '../money/undo';
 import { settleAccount } from './account';
@@ -20,8 +27,27 @@ export function settleOrder(write: Writer, store: Store, saleId: string): void {
   settleSupply(write, store, sale);
   settleGoods(write, store, now() ?? sale);
   settleAccount(write, store, now() ?? sale);
-  if (!isClosed(sale)) releasePaidTwice(write, store, now() ?? sale);
+  if (!isClosed(sale)) {
+    releasePaidTwice(write, store, now() ?? sale);
+    completeCollection(write, store, now() ?? sale);
+  }
   settlePaidState(write, store, saleId);
+}
+
+/** A till has told that it was paid. What stands on an account is paid there, and the row of that may be on its way. */
+function completeCollection(write: Writer, store: Store, sale: Row): void {
+  const { id, told_paid_at: at } = sale;
+  if (!at || (isOnAccount(store, sale) && openOn(store, sale) > 0)) return;
+  if (!String(sale.buyer_payment_status).endsWith('refunded'))
+    write.put('transactions', { id, payment_status: 'completed' });
+  write.derive('sales', {
+    id,
+    told_paid_at: null,
+    collected_at: at,
+    buyer_paid_at: sale.buyer_paid_at ?? at,
+    store_funds_received_at: sale.store_funds_received_at ?? at,
+    ...(['delivered', 'fulfilled'].includes(String(sale.fulfillment_status)) && { lifecycle_status: 'completed' }),
+  });
 }
 
 /** Customers of whom a till has told a payment, and not yet its shares. */

@@ -8,7 +8,7 @@ import { balanceEffect, CANCEL_RESTS, chequeStatus, postCredit, spendsStoreCredi
 import { isOfKeptSale } from '../../books/money/job-exceptions';
 import { isReturn, returnedSaleOf } from '../../books/money/sales';
 import { isClosed } from '../../books/money/undo';
-import { completeCollection, setSharesAside } from '../../books/orders/collect';
+import { noteCollection, setSharesAside } from '../../books/orders/collect';
 import { settleOrder } from '../../books/orders/settle-order';
 import { isShortSupplyCredit } from '../../books/orders/short-supply';
 import { checkColumns } from '../../data/row-checks';
@@ -53,7 +53,6 @@ const creditTransactions: Entity = {
       setSharesAside(write, store, row);
     const saleId = saleOf(row, books);
     if (saleId) settleOrder(write, store, saleId);
-    if (saleId) completeCollection(write, store, saleId);
     return { row: store.get('credit_transactions', id) };
   },
 };
@@ -145,15 +144,12 @@ const isCollectedTwice = (before: Row, sent: Row, { kind, entityId }: Operation)
 
 /** It is the same money, unless some of it has been paid back: the order's account goes by that. */
 function collectAgain(before: Row, sent: Row, operation: Operation, { store, write }: Books): Row {
-  const saleId = String(before.transaction_id);
-  if (!operation.wasCarriedOut) {
-    const { author, queuedAt: at } = operation;
-    const cents = Math.min(0, requiredCents(sent, 'amount_cents', {}));
-    write.derive('sales', {
-      id: saleId,
-      collected_again: { cents: -cents, type: String(sent.type), at, by: author.id },
-    });
-    settleOrder(write, store, saleId);
+  const sale = store.get('sales', String(before.transaction_id));
+  if (sale && !operation.wasCarriedOut) {
+    const { author, queuedAt: at, deviceId: till = null } = operation;
+    const cents = 0 - Math.min(0, requiredCents(sent, 'amount_cents', {}));
+    noteCollection(write, sale, { till, cents, type: String(sent.type), at, by: author.id });
+    settleOrder(write, store, String(sale.id));
   }
   return store.get('credit_transactions', String(before.id)) ?? before;
 }

@@ -14,7 +14,7 @@ import {
   voidInPlaceOfCancel,
   wasCalledOffOnItsWay,
 } from '../../books/money/undo';
-import { completeCollection, markPaid } from '../../books/orders/collect';
+import { markPaid, noteCollection } from '../../books/orders/collect';
 import { isPackedBeforeEdit, keepToPacked } from '../../books/orders/edit';
 import { noteHandedOver, suppliedOf, withoutMissingStock } from '../../books/orders/goods';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
@@ -157,7 +157,7 @@ function changeSale(known: Row, header: Row, operation: Operation, books: Books)
   const sale = store.get('sales', id);
   if (isGone && sale && !sale.handed_over_from)
     noteHandedOver(write, sale, inputList(operation.payload, 'items'), operation.deviceId);
-  noteCollection(header, operation, books);
+  takeUnbooked(header, operation, books);
   if (closes) voidSale(before, header, operation, books);
   else if (from === 'cancelled' && to.startsWith('void')) {
     requireUndo(operation, before);
@@ -166,7 +166,6 @@ function changeSale(known: Row, header: Row, operation: Operation, books: Books)
   else if (to !== from && to.endsWith('refunded') && mayUndo(operation, before))
     write.put('transactions', { id, payment_status: to });
   for (const saleId of [id, ...unpaid]) settleOrder(write, store, saleId);
-  if (calledOff) completeCollection(write, store, id);
 }
 
 /** What was packed, and how much of it, by the lines that the till had. */
@@ -245,22 +244,16 @@ function collectSale(header: Row, operation: Operation, { store, write }: Books)
 }
 
 /** Also of an order that was called off elsewhere: its customer has that money to their credit. */
-function noteCollection(
-  header: Row,
-  { author, member, deviceId, queuedAt: at }: Operation,
-  { store, write }: Books,
-): void {
+function takeUnbooked(header: Row, { author, member, deviceId, queuedAt: at }: Operation, books: Books): void {
   const { cod_unbooked_cents: cents, cod_collected_tender: tender } = asInput(asInput(header.metadata).source);
-  const sale = store.get('sales', String(header.id));
+  const sale = books.store.get('sales', String(header.id));
   if (!sale || !isFigure(cents) || cents <= 0) return;
-  const [till, told] = [deviceId ?? null, inputList(sale, 'collected_unbooked')];
+  const till = deviceId ?? null;
   // It goes on telling of it until it has heard how the order stands.
-  if (told.some((money) => money.till === till)) return;
+  if (inputList(sale, 'told_collections').some((money) => money.till === till)) return;
   if (!may(member, 'payments:process')) throw denied('payments:process');
   const type = tender === 'mobile_money' ? tender : 'payment';
-  const money = { till, cents: Math.round(cents), type, at, by: author.id };
-  write.derive('sales', { id: sale.id, collected_unbooked: [...told, money] });
-  settleOrder(write, store, String(sale.id));
+  noteCollection(books.write, sale, { till, cents: Math.round(cents), type, at, by: author.id });
 }
 
 /** The till that voids an order tells how far it took it to be. */
