@@ -44,6 +44,19 @@ const NO_POSITION = '1';
 
 const live = (row: Row) => !row.deleted_at;
 
+/** Devices only add these to what they have. So what was taken out goes along: one that was away for long has missed it. */
+const WITH_REMOVED = [
+  'price_books',
+  'price_book_sell_options',
+  'partners',
+  'partner_members',
+  'partner_outlets',
+  'outlet_price_books',
+  'institutions',
+  'departments',
+];
+const isSent = (table: string) => (row: Row) => live(row) || WITH_REMOVED.includes(table);
+
 /** The snapshot with which a device begins its copy of an outlet, and whether it needs a new one. */
 export function bootstrapCalls(routes: Router, services: Services): void {
   const { store } = services;
@@ -107,13 +120,20 @@ function withoutTrade(snapshot: Row, store: Store, member: MemberRow): Row {
 }
 
 function snapshotOf({ store, now, limits }: Services, outlet: StoreRow): Row {
-  const ofOutlet = (table: string) => store.ofOutlet(table, outlet.id).filter(live);
+  const ofOutlet = (table: string) => store.ofOutlet(table, outlet.id).filter(isSent(table));
   const ofMerchant = (table: string) =>
-    store.all(table).filter((row) => row.merchant_id === outlet.merchant_id && live(row));
+    store
+      .all(table)
+      .filter((row) => row.merchant_id === outlet.merchant_id)
+      .filter(isSent(table));
   const outlets = store.all('stores').filter(({ merchant_id }) => merchant_id === outlet.merchant_id);
   const products = ofMerchant('products');
   const productIds = new Set(products.map((row) => row.id));
-  const ofProducts = (table: string) => store.all(table).filter((row) => productIds.has(row.product_id) && live(row));
+  const ofProducts = (table: string) =>
+    store
+      .all(table)
+      .filter((row) => productIds.has(row.product_id))
+      .filter(isSent(table));
   const recent = recentSalesOf(store, outlet, limits.salesInSnapshot);
   const customers = ofOutlet('customers');
   const routes = new Set(ofOutlet('agent_routes').map((row) => row.id));

@@ -88,6 +88,27 @@ describe('a device that was away for too long', () => {
     expect(await localName()).toBe('Cocoa, old tin');
   });
 
+  it('gives nobody a partner’s price any more who has left meanwhile', async () => {
+    const of = { merchant_id: TINY.merchantId, store_id: storeId, customer_id: customerId };
+    const tables = ['partner_members', 'price_book_sell_options', 'outlet_price_books', 'institutions'];
+    const write = (row: object) =>
+      server().store.change({}, (writer) => {
+        for (const table of tables) writer.put(table, { id: table, ...row });
+      });
+    const readLeft = async () => {
+      const db = await getLocalDb();
+      const rows = tables.map((table) => db.getAllAsync(`SELECT id FROM ${table} WHERE deleted_at IS NULL`));
+      return (await Promise.all(rows)).flat().length;
+    };
+    write({ ...of, product_id: products[0].id, price_book_id: 'hotels' });
+    await runSyncCycle('manual');
+    expect(await readLeft()).toBe(tables.length);
+    write({ deleted_at: new Date().toISOString() });
+    server().store.compact();
+    await runSyncCycle('manual');
+    expect(await readLeft()).toBe(0);
+  });
+
   it('keeps its data while a change could get lost, and waits longer each time', async () => {
     const owed = await fallBehind();
     const rowId = await renameCustomer('Adwoa S.');
