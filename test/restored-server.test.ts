@@ -11,6 +11,8 @@ import { updateProduct } from '@/services/catalog/product-service/update';
 import { updateCustomer } from '@/services/customers/update';
 import { restoreDeviceFromServer } from '@/services/device/restore-from-server';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
+import { collectCodPayment } from '@/services/orders/payment';
+import { commitShortPick } from '@/services/orders/short-pick';
 import { markOrderDelivered } from '@/services/orders/stages';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell } from '@/services/sales/testing';
@@ -278,6 +280,33 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
     await restart({ fromCopy: true });
     for (const till of [collector, seller, collector, seller]) await till(sync);
     for (const till of [collector, seller]) expect(await till(readBalance)).toBe(600);
+  });
+
+  it('charges for what was delivered, though it has lost the decision that some was missing', async () => {
+    const [packer, other] = [await openTill(server, 'first', owner), await openTill(server, 'second', owner)];
+    const later = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+    const id = await packer(async () => {
+      const order = await sell(cocoaFor(1000, 'cod', 1000, later));
+      await sync();
+      return order;
+    });
+    copyFolder();
+    await packer(async () => {
+      const itemId = String((await readRow('sale_items', `sale_id = '${id}'`))?.id);
+      const lines = [{ itemId, fulfilledSelectedQuantity: 1 }];
+      await commitShortPick({ storeId, saleId: id, lines, marketplace: false, online: true });
+      await collectCodPayment({ storeId, saleId: id, isPos: true, tender: 'cash' });
+      await markOrderDelivered({ storeId, saleId: id, actorId: owner.id, isPos: true });
+      await sync();
+    });
+    await restart({ fromCopy: true });
+    for (const till of [packer, other, packer, other]) await till(sync);
+    for (const till of [packer, other])
+      expect(await till(async () => [await readBalance(), await readCocoaStock(), await readUnsent()])).toEqual([
+        0,
+        23,
+        [],
+      ]);
   });
 
   it('takes a return of goods whose hand-over it has lost, though a colleague had called the order off', async () => {

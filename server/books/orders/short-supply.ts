@@ -75,6 +75,19 @@ export function recordSupply(write: Writer, store: Store, sale: Row, quote: Shor
   closeSale(write, store, store.get('sales', id) ?? sale, closing);
 }
 
+/** A decision that was made online is lost where the server comes back from a copy. Whoever packed by it tells what it was. */
+export function restoreDecision(write: Writer, store: Store, sale: Row, packed: readonly Row[], key: string): void {
+  const isDecided = packed.length > 0 && packed.every((line) => typeof line.fulfilled_selected_quantity === 'number');
+  if (!isDecided || asInput(sale.source).before_edit || store.get(DECISIONS, String(sale.id))) return;
+  const supply = packed.map((line) => ({
+    itemId: String(line.id),
+    fulfilledSelectedQuantity: Number(line.fulfilled_selected_quantity),
+    shortReason: typeof line.short_reason === 'string' ? line.short_reason : null,
+  }));
+  const quote = quoteSupply(store, sale, supply);
+  if (!cancelsOrder(quote)) recordSupply(write, store, sale, quote, key);
+}
+
 export const isShortSupplyCredit = (row: Row): boolean =>
   row.type === 'adjustment' && row.notes === COD_SHORT_SUPPLY_NOTE;
 

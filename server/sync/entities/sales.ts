@@ -19,6 +19,7 @@ import { isPackedBeforeEdit, keepToPacked } from '../../books/orders/edit';
 import { noteHandedOver, suppliedOf, withoutMissingStock } from '../../books/orders/goods';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
+import { mayDecideSupply, restoreDecision } from '../../books/orders/short-supply';
 import { isFigure, isTime, type Row } from '../../data/rows';
 import type { Input } from '../../http/input';
 import { asInput, inputList, optionalTime, pickColumns, requiredNumber } from '../../http/input';
@@ -176,11 +177,14 @@ function keepProgress(before: Row, header: Row, operation: Operation, books: Boo
   const stage = readCurrentStage(null, asInput(header.metadata));
   const standing = standingOfOrder(store, id);
   const sale = store.get('sales', id);
-  const isFirstPacked = isAtOrPast(stage, 'packed') && standing !== 'cancelled' && !isAtOrPast(standing, 'packed');
+  const isPacked = isAtOrPast(stage, 'packed') && standing !== 'cancelled';
+  const isFirstPacked = isPacked && !isAtOrPast(standing, 'packed');
   for (const line of sent) refuseForeignRow('transaction_items', line.id, operation, books);
   const isOpen = !CLOSED.includes(String(header.payment_status).toLowerCase());
   if (sale && isOpen && isFirstPacked && isPackedBeforeEdit(store, sale, sent))
     keepToPacked(write, store, sale, sent, suppliedOf);
+  else if (sale && isOpen && isPacked && mayDecideSupply(store, operation.member, sale))
+    restoreDecision(write, store, sale, sent, operation.id);
   const lines = linesOf(id, operation, books);
   for (const line of sent) {
     // A till that hasn't heard of a short pick doesn't take it back.
