@@ -316,6 +316,7 @@ const OWN_COLUMNS = new Set([
   'payment_allocations.created_at',
   'payment_allocations.version',
   // A download brings a count's figures only, and the server dates none into the future.
+  'cash_ups.period_start',
   'cash_ups.period_end',
   'cash_ups.client_created_at',
   'cash_ups.version',
