@@ -116,7 +116,9 @@ async function signInAt(folder: string, browser: Browser, { merchant, person, ou
 /** As Back and Forward do it: loading the whole application anew for each route would take most of the time. */
 export async function openAddress(page: Page, path: string): Promise<void> {
   await stepsAreDone(page);
-  await page.evaluate((address) => {
+  await page.evaluate(async (address) => {
+    // While the router puts up a screen it forgets an address that comes in between. Nobody goes Back that soon.
+    await new Promise((idle) => requestIdleCallback(idle));
     // Until a first touch the application leads back to the address at which it was opened.
     dispatchEvent(new Event('pointerdown'));
     history.pushState({}, '', address);
