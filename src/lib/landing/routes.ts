@@ -8,7 +8,8 @@ export const WAITING_ROOM_HREF = '/(auth)/waiting-room';
 export const MIGRATION_WAITING_HREF = '/(auth)/store-migration-waiting';
 
 export type OutletLanding = typeof TILL_HOME_HREF | typeof REGISTER_HREF;
-export type StoreEntryRoute = OutletLanding | typeof OWNER_SETUP_HREF | typeof MIGRATION_WAITING_HREF;
+export type SetupRoute = typeof OWNER_SETUP_HREF | typeof MIGRATION_WAITING_HREF;
+export type StoreEntryRoute = OutletLanding | SetupRoute;
 export type NoOutletLanding = typeof STORE_SELECTION_HREF | typeof CONTROL_CENTRE_HOME_HREF;
 
 export function deviceWallHref(storeId: string, storeName?: string): string {

@@ -1,8 +1,7 @@
 import { useRouter, useSegments } from 'expo-router';
 import { useEffect, useRef } from 'react';
-import { MIGRATION_WAITING_HREF, OWNER_SETUP_HREF } from '@/lib/landing/routes';
 import { isTillTabsSegment } from '@/lib/navigation/paths';
-import { resolvePostStoreEntryRoute } from '@/services/session/landing';
+import { findSetupRoute } from '@/services/session/landing';
 import { useAuthStore } from '@/stores/auth-store';
 
 /** An address or a restart opens the workspace past the entry's check: who stands in an outlet that isn't set up is led out. */
@@ -17,11 +16,11 @@ export function useOwnerFirstRunWizard(storeId: string): void {
     if (!place || !userId) return;
     const check = new AbortController();
     const { signal } = check;
-    resolvePostStoreEntryRoute(storeId, { hydrate: hydratedStoreId.current !== storeId, signal }).then(
+    findSetupRoute(storeId, { hydrate: hydratedStoreId.current !== storeId, signal }).then(
       (route) => {
         if (signal.aborted) return;
         hydratedStoreId.current = storeId;
-        if (route === OWNER_SETUP_HREF || route === MIGRATION_WAITING_HREF) router.replace(route);
+        if (route) router.replace(route);
       },
       // The next change of screen asks again.
       () => {},

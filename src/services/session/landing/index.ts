@@ -9,4 +9,9 @@ export {
 } from './cold-entry';
 export { getStoreMigrationStatus, syncOwnerWizardCompletion } from './migration-status';
 export { hydrateOwnerSetupFromServer, prepareOwnerSetupForEntry } from './owner-setup';
-export { navigateAfterStoreEntry, resolvePostStoreEntryRoute, SESSION_CHANGED_MESSAGE } from './store-entry';
+export {
+  findSetupRoute,
+  navigateAfterStoreEntry,
+  resolvePostStoreEntryRoute,
+  SESSION_CHANGED_MESSAGE,
+} from './store-entry';

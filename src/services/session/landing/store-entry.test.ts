@@ -2,9 +2,10 @@ import { describe, expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { useAuthStore } from '@/stores/auth-store';
+import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { TINY } from '../../../../server/testing';
 import { goOffline } from '../../../../test/offline';
-import { navigateAfterStoreEntry, resolvePostStoreEntryRoute, SESSION_CHANGED_MESSAGE } from './index';
+import { findSetupRoute, navigateAfterStoreEntry, resolvePostStoreEntryRoute, SESSION_CHANGED_MESSAGE } from './index';
 
 const { storeId, owner, cashier, rep } = TINY;
 const till = withNewTill();
@@ -28,6 +29,16 @@ it.each([
 ])('the %s of an outlet that is set up starts work', async (_job, person, landing) => {
   await signInAt(storeId, person);
   expect(await enter()).toBe(landing);
+});
+
+it('looks for a missing setup without leading anybody into the workspace of a new job', async () => {
+  await signInAt(storeId, rep);
+  const workspace = () => useWorkspaceModeStore.getState().mode;
+  await useWorkspaceModeStore.getState().leaveField(rep.id, storeId);
+  expect(await findSetupRoute(storeId)).toBeNull();
+  expect(workspace()).toBe('till');
+  await enter();
+  expect(workspace()).toBe('field');
 });
 
 describe('an outlet whose setup is incomplete', () => {

@@ -1,5 +1,5 @@
 import { throwIfAborted } from '@/lib/async/abort';
-import { MIGRATION_WAITING_HREF, OWNER_SETUP_HREF, type StoreEntryRoute } from '@/lib/landing/routes';
+import { MIGRATION_WAITING_HREF, OWNER_SETUP_HREF, type SetupRoute, type StoreEntryRoute } from '@/lib/landing/routes';
 import type { LandingOptions } from '@/lib/landing/store-entry';
 import { isOnline } from '@/lib/network';
 import { useAuthStore } from '@/stores/auth-store';
@@ -9,19 +9,25 @@ import { hydrateOwnerSetupFromServer } from './owner-setup';
 
 export const SESSION_CHANGED_MESSAGE = 'The active session changed while opening this store. Please try again.';
 
-/**
- * Where a newly opened outlet is entered. One whose setup is incomplete first goes to its owner, and the others wait;
- * without the server nobody is held up.
- */
-export async function resolvePostStoreEntryRoute(
+/** Where a newly opened outlet is entered. */
+export const resolvePostStoreEntryRoute = async (
   storeId: string,
   options: LandingOptions = {},
-): Promise<StoreEntryRoute> {
+): Promise<StoreEntryRoute> => (await findSetupRoute(storeId, options)) ?? resolveWorkspaceLanding(storeId, options);
+
+/**
+ * An outlet whose setup is incomplete first goes to its owner, and the others wait. Null for any other one, and without
+ * the server, when nobody is held up.
+ */
+export async function findSetupRoute(
+  storeId: string,
+  options: Pick<LandingOptions, 'signal' | 'hydrate' | 'hydration'> = {},
+): Promise<SetupRoute | null> {
   const { signal, hydrate = true } = options;
   const { user, authMode } = useAuthStore.getState();
   const isAlone = !user || authMode === 'offline' || authMode === 'reauth_required' || !(await isOnline());
   throwIfAborted(signal);
-  if (isAlone) return resolveWorkspaceLanding(storeId, options);
+  if (isAlone) return null;
 
   const refresh = options.hydration ?? (hydrate ? await hydrateOwnerSetupFromServer(storeId, { signal }) : null);
   throwIfAborted(signal);
@@ -31,7 +37,7 @@ export async function resolvePostStoreEntryRoute(
   });
   throwIfAborted(signal);
   await markOwnerWizardComplete(storeId, status);
-  if (!status.needsMigration) return resolveWorkspaceLanding(storeId, options);
+  if (!status.needsMigration) return null;
   return status.isOwner ? OWNER_SETUP_HREF : MIGRATION_WAITING_HREF;
 }
 
