@@ -4,7 +4,7 @@ import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { Overlay } from '@/components/overlays/Overlay';
-import { logoutOrInvalidate, SIGN_IN_ROUTE } from '@/services/api/session-expiry';
+import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { useAuthStore } from '@/stores/auth-store';
 import { OPACITY } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
@@ -25,10 +25,9 @@ export function ProfileModal({ visible, onClose }: ProfileModalProps) {
     onClose();
     router.push('/(auth)/profile');
   };
-  const signOut = async () => {
-    await logoutOrInvalidate('[ProfileModal] Sign-out failed; ending the session on this device');
+  const signOut = () => {
     onClose();
-    router.replace(SIGN_IN_ROUTE);
+    void signOutAndLeave();
   };
   return (
     <Overlay visible={visible} onDismiss={onClose} label="Profile" style={styles.layer}>
@@ -55,7 +54,7 @@ export function ProfileModal({ visible, onClose }: ProfileModalProps) {
         </View>
         <View style={[styles.divider, { backgroundColor: colors.surfaceBorder }]} />
         <Row icon="person-outline" label="My Profile" color={colors.neutralStrong} onPress={openProfile} leadsOn />
-        <Row icon="log-out-outline" label="Sign Out" color={colors.danger} onPress={() => void signOut()} />
+        <Row icon="log-out-outline" label="Sign Out" color={colors.danger} onPress={signOut} />
       </View>
     </Overlay>
   );

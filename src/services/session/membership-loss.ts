@@ -3,13 +3,12 @@ import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
 import { getSessionTokenUserId } from '@/lib/session/session-token';
 import { recordMembershipLoss } from '@/services/access/membership';
-import { logoutOrInvalidate, SIGN_IN_ROUTE } from '@/services/api/session-expiry';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { currentSyncStoreId, syncService } from '@/services/sync/outbox';
 import { useAuthStore } from '@/stores/auth-store';
-import { replaceRoute } from '@/stores/navigation';
 import { showNotice } from '@/stores/notices';
 import { openStoreIdOf } from '@/stores/session-state';
+import { signOutAndLeave } from './unauthenticated-landing';
 
 export interface MembershipLoss {
   reason: MembershipLossReason;
@@ -49,7 +48,7 @@ async function drain(loss: MembershipLoss): Promise<void> {
   const cutoffAt = await uploadWhatWasSold(loss.cutoffAt);
   await freezeTheRest({ storeId, affectedUserId, cutoffAt });
   if (loss.showAlert !== false) await tellThePerson(loss);
-  await signOut();
+  await signOutAndLeave().catch((error) => console.warn('[MembershipLoss] local sign-out failed', error));
 }
 
 async function findUser({ userId }: MembershipLoss): Promise<string | null> {
@@ -104,15 +103,4 @@ function tellThePerson({ reason, message }: MembershipLoss): Promise<void> {
       buttons: [{ text: 'OK', onPress: read }],
     });
   });
-}
-
-async function signOut(): Promise<void> {
-  await logoutOrInvalidate('[MembershipLoss] logout failed').catch((error) => {
-    console.warn('[MembershipLoss] local sign-out failed', error);
-  });
-  try {
-    replaceRoute(SIGN_IN_ROUTE);
-  } catch (error) {
-    console.warn('[MembershipLoss] navigate to login failed', error);
-  }
 }
