@@ -15,6 +15,7 @@ import { collectCodPayment } from '@/services/orders/payment';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { markOrderDelivered } from '@/services/orders/stages';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
+import { assignTransaction } from '@/services/sales/assign-sale';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { getTill, provideTill } from '@/stores/till';
@@ -348,6 +349,22 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
       const books = await till(async () => [await readBalance(), await readCocoaStock(), await readUnsent()]);
       expect(books).toEqual([0, 24, []]);
     }
+  });
+
+  it('books the goods and the cashier of a sale that a colleague has touched, whoever comes back first', async () => {
+    const [seller, colleague] = [await openTill(server, 'first'), await openTill(server, 'second', owner)];
+    copyFolder();
+    const id = await seller(sellAndSync);
+    await colleague(async () => {
+      await sync();
+      await assignTransaction(id, owner.id);
+      await sync();
+    });
+    const before = server.store.get('sales', id);
+    await restart({ fromCopy: true });
+    for (const till of [colleague, seller, colleague, seller]) await till(sync);
+    expect(server.store.get('sales', id)).toMatchObject({ recorded_by: before?.recorded_by });
+    for (const till of [colleague, seller]) expect(await till(readCocoaStock)).toBe(22);
   });
 
   it('gives sales that come again, in another order, the tax invoices that their customers have', async () => {

@@ -47,6 +47,7 @@ const transactions: Entity = {
       // Only the money of a refused return is kept. Its till may have missed the refusal.
       if (books.store.get('refused_returns', `${operation.outlet.id}:undo:${id}`))
         throw new Refused('INELIGIBLE_SALE', 'This return was not accepted.');
+      if (before.is_from_step) completeSale(before, operation, books);
       return { idempotent_hit: true };
     }
     if (!before && CLOSED.includes(String(header.payment_status)) && operation.kind === 'update') {
@@ -69,6 +70,16 @@ const transactions: Entity = {
     return undefined;
   },
 };
+
+/** The server had lost the sale, and a colleague's step on it came back first: it names neither the seller nor the goods. */
+function completeSale(sale: Row, operation: Operation, books: Books): void {
+  const { store, write } = books;
+  const seller = { id: sale.id, recorded_by: operation.author.id };
+  write.derive('transactions', { ...seller, is_from_step: false });
+  write.derive('sales', seller);
+  const movements = movementsOf(inputList(operation.payload, 'items'), { max: 0 }, operation, books);
+  moveSaleStock(write, store, sale, movements, 'sale');
+}
 
 /** Only with the outlet's samples. One that never arrived has nothing to remove. */
 function removeSale(id: string, { outlet, member }: Operation, { store, write }: Books): undefined {
@@ -101,6 +112,7 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
       store_id: outlet.id,
       cashier_id: assigneeOf(header, operation, books),
       recorded_by: operation.author.id,
+      ...(operation.kind === 'update' && !comesBack && { is_from_step: true }),
       created_at: saleTime(header, operation, store.now()),
       deleted_at: null,
       ...(comesBack && { payment_ref: returnedSaleOf(header) }),
