@@ -1,5 +1,9 @@
-import { withWebLock } from '@/platform/tabs/web-lock';
+import { delay } from '@/lib/dates/time';
+import { withWebLockAfterOthers } from '@/platform/tabs/web-lock';
 import type { SessionRefreshResult } from '@/services/api/session-answers';
+
+/** What another tab has stored is seen here a moment after its turn has ended, on a busy machine up to a second. */
+const ARRIVAL_MS = 2000;
 
 let inFlight: Promise<SessionRefreshResult> | null = null;
 
@@ -15,9 +19,14 @@ export function runGuardedRefresh(
   refresh: () => Promise<SessionRefreshResult>,
   alreadyRefreshed: () => Promise<boolean>,
 ): Promise<SessionRefreshResult> {
-  inFlight ??= withWebLock('pos-auth-refresh', async () =>
-    (await alreadyRefreshed()) ? 'refreshed' : refresh(),
-  ).finally(() => {
+  inFlight ??= withWebLockAfterOthers('pos-auth-refresh', async (isAfter) => {
+    const until = Date.now() + (isAfter ? ARRIVAL_MS : 0);
+    while (!(await alreadyRefreshed())) {
+      if (Date.now() >= until) return refresh();
+      await delay(50);
+    }
+    return 'refreshed';
+  }).finally(() => {
     inFlight = null;
   });
   return inFlight;
