@@ -2,6 +2,7 @@ import { expect, type Page, test } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { setPassword } from '../server/auth/credentials';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
+import { stepsAreDone } from './fixtures';
 import { locked, type Person, signIn } from './sign-in';
 
 /** From the first start of a device to the workspace, for each of the people who sell. */
@@ -106,6 +107,7 @@ test('a blocked device stands at the wall, and no way leads past it', async ({ p
   await expect(page.getByRole('heading', { name: 'This phone was blocked. Ask the owner.' })).toBeVisible();
   await page.getByRole('button', { name: 'Choose a different store' }).click();
   await expect(page.getByRole('heading', { name: 'Choose a store' })).toBeVisible();
+  await stepsAreDone(page);
   await page.goto(`${server.url}/store`);
   await expect(page).toHaveURL(/\/store-selection$/);
 });
@@ -116,6 +118,7 @@ test('the wall of another outlet leaves the open one open', async ({ page }) => 
   openSecondOutletTo(cashier.id);
   blockDevicesAt(SECOND_OUTLET_ID);
   // The list of outlets is kept for a while.
+  await stepsAreDone(page);
   await page.reload();
   await locked(page).waitFor();
   await page.keyboard.type(cashier.passcode);
@@ -146,6 +149,7 @@ test('a cashier who waited for the owner, and reloaded meanwhile, gets to the ti
   leaveOutletWithoutPhone();
   await start(page, cashier);
   await expect(page).toHaveURL(/\/store-migration-waiting$/);
+  await stepsAreDone(page);
   await page.reload();
   await locked(page).waitFor();
   await page.keyboard.type(cashier.passcode);
