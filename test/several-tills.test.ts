@@ -314,6 +314,18 @@ describe('two tills that decide about one order without hearing of each other', 
     expect(await readDebts()).toEqual([1000]);
   });
 
+  it('ask for no more than is owed when both took money for what the customer owed from before', async () => {
+    server().store.change({}, (write) => write.put('customers', { id: customerId, credit_balance_cents: 1000 }));
+    await book('on_account');
+    const pay = (idempotencyKey: string) => () => {
+      const money = { amountCents: 1000, type: 'payment' } as const;
+      return recordCustomerSettlement({ storeId, customerId, recordedBy: cashier.id, money, idempotencyKey });
+    };
+    const shown = await inTurn(pay('one'), pay('other'));
+    expect(shown).toEqual({ balance: 1000, cocoa: 24, unsent: [] });
+    expect(await readDebts()).toEqual([1000]);
+  });
+
   it('keep off the shelf no more than was handed over, though another had packed all and called it off', async () => {
     const id = await book('cash');
     const shown = await inTurn(

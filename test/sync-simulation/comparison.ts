@@ -256,11 +256,11 @@ function findWrongShares({ store }: Shop, cashiers: readonly Cashier[]): string[
         .filter((share) => share.status === 'reversed')
         .map((share) => share.amount_cents),
     );
-  // What had no room at first is put on its sale once that owes again.
+  // What had no room at first is put on its sale once that owes again, and what somebody else had paid already on another.
   const placedOn = (saleId: string | null, paymentId: string) =>
     store
       .having('payment_allocations', 'credit_transaction_id', paymentId)
-      .filter((share) => share.is_placed && share.status === 'applied' && share.sale_id === saleId)
+      .filter((share) => share.is_placed && share.status === 'applied' && (!saleId || share.sale_id === saleId))
       .map((share) => share.amount_cents);
   for (const { device, entries, givenUp } of cashiers) {
     const told = entries.flatMap(({ id, shares = [] }) => shares.map((share) => ({ ...share, paymentId: id })));

@@ -18,11 +18,7 @@ export function appliedTo(store: Store, sale: Row, exceptId?: unknown): number {
   return SHARES.reduce(
     (total, table) =>
       total +
-      sum(
-        store
-          .having(table, 'sale_id', String(sale.id))
-          .filter((row) => row.id !== exceptId && row.status === 'applied' && !row.deleted_at),
-      ),
+      sum(store.having(table, 'sale_id', String(sale.id)).filter((row) => row.id !== exceptId && isApplied(row))),
     0,
   );
 }
@@ -106,20 +102,23 @@ export function openOn(store: Store, sale: Row, exceptId?: unknown): number {
 
 /** Who has paid for an order on their account, and at the door as well, has that much credit: it pays for nothing twice. */
 export function releasePaidTwice(write: Writer, store: Store, sale: Row): void {
-  const shares = store.having('payment_allocations', 'sale_id', String(sale.id));
   const taken = owedAtCheckout(store, sale) - takenOffByReturns(store, sale) - notSupplied(sale);
-  let over = collectedAtDoor(store, sale) > 0 ? collectedAtDoor(store, sale) + appliedTo(store, sale) - taken : 0;
-  for (const share of shares.filter((row) => row.status === 'applied' && !row.deleted_at)) {
-    const cents = Math.min(over, Number(share.amount_cents));
-    if (cents <= 0) continue;
-    over -= cents;
-    const left = Number(share.amount_cents) - cents;
-    write.derive('payment_allocations', {
-      id: share.id,
-      ...(left > 0 ? { amount_cents: left } : { status: 'reversed' }),
-    });
+  const over = collectedAtDoor(store, sale) > 0 ? collectedAtDoor(store, sale) + appliedTo(store, sale) - taken : 0;
+  takeOffShares(write, 'payment_allocations', store.having('payment_allocations', 'sale_id', String(sale.id)), over);
+}
+
+function takeOffShares(write: Writer, table: string, shares: readonly Row[], cents: number): void {
+  let over = cents;
+  for (const share of shares.filter(isApplied)) {
+    const part = Math.min(over, Number(share.amount_cents));
+    if (part <= 0) continue;
+    over -= part;
+    const left = Number(share.amount_cents) - part;
+    write.derive(table, { id: share.id, ...(left > 0 ? { amount_cents: left } : { status: 'reversed' }) });
   }
 }
+
+const isApplied = (share: Row): boolean => share.status === 'applied' && !share.deleted_at;
 
 const owedBeforeDoor = (store: Store, sale: Row, exceptId?: unknown): number =>
   Math.max(
@@ -158,7 +157,9 @@ export function settlePaidState(write: Writer, store: Store, saleId: string): vo
  */
 export function placeOverpayments(write: Writer, store: Store, customerId: string): Row[] {
   let over = unplacedStoreCredit(store, customerId);
-  const payments = over > 0 ? store.having('credit_transactions', 'customer_id', customerId) : [];
+  const payments = (over > 0 ? store.having('credit_transactions', 'customer_id', customerId) : []).toSorted(
+    (a, b) => freeOf(store, b)[0] - freeOf(store, a)[0],
+  );
   const open = openDebtsOf(store, customerId)
     .map(({ sale }) => sale)
     .filter((sale) => sale.fulfillment_status !== 'not_required')
@@ -166,9 +167,11 @@ export function placeOverpayments(write: Writer, store: Store, customerId: strin
   return open.filter((sale) => {
     const before = over;
     for (const payment of payments) {
-      const amount = Math.min(over, openOn(store, sale), unplacedOf(store, payment));
+      const [unplaced, onEarlierDebt] = freeOf(store, payment);
+      const amount = Math.min(over, openOn(store, sale), unplaced + sum(onEarlierDebt));
       if (amount <= 0) continue;
       over -= amount;
+      takeOffShares(write, EARLIER_DEBT, onEarlierDebt, amount - unplaced);
       const id = stableUuidFromSeed(`vesk:overpayment:${payment.id}:${sale.id}`);
       const known = store.get('payment_allocations', id);
       // Devices keep the version of a share that they have.
@@ -198,11 +201,15 @@ export function releasePlaced(write: Writer, store: Store, paymentId: unknown): 
   return placed.map((share) => String(share.sale_id));
 }
 
-/** Of a payment on the account, what pays nothing yet. */
-function unplacedOf(store: Store, payment: Row): number {
-  if (!isPayment(payment) || payment.transaction_id) return 0;
-  const shares = ['payment_allocations', 'payment_balance_allocations'].flatMap((table) =>
-    store.having(table, 'credit_transaction_id', payment.id),
-  );
-  return 0 - Number(payment.amount_cents) - sum(shares.filter((row) => row.status === 'applied' && !row.deleted_at));
+const EARLIER_DEBT = 'payment_balance_allocations';
+
+/**
+ * Of a payment on the account, what pays nothing yet, and its shares of what the customer owed from before: where too much
+ * was paid in all, somebody else had paid that already.
+ */
+function freeOf(store: Store, payment: Row): [unplaced: number, onEarlierDebt: Row[]] {
+  if (!isPayment(payment) || payment.transaction_id) return [0, []];
+  const sharesIn = (table: string) => store.having(table, 'credit_transaction_id', payment.id).filter(isApplied);
+  const onEarlierDebt = sharesIn(EARLIER_DEBT);
+  return [0 - Number(payment.amount_cents) - sum(sharesIn('payment_allocations')) - sum(onEarlierDebt), onEarlierDebt];
 }

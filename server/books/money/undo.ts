@@ -218,6 +218,7 @@ export function closeSale(write: Writer, store: Store, sale: Row, closing: Closi
     paid_back_cents,
     payment_status: (closing.before ?? till)?.payment_status,
     fulfillment_status: sale.fulfillment_status,
+    before_edit: asInput(store.get('sales', id)?.source).before_edit,
   };
   if (till) {
     const states = isOpen && { fulfillmentStatus: 'cancelled', fulfillment_status: 'cancelled' };
@@ -290,7 +291,7 @@ export function reopenSale(write: Writer, store: Store, sale: Row): string[] {
     cancelled_at: null,
     cancel_reason: null,
     before_close: null,
-    source: { ...source, called_off },
+    source: { ...source, called_off, ...(before.before_edit && { before_edit: before.before_edit }) },
   });
   for (const refund of refunds) reopenRefund(write, store, refund);
   countPurchase(write, store, { ...sale, total_cents: Number(sale.total_cents) - returnedCentsOf(refunds) });
