@@ -10,7 +10,7 @@ export const Facts = ({ children }: { children: string }) =>
   children.split(BETWEEN).map((fact, place, { length }) => [
     // biome-ignore lint/suspicious/noArrayIndexKey: facts have nothing but their place.
     <Text key={place} style={whole}>
-      {place < length - 1 ? `${fact} ·` : fact}
+      {place < length - 1 ? `${fact}\u00a0·` : fact}
     </Text>,
     ' ',
   ]);
