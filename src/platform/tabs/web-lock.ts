@@ -13,15 +13,3 @@ export function withWebLock<T>(name: string, work: () => Promise<T>): Promise<T>
   tails.set(name, run);
   return run;
 }
-
-/** The same for work that has to know whether another tab was at it just before. */
-export async function withWebLockAfterOthers<T>(name: string, work: (isAfter: boolean) => Promise<T>): Promise<T> {
-  const locks = typeof navigator === 'undefined' ? undefined : navigator.locks;
-  if (!locks) return withWebLock(name, () => work(false));
-  const atOnce = await locks.request(
-    name,
-    { ifAvailable: true },
-    async (lock) => lock && { result: await work(false) },
-  );
-  return atOnce ? atOnce.result : locks.request(name, () => work(true));
-}

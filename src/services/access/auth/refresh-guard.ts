@@ -1,9 +1,5 @@
-import { delay } from '@/lib/dates/time';
-import { withWebLockAfterOthers } from '@/platform/tabs/web-lock';
+import { withSharedKeys } from '@/platform/storage/shared-keys';
 import type { SessionRefreshResult } from '@/services/api/session-answers';
-
-/** What another tab has stored is seen here a moment after its turn has ended, on a busy machine up to a second. */
-const ARRIVAL_MS = 2000;
 
 let inFlight: Promise<SessionRefreshResult> | null = null;
 
@@ -19,14 +15,9 @@ export function runGuardedRefresh(
   refresh: () => Promise<SessionRefreshResult>,
   alreadyRefreshed: () => Promise<boolean>,
 ): Promise<SessionRefreshResult> {
-  inFlight ??= withWebLockAfterOthers('pos-auth-refresh', async (isAfter) => {
-    const until = Date.now() + (isAfter ? ARRIVAL_MS : 0);
-    while (!(await alreadyRefreshed())) {
-      if (Date.now() >= until) return refresh();
-      await delay(50);
-    }
-    return 'refreshed';
-  }).finally(() => {
+  inFlight ??= withSharedKeys('pos-auth-refresh', async () =>
+    (await alreadyRefreshed()) ? 'refreshed' : refresh(),
+  ).finally(() => {
     inFlight = null;
   });
   return inFlight;
