@@ -5,12 +5,11 @@ let waiting: string | null = null;
 
 /**
  * Sends the person to another screen, in place of the current one. Services have no router; the shell lends its own.
- * Until it has, the last request waits. Whoever is there already stays: drawn anew, the screen would lose what they have
- * typed or tapped meanwhile.
+ * Until it has, the last request waits.
  */
 export function replaceRoute(path: string): void {
-  if (!replace) waiting = path;
-  else if (path !== observedPathname) replace(path);
+  if (replace) replace(path);
+  else waiting = path;
 }
 
 /** Called by the shell once its router can navigate; the returned function takes the router back. */

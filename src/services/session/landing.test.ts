@@ -10,7 +10,7 @@ import {
   StoreContextError,
 } from '@/services/access/store-context-guard';
 import { useAuthStore } from '@/stores/auth-store';
-import { noteObservedPathname, provideNavigation } from '@/stores/navigation';
+import { provideNavigation } from '@/stores/navigation';
 import {
   getCachedUnauthenticatedLanding,
   navigateToUnauthenticatedLanding,
@@ -49,13 +49,6 @@ it('says hello on a new device, and asks for the passcode once it is set up', as
 it('is led to once, although two ask at the start', async () => {
   await Promise.all([navigateToUnauthenticatedLanding(), navigateToUnauthenticatedLanding()]);
   expect(visited).toEqual(['/auth/welcome']);
-});
-
-it('is not drawn anew for somebody who is there already', async () => {
-  noteObservedPathname('/auth/welcome');
-  await navigateToUnauthenticatedLanding();
-  noteObservedPathname('/');
-  expect(visited).toEqual([]);
 });
 
 it('leads with signing up once, and with signing in ever after', async () => {

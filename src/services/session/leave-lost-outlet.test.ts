@@ -1,9 +1,11 @@
 import { expect, it, vi } from 'vitest';
 import { apiClient } from '@/services/api';
 import { useAuthStore } from '@/stores/auth-store';
+import { noteObservedPathname, provideNavigation } from '@/stores/navigation';
 import { answerNotice, useNoticeStore } from '@/stores/notices';
 import { TINY } from '../../../server/testing';
 import { leaveLostOutlet } from './leave-lost-outlet';
+import { drainSyncThenLogout } from './membership-loss';
 import { withSignedInCashier } from './testing';
 
 const { storeId, cashier } = TINY;
@@ -31,6 +33,21 @@ it.each([
   if (notice) answerNotice(notice, notice.buttons[0]);
   await leaving;
   expect(isSignedIn()).toBe(false);
+});
+
+it('leaves the sign-in page alone that the navigation check has led to meanwhile', async () => {
+  const visited: string[] = [];
+  const stops = [
+    provideNavigation((path) => visited.push(path)),
+    useAuthStore.subscribe((session) => session.isAuthenticated || noteObservedPathname('/auth/login')),
+  ];
+  // Earlier sign-outs found no router.
+  visited.length = 0;
+  await drainSyncThenLogout({ reason: 'revoked', showAlert: false });
+  for (const stop of stops) stop();
+  noteObservedPathname('/');
+  expect(isSignedIn()).toBe(false);
+  expect(visited).toEqual([]);
 });
 
 it('acts on a suspension that any call about the open outlet hears of', async () => {
