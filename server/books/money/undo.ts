@@ -102,12 +102,13 @@ export function closeRefundOfSupplied(write: Writer, store: Store, sale: Row, re
   write.put('sales', { id: sale.id, ...states });
 }
 
+/** Of a refund that was refused, only the money is kept: it never held. */
+const heldRefundsOf = (store: Store, sale: Row): Row[] =>
+  closedRefundsOf(store, sale).filter(({ id }) => store.having('sale_items', 'sale_id', id).length > 0);
+
 /** Refunds of missing goods that a colleague had packed, until it showed that another parcel has gone. */
 export const suppliedRefundsOf = (store: Store, sale: Row): Row[] =>
-  closedRefundsOf(store, sale)
-    .filter(isRefundOfMissing)
-    // Of one that was refused, only the money is kept.
-    .filter(({ id }) => store.having('sale_items', 'sale_id', id).length > 0);
+  heldRefundsOf(store, sale).filter(isRefundOfMissing);
 
 export function reopenRefunds(write: Writer, store: Store, sale: Row): void {
   for (const refund of suppliedRefundsOf(store, sale)) {
@@ -268,7 +269,7 @@ export function reopenSale(write: Writer, store: Store, sale: Row): string[] {
   const called_off = { at: before.at, by: nameOfPerson(store, before.by), reason: sale.cancel_reason ?? null };
   const { undo, cancel_store_credit_cents: _credit, ...source } = asInput(sale.source);
   const till = store.get('transactions', id);
-  const refunds = closedRefundsOf(store, sale);
+  const refunds = heldRefundsOf(store, sale);
   if (till) {
     const {
       undo: _undo,
