@@ -432,6 +432,23 @@ describe('two tills that decide about one order without hearing of each other', 
     expect(shown).toEqual({ balance: 500, cocoa: 22, unsent: [] });
   });
 
+  it('take the rest back of an order that one called off, while the other refunded what it lacked and handed it over', async () => {
+    const id = await book('cash');
+    const shown = await inTurn(
+      () => cancel(id),
+      async () => {
+        await supplyOne(id);
+        await undo(id, 'refund_unsupplied');
+        await handOver(id);
+      },
+    );
+    // Of the 20.00 that were paid, 30.00 went back.
+    expect(shown).toEqual({ balance: 2000, cocoa: 23, unsent: [] });
+    await undo(id, 'return_everything');
+    await sync();
+    expect([await readBalance(), await readCocoaStock(), await readUnsent()]).toEqual([1000, 24, []]);
+  });
+
   it('take back all that one handed over, though the other had supplied less', async () => {
     const id = await book('cash');
     const shown = await inTurn(

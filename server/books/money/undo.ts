@@ -19,7 +19,7 @@ export const returnsOf = (store: Store, sale: Row): Row[] =>
 export const standingReturnsOf = (store: Store, sale: Row): Row[] =>
   returnsOf(store, sale).filter((row) => !CLOSED.includes(String(row.payment_status)));
 
-export const isRefundOfMissing = ({ metadata }: Row): boolean => asInput(metadata).optionId === 'refund_unsupplied';
+export const isRefundOfMissing = ({ metadata }: Input): boolean => asInput(metadata).optionId === 'refund_unsupplied';
 
 /** A refund for what was never supplied stands in the way of no cancel or void. */
 export const hasGoodsBack = (store: Store, sale: Row): boolean =>
@@ -83,7 +83,7 @@ function countReturned(write: Writer, store: Store, sale: Row, back: Row, times:
 }
 
 /** The refund holds no more. What it paid stays paid. */
-function closeRefund(write: Writer, store: Store, refund: Row): void {
+export function closeRefund(write: Writer, store: Store, refund: Row): void {
   const source = { ...asInput(store.get('sales', String(refund.id))?.source), [PAID_ALL_THE_SAME]: true };
   write.put('transactions', { id: refund.id, payment_status: 'cancelled' });
   write.put('sales', { id: refund.id, lifecycle_status: 'cancelled', source });

@@ -7,8 +7,10 @@ import { keepsSalesOf, noteJobException } from '../../books/money/job-exceptions
 import { CLOSED, countPurchase, isReturn, moveSaleStock, recordSale, returnedSaleOf } from '../../books/money/sales';
 import {
   bookReturn,
+  closeRefund,
   closeSale,
   hasGoodsBack,
+  isClosed,
   notePaidBackByVoid,
   reopenSale,
   voidInPlaceOfCancel,
@@ -122,7 +124,8 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
     idempotencyKey: typeof payload.idempotency_key === 'string' ? payload.idempotency_key : null,
   });
   if (comesBack) {
-    bookReturn(write, store, row);
+    if (isClosed(store.get('sales', returnedSaleOf(row)))) closeRefund(write, store, row);
+    else bookReturn(write, store, row);
     settleOrder(write, store, String(returnedSaleOf(row)));
     return;
   }

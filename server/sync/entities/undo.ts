@@ -3,6 +3,7 @@ import {
   closeSale,
   hasGoodsBack,
   isClosed,
+  isRefundOfMissing,
   notePaidBack,
   paidBackCents,
   paidBackIn,
@@ -60,7 +61,9 @@ export function checkReturn(header: Input, lines: readonly Input[], operation: O
   const sale = rowOf('sales', returnedSaleOf(header), operation, books);
   if (sale || operation.member.role !== 'agent') requireUndo(operation, sale);
   if (!sale) throw new Refused('SALE_NOT_FOUND', 'The sale of this return is not known here.');
-  if (isClosed(sale)) throw new Refused('SALE_VOIDED', 'This sale was voided or cancelled.');
+  // A refund of missing goods falls with its order, whichever came first, and holds again if that is handed over.
+  if (isClosed(sale) && !isRefundOfMissing(header))
+    throw new Refused('SALE_VOIDED', 'This sale was voided or cancelled.');
   const good = lines.filter((line) => !['damaged', 'expired'].includes(String(asInput(line.metadata).condition)));
   checkApprover(asInput(header.metadata), good.length < lines.length, operation, books);
 
