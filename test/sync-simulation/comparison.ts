@@ -25,7 +25,7 @@ export async function findDifferences(shop: Shop, cashiers: readonly Cashier[]):
   }
   const found = [...findLostRecords(shop, cashiers), ...findLostEdits(shop, cashiers)];
   // A server that came back from a copy has all that people did at their tills, and not what it had decided itself since.
-  if (shop.isPutBack) return [...found, ...(await findWrongAccounts(shop, cashiers))];
+  if (shop.isPutBack) return found;
   found.push(
     ...OUTLET_IDS.flatMap((id) => findWrongTotals(shop, cashiers, id)),
     ...findWrongShares(shop, cashiers),

@@ -24,7 +24,7 @@ export interface Shop {
   putBack(copy: ServerFile): void;
   /** Its rows have versions then that tills know with other contents. */
   isPutBack: boolean;
-  /** What customers have paid from their phones, as far as the server knows. */
+  /** What customers have paid from their phones. */
   readonly paidByPhone: { customerId: string; cents: number }[];
 }
 
@@ -89,7 +89,6 @@ export function openShop(timeline: Timeline, random: Random): Shop {
     return { routes, refusals };
   };
   let file = new ServerFile();
-  let paidInCopy = 0;
   store.keepIn(file, { isNew: true });
   const { routes, refusals } = start(store);
   const shop: Shop = {
@@ -98,14 +97,10 @@ export function openShop(timeline: Timeline, random: Random): Shop {
     refusals,
     isPutBack: false,
     paidByPhone: [],
-    copy() {
-      paidInCopy = shop.paidByPhone.length;
-      return file.copy();
-    },
+    copy: () => file.copy(),
     putBack(copy) {
       file = copy;
       shop.isPutBack = true;
-      shop.paidByPhone.splice(paidInCopy);
       const sessions = shop.store.all('sessions');
       shop.store = new Store({ now });
       file.fill(shop.store);

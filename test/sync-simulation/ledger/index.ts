@@ -24,9 +24,7 @@ export async function findWrongAccounts(shop: Shop, cashiers: readonly Cashier[]
     // A till drops a charge that was refused when its sale is undone. One that is only lost differs from the till's.
     const givenUp = [...deeds.charges, ...here.flatMap((cashier) => [...cashier.givenUp])];
     for (const id of givenUp.filter(isLost)) deeds.giveUp(id);
-    const asked = here[0]?.requests ?? [];
-    // What a restored server was asked online may be lost.
-    const requests = shop.isPutBack ? asked.map((request) => ({ ...request, isSure: false })) : asked;
+    const { requests = [] } = here[0] ?? {};
     const truth = { shop, outletId, deeds, requests };
     found.push(...findWrongParcels(truth), ...findWrongDebts(truth), ...findWrongDrawer(truth));
   }
