@@ -1,5 +1,5 @@
 import { keyValueStore } from '@/platform/storage/key-value';
-import { withWebLock } from '@/platform/tabs/web-lock';
+import { withSharedKeys } from '@/platform/storage/shared-keys';
 import type { UploadedImage } from '@/services/documents/photos';
 
 export const UPLOAD_QUEUE_KEY = '@pos/image-upload-queue';
@@ -32,7 +32,7 @@ export class SavedUploads {
   private isAheadOfStorage = false;
 
   change(apply: (items: readonly UploadItem[]) => readonly UploadItem[]): Promise<void> {
-    return withWebLock(UPLOAD_QUEUE_KEY, async () => {
+    return withSharedKeys(UPLOAD_QUEUE_KEY, async () => {
       const before = this.isAheadOfStorage ? this.items : await this.read();
       this.items = apply(before);
       if (before.length === 0 && this.items.length === 0) return;

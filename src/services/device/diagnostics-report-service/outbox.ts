@@ -1,6 +1,6 @@
 import { isRecord } from '@/lib/values/guards';
 import { keyValueStore } from '@/platform/storage/key-value';
-import { withWebLock } from '@/platform/tabs/web-lock';
+import { withSharedKeys } from '@/platform/storage/shared-keys';
 
 const OUTBOX_KEY = 'support:diagnostic_outbox';
 
@@ -42,7 +42,7 @@ export async function readDiagnosticOutbox(): Promise<DiagnosticOutboxEntry[]> {
 export function changeDiagnosticOutbox(
   change: (entries: DiagnosticOutboxEntry[]) => DiagnosticOutboxEntry[],
 ): Promise<DiagnosticOutboxEntry[]> {
-  return withWebLock(OUTBOX_KEY, async () => {
+  return withSharedKeys(OUTBOX_KEY, async () => {
     const entries = change(await readDiagnosticOutbox());
     await keyValueStore.setItem(OUTBOX_KEY, JSON.stringify(entries));
     return entries;

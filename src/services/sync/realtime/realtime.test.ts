@@ -127,12 +127,13 @@ it('follows the session: closed without one, at the open outlet with one', async
 it('tells apart a catch-up and the demand for a new download', async () => {
   const catchUps = vi.fn();
   socketService.on('sync:catchup', catchUps);
+  // A pull of its own would put the cursor right before the channel can complain of it.
+  installSyncEngine(null);
+  await waitForActiveSync();
   // The channel goes by the later of the two, and a catch-up of the test before may just have been noted.
   const keys = [lastSuccessfulSyncAtKeyForStore(storeId), catchupCursorKey(storeId)];
   await syncService.setAppStateEntries(keys.map((key) => ({ key, value: '2026-01-01' })));
   server().store.compact();
-  // A pull of its own would put the cursor right before the channel can complain of it.
-  installSyncEngine(null);
   const demand = heard('sync:bootstrap_required');
   stop = startRealtime();
   expect(await demand).toMatchObject({ bootstrap_required: true, code: 'CURSOR_PAST_RETENTION' });
