@@ -21,7 +21,7 @@ test('a cashier starts the day, sells offline, ends it and counts', async ({ til
   await expect(till.getByRole('group', { name: 'My net sales ₵45.00' })).toBeVisible();
   await expect(till.getByRole('group', { name: 'My money in ₵45.00' })).toContainText('1 not yet synced');
   await button(till, 'Cash ₵45.00').click();
-  await expect(till.getByText(/Cash · Not yet synced/)).toBeVisible();
+  await expect(till.getByText(/Cash\s· Not yet synced/)).toBeVisible();
   await till.goBack();
 
   await button(till, 'End day').click();
