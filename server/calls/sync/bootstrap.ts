@@ -1,3 +1,4 @@
+import { PARTNER_PRICING_TABLES } from '../../../src/lib/pricing/partner-tables';
 import { asMember, callingDevice } from '../../auth/access';
 import { passcodeFor } from '../../auth/passcode-sharing';
 import { awaitsJob } from '../../auth/roles';
@@ -45,16 +46,7 @@ const NO_POSITION = '1';
 const live = (row: Row) => !row.deleted_at;
 
 /** Devices only add these to what they have. So what was taken out goes along: one that was away for long has missed it. */
-const WITH_REMOVED = [
-  'price_books',
-  'price_book_sell_options',
-  'partners',
-  'partner_members',
-  'partner_outlets',
-  'outlet_price_books',
-  'institutions',
-  'departments',
-];
+const WITH_REMOVED: readonly string[] = [...PARTNER_PRICING_TABLES, 'institutions', 'departments'];
 const isSent = (table: string) => (row: Row) => live(row) || WITH_REMOVED.includes(table);
 
 /** The snapshot with which a device begins its copy of an outlet, and whether it needs a new one. */

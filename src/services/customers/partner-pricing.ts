@@ -18,15 +18,6 @@ import { groupBy } from '@/lib/values/group-by';
 
 // A customer's partnerships, from this device alone. Whatever fails here means public prices, and never stops a sale.
 
-export const PARTNER_PRICING_TABLES = [
-  'partners',
-  'partner_members',
-  'partner_outlets',
-  'price_books',
-  'price_book_sell_options',
-  'outlet_price_books',
-] as const;
-
 interface CustomerAtOutlet {
   storeId: string | null | undefined;
   customerId: string | null | undefined;

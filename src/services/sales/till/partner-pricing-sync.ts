@@ -1,11 +1,8 @@
 import { withLocalDb } from '@/db';
 import { createSingleTimer } from '@/lib/async/single-timer';
 import { decideTillPersona } from '@/lib/cart/persona';
-import {
-  listTillPartnerChoices,
-  loadPartnerPriceBookForCustomer,
-  PARTNER_PRICING_TABLES,
-} from '@/services/customers/partner-pricing';
+import { PARTNER_PRICING_TABLES } from '@/lib/pricing/partner-tables';
+import { listTillPartnerChoices, loadPartnerPriceBookForCustomer } from '@/services/customers/partner-pricing';
 import { effectiveCartCustomerId, useCartStore } from '@/stores/cart';
 import { localDataEvents } from '@/stores/local-data-events';
 

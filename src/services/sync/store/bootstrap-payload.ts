@@ -1,3 +1,4 @@
+import { PARTNER_PRICING_TABLES } from '@/lib/pricing/partner-tables';
 import type { ServerRow } from '@/lib/values/server-row';
 import { FIELD_TABLES } from '@/services/field/server-rows';
 
@@ -60,12 +61,7 @@ export const OPTIONAL_BOOTSTRAP_LISTS = [
   'institutions',
   'institution_outlet_terms',
   'departments',
-  'price_books',
-  'price_book_sell_options',
-  'partners',
-  'partner_members',
-  'partner_outlets',
-  'outlet_price_books',
+  ...PARTNER_PRICING_TABLES,
 ] as const;
 
 type PlainList = (typeof BOOTSTRAP_LISTS)[number];

@@ -1,19 +1,8 @@
 import type { LocalDb } from '@/db/driver/types';
 import { applyMappedRows, mapRows, type RowMapping } from '@/db/mapped-row';
 import { nowIso } from '@/lib/dates/time';
+import type { PartnerPricingTable } from '@/lib/pricing/partner-tables';
 import type { ServerRow } from '@/lib/values/server-row';
-
-/** In the order in which they are written. */
-export const PARTNER_PRICING_TABLES = [
-  'price_books',
-  'price_book_sell_options',
-  'partners',
-  'partner_members',
-  'partner_outlets',
-  'outlet_price_books',
-] as const;
-
-export type PartnerPricingTable = (typeof PARTNER_PRICING_TABLES)[number];
 
 const KEEP_CREATED = { skipOnUpdate: ['created_at'] };
 const WITH_STATE = { ...KEEP_CREATED, boolColumns: ['is_active'] };

@@ -2,11 +2,12 @@ import type { LocalDb } from '@/db/driver/types';
 import { applyMappedRows, type MappingOptions, mapRows } from '@/db/mapped-row';
 import { sqlOutboxStillSending } from '@/db/outbox-sql';
 import { nowIso } from '@/lib/dates/time';
+import { PARTNER_PRICING_TABLES, type PartnerPricingTable } from '@/lib/pricing/partner-tables';
 import type { ServerRow } from '@/lib/values/server-row';
 import { upsertDepartments, upsertInstitutions } from '@/services/customers/institution-rows';
 import { keepHeldRows } from './held-rows';
 import { upsertOrderItemsFromSync, upsertOrdersFromSync } from './orders';
-import { applyPartnerPricingRow, PARTNER_PRICING_TABLES, type PartnerPricingTable } from './partner-pricing';
+import { applyPartnerPricingRow } from './partner-pricing';
 import { reconcileSaleItemProjections, type SaleItemProjectionBatch } from './sale-item-projection';
 
 /** The lists of a snapshot that older servers don't send. Each may be missing. */

@@ -1,4 +1,5 @@
 import type { MappingOptions } from '@/db/mapped-row';
+import { PARTNER_PRICING_TABLES, type PartnerPricingTable } from '@/lib/pricing/partner-tables';
 import {
   applyPriceTierRows,
   applyProductRows,
@@ -8,11 +9,7 @@ import {
   applyUomStackRows,
 } from '@/services/catalog/catalog-rows';
 import { retireProducts } from '@/services/catalog/retired-products';
-import {
-  applyPartnerPricingRow,
-  PARTNER_PRICING_TABLES,
-  type PartnerPricingTable,
-} from '@/services/sync/sync-apply/partner-pricing';
+import { applyPartnerPricingRow } from '@/services/sync/sync-apply/partner-pricing';
 import type { RowChange, TableRule } from '../row-change';
 import { deleteRows, deleteTime, isUnsent, neverHeld, rowWithTimes, storedAsSent, writtenBy } from './rule';
 
