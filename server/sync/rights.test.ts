@@ -293,6 +293,42 @@ it('lets a sales rep void their own sale, once, and nobody else’s', async () =
   expect(stock()).toBe(22);
 });
 
+describe('with the owner’s author token', () => {
+  const ofOwner = (one: object) => ({
+    ...one,
+    queued_by_user_id: TINY.owner.id,
+    outbox_author_token: server.services.tokens.outboxAuthor(storeId, TINY.owner.id),
+  });
+  const WAITS = { success: false, code: 'AUTHOR_UNVERIFIED', released_by: 'author_sign_in' };
+  const cheaper = () => row('products', 'update', COCOA.id, { price_cents: 1 });
+
+  it('somebody who has left brings the owner’s sales, and nothing that a seller may not do', async () => {
+    put('store_members', { id: TINY.cashier.memberId, status: 'revoked', revoked_at: new Date().toISOString() });
+    await pushAll(cashier, ofOwner(sale()));
+    expect(await cashier.push(ofOwner(cheaper()))).toMatchObject(WAITS);
+    expect(await cashier.push(ofOwner(ledger('credit', -500)))).toMatchObject(WAITS);
+  });
+
+  it('somebody who came by the outlet’s code and has no job brings nothing', async () => {
+    put('store_members', { id: TINY.cashier.memberId, role: 'team_member', invited_by: null });
+    expect(await cashier.push(ofOwner(sale()))).toMatchObject(WAITS);
+    expect(await cashier.push(ofOwner(cheaper()))).toMatchObject(WAITS);
+  });
+});
+
+it('believes no money of a return or a payment taken back by somebody who may not refund', async () => {
+  const { saleId } = await sellOnAccount();
+  const id = randomUUID();
+  const undoLegs = { money: [{ kind: 'cash', amountCents: 7700 }] };
+  const header = { id, payment_ref: saleId, payment_method: 'return', total_cents: -7700, metadata: { undoLegs } };
+  const { head } = server.store;
+  const empty = row('transactions', 'create', id, { transaction: header, items: [] });
+  expect(await cashier.push(empty)).toMatchObject({ success: false });
+  expect(await cashier.push(ledger('payment', 5000))).toMatchObject(DENIED);
+  expect(server.store.changesAfter(head, storeId, 100).filter(({ table }) => table !== 'devices')).toEqual([]);
+  expect(balance()).toBe(9000);
+});
+
 it('lets no cashier turn the store credit of a cancelled order into money that was paid out', async () => {
   const order = sale({ customer_id: customerId, metadata: { fulfillment_status: 'placed' } }, { adjustments: [] });
   const undoLegs = { money: [{ kind: 'store_credit', amountCents: 9000 }] };

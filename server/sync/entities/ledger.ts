@@ -89,6 +89,9 @@ function newRow(sent: Row, operation: Operation, books: Books): Row {
   checkColumns(row);
   if (type === 'cheque') checkNewCheque(row, operation, books);
   if (isConclusion(row, operation, books)) return { ...row, amount_cents: 0 };
+  // A payment that is taken back comes out of the drawer again.
+  if (amount > 0 && MONEY_TAKEN.includes(type))
+    requireUndo(operation, rowOf('sales', row.transaction_id, operation, books));
   if (amount >= 0) checkDebt(row, books);
   else if (!MONEY_TAKEN.includes(type)) checkRelief(row, operation, books);
   else if (!may(member, 'payments:process') && !isOfKeptSale(books.store, operation)) throw denied('payments:process');

@@ -17,7 +17,7 @@ import { memberAt } from '../../books/past-access';
 import type { Row } from '../../data/rows';
 import { asInput, type Input, optionalCents, optionalText, optionalTime } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
-import { denied, requireUndo } from '../rights';
+import { denied, mayUndo, requireUndo } from '../rights';
 import { rowOf, waitFor } from '../rules';
 import { linesOf, movementsOf } from './sale-goods';
 
@@ -38,7 +38,7 @@ interface Undoing {
  */
 export function rememberRefusal<T>(
   { id, sale, record }: Undoing,
-  { outlet, author, queuedAt }: Operation,
+  operation: Operation,
   { store }: Books,
   undo: () => T,
 ): T {
@@ -47,9 +47,11 @@ export function rememberRefusal<T>(
   } catch (error) {
     // A return that is quicker than its sale comes again.
     if (!(error instanceof Refused) || error.code === 'SALE_NOT_FOUND') throw error;
+    const { outlet, author, queuedAt } = operation;
     error.remember = (write) => {
       write.put('refused_returns', { id: `${outlet.id}:undo:${id}`, store_id: outlet.id });
-      if (!sale || error.code === 'PERMISSION_DENIED' || typeof id !== 'string') return;
+      // What somebody says that they paid out is believed of those who may, whatever the refusal was for.
+      if (!sale || !mayUndo(operation, sale) || typeof id !== 'string') return;
       notePaidBack(write, store, sale, { id, at: queuedAt, by: author.id, record });
       settleOrder(write, store, String(sale.id));
     };
