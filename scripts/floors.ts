@@ -89,6 +89,17 @@ export function ownDates(file: string, code: string): string[] {
     );
 }
 
+/** A date that is read while drawing stays yesterday's over midnight. Where it isn't drawn, the line above says so. */
+export function ownToday(file: string, code: string): string[] {
+  if (isTest(file) || !/^(features|components)\//.test(file)) return [];
+  const lines = code.split('\n');
+  return lines.flatMap((line, at) =>
+    /businessDateInTimezone\(.*(new Date\(\)|Date\.now\(\))/.test(line) && !lines[at - 1]?.trim().startsWith('//')
+      ? [`src/${file}:${at + 1} asks for today once: take useBusinessToday (components/dates), which moves on`]
+      : [],
+  );
+}
+
 /** Where an empty list does no harm, the line above says why. */
 export function emptyForUnread(file: string, code: string): string[] {
   if (isTest(file) || !file.startsWith('features/')) return [];
@@ -116,6 +127,7 @@ if (process.argv[1] === fileURLToPath(import.meta.url)) {
     ...sources('src').flatMap(({ file, code }) => [
       ...upwardImports(file, code),
       ...ownDates(file, code),
+      ...ownToday(file, code),
       ...emptyForUnread(file, code),
     ]),
     ...sources('routes').flatMap(({ file, code }) => thickRoutes(file, code)),

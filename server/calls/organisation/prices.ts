@@ -65,6 +65,7 @@ export function priceUpdateCalls(routes: Router, services: Services): void {
                 kind: row.kind,
                 store_name: store.get('stores', String(row.outlet_id))?.name ?? null,
                 status: row.status,
+                currency_code: (store.get('stores', String(row.outlet_id)) ?? outlet).currency_code,
               },
             ]
           : [];

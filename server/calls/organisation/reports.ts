@@ -128,6 +128,7 @@ export function merchantReportCalls(routes: Router, services: Services): void {
       coverage: { label: `${names}, ${report.isAsOfNow ? 'as of now' : periodLabel(range)}${pricedOnly}${without}` },
       included_outlets: outlets.map((outlet) => ({ store_id: outlet.id, store_name: nameOfOutlet(outlet) })),
       as_of: now().toISOString(),
+      timezone,
       ...further,
       ...(before &&
         prior && { comparison: { kpis: prior.kpis ?? prior.totals, note: `Compared with ${periodLabel(before)}` } }),

@@ -8,4 +8,5 @@ function everyHalfMinute(look: () => void): () => void {
 
 /** The outlet's date. A till stays open over midnight, and "today" must move on with it. */
 export const useBusinessToday = (timezone: string): string =>
+  // The one place that asks, again and again.
   useSyncExternalStore(everyHalfMinute, () => businessDateInTimezone(Date.now(), timezone));

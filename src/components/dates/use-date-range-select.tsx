@@ -26,6 +26,7 @@ export function useDateRangeSelect(options: DateRangeSelect) {
   const custom = customRangeOf(rangeId);
   const choose = (id: string) => {
     if (id !== 'custom') return onSelect?.(id);
+    // Asked at the tap, and drawn only in the fields that it fills.
     const today = businessDateInTimezone(new Date(), timezone);
     setError(null);
     onOpenDialog?.();

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useLocalData } from '@/components/data';
+import { useNow } from '@/components/dates/use-now';
 import { showAlert } from '@/components/overlays/alerts';
 import type { AgentVisit } from '@/lib/field/visit';
 import { END_VISIT_FAILED_TITLE, formatVisitDuration, isOwnVisit } from '@/lib/field/visit-end';
@@ -30,6 +31,7 @@ function EndOpenVisit({ visit, onClose, onEnded }: EndVisitProps & { visit: NonN
   const currencyCode = useAuthStore((auth) => auth.selectedStore?.currency_code);
   const isOnTill = useCartStore((cart) => cart.activeVisit?.visitId === visit.id);
   const unsoldLines = useCartStore((cart) => cart.items.length);
+  const now = useNow(1000);
   const [ending, setEnding] = useState(false);
   const tables = ['sales', 'credit_transactions', 'agent_visit_activities'];
   const breakdown = useLocalData(visit.id, tables, () => getVisitCommercialBreakdown(visit.id));
@@ -61,7 +63,7 @@ function EndOpenVisit({ visit, onClose, onEnded }: EndVisitProps & { visit: NonN
   return (
     <EndVisitModal
       visible
-      durationLabel={formatVisitDuration(visit.started_at)}
+      durationLabel={formatVisitDuration(visit.started_at, null, now)}
       breakdown={breakdown.data ?? null}
       currencyCode={currencyCode}
       ending={ending}

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { CrmListDivider, CrmListSurface } from '@/components/crm';
 import { Loaded, useLocalData } from '@/components/data';
+import { useNow } from '@/components/dates/use-now';
 import { Button, EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { showSuccessToast } from '@/components/overlays/toast';
@@ -29,6 +30,7 @@ export function StoreOpenVisitsPanel({ search = '' }: { search?: string }) {
   const userId = useAuthStore((auth) => auth.user?.id);
   const { can } = usePermission(storeId);
   const mayForceEnd = canForceEndVisits(can);
+  const now = useNow(20_000);
   const visits = useOpenVisits(storeId);
   const [ending, setEnding] = useState<AgentVisit | null>(null);
   // Large text beside the button would break the names.
@@ -58,7 +60,7 @@ export function StoreOpenVisitsPanel({ search = '' }: { search?: string }) {
                 subtitle={[
                   isOwnVisit(visit, userId) ? 'Your visit' : nameOf(visit),
                   `since ${rosterClock(visit.started_at)}`,
-                  formatVisitDuration(visit.started_at),
+                  formatVisitDuration(visit.started_at, null, now),
                 ].join(' · ')}
                 subtitleWraps
                 avatarSeed={visit.customer_id}

@@ -1,3 +1,4 @@
+import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { useLeaveWhenRefused, useTillReportGate } from '@/components/report/use-till-report-gate';
 import { canAssignOrdersToOtherStaff } from '@/lib/orders/list-scope';
@@ -9,13 +10,15 @@ export function useOrdersViewer() {
   useLeaveWhenRefused(gate, '/(tabs)/home');
   const { can, role } = gate;
   const canFulfil = can('orders', 'fulfill');
+  const timezone = useStoreTimezone(gate.storeId);
   return {
     ...gate,
     ...useFulfilmentMode(),
     storeId: gate.storeId ?? '',
     userId: gate.userId ?? '',
     jobRole: role,
-    timezone: useStoreTimezone(gate.storeId),
+    timezone,
+    today: useBusinessToday(timezone),
     canFulfil,
     canTakePayment: can('payments', 'process'),
     canViewAll: can('orders', 'read_all') || can('sales', 'read_all'),

@@ -25,8 +25,8 @@ const PICTURE =
   'data:image/svg+xml;utf8,<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><rect width="8" height="8" fill="orange"/><circle cx="4" cy="4" r="2.5" fill="white"/></svg>';
 
 const PRODUCTS = [
-  { name: 'Bottled Water (500ml)', sold: '1,204', total: formatCurrency(1_204_000) },
-  { name: 'Royal Aroma Thai Jasmine Rice 25 kg', sold: '18', total: formatCurrency(890_100) },
+  { name: 'Bottled Water (500ml)', sold: '1,204', total: formatCurrency(1_204_000, 'GHS') },
+  { name: 'Royal Aroma Thai Jasmine Rice 25 kg', sold: '18', total: formatCurrency(890_100, 'GHS') },
 ];
 
 const ORDERS = {
@@ -38,7 +38,7 @@ const ORDERS = {
 } as const;
 
 function money(cents: number) {
-  return { trailingFull: formatCurrency(cents), trailingValue: formatCurrencyStatShorthand(cents) };
+  return { trailingFull: formatCurrency(cents, 'GHS'), trailingValue: formatCurrencyStatShorthand(cents) };
 }
 
 export function ListSections() {

@@ -157,7 +157,7 @@ function ReportTable() {
       {LOW_STOCK.slice(0, 8).map((row, at) => (
         <View key={row.code} style={[styles.tableRow, at === 1 && styles.tableRowActive]}>
           <Text style={[styles.tableCellStrong, { flex: 1 }]}>{row.name}</Text>
-          <Text style={styles.tableCellMono}>{formatCurrency(row.cost)}</Text>
+          <Text style={styles.tableCellMono}>{formatCurrency(row.cost, 'GHS')}</Text>
         </View>
       ))}
     </View>

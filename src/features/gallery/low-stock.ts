@@ -17,7 +17,10 @@ export const lowStockCsv = () =>
   );
 
 export function lowStockPage(): string {
-  const total = formatCurrency(LOW_STOCK.reduce((sum, row) => sum + row.cost, 0));
+  const total = formatCurrency(
+    LOW_STOCK.reduce((sum, row) => sum + row.cost, 0),
+    'GHS',
+  );
   return buildStandardReportHtml({
     title: 'Low stock',
     subtitle: 'Osu Main Store',
@@ -34,7 +37,7 @@ export function lowStockPage(): string {
       { header: 'Product', value: (row) => row.name },
       { header: 'Barcode', value: (row) => row.code, nowrap: true },
       { header: 'Left', value: (row) => row.left, align: 'right' },
-      { header: 'To restock', value: (row) => formatCurrency(row.cost), align: 'right', nowrap: true },
+      { header: 'To restock', value: (row) => formatCurrency(row.cost, 'GHS'), align: 'right', nowrap: true },
       { header: 'Ordered', blank: true },
     ],
     rows: LOW_STOCK,

@@ -47,7 +47,7 @@ it.each([
 
 it("writes times by the outlet's clock", () => {
   expect(formatStoreDateTime('2024-09-05T23:07:00Z', 'Africa/Lagos')).toBe('06 Sep 2024, 00:07');
-  expect([null, 'soon'].map((value) => formatStoreDate(value))).toEqual(['N/A', 'soon']);
+  expect([null, 'soon'].map((value) => formatStoreDate(value, null))).toEqual(['N/A', 'soon']);
 });
 
 const now = new Date('2025-06-10T08:00Z');

@@ -42,14 +42,14 @@ export function compareStoreInstantsDesc(first: StoredTime, second: StoredTime):
 }
 
 /** "05 Mar 2024" at the outlet. What isn't a time stands for itself. */
-export function formatStoreDate(value: StoredTime, storeTimezone?: string | null): string {
+export function formatStoreDate(value: StoredTime, storeTimezone: string | null | undefined): string {
   if (value === null || value === undefined || value === '') return 'N/A';
   const instant = parseStoreInstant(value);
   return instant ? formatCalendarYmd(businessDateInTimezone(instant, storeTimezone)) : String(value);
 }
 
 /** "05 Mar 2024, 14:07" at the outlet. */
-export function formatStoreDateTime(value: StoredTime, storeTimezone?: string | null): string {
+export function formatStoreDateTime(value: StoredTime, storeTimezone: string | null | undefined): string {
   const instant = parseStoreInstant(value);
   if (!instant) return String(value ?? '');
   const { ymd, hour, minute } = storeWallClock(instant, storeTimezone);

@@ -24,7 +24,7 @@ it('asks for a reason exactly where a visit brought nothing', () => {
     endVisitNeedsReason({ ...nothing, chequeRecorded: true }),
     endVisitNeedsReason(null),
   ]).toEqual([true, false, false, false]);
-  expect(formatVisitDuration('2025-03-10T10:00:00.000Z', '2025-03-10T10:59:59.600Z')).toBe('1h 0m');
+  expect(formatVisitDuration('2025-03-10T10:00:00.000Z', '2025-03-10T10:59:59.600Z', 0)).toBe('1h 0m');
 });
 
 it.each([

@@ -108,8 +108,8 @@ export function assertCanEndVisit(end: {
 /** "1h 5m", below an hour "4m 7s". Without an end, up to now. */
 export function formatVisitDuration(
   startedAt: string | null | undefined,
-  endedAt?: string | null,
-  now = Date.now(),
+  endedAt: string | null | undefined,
+  now: number,
 ): string {
   const length = (endedAt ? Date.parse(endedAt) : now) - Date.parse(startedAt ?? '');
   if (Number.isNaN(length) || length < 0) return '—';

@@ -26,7 +26,7 @@ export function getCurrencySymbol(currencyCode?: string | null): string {
 }
 
 /** Cents as people read them: "₵2,500.75". */
-export function formatCurrency(cents?: number | null, currencyCode?: string | null): string {
+export function formatCurrency(cents: number | null | undefined, currencyCode: string | null | undefined): string {
   const amount = Number.isFinite(cents) ? Number(cents) / 100 : 0;
   return getCurrencySymbol(currencyCode) + MONEY_TEXT.format(amount);
 }

@@ -13,6 +13,7 @@ export interface PriceCorrection {
   kind: string;
   store_name?: string | null;
   status?: string | null;
+  currency_code?: string | null;
 }
 
 export interface PriceCorrectionGroup {
@@ -21,6 +22,7 @@ export interface PriceCorrectionGroup {
   unitName: string | null;
   unitPriceCents: number;
   oldPrices: { label: string; cents: number }[];
+  currency: string | null;
   /** An old price looks like that of a pack of so many. */
   packOf?: number;
 }
@@ -50,6 +52,7 @@ export function groupCorrections(rows: readonly PriceCorrection[]): PriceCorrect
       unitName: row.unit_name ?? null,
       unitPriceCents: row.unit_price_cents,
       oldPrices: [],
+      currency: row.currency_code ?? null,
     };
     groups.set(row.product_id, group);
     if (!group.oldPrices.some(({ cents }) => cents === row.old_price_cents)) {

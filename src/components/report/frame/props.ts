@@ -41,7 +41,8 @@ export interface DateProps {
   standardDateFilter?: boolean;
   /** The presets stand as chips above the figures. */
   dateChips?: boolean;
-  timezone?: string | null;
+  /** The zone by which days are cut; undefined until it is known. */
+  timezone: string | null | undefined;
 }
 
 export interface TableProps<Row> {

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
+import { useNow } from '@/components/dates/use-now';
 import { startDayHere } from '@/components/field';
 import { Button, Card } from '@/components/kit';
 import { Initials } from '@/components/kit/Initials';
@@ -16,7 +17,6 @@ import type { FieldStanding } from '@/services/field/today';
 import { useAuthStore } from '@/stores/auth-store';
 import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
 import { useThemeColor } from '@/theme/theme-store';
-import { useNow } from './use-now';
 
 interface DutyDayBarProps {
   storeId: string;

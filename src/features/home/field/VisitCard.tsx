@@ -2,6 +2,7 @@ import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
+import { useNow } from '@/components/dates/use-now';
 import { EndVisit } from '@/components/field';
 import { Button, Card } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
@@ -9,7 +10,6 @@ import { FIELD_SELL_HUB_HREF } from '@/lib/field/field-selling';
 import { formatDutyElapsed } from '@/lib/field/home/words';
 import type { AgentVisit } from '@/lib/field/visit';
 import { useThemeColor } from '@/theme/theme-store';
-import { useNow } from './use-now';
 
 /** Where the rep is just now, with the way back to the stop. */
 export function VisitCard({ visit }: { visit: AgentVisit }) {

@@ -1,4 +1,5 @@
 import { View } from 'react-native';
+import { useNow } from '@/components/dates/use-now';
 import { Button } from '@/components/kit';
 import { FulfillmentStatusMark } from '@/components/orders/FulfillmentStatusMark';
 import { OrderText } from '@/components/orders/OrderText';
@@ -47,6 +48,7 @@ export function TicketPage({ serving, queue }: { serving: Serving; queue: ServeQ
 }
 
 function TicketHead({ serving: { ticket, money } }: { serving: Serving }) {
+  const now = useNow(30_000);
   const origin = ticket.authority.kind === 'marketplace' ? 'Marketplace' : 'Till';
   return (
     <View style={styles.head}>
@@ -56,7 +58,7 @@ function TicketHead({ serving: { ticket, money } }: { serving: Serving }) {
         </OrderText>
         <FulfillmentStatusMark status={ticket.stage} />
       </View>
-      <OrderText as="note">{`#${ticket.code} · ${origin} · ${formatProcessAge(ticket.placedAt)}`}</OrderText>
+      <OrderText as="note">{`#${ticket.code} · ${origin} · ${formatProcessAge(ticket.placedAt, now)}`}</OrderText>
       <View style={styles.row}>
         <OrderText as="hero">{money(serveHeadlineCents(ticket))}</OrderText>
         <OrderText as="label">{serveMoneyLabel(ticket)}</OrderText>

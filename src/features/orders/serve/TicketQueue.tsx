@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
+import { useNow } from '@/components/dates/use-now';
 import { Button, FilterChip, Sheet } from '@/components/kit';
 import { OrderText } from '@/components/orders/OrderText';
 import { fulfillmentStatusLabel } from '@/lib/orders/status-marks';
@@ -18,17 +19,18 @@ interface QueueProps {
 
 export function TicketList({ queue, money, onPicked }: QueueProps & { onPicked?(): void }) {
   const { tickets, selected } = queue;
+  const now = useNow(30_000);
   return (
     <FlatList
       data={tickets}
-      extraData={selected}
+      extraData={[selected, now]}
       keyExtractor={({ id }) => id}
       renderItem={({ item }) => (
         <QueueRow
           title={item.customerName}
           figure={money(serveHeadlineCents(item))}
           lines={[
-            [`${fulfillmentStatusLabel(item.stage)} · ${formatProcessAge(item.placedAt)}`, serveMoneyLabel(item)],
+            [`${fulfillmentStatusLabel(item.stage)} · ${formatProcessAge(item.placedAt, now)}`, serveMoneyLabel(item)],
           ]}
           accessibilityLabel={`${item.customerName}, ticket ${item.code}, ${fulfillmentStatusLabel(item.stage)}`}
           isSelected={item === selected}

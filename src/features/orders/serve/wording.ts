@@ -7,7 +7,7 @@ import { messageOr } from '@/lib/values/error-message';
 
 type Money = (cents: number) => string;
 
-export function formatProcessAge(at: string, now = Date.now()): string {
+export function formatProcessAge(at: string, now: number): string {
   const minutes = Math.max(0, Math.floor((now - Date.parse(at)) / 60_000));
   if (Number.isNaN(minutes)) return '0 min ago';
   const [hours, days, weeks] = [Math.floor(minutes / 60), Math.floor(minutes / 1440), Math.floor(minutes / 10_080)];

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
 import { useChangedList } from '@/components/data/use-changed-list';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button, Card, TextField } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint, Label } from '@/components/kit/Words';
@@ -123,6 +124,7 @@ interface CouponRowProps {
 }
 
 function CouponRow({ coupon, canManage, busy, onDetach }: CouponRowProps) {
+  const timezone = useStoreTimezone(useOpenScope().storeId);
   const { code, percent_off, is_active, max_redemptions, redemption_count, ends_at } = coupon;
   const colors = useThemeColor();
   const used = max_redemptions === null ? `${redemption_count} used` : `${redemption_count} of ${max_redemptions} used`;
@@ -132,7 +134,7 @@ function CouponRow({ coupon, canManage, busy, onDetach }: CouponRowProps) {
       <View style={styles.words}>
         <Label>{code}</Label>
         <Hint>{`${percent_off}% off · ${is_active ? 'On' : 'Off'} · best of coupon or partner book price`}</Hint>
-        <Hint>{ends_at ? `${used} · until ${formatStoreDate(ends_at)}` : used}</Hint>
+        <Hint>{ends_at ? `${used} · until ${formatStoreDate(ends_at, timezone)}` : used}</Hint>
         {isOverused ? (
           <Hint style={{ color: colors.warningStrong }}>
             Used more often than it allows. The report “Sold without the right” lists these sales.

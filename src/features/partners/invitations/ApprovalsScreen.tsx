@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
 import { useChangedList } from '@/components/data/use-changed-list';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button, Card, StatusBadge } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint, Label } from '@/components/kit/Words';
@@ -87,6 +88,7 @@ interface RequestCardProps {
 
 function RequestCard({ request, isBusy = false, onDecide }: RequestCardProps) {
   const { name, phone, partner_name, invite_label, customer_name, other_partners, status } = request;
+  const timezone = useStoreTimezone(useOpenScope().storeId);
   const isWaiting = status === 'pending';
   const known = customer_name ? `A customer already: ${customer_name}` : 'Becomes a new customer of this outlet';
   return (
@@ -107,8 +109,8 @@ function RequestCard({ request, isBusy = false, onDecide }: RequestCardProps) {
       ) : null}
       <Hint>
         {isWaiting
-          ? `Asked ${formatStoreDateTime(request.created_at)}`
-          : [formatStoreDateTime(request.decided_at), request.decided_by_name].filter(Boolean).join(' · ')}
+          ? `Asked ${formatStoreDateTime(request.created_at, timezone)}`
+          : [formatStoreDateTime(request.decided_at, timezone), request.decided_by_name].filter(Boolean).join(' · ')}
       </Hint>
       {isWaiting && onDecide ? (
         <View style={styles.actions}>

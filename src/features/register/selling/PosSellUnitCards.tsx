@@ -5,6 +5,7 @@ import { AppText } from '@/components/base/Text';
 import { SellRuleLine } from '@/components/cart/SellRuleLine';
 import { Stepper } from '@/components/cart/Stepper';
 import { useIgnoresStockCap } from '@/components/cart/use-ignores-stock-cap';
+import { useNow } from '@/components/dates/use-now';
 import { Hint } from '@/components/kit/Words';
 import { eligibleRegisterSellOptions } from '@/lib/cart/sell-options';
 import { getPosSellOptionUnsupportedReason } from '@/lib/cart/sell-quantity';
@@ -18,7 +19,7 @@ import { useThemeColor } from '@/theme/theme-store';
 import type { RegisterProduct } from '../catalog/register-product';
 import { getAvailableBaseQuantity, resolveBaseUnitLabel } from '../tiles/stock-rules';
 import { type Direction, lineOfUnit, lineStockMaximum } from './sell-actions';
-import { useUnitPrice } from './use-unit-price';
+import { PRICE_CLOCK_MS, useUnitPrice } from './use-unit-price';
 
 interface PosSellUnitCardsProps {
   product: RegisterProduct;
@@ -50,7 +51,7 @@ function UnitCard({
   const colors = useThemeColor();
   const lines = useCartStore((cart) => cart.items);
   const ignoreStockCap = useIgnoresStockCap();
-  const { unitPriceCents } = useUnitPrice(product, option);
+  const { unitPriceCents } = useUnitPrice(product, option, useNow(PRICE_CLOCK_MS));
   const line = lineOfUnit(lines, product, option);
   const quantity = line?.quantity ?? 0;
   const title = option.display_name || option.uom_name || 'Unit';

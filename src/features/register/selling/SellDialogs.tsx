@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
+import { useNow } from '@/components/dates/use-now';
 import { Button, Sheet } from '@/components/kit';
 import type { SellOption } from '@/lib/catalog/product';
 import { useCartStore } from '@/stores/cart';
@@ -8,7 +9,7 @@ import type { RegisterProduct } from '../catalog/register-product';
 import { PosSellUnitCards } from './PosSellUnitCards';
 import { QuantityEditor } from './QuantityEditor';
 import { lineOfUnit, lineStockMaximum, type SellActions, type SellDialog } from './sell-actions';
-import { useUnitPrice } from './use-unit-price';
+import { PRICE_CLOCK_MS, useUnitPrice } from './use-unit-price';
 
 interface SellDialogsProps {
   dialog: SellDialog;
@@ -82,7 +83,7 @@ interface UnitQuantityEditorProps extends Pick<SellDialogsProps, 'actions' | 'cu
 function UnitQuantityEditor({ product, unit, actions, currencyCode, onClose }: UnitQuantityEditorProps) {
   const lines = useCartStore((cart) => cart.items);
   const line = lineOfUnit(lines, product, unit);
-  const { unitPriceCents } = useUnitPrice(product, unit);
+  const { unitPriceCents } = useUnitPrice(product, unit, useNow(PRICE_CLOCK_MS));
   return (
     <QuantityEditor
       name={product.name}

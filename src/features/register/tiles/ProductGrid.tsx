@@ -1,11 +1,13 @@
 import { type ReactElement, type RefObject, useEffect, useRef } from 'react';
 import { FlatList, StyleSheet } from 'react-native';
 import { useIgnoresStockCap } from '@/components/cart/use-ignores-stock-cap';
+import { useNow } from '@/components/dates/use-now';
 import { PRODUCT_CARD_MARGIN, PRODUCT_LIST_PAD_H } from '@/lib/cart/till-layout';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTextEnlargement } from '@/theme/use-type-scale';
 import type { RegisterProduct } from '../catalog/register-product';
 import type { SellActions } from '../selling/sell-actions';
+import { PRICE_CLOCK_MS } from '../selling/use-unit-price';
 import { ProductTile } from './ProductTile';
 import { createTileStyles } from './tile-styles';
 
@@ -36,6 +38,7 @@ export function ProductGrid({
   empty,
 }: ProductGridProps) {
   const colors = useThemeColor();
+  const now = useNow(PRICE_CLOCK_MS);
   const ignoreStockCap = useIgnoresStockCap();
   const tileStyles = createTileStyles(colors, columns, useTextEnlargement());
   const { slotHeight } = tileStyles;
@@ -62,6 +65,7 @@ export function ProductGrid({
         <ProductTile
           product={item}
           currencyCode={currencyCode}
+          now={now}
           ignoreStockCap={ignoreStockCap}
           bagScopedRegister={isVan}
           colors={colors}

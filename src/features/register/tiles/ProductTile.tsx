@@ -29,6 +29,8 @@ import { ProductCardName, ProductCardStockLine } from './tile-texts';
 interface ProductTileProps {
   product: RegisterProduct;
   currencyCode: string;
+  /** Of the grid's clock. */
+  now: number;
   ignoreStockCap: boolean;
   bagScopedRegister: boolean;
   colors: Palette;
@@ -38,7 +40,7 @@ interface ProductTileProps {
 
 /** Follows its own lines of the cart and no others, so that a tap draws one tile. */
 export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
-  const { product, currencyCode, ignoreStockCap, bagScopedRegister, colors, styles, actionsRef } = props;
+  const { product, currencyCode, now, ignoreStockCap, bagScopedRegister, colors, styles, actionsRef } = props;
   const lines = useCartStore(useShallow((cart) => cart.items.filter((line) => line.product_id === product.id)));
   const quantity = addBaseQuantities(lines.map((line) => line.quantity));
   const stock = product.stock_quantity;
@@ -69,7 +71,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
         <View style={styles.words}>
           <ProductCardName name={product.name} styles={styles} onPress={tap} />
           <View style={styles.figures}>
-            <TilePrice product={product} currencyCode={currencyCode} styles={styles} />
+            <TilePrice product={product} currencyCode={currencyCode} now={now} styles={styles} />
             {stockLabel === null || (styles.isRow && lines.length > 0) ? null : (
               <ProductCardStockLine
                 prefix={stress.isOutOfStock ? null : fieldRegisterStockLabel({ bagScoped: bagScopedRegister })}
@@ -152,11 +154,13 @@ function TilePicture({ product, isDark, isFaded, styles }: TilePictureProps) {
   );
 }
 
+type TilePriceProps = Pick<ProductTileProps, 'product' | 'currencyCode' | 'now' | 'styles'>;
+
 /** Of the unit that a scan sells, for this customer. */
-function TilePrice({ product, currencyCode, styles }: Pick<ProductTileProps, 'product' | 'currencyCode' | 'styles'>) {
+function TilePrice({ product, currencyCode, now, styles }: TilePriceProps) {
   const resolution = resolveRegisterSellOption(product);
   const unit = resolution.kind === 'option' ? resolution.option : null;
-  const { unitPriceCents, originalPriceCents } = useUnitPrice(product, unit);
+  const { unitPriceCents, originalPriceCents } = useUnitPrice(product, unit, now);
   const isReduced = unitPriceCents < originalPriceCents;
   const namesUnit = unit !== null && (unit.conversion_factor !== 1 || isMeasureUnit(unit));
   return (

@@ -2,6 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
+import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { MerchandisingPhotoGrid } from '@/components/field/photos/MerchandisingPhotoGrid';
 import { EmptyState } from '@/components/kit';
@@ -86,11 +87,12 @@ function Gallery({ customerId }: { customerId: string | null }) {
   const { can } = usePermission();
   const { storeWide, ownOnly } = fieldReportAccess(can);
   const timezone = useStoreTimezone(storeId);
+  const today = useBusinessToday(timezone);
   const [startRangeId] = useState(() => (customerId ? customRangeId(stopPhotoDays()) : 'thisMonth'));
   const [rangeId, setRangeId] = useState(startRangeId);
   const goBack = useSafeBackHandler(REPORT_HUB_HREF);
   const isAllowed = Boolean(storeId && (storeWide || (ownOnly && userId)));
-  const asked = { storeId, merchantId, userId, customerId, timezone, storeWide, rangeId };
+  const asked = { storeId, merchantId, userId, customerId, timezone, storeWide, rangeId, today };
   const reading = useLocalData<Shown>(isAllowed ? JSON.stringify(asked) : null, TABLES, (_signal, later) =>
     loadTiles(asked, later),
   );

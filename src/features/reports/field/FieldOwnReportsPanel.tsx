@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import type { KpiItem } from '@/components/charts';
 import { useLocalData } from '@/components/data';
+import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { MerchandisingPhotoGrid } from '@/components/field/photos/MerchandisingPhotoGrid';
 import { EmptyState, FilterChip } from '@/components/kit';
@@ -159,6 +160,7 @@ export function FieldOwnReportsPanel() {
   const userId = useAuthStore((state) => state.user?.id ?? '');
   const storeId = store?.id ?? '';
   const timezone = useStoreTimezone(storeId);
+  const today = useBusinessToday(timezone);
   const { can } = usePermission();
   const goBack = useSafeBackHandler('/(tabs)');
   const [rangeId, setRangeId] = useState('thisMonth');
@@ -166,7 +168,7 @@ export function FieldOwnReportsPanel() {
   const isAllowed = Boolean(storeId && userId && canRunOwnVisits(can));
   const money = (cents: number) => formatCurrency(cents, store?.currency_code);
   const reading = useLocalData(
-    isAllowed ? [storeId, userId, rangeId, timezone].join(' ') : null,
+    isAllowed ? [storeId, userId, rangeId, timezone, today].join(' ') : null,
     FIELD_REPORT_TABLES,
     async (): Promise<Packs> => {
       const period = { storeId, userId, timezone, ...fieldPeriodOf(rangeId, timezone) };

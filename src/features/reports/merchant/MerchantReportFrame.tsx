@@ -16,7 +16,7 @@ export const MERCHANT_REPORTS_HREF = '/merchant/reports';
 
 export type Narrowing = 'audience' | 'channel' | 'compare';
 
-interface MerchantReportFrameProps<Row> extends Omit<ReportFrameProps<Row>, 'reading' | 'title'> {
+interface MerchantReportFrameProps<Row> extends Omit<ReportFrameProps<Row>, 'reading' | 'title' | 'timezone'> {
   report: MerchantCcReport;
   /** Where it isn't the library's. */
   title?: string;
@@ -96,6 +96,7 @@ export function MerchantReportFrame<Row extends object>({
       defaultDateRangeId={firstPresetOf(report.reportId)}
       outletScope={report.outlets.length > 0 ? outletScope : undefined}
       asOf={data?.as_of}
+      timezone={data?.timezone}
       freshnessLabel={data ? undefined : ''}
       exportMenu={exportMenu ?? { items: [] }}
       refreshing={reading.isRefreshing}

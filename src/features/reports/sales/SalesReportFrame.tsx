@@ -6,7 +6,7 @@ import { REPORT_HUB_HREF } from '@/lib/reports/hub';
 import { reportPageHtml, type TextColumn } from '../text-columns';
 import type { SalesReport } from './use-sales-report';
 
-interface SalesReportFrameProps<Row> extends Omit<ReportFrameProps<Row>, 'title'> {
+interface SalesReportFrameProps<Row> extends Omit<ReportFrameProps<Row>, 'title' | 'timezone'> {
   report: SalesReport;
   /** What the report counts: reports of the same days differ by it. */
   counts: string;

@@ -1,5 +1,7 @@
 import { useState } from 'react';
 import { useLocalData } from '@/components/data';
+import { useBusinessToday } from '@/components/dates/use-business-today';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { useLeaveWhenRefused, useTillReportGate } from '@/components/report/use-till-report-gate';
 import { loadSalesReport, SALES_REPORT_TABLES, type SalesReportDays } from '@/services/reports/sales';
 
@@ -26,7 +28,8 @@ export function useSalesReport<Figures>({
   useLeaveWhenRefused(gate);
   const [rangeId, setRangeId] = useState(preset);
   const { storeId = '' } = gate;
-  const key = storeId && gate.canView ? [id, storeId, rangeId, variant].join(' ') : null;
+  const today = useBusinessToday(useStoreTimezone(storeId));
+  const key = storeId && gate.canView ? [id, storeId, rangeId, today, variant].join(' ') : null;
   const reading = useLocalData(key, SALES_REPORT_TABLES, () => loadSalesReport(storeId, rangeId, load));
   const loaded = reading.status === 'ready' ? reading.data : undefined;
   return { id, title, gate, preset, rangeId, setRangeId, reading, days: loaded?.days, figures: loaded?.figures };

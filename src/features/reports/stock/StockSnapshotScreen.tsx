@@ -3,13 +3,13 @@ import { useDeferredValue, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { type KpiItem, KpiRow } from '@/components/charts/KpiRow';
 import { DatePickerField, useStoreTimezone } from '@/components/dates';
+import { useBusinessToday } from '@/components/dates/use-business-today';
 import { Banner } from '@/components/kit';
 import { type FilterOption, FilterSelect } from '@/components/kit/FilterSelect';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { ReportFrame, type ReportFrameColumn, useReportExport } from '@/components/report/frame';
 import { useLeaveWhenRefused, useTillReportGate } from '@/components/report/use-till-report-gate';
 import { productDetailHref } from '@/lib/catalog/product-routes';
-import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { formatReportUnitsTotal } from '@/lib/reports/stock';
 import {
   buildStockSnapshotCsv,
@@ -45,7 +45,7 @@ export function StockSnapshotScreen() {
   useLeaveWhenRefused(gate);
   const timezone = useStoreTimezone(gate.storeId);
   const onBack = useSafeBackHandler('/(tabs)/reports');
-  const today = businessDateInTimezone(new Date(), timezone);
+  const today = useBusinessToday(timezone);
   const [date, setDate] = useState('');
   const [view, setView] = useState<StockSnapshotView>('by_location');
   const [locationIds, setLocationIds] = useState<string[] | null>(null);
@@ -91,7 +91,7 @@ export function StockSnapshotScreen() {
   ];
   return (
     <ReportFrame
-      {...{ onBack, exportMenu }}
+      {...{ onBack, exportMenu, timezone }}
       title={TITLE}
       subtitle={`On hand at the end of ${dateLabel}`}
       reading={snapshot || hasNoPlace ? undefined : reading}

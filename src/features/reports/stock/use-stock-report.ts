@@ -28,6 +28,7 @@ export function useStockReport<Row>(
   const reader: StockReportReader = { storeName, generatedBy, timezone, query, money, showsCosts };
   const frame = {
     reading,
+    timezone,
     searchQuery: query,
     onSearchChange: setQuery,
     searchPlaceholder: STOCK_ON_HAND_SEARCH_PLACEHOLDER,

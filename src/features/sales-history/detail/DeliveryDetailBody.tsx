@@ -74,11 +74,12 @@ export function DeliveryDetailBody({ report, row }: DeliveryProps) {
   );
 }
 
-function DeliveryDate({ report: { gate, timezone }, row }: DeliveryProps) {
+function DeliveryDate({ report: { gate, timezone, today }, row }: DeliveryProps) {
   const [draft, setDraft] = useState<string | null>(null);
   const { isBusy, run } = useDeliveryWrite('confirm delivery date');
   const date = deliveryDateOf(row);
-  const working = draft ?? businessDateInTimezone(parseStoreInstant(date) ?? new Date(), timezone);
+  const agreed = parseStoreInstant(date);
+  const working = draft ?? (agreed ? businessDateInTimezone(agreed, timezone) : today);
   const confirm = async () => {
     const day = parseInputDate(working);
     if (!day) return showWarningToast('Pick a valid delivery date to confirm.');

@@ -9,7 +9,7 @@ import { RecordSalePayment } from '@/components/payments/RecordSalePayment';
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
 import { RepBookingEditModal } from '@/components/undo/booking/RepBookingEditModal';
 import { UndoSale } from '@/components/undo/UndoSale';
-import { businessDateInTimezone, storeLocalDayBounds } from '@/lib/dates/store-timezone';
+import { storeLocalDayBounds } from '@/lib/dates/store-timezone';
 import { isEditablePosOrder } from '@/lib/orders/editable-order';
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import { canRecordPaymentFollowUp } from '@/lib/receivables/follow-up/tickets';
@@ -32,7 +32,7 @@ const FINISHED_STAGES = ['', 'not_required', 'cancelled', 'canceled', 'delivered
 
 /** What this person may do with a sale, and the dialogs in which it is done. The list follows their writes by itself. */
 export function useSaleActions(report: OrderReport) {
-  const { gate, timezone } = report;
+  const { gate, timezone, today } = report;
   const { can, role, userId, currencyCode } = gate;
   const screenExists = useScreenExists();
   const [open, setOpen] = useState<{ dialog: Dialog; row: OrderReportRow } | null>(null);
@@ -46,7 +46,7 @@ export function useSaleActions(report: OrderReport) {
       role,
       userId,
       sellerId: row.cashierId,
-      repShiftStartedAt: storeLocalDayBounds(businessDateInTimezone(new Date(), timezone), timezone).startIso,
+      repShiftStartedAt: storeLocalDayBounds(today, timezone).startIso,
       saleAt: row.orderDate,
     });
 

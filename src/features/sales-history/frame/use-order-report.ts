@@ -1,5 +1,6 @@
 import { useDeferredValue, useEffect, useState } from 'react';
 import { useLocalData } from '@/components/data';
+import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { showWarningToast } from '@/components/overlays/toast';
 import { useTillReportGate } from '@/components/report/use-till-report-gate';
@@ -67,6 +68,7 @@ async function loadFocusSale({ storeId, focusSaleId, cashierId }: ViewQuery) {
 export function useOrderReport(view: ReportView, focusSaleId = '') {
   const gate = useTillReportGate(view.permission);
   const timezone = useStoreTimezone(gate.storeId);
+  const today = useBusinessToday(timezone);
   const [period, setPeriod] = useState(view.preset);
   const [filters, setFilters] = useState(() => defaultFiltersOf(view));
   const [search, setSearch] = useState('');
@@ -79,7 +81,7 @@ export function useOrderReport(view: ReportView, focusSaleId = '') {
     cashierId: seesAll ? null : gate.userId,
     focusSaleId,
   };
-  const key = gate.storeId && gate.userId && gate.canView ? JSON.stringify([query, period, timezone]) : null;
+  const key = gate.storeId && gate.userId && gate.canView ? JSON.stringify([query, period, timezone, today]) : null;
   const snapshot = useLocalData(key, REPORT_TABLES, () => loadReportSnapshot(view, query, period, timezone));
 
   const { error } = snapshot;
@@ -91,7 +93,21 @@ export function useOrderReport(view: ReportView, focusSaleId = '') {
 
   const loaded = snapshot.data?.orders ?? NO_ROWS;
   const rows = filterReportRows(loaded, filters, view.facets, settledSearch);
-  return { view, gate, timezone, period, setPeriod, filters, setFilters, search, setSearch, snapshot, loaded, rows };
+  return {
+    view,
+    gate,
+    timezone,
+    today,
+    period,
+    setPeriod,
+    filters,
+    setFilters,
+    search,
+    setSearch,
+    snapshot,
+    loaded,
+    rows,
+  };
 }
 
 export type OrderReport = ReturnType<typeof useOrderReport>;

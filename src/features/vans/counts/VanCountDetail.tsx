@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Banner, Button, Sheet, StatusBadge, TextField } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { SheetActions } from '@/components/kit/SheetActions';
@@ -12,6 +13,7 @@ import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { roundBaseQuantity } from '@/lib/quantities';
 import { messageOr } from '@/lib/values/error-message';
 import { approveVanCount, sendVanCountBack, type VanCountReview } from '@/services/stock/vans';
+import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import type { CountState } from './VanCountsScreen';
 
@@ -27,6 +29,7 @@ export function VanCountDetail({ storeId, count, state, onChanged }: VanCountDet
   const { money } = useOutletMoney();
   const colors = useThemeColor();
   const [problem, setProblem] = useState('');
+  const timezone = useStoreTimezone(useAuthStore((auth) => auth.selectedStore?.id));
   const [showsAll, setShowsAll] = useState(false);
   const [isSendingBack, setIsSendingBack] = useState(false);
   const [busy, run] = useOneAtATime();
@@ -56,7 +59,9 @@ export function VanCountDetail({ storeId, count, state, onChanged }: VanCountDet
             {count.rep_name ?? 'Sales rep'}
           </AppText>
           <Note>
-            {[count.van_name, `counted ${formatStoreDateTime(count.count_cutoff)}`].filter(Boolean).join(' · ')}
+            {[count.van_name, `counted ${formatStoreDateTime(count.count_cutoff, timezone)}`]
+              .filter(Boolean)
+              .join(' · ')}
           </Note>
         </View>
         <StatusBadge label={state.label} tone={state.tone} />

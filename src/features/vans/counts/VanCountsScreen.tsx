@@ -1,6 +1,7 @@
 import { FlatList } from 'react-native';
 import { CrmListDivider } from '@/components/crm';
 import { Loaded, useServerData } from '@/components/data';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { type BadgeTone, EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
@@ -33,6 +34,7 @@ function Counts() {
   const storeId = useAuthStore((auth) => auth.selectedStore?.id ?? null);
   const paddingBottom = useTabBarSafePadding(16);
   const counts = useServerData(storeId && `van-counts:${storeId}`, () => listVanCounts(storeId ?? ''));
+  const timezone = useStoreTimezone(storeId);
   const rows = counts.data ?? [];
   const waiting = rows.filter(waits).length;
   const openRow = useOpenRow({
@@ -52,7 +54,7 @@ function Counts() {
         <AvatarListRow
           variant="inset"
           title={item.rep_name ?? 'Sales rep'}
-          subtitle={[item.van_name, formatStoreDateTime(item.count_cutoff)].filter(Boolean).join(' · ')}
+          subtitle={[item.van_name, formatStoreDateTime(item.count_cutoff, timezone)].filter(Boolean).join(' · ')}
           subtitleWraps
           avatarSeed={item.rep_user_id}
           trailingBadge={stateOf(item).label}

@@ -153,6 +153,8 @@ export interface MerchantReportData {
   range?: { preset?: string | null; from?: string | null; to?: string | null };
   coverage?: { label?: string };
   as_of?: string;
+  /** By which the days were cut. */
+  timezone?: string;
   rows?: Record<string, unknown>[];
   comparison?: { kpis?: Record<string, unknown>; note?: string };
   included_outlets?: { store_id: string; store_name?: string }[];

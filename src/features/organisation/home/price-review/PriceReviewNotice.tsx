@@ -68,11 +68,11 @@ export function PriceReviewNotice({ merchantId }: { merchantId: string }) {
   );
 }
 
-function storyOf({ productName, unitName, unitPriceCents, oldPrices, packOf }: PriceCorrectionGroup): string {
+function storyOf({ productName, unitName, unitPriceCents, oldPrices, packOf, currency }: PriceCorrectionGroup): string {
   const unit = unitName ? ` a ${unitName.toLowerCase()}` : '';
-  const old = oldPrices.map(({ label, cents }) => `${label} ${formatCurrency(cents)}`);
+  const old = oldPrices.map(({ label, cents }) => `${label} ${formatCurrency(cents, currency)}`);
   const pack = packOf ? [`looks like a pack of ${packOf}`] : [];
-  return [`${productName}: now ${formatCurrency(unitPriceCents)}${unit}`, ...old, ...pack].join(' · ');
+  return [`${productName}: now ${formatCurrency(unitPriceCents, currency)}${unit}`, ...old, ...pack].join(' · ');
 }
 
 const styles = StyleSheet.create({ body: { gap: 4 }, action: { alignSelf: 'flex-start', marginTop: 6 } });

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Loaded } from '@/components/data';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Banner, Card, EmptyState, FilterChip } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
@@ -94,6 +95,7 @@ function Library({ merchantId, found, search, domain, onShowAll }: LibraryProps)
   const prefs = useMerchantReportLibraryPrefs(merchantId, userId);
   const [pending, setPending] = useState<ReportLibraryEntry | null>(null);
   const { catalog, reports } = found;
+  const timezone = useStoreTimezone(catalog.outlets[0]?.store_id);
 
   const entries = reportLibraryEntries(reports, catalog.outlets.length);
   const wanted = search.trim().toLowerCase();
@@ -111,7 +113,7 @@ function Library({ merchantId, found, search, domain, onShowAll }: LibraryProps)
   return (
     <View style={styles.library}>
       {catalog.source === 'cache' && catalog.cached_at ? (
-        <Banner tone="info">{`As of ${formatStoreDateTime(catalog.cached_at)}. The figures need a connection.`}</Banner>
+        <Banner tone="info">{`As of ${formatStoreDateTime(catalog.cached_at, timezone)}. The figures need a connection.`}</Banner>
       ) : null}
       {isWhole ? (
         <>

@@ -118,6 +118,7 @@ export function PivotBuilderScreen({ reportId, onBack, ...options }: MerchantRep
                 outlets: report.outletScope.label,
                 subtitle: named?.label ?? data?.coverage?.label ?? '',
                 asOf: data?.as_of ?? '',
+                timezone: data?.timezone,
                 note: [counts, data?.stock_note].filter(Boolean).join(' '),
               })
           : undefined

@@ -10,12 +10,13 @@ interface PivotPage {
   subtitle: string;
   outlets: string;
   asOf: string;
+  timezone: string | undefined;
   note?: string;
   orientation: PageOrientation;
 }
 
 /** The pivot as it stands, on paper. */
-export function pivotPageHtml({ view, outlets, asOf, note, ...page }: PivotPage): string {
+export function pivotPageHtml({ view, outlets, asOf, timezone, note, ...page }: PivotPage): string {
   const { rowDimIds, colDimIds, rowHeaderTitles, leaves, totalLeaves, crosstab } = view;
   const told = (dims: readonly string[]) => dims.map(pivotDimLabel).join(', ') || 'None';
   const total = view.rows.find(({ kind }) => kind === 'total');
@@ -26,7 +27,7 @@ export function pivotPageHtml({ view, outlets, asOf, note, ...page }: PivotPage)
       ['Outlets', outlets],
       ['Rows', told(rowDimIds)],
       ['Columns', told(colDimIds)],
-      ['As of', formatStoreDateTime(asOf)],
+      ['As of', formatStoreDateTime(asOf, timezone)],
     ],
     columns: [
       ...rowHeaderTitles.map((header, at) => ({

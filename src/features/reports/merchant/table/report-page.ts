@@ -41,7 +41,7 @@ export function reportTableHtml({
     meta: [
       ['Coverage', coverage],
       ['Outlets', outletScope.label],
-      ['As of', formatStoreDateTime(data?.as_of)],
+      ['As of', formatStoreDateTime(data?.as_of, data?.timezone)],
     ],
     summaryCards: figures,
     columns: columns.map(({ key, label }) => ({
