@@ -1,9 +1,13 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ApiError } from '../api/api-error';
-import { isRefusal, isSlowServer, serverOrDevice } from './server-or-device';
+import { reportApiResponseReached } from '../network';
+import { isRefusal, isSlowServer, serverOrDevice, withinServerWait } from './server-or-device';
 
 beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  reportApiResponseReached(200);
+  vi.useRealTimers();
+});
 
 const after = <T>(ms: number, answer: T): Promise<T> => new Promise((done) => setTimeout(() => done(answer), ms));
 
@@ -38,4 +42,24 @@ it('tells the device why it is asked', async () => {
   await vi.advanceTimersByTimeAsync(3000);
   expect(await slow).toBe('own');
   expect(asked.map(isSlowServer)).toEqual([false, false, true]);
+});
+
+it('waits for a silent line once, until something is answered or half a minute has passed', async () => {
+  const begun = Date.now();
+  const waited = async (meanwhile?: () => void) => {
+    const from = Date.now();
+    const ended = withinServerWait(after(60_000, 'server')).catch(() => Date.now() - from);
+    meanwhile?.();
+    await vi.advanceTimersByTimeAsync(3000);
+    return ended;
+  };
+  // Others are answered while one report takes long.
+  expect(await waited(() => reportApiResponseReached(200))).toBe(3000);
+  expect([await waited(), await waited()]).toEqual([3000, 0]);
+  reportApiResponseReached(200);
+  expect([await waited(), await waited()]).toEqual([3000, 0]);
+  await vi.advanceTimersByTimeAsync(30_000 - (Date.now() - begun) + 30_000);
+  expect(await waited()).toBe(3000);
+  // An answer that is there already needs no waiting.
+  await expect(withinServerWait(Promise.resolve('kept'))).resolves.toBe('kept');
 });

@@ -26,6 +26,7 @@ type Listener = (status: NetworkStatus) => void;
 
 let knowledge = nothingKnown();
 let socketConnected = false;
+let answersHeard = 0;
 /** The device lost its network after the socket's last word, which may be half a minute behind. */
 let isSocketDoubted = false;
 let socketProvider: (() => boolean) | null = null;
@@ -49,6 +50,9 @@ function isSocketConnected(): boolean {
 export function getCachedNetworkStatus(): NetworkStatus {
   return currentStatus(knowledge, isSocketConnected, Date.now());
 }
+
+/** How many answers of the server this process has had, by which somebody can tell whether it was silent meanwhile. */
+export const serverAnswerCount = (): number => answersHeard;
 
 export async function isOnline(options: IsOnlineOptions = {}): Promise<boolean> {
   try {
@@ -75,7 +79,10 @@ async function runProbe(probe: Promise<ProbeAnswer>): Promise<boolean> {
   knowledge.probeReached = reachable;
   knowledge.serverReachedAt = reachable ? Math.max(knowledge.serverReachedAt, now) : 0;
   knowledge.serverDegraded = degraded;
-  if (reachable) isSocketDoubted = false;
+  if (reachable) {
+    isSocketDoubted = false;
+    answersHeard++;
+  }
   notify();
   probeInFlight = null;
   return reachable;
@@ -87,6 +94,7 @@ export function reportApiResponseReached(
   { atMs = Date.now(), isHealthProbe = false }: { atMs?: number; isHealthProbe?: boolean } = {},
 ): void {
   if (!Number.isFinite(status) || status < 100 || atMs < knowledge.invalidatedAt) return;
+  answersHeard++;
   knowledge.serverReachedAt = Math.max(knowledge.serverReachedAt, atMs);
   if (isHealthProbe) {
     knowledge.probedAt = Math.max(knowledge.probedAt, atMs);
