@@ -49,7 +49,7 @@ async function expectAllSent() {
 
 const takePayment = (by: Person) =>
   writeLocally({ reason: 'test', tables: [] }, (write) =>
-    recordCreditTransaction(write, customerId, storeId, 500, 'payment', { recordedBy: by.id }),
+    recordCreditTransaction(write, customerId, storeId, -500, 'payment', { recordedBy: by.id }),
   );
 
 it('what the owner set for a customer holds, whoever edits them or takes their payment afterwards', async () => {

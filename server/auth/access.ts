@@ -3,7 +3,7 @@ import { merchantOf } from '../data/row-checks';
 import type { DeviceRow, MemberRow, SessionRow, StoreRow, UserRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { tableRule } from '../data/tables';
-import { badRequest, forbidden, HttpError, notFound } from '../http/errors';
+import { badRequest, forbidden, HttpError, notFound, unauthorized } from '../http/errors';
 import { asInput, optionalName } from '../http/input';
 import type { Call } from '../http/router';
 import type { Services } from '../services';
@@ -23,8 +23,6 @@ export interface AtOutlet extends SignedIn {
   member: MemberRow;
 }
 
-const unauthorized = (error: string, code: string) => new HttpError(401, { error, code });
-
 function bearerToken(call: Pick<Call, 'request'>): string | undefined {
   return /^Bearer\s+(\S+)$/i.exec(call.request.headers.authorization ?? '')?.[1];
 }
@@ -36,10 +34,10 @@ export function signedIn(services: Services, call: Pick<Call, 'request'>): Signe
   return whoHolds(services, token);
 }
 
-export function strangerIn(services: Services, request: Call['request']): HttpError | undefined {
+/** Their id, or why it is nobody. */
+export function personIn(services: Services, request: Call['request']): string | HttpError {
   try {
-    signedIn(services, { request });
-    return undefined;
+    return signedIn(services, { request }).user.id;
   } catch (error) {
     if (error instanceof HttpError) return error;
     throw error;

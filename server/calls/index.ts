@@ -1,4 +1,4 @@
-import { strangerIn } from '../auth/access';
+import { personIn } from '../auth/access';
 import { AttemptLimit } from '../auth/attempt-limit';
 import { OneTimeCodes, type SentMessage } from '../auth/one-time-codes';
 import { Tokens } from '../auth/tokens';
@@ -151,7 +151,7 @@ export function openCalls(routes: Router, store: Store, options: CallOptions): S
     limits: { salesInSnapshot: MOST_SALES },
   };
   routes.around = (handle) => store.answering(handle);
-  routes.strangerIn = (request) => strangerIn(services, request);
+  routes.personIn = (request) => personIn(services, request);
   for (const register of CALLS) register(routes, services);
   return services;
 }

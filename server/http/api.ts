@@ -5,6 +5,7 @@ import { isRecord } from '../../src/lib/values/guards';
 import { badRequest, HttpError } from './errors';
 import type { Faults } from './faults';
 import { asInput, defuse, type Input } from './input';
+import type { Answer } from './once';
 import { printError } from './print';
 import type { CallSize, Method, Router } from './router';
 
@@ -55,19 +56,32 @@ export async function answerApi(
     .end(body.text);
 }
 
-async function carryOut(
-  request: IncomingMessage,
-  url: URL,
-  routes: Router,
-): Promise<[status: number, body: unknown, headers: Record<string, string>]> {
+async function carryOut(request: IncomingMessage, url: URL, routes: Router): Promise<Answer> {
   try {
-    const method = request.method ?? 'GET';
-    const found = routes.find(method, url.pathname);
-    const stranger = routes.strangerIn(request);
+    const found = routes.find(request.method ?? 'GET', url.pathname);
+    const person = routes.personIn(request);
+    const stranger = typeof person === 'string' ? undefined : person;
     const body = await readBody(request, mostBytes(found, stranger !== undefined)).catch((error) => {
       // A device whose token has run out renews it. That its outbox is too large would have it send less.
       throw error.status === 413 && request.headers.authorization && stranger ? stranger : error;
     });
+    const handle = () => answerOf(request, url, found, body);
+    if (typeof person !== 'string') return await handle();
+    const key = request.headers['idempotency-key'];
+    return await routes.onceOnly.answer({ method: request.method, path: url.pathname, person, key }, body, handle);
+  } catch (error) {
+    return failureOf(request, url, error);
+  }
+}
+
+async function answerOf(
+  request: IncomingMessage,
+  url: URL,
+  found: ReturnType<Router['find']>,
+  body: Input,
+): Promise<Answer> {
+  const method = request.method ?? 'GET';
+  try {
     if (!found) throw new HttpError(404, { error: `No such call: ${method} ${url.pathname}`, code: 'route_not_found' });
     const { handler, params } = found;
     const answer = await handler({
@@ -80,10 +94,14 @@ async function carryOut(
     });
     return [200, answer ?? {}, {}];
   } catch (error) {
-    if (error instanceof HttpError) return [error.status, error.body, error.headers];
-    printError(`${request.method} ${url.pathname} failed:`, error);
-    return [500, { error: 'The server failed to answer this.', code: 'internal_error' }, {}];
+    return failureOf(request, url, error);
   }
+}
+
+function failureOf(request: IncomingMessage, url: URL, error: unknown): Answer {
+  if (error instanceof HttpError) return [error.status, error.body, error.headers];
+  printError(`${request.method} ${url.pathname} failed:`, error);
+  return [500, { error: 'The server failed to answer this.', code: 'internal_error' }, {}];
 }
 
 function mostBytes(call: CallSize = {}, isStranger: boolean): number {

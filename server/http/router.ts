@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http';
-import type { HttpError } from './errors';
+import { type HttpError, unauthorized } from './errors';
 import type { Input } from './input';
+import { OnceOnly } from './once';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
@@ -32,8 +33,10 @@ export class Router {
   private readonly routes: Route[] = [];
   /** What every handler runs inside of. */
   around = (handle: () => unknown): unknown => handle();
-  /** Why a request comes from nobody who is signed in. */
-  strangerIn = (_request: IncomingMessage): HttpError | undefined => undefined;
+  readonly onceOnly = new OnceOnly();
+  /** The id of whoever is signed in, or why it is nobody. */
+  personIn = (_request: IncomingMessage): string | HttpError =>
+    unauthorized('Authentication required.', 'authentication_required');
 
   get(pattern: string, handler: Handler): void {
     this.add('GET', pattern, handler);

@@ -2,7 +2,7 @@ import { atNamedOutlet, ownRow } from '../../auth/access';
 import { balanceAt, isolationOf, moveStock } from '../../books/stock/stock';
 import type { StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
-import { conflict, notFound } from '../../http/errors';
+import { alreadyDone, conflict, notFound } from '../../http/errors';
 import { oneOf, optionalText, requiredNumber, requiredText } from '../../http/input';
 import type { Call, Router } from '../../http/router';
 import type { Services } from '../../services';
@@ -58,7 +58,9 @@ function takeFromDepot(services: Services, call: Call, documentType: string) {
   if (!locationId) throw notFound('This outlet has no isolation depot.');
   const held = balanceAt(store, outlet.id, productId, locationId);
   const document = ownDocument(documentType, movementId(outlet.id, call.body, documentType));
-  const isRepeat = Boolean(store.get('inventory_adjustments', document.id));
+  const known = store.get('inventory_adjustments', document.id);
+  if (known && known.quantity_change !== -quantity) throw alreadyDone(known);
+  const isRepeat = known !== undefined;
   if (!isRepeat && quantity > held) throw conflict(`Only ${held} left in isolation.`, { code: 'INSUFFICIENT_STOCK' });
   const notes = optionalText(call.body, 'notes');
   return {

@@ -18,7 +18,7 @@ import {
 } from '../../books/stock/stock-documents';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
-import { badRequest, forbidden, notFound } from '../../http/errors';
+import { alreadyDone, badRequest, forbidden, notFound } from '../../http/errors';
 import { type Input, inputList, optionalCents, optionalText, requiredNumber, requiredText } from '../../http/input';
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
@@ -36,10 +36,18 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
   const { store } = services;
   const stepBy = ({ user }: AtOutlet) => ({ by: user.id, newId: randomUUID });
 
-  /** A document that comes again with its key is answered, not made. */
+  /**
+   * A document that comes again with its key isn't made a second time. One that hasn't moved goods takes over what was
+   * changed meanwhile; afterwards the device learns what was moved.
+   */
   function createOnce(table: string, { store: outlet, user }: AtOutlet, body: Input, columns: () => Row): Row {
     const key = optionalText(body, 'idempotency_key');
     const known = key && store.ofOutlet(table, outlet.id).find((row) => row.idempotency_key === key);
+    if (known && ['ordered', 'pending'].includes(String(known.status))) {
+      const number = table === 'stock_transfers' && { reference_number: known.reference_number };
+      return store.change({}, (write) => write.put(table, { ...columns(), ...number, id: known.id }));
+    }
+    if (known && contentOf(known) !== contentOf(body)) throw alreadyDone(known);
     if (known) return known;
     const row = {
       ...columns(),
@@ -135,6 +143,22 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
     previewReceipt(store, transferOf(store, atNamedOutlet(services, call, SEES_TRANSFERS), call.params.id)),
   );
 }
+
+/** What is moved, from where and to where. A note or a date makes it no other document. */
+const contentOf = (document: Input): string =>
+  JSON.stringify([
+    document.supplier_id ?? null,
+    document.source_location_id ?? null,
+    document.destination_location_id,
+    inputList(document, 'items')
+      .map((item) => [
+        item.product_id,
+        item.uom_id,
+        Number(item.quantity_ordered ?? item.quantity),
+        item.cost_per_unit ?? null,
+      ])
+      .sort((a, b) => String(a).localeCompare(String(b))),
+  ]);
 
 const newestFirst = (rows: readonly Row[]): Row[] =>
   rows

@@ -3,7 +3,7 @@ import { refuseClosedPlace } from '../../books/stock/serving';
 import { balanceAt, floorOf, moveStock } from '../../books/stock/stock';
 import type { StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
-import { conflict, notFound } from '../../http/errors';
+import { alreadyDone, conflict, notFound } from '../../http/errors';
 import { type Input, oneOf, optionalNumber, optionalText, requiredNumber, requiredText } from '../../http/input';
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
@@ -30,7 +30,9 @@ export function warehouseCalls(routes: Router, services: Services): void {
     const { storeId, locationId, isFloor } = placeOf(store, outlet, body);
 
     const id = movementId(storeId, body, locationId);
-    const isRepeat = Boolean(store.get('inventory_adjustments', id));
+    const known = store.get('inventory_adjustments', id);
+    if (known && known.quantity_change !== change) throw alreadyDone(known);
+    const isRepeat = known !== undefined;
     const held = balanceAt(store, storeId, productId, locationId);
     const base = optionalNumber(body, 'count_base_quantity');
     if (!isRepeat && base !== undefined && Math.abs(base - held) > 1e-6) {

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Text } from '@/components/base/Text';
+import { useAttempt } from '@/components/data/use-attempt';
 import { Button, Card, TextField } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
 import { dollarsToCents, unformatMoney } from '@/lib/money';
@@ -26,6 +27,7 @@ export function CreditNoteForm({ sale, onIssued }: { sale: ReceiptTransaction; o
   const [isOpen, setIsOpen] = useState(false);
   const [amount, setAmount] = useState('');
   const [reason, setReason] = useState('');
+  const attempt = useAttempt();
   const [isSubmitting, setIsSubmitting] = useState(false);
   // A second tap can come before the button is drawn as switched off.
   const isUnderWay = useRef(false);
@@ -47,7 +49,7 @@ export function CreditNoteForm({ sale, onIssued }: { sale: ReceiptTransaction; o
     isUnderWay.current = true;
     setIsSubmitting(true);
     const note = { storeId: sale.store_id, saleId: sale.id, amountCents, reason: reason.trim() || undefined };
-    await createFiscalCreditNote(note).then(accepted, showRefusal);
+    await attempt((key) => createFiscalCreditNote(note, key)).then(accepted, showRefusal);
     isUnderWay.current = false;
     setIsSubmitting(false);
   };

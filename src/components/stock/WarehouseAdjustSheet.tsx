@@ -1,11 +1,13 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useLocalData } from '@/components/data';
+import { useAttempt } from '@/components/data/use-attempt';
 import { Banner, Button, Sheet, TextField } from '@/components/kit';
 import { showError, showInfo } from '@/components/overlays/alerts';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { Note } from '@/components/payments/Note';
 import { useNetworkStatus } from '@/components/status/use-network-status';
+import { isAlreadyDone } from '@/lib/api/api-error';
 import { stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
 import { formatBaseTotal, sanitizeStockQtyInput, stackToStockCountUnits } from '@/lib/stock/count-units';
 import {
@@ -24,7 +26,6 @@ import {
 import { adjustStock } from '@/services/stock/server-adjustments';
 import { useAuthStore } from '@/stores/auth-store';
 import { ChoiceChips } from './ChoiceChips';
-import { useAttemptKey } from './use-attempt-key';
 import { useOneAtATime } from './use-one-at-a-time';
 
 const KINDS = [
@@ -73,7 +74,7 @@ function AdjustFields({
   const [unitId, setUnitId] = useState<string | null>(null);
   const [reason, setReason] = useState('');
   const [busy, run] = useOneAtATime();
-  const keyFor = useAttemptKey();
+  const attempt = useAttempt();
   // Counted against the figure that stood here then: goods that arrive meanwhile would else be counted away.
   const [shownWhenTyped, setShownWhenTyped] = useState<number | null>(null);
   const quantity = shownWhenTyped ?? held.quantity;
@@ -101,8 +102,8 @@ function AdjustFields({
     if ('title' in plan) return showError(plan.title, plan.message);
     const where = { store_id: storeId, location_id: intent.locationId, location_type: 'warehouse' };
     const why = { adjustment_type: kind.type, reason: reason.trim() || (isCount ? 'Physical count' : kind.label) };
-    const idempotency_key = keyFor([kind.type, plan]);
-    await adjustStock({ product_id: intent.productId, ...where, ...why, ...plan, idempotency_key }).then(() => {
+    const adjustment = { product_id: intent.productId, ...where, ...why, ...plan };
+    await attempt((idempotency_key) => adjustStock({ ...adjustment, idempotency_key })).then(() => {
       showInfo('Success', 'Stock adjusted successfully');
       onApplied?.();
       onClose();
@@ -162,6 +163,8 @@ function tellFailure(error: unknown): void {
   console.warn('[WarehouseAdjustSheet] Failed to adjust stock', error);
   requestSync();
   if (isCountBaseStaleError(error)) showError(COUNT_BASE_STALE_TITLE, messageOr(error, 'Count it again.'));
+  else if (isAlreadyDone(error))
+    showError('Already saved', messageOr(error, 'Look at the stock before you save more.'));
   else showError('Error', 'Failed to adjust stock');
 }
 

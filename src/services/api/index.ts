@@ -1,6 +1,7 @@
 import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
 import { ApiRetryBudget, apiRetryDelayMs, waitForRetry } from '@/lib/api/api-retry-policy';
+import { newId } from '@/lib/ids';
 import { withoutQuery } from './rate-limits';
 import { type ApiRequest, type ApiRequestOptions, type HttpMethod, sendOnce } from './request';
 import { noteMembershipLoss, noteRefusal, tokenAfterUnauthorized } from './session-answers';
@@ -15,6 +16,17 @@ export { type ApiRequestOptions, createRequestAbortedError } from './request';
 type Headers = Readonly<Record<string, string>>;
 
 const retryBudget = new ApiRetryBudget();
+
+/** For a call that the server is to carry out once, however often it is pressed: the key of `useAttempt`. */
+export const underKey = (key: string): Headers => ({ [KEY_HEADER]: key });
+
+const KEY_HEADER = 'Idempotency-Key';
+
+/** A writing call has a key of its own, so that a repeat by this client or by the browser does nothing twice. */
+function withKey(method: HttpMethod, path: string, headers: Headers): Headers {
+  const hasKey = Object.keys(headers).some((name) => name.toLowerCase() === KEY_HEADER.toLowerCase());
+  return method === 'GET' || hasKey || /^\/(auth|sync)\//.test(path) ? headers : { ...headers, ...underKey(newId()) };
+}
 
 /**
  * The one client of the REST server. Paths are relative to the API's base address. A call gives the parsed JSON body,
@@ -40,7 +52,7 @@ async function request<T>(
   headers: Headers = {},
   options: ApiRequestOptions = {},
 ): Promise<T> {
-  const call: ApiRequest = { method, path, body, headers, options };
+  const call: ApiRequest = { method, path, body, headers: withKey(method, path, headers), options };
   const endpoint = withoutQuery(path);
   for (let attempt = 1; ; attempt++) {
     try {

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useAttempt } from '@/components/data/use-attempt';
 import { Button, Sheet, TextField } from '@/components/kit';
 import { showError, showInfo } from '@/components/overlays/alerts';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { Note } from '@/components/payments/Note';
 import { ChoiceChips } from '@/components/stock/ChoiceChips';
-import { useAttemptKey } from '@/components/stock/use-attempt-key';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { formatObservedQuantity } from '@/lib/quantities/base';
 import { messageOr } from '@/lib/values/error-message';
@@ -40,16 +40,16 @@ export function IsolationActionSheet({ storeId, row, kind, onAsked, onClose }: I
   const [reasonType, setReasonType] = useState('damage');
   const [notes, setNotes] = useState('');
   const [busy, run] = useOneAtATime();
-  const keyFor = useAttemptKey();
+  const attempt = useAttempt();
   const isWriteOff = kind === 'write_off';
   const label = isWriteOff ? ISOLATION_WRITE_OFF_LABEL : ISOLATION_RELEASE_LABEL;
 
-  const send = async (quantity: number) => {
+  const send = async (quantity: number, idempotency_key: string) => {
     const goods = {
       product_id: row.product_id,
       quantity_base: quantity,
       notes: notes.trim() || undefined,
-      idempotency_key: keyFor(quantity),
+      idempotency_key,
     };
     if (isWriteOff) {
       await writeOffIsolationStock(storeId, { ...goods, reason_type: reasonType });
@@ -64,7 +64,7 @@ export function IsolationActionSheet({ storeId, row, kind, onAsked, onClose }: I
     const quantity = parseIsolationQty(typed);
     const problem = isolationQtyError(quantity, row.quantity_base);
     if (problem) return showError(problem.startsWith('Cannot') ? 'Quantity Exceeded' : 'Invalid Quantity', problem);
-    await send(quantity).then(onClose, (error: unknown) => {
+    await attempt((key) => send(quantity, key)).then(onClose, (error: unknown) => {
       console.warn('[InventoryIsolationScreen] Action failed', error);
       showError('Error', messageOr(error, 'Failed to process isolation depot action'));
     });

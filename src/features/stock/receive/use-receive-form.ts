@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useCanViewCosts } from '@/components/catalog/use-product-permissions';
+import { useAttempt } from '@/components/data/use-attempt';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { useAttemptKey } from '@/components/stock/use-attempt-key';
 import { calendarYmd } from '@/lib/dates/calendar-date';
 import {
   buildGrnDoc,
@@ -45,7 +45,7 @@ export function useReceiveForm(onSaved: (saved: SavedReceive) => void) {
   }));
   const draft = useDraftLines();
   const { isSaving, once } = useSingleSave();
-  const keyFor = useAttemptKey();
+  const attempt = useAttempt();
   const header = { ...typed, placeId: typed.placeId || (snapshot.floor?.id ?? '') };
 
   const save = async () => {
@@ -55,9 +55,9 @@ export function useReceiveForm(onSaved: (saved: SavedReceive) => void) {
     const reference = header.invoice.trim() || defaultInvoiceRef(new Date());
     const receivedAt = receivedAtFromDate(header.date, new Date());
     const lines = flattenReceiveLines(delivery, snapshot.productsById);
-    const goods = lines.map((line) => [line.supplierId, line.placeId, line.productId, line.uomId, line.qty]);
-    const idempotencyKey = `rcv-${keyFor(goods)}`;
-    const result = await saveReceive({ referenceNumber: reference, receivedAt, idempotencyKey, lines });
+    const result = await attempt((idempotencyKey) =>
+      saveReceive({ referenceNumber: reference, receivedAt, idempotencyKey, lines }),
+    );
     if (!result.ok) return showErrorToast(result.reason);
 
     const names = { ...snapshot, currencyCode, showsCosts };

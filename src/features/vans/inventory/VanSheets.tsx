@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
+import { useAttempt } from '@/components/data/use-attempt';
 import { EmptyState, Sheet, TextField } from '@/components/kit';
 import { SheetActions } from '@/components/kit/SheetActions';
 import { ChoiceChips } from '@/components/stock/ChoiceChips';
@@ -20,10 +21,11 @@ const named = (name: string) => (name.trim() ? { name: name.trim() } : {});
 export function CreateVanSheet({ storeId, onClose, onDone }: SheetProps) {
   const [name, setName] = useState('');
   const [busy, setBusy] = useState(false);
+  const attempt = useAttempt();
   const create = (isConfirmed: boolean) => {
     setBusy(true);
     const van = { ...named(name), ...(isConfirmed && { confirm_in_use: true }) };
-    return createFieldStock(storeId, van).finally(() => setBusy(false));
+    return attempt((key) => createFieldStock(storeId, van, key)).finally(() => setBusy(false));
   };
   return (
     <Sheet

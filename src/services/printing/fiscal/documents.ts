@@ -7,7 +7,7 @@ import {
 } from '@/lib/fiscal/event';
 import { isOnline } from '@/lib/network';
 import { isRecord } from '@/lib/values/guards';
-import { ApiError, apiClient } from '@/services/api';
+import { ApiError, apiClient, underKey } from '@/services/api';
 import { loadLocalFiscalEventForSale, loadLocalFiscalEventsForSale, upsertLocalFiscalEvent } from './local-events';
 import { getOutletFiscalMode } from './outlet';
 import { fiscalPath } from './paths';
@@ -58,14 +58,12 @@ export async function markFiscalReprintDone(storeId: string, eventId: string): P
   }
 }
 
-export async function createFiscalCreditNote(note: {
-  storeId: string;
-  saleId: string;
-  amountCents: number;
-  reason?: string;
-}): Promise<void> {
+export async function createFiscalCreditNote(
+  note: { storeId: string; saleId: string; amountCents: number; reason?: string },
+  key: string,
+): Promise<void> {
   const body = { sale_id: note.saleId, amount_cents: note.amountCents, reason: note.reason };
-  await apiClient.post(fiscalPath(note.storeId, 'credit-notes'), body);
+  await apiClient.post(fiscalPath(note.storeId, 'credit-notes'), body, underKey(key));
 }
 
 export function fiscalApiError(error: unknown): FiscalApiErrorInfo {

@@ -1,4 +1,4 @@
-import { ApiError, apiClient } from '@/services/api';
+import { ApiError, apiClient, underKey } from '@/services/api';
 
 // The vans of an outlet. The server owns them: every change goes there at once.
 
@@ -32,8 +32,9 @@ export async function listFieldStock(storeId: string): Promise<VanInventoryRow[]
 export async function createFieldStock(
   storeId: string,
   van: VanConfirmation & { name?: string },
+  key: string,
 ): Promise<VanInventoryRow> {
-  const answer = await apiClient.post<{ van: VanInventoryRow }>(vanPath(storeId), van);
+  const answer = await apiClient.post<{ van: VanInventoryRow }>(vanPath(storeId), van, underKey(key));
   return answer.van;
 }
 

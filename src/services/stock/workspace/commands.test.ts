@@ -73,6 +73,17 @@ describe('a delivery', () => {
     ).toEqual([9995, 1999]);
   });
 
+  it('takes over what was changed after a lost answer, and says so once it was posted', async () => {
+    const lines = [delivered(boxId, 2)];
+    const more = { idempotencyKey: 'k', lines: [...lines, delivered(boxId, 1)] };
+    loseAnswers(/consignments$/);
+    await receive({ idempotencyKey: 'k', lines });
+    server().faults.clear();
+    expect(await receive(more)).toMatchObject({ ok: true });
+    expect(await receive({ idempotencyKey: 'k', lines })).toMatchObject({ ok: false, stage: 'create', isDone: true });
+    expect(server().store.all('consignments')).toMatchObject([{ items: [{ quantity_ordered: 2 }, {}] }]);
+  });
+
   it.each(['Pacific/Auckland', 'America/Los_Angeles'])('keeps the typed date in %s', async (zone) => {
     vi.stubEnv('TZ', zone);
     for (const hour of [0, 23]) {

@@ -17,11 +17,13 @@ export interface CommandFailure {
   /** Of what was written before the failure. */
   id?: string;
   stage?: 'floor' | 'warehouse' | 'create' | 'ship' | 'receive';
+  /** The server had done it before, with other content. */
+  isDone?: true;
 }
 
 export type LiveCommandResult<Extras = object> = ({ ok: true; id: string } & Extras) | CommandFailure;
 
-export const refusal = (reason: string, more: Pick<CommandFailure, 'id' | 'stage'> = {}): CommandFailure => ({
+export const refusal = (reason: string, more: Omit<CommandFailure, 'ok' | 'reason'> = {}): CommandFailure => ({
   ok: false,
   reason,
   ...more,

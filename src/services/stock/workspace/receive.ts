@@ -1,3 +1,4 @@
+import { isAlreadyDone } from '@/lib/api/api-error';
 import { calendarYmd } from '@/lib/dates/calendar-date';
 import { dollarsToCents } from '@/lib/money';
 import { isOnline } from '@/lib/network';
@@ -67,11 +68,14 @@ function planConsignments(
       reference_number: input.referenceNumber?.trim() || `RCV-${String(Date.now()).slice(-6)}`,
       expected_delivery_date: calendarYmd(new Date(input.receivedAt || Date.now())),
       destination_location_id: line.placeId,
-      ...(key && { idempotency_key: `${key}:${group}` }),
       items: [...(planned.get(group)?.items ?? []), item],
     });
   }
-  return [...planned.values()];
+  // By their number: a changed place or supplier makes no second delivery.
+  return [...planned.values()].map((consignment, at) => ({
+    ...consignment,
+    ...(key && { idempotency_key: `${key}:${at + 1}` }),
+  }));
 }
 
 async function postConsignment(request: NewConsignment): Promise<LiveCommandResult> {
@@ -81,7 +85,8 @@ async function postConsignment(request: NewConsignment): Promise<LiveCommandResu
     await receiveConsignment(id);
     return { ok: true, id };
   } catch (error) {
-    if (!id) return refusal(messageOr(error, 'Could not create receive.'), { stage: 'create' });
+    const isDone = isAlreadyDone(error) && { isDone: true as const };
+    if (!id) return refusal(messageOr(error, 'Could not create receive.'), { stage: 'create', ...isDone });
     return refusal(messageOr(error, 'Receive was created but not posted.'), { id, stage: 'receive' });
   }
 }

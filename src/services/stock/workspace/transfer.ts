@@ -1,4 +1,4 @@
-import { ApiError } from '@/lib/api/api-error';
+import { ApiError, isAlreadyDone } from '@/lib/api/api-error';
 import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
 import { draftLinesOf, transferRouteError, transferShortageError } from '@/lib/stock/transfer';
@@ -106,7 +106,8 @@ export async function createOutletTransfer(
     });
     return { ok: true, id, ref: reference_number || undefined };
   } catch (error) {
-    return refusal(messageOr(error, 'Could not create transfer.'), { stage: 'create' });
+    const isDone = isAlreadyDone(error) && { isDone: true as const };
+    return refusal(messageOr(error, 'Could not create transfer.'), { stage: 'create', ...isDone });
   }
 }
 

@@ -1,9 +1,9 @@
 import { router } from 'expo-router';
 import { useState } from 'react';
 import { useCanViewCosts } from '@/components/catalog/use-product-permissions';
+import { useAttempt } from '@/components/data/use-attempt';
 import { showError } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
-import { useAttemptKey } from '@/components/stock/use-attempt-key';
 import { calendarYmd } from '@/lib/dates/calendar-date';
 import {
   buyingUnitsOf,
@@ -67,7 +67,7 @@ export function useDeliveryForm() {
   }));
   const [lines, setLines] = useState(() => [emptyLine()]);
   const { isSaving, once } = useSingleSave();
-  const keyFor = useAttemptKey();
+  const attempt = useAttempt();
   const warehouses = locations.filter((place) => place.locationType === 'warehouse');
   const usualId = warehouses.find(({ id }) => id === usual?.id)?.id ?? '';
   const header = { ...typed, placeId: typed.placeId || usualId };
@@ -102,13 +102,12 @@ export function useDeliveryForm() {
     const problem = firstDeliveryError(delivery);
     if (problem) return showError('Error', problem);
     const flat = flattenDelivery(delivery, showsCosts);
-    const result = await saveReceive({
+    const entry = {
       referenceNumber: header.reference.trim() || `PO - ${Date.now()}`,
       receivedAt: receivedAtFromDate(header.expectedOn, new Date()),
-      // The same goods again post the entry that was made, if only its posting failed.
-      idempotencyKey: `entry-${keyFor(flat)}`,
       lines: flat,
-    });
+    };
+    const result = await attempt((idempotencyKey) => saveReceive({ ...entry, idempotencyKey }));
     if (!result.ok) return showError('Failed to save receive stock entry', result.reason);
     showSuccessToast('The delivery is in the warehouse.');
     router.dismissTo(DELIVERIES_ROUTE);

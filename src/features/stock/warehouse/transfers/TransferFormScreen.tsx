@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { Text } from '@/components/base/Text';
 import { useServerData } from '@/components/data';
+import { useAttempt } from '@/components/data/use-attempt';
 import { Banner, Button, TextField } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { showError, showInfo } from '@/components/overlays/alerts';
-import { useAttemptKey } from '@/components/stock/use-attempt-key';
 import {
   flattenTransferLines,
   outletTransferProblem,
@@ -60,7 +60,7 @@ function useOutletTransferForm() {
   const draft = useDraftLines();
   const [chosen, choose] = useState({ fromPlaceId: '', toStoreId: '', notes: '' });
   const { isSaving, once } = useSingleSave();
-  const keyFor = useAttemptKey();
+  const attempt = useAttempt();
 
   const warehouses = locations.filter((place) => place.locationType === 'warehouse');
   const fromPlaceId = chosen.fromPlaceId || (warehouses.find(({ id }) => id === usual?.id)?.id ?? '');
@@ -75,8 +75,8 @@ function useOutletTransferForm() {
       return showError('Validation', 'Destination store has no retail floor location yet. Sync and try again.');
     const goods = flattenTransferLines(draft.lines, productsById);
     const content = { fromPlaceId, toPlaceId, toStoreId, notes: chosen.notes, lines: goods };
-    const result = await run((context, snapshot) =>
-      createOutletTransfer(context, snapshot, { ...content, idempotencyKey: keyFor(content) }),
+    const result = await attempt((idempotencyKey) =>
+      run((context, snapshot) => createOutletTransfer(context, snapshot, { ...content, idempotencyKey })),
     );
     if (!result.ok) return showError('Failed to create transfer', result.reason);
     const from = placeById(locations, fromPlaceId)?.name ?? 'Warehouse';
