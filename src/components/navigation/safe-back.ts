@@ -1,4 +1,5 @@
 import { router } from 'expo-router';
+import { createContext, use } from 'react';
 import { pickBackFallback, planSafeBack, resolveContextualHomeHref } from '@/lib/navigation/back';
 import { pathsMatch } from '@/lib/navigation/paths';
 import { whenIdle } from '@/platform/when-idle';
@@ -34,21 +35,48 @@ export function replaceWhenIdle(href: string, then?: () => void): void {
   });
 }
 
-type Question = () => Promise<boolean>;
-let question: Question | null = null;
+/** A page that is drawn in another's place, from the outermost to itself. */
+export type PagePath = readonly object[];
 
-/** What the page in front asks before it is left, such as whether its changes may be dropped. */
-export function holdPage(ask: Question): () => void {
-  question = ask;
-  return () => {
-    if (question === ask) question = null;
-  };
+/** What is asked before typed work is left. */
+export interface LeaveHold {
+  ask: () => Promise<boolean>;
+  /** Takes back what would be lost. */
+  drop: () => void;
+  /** Where it was typed. */
+  path: PagePath;
 }
 
-/** Runs what leads away from the page in front, unless the person decides to stay. */
-export function leavePage(go: () => void): void {
-  if (question) void question().then((isSure) => isSure && go());
-  else go();
+const holds: LeaveHold[] = [];
+let isAsking = false;
+
+export function holdPage(hold: LeaveHold): () => void {
+  holds.push(hold);
+  return () => void holds.splice(holds.indexOf(hold), 1);
+}
+
+/**
+ * Runs what leads away from the page in front, unless the person decides to stay. Closing a page `within` it asks only for
+ * what was typed there; a menu asks for all.
+ */
+export function leavePage(go: () => void, within?: object): void {
+  const asked = holds
+    .filter(({ path }) => !within || path.includes(within))
+    .sort((a, b) => b.path.length - a.path.length);
+  if (asked.length === 0) go();
+  // Not for a second press, while the question is open.
+  else if (!isAsking) void askAll(asked, go);
+}
+
+async function askAll(asked: readonly LeaveHold[], go: () => void): Promise<void> {
+  isAsking = true;
+  try {
+    for (const { ask } of asked) if (!(await ask())) return;
+  } finally {
+    isAsking = false;
+  }
+  for (const { drop } of asked) drop();
+  go();
 }
 
 /** One step back, or to the fallback without a history. Never leaves a blank screen, and never the application. */
@@ -80,7 +108,22 @@ function goBack({ fallback }: { fallback?: string | null }): void {
   }, SAFE_BACK_VERIFY_MS);
 }
 
-/** For back buttons: `fallback` is where the screen is usually reached from. */
+/** Each `PageWithin` gives its own. */
+export const InnerPageContext = createContext<{ path: PagePath; close?: () => void }>({ path: [] });
+
+/** For back buttons: `fallback` is where the screen is usually reached from. Within another page it leads back to that. */
 export function useSafeBackHandler(fallback?: string | null): () => void {
-  return () => safeGoBack({ fallback });
+  const { close } = use(InnerPageContext);
+  return close ?? (() => safeGoBack({ fallback }));
 }
+
+const innerPages: (() => void)[] = [];
+
+/** Until the returned function is called, the device's and the browser's Back close this page first. */
+export function openInnerPage(close: () => void): () => void {
+  innerPages.push(close);
+  return () => void innerPages.splice(innerPages.indexOf(close), 1);
+}
+
+/** What the device's and the browser's Back do on a page: one step, from the innermost. */
+export const stepBack = (): void => (innerPages.at(-1) ?? safeGoBack)();

@@ -1,23 +1,31 @@
-import { useEffect, useEffectEvent } from 'react';
+import { use, useEffect, useEffectEvent } from 'react';
 import { useIsInFront } from '../data/in-front';
+import { confirm } from '../overlays/alerts';
 import { useModalDismissControls } from '../overlays/use-modal-dismiss-controls';
-import { holdPage, safeGoBack } from './safe-back';
+import { holdPage, InnerPageContext, stepBack } from './safe-back';
 
 interface LeaveQuestion {
   isAsked: boolean;
-  ask: () => Promise<boolean>;
+  /** What would be lost, as a sentence. */
+  message: string;
   /** Takes back what would be lost. */
-  drop: () => void;
+  drop?: () => void;
 }
 
-/** Asks before the page is left by a menu, by its own Back, or by the device's or the browser's. */
-export function useLeaveQuestion({ isAsked, ask, drop }: LeaveQuestion): void {
-  const isHeld = useIsInFront() && isAsked;
-  const askOnce = useEffectEvent(async () => {
-    const isSure = await ask();
-    if (isSure) drop();
-    return isSure;
+export const askToDrop = (message: string): Promise<boolean> =>
+  confirm('Leave without saving?', message, {
+    confirmText: 'Drop changes',
+    cancelText: 'Stay',
+    destructive: true,
   });
-  useEffect(() => (isHeld ? holdPage(() => askOnce()) : undefined), [isHeld]);
-  useModalDismissControls({ visible: isHeld, onDismiss: safeGoBack, closeOnEscape: false });
+
+/** Asks before typed work is left by a menu, by its page's own Back, or by the device's or the browser's. */
+export function useLeaveQuestion({ isAsked, message, drop }: LeaveQuestion): void {
+  const { path } = use(InnerPageContext);
+  const isHeld = useIsInFront() && isAsked;
+  const ask = useEffectEvent(() => askToDrop(message));
+  const takeBack = useEffectEvent(() => drop?.());
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a page stays where it is drawn
+  useEffect(() => (isHeld ? holdPage({ ask: () => ask(), drop: () => takeBack(), path }) : undefined), [isHeld]);
+  useModalDismissControls({ visible: isHeld, onDismiss: stepBack, closeOnEscape: false });
 }

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Button, FormScreenLayout } from '@/components/kit';
+import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { showAlert } from '@/components/overlays/alerts';
 import { earlierMembership } from '@/components/staff/earlier-member';
 import { PersonFields } from '@/components/staff/PersonFields';
@@ -17,11 +18,10 @@ interface AddMemberProps {
   /** Somebody who was on this team before comes back by being restored. */
   onRestore(question: RestoreQuestion): void;
   onAdded(): void;
-  onBack(): void;
 }
 
 /** Everybody joins without a job; that is given to them once they are on the team. */
-export function AddMember({ storeId, countryCode, onRestore, onAdded, onBack }: AddMemberProps) {
+export function AddMember({ storeId, countryCode, onRestore, onAdded }: AddMemberProps) {
   const { isOnline } = useNetworkStatus();
   const form = usePersonForm(countryCode);
   const [isBusy, setIsBusy] = useState(false);
@@ -46,7 +46,7 @@ export function AddMember({ storeId, countryCode, onRestore, onAdded, onBack }: 
     <FormScreenLayout
       title="Add team member"
       subtitle="Search by phone to add a store worker to this store’s team. They join as Team member. After they are on the team, assign a job from their profile."
-      onBack={onBack}
+      onBack={useSafeBackHandler()}
     >
       <PersonFields
         form={form}

@@ -6,6 +6,7 @@ import { Loaded, useServerData } from '@/components/data';
 import { EmptyState, FilterChip } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
+import { PageWithin } from '@/components/navigation/PageWithin';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { ConfirmModal } from '@/components/overlays/ConfirmModal';
@@ -113,16 +114,15 @@ function Members({ outlet }: MembersProps) {
 
   if (isAdding) {
     return (
-      <>
+      <PageWithin onClose={() => setIsAdding(false)}>
         <AddMember
           storeId={storeId}
           countryCode={outlet.country_code}
           onRestore={actions.askRestore}
           onAdded={leaveForm}
-          onBack={() => setIsAdding(false)}
         />
         {question}
-      </>
+      </PageWithin>
     );
   }
   return (

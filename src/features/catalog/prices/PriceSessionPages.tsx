@@ -1,11 +1,10 @@
-import { useEffect, useEffectEvent } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Banner, Button } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { Hint } from '@/components/kit/Words';
-import { subscribeWizardHardwareBack } from '@/components/navigation/hardware-back';
-import { confirm } from '@/components/overlays/alerts';
+import { PageWithin } from '@/components/navigation/PageWithin';
+import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { ReportScreenLayout } from '@/components/report';
 import { opMessage, opNumber, writeOpNumber } from '@/lib/pricing/session/op-value';
 import { countReview } from '@/lib/pricing/session/review';
@@ -38,36 +37,28 @@ interface PriceSessionPagesProps {
 /** From the pick of the products to what became of their new prices. */
 export function PriceSessionPages({ session, title, about, onLeave, ...pick }: PriceSessionPagesProps) {
   const { step, rows, picked } = useStore(session.state);
-  const leave = async () => {
-    const message = 'Some new prices aren’t saved yet.';
-    const options = { confirmText: 'Leave', cancelText: 'Stay', destructive: true };
-    if (!session.hasEdits() || (await confirm('Leave without saving?', message, options))) onLeave();
-  };
+  useLeaveQuestion({ isAsked: session.hasEdits(), message: 'Some new prices aren’t saved yet.' });
   const isBetween = step === 'adjust' || step === 'single' || step === 'review';
-  const goBack = useEffectEvent(() => {
-    if (!isBetween && !session.hasEdits()) return false;
-    if (isBetween) session.back();
-    else void leave();
-    return true;
-  });
-  useEffect(() => subscribeWizardHardwareBack(() => goBack()), []);
-  const head = { title, subtitle: about, onBack: isBetween ? session.back : () => void leave() };
+  const closeStep = isBetween ? session.back : undefined;
+  const head = { title, subtitle: about, onBack: closeStep ?? onLeave };
   if (step === 'pick') return <SelectProductsStep session={session} head={head} {...pick} />;
 
   const size = `${formatCount(picked.length)} ${picked.length === 1 ? 'product' : 'products'} · ${formatCount(rows.length)} ${rows.length === 1 ? 'unit' : 'units'}`;
   return (
-    <ReportScreenLayout {...head} subtitle={[about, size].filter(Boolean).join(' · ')} scrollable={false}>
-      {step === 'adjust' ? <AdjustStep session={session} /> : null}
-      {step === 'single' ? (
-        session.editor.kind === 'book' ? (
-          <BookCells session={session} />
-        ) : (
-          <SingleUnits session={session} />
-        )
-      ) : null}
-      {step === 'review' ? <ReviewStep session={session} /> : null}
-      {step === 'save' ? <SaveStep session={session} onDone={() => void leave()} /> : null}
-    </ReportScreenLayout>
+    <PageWithin onClose={closeStep}>
+      <ReportScreenLayout {...head} subtitle={[about, size].filter(Boolean).join(' · ')} scrollable={false}>
+        {step === 'adjust' ? <AdjustStep session={session} /> : null}
+        {step === 'single' ? (
+          session.editor.kind === 'book' ? (
+            <BookCells session={session} />
+          ) : (
+            <SingleUnits session={session} />
+          )
+        ) : null}
+        {step === 'review' ? <ReviewStep session={session} /> : null}
+        {step === 'save' ? <SaveStep session={session} onDone={onLeave} /> : null}
+      </ReportScreenLayout>
+    </PageWithin>
   );
 }
 

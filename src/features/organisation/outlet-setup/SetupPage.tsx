@@ -2,6 +2,7 @@ import { useRouter } from 'expo-router';
 import { useMemo, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { Button } from '@/components/kit';
+import { askToDrop } from '@/components/navigation/use-leave-question';
 import { DemoCard, DemoPrimaryButton, DemoSectionHeader, DemoToggleRow, demoHub } from '@/components/organisation/form';
 import { useMerchantPageHeader, useMerchantShellOptional } from '@/components/organisation/shell/context';
 import { showAlert } from '@/components/overlays/alerts';
@@ -12,7 +13,7 @@ import { isEdited, OUTLET_SETUP_TABS, type OutletSetupTab, withEdits } from '@/l
 import { messageOr } from '@/lib/values/error-message';
 import type { OutletLibrary, OutletSummary } from '@/services/organisation/outlets';
 import { useThemeColor } from '@/theme/theme-store';
-import { askToDrop, type OutletEditor, useOutletConfiguration } from '../outlets/editor';
+import { OUTLET_UNSAVED, type OutletEditor, useOutletConfiguration } from '../outlets/editor';
 import { FootBar } from '../outlets/FootBar';
 import { CardGrid, Field, GridCell } from '../outlets/fields';
 import { OutletStrip, OutletTabBar } from '../outlets/OutletStrip';
@@ -113,7 +114,7 @@ export function SetupPage(props: SetupPageProps) {
   };
 
   const select = async (id: string) => {
-    if (id !== outlet.id && (!isDirty || (await askToDrop()))) onSelect(id);
+    if (id !== outlet.id && (!isDirty || (await askToDrop(OUTLET_UNSAVED)))) onSelect(id);
   };
 
   return (

@@ -1,6 +1,7 @@
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
+import { askToDrop } from '@/components/navigation/use-leave-question';
 import { type CloseOutletAnswer, CloseOutletModal } from '@/components/organisation/dialogs/CloseOutletModal';
 import { DemoPrimaryButton, DemoToastStack, demoHub, useDemoToast } from '@/components/organisation/form';
 import { useMerchantShellOptional } from '@/components/organisation/shell/context';
@@ -15,7 +16,7 @@ import { CatalogTab } from './catalog/CatalogTab';
 import { ListingRowView } from './catalog/ListingRowView';
 import { type Listings, useListings } from './catalog/use-listings';
 import { closeOutlet } from './close-outlet';
-import { askToDrop, type OutletEditor, useOutletConfiguration } from './editor';
+import { OUTLET_UNSAVED, type OutletEditor, useOutletConfiguration } from './editor';
 import { FootBar } from './FootBar';
 import { QuietButton } from './fields';
 import { OutletStrip, OutletTabBar } from './OutletStrip';
@@ -132,7 +133,7 @@ export function OutletPage(props: OutletPageProps) {
       : showToast('The link could not be copied.', 'warning');
 
   const select = async (storeId: string) => {
-    if (storeId !== outlet.id && (!isDirty || (await askToDrop()))) onSelect(storeId, tab);
+    if (storeId !== outlet.id && (!isDirty || (await askToDrop(OUTLET_UNSAVED)))) onSelect(storeId, tab);
   };
 
   return (

@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
-import { confirm } from '@/components/overlays/alerts';
 import type { OutletConfiguration, OutletForm, OutletSection } from '@/lib/organisation/outlet-form';
 import { withEdits } from '@/lib/organisation/outlet-parts';
 import { messageOr } from '@/lib/values/error-message';
@@ -83,7 +82,7 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
   };
 
   const isDirty = saved !== edited && JSON.stringify(saved) !== JSON.stringify(edited);
-  useLeaveQuestion({ isAsked: isDirty, ask: askToDrop, drop: discard });
+  useLeaveQuestion({ isAsked: isDirty, message: OUTLET_UNSAVED, drop: discard });
   return {
     saved,
     edited,
@@ -101,9 +100,4 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
   };
 }
 
-export const askToDrop = (): Promise<boolean> =>
-  confirm('Leave without saving?', 'This outlet has changes that aren’t saved yet.', {
-    confirmText: 'Drop changes',
-    cancelText: 'Stay',
-    destructive: true,
-  });
+export const OUTLET_UNSAVED = 'This outlet has changes that aren’t saved yet.';

@@ -1,6 +1,7 @@
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { signOut } from '@/components/account/sign-out';
+import { leavePage } from '@/components/navigation/safe-back';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { showErrorToast } from '@/components/overlays/toast';
 import { showSyncAnswer } from '@/components/status/show-sync-answer';
@@ -34,7 +35,7 @@ export function useWorkspaceActions(storeId: string) {
   });
 
   const sync = async () => {
-    if (hasPendingPull) router.navigate(SYNC_HREF);
+    if (hasPendingPull) leavePage(() => router.navigate(SYNC_HREF));
     setIsManualSyncRunning(true);
     const answer = await syncNow();
     setIsManualSyncRunning(false);
@@ -51,7 +52,10 @@ export function useWorkspaceActions(storeId: string) {
   const select = (key: string) => {
     const href = resolveRetailDrawerHref(key);
     if (!href) actions[key]?.();
-    else router.navigate(isRetailDrawerCashUpSelectKey(key) ? { pathname: href, params: { storeId } } : href);
+    else
+      leavePage(() =>
+        router.navigate(isRetailDrawerCashUpSelectKey(key) ? { pathname: href, params: { storeId } } : href),
+      );
   };
   const isOffered = ({ key }: { key: string }) => {
     const href = resolveRetailDrawerHref(key);

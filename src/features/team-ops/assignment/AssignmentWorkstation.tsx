@@ -1,6 +1,7 @@
 import { useDeferredValue, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button } from '@/components/kit';
+import { PageWithin } from '@/components/navigation/PageWithin';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { TeamOpsScreenLayout, TeamOpsTabs } from '@/components/team-ops';
 import type { AssignmentMode, AssignmentView } from '@/lib/rep-books/assignment';
@@ -30,40 +31,43 @@ export function AssignmentWorkstation(props: AssignmentWorkstationProps) {
   const [step, setStep] = useState<'list' | 'settings'>('list');
   const [query, setQuery] = useState('');
   const isOnSettings = view === 'transfer' && step === 'settings' && !isWide;
+  const closeSettings = isOnSettings ? () => setStep('list') : undefined;
   return (
-    <TeamOpsScreenLayout
-      title={ASSIGNMENT_TITLE}
-      onBack={isOnSettings ? () => setStep('list') : goBack}
-      searchQuery={query}
-      onSearchChange={view === 'transfer' && !isOnSettings ? setQuery : undefined}
-      searchPlaceholder="Search name, area or rep"
-      headerExtension={
-        isOnSettings ? null : (
-          <TeamOpsTabs<AssignmentView>
-            label="Assignment"
-            value={view}
-            options={[
-              { key: 'transfer', label: 'Move' },
-              { key: 'covers', label: 'Covers', count: assignment.desk.coverCount },
-              { key: 'history', label: 'History' },
-            ]}
-            onChange={setView}
-          />
-        )
-      }
-      scrollable={false}
-    >
-      {view === 'covers' ? <OpenCovers storeId={storeId} /> : null}
-      {view === 'history' ? (
-        <View style={styles.list}>
-          <SourcePicker assignment={assignment} />
-          <OwnershipHistory storeId={storeId} source={assignment.source} />
-        </View>
-      ) : null}
-      {view === 'transfer' ? (
-        <Transfer assignment={assignment} query={query} isWide={isWide} step={step} setStep={setStep} />
-      ) : null}
-    </TeamOpsScreenLayout>
+    <PageWithin onClose={closeSettings}>
+      <TeamOpsScreenLayout
+        title={ASSIGNMENT_TITLE}
+        onBack={closeSettings ?? goBack}
+        searchQuery={query}
+        onSearchChange={view === 'transfer' && !isOnSettings ? setQuery : undefined}
+        searchPlaceholder="Search name, area or rep"
+        headerExtension={
+          isOnSettings ? null : (
+            <TeamOpsTabs<AssignmentView>
+              label="Assignment"
+              value={view}
+              options={[
+                { key: 'transfer', label: 'Move' },
+                { key: 'covers', label: 'Covers', count: assignment.desk.coverCount },
+                { key: 'history', label: 'History' },
+              ]}
+              onChange={setView}
+            />
+          )
+        }
+        scrollable={false}
+      >
+        {view === 'covers' ? <OpenCovers storeId={storeId} /> : null}
+        {view === 'history' ? (
+          <View style={styles.list}>
+            <SourcePicker assignment={assignment} />
+            <OwnershipHistory storeId={storeId} source={assignment.source} />
+          </View>
+        ) : null}
+        {view === 'transfer' ? (
+          <Transfer assignment={assignment} query={query} isWide={isWide} step={step} setStep={setStep} />
+        ) : null}
+      </TeamOpsScreenLayout>
+    </PageWithin>
   );
 }
 

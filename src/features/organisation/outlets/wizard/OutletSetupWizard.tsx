@@ -4,6 +4,7 @@ import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { useServerData } from '@/components/data';
 import { useIsInFront } from '@/components/data/in-front';
 import { EmptyState } from '@/components/kit';
+import { askToDrop } from '@/components/navigation/use-leave-question';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { CreateCatalogModal } from '@/components/organisation/dialogs/CreateCatalogModal';
 import { DemoPrimaryButton, demoHub } from '@/components/organisation/form';
@@ -24,7 +25,7 @@ import { createMerchantCatalog, getCatalogDetail, getMerchantCatalog } from '@/s
 import { addProductMasterHref } from '@/services/catalog/catalog-routes';
 import type { OutletLibrary, OutletSummary } from '@/services/organisation/outlets';
 import { useThemeColor } from '@/theme/theme-store';
-import { askToDrop, useOutletConfiguration } from '../editor';
+import { OUTLET_UNSAVED, useOutletConfiguration } from '../editor';
 import { FootBar } from '../FootBar';
 import { QuietButton } from '../fields';
 import { useOutletRights } from '../rights';
@@ -149,7 +150,7 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
   const goBack = async () => {
     const previous = OUTLET_WIZARD_STEPS[index - 1];
     if (previous) openStep(previous.key);
-    else if (!config.isDirty || (await askToDrop())) onClose();
+    else if (!config.isDirty || (await askToDrop(OUTLET_UNSAVED))) onClose();
   };
   const wayTo = (screen: string) =>
     rights.canUpdateSettings && screenExists(screen) ? () => router.push(screen) : undefined;

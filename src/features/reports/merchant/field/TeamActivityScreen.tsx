@@ -8,6 +8,7 @@ import type { KpiItem } from '@/components/charts';
 import { Card } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint } from '@/components/kit/Words';
+import { PageWithin } from '@/components/navigation/PageWithin';
 import { useSyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
 import { scoreboardLedgerHref } from '@/lib/field/ledger-drill';
 import type { MerchantReportData } from '@/lib/reports/merchant/query';
@@ -59,7 +60,11 @@ export function TeamActivityScreen({
   const rows = (data?.rows ?? []) as unknown as PersonRow[];
   if (!report.agentId) return <PeopleView {...{ report, data, rows, onBack }} />;
   const own = rows.filter(({ person_id }) => person_id === report.agentId);
-  return <PersonView {...{ report, data, own }} onClose={() => report.setAgentId(null)} />;
+  return (
+    <PageWithin onClose={() => report.setAgentId(null)}>
+      <PersonView {...{ report, data, own }} />
+    </PageWithin>
+  );
 }
 
 interface ViewProps {
@@ -120,7 +125,7 @@ function PeopleView({ report, data, rows, onBack }: ViewProps & { rows: PersonRo
   );
 }
 
-function PersonView({ report, data, own, onClose }: ViewProps & { own: PersonRow[]; onClose(): void }) {
+function PersonView({ report, data, own }: ViewProps & { own: PersonRow[] }) {
   const { money, agentId } = report;
   const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
   const openLedger = useFieldLedger(report);
@@ -141,7 +146,6 @@ function PersonView({ report, data, own, onClose }: ViewProps & { own: PersonRow
   return (
     <MerchantReportFrame<PersonDay>
       {...{ report, title, columns }}
-      onBack={onClose}
       narrowBy={[]}
       rows={days}
       tableTitle="Days"
