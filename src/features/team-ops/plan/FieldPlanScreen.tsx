@@ -1,13 +1,14 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
+import { useEdits } from '@/components/data/use-edits';
 import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Banner, Button, KIT_WIDE_BREAKPOINT } from '@/components/kit';
 import { Label } from '@/components/kit/Words';
 import { TeamOpsScreenLayout, TeamOpsTabs } from '@/components/team-ops';
 import { formatCalendarYmd } from '@/lib/dates/calendar-date';
-import { FIELD_PLAN_DENIED_COPY, FIELD_PLAN_TABS, type FieldPlanTab } from '@/lib/field/field-plan';
+import { FIELD_PLAN_DENIED_COPY, FIELD_PLAN_TABS, type FieldPlanTab, type GoalsForm } from '@/lib/field/field-plan';
 import { shiftMonthKey } from '@/lib/field/goal-inputs';
 import { useAuthStore } from '@/stores/auth-store';
 import { useMinWidth } from '@/theme/responsive';
@@ -29,6 +30,7 @@ export function FieldPlanScreen() {
   const [tab, setTab] = useState<FieldPlanTab>('targets');
   const [asked, setAsked] = useState<string | null>(null);
   const [round, setRound] = useState(0);
+  const goals = useEdits<GoalsForm>('Some goals aren’t saved yet.');
   const month = asked ?? today.slice(0, 7);
   const step = (months: number) => setAsked(shiftMonthKey(month, months));
   const of = storeId && { key: `${storeId}:${month}:${round}`, storeId, month, monthLabel: monthLabel(month) };
@@ -56,7 +58,7 @@ export function FieldPlanScreen() {
               <Button variant="outline" title="›" accessibilityLabel="Next month" onPress={() => step(1)} />
             </View>
           )}
-          {tab === 'targets' ? <TeamTargets {...of} key={of.key} /> : null}
+          {tab === 'targets' ? <TeamTargets {...of} key={of.key} edits={goals} /> : null}
           {tab === 'products' ? <ProductTargets {...of} key={of.key} /> : null}
           {tab === 'routes' ? <RouteTargets storeId={of.storeId} today={today} round={round} /> : null}
         </View>

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
+import type { Edits } from '@/components/data/use-edits';
 import { Button, KIT_WIDE_BREAKPOINT, StatusBadge, TextField } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
 import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
@@ -30,64 +31,80 @@ interface TeamTargetsProps {
   storeId: string;
   month: string;
   monthLabel: string;
+  edits: Edits<GoalsForm>;
 }
 
-export function TeamTargets({ storeId, month, monthLabel }: TeamTargetsProps) {
+export function TeamTargets({ storeId, month, monthLabel, edits }: TeamTargetsProps) {
   const targets = useServerData(`field-plan:${storeId}:${month}`, () => fetchFieldPlanTargets(storeId, month));
   return (
     <Loaded from={targets} what="the targets">
-      {(read) => <TargetsForm storeId={storeId} monthLabel={monthLabel} read={read} />}
+      {(read) => <TargetsForm {...{ storeId, monthLabel, read, edits }} />}
     </Loaded>
   );
 }
+
+const TEAM = 'team';
 
 const formsOf = ({ team, agents }: FieldPlanTargets): TargetForms => ({
   team: goalsToForm(team),
   agents: Object.fromEntries(agents.map((rep) => [rep.user_id, goalsToForm(rep.goals)])),
 });
 
-/** What is typed stays while the plan is read again. */
-function TargetsForm({ storeId, monthLabel, read }: { storeId: string; monthLabel: string; read: FieldPlanTargets }) {
-  const [loaded, setLoaded] = useState(() => formsOf(read));
-  const [forms, setForms] = useState(loaded);
+interface TargetsFormProps extends Pick<TeamTargetsProps, 'storeId' | 'monthLabel' | 'edits'> {
+  read: FieldPlanTargets;
+}
+
+function TargetsForm({ storeId, monthLabel, read, edits }: TargetsFormProps) {
+  const [saved, setSaved] = useState<{ in: FieldPlanTargets; plan: FieldPlanTargets } | null>(null);
   const [isBusy, setIsBusy] = useState(false);
+  const plan = saved?.in === read ? saved.plan : read;
+  const keyOf = (whose: string) => `${plan.month} ${whose}`;
+  const withEdits = ({ team, agents }: TargetForms): TargetForms => ({
+    team: edits.over(keyOf(TEAM), team),
+    agents: Object.fromEntries(Object.entries(agents).map(([id, form]) => [id, edits.over(keyOf(id), form)])),
+  });
+  const now = formsOf(plan);
+  const forms = withEdits(now);
 
   async function save() {
-    const request = teamTargetsRequest(read.month, forms, loaded);
-    if (typeof request === 'string') return showErrorToast(request);
-    if (!request) return showInfoToast('Nothing changed yet.');
     setIsBusy(true);
     try {
-      const saved = formsOf(await saveFieldPlanTargets(storeId, request));
-      setLoaded(saved);
-      setForms(saved);
+      // A rep's goals go whole: those that a colleague has set meanwhile go along as they are.
+      const latest = formsOf(await fetchFieldPlanTargets(storeId, plan.month));
+      const request = teamTargetsRequest(plan.month, withEdits(latest), latest);
+      if (typeof request === 'string') return showErrorToast(request);
+      if (!request) return showInfoToast('Nothing changed yet.');
+      setSaved({ in: read, plan: await saveFieldPlanTargets(storeId, request) });
+      edits.drop(keyOf(TEAM), ...Object.keys(latest.agents).map(keyOf));
       showSuccessToast('Team targets saved. Agents will see them on their next sync.');
     } catch (error) {
       console.warn('[FieldPlan] Failed to save targets', error);
       showErrorToast(fieldPlanFailure(error, 'Could not save targets'));
+    } finally {
+      setIsBusy(false);
     }
-    setIsBusy(false);
   }
 
-  const change = (userId: string, form: GoalsForm) =>
-    setForms((now) => ({ ...now, agents: { ...now.agents, [userId]: form } }));
+  const boxes = (whose: string, name: string, form: GoalsForm, before: GoalsForm) => (
+    <GoalBoxes name={name} form={form} onChange={(typed) => edits.change(keyOf(whose), before, typed)} />
+  );
   return (
     <View style={styles.column}>
       <TeamOpsSection title="Team default" description="For every sales rep without a goal of their own.">
-        <GoalBoxes name="Team" form={forms.team} onChange={(team) => setForms((now) => ({ ...now, team }))} />
+        {boxes(TEAM, 'Team', forms.team, now.team)}
       </TeamOpsSection>
-      {read.agents.map((rep) => {
-        const form = forms.agents[rep.user_id] ?? EMPTY_GOALS_FORM;
+      {plan.agents.map(({ user_id: id, display_name: name }) => {
+        const form = forms.agents[id] ?? EMPTY_GOALS_FORM;
         const badge = fieldPlanOverrideBadge(formIsEmpty(form));
         return (
-          <TeamOpsSection key={rep.user_id} title={rep.display_name} accessory={<StatusBadge {...badge} />}>
-            <GoalBoxes name={rep.display_name} form={form} onChange={(next) => change(rep.user_id, next)} />
+          <TeamOpsSection key={id} title={name} accessory={<StatusBadge {...badge} />}>
+            {boxes(id, name, form, now.agents[id] ?? EMPTY_GOALS_FORM)}
             <Hint>Empty boxes use the team default.</Hint>
           </TeamOpsSection>
         );
       })}
       <Button title="Save team targets" loading={isBusy} onPress={save} style={styles.save} />
-      <FieldPlanRecruitingCard month={monthLabel} metric={read.recruiting} />
+      <FieldPlanRecruitingCard month={monthLabel} metric={plan.recruiting} />
     </View>
   );
 }
@@ -102,7 +119,15 @@ const BOXES: readonly { key: keyof GoalsForm; label: string; spoken: string; hin
   { key: 'productivePct', label: 'Productive %', spoken: 'productive percent goal', hint: 'e.g. 70' },
 ];
 
-function GoalBoxes({ name, form, onChange }: { name: string; form: GoalsForm; onChange(form: GoalsForm): void }) {
+function GoalBoxes({
+  name,
+  form,
+  onChange,
+}: {
+  name: string;
+  form: GoalsForm;
+  onChange(typed: Partial<GoalsForm>): void;
+}) {
   const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
   const hasLargeText = useUiDensity().stackTitleAndPrice;
   const flexBasis = isWide ? '30%' : hasLargeText ? '100%' : '45%';
@@ -121,7 +146,7 @@ function GoalBoxes({ name, form, onChange }: { name: string; form: GoalsForm; on
             autoCorrect={false}
             autoComplete="off"
             value={form[key]}
-            onChangeText={(text) => onChange({ ...form, [key]: mask(text) })}
+            onChangeText={(text) => onChange({ [key]: mask(text) })}
             containerStyle={[styles.box, { flexBasis }]}
           />
         );

@@ -1,0 +1,50 @@
+import { useState } from 'react';
+import { type Changes, changesSince, hasChanges, laidOver } from '@/lib/values/changes';
+import { omit } from '@/lib/values/omit';
+import { useLeaveQuestion } from '../navigation/use-leave-question';
+
+/** What was typed, with what the person saw there then. */
+interface Touched<Fields> {
+  seen: Partial<Fields>;
+  typed: Partial<Fields>;
+}
+
+export interface Edits<Fields extends object> {
+  /** The newest reading, with what was typed on top. */
+  over(key: string, now: Fields): Fields;
+  change(key: string, now: Fields, fields: Partial<Fields>): void;
+  /** For a service: what a colleague has changed beside it stays. */
+  changes(key: string): Changes<Fields>;
+  /** After a save, of what was saved alone. */
+  drop(...keys: string[]): void;
+  isUnsaved: boolean;
+}
+
+/**
+ * Holds what was typed and nothing else, by what it is about: a rep and a month, an outlet and a unit. Whatever is read
+ * anew shows at once where nobody typed. Call it in the page: a tab or card that isn't shown is unmounted. What belongs
+ * together is one field.
+ */
+export function useEdits<Fields extends object>(message = 'Some changes aren’t saved yet.'): Edits<Fields> {
+  const [held, setHeld] = useState<Readonly<Record<string, Touched<Fields>>>>({});
+  const changes = (key: string): Changes<Fields> => {
+    const { seen = {}, typed = {} } = held[key] ?? {};
+    return changesSince(seen, typed);
+  };
+  const isUnsaved = Object.keys(held).some((key) => hasChanges(changes(key)));
+  useLeaveQuestion({ isAsked: isUnsaved, message, drop: () => setHeld({}) });
+  return {
+    isUnsaved,
+    changes,
+    over: (key, now) => laidOver(now, changes(key)),
+    change: (key, now, fields) =>
+      setHeld((all) => {
+        const { seen, typed } = all[key] ?? { seen: {}, typed: {} };
+        return { ...all, [key]: { seen: { ...pick(now, fields), ...seen }, typed: { ...typed, ...fields } } };
+      }),
+    drop: (...keys) => setHeld((all) => omit(all, ...keys)),
+  };
+}
+
+const pick = <Fields extends object>(now: Fields, fields: Partial<Fields>): Partial<Fields> =>
+  Object.fromEntries(Object.keys(fields).map((field) => [field, Reflect.get(now, field)])) as Partial<Fields>;
