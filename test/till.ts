@@ -7,7 +7,7 @@ export const IDLE_TILL: Till = {
   hasLines: () => false,
   isMidSale: () => false,
   subscribe: () => () => {},
-  clearLiveSale: () => {},
+  park: async () => {},
   repointCustomer: () => {},
   flush: async () => {},
 };

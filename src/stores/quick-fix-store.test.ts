@@ -54,7 +54,7 @@ it('never interrupts a sale', () => {
     hasLines: () => true,
     isMidSale: () => true,
     subscribe: () => () => {},
-    clearLiveSale: () => {},
+    park: async () => {},
     repointCustomer: () => {},
     flush: async () => {},
   });

@@ -16,7 +16,8 @@ export interface Till {
   isMidSale(): boolean;
   /** Calls the listener after every change of the cart; the returned function ends that. */
   subscribe(listener: () => void): () => void;
-  clearLiveSale(): void;
+  /** Empties the till. What was on it waits among the paused sales of that person at its outlet. */
+  park(userId: string | null): Promise<void>;
   /** A customer was merged into another: the open sale and the parked ones follow. */
   repointCustomer(loserId: string, winnerId: string): void;
   /** The customer that a sales rep is with. */

@@ -1,8 +1,8 @@
 import { type SheetButton, showAlert, showError } from '@/components/overlays/alerts';
 import { triggerForegroundSync } from '@/services/local-write';
-import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { syncService } from '@/services/sync/outbox';
 import { hasOpenSale } from '@/stores/till';
+import { discardSaleAndLeave } from './sign-out';
 
 const countUnsent = async (storeId?: string) => (storeId ? syncService.countUnsentForStore(storeId).catch(() => 0) : 0);
 
@@ -16,7 +16,7 @@ function ask(title: string, message: string, ...more: SheetButton[]): void {
 
 async function leave(): Promise<void> {
   try {
-    await signOutAndLeave();
+    await discardSaleAndLeave();
   } catch (error) {
     console.error('[SignOut] Sign-out failed', error);
     showError('You are still signed in', 'Signing out didn’t work. Please try again.');

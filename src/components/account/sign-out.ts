@@ -2,11 +2,17 @@ import { confirm } from '@/components/overlays/alerts';
 import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { hasOpenSale } from '@/stores/till';
 
+/** For a person who was told that the open sale goes. Any other end of a session pauses it. */
+export async function discardSaleAndLeave(): Promise<void> {
+  if (hasOpenSale()) (await import('@/stores/cart')).useCartStore.getState().clearLiveSale();
+  await signOutAndLeave();
+}
+
 /** Asks first. At a lock, where the next person waits, only when the open sale would go with the session. */
 export async function signOut({ isLocked = false } = {}): Promise<void> {
   const losesSale = hasOpenSale();
   const text = losesSale ? 'The open sale on this till is discarded.' : 'The next person signs in with their passcode.';
   const asks = losesSale || !isLocked;
   if (asks && !(await confirm('Sign out?', text, { confirmText: 'Sign out', destructive: true }))) return;
-  await signOutAndLeave();
+  await discardSaleAndLeave();
 }

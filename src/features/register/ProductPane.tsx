@@ -9,6 +9,7 @@ import { showWarningToast } from '@/components/overlays/toast';
 import { TillFiscalOutletBanner } from '@/components/receipts/TillFiscalOutletBanner';
 import { tillProductColumns } from '@/lib/cart/till-layout';
 import { FIELD_STOCK_EMPTY_CATALOG_TITLE, FIELD_STOCK_EMPTY_MESSAGE } from '@/lib/field/field-selling';
+import { tillResumed } from '@/services/sales/till/till-session';
 import { useThemeColor } from '@/theme/theme-store';
 import type { RegisterScope } from './catalog/read-catalog';
 import { ALL_CATEGORIES, filterProducts } from './catalog/register-product';
@@ -72,6 +73,7 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, ...scope }:
   async function submitSearch(text: string) {
     if (!text.trim()) return;
     setSearch('');
+    await tillResumed();
     // What is scanned while the products still load is rung up as soon as they are there.
     if (status !== 'ready' && !(await catalog.whenWhole())) return;
     const isCode = catalog.byCode(text) !== undefined;

@@ -5,11 +5,11 @@ import { DUTY_DAY_COPY } from '@/lib/field/duty-day-texts';
 import type { AgentVisit } from '@/lib/field/visit';
 import { getStoreMembershipRole } from '@/services/access/permissions';
 import { readCustomer } from '@/services/customers/read';
-import { pauseLiveTill } from '@/services/sales/till/till-session';
+import { tillContext } from '@/services/sales/till/till-session';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { getLocalAgentBagLocationId } from '@/services/stock/places';
 import { useAuthStore } from '@/stores/auth-store';
-import { cartRestored, useCartStore } from '@/stores/cart';
+import { cartRestored, parkSale, useCartStore } from '@/stores/cart';
 import { localDataEvents } from '@/stores/local-data-events';
 import { showNotice } from '@/stores/notices';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
@@ -105,12 +105,13 @@ function waitForPayment(): void {
 
 /** Goods that weren't sold are parked: they are neither lost nor sold to the next customer. */
 function leaveVisit(customerName: string | undefined): void {
-  const isParked = cart().items.length > 0 && pauseLiveTill({ customerName }).ok;
+  const whose = tillContext();
+  const isParked = whose !== null && parkSale(whose, customerName) !== null;
+  cart().clearLiveSale();
   if (isParked) {
     const at = customerName ? ` at ${customerName}` : '';
     showNotice({ title: 'Visit ended', message: `The visit${at} has ended. What was in the cart is parked.` });
-  } else if (cart().items.length === 0) cart().clearLiveSale();
-  else cart().clearActiveVisit();
+  }
 }
 
 function enterVisit(visit: AgentVisit, { customerPhone, bagLocationId }: Standing): void {

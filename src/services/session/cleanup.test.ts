@@ -19,6 +19,7 @@ withSignedInCashier();
 
 /** A till with one line, which keeps itself on the device like the real one. */
 const sale = { storeId: null as string | null, lines: 0 };
+const parkedFor: unknown[] = [];
 const till: Till = {
   ...IDLE_TILL,
   storeId: () => sale.storeId,
@@ -27,7 +28,10 @@ const till: Till = {
   subscribe: () => () => {},
   repointCustomer: () => {},
   setStoreId: (id) => Object.assign(sale, { storeId: id }),
-  clearLiveSale: () => Object.assign(sale, { lines: 0 }),
+  async park(userId) {
+    parkedFor.push([userId, sale.storeId, sale.lines]);
+    Object.assign(sale, { lines: 0 });
+  },
   flush: () => keyValueStore.setItem(CART_STORAGE_KEY, JSON.stringify(sale)),
 };
 const channel = {
@@ -41,6 +45,7 @@ const channel = {
 const storedSale = async () => JSON.parse((await keyValueStore.getItem(CART_STORAGE_KEY)) ?? 'null');
 
 beforeEach(async () => {
+  parkedFor.length = 0;
   Object.assign(sale, { storeId, lines: 1 });
   provideTill(till);
   provideRealtimeChannel(channel);
@@ -61,6 +66,7 @@ it('leaves nothing of the last user behind, even when the connection makes troub
     throw new Error('no socket');
   });
   await useAuthStore.getState().logout();
+  expect(parkedFor).toEqual([[cashier.id, storeId, 1]]);
   expect(await storedSale()).toEqual({ storeId: null, lines: 0 });
   expect(await keyValueStore.getItem('pos-ui:tab')).toBeNull();
   expect(await keyValueStore.getItem('pos-workspace-mode-v1')).toBe('{}');
@@ -77,6 +83,7 @@ it('keeps the sale of a till that belongs to the opened outlet already', async (
 
 it('gives another outlet an empty till, and leaves the workspace as it is', async () => {
   await clearSessionStateOnStoreSwitch('second');
+  expect(parkedFor).toEqual([[cashier.id, storeId, 1]]);
   expect(sale).toEqual({ storeId: 'second', lines: 0 });
   expect(channel.disconnect).toHaveBeenCalledOnce();
   expect(await keyValueStore.getItem('pos-ui:tab')).toBeNull();
@@ -87,6 +94,7 @@ it('starts the next user without the outlet of the last, and says when it could 
   await secureStorage.addStoreIdForUser(owner.id, 'theirs');
   await authService.getUserStores();
   await clearSessionStateForUserSwitch(cashier.id, owner.id);
+  expect(parkedFor).toEqual([[cashier.id, storeId, 1]]);
   expect(peekCachedUserStores()).toBeNull();
   expect(useAuthStore.getState()).toMatchObject({ currentStoreId: null, cachedStoreIds: ['theirs'] });
 

@@ -10,19 +10,19 @@ import { useMessageStore } from '@/stores/message-store';
 import { hidePermissionDenied } from '@/stores/permission-denied-store';
 import { NO_OUTLET } from '@/stores/session-state';
 import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
-import { CART_STORAGE_KEY, getTill } from '@/stores/till';
+import { CART_STORAGE_KEY, getTill, type Till } from '@/stores/till';
 import { resetWorkspaceMode } from '@/stores/workspace-mode-store';
 
 /** Screen state that must not outlive a session. */
 const EPHEMERAL_PREFIXES = ['pos-ui:', 'pos-search:', 'pos-modal:'];
 
-/** After a sign-out nothing of the last user is left on the till. Never fails. */
-export async function clearSessionStateOnLogout(): Promise<void> {
+/** After a sign-out nothing of the last user is left on the till: a sale of theirs is paused. Never fails. */
+export async function clearSessionStateOnLogout(userId: string | null): Promise<void> {
   try {
     await withoutSync('[SessionCleanup] Error clearing logout state:', async () => {
       forgetServerState();
       disconnectSocketSafely();
-      await clearUserState();
+      await clearUserState(userId);
     });
   } catch {
     // Logged. The session has ended all the same.
@@ -36,7 +36,7 @@ export async function clearSessionStateForUserSwitch(previousUserId: string, nex
     forgetServerState();
     disconnectSocketSafely();
     await secureStorage.clearLegacyGlobalStoreId();
-    await clearUserState();
+    await clearUserState(previousUserId);
     useAuthStore.setState({
       ...NO_OUTLET,
       cachedStoreIds: await secureStorage.getStoreIdsForUser(nextUserId),
@@ -59,7 +59,7 @@ export async function clearSessionStateOnStoreSwitch(newStoreId: string): Promis
     forgetServerState();
     setLastPullServerStoreId(newStoreId);
     disconnectSocketSafely(newStoreId);
-    await clearPersistedCartState();
+    await clearPersistedCartState(useAuthStore.getState().user?.id ?? null);
     getTill()?.setStoreId(newStoreId);
     await clearEphemeralUiState();
     await releaseHeldChanges({ kind: 'store_switch', storeId: newStoreId, previousStoreId });
@@ -95,22 +95,22 @@ function disconnectSocketSafely(nextStoreId?: string): void {
   }
 }
 
-async function clearUserState(): Promise<void> {
+async function clearUserState(userId: string | null): Promise<void> {
   // Jobs are guessed from this list while the database is busy: nobody gets the last user's.
   invalidateUserStoresCache();
-  await clearPersistedCartState();
+  await clearPersistedCartState(userId);
   resetWorkspaceMode();
   await clearEphemeralUiState();
   hidePermissionDenied();
   useMessageStore.getState().setUnreadCount(0);
 }
 
-/** Parked sales stay: each belongs to one user and outlet. */
-async function clearPersistedCartState(): Promise<void> {
-  const till = getTill();
-  till?.clearLiveSale();
-  till?.setStoreId(null);
+/** Parked sales stay: each belongs to one user and outlet. An open one joins them. */
+async function clearPersistedCartState(userId: string | null): Promise<void> {
   try {
+    const till = await loadTill();
+    await till?.park(userId);
+    till?.setStoreId(null);
     // The first flush ends a delayed save of the old cart, which would come back after the removal.
     await till?.flush();
     await keyValueStore.removeItem(CART_STORAGE_KEY);
@@ -118,6 +118,12 @@ async function clearPersistedCartState(): Promise<void> {
   } catch (error) {
     console.error('[SessionCleanup] Failed to clear persisted cart storage', error);
   }
+}
+
+/** Before the register was opened, a sale from before a restart lies only in the device's store. */
+async function loadTill(): Promise<Till | null> {
+  if (!getTill() && (await keyValueStore.getItem(CART_STORAGE_KEY))) await import('@/stores/cart');
+  return getTill();
 }
 
 async function clearEphemeralUiState(): Promise<void> {

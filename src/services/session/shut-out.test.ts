@@ -72,12 +72,17 @@ it('keeps a lock-out that the browser had not yet written to disk', async () => 
   expect(await signInOffline(cashier)).toMatchObject({ refused: 'locked' });
 });
 
-it("takes the old outlet's cart off the device at a switch", async () => {
+it('pauses a sale that lies only on the device when another outlet is opened', async () => {
   till.addSecondOutlet(cashier.id, 'cashier');
   await signInAt(storeId);
-  await keyValueStore.setItem(CART_STORAGE_KEY, JSON.stringify({ state: { storeId } }));
+  await keyValueStore.setItem(
+    CART_STORAGE_KEY,
+    JSON.stringify({ state: { storeId, items: [{ id: 'a', quantity: 1 }] } }),
+  );
   await openOutlet(SECOND_OUTLET_ID);
-  expect(await keyValueStore.getItem(CART_STORAGE_KEY)).toBeNull();
+  expect(JSON.parse((await keyValueStore.getItem(CART_STORAGE_KEY)) ?? '')).toMatchObject({ state: { items: [] } });
+  const parked = JSON.parse((await keyValueStore.getItem('pos-parked-tills-v1')) ?? '');
+  expect(parked.state.sessions).toMatchObject([{ userId: cashier.id, storeId, cart: { items: [{ id: 'a' }] } }]);
 });
 
 it('does not store a profile that arrives after somebody else has signed in', async () => {

@@ -9,15 +9,20 @@ import { actionStarted, invalidated, signedOut } from '@/stores/session-state';
 import { clearWeakPasscodeHint } from '@/stores/weak-passcode-hint-store';
 import { clearSessionStateOnLogout } from './cleanup';
 
+/** Read before the session is forgotten: an open sale waits for whoever rang it up. */
+const readUserId = async (): Promise<string | null> =>
+  useAuthStore.getState().user?.id ?? secureStorage.getUserId().catch(() => null);
+
 export async function logout(): Promise<void> {
   useAuthStore.setState({ ...actionStarted, isSigningOut: true });
   clearWeakPasscodeHint();
+  const userId = await readUserId();
   try {
     await authService.logout();
     await clearSessionPolicyActivity();
     useOnboardingStore.getState().reset();
     useAuthStore.setState(signedOut);
-    await clearSessionStateOnLogout();
+    await clearSessionStateOnLogout(userId);
   } catch (error) {
     useAuthStore.setState({ isLoading: false, error: messageOr(error, 'Logout failed') });
     throw error;
@@ -28,6 +33,7 @@ export async function logout(): Promise<void> {
 
 export async function invalidateSession(reason = 'Session expired'): Promise<void> {
   clearWeakPasscodeHint();
+  const userId = await readUserId();
   try {
     await Promise.all([
       clearServerSession(),
@@ -38,6 +44,6 @@ export async function invalidateSession(reason = 'Session expired'): Promise<voi
   } finally {
     // Nobody works on in a session that is over because the key store refused.
     useAuthStore.setState((state) => invalidated(state, reason));
-    await clearSessionStateOnLogout();
+    await clearSessionStateOnLogout(userId);
   }
 }

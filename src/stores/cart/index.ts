@@ -3,6 +3,7 @@ import { repointCartSnapshot, repointParkedSession } from '@/lib/sync/review/cus
 import { getObservedPathname } from '@/stores/navigation';
 import { provideTill } from '@/stores/till';
 import { useCartStore } from './cart-store';
+import { parkSale } from './park';
 import { changeParkedTills, flushParkedTills } from './parked-tills';
 import { cartRestored, flushCart } from './stored-cart';
 
@@ -11,6 +12,7 @@ export { EMPTY_CART_CHECKOUT, effectiveCartCustomerId } from '@/lib/cart/records
 export { wouldOversellStock } from '@/lib/cart/stock-caps';
 export { CART_STORAGE_KEY } from '@/stores/till';
 export { type CartState, type CartStore, cartTotalCents, ignoresStockCap, useCartStore } from './cart-store';
+export { parkSale } from './park';
 export { useParkedTillStore } from './parked-tills';
 export { cartRestored } from './stored-cart';
 
@@ -33,6 +35,13 @@ function repointCustomer(loserId: string, winnerId: string): void {
     .catch((error) => console.warn('[Cart] The merged customer was not kept', error));
 }
 
+async function park(userId: string | null): Promise<void> {
+  await cartRestored;
+  const { storeId } = cart();
+  if (userId && storeId) parkSale({ userId, storeId });
+  cart().clearLiveSale();
+}
+
 provideTill({
   storeId: () => cart().storeId,
   setStoreId: (storeId) => cart().setStoreId(storeId),
@@ -40,7 +49,7 @@ provideTill({
   hasLines: () => cart().items.length > 0,
   isMidSale: () => cart().paymentProcessing || (cart().items.length > 0 && isPosRoute(getObservedPathname())),
   subscribe: useCartStore.subscribe,
-  clearLiveSale: () => cart().clearLiveSale(),
+  park,
   repointCustomer,
   activeVisit: () => cart().activeVisit,
   flush: flushTillPersist,

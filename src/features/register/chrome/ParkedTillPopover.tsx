@@ -22,10 +22,15 @@ import { useHeaderLook } from './header-look';
 const confirmClearing = (title: string, message: string) =>
   confirm(title, message, { confirmText: 'Clear', destructive: true });
 
-async function resume(session: ParkedTillSession): Promise<void> {
-  const result = await resumeParkedTill(session.id).catch((error) =>
+async function resume(session: ParkedTillSession, isConfirmed = false): Promise<void> {
+  const result = await resumeParkedTill(session.id, { isConfirmed }).catch((error) =>
     console.error('[ParkedTills] Resuming failed', error),
   );
+  if (result && !result.ok && result.reason === 'other_customer') {
+    const question = `These goods were for ${result.was}. Sell them to ${result.now}?`;
+    if (await confirm('Another customer', question, { confirmText: 'Sell them' })) await resume(session, true);
+    return;
+  }
   if (!result?.ok) return showErrorToast('This sale could not be resumed.');
   if (result.swapped) showInfoToast('The sale that was open is paused now.');
   if (result.clampedNames.length > 0)

@@ -19,6 +19,7 @@ import { isTakingOrder, overStockAddWarning } from '@/lib/cart/stock-caps';
 import { isMeasureUnit } from '@/lib/cart/unit-quantity';
 import type { SellOption } from '@/lib/catalog/product';
 import { productService } from '@/services/catalog/product-service';
+import { tillResumed } from '@/services/sales/till/till-session';
 import { ignoresStockCap, useCartStore } from '@/stores/cart';
 import type { RegisterProduct } from '../catalog/register-product';
 import { getAvailableBaseQuantity, getSiblingBaseQuantityInCart } from '../tiles/stock-rules';
@@ -110,6 +111,8 @@ function stepDown(line: CartLine | undefined): void {
 
 /** Runs at once for a product that came with its units, as all do unless those could not be read. */
 function withUnits(product: RegisterProduct, action: (product: RegisterProduct) => void): void {
+  const resumed = tillResumed();
+  if (resumed) return void resumed.then(() => withUnits(product, action));
   if (hasLoadedSellOptions(product)) {
     action(product);
     return;

@@ -54,8 +54,11 @@ const AS_STORED = columnsOf('p', [
 const byName = (a: CatalogProduct, b: CatalogProduct) =>
   a.name === b.name ? (a.id < b.id ? -1 : 1) : a.name < b.name ? -1 : 1;
 
-/** All of them, or the first so many. */
-export async function readOutletProducts(storeId: string, limit?: number): Promise<CatalogProduct[]> {
+/** All of them, the first so many by name, or those named. */
+export async function readOutletProducts(
+  storeId: string,
+  which?: number | readonly string[],
+): Promise<CatalogProduct[]> {
   const isListed = await withLocalDb((db) => isCatalogListingMode(db, storeId));
   const storeIdExpr = isListed ? 'sp.store_id' : undefined;
   const fields = {
@@ -67,19 +70,24 @@ export async function readOutletProducts(storeId: string, limit?: number): Promi
     stock_quantity: CANONICAL_FLOOR_STOCK_EXPR,
     marketplace_enabled: isListed ? 'sp.marketplace_enabled' : 'NULL',
   };
-  const read = (db: ReadDb, products: string, which: string, params: readonly number[]) =>
+  const read = (db: ReadDb, products: string, order: string, params: readonly (number | string)[]) =>
     readJsonRows<CatalogProduct>(
       db,
       fields,
       `FROM ${products} ${isListed ? 'CROSS JOIN store_products sp ON sp.product_id = p.id' : ''}
        LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id
        ${floorStockJoinsSql(storeIdExpr)}
-       WHERE ${isListed ? SELLABLE_LISTING_SQL : LEGACY_SELLABLE_SQL} ${which}`,
+       WHERE ${isListed ? SELLABLE_LISTING_SQL : LEGACY_SELLABLE_SQL} ${order}`,
       [storeId, ...params],
     );
   // The first few are found along the index of names. All of them are read as they lie in the file and sorted then: by
   // name the read would jump through more pages than the cache holds, and fetch each many times.
-  if (limit !== undefined) return withLocalDb((db) => read(db, 'products p', 'ORDER BY p.name, p.id LIMIT ?', [limit]));
+  if (typeof which === 'number')
+    return withLocalDb((db) => read(db, 'products p', 'ORDER BY p.name, p.id LIMIT ?', [which]));
+  if (which)
+    return withLocalDb((db) =>
+      read(db, 'products p', 'AND p.id IN (SELECT value FROM json_each(?))', [JSON.stringify(which)]),
+    );
   const products = await readTableInSlices(ALL_PRODUCTS, (db, slice) =>
     read(db, 'products p NOT INDEXED', `AND ${inSliceSql('p')}`, slice),
   );

@@ -31,9 +31,12 @@ async function fetchProducts(storeId: string): Promise<CatalogProduct[]> {
   }
 }
 
-/** What the register sells, with sell options and tiers. It never waits for a network. A limit gives the first by name. */
-export async function loadRegisterCatalog(storeId: string, limit?: number): Promise<CatalogProduct[]> {
-  return enrichLocalSellOptions(storeId, await readOutletProducts(storeId, limit));
+/** What the register sells, with sell options and tiers. It never waits for a network. A number gives the first by name, a list those products. */
+export async function loadRegisterCatalog(
+  storeId: string,
+  which?: number | readonly string[],
+): Promise<CatalogProduct[]> {
+  return enrichLocalSellOptions(storeId, await readOutletProducts(storeId, which));
 }
 
 export async function searchProducts(storeId: string, query: string): Promise<CatalogProduct[]> {

@@ -133,7 +133,7 @@ describe('the desktop shell', () => {
       isMidSale: () => true,
       subscribe: () => nothing,
       setStoreId: nothing,
-      clearLiveSale: nothing,
+      park: async () => {},
       repointCustomer: nothing,
       flush: async () => {},
     });

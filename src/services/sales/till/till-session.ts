@@ -1,14 +1,7 @@
 import { withLocalDb } from '@/db';
 import { repriceCartItems } from '@/lib/cart/line-pricing';
-import {
-  buildParkedTillLabel,
-  PARKED_TILL_CAP,
-  PARKED_TILL_SCHEMA_VERSION,
-  type ParkedTillSession,
-} from '@/lib/cart/parked-till';
-import { type ActiveVisit, effectiveCartCustomerId } from '@/lib/cart/records';
-import { nowIso } from '@/lib/dates/time';
-import { newId } from '@/lib/ids';
+import { buildParkedTillLabel, PARKED_TILL_CAP, type ParkedTillSession } from '@/lib/cart/parked-till';
+import { effectiveCartCustomerId } from '@/lib/cart/records';
 import { productService } from '@/services/catalog/product-service';
 import { loadPartnerPriceBookForCustomer } from '@/services/customers/partner-pricing';
 import { getLocalTillStockByProductIds, getWarehouseStockByLocation } from '@/services/stock/levels';
@@ -16,12 +9,13 @@ import { getLocalAgentBagLocationId } from '@/services/stock/places';
 import { useAuthStore } from '@/stores/auth-store';
 import { flushTillPersist, ignoresStockCap, useCartStore } from '@/stores/cart';
 import { dropPaidCarts } from '@/stores/cart/paid-carts';
+import { liveTillHasWork, parkSale, snapshotLiveTill, type TillContext } from '@/stores/cart/park';
 import { changeParkedTills, useParkedTillStore, withStoredParkedTills } from '@/stores/cart/parked-tills';
 import { flushCart } from '@/stores/cart/stored-cart';
 
 // Moves sales between the live till and the parked ones.
 
-export { buildParkedTillLabel, flushTillPersist };
+export { buildParkedTillLabel, flushTillPersist, liveTillHasWork };
 
 export type PauseRefusal = 'processing' | 'empty' | 'no-context' | 'cap';
 export type PauseTillResult = { ok: true; session: ParkedTillSession } | { ok: false; reason: PauseRefusal };
@@ -35,11 +29,14 @@ export type ResumeTillResult =
       /** Lines that the van's stock cut down. */
       clampedNames: string[];
     }
-  | { ok: false; reason: 'not_found' | 'no-context' | 'processing' };
+  | { ok: false; reason: 'not_found' | 'no-context' | 'processing' }
+  /** Somebody has to agree first. */
+  | { ok: false; reason: 'other_customer'; was: string; now: string };
 
-interface TillContext {
-  userId: string;
-  storeId: string;
+interface ResumeOptions {
+  stockByProductId?: ReadonlyMap<string, number>;
+  /** The person knows that the goods were for another customer. */
+  isConfirmed?: boolean;
 }
 
 const cart = useCartStore.getState;
@@ -56,10 +53,7 @@ export const setTillPaymentProcessing = (isProcessing: boolean): void => cart().
 
 export const isTillPaymentProcessing = (): boolean => cart().paymentProcessing;
 
-export const liveTillHasWork = (): boolean =>
-  cart().items.length > 0 || Boolean(cart().pendingOrder || cart().activeVisit);
-
-function tillContext(): TillContext | null {
+export function tillContext(): TillContext | null {
   const { user, currentStoreId } = useAuthStore.getState();
   const storeId = cart().storeId ?? currentStoreId;
   return user && storeId ? { userId: user.id, storeId } : null;
@@ -75,37 +69,38 @@ export function pauseRefusal(): PauseRefusal | null {
 
 export const canPauseTill = (): boolean => pauseRefusal() === null;
 
-function snapshotLiveTill(context: TillContext, givenName?: string | null): ParkedTillSession {
-  const { items, mark, pendingOrder, activeVisit, checkout, getItemCount } = cart();
-  const customerName = givenName ?? activeVisit?.customerName ?? pendingOrder?.customerName ?? checkout.customerName;
-  const itemCount = Number.isInteger(getItemCount()) ? getItemCount() : items.length;
-  return {
-    id: newId(),
-    schemaVersion: PARKED_TILL_SCHEMA_VERSION,
-    ...context,
-    pausedAt: nowIso(),
-    label: buildParkedTillLabel({ customerName, itemCount }),
-    cart: { items, mark, pendingOrder, activeVisit },
-    checkout,
-  };
-}
-
 export function pauseLiveTill({ customerName }: { customerName?: string | null } = {}): PauseTillResult {
   const reason = pauseRefusal();
   const context = tillContext();
-  if (reason || !context) return { ok: false, reason: reason ?? 'no-context' };
-  const added = parked().addSession(snapshotLiveTill(context, customerName));
-  if (!added.ok) return added;
-  cart().clearLiveSale();
+  const session = reason || !context ? null : parkSale(context, customerName);
+  if (!session) return { ok: false, reason: reason ?? 'no-context' };
   closePayment?.();
   flushTillPersist().catch((error) => console.warn('[TillSession] The parked sale was not kept', error));
-  return added;
+  return { ok: true, session };
 }
 
+let resuming: Promise<unknown> | null = null;
+
+/** While a sale is being resumed, until it is there: what is rung up before that would stand in another one. */
+export const tillResumed = (): Promise<unknown> | null => resuming;
+
 /** Makes one of the user's own parked sales the live one, at today's prices, and parks the live one in its place. */
-export async function resumeParkedTill(
+export function resumeParkedTill(sessionId: string, options: ResumeOptions = {}): Promise<ResumeTillResult> {
+  const own = (resuming ?? Promise.resolve()).then(() => resume(sessionId, options));
+  const settled = own.then(
+    () => {},
+    () => {},
+  );
+  resuming = settled;
+  void settled.then(() => {
+    if (resuming === settled) resuming = null;
+  });
+  return own;
+}
+
+async function resume(
   sessionId: string,
-  { stockByProductId }: { stockByProductId?: ReadonlyMap<string, number> } = {},
+  { stockByProductId, isConfirmed = false }: ResumeOptions,
 ): Promise<ResumeTillResult> {
   const context = tillContext();
   if (!context) return { ok: false, reason: 'no-context' };
@@ -114,6 +109,9 @@ export async function resumeParkedTill(
     .sessionsFor(context.userId, context.storeId)
     .find(({ id }) => id === sessionId);
   if (!session) return { ok: false, reason: 'not_found' };
+
+  const others = isConfirmed ? null : otherCustomers(session);
+  if (others) return { ok: false, reason: 'other_customer', ...others };
 
   const sale = await broughtUpToDate(session);
   const stock = stockByProductId ?? (await readStockFor(sale, context).catch(() => null));
@@ -133,7 +131,7 @@ export async function resumeParkedTill(
       result = { ok: false, reason: 'processing' };
       return sessions;
     }
-    const live = liveTillHasWork() ? [snapshotLiveTill(context)] : [];
+    const live = [snapshotLiveTill(context)].filter((session) => session !== null);
     cart().replaceLiveTill(sale);
     if (stock) cart().applyLiveStock(stock);
     result = { ok: true, session, swapped: live.length > 0, clampedNames: cart().clampQuantitiesToStock() };
@@ -160,29 +158,33 @@ async function readStockFor({ items, activeVisit }: ParkedTillSession['cart'], {
   return new Map(productIds.map((id) => [id, inVan.get(id) ?? 0]));
 }
 
-/** What can't be read leaves the sale as it was parked, without its visit. */
-async function broughtUpToDate({ storeId, userId, cart: sale, checkout }: ParkedTillSession) {
-  const activeVisit =
-    sale.activeVisit && (await isStillVisiting(sale.activeVisit, { storeId, userId })) ? sale.activeVisit : null;
-  const customerId = effectiveCartCustomerId({ ...sale, activeVisit, checkout });
-  const partnerId = customerId === effectiveCartCustomerId(cart()) ? cart().salePartnerId : null;
-  const partnerPricing = await withLocalDb((db) =>
-    loadPartnerPriceBookForCustomer(db, { storeId, customerId, partnerId }),
-  ).catch(() => null);
-  const catalog = await productService.loadRegisterCatalog(storeId).catch(() => null);
-  const items = catalog ? repriceCartItems(sale.items, catalog, partnerPricing).items : sale.items;
-  return { ...sale, items, activeVisit, checkout, partnerPricing };
+/** Goods that were packed for one customer, on a visit to another. */
+function otherCustomers({ cart: sale, checkout }: ParkedTillSession): { was: string; now: string } | null {
+  const visit = cart().activeVisit;
+  const wasFor = effectiveCartCustomerId({ ...sale, checkout });
+  if (!visit || !wasFor || wasFor === visit.customerId) return null;
+  const was = sale.activeVisit?.customerName ?? sale.pendingOrder?.customerName ?? checkout.customerName;
+  return { was: was ?? 'another customer', now: visit.customerName ?? 'this customer' };
 }
 
-async function isStillVisiting({ visitId }: ActiveVisit, { storeId, userId }: TillContext): Promise<boolean> {
-  const active = await withLocalDb((db) =>
-    db.getFirstAsync<{ id: string }>(
-      `SELECT id FROM agent_visits WHERE store_id = ? AND agent_user_id = ? AND status = 'active' AND deleted_at IS NULL
-       ORDER BY started_at DESC LIMIT 1`,
-      [storeId, userId],
-    ),
+/**
+ * The goods belong to the visit that is running now, with its customer and prices; an order stays one. What can't be read
+ * leaves them as they were parked.
+ */
+async function broughtUpToDate({ storeId, cart: { activeVisit: parkedOn, ...goods }, checkout }: ParkedTillSession) {
+  const { activeVisit: running, checkout: current } = cart();
+  const activeVisit = running && { ...running, hubAction: parkedOn?.hubAction ?? running.hubAction };
+  const { customerId, customerName, customerPhone } = running ? current : checkout;
+  const sale = { ...goods, activeVisit, checkout: { ...checkout, customerId, customerName, customerPhone } };
+  const buyerId = effectiveCartCustomerId(sale);
+  const partnerId = buyerId === effectiveCartCustomerId(cart()) ? cart().salePartnerId : null;
+  const partnerPricing = await withLocalDb((db) =>
+    loadPartnerPriceBookForCustomer(db, { storeId, customerId: buyerId, partnerId }),
   ).catch(() => null);
-  return active?.id === visitId;
+  const productIds = goods.items.map((line) => line.product_id || line.id);
+  const catalog = await productService.loadRegisterCatalog(storeId, productIds).catch(() => null);
+  const items = catalog ? repriceCartItems(goods.items, catalog, partnerPricing).items : goods.items;
+  return { ...sale, items, partnerPricing };
 }
 
 export const clearParkedTill = (sessionId: string): ParkedTillSession | null => parked().removeSession(sessionId);

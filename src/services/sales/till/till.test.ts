@@ -409,6 +409,26 @@ describe('a parked sale', () => {
     expect(cart().items).toMatchObject([{ quantity: 3 }]);
   });
 
+  it('paused on a visit leaves the visit on the till, and is sold to the next customer only when somebody agrees', async () => {
+    const visit = { visitId: 'v', customerId, customerName: 'Labadi', startedAt: '', hubAction: 'take_order' };
+    cart().startActiveVisit(visit);
+    cart().setCheckout({ customerId, customerName: 'Labadi' });
+    const id = await park();
+    expect(cart()).toMatchObject({ items: [], activeVisit: { visitId: 'v' }, checkout: { customerName: 'Labadi' } });
+    expect(pauseLiveTill()).toEqual({ ok: false, reason: 'empty' });
+
+    cart().startActiveVisit({ visitId: 'w', customerId: 'other', customerName: 'Spintex', startedAt: '' });
+    cart().setCheckout({ customerId: 'other', customerName: 'Spintex' });
+    const asked = { reason: 'other_customer', was: 'Labadi', now: 'Spintex' };
+    expect([await resumeParkedTill(id), cart().items]).toMatchObject([asked, []]);
+    expect(await resumeParkedTill(id, { isConfirmed: true })).toMatchObject({ ok: true, swapped: false });
+    expect(cart()).toMatchObject({
+      items: [{ quantity: 1 }],
+      activeVisit: { visitId: 'w', hubAction: 'take_order' },
+      checkout: { customerId: 'other', customerName: 'Spintex' },
+    });
+  });
+
   it("loses neither sale in a swap that the device can't store", async () => {
     const id = await park();
     await add('pc', 2);
@@ -433,6 +453,9 @@ describe('a parked sale', () => {
     const first = await park();
     for (let more = 0; more < 7; more++) await park();
     expect([await park(), cart().items.length]).toEqual(['cap', 1]);
+    // The end of a session asks nobody.
+    await getTill()?.park(useAuthStore.getState().user?.id ?? null);
+    expect([useParkedTillStore.getState().sessions.length, cart().items.length]).toEqual([9, 0]);
     useAuthStore.setState(({ user }) => ({ user: user && { ...user, id: owner.id } }));
     expect(await resumeParkedTill(first)).toEqual({ ok: false, reason: 'not_found' });
   });

@@ -71,7 +71,7 @@ it('catches up as soon as the sale is over, once', async () => {
     storeId: () => null,
     setStoreId: nothing,
     hasLines: () => cart.isMidSale,
-    clearLiveSale: nothing,
+    park: async () => {},
     repointCustomer: nothing,
     flush: async () => {},
     isMidSale: () => cart.isMidSale,
