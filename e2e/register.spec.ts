@@ -2,12 +2,12 @@ import type { Page } from '@playwright/test';
 import { encode } from 'uqr';
 import { TINY } from '../server/testing';
 import { DESKTOP, expect, goTo, PHONE, test } from './fixtures';
+import { button, payBy, paymentSheet, receipt, scan } from './selling';
 
 /** Finding products and keeping a sale, as far as only a browser shows it. */
 
 const [COCOA, SUGAR] = TINY.products;
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const total = (page: Page) => page.getByTestId('cart-total');
 
 test.describe('at a counter', () => {
@@ -26,6 +26,32 @@ test.describe('at a counter', () => {
     await button(till, `Add ${COCOA.name}`).click();
     await till.keyboard.type(`${SUGAR.barcode}\n`);
     await expect(total(till)).toContainText('144.00');
+  });
+
+  test('an article is rung up whatever is open over the register, and its Enter presses nothing', async ({ till }) => {
+    await button(till, `Add ${COCOA.name}`).click();
+    const sheets: [name: string, open: () => Promise<unknown>][] = [
+      ['the paused sales', () => button(till, 'Paused sales: 0').click()],
+      ['the customers', () => button(till, /^Customer: /).click()],
+      ['the tenders', () => button(till, 'Checkout').click()],
+      ['cash', () => payBy(till, 'Cash')],
+    ];
+    let scanned = 0;
+    for (const [name, open] of sheets) {
+      await open();
+      await expect(till.getByRole('dialog'), name).toBeVisible();
+      await scan(till, SUGAR.barcode);
+      scanned += 1;
+      await expect(button(till, `Qty ${scanned} ${SUGAR.name}`), name).toBeVisible();
+      await expect(till.getByRole('dialog'), name).toBeHidden();
+    }
+    // The next customer's first article, with the receipt still open.
+    await payBy(till, 'Cash');
+    await button(paymentSheet(till), 'Exact cash').click();
+    await expect(receipt(till)).toBeVisible();
+    await scan(till, COCOA.barcode, 60);
+    await expect(button(till, `Qty 1 ${COCOA.name}`)).toBeVisible();
+    await expect(total(till)).toContainText('45.00');
   });
 
   test('a price that changes elsewhere reaches the open cart, and the cashier is told', async ({ till, server }) => {
@@ -54,6 +80,17 @@ test.describe('on a phone', () => {
     await expect(till.getByText('Total: ₵45.00').last()).toBeVisible();
     await button(till, 'Paused sales: 1').click();
     await expect(till.getByRole('dialog')).toContainText(SUGAR.name);
+  });
+
+  test('an article that is scanned on the cart’s page joins the sale, and presses no button there', async ({
+    till,
+  }) => {
+    await button(till, `Add ${COCOA.name}`).click();
+    await button(till, 'Open cart').click();
+    await button(till, `Increase ${COCOA.name}`).click();
+    await scan(till, SUGAR.barcode);
+    await expect(till.getByText(SUGAR.name).last()).toBeVisible();
+    await expect(till.getByText('₵108.00').filter({ visible: true }).first()).toBeVisible();
   });
 
   test('the camera reads a code without a network, once however long it is in sight', async ({ till }) => {

@@ -19,6 +19,19 @@ export const receipt = (page: Page): Locator => page.getByRole('dialog', { name:
 
 export const addToCart = (page: Page, product: { name: string }) => button(page, `Add ${product.name}`).click();
 
+/** As a counter's scanner types it. The events name their own times, however busy this machine is. */
+export async function scan(page: Page, code: string, gapMs = 20): Promise<void> {
+  const keyboard = await page.context().newCDPSession(page);
+  const began = Date.now() / 1000;
+  for (const [at, key] of [...code, 'Enter'].entries()) {
+    const timestamp = began + (at * gapMs) / 1000;
+    const text = key === 'Enter' ? '\r' : key;
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text, timestamp });
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key, timestamp });
+  }
+  await keyboard.detach();
+}
+
 /** A phone has its cart on a page of its own. */
 export async function showCart(page: Page): Promise<void> {
   if ((page.viewportSize()?.width ?? 0) < 768) await button(page, 'Open cart').click();

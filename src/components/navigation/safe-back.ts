@@ -48,7 +48,6 @@ export interface LeaveHold {
 }
 
 const holds: LeaveHold[] = [];
-let isAsking = false;
 
 export function holdPage(hold: LeaveHold): () => void {
   holds.push(hold);
@@ -64,17 +63,12 @@ export function leavePage(go: () => void, within?: object): void {
     .filter(({ path }) => !within || path.includes(within))
     .sort((a, b) => b.path.length - a.path.length);
   if (asked.length === 0) go();
-  // Not for a second press, while the question is open.
-  else if (!isAsking) void askAll(asked, go);
+  else void askAll(asked, go);
 }
 
+/** A second press asks anew, which answers the open question with "Stay". */
 async function askAll(asked: readonly LeaveHold[], go: () => void): Promise<void> {
-  isAsking = true;
-  try {
-    for (const { ask } of asked) if (!(await ask())) return;
-  } finally {
-    isAsking = false;
-  }
+  for (const { ask } of asked) if (!(await ask())) return;
   for (const { drop } of asked) drop();
   go();
 }

@@ -1,3 +1,3 @@
 export { KeyCap } from './KeyCap';
 export { useTillShortcuts } from './till-shortcuts';
-export { Shortcut, usePaymentDigitShortcuts, useShortcut, useShortcutBindings } from './use-shortcut';
+export { Shortcut, usePaymentDigitShortcuts, useScan, useShortcut, useShortcutBindings } from './use-shortcut';

@@ -3,7 +3,7 @@ import { useIsInFront } from '@/components/data/in-front';
 import { LayerContext } from '@/components/overlays/layer-context';
 import { PAYMENT_DIGIT_ACTIONS, SHORTCUT_ACTION_BY_ID, type ShortcutActionId } from '@/lib/shortcuts/actions';
 import { eventMatchesChord } from '@/lib/shortcuts/chords';
-import { bindKey } from '@/platform/screen/shortcut-keys';
+import { bindKey, bindScan } from '@/platform/screen/shortcut-keys';
 import { chordOf, useKeyboardShortcutsStore } from '@/stores/keyboard-shortcuts-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 
@@ -49,6 +49,31 @@ export function useShortcut(
 ): void {
   const { allowInEditable } = SHORTCUT_ACTION_BY_ID[actionId];
   useKeyBinding((event) => eventMatchesChord(event, currentChord(actionId)), handler, { allowInEditable, ...options });
+}
+
+interface ScanOptions {
+  /** Whether it listens, asked at the scan. By default on the screen in front. */
+  when?: () => boolean;
+  /** It also takes a code while a dialog stands over the screen. */
+  overDialogs?: boolean;
+  /** Only where nobody else takes it. */
+  isFallback?: boolean;
+}
+
+/**
+ * What a counter's scanner types, as one event, wherever the focus is. It never presses a button. A search or another field
+ * for words keeps its code, but not in a dialog over which somebody takes it. A phone's own build has no such scanner.
+ */
+export function useScan(handler: (code: string) => void, options: ScanOptions = {}): void {
+  const isInFront = useIsInFront();
+  const isLocked = useSessionLockStore((state) => state.isLocked);
+  const { when = () => isInFront, overDialogs = false, isFallback = false } = options;
+  const take = useEffectEvent(handler);
+  const isListening = useEffectEvent(() => !isLocked && when());
+  useLayoutEffect(
+    () => bindScan({ take: (code) => take(code), isListening: () => isListening(), overDialogs, isFallback }),
+    [overDialogs, isFallback],
+  );
 }
 
 /** For a component that draws an overlay itself, and so doesn't stand inside it. */

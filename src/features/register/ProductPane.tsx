@@ -7,9 +7,13 @@ import { EmptyState } from '@/components/kit';
 import { TAB_SCREEN_LIST_PADDING_BOTTOM, useShowsFloatingTabBar } from '@/components/navigation/tab-bar-clearance';
 import { showWarningToast } from '@/components/overlays/toast';
 import { TillFiscalOutletBanner } from '@/components/receipts/TillFiscalOutletBanner';
+import { useScan } from '@/components/shortcuts';
+import { isSaleInFront } from '@/lib/cart/mid-sale';
 import { tillProductColumns } from '@/lib/cart/till-layout';
 import { FIELD_STOCK_EMPTY_CATALOG_TITLE, FIELD_STOCK_EMPTY_MESSAGE } from '@/lib/field/field-selling';
-import { tillResumed } from '@/services/sales/till/till-session';
+import { closeOpenModals } from '@/platform/screen/modal-dismiss';
+import { isTillPaymentProcessing, tillResumed } from '@/services/sales/till/till-session';
+import { getObservedPathname } from '@/stores/navigation';
 import { useThemeColor } from '@/theme/theme-store';
 import type { RegisterScope } from './catalog/read-catalog';
 import { ALL_CATEGORIES, filterProducts } from './catalog/register-product';
@@ -84,6 +88,17 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, ...scope }:
     const { message } = scan(text);
     if (!isCode) showWarningToast(message);
   }
+
+  useScan(
+    async (code) => {
+      if (isTillPaymentProcessing()) return showWarningToast(`Money is being taken. Scan ${code} again afterwards.`);
+      if (!(await closeOpenModals())) return showWarningToast(`${code} was not added. Close what is open first.`);
+      // A cart's page may stand before a register that was never in front.
+      catalog.setInFront(true);
+      await submitSearch(code);
+    },
+    { when: () => isSaleInFront(getObservedPathname()), overDialogs: true },
+  );
 
   return (
     <View

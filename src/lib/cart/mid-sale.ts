@@ -1,5 +1,11 @@
 import { normalizeNavPath } from '@/lib/navigation/paths';
 
+/** The register, and the pages of its sale. */
+const SALE_ROUTES = ['/store', '/cart', '/checkout'];
+
+export const isSaleInFront = (path: string | null | undefined): boolean =>
+  SALE_ROUTES.includes(normalizePosPathname(path));
+
 const POS_ROUTES = ['/store', '/home', '/cart', '/checkout', '/serve', '/quick-serve', '/walk-up-sale'];
 
 export const CUSTOMER_CHANGE_BLOCKED_MESSAGE =

@@ -12,6 +12,8 @@ export function holdModal({ dismiss }: HeldModal): () => void {
   return () => subscription.remove();
 }
 
+export const closeOpenModals = async (): Promise<boolean> => true;
+
 export function absorbVacantModalHistorySlot(): void {}
 
 export function afterModalHistory(action: () => void): void {

@@ -15,6 +15,8 @@ export interface HeldModal {
 const VACANT_MS = 60;
 /** A step back that another navigation has overtaken is never reported. */
 const STEP_LIMIT_MS = 2000;
+/** Until the screen has drawn that something was closed. */
+const CLOSING_MS = 20;
 
 const open: HeldModal[] = [];
 /** The entry that a closed modal has left, until it is taken over or back. */
@@ -210,6 +212,16 @@ export function holdModal(modal: HeldModal): () => void {
     open.splice(open.indexOf(modal), 1);
     if (modal.closeOnBrowserBack) leaveEntry(modal.id);
   };
+}
+
+/** Closes all that lies over the page, as its own Back would. False when something stays, as it is busy or asks first. */
+export async function closeOpenModals(): Promise<boolean> {
+  // A sheet with several steps closes one at a time.
+  for (let steps = 0; steps < 8 && open.length > 0; steps += 1) {
+    open.at(-1)?.dismiss();
+    await new Promise((resolve) => setTimeout(resolve, CLOSING_MS));
+  }
+  return open.length === 0;
 }
 
 if (typeof document !== 'undefined') listen();

@@ -8,13 +8,25 @@ export interface KeyBinding {
   overDialogs?: boolean;
 }
 
+/** Who takes what a counter's scanner types. */
+export interface ScanBinding {
+  take(code: string): void;
+  /** Asked at the scan. */
+  isListening(): boolean;
+  /** It also takes a code while a dialog is open, whose fields then lose what was typed into them. */
+  overDialogs: boolean;
+  /** Only where nobody else takes it. */
+  isFallback: boolean;
+}
+
 const DIALOG = '[role="dialog"], [role="alertdialog"]';
 const CONTROL = `button, a, ${['button', 'link', 'tab', 'menuitem', 'switch', 'checkbox', 'radio', 'option']
   .map((role) => `[role="${role}"]`)
   .join()}`;
 
-/** A counter's scanner types faster than this, and no person does. */
-const SCANNER_GAP_MS = 35;
+/** A counter's scanner types faster than this, also a slow one, and no person types four characters and Enter so. */
+const SCAN_GAP_MS = 80;
+const SHORTEST_CODE = 4;
 /** On the page a letter may as well begin a word, which goes into the search. */
 const TYPING_GAP_MS = 300;
 
@@ -26,6 +38,7 @@ export function shouldIgnoreShortcutTarget(target: unknown, { allowInEditable = 
 }
 
 const bindings = new Set<KeyBinding>();
+const scans = new Set<ScanBinding>();
 let recorder: ((event: KeyboardEvent) => void) | null = null;
 let held: { key: string; timer: ReturnType<typeof setTimeout> } | null = null;
 let lastCharacterAt = Number.NEGATIVE_INFINITY;
@@ -33,6 +46,13 @@ let isReplaying = false;
 /** Whoever walked to a control by keyboard means that control by Enter. A tap leaves the focus on one by chance. */
 let walksByKeyboard = false;
 let isListening = false;
+
+type Field = HTMLInputElement | HTMLTextAreaElement;
+
+/** Characters that came as quickly as a scanner's, and what stood in the fields into which they went. */
+let burst: { text: string; at: number; fields: Map<Field, string> } | null = null;
+let lastKeyAt = Number.NEGATIVE_INFINITY;
+let lastScanAt = Number.NEGATIVE_INFINITY;
 
 function take(event: KeyboardEvent): void {
   event.preventDefault();
@@ -77,14 +97,62 @@ function runBinding(event: KeyboardEvent): void {
     held = null;
     if (bindings.has(binding)) binding.run(event);
   };
-  if (isCharacter(event)) held = { key: event.key, timer: setTimeout(run, dialog ? SCANNER_GAP_MS : TYPING_GAP_MS) };
+  if (isCharacter(event)) held = { key: event.key, timer: setTimeout(run, dialog ? SCAN_GAP_MS : TYPING_GAP_MS) };
   else binding.run(event);
+}
+
+const fieldOf = ({ target }: Event): Field | null =>
+  target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement ? target : null;
+
+/** Names, notes and searches may hold a code. Amounts, phone numbers and passcodes never do. */
+const mayHoldCode = (field: Field): boolean =>
+  !['number', 'tel', 'email', 'password'].includes(field.type) &&
+  !['numeric', 'decimal', 'tel', 'email', 'none'].includes(field.inputMode);
+
+/** Gives the code when this is the Enter with which a scanner ends it. */
+function scannedBy(event: KeyboardEvent): typeof burst {
+  const isQuick = burst !== null && event.timeStamp - burst.at < SCAN_GAP_MS;
+  const isTyped = event.key?.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey && !event.repeat;
+  if (isTyped) {
+    if (!burst || !isQuick) burst = { text: '', at: 0, fields: new Map() };
+    const field = fieldOf(event);
+    if (field && !burst.fields.has(field)) burst.fields.set(field, field.value);
+    burst.text += event.key;
+    burst.at = event.timeStamp;
+    return null;
+  }
+  const ended = burst;
+  if (event.key !== 'Shift') burst = null;
+  return event.key === 'Enter' && isQuick && ended && ended.text.length >= SHORTEST_CODE ? ended : null;
+}
+
+/** As if it had never been typed into. The setter of the element's class is the one that the screen hears of. */
+function putBack(field: Field, text: string): void {
+  Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')?.set?.call(field, text);
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+}
+
+/** True when the code was taken out of the keyboard's way: its Enter then presses and submits nothing. */
+function takeScan(event: KeyboardEvent, { text, fields }: NonNullable<typeof burst>): boolean {
+  const isInDialog = document.querySelector(DIALOG) !== null;
+  const inReach = [...scans].filter((scan) => scan.isListening() && (scan.overDialogs || !isInDialog));
+  const taker = inReach.findLast((scan) => !scan.isFallback) ?? inReach.at(-1);
+  const field = fieldOf(event);
+  if (field && mayHoldCode(field) && !(isInDialog && taker)) return false;
+  take(event);
+  lastScanAt = event.timeStamp;
+  for (const [typedInto, before] of fields) putBack(typedInto, before);
+  taker?.take(text);
+  return true;
 }
 
 function onKeyDown(event: KeyboardEvent): void {
   if (isReplaying) return;
+  lastKeyAt = event.timeStamp;
+  const scanned = recorder ? null : scannedBy(event);
+  if (scanned && takeScan(event, scanned)) return;
   if (event.key === 'Tab' || event.key?.startsWith('Arrow')) walksByKeyboard = true;
-  const isScanned = (isCharacter(event) || event.key === 'Enter') && event.timeStamp - lastCharacterAt < SCANNER_GAP_MS;
+  const isScanned = isCharacter(event) && event.timeStamp - lastCharacterAt < SCAN_GAP_MS;
   if (isCharacter(event)) lastCharacterAt = event.timeStamp;
   else if (event.key === 'Escape') lastCharacterAt = Number.NEGATIVE_INFINITY;
 
@@ -106,6 +174,19 @@ export function bindKey(binding: KeyBinding): () => void {
   listen();
   bindings.add(binding);
   return () => void bindings.delete(binding);
+}
+
+export function bindScan(scan: ScanBinding): () => void {
+  listen();
+  scans.add(scan);
+  return () => void scans.delete(scan);
+}
+
+/** Once no key has come for a moment: whether the last ones were typed by a person, and are no scan. */
+export async function typedByHand(): Promise<boolean> {
+  const began = performance.now();
+  while (performance.now() - lastKeyAt < SCAN_GAP_MS) await new Promise((resolve) => setTimeout(resolve, 20));
+  return lastScanAt < began;
 }
 
 /** Every key press goes to the listener alone, until the returned function is called. */
