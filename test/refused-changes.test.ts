@@ -22,6 +22,7 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../server/testing';
 import { expectNoDrift } from './drift';
+import { gate } from './gate';
 import { goOnline } from './offline';
 import { takeOver } from './take-over';
 import '@/services/session';
@@ -134,7 +135,10 @@ it.each([
 
     await takeOver(server(), owner);
     await sync();
-    const { changes } = await listStoppedChanges({ userId: owner.id, role: 'owner', canManageQueue: true }, storeId);
+    const { changes } = await listStoppedChanges(
+      { userId: owner.id, role: gate('owner'), canManageQueue: true },
+      storeId,
+    );
     for (const { choices } of changes) {
       // Money, which can't be given up, has gone by itself: the owner stands behind it.
       expect(choices).toHaveLength(2);

@@ -1,4 +1,5 @@
 import { maySell, SELLING_RIGHT } from '../../src/lib/access/may-sell';
+import { jobForOwnerManagerGates } from '../../src/lib/permissions/roles';
 import type { MemberRow, Row } from '../data/rows';
 
 /** What each job may do, as `resource:action`. Owners and organisation administrators may do everything. */
@@ -69,6 +70,10 @@ export const JOB_KEYS = ['team_member', 'manager', 'supervisor', 'cashier', 'sto
 const hasFullAccess = (member: MemberRow) => member.role === 'owner';
 
 export const isOrgAdmin = (member: Row) => member.org_role === 'admin';
+
+/** By the till's own rule. */
+export const gateRoleOf = (member: MemberRow) =>
+  jobForOwnerManagerGates(member.role, isOrgAdmin(member) ? 'admin' : null);
 
 /** Has no job at the outlet but to administer it with the rest of the organisation. */
 export const onlyAdministers = (member: Row) => member.role === 'team_member' && isOrgAdmin(member);

@@ -5,6 +5,7 @@ import type { SqliteDriver } from '@/db/driver/types';
 import { saysAlreadySaved } from '@/db/outbox-sql';
 import { subscribeCrossTabAuthReload } from '@/features/shell/overlays/cross-tab-auth';
 import { ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/review/allocation-review';
+import { gate } from '../gate';
 import '@/services/session';
 import { requestSync, triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { openOutlet } from '@/services/session/outlet-entry';
@@ -63,7 +64,7 @@ const CHOICES = {
   dont_send: syncService.discardOutboundUpload,
   drop_removal: syncService.dropLocalCustomerRemoval,
   keep_as_credit: (id: string) =>
-    syncService.resolveOrphanPayment(id, 'keep_as_credit', { role: 'manager', userId: session().user?.id }),
+    syncService.resolveOrphanPayment(id, 'keep_as_credit', { role: gate('manager'), userId: session().user?.id }),
 };
 
 export async function listStopped(): Promise<StoppedChange[]> {

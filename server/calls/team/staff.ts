@@ -15,7 +15,7 @@ import { checkPasscode, setPasscode } from '../../auth/credentials';
 import { hasMadeAccount, isStrangerTo } from '../../auth/organisation-members';
 import { passcodeFor } from '../../auth/passcode-sharing';
 import { samePhone } from '../../auth/phone';
-import { grantOf, isOrgAdmin, JOB_KEYS, may } from '../../auth/roles';
+import { gateRoleOf, grantOf, isOrgAdmin, JOB_KEYS, may } from '../../auth/roles';
 import { endOtherSessions } from '../../auth/sessions';
 import { assignVan, refuseLoadedVan, takeFromRep, vanOf } from '../../books/field/vans';
 import { accessColumns, joinTeam, joinWithAccount } from '../../books/outlets';
@@ -71,7 +71,7 @@ export function staffCalls(routes: Router, services: Services): void {
   function onSuspendable(call: Call, mayAct: typeof staffMemberCanUnsuspendAccess) {
     const at = atNamedOutlet(services, call);
     const target = memberOf(call, at);
-    const actor = { canRemoveStaff: may(at.member, REMOVE), gateRole: at.member.role, actorUserId: at.user.id };
+    const actor = { canRemoveStaff: may(at.member, REMOVE), gateRole: gateRoleOf(at.member), actorUserId: at.user.id };
     const { user_id: userId, role, status } = target;
     if (!mayAct(actor, { userId, role, status, orgRole: isOrgAdmin(target) ? 'admin' : null })) {
       throw forbidden('Your role does not allow this.', { permission: 'staff:update' });

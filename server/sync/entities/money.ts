@@ -1,3 +1,5 @@
+import { canDecideOrphanPayment } from '../../../src/lib/sync/review/allocation-review';
+import { gateRoleOf } from '../../auth/roles';
 import { openOn, releasePlaced, unplacedStoreCredit } from '../../books/money/allocations';
 import { recordCashUp } from '../../books/money/cash-ups';
 import { chequeStatus } from '../../books/money/credit';
@@ -56,7 +58,7 @@ function checkDecider({ payload, outlet, isVouchedBy }: Operation, { store }: Bo
   const { decided_by: decider, author_token: token } = asInput(payload.review_decision);
   if (decider === undefined) return;
   const member = store.ofOutlet('store_members', outlet.id).find((row) => row.user_id === decider);
-  if (['owner', 'manager'].includes(String(member?.role)) && isVouchedBy(decider, token)) return;
+  if (member && canDecideOrphanPayment(gateRoleOf(member)) && isVouchedBy(decider, token)) return;
   throw new Refused(undefined, 'An owner or manager has to decide this.', {
     reason: 'allocation_decider_unverified',
     retriable: true,

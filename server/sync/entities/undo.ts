@@ -1,3 +1,4 @@
+import { gateRoleOf } from '../../auth/roles';
 import { moveSaleStock, returnedSaleOf } from '../../books/money/sales';
 import {
   closeSale,
@@ -119,7 +120,8 @@ function checkApprover(undo: Input, isWriteOff: boolean, { outlet, queuedAt }: O
   const named = store.ofOutlet('store_members', outlet.id).find((row) => row.user_id === undo.approverUserId);
   const standings = [queuedAt, store.now().toISOString()].map((time) => memberAt(store, named, time));
   const jobs = isWriteOff || undo.approverRole === 'owner' ? ['owner'] : ['owner', 'manager'];
-  if (!standings.some((approver) => approver && jobs.includes(approver.role))) throw denied('orders:refund');
+  if (!standings.some((approver) => approver && jobs.includes(String(gateRoleOf(approver)))))
+    throw denied('orders:refund');
 }
 
 const orderCancellations: Entity = {

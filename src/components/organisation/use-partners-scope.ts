@@ -1,19 +1,25 @@
+import { useLocalSearchParams } from 'expo-router';
 import { usePermission } from '@/components/access/use-permission';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
 import { useMerchantOutletPicker } from './use-merchant-outlet-picker';
 
-/** Price books and partners are the organisation's, but reached through an outlet: the open one, else the chosen one. */
+/**
+ * Price books, partners and imports are the organisation's, but reached through an outlet: the one of the address, where a
+ * page was opened from an outlet's own, else the open one, else a chosen one. Rights are asked there, and the page names it.
+ */
 export function usePriceBookOutletId() {
+  const { storeId: asked } = useLocalSearchParams<{ storeId?: string }>();
   const openId = useAuthStore(openStoreIdOf);
   const picker = useMerchantOutletPicker();
-  const storeId = openId ?? picker.storeId;
+  const givenId = asked || openId;
+  const storeId = givenId ?? picker.storeId;
   return {
     storeId,
     storeName: picker.outlets.find(({ id }) => id === storeId)?.name ?? null,
     resolving: !storeId && picker.loading,
-    /** Offered while none is open. */
-    choices: openId ? [] : picker.outlets,
+    /** Offered while none is given. */
+    choices: givenId ? [] : picker.outlets,
     chooseOutlet: picker.setManagedStoreId,
     merchantId: picker.merchantId,
     merchantLoading: picker.merchantLoading,

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { usePermission } from '@/components/access/use-permission';
 import { EmptyState } from '@/components/kit/EmptyState';
+import type { GateRole } from '@/lib/permissions/roles';
 import { useAuthStore } from '@/stores/auth-store';
 import { TeamOpsScreenLayout } from './TeamOpsScreenLayout';
 
@@ -9,7 +10,7 @@ interface NeedsDeskRightProps {
   /** As `resource:action`; by default that of whoever leads the sales reps. */
   right?: string;
   /** A rule of its own for the person's job. */
-  allowsRole?(role: string | null): boolean;
+  allowsRole?(role: GateRole): boolean;
   /** What to say to somebody without it. */
   refusal: string;
   /** The page itself, which is for an open outlet. */

@@ -29,7 +29,7 @@ const refreshDebts = async () => staleBalanceNote(await refreshCustomerDebtsBefo
 function OpenUndo({ saleId, storeId, currencyCode, onClose, onTimeline }: UndoSaleProps & { saleId: string }) {
   const colors = useThemeColor();
   const user = useAuthStore((state) => state.user);
-  const { role, can, loading } = usePermission(storeId);
+  const { gateRole: role, can, loading } = usePermission(storeId);
   const [input, setInput] = useState<UndoSaleInput | null>(null);
 
   const load = useEffectEvent(() => {

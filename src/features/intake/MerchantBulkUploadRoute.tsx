@@ -3,10 +3,10 @@ import { EmptyState } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useMerchantRights } from '@/components/organisation/navigation/use-places';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
+import { usePriceBookOutletId } from '@/components/organisation/use-partners-scope';
 import { ReportScreenLayout } from '@/components/report';
 import { canPersistBusinessIntakeProfile, passesCatalogImportGate } from '@/lib/intake/gates';
 import { useAuthStore } from '@/stores/auth-store';
-import { openStoreIdOf } from '@/stores/session-state';
 import { BulkProductAddScreen } from './BulkProductAddScreen';
 
 /** For those who may import products, also when somebody comes by address. */
@@ -14,9 +14,9 @@ export function MerchantBulkUploadRoute() {
   const onBack = useSafeBackHandler();
   const { merchantId, loading } = useActiveMerchantId();
   const { can, loading: areRightsLoading } = useMerchantRights();
-  const { gateRole } = usePermission();
   const userId = useAuthStore(({ user }) => user?.id ?? null);
-  const storeId = useAuthStore(openStoreIdOf);
+  const { storeId } = usePriceBookOutletId();
+  const { gateRole } = usePermission(storeId);
   if (merchantId && userId && !areRightsLoading && passesCatalogImportGate(gateRole, can))
     return (
       <BulkProductAddScreen

@@ -15,16 +15,23 @@ import { sortPartnersForList } from '@/lib/customers/partners/record';
 import { gridToPreviewRows, type TillPreviewRow } from '@/lib/customers/partners/till-preview';
 import { sumCents } from '@/lib/sales/cents';
 import { findTillProducts, getPartnerTillPrices, listPartners, type TillProduct } from '@/services/customers/partners';
+import { PartnersAccessGate } from './frame/PartnersAccessGate';
 import { PartnersPage } from './frame/PartnersPage';
 import { useOpenScope } from './frame/scope';
 import { readBookNames } from './PartnersListScreen';
 
 const MOST_PICKED = 30;
 
-/** What a member pays at this outlet's till, beside everybody else. */
-export function TillPreviewScreen() {
+/** What a member pays at an outlet's till, beside everybody else. */
+export const TillPreviewScreen = () => (
+  <PartnersAccessGate>
+    <TillPreview />
+  </PartnersAccessGate>
+);
+
+function TillPreview() {
   const { partnerId: asked } = useLocalSearchParams<{ partnerId?: string }>();
-  const { storeId, canReadBooks } = useOpenScope();
+  const { storeId, storeName, canReadBooks } = useOpenScope();
   const [chosenId, setChosenId] = useState(asked);
   const [picked, setPicked] = useState<readonly TillProduct[]>([]);
   const reading = useServerData(`preview-partners:${storeId}:${canReadBooks}`, async () => {
@@ -32,7 +39,10 @@ export function TillPreviewScreen() {
     return { partners: sortPartnersForList(partners), names };
   });
   return (
-    <PartnersPage title="Till preview" subtitle="What members pay at this outlet’s till, beside everybody else">
+    <PartnersPage
+      title="Till preview"
+      subtitle={`What members pay at the till of ${storeName ?? 'this outlet'}, beside everybody else`}
+    >
       <Loaded from={reading} what="the partners">
         {({ partners, names }) => {
           const partner = partners.find(({ id }) => id === chosenId) ?? partners[0];

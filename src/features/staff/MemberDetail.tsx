@@ -102,7 +102,7 @@ export function MemberDetail({ member, actions, onChangeJob }: MemberDetailProps
 
 /** As the server decides it, so that nothing is offered that it refuses. */
 function useRightsOver(member: StaffMember) {
-  const { can, role: gateRole } = usePermission(member.storeId);
+  const { can, gateRole } = usePermission(member.storeId);
   const actorUserId = useAuthStore(({ user }) => user?.id ?? null);
   const canRemoveStaff = can('staff', 'delete');
   const actor = { canRemoveStaff, gateRole, actorUserId };

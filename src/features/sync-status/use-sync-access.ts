@@ -6,7 +6,7 @@ import { useAuthStore } from '@/stores/auth-store';
 export function useSyncAccess() {
   const userId = useAuthStore((state) => state.user?.id ?? null);
   const storeId = useAuthStore((state) => state.selectedStore?.id ?? null);
-  const { role, can } = usePermission();
+  const { gateRole: role, can } = usePermission();
   const access = syncDetailsAccess({
     hasActiveStore: storeId !== null,
     merchantHome: isMerchantHomeRole(role),

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { gate } from '../../../test/gate';
 import { staffMemberCanSuspendAccess, staffMemberCanUnsuspendAccess } from './suspend-rules';
 
 const member = (role: string, status: string, orgRole: string | null = null) => ({
@@ -8,10 +9,10 @@ const member = (role: string, status: string, orgRole: string | null = null) => 
   status,
 });
 const ACTORS = [
-  { canRemoveStaff: true, gateRole: 'owner', actorUserId: 'me' },
-  { canRemoveStaff: false, gateRole: 'manager', actorUserId: 'me' },
-  { canRemoveStaff: false, gateRole: 'supervisor', actorUserId: 'me' },
-  { canRemoveStaff: false, gateRole: 'cashier', actorUserId: 'me' },
+  { canRemoveStaff: true, gateRole: gate('owner'), actorUserId: 'me' },
+  { canRemoveStaff: false, gateRole: gate('manager'), actorUserId: 'me' },
+  { canRemoveStaff: false, gateRole: gate('supervisor'), actorUserId: 'me' },
+  { canRemoveStaff: false, gateRole: gate('cashier'), actorUserId: 'me' },
 ];
 
 it.each([

@@ -1,3 +1,5 @@
+import type { GateRole } from '@/lib/permissions/roles';
+
 /** Somebody on an outlet's team, as far as it matters who may suspend them. */
 export interface SuspendableMember {
   userId: string;
@@ -10,7 +12,7 @@ export interface SuspendActor {
   /** Owners and the organisation's administrators have it; managers don't. */
   canRemoveStaff: boolean;
   /** The actor's job at the outlet. */
-  gateRole: string | null;
+  gateRole: GateRole;
   actorUserId: string | null;
 }
 

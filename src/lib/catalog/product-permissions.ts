@@ -1,3 +1,4 @@
+import { type GateRole, isCatalogWriterRole } from '@/lib/permissions/roles';
 import type { ProductContext } from './product-context';
 
 export interface ProductWorkspacePermissions {
@@ -19,14 +20,14 @@ export const canChangeProducts = (can: Can): boolean =>
 export const canViewCosts = canChangeProducts;
 
 export function outletProductPermissions(
-  { can, gateRole }: { can: Can; gateRole: string | null },
+  { can, gateRole }: { can: Can; gateRole: GateRole },
   canManageOutletUnits: boolean,
 ): ProductWorkspacePermissions {
   const canUpdateProduct = canChangeProducts(can);
   return {
     canUpdateProduct,
     canUpdatePrices: canUpdateProduct,
-    canReviewPrices: gateRole === 'owner' || gateRole === 'manager',
+    canReviewPrices: isCatalogWriterRole(gateRole),
     canViewCosts: canViewCosts(can),
     canViewInventory: can('products', 'read') || can('inventory', 'read'),
     canAdjustInventory: canUpdateProduct || can('inventory', 'adjust'),

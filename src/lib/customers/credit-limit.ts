@@ -1,4 +1,5 @@
 import { unformatMoney } from '@/lib/money';
+import type { GateRole } from '@/lib/permissions/roles';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { numberOr } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
@@ -72,7 +73,7 @@ export function customerCanHoldCreditLimit(customer: {
 export const creditLimitUnavailableHint = (partyType: Text): string =>
   wordOf(partyType) === 'institution' ? CREDIT_LIMIT_INSTITUTION_HINT : CREDIT_LIMIT_NEEDS_PHONE;
 
-export const canManageBusinessCredit = (role: Text, canUpdateCustomers: boolean): boolean =>
+export const canManageBusinessCredit = (role: GateRole, canUpdateCustomers: boolean): boolean =>
   canUpdateCustomers && MANAGING_ROLES.includes(wordOf(role));
 
 /** The exponent moves the point in the text, where a multiplication could land just below a half. */

@@ -1,5 +1,6 @@
 import { isSalesRepJob } from '@/lib/access/job-roles';
 import { ApiError } from '@/lib/api/api-error';
+import type { GateRole } from '@/lib/permissions/roles';
 import { trimmedText, wordOf } from '@/lib/values/words';
 import { DEFAULT_CUSTOMER_NAME } from './walk-in';
 
@@ -85,7 +86,7 @@ export const isCustomerCoverRequiredError = (error: unknown): boolean =>
   error instanceof ApiError && [error.payload?.code, error.reason].includes(CUSTOMER_COVER_REQUIRED);
 
 /** A sales rep recommends a delete instead. */
-export const canHardDeleteCustomer = (role: Text): boolean =>
+export const canHardDeleteCustomer = (role: GateRole): boolean =>
   ['owner', 'admin', 'manager', 'merchant_admin'].includes(wordOf(role));
 
 export const recruitingSummaryLabel = (created: number, owned: number): string =>

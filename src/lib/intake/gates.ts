@@ -1,3 +1,5 @@
+import type { GateRole } from '@/lib/permissions/roles';
+
 // Who may import products, and which refusals are final.
 
 export type Can = (resource: string, action: string) => boolean;
@@ -5,11 +7,11 @@ export type Can = (resource: string, action: string) => boolean;
 /** Whether somebody may write products through bulk upload. */
 export const canBulkImportWrite = (can: Can): boolean => can('products', 'import') || can('products', 'create');
 
-export const passesCatalogImportGate = (role: string | null | undefined, can: Can): boolean =>
+export const passesCatalogImportGate = (role: GateRole, can: Can): boolean =>
   role === 'owner' || role === 'admin' || canBulkImportWrite(can);
 
 /** Whether somebody may save how the business's products are sold, for everyone. */
-export const canPersistBusinessIntakeProfile = (role: string | null | undefined, can: Can): boolean =>
+export const canPersistBusinessIntakeProfile = (role: GateRole, can: Can): boolean =>
   role === 'owner' || role === 'admin' || (role === 'manager' && canBulkImportWrite(can));
 
 const answerOf = (error: unknown): { statusCode?: unknown; payload?: unknown } =>

@@ -1,5 +1,7 @@
+import { type GateRole, isCatalogWriterRole } from '@/lib/permissions/roles';
+
 /** Who may clear an outlet's products. */
-export const canResetOutletProducts = (role?: string | null): boolean => role === 'owner' || role === 'manager';
+export const canResetOutletProducts = (role: GateRole): boolean => isCatalogWriterRole(role);
 
 const plain = (name: string) => name.trim().replaceAll(/\s+/g, ' ').toLowerCase();
 

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { ApiError } from '@/lib/api/api-error';
+import { gate } from '../../../test/gate';
 import { roleCan } from './catalogue';
 import { effectiveCan, type PermissionGrant } from './grant';
 import {
@@ -112,9 +113,9 @@ it('refuses catalogue changes only when it is certain', () => {
 });
 
 it.each([
-  ['a sales rep, whatever else holds', { membershipRole: 'agent', canUpdateOrDelete: true }, false],
-  ['a manager', { membershipRole: 'manager' }, true],
-  ['a manager in the read-only view', { membershipRole: 'manager', salesRepReadOnly: true }, false],
+  ['a sales rep, whatever else holds', { membershipRole: gate('agent'), canUpdateOrDelete: true }, false],
+  ['a manager', { membershipRole: gate('manager') }, true],
+  ['a manager in the read-only view', { membershipRole: gate('manager'), salesRepReadOnly: true }, false],
   ["the merchant's owner without a membership", { userId: 'u', merchantOwnerUserId: 'u' }, true],
   ['nobody in particular', { userId: null, merchantOwnerUserId: null }, false],
   ['an account admin', { jwtRole: 'SUPER_ADMIN' }, true],

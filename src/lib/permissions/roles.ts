@@ -69,9 +69,16 @@ export function resolvePermissionRoleFromWarmState(state: WarmRoleState): string
 
 export const resolveMembershipRoleAfterBusy = resolvePermissionRoleFromWarmState;
 
-/** The role for gates that open to owners and managers: an organisation's administrator passes them in any job. */
-export function jobForOwnerManagerGates(role: string | null, orgRole: 'admin' | null): string | null {
-  return role && orgRole === 'admin' && !isCatalogWriterRole(role) ? 'manager' : role;
+declare class Gated {
+  private readonly isGated: true;
+}
+
+/** What a question for "owner or manager" takes: a plain job would turn an organisation's administrator away. */
+export type GateRole = (string & Gated) | null;
+
+/** An organisation's administrator passes the gates for owners and managers in any job. Only this makes a `GateRole`. */
+export function jobForOwnerManagerGates(role: string | null, orgRole: 'admin' | null): GateRole {
+  return (role && orgRole === 'admin' && !isCatalogWriterRole(role) ? 'manager' : role) as GateRole;
 }
 
 interface Certainty {
@@ -87,7 +94,7 @@ export function shouldDenyCatalogWrite(state: Certainty & { canWrite: boolean; m
 export function canDeactivateFromProductsList(
   state: Certainty & {
     salesRepReadOnly: boolean;
-    membershipRole: Role;
+    membershipRole: GateRole;
     canUpdateOrDelete: boolean;
     userId?: string | null;
     storeOwnerUserId?: string | null;

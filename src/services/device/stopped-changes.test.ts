@@ -5,10 +5,11 @@ import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
 import { ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/review/allocation-review';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { queueRow, readRow, syncAs } from '@/services/sync/outbox/testing';
+import { gate } from '../../../test/gate';
 import { listStoppedChanges, listWaitingReasons, type QueueViewer } from './stopped-changes';
 
-const cashier: QueueViewer = { userId: 'u', role: 'cashier', canManageQueue: false };
-const manager: QueueViewer = { userId: 'm', role: 'manager', canManageQueue: true };
+const cashier: QueueViewer = { userId: 'u', role: gate('cashier'), canManageQueue: false };
+const manager: QueueViewer = { userId: 'm', role: gate('manager'), canManageQueue: true };
 const sync = vi.fn();
 
 useTestDb();

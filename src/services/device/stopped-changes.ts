@@ -1,3 +1,4 @@
+import type { GateRole } from '@/lib/permissions/roles';
 import type { SyncAnswer } from '@/lib/sync/cycle/cycle-words';
 import { canKeepDeviceCopy } from '@/lib/sync/outbox/queue-access';
 import {
@@ -53,8 +54,7 @@ export interface StoppedChangeChoice {
 
 export interface QueueViewer {
   userId: string | null;
-  /** The viewer's job at the open outlet. */
-  role: string | null;
+  role: GateRole;
   canManageQueue: boolean;
 }
 

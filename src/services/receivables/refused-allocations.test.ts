@@ -10,6 +10,7 @@ import { queueRow, readRow as readQueued } from '@/services/sync/outbox/testing'
 import { writePullPosition } from '@/services/sync/sync-apply/pull-position';
 import { signIn } from '../../../server/test-client';
 import { TINY } from '../../../server/testing';
+import { gate } from '../../../test/gate';
 import { adoptServerPaymentAllocationRow, reconcilePaymentAllocationAfterPushReject } from './refused-allocations';
 import { refreshSalePaidStateForAllocations } from './sale-paid-state';
 import { credit, nextReload, OWED_SALE, readBalance, readOwedSale, sync, withOwedSale } from './testing';
@@ -145,7 +146,7 @@ describe('a person decides', () => {
       (await office.get(`/stores/${storeId}/bootstrap`)).outbox_author_token,
     );
     await expectAllOrNothing(rowId, () =>
-      syncService.resolveOrphanPayment(rowId, 'keep_as_credit', { role: 'owner', userId: owner.id }),
+      syncService.resolveOrphanPayment(rowId, 'keep_as_credit', { role: gate('owner'), userId: owner.id }),
     );
     expect(await stored()).toMatchObject({ status: 'reversed' });
     expect(await readRow('sales', `id = '${saleId}'`)).toMatchObject(UNPAID);

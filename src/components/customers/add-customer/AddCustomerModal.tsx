@@ -43,7 +43,7 @@ function titleOf(picker: Picker | null, { partyType, institution }: Draft): stri
 function OpenForm({ storeId, searchedFor, closeOnBrowserBack, onClose, onSuccess }: AddCustomerModalProps) {
   const userId = useAuthStore((state) => state.user?.id);
   const isField = useWorkspaceModeStore((state) => state.mode === 'field');
-  const { role, can } = usePermission(storeId);
+  const { role, gateRole, can } = usePermission(storeId);
   const { data: salesReps = [] } = useLocalData(storeId || null, ['store_members'], () => listSalesReps(storeId));
   const [form] = useState(() => createCustomerForm({ storeId, userId, isField, searchedFor }));
   const draft = useStore(form.draft);
@@ -51,13 +51,13 @@ function OpenForm({ storeId, searchedFor, closeOnBrowserBack, onClose, onSuccess
   const [showsMore, setShowsMore] = useState(false);
   useEffect(() => form.open(), [form]);
 
-  const canUpdateCustomers = can('customers', 'update');
+  const mayManageCredit = canManageBusinessCredit(gateRole, can('customers', 'update'));
   const finish = (customer: Customer | null, options?: { existing: true }) => {
     if (!customer) return;
     onSuccess(customer, options);
     onClose();
   };
-  const save = async () => finish(await form.save({ role, canUpdateCustomers }));
+  const save = async () => finish(await form.save({ role, mayManageCredit }));
   const leave = () => {
     if (picker) setPicker(null);
     else if (!draft.isSaving) onClose();
@@ -104,7 +104,7 @@ function OpenForm({ storeId, searchedFor, closeOnBrowserBack, onClose, onSuccess
           draft={draft}
           storeId={storeId}
           isPinRequired={customerPinRequiredForCreate(role, isField)}
-          mayManageCredit={canManageBusinessCredit(role, canUpdateCustomers)}
+          mayManageCredit={mayManageCredit}
           mayAssignOwner={role !== null && !isSalesRepJob(role) && salesReps.length > 0}
           showsMore={showsMore}
           onShowMore={() => setShowsMore(true)}

@@ -13,7 +13,7 @@ import type { Draft } from './draft';
 
 const { storeId, cashier } = TINY;
 const server = withSignedInCashier();
-const CASHIER = { role: 'cashier', canUpdateCustomers: false };
+const CASHIER = { role: 'cashier', mayManageCredit: false };
 const PHONE = '024 555 0101';
 
 beforeEach(() => storeService.downloadAndBootstrapStore(storeId));
@@ -54,7 +54,7 @@ it('saves one customer for two taps, with their employer, and a limit only from 
 
   const limited = await formWith({ phoneText: '0245550102', creditLimitText: '900' }).save({
     role: 'manager',
-    canUpdateCustomers: true,
+    mayManageCredit: true,
   });
   const limitSent = async (id = '') =>
     readRows(`SELECT payload ->> 'credit_limit_cents' AS cents FROM sync_queue WHERE entity_id = '${id}'`);
@@ -108,7 +108,7 @@ it('asks before it links a customer of another outlet, and shows their name befo
 });
 
 it('wants a pin or a town from a sales rep on the road, and makes the customer theirs', async () => {
-  const rep = { role: 'agent', canUpdateCustomers: true };
+  const rep = { role: 'agent', mayManageCredit: true };
   const form = formWith({ address: ' ', salesRep: { userId: 'another', displayName: 'Esi' } }, true);
   await form.save(rep);
   expect(form.draft.getState().formError).toBe('Pin this customer location before saving.');

@@ -2,7 +2,6 @@ import { createStore } from 'zustand';
 import { showInfo } from '@/components/overlays/alerts';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { resolveAddCustomerCreateError, SAME_OUTLET_PHONE_MESSAGE } from '@/lib/customers/add-customer';
-import { canManageBusinessCredit } from '@/lib/customers/credit-limit';
 import { institutionRequiredForCreate } from '@/lib/customers/form-input';
 import {
   canSaveCustomerWithoutPin,
@@ -29,7 +28,7 @@ export interface FormSetting {
 export interface Viewer {
   /** Null until it has been read. */
   role: string | null;
-  canUpdateCustomers: boolean;
+  mayManageCredit: boolean;
 }
 
 export type CustomerForm = ReturnType<typeof createCustomerForm>;
@@ -104,7 +103,7 @@ export function createCustomerForm({ storeId, userId, isField, searchedFor }: Fo
     if (phone.kind !== 'ready') return null;
     if (!get().name.trim()) return refuse('Customer name is required');
 
-    const mayManageCredit = canManageBusinessCredit(role, viewer.canUpdateCustomers);
+    const { mayManageCredit } = viewer;
     const customer = await customerService.createCustomer(
       inputOf(get(), { storeId, userId, role, mayManageCredit }, phone.profileId),
     );

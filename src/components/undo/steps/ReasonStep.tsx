@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
 import { PasscodeEntry } from '@/components/account/PasscodeEntry';
 import { useLocalData } from '@/components/data';
 import { FilterChip, TextField } from '@/components/kit';
@@ -80,8 +81,9 @@ interface ApprovalPinProps {
 
 function ApprovalPin({ storeId, pinRole, isCovered, onApproved }: ApprovalPinProps) {
   const ownId = useAuthStore((state) => state.user?.id);
-  const approvers = useLocalData(`${storeId}:${pinRole}`, ['store_members', 'users'], () =>
-    loadUndoApprovers(storeId, pinRole),
+  const viewer = { userId: ownId, gateRole: usePermission(storeId).gateRole };
+  const approvers = useLocalData(`${storeId}:${pinRole}:${viewer.gateRole}`, ['store_members', 'users'], () =>
+    loadUndoApprovers(storeId, pinRole, viewer),
   );
   const [chosenId, setChosenId] = useState(ownId);
   const [digits, setDigits] = useState('');
@@ -93,7 +95,7 @@ function ApprovalPin({ storeId, pinRole, isCovered, onApproved }: ApprovalPinPro
     setDigits(typed);
     setRefusal(null);
     if (typed.length < PASSCODE_LENGTH || !approver) return;
-    void verifyUndoApprovalPin(storeId, approver, typed, pinRole)
+    void verifyUndoApprovalPin(storeId, approver, typed, pinRole, viewer)
       .then(onApproved, (error) => setRefusal(undoPinFailureText(error)))
       .finally(() => setDigits(''));
   }

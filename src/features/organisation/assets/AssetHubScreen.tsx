@@ -252,10 +252,10 @@ function AssetHub({ merchantId }: { merchantId: string }) {
 function useAssetActions(merchantId: string, open: (dialog: OpenDialog) => void): AssetActions {
   const screenExists = useScreenExists();
   const rights = useMerchantRights();
-  const { role, loading, unresolved } = usePermission();
+  const { role, gateRole, loading, unresolved } = usePermission();
   const mayChangeStatus = canDeactivateFromProductsList({
     salesRepReadOnly: role === 'agent',
-    membershipRole: role,
+    membershipRole: gateRole,
     canUpdateOrDelete: rights.can('products', 'update') || rights.can('products', 'delete'),
     loading,
     unresolved,

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import type { OutletConfiguration, OutletForm, OutletSection } from '@/lib/organisation/outlet-form';
 import { withEdits } from '@/lib/organisation/outlet-parts';
+import type { GateRole } from '@/lib/permissions/roles';
 import { messageOr } from '@/lib/values/error-message';
 import {
   getOutletClosure,
@@ -35,7 +36,7 @@ export interface OutletRights {
   canEditPayoutNumber: boolean;
   canClose: boolean;
   canEditProducts: boolean;
-  role: string | null;
+  gateRole: GateRole;
 }
 
 export function useOutletConfiguration(merchantId: string, storeId: string) {

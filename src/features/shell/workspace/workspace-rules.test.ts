@@ -7,6 +7,7 @@ import {
 import { isOutletOwnerOrManagerRole } from '@/lib/permissions/team-leads';
 import { jobMayAutoFetch } from '@/lib/workspace/auto-fetch';
 import type { UpdateCheckResult } from '@/services/device/app-updates';
+import { gate } from '../../../../test/gate';
 import { sideMenuFooterHint, sideMenuFooterLabel } from './chrome-rules';
 import { isDrawerOptionActive } from './drawer/drawer-option';
 import { buildWorkspaceUtilityOptions } from './drawer/utility-options';
@@ -108,5 +109,5 @@ it('fetches for a job only what it may see', () => {
   expect(jobMayAutoFetch('agent', 'field_plan')).toBe(false);
   expect(jobMayAutoFetch('agent', 'agent_bag')).toBe(true);
   expect(jobMayAutoFetch('Owner', 'merchant_org')).toBe(false);
-  expect([' Supervisor', null].map(isOutletOwnerOrManagerRole)).toEqual([true, false]);
+  expect([' Supervisor', null].map((job) => isOutletOwnerOrManagerRole(gate(job)))).toEqual([true, false]);
 });

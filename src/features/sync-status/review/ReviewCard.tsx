@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Button, Card, StatusBadge } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
+import type { GateRole } from '@/lib/permissions/roles';
 import { canKeepDeviceCopy } from '@/lib/sync/outbox/queue-access';
 import {
   canDecideOrphanPayment,
@@ -21,7 +22,7 @@ import type { ReviewActions } from './use-review-actions';
 interface ReviewCardProps {
   item: ReviewItem;
   /** The viewer's job at the open outlet. */
-  role: string | null;
+  role: GateRole;
   actions: ReviewActions;
 }
 

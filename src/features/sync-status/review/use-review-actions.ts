@@ -1,4 +1,5 @@
 import { confirm } from '@/components/overlays/alerts';
+import type { GateRole } from '@/lib/permissions/roles';
 import { isCustomerRemovalPayload } from '@/lib/sync/review/customer-merge';
 import { type ReviewItem, syncService } from '@/services/sync/outbox';
 import { useRowAction } from '../use-row-action';
@@ -8,7 +9,7 @@ type PaymentChoice = Parameters<typeof syncService.resolveOrphanPayment>[1];
 
 export type ReviewActions = ReturnType<typeof useReviewActions>;
 
-export function useReviewActions(viewer: { userId: string | null; role: string | null }) {
+export function useReviewActions(viewer: { userId: string | null; role: GateRole }) {
   const { busyId, act } = useRowAction();
   return {
     busyId,

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { gate } from '../../../../test/gate';
 import {
   canDecideOrphanPayment,
   describeOrderForCard,
@@ -20,8 +21,8 @@ it.each([
 });
 
 it('lets only owners and managers decide', () => {
-  expect([' Owner', 'MANAGER'].every(canDecideOrphanPayment)).toBe(true);
-  expect(['supervisor', 'cashier', null].some(canDecideOrphanPayment)).toBe(false);
+  expect([' Owner', 'MANAGER'].every((job) => canDecideOrphanPayment(gate(job)))).toBe(true);
+  expect(['supervisor', 'cashier', null].some((job) => canDecideOrphanPayment(gate(job)))).toBe(false);
 });
 
 describe('the decision card', () => {

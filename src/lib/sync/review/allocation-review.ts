@@ -1,4 +1,5 @@
 import { formatCurrency } from '@/lib/money';
+import type { GateRole } from '@/lib/permissions/roles';
 
 // A customer's payment whose order never reached the server: the texts with which an owner or manager decides it.
 
@@ -45,7 +46,7 @@ export interface OrphanPaymentCard {
   notAllowed: string;
 }
 
-export function canDecideOrphanPayment(role: unknown): boolean {
+export function canDecideOrphanPayment(role: GateRole): boolean {
   return ['owner', 'manager'].includes(String(role).trim().toLowerCase());
 }
 

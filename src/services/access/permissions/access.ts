@@ -1,7 +1,7 @@
 import { permissionKey } from '@/lib/access/field-ops-grants';
 import { describePermission, shouldFirePermissionGuard } from '@/lib/permissions/describe';
 import { effectiveCan, type PermissionGrant } from '@/lib/permissions/grant';
-import { jobForOwnerManagerGates } from '@/lib/permissions/roles';
+import { type GateRole, jobForOwnerManagerGates } from '@/lib/permissions/roles';
 import { isQvStaffSessionActive, qvStaffAllowsAction, qvStaffCanWrite } from '@/lib/session/staff-embed';
 import { showPermissionDenied } from '@/stores/permission-denied-store';
 
@@ -41,7 +41,7 @@ export interface PermissionAccess {
   role: string | null;
   orgRole: 'admin' | null;
   /** The role for gates that open to owners and managers. */
-  gateRole: string | null;
+  gateRole: GateRole;
   loading: boolean;
   unresolved: boolean;
   grantCache: PermissionGrant | null;

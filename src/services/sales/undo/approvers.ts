@@ -1,4 +1,5 @@
 import { withLocalDb } from '@/db';
+import type { GateRole } from '@/lib/permissions/roles';
 import { memberMayEnterUndoPin, undoActorBucket } from '@/lib/sales/undo/approval';
 import type { UndoApproval } from '@/lib/sales/undo/preview';
 import type { UndoPinRole } from '@/lib/sales/undo/sale';
@@ -7,7 +8,17 @@ import { activeMemberSql } from '@/services/access/membership';
 import { OfflinePasscodeError, verifyOfflinePasscode } from '@/services/access/offline-passcode';
 import type { Approver } from '../checkout/agreed-prices';
 
-export async function loadUndoApprovers(storeId: string, pinRole: UndoPinRole): Promise<Approver[]> {
+/** The person at the till. Of nobody else does the device know whether they administer the organisation. */
+export interface UndoViewer {
+  userId: string | undefined;
+  gateRole: GateRole;
+}
+
+export async function loadUndoApprovers(
+  storeId: string,
+  pinRole: UndoPinRole,
+  viewer: UndoViewer,
+): Promise<Approver[]> {
   const members = await withLocalDb((db) =>
     db.getAllAsync<Approver>(
       `SELECT m.id AS memberId, m.user_id AS userId, m.role,
@@ -17,8 +28,11 @@ export async function loadUndoApprovers(storeId: string, pinRole: UndoPinRole): 
       [pinRole === 'owner' ? 'Owner' : 'Manager', storeId],
     ),
   );
-  return members.filter(({ role }) => memberMayEnterUndoPin(role, pinRole));
+  return members.filter(({ userId, role }) => memberMayEnterUndoPin(roleOf(userId, role, viewer), pinRole));
 }
+
+const roleOf = (userId: string, role: string | null | undefined, viewer?: UndoViewer) =>
+  viewer?.userId === userId ? viewer.gateRole : role;
 
 const ENTERS_THIS_PIN = { owner: 'The owner enters this PIN.', manager: 'A manager enters this PIN.' };
 
@@ -27,13 +41,15 @@ export async function verifyUndoApprovalPin(
   approver: Approver,
   passcode: string,
   pinRole: UndoPinRole,
+  viewer?: UndoViewer,
 ): Promise<UndoApproval> {
   const { memberId, userId, label } = approver;
   const { user, member } = await verifyOfflinePasscode({ passcode, memberId, storeId, lockScope: 'approval' });
-  if (user.id !== userId || !memberMayEnterUndoPin(member?.role, pinRole)) {
+  const role = roleOf(user.id, member?.role, viewer);
+  if (user.id !== userId || !memberMayEnterUndoPin(role, pinRole)) {
     throw new OfflinePasscodeError(ENTERS_THIS_PIN[pinRole], 'invalid');
   }
-  return { userId, label, role: undoActorBucket(member?.role) === 'owner' ? 'owner' : 'manager' };
+  return { userId, label, role: undoActorBucket(role) === 'owner' ? 'owner' : 'manager' };
 }
 
 export function undoPinFailureText(error: unknown): string {

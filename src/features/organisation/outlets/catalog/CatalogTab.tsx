@@ -51,7 +51,7 @@ export function CatalogTab({ editor, listings }: { editor: OutletEditor; listing
               {catalogs.length === 0 ? <Hint>No catalogs yet. Create one in Setup, then choose it here.</Hint> : null}
               <SetupLink tab="catalog" />
             </DemoCard>
-            {canResetOutletProducts(rights.role) ? (
+            {canResetOutletProducts(rights.gateRole) ? (
               <OutletProductResetSection
                 merchantId={merchantId}
                 storeId={storeId}

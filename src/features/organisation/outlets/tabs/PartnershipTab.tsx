@@ -143,7 +143,9 @@ function OutletPartnershipTab(props: OutletPartnershipTabProps) {
           ) : null}
           <QuietButton
             label="Till preview"
-            onPress={() => router.push({ pathname: '/partners/till-preview', params: { partnerId: partner.id } })}
+            onPress={() =>
+              router.push({ pathname: '/partners/till-preview', params: { partnerId: partner.id, storeId } })
+            }
           />
         </View>
       </View>

@@ -12,6 +12,7 @@ import {
 } from '@/lib/sync/review/allocation-review';
 import { authService } from '@/services/access/auth';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
+import { gate } from '../../../../../test/gate';
 import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
 import { syncService } from '@/services/sync/outbox';
@@ -297,7 +298,8 @@ describe('a change that waits', () => {
       sync_status: 'failed',
       last_error: ALLOCATION_PARENT_REVIEW_MESSAGE,
     });
-    const decide = () => syncService.resolveOrphanPayment(rowId, 'keep_as_credit', { role: 'owner', userId: owner.id });
+    const decide = () =>
+      syncService.resolveOrphanPayment(rowId, 'keep_as_credit', { role: gate('owner'), userId: owner.id });
     await decide();
     await push();
     expect(await readRow(rowId)).toMatchObject({ last_error: ALLOCATION_DECIDER_NEEDED_MESSAGE });

@@ -4,6 +4,7 @@ import { onTurn } from '@/db/on-turn';
 import { getOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
+import type { GateRole } from '@/lib/permissions/roles';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { parseQueuePayload, type QueuePayload } from '@/lib/sync/outbox/queue-payload';
 import {
@@ -99,7 +100,7 @@ export async function markOrphanDecisionNeedsDecider(queueId: string, atMs: numb
 
 /** Who decides. */
 export interface OrphanPaymentActor {
-  role: string | null | undefined;
+  role: GateRole;
   userId: string | null | undefined;
 }
 

@@ -6,6 +6,7 @@ import {
   ALLOCATION_DECIDER_NEEDED_MESSAGE,
   ALLOCATION_PARENT_REVIEW_MESSAGE,
 } from '@/lib/sync/review/allocation-review';
+import { gate } from '../../../../../test/gate';
 import { syncService } from '../index';
 import { queueRow, readRow, secondsAgo, syncAs } from '../testing';
 
@@ -283,15 +284,15 @@ describe('a payment whose order was never found', () => {
       last_error: ALLOCATION_PARENT_REVIEW_MESSAGE,
       ...fields,
     });
-  const manager = { role: ' Manager', userId: 'u1' };
+  const manager = { role: gate(' Manager'), userId: 'u1' };
   const decisionOf = async (id: string) => JSON.parse((await readRow(id))?.payload ?? '').review_decision;
 
   it('is sent again with who decided so', async () => {
     await saveOutboxAuthorToken('store-a', 'u1', 'token-1');
     const id = await orphan();
-    await expect(syncService.resolveOrphanPayment(id, 'try_again', { role: 'cashier', userId: 'u2' })).rejects.toThrow(
-      'Only an owner or manager',
-    );
+    await expect(
+      syncService.resolveOrphanPayment(id, 'try_again', { role: gate('cashier'), userId: 'u2' }),
+    ).rejects.toThrow('Only an owner or manager');
     expect(await syncService.resolveOrphanPayment(id, 'try_again', manager)).toBe(true);
     expect(await readRow(id)).toMatchObject({ sync_status: 'pending', retry_policy_reason: 'allocation_manual_retry' });
     const decision = await decisionOf(id);
