@@ -1,3 +1,4 @@
+import { kindsThat, outboxKind } from '@/lib/sync/outbox/kinds';
 import type { LocalDb } from './driver/types';
 import { sqliteInPlaceholders } from './sql-helpers';
 
@@ -5,53 +6,22 @@ import { sqliteInPlaceholders } from './sql-helpers';
 export const MAX_PUSH_ATTEMPTS = 6;
 
 /** Money and sales: an unsent row may be the only record there is, so nobody is offered to discard it. */
-export const NO_DISCARD_OUTBOX_TYPES = [
-  'transactions',
-  'orders',
-  'sales',
-  'sale_items',
-  'transaction_items',
-  'credit_transactions',
-  'payment_allocations',
-  'payment_balance_allocations',
-  'use_credit_allocations',
-  'cash_ups',
-  'payments',
-  'refunds',
-  'returns',
-  'cheques',
-  'van_settlements',
-  'staff_debts',
-  'staff_debt_payments',
-  'fulfillment_adjustments',
-] as const;
+export const NO_DISCARD_OUTBOX_TYPES = kindsThat(({ money }) => money !== null);
 
-const CUSTOMER_MONEY_TYPES = [
-  'credit_transactions',
-  'payment_allocations',
-  'payment_balance_allocations',
-  'use_credit_allocations',
-] as const;
+const CUSTOMER_MONEY_TYPES = kindsThat(({ about }) => about === 'account');
 
 /** What is loaded again from the server after an unsent row of the type was dropped. */
-export const DROPPED_ROW_CREDIT_TYPES = [...CUSTOMER_MONEY_TYPES, 'transactions'] as const;
-export const DROPPED_ROW_STOCK_TYPES = ['inventory', 'inventory_adjustments', 'transactions'] as const;
-export const DROPPED_ROW_ORDER_TYPES = ['orders', 'transactions'] as const;
-export const DROPPED_ROW_CATALOG_TYPES = [
-  'products',
-  'product_images',
-  'product_uom_stacks',
-  'product_price_tiers',
-  'product_categories',
-  'store_products',
-  'store_product_sell_options',
-] as const;
+export const DROPPED_ROW_CREDIT_TYPES = kindsThat(({ reloads }) => reloads.includes('credit'));
+export const DROPPED_ROW_STOCK_TYPES = kindsThat(({ reloads }) => reloads.includes('stock'));
+export const DROPPED_ROW_ORDER_TYPES = kindsThat(({ reloads }) => reloads.includes('order'));
+export const DROPPED_ROW_CATALOG_TYPES = kindsThat(({ reloads }) => reloads.includes('catalog'));
 
 export const REFUSED_MONEY_KEEP_SERVER_MESSAGE =
   'This sale or charge was never saved online. Use Try again. Dropping it here would leave it in this phone’s history and totals.';
 export const UNCONFIRMED_SAVED_ROW_MESSAGE = 'The server could not confirm the saved record.';
 
-const MONEY_CREATE_TYPES: readonly string[] = ['transactions', 'sales', 'orders', 'credit_transactions'];
+const BRINGS_GOODS = kindsThat(({ goods }) => goods === 'brings');
+const MOVES_GOODS = kindsThat(({ goods }) => goods === 'movement');
 const ALREADY_SAVED =
   /version conflict|already exists|already saved|already recorded|already synced|duplicate key|newer version|another device saved/i;
 
@@ -68,8 +38,8 @@ export function sqlOutboxStillSending(alias?: string): string {
 /** SQL condition: the same, for rows that change stock. */
 export function sqlStockOutboxStillSending(alias?: string): string {
   const column = (name: string) => (alias ? `${alias}.${name}` : name);
-  return `(${sqlOutboxStillSending(alias)} AND (${column('entity_type')} = 'inventory'
-    OR (${column('entity_type')} IN ('transactions', 'order_cancellations')
+  return `(${sqlOutboxStillSending(alias)} AND (${column('entity_type')} IN (${sqlList(MOVES_GOODS)})
+    OR (${column('entity_type')} IN (${sqlList(BRINGS_GOODS)})
       AND instr(${column('payload')}, '"adjustment_id"') > 0)))`;
 }
 
@@ -121,9 +91,10 @@ export interface RefusedRowFacts {
  */
 export function isRefusedMoneyCreate(entityType: string, operation: string, facts: RefusedRowFacts = {}): boolean {
   if (!['create', 'insert'].includes(operation.toLowerCase())) return false;
-  const noDiscard: readonly string[] = NO_DISCARD_OUTBOX_TYPES;
-  if (facts.lastError === UNCONFIRMED_SAVED_ROW_MESSAGE && noDiscard.includes(entityType)) return true;
-  if (!MONEY_CREATE_TYPES.includes(entityType)) return false;
+  const money = outboxKind(entityType)?.money ?? null;
+  if (facts.lastError === UNCONFIRMED_SAVED_ROW_MESSAGE && money) return true;
+  // A part of such a record, as what a payment pays, is made anew with it.
+  if (money === null || money === 'part') return false;
   if (facts.hasServerCopy || facts.retryPolicyReason === 'version_conflict') return false;
   return !saysAlreadySaved(facts.lastError);
 }

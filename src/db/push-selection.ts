@@ -1,5 +1,6 @@
+import { kindsThat, outboxKind } from '@/lib/sync/outbox/kinds';
 import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/outbox/row-owner';
-import { MAX_PUSH_ATTEMPTS, NO_DISCARD_OUTBOX_TYPES } from './outbox-sql';
+import { MAX_PUSH_ATTEMPTS } from './outbox-sql';
 
 /** What the order of sending reads of a queued row. */
 interface QueuedRow {
@@ -7,64 +8,32 @@ interface QueuedRow {
   operation: string;
 }
 
-/** A group of queued changes, written once for code and for SQL. */
-interface RowGroup {
-  types: readonly string[];
-  /** Of these types only new records belong to the group. */
-  createdTypes: readonly string[];
-}
+const sqlList = (types: readonly string[]) => types.map((type) => `'${type}'`).join(', ');
 
 /**
  * A sale may name a customer and a visit that the server doesn't know yet, or stand on a credit limit that was raised for
  * it, so these go with the money, and a cancel with what it takes back on the account. And a new customer may have the
- * number that another one has just given up.
+ * number that another one has just given up. By name, so that the table of kinds may be ordered as it reads best.
  */
-const PUSH_FIRST: RowGroup = {
-  types: [...NO_DISCARD_OUTBOX_TYPES, 'order_cancellations', 'customers', 'agent_visits', 'agent_duty_sessions'],
-  createdTypes: [],
-};
-
-const QUARANTINE_EXEMPT: RowGroup = {
-  types: [
-    'transactions',
-    'credit_transactions',
-    'payment_allocations',
-    'payment_balance_allocations',
-    'use_credit_allocations',
-    'cash_ups',
-    'agent_visits',
-    'agent_duty_sessions',
-  ],
-  createdTypes: ['customers'],
-};
-
-function isInGroup(group: RowGroup, row: QueuedRow): boolean {
-  return (
-    group.types.includes(row.entity_type) ||
-    (row.operation === 'create' && group.createdTypes.includes(row.entity_type))
-  );
-}
-
-function groupSql(group: RowGroup): string {
-  const list = (types: readonly string[]) => types.map((type) => `'${type}'`).join(', ');
-  return `(entity_type IN (${list(group.types)}) OR (operation = 'create' AND entity_type IN (${list(group.createdTypes)})))`;
-}
+const PUSH_FIRST = kindsThat(({ money, whilePaused }) => money !== null || whilePaused !== null).toSorted();
 
 /** Money, and what money refers to: when a batch is full, the catalogue waits. */
 export function isPushFirstRow(row: QueuedRow): boolean {
-  return isInGroup(PUSH_FIRST, row);
+  return PUSH_FIRST.includes(row.entity_type);
 }
 
 /** 0 for those rows, 1 for all others. */
-export const PUSH_FIRST_RANK_SQL = `CASE WHEN ${groupSql(PUSH_FIRST)} THEN 0 ELSE 1 END`;
+export const PUSH_FIRST_RANK_SQL = `CASE WHEN entity_type IN (${sqlList(PUSH_FIRST)}) THEN 0 ELSE 1 END`;
 
 /** Rows that the server takes from a device whose other changes it keeps in quarantine. */
 export function isQuarantineExemptRow(row: QueuedRow): boolean {
-  return isInGroup(QUARANTINE_EXEMPT, row);
+  const sent = outboxKind(row.entity_type)?.whilePaused;
+  return sent === 'all' || (sent === 'new' && row.operation === 'create');
 }
 
 /** All of them go first, and the rank is what the index knows. */
-export const QUARANTINE_EXEMPT_SQL = `(${PUSH_FIRST_RANK_SQL}) = 0 AND ${groupSql(QUARANTINE_EXEMPT)}`;
+export const QUARANTINE_EXEMPT_SQL = `(${PUSH_FIRST_RANK_SQL}) = 0 AND (entity_type IN (${sqlList(kindsThat(({ whilePaused }) => whilePaused === 'all'))})
+  OR (operation = 'create' AND entity_type IN (${sqlList(kindsThat(({ whilePaused }) => whilePaused === 'new'))})))`;
 
 /** Rows that the sync engine sends by itself, once no hold runs. */
 export const SENDABLE_ROW_SQL = `sync_status IN ('pending', 'failed')
@@ -83,7 +52,7 @@ export const HELD_FOR_OUTLET_SQL = `retry_policy_reason = 'store_session_mismatc
  * are. SQLite uses them only for the very expressions above: when one of those changes, the index needs a new name.
  */
 export const PUSH_SELECTION_INDEXES = `
-CREATE INDEX IF NOT EXISTS idx_sync_queue_next_of_outlet
+CREATE INDEX IF NOT EXISTS idx_sync_queue_next_by_kind
   ON sync_queue(${QUEUE_OWNER_STORE_SQL}, ${PUSH_FIRST_RANK_SQL}, created_at, id, sync_status) WHERE ${SENDABLE_ROW_SQL};
 CREATE INDEX IF NOT EXISTS idx_sync_queue_held_outlet
   ON sync_queue(${QUEUE_OWNER_STORE_SQL}, created_at) WHERE ${HELD_FOR_OUTLET_SQL};

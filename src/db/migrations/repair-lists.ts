@@ -38,11 +38,12 @@ export const INSTITUTION_TABLE_RENAMES: readonly TableRename[] = [];
 export const INSTITUTION_COLUMN_RENAMES: readonly ColumnRename[] = [];
 export const ONE_OFF_REPAIRS: readonly OneOffRepair[] = [
   {
-    id: 'outbox.cancels_with_money',
+    id: 'outbox.kinds',
     description: 'Dropped the indexes of older orders of sending',
     sql: [
       'DROP INDEX IF EXISTS idx_sync_queue_sendable_outlet',
       'DROP INDEX IF EXISTS idx_sync_queue_sendable_by_outlet',
+      'DROP INDEX IF EXISTS idx_sync_queue_next_of_outlet',
     ],
   },
   {

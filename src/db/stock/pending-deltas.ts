@@ -1,3 +1,4 @@
+import { kindsThat } from '@/lib/sync/outbox/kinds';
 import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
@@ -78,9 +79,14 @@ async function readUnsentStockRows(db: ReadDb, storeId: string, productId?: stri
   );
 }
 
-/** A cancelled order is named without its outlet, which stands in what it says. */
-const MOVES_STOCK_SQL = `(entity_type IN ('inventory', 'transactions') AND entity_id >= ? AND entity_id < ?
-  OR entity_type = 'order_cancellations' AND instr(payload, ?) > 0)`;
+const movers = (isBehindOutlet: boolean) =>
+  kindsThat(({ goods, id }) => goods !== null && (id === 'outlet') === isBehindOutlet)
+    .map((type) => `'${type}'`)
+    .join(', ');
+
+/** Some are named without their outlet, which stands in what they say. */
+const MOVES_STOCK_SQL = `(entity_type IN (${movers(true)}) AND entity_id >= ? AND entity_id < ?
+  OR entity_type IN (${movers(false)}) AND instr(payload, ?) > 0)`;
 
 /** First the bounds of the ids "<outlet>:<id>"; unlike LIKE, a range is looked up in the index. ";" follows ":". */
 function outletBinds(storeId: string): string[] {

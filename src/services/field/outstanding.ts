@@ -8,6 +8,7 @@ import {
 } from '@/lib/field/outstanding';
 import type { CollectionDue } from '@/lib/receivables/follow-up/collections-due';
 import { wholeCents } from '@/lib/sales/cents';
+import { kindsThat } from '@/lib/sync/outbox/kinds';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
@@ -19,7 +20,7 @@ export const OUTSTANDING_TABLES = [
   ...['sales', 'transactions', 'orders', 'customers', 'credit_transactions', 'customer_service_covers'],
 ];
 
-const MONEY_ENTITIES = ['sales', 'transactions', 'orders', 'credit_transactions', 'payment_allocations'];
+const MONEY_ENTITIES = kindsThat(({ about, money }) => money !== null && about !== 'drawer');
 
 /** Null when the server didn't answer with a list. */
 export async function fetchFieldRepOutstandingFromServer(storeId: string): Promise<CollectionDue[] | null> {

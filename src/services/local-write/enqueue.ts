@@ -5,6 +5,7 @@ import { getOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
+import type { QueuedKind } from '@/lib/sync/outbox/kinds';
 import type { OutboxOperation, OutboxStatus } from '@/lib/sync/outbox/outbox-row';
 import { OUTBOX_STORE_KEY } from '@/lib/sync/outbox/payload-keys';
 import { OUTBOX_STORE_KEY_TYPES } from '@/lib/sync/outbox/row-owner';
@@ -15,8 +16,7 @@ import { isSyncInProgress, triggerThrottledSync } from './sync-calls';
 
 /** One local change on its way to the server. */
 export interface OutboxItem {
-  /** The synced table. */
-  entityType: string;
+  entityType: QueuedKind;
   entityId: string;
   operation: OutboxOperation;
   /** The record's fields as the server expects them. */

@@ -1,5 +1,6 @@
 import { type ReadDb, type SqlValue, withLocalDb } from '@/db';
 import { fundedAtSql, jsonKeySql, settledCreditSql } from '@/db/sale-sql';
+import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { paddedUtcWindow, slicesOf } from '@/lib/reports/business-range';
 import { MONEY_LEDGER_TYPES } from '@/lib/reports/money-in/methods';
 import {
@@ -12,6 +13,7 @@ import {
 } from '@/lib/reports/money-in/stored-rows';
 import type { MoneyInBooks, MoneyInLedgerRow, MoneyInSale } from '@/lib/reports/money-in/types';
 import { voidReversalNote } from '@/lib/sales/void-rules';
+import { kindsThat } from '@/lib/sync/outbox/kinds';
 
 // The rows that money in is worked out from: for reports, and for the drawer that a refund is paid from.
 
@@ -19,13 +21,15 @@ type Read = (sql: string, params: readonly SqlValue[]) => Promise<Record<string,
 
 const readOutside: Read = (sql, params) => withLocalDb((db) => db.getAllAsync(sql, params));
 
+const PAYING_TYPES = kindsThat(({ pays }) => pays);
+
 /** Without the outbox everything counts as sent: the figures themselves don't hang on it. */
 export async function loadPendingKeys(read: Read = readOutside): Promise<PendingKeys> {
   const rows = await read(
     `SELECT entity_type, entity_id FROM sync_queue
-     WHERE entity_type IN ('sales', 'transactions', 'order_cancellations', 'credit_transactions')
+     WHERE entity_type IN (${sqliteInPlaceholders(PAYING_TYPES.length)})
        AND sync_status IN ('pending', 'failed', 'processing')`,
-    [],
+    PAYING_TYPES,
   ).catch(() => []);
   return new Set(rows.map((row) => pendingKeyOf(String(row.entity_type), String(row.entity_id))));
 }

@@ -87,7 +87,7 @@ export async function recordInventoryAdjustments(
   const byId = new Map(named.map((adjustment) => [adjustment.id, adjustment]));
   const movements = await writeStockMovements(write, named);
   const recordOf = (movement: StockMovementPayload) => ({
-    entityType: 'inventory',
+    entityType: 'inventory' as const,
     entityId: `${movement.store_id}:${movement.product_id}`,
   });
   for (const movement of movements) {

@@ -4,6 +4,7 @@ import { escrowHeldCentsOf } from '@/lib/sales/held-funds';
 import { resolveStoreFundsState, type StoreFundsState } from '@/lib/sales/sale-money';
 import { creditWithSettled } from '@/lib/sales/sale-paid-state';
 import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
+import { kindsThat } from '@/lib/sync/outbox/kinds';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
 import { saleRowIsReturn, saleSourceTenderCents } from '../sale-rules';
@@ -16,7 +17,7 @@ type Row = Readonly<Record<string, unknown>>;
 /** The entity type, a colon and the id, of what is still in the outbox. */
 export type PendingKeys = ReadonlySet<string>;
 
-const SALE_ENTITY_TYPES = ['sales', 'transactions', 'order_cancellations'];
+const SALE_ENTITY_TYPES = kindsThat(({ about, pays }) => pays && about !== 'account');
 
 /** The till queues a sale under its outlet's id and its own; the keys have the sale's alone. */
 export const pendingKeyOf = (entityType: string, entityId: string): string =>

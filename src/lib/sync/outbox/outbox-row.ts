@@ -1,4 +1,5 @@
 import type { ALLOCATION_MANUAL_RETRY_REASON, ALLOCATION_REVIEW_DECISION_REASON } from '../review/allocation-review';
+import { kindsThat } from './kinds';
 
 /** A row is open, that is unsent, until it is "synced". */
 export type OutboxStatus = 'pending' | 'processing' | 'failed' | 'synced';
@@ -64,7 +65,7 @@ export interface OutboxEntry {
 }
 
 /** Types whose entity id may be the outlet's id, a colon and the record's id. */
-export const OUTLET_SCOPED_ID_TYPES: readonly string[] = ['transactions', 'inventory', 'inventory_adjustments'];
+export const OUTLET_SCOPED_ID_TYPES = kindsThat(({ id }) => id === 'outlet');
 
 /** The id of the record that a row is about. */
 export function queueRecordId(entityType: string, entityId: string): string {

@@ -1,5 +1,6 @@
 import { normalizeId } from '@/lib/ids/normalize-id';
 import { isRecord } from '@/lib/values/guards';
+import { kindsThat } from './kinds';
 import { OUTLET_SCOPED_ID_TYPES, queueRecordId } from './outbox-row';
 import { OUTBOX_STORE_KEY } from './payload-keys';
 import { parseQueuePayload, type QueuePayload } from './queue-payload';
@@ -41,11 +42,7 @@ const USER_FIELDS: readonly FieldPath[] = [
 ];
 
 /** Parts of a product, whose own fields may name another outlet than the one that the change was made for. */
-export const OUTBOX_STORE_KEY_TYPES: readonly string[] = [
-  'product_images',
-  'product_price_tiers',
-  'product_uom_stacks',
-];
+export const OUTBOX_STORE_KEY_TYPES = kindsThat(({ id }) => id === 'product');
 
 function readField(payload: QueuePayload | null, [first, second]: FieldPath): unknown {
   const value = payload?.[first];

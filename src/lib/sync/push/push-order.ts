@@ -1,6 +1,7 @@
 import { normalizeId } from '@/lib/ids/normalize-id';
 import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
 import { compareText } from '@/lib/text/compare-text';
+import { LAST_RANK, outboxKind } from '../outbox/kinds';
 import { type OutboxEntry, queueRecordId } from '../outbox/outbox-row';
 import { parseQueuePayload } from '../outbox/queue-payload';
 
@@ -12,24 +13,10 @@ const MIN_ROW_BYTES = 256;
 const REQUEST_OVERHEAD_BYTES = 64;
 
 /** A till writes a sale with all that belongs to it within one millisecond: then what others refer to goes first. */
-const PARENTS_FIRST = [
-  'customers',
-  'products',
-  'agent_duty_sessions',
-  'agent_visits',
-  'orders',
-  'transactions',
-  'sales',
-  'fulfillment_adjustments',
-  'order_cancellations',
-  'credit_transactions',
-];
-
 const parentRank = ({ entity_type, operation }: OutboxEntry): number => {
   // The server measures a changed discount against the price that was saved with it.
-  if (entity_type === 'products' && operation === 'update') return PARENTS_FIRST.length + 1;
-  const rank = PARENTS_FIRST.indexOf(entity_type);
-  return rank < 0 ? PARENTS_FIRST.length : rank;
+  if (entity_type === 'products' && operation === 'update') return LAST_RANK + 1;
+  return outboxKind(entity_type)?.rank ?? LAST_RANK;
 };
 
 /** In the order of writing, with each sale's charge right behind the sale. */

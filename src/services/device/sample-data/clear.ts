@@ -1,4 +1,5 @@
 import { ApiError } from '@/lib/api/api-error';
+import type { QueuedKind } from '@/lib/sync/outbox/kinds';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
 import { apiClient } from '@/services/api';
 import { getOrCreateDefaultCustomer } from '@/services/customers/walk-in';
@@ -39,7 +40,12 @@ export async function clearDemoData(storeId: string) {
     const { products, categories, customers } = await readSampleIds(write.db, storeId);
     const sales = await readSampleSaleIds(write.db, storeId);
     await dropUnsent(write, [...sales, ...products, ...customers]);
-    if (!isWiped) await queueDeletes(write, storeId, { products, customers, transactions: sales });
+    if (!isWiped)
+      await queueDeletes(write, storeId, [
+        ['products', products],
+        ['customers', customers],
+        ['transactions', sales],
+      ]);
     await remove(write, SALE_ROWS, sales);
     await remove(write, PRODUCT_ROWS, products);
     await remove(write, { product_categories: 'id' }, categories);
@@ -78,8 +84,8 @@ function dropUnsent({ db }: LocalWrite, ids: readonly string[]): Promise<unknown
   );
 }
 
-async function queueDeletes(write: LocalWrite, store_id: string, idsByType: Record<string, readonly string[]>) {
-  for (const [entityType, ids] of Object.entries(idsByType)) {
+async function queueDeletes(write: LocalWrite, store_id: string, idsByType: [QueuedKind, readonly string[]][]) {
+  for (const [entityType, ids] of idsByType) {
     for (const id of ids)
       await write.enqueue({ entityType, entityId: id, operation: 'delete', payload: { id, store_id } });
   }

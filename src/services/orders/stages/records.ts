@@ -77,7 +77,7 @@ async function queueOrder(
   order: OrderRow & { version: number; updated_at: string },
   actorId?: string | null,
 ) {
-  const record = { entityType: 'orders', entityId: order.id };
+  const record = { entityType: 'orders', entityId: order.id } as const;
   await write.enqueue({ ...record, operation: 'update', payload: order });
   const known = await getMetadata(record.entityType, record.entityId, write.db);
   const change = { version: order.version, lastModifiedAt: order.updated_at, lastModifiedBy: actorId };

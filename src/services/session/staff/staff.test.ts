@@ -5,7 +5,7 @@ import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { authService } from '@/services/access/auth';
 import { apiClient } from '@/services/api';
-import { syncService } from '@/services/sync/outbox';
+import { queueRow } from '@/services/sync/outbox/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { startTestServer, type TestServer, TINY } from '../../../../server/testing';
 import { goOffline, goOnline } from '../../../../test/offline';
@@ -71,9 +71,9 @@ describe("an outlet's team", () => {
       ]);
     await add('second-owner', 'owner');
     await add('unsent', 'cashier');
-    await syncService.enqueue({
-      entityType: 'store_members',
-      entityId: 'unsent',
+    await queueRow({
+      entity_type: 'store_members',
+      entity_id: 'unsent',
       operation: 'create',
       payload: { id: 'unsent', store_id: storeId },
     });

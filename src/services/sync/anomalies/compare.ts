@@ -4,6 +4,7 @@ import { readCatalogReloadsOwed } from '@/db/marks/catalog-reload-owed';
 import { DROPPED_ROW_STOCK_TYPES, MAX_PUSH_ATTEMPTS } from '@/db/outbox-sql';
 import { BALANCES_STOCK_AUTHORITY, readStockAuthority, readStockReloadOwed } from '@/db/stock';
 import type { AnomalyDetails, Mismatch } from '@/lib/sync/drift/anomaly';
+import { kindsThat } from '@/lib/sync/outbox/kinds';
 import { filledText } from '@/lib/values/server-row';
 import { OPEN_ROW_SQL } from '@/services/local-write/open-rows';
 import type { ServerCounts } from '@/services/sync/server-counts';
@@ -26,7 +27,7 @@ interface Area {
   compare(db: ReadDb, storeId: string, counts: ServerCounts): Promise<AnomalyDetails>;
 }
 
-const ORDER_TYPES = ['orders', 'order_cancellations', 'fulfillment_adjustments'];
+const ORDER_TYPES = kindsThat(({ about }) => about === 'order');
 
 /** Stock first: it is the quickest to read, and the next sale changes it. */
 const AREAS: readonly Area[] = [
@@ -36,7 +37,7 @@ const AREAS: readonly Area[] = [
     compare: compareStock,
   },
   { outboxTypes: ORDER_TYPES, compare: compareOrders },
-  { outboxTypes: ['store_settings', 'stores'], compare: compareSettings },
+  { outboxTypes: kindsThat(({ about }) => about === 'settings'), compare: compareSettings },
   {
     outboxTypes: [
       'products',

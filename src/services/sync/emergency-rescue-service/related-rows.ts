@@ -1,6 +1,7 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { columnsOf, readJsonRows } from '@/db/json-rows';
 import { queryInChunks } from '@/db/sql-helpers';
+import { SALE_RECORD_TYPES } from '@/lib/sync/outbox/kinds';
 import { type OutboxEntry, queueRecordId } from '@/lib/sync/outbox/outbox-row';
 import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { isRecord } from '@/lib/values/guards';
@@ -48,7 +49,7 @@ function referredIds({ entity_type: type, entity_id, payload: text }: OutboxEntr
   const payload = parseQueuePayload(text) ?? {};
   const sale = isRecord(payload.transaction) ? payload.transaction : {};
   return {
-    sales: type === 'transactions' || type === 'sales' ? [recordId, sale.id ?? payload.id] : [],
+    sales: SALE_RECORD_TYPES.includes(type) ? [recordId, sale.id ?? payload.id] : [],
     customers: [type === 'customers' && recordId, payload.customer_id ?? sale.customer_id],
     credits: [type === 'credit_transactions' && recordId, payload.credit_transaction_id],
   };

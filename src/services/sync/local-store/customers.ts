@@ -2,11 +2,15 @@ import type { LocalDb } from '@/db/driver/types';
 import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { sqlOutboxStillSending, sqlUnresolvedMoneyVersionConflict } from '@/db/outbox-sql';
 import type { SyncQueueRow } from '@/db/schema/rows';
+import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { resolveCreditTransactionScope } from '@/lib/receivables/credit-scope';
+import { kindsThat } from '@/lib/sync/outbox/kinds';
 import { GATE_B_WAITING_REASON } from '@/lib/sync/push/gate-b';
 import { filledText, readRecord, type ServerRow } from '@/lib/values/server-row';
 import { bareId, existingIds } from '@/services/local-write/unsent-work';
 import { replaceRows } from './replace-rows';
+
+const BALANCE_TYPES = kindsThat(({ about }) => about === 'customer' || about === 'account');
 
 export interface OpenCustomerCredit {
   customerIds: ReadonlySet<string>;
@@ -26,8 +30,9 @@ export async function readOpenCustomerCreditIds(db: LocalDb): Promise<OpenCustom
     Pick<SyncQueueRow, 'entity_type' | 'entity_id' | 'payload' | 'retry_policy_reason'>
   >(
     `SELECT entity_type, entity_id, payload, retry_policy_reason FROM sync_queue
-     WHERE entity_type IN ('customers', 'credit_transactions', 'payment_allocations', 'payment_balance_allocations', 'use_credit_allocations')
+     WHERE entity_type IN (${sqliteInPlaceholders(BALANCE_TYPES.length)})
        AND (${sqlOutboxStillSending()} OR ${sqlUnresolvedMoneyVersionConflict()})`,
+    BALANCE_TYPES,
   );
   const customerIds = new Set<string>();
   const creditIds = new Set<string>();

@@ -6,6 +6,7 @@ import { writeSalesSince } from '@/db/marks/sales-since';
 import { errorText } from '@/db/sql-helpers';
 import { hasStockOutboxStillSending, markStockReloadOwed } from '@/db/stock';
 import { nowIso } from '@/lib/dates/time';
+import { SALE_RECORD_TYPES } from '@/lib/sync/outbox/kinds';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
 import { readUnsentRows } from '@/services/local-write/unsent-work';
 import {
@@ -215,7 +216,7 @@ type HoldableList = 'orders' | 'order_items' | 'cash_ups' | 'van_settlement_line
 
 /** Orders, cash-ups and the lines of van counts changed here stay as they are until the server has the change. */
 async function withoutUnsentRows(db: LocalDb, payload: BootstrapPayload): Promise<PullSnapshot> {
-  const sales = await readUnsentRows(db, 'orders', 'transactions', 'sales', 'order_cancellations');
+  const sales = await readUnsentRows(db, ...SALE_RECORD_TYPES);
   const cashUps = await readUnsentRows(db, 'cash_ups');
   const vanCounts = await readUnsentRows(db, 'van_settlements');
   const takeFree = async (table: HoldableList, ids: ReadonlySet<string>, parent = 'id') => {

@@ -3,6 +3,7 @@ import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { isReturnSql, returnedSaleIdSql } from '@/db/sale-sql';
 import { chunkList } from '@/db/sql-helpers';
 import { roundBaseQuantity } from '@/lib/quantities/base';
+import { SALE_RECORD_TYPES } from '@/lib/sync/outbox/kinds';
 import { filledText, numberOr, type ServerRow } from '@/lib/values/server-row';
 import { readUnsentRows } from '@/services/local-write/unsent-work';
 import type { BootstrapSale } from '@/services/sync/store/bootstrap-payload';
@@ -116,7 +117,7 @@ const COMMERCE_SALES: SaleTables = { sales: 'sales', lines: 'sale_items', saleId
 /** Sales that the server hasn't got yet, and sent ones with a change that it hasn't got. */
 async function readUnsentSales(db: LocalDb, { sales, isOwn }: SaleTables, storeId: string): Promise<Set<unknown>> {
   // The change may stand in the outbox under any of the sale's three records; they share its id.
-  const { ids } = await readUnsentRows(db, 'transactions', 'sales', 'orders', 'order_cancellations');
+  const { ids } = await readUnsentRows(db, ...SALE_RECORD_TYPES);
   const rows = await db.getAllAsync<{ id: string }>(
     `SELECT id FROM ${sales} WHERE store_id = ?
        AND (id IN (SELECT value FROM json_each(?)) OR COALESCE(synced, 0) <> 1 AND ${isOwn})`,

@@ -1,6 +1,7 @@
 import { withDbTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
 import { nowIso } from '@/lib/dates/time';
+import { SALE_RECORD_TYPES } from '@/lib/sync/outbox/kinds';
 import { sqlFulfillmentStatusOfTransaction, sqlIsPaymentOnly } from './sale-fulfillment';
 import { writeFulfillmentStatus } from './sales-from-transactions';
 
@@ -36,7 +37,7 @@ export const reconcileSalesSyncedFlag = repair(
        WHERE COALESCE(synced, 0) = 0 AND EXISTS (SELECT 1 FROM transactions till WHERE till.id = sales.id AND till.synced = 1)
          AND NOT EXISTS (
            SELECT 1 FROM sync_queue queued
-           WHERE queued.entity_type IN ('transactions', 'orders', 'order_cancellations') AND queued.${UNSENT}
+           WHERE queued.entity_type IN (${SALE_RECORD_TYPES.map((type) => `'${type}'`).join(', ')}) AND queued.${UNSENT}
              AND ':' || sales.id = substr(':' || queued.entity_id, -length(sales.id) - 1))`,
       [nowIso()],
     );

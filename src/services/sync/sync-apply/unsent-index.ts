@@ -1,4 +1,5 @@
 import type { LocalDb } from '@/db/driver/types';
+import { SALE_RECORD_TYPES } from '@/lib/sync/outbox/kinds';
 
 /** A row that the server speaks of. */
 export interface RowRef {
@@ -21,7 +22,6 @@ export function saleMirrorEntityIds(saleId: string, storeId?: string | null): st
 }
 
 const RUNG_UP_HERE = 'rung-up-here';
-const SALE_TYPES = ['transactions', 'sales', 'fulfillment_adjustments', 'order_cancellations'];
 
 /** Between two syncs the outbox is empty most of the time; then no id has to be looked up there. */
 const HAS_UNSENT_SQL = `(EXISTS (SELECT 1 FROM sync_queue WHERE sync_status IN ('pending', 'failed'))
@@ -49,7 +49,7 @@ export async function readUnsentIndex(db: LocalDb, rows: readonly RowRef[]): Pro
   const unsent = new Set(found.map(({ type, id }) => `${type}/${id}`));
   const has = (row: RowRef, ...types: string[]) =>
     unsent.size > 0 && outboxIds(row).some((id) => types.some((type) => unsent.has(`${type}/${id}`)));
-  return { has, isUnsentSale: (sale) => has(sale, ...SALE_TYPES, RUNG_UP_HERE) };
+  return { has, isUnsentSale: (sale) => has(sale, ...SALE_RECORD_TYPES, RUNG_UP_HERE) };
 }
 
 const outboxIds = ({ id, storeId }: RowRef) => (id ? saleMirrorEntityIds(id, storeId) : []);

@@ -1,35 +1,11 @@
 import { MONTHS } from '@/lib/dates/date-only';
+import { outboxKind } from '@/lib/sync/outbox/kinds';
 import type { ReviewItem } from '@/services/sync/outbox';
 import { isNeverDiscarded } from '@/services/sync/outbox/wording/upload-rules';
 import { customerSides } from './customer-change';
 import { asName, asTime, clean, firstClean, formatPrice, moneyRecord, named, type Side } from './values';
 
-const TYPES_BY_LABEL: Record<string, readonly string[]> = {
-  Product: ['products'],
-  Stock: ['inventory', 'inventory_adjustments'],
-  Customer: ['customers'],
-  Sale: ['transactions', 'sales', 'sale_items', 'transaction_items'],
-  'Customer account entry': ['credit_transactions'],
-  Payment: ['payments'],
-  'Payment allocation': ['payment_allocations', 'payment_balance_allocations', 'use_credit_allocations'],
-  'Cash count': ['cash_ups'],
-  Refund: ['refunds'],
-  Return: ['returns'],
-  Cheque: ['cheques'],
-  'Van settlement': ['van_settlements'],
-  'Staff debt': ['staff_debts'],
-  'Staff debt payment': ['staff_debt_payments'],
-  'Order adjustment': ['fulfillment_adjustments'],
-  Category: ['categories', 'product_categories'],
-  'Store settings': ['store_settings'],
-  Order: ['orders'],
-  'Shop visit': ['agent_visits'],
-  'Visit note': ['agent_visit_activities'],
-  'Duty day': ['agent_duty_sessions'],
-};
-
-export const entityTypeLabel = (entityType: string): string =>
-  Object.entries(TYPES_BY_LABEL).find(([, types]) => types.includes(entityType))?.[0] ?? 'Change';
+export const entityTypeLabel = (entityType: string): string => outboxKind(entityType)?.names[0] ?? 'Change';
 
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 

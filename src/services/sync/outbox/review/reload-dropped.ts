@@ -6,6 +6,7 @@ import {
   DROPPED_ROW_STOCK_TYPES,
   hasStillSendingOutboxIn,
 } from '@/db/outbox-sql';
+import { SALE_RECORD_TYPES } from '@/lib/sync/outbox/kinds';
 import { reloadCatalog, reloadCredit, reloadStock } from '@/services/sync/server-refresh';
 import { getBootstrapData } from '@/services/sync/store/envelope';
 import { upsertOrderFromSync } from '@/services/sync/sync-apply/orders';
@@ -57,7 +58,7 @@ async function reloadOrder(storeId: string, entityId: string | null): Promise<vo
   if (!order) return;
   await withDbTransaction(async (db) => {
     const ids = [orderId, scope + orderId];
-    if (await hasStillSendingOutboxIn(db, ['orders', 'transactions', 'sales'], ids)) return;
+    if (await hasStillSendingOutboxIn(db, SALE_RECORD_TYPES, ids)) return;
     await upsertOrderFromSync(db, order);
   }, `outbox:reload-order:${orderId}`);
 }

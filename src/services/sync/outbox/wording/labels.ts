@@ -1,6 +1,7 @@
 import type { ReadDb } from '@/db';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { sqliteOrderableTimestampSql } from '@/db/timestamps';
+import { outboxKind } from '@/lib/sync/outbox/kinds';
 import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { isRecord } from '@/lib/values/guards';
 
@@ -8,27 +9,11 @@ const SHORT_ID_LENGTH = 8;
 
 const shortId = (id: string) => (id.length > SHORT_ID_LENGTH ? `${id.slice(0, SHORT_ID_LENGTH)}…` : id);
 
-const ENTITY_NAMES: Readonly<Record<string, string>> = {
-  products: 'Product',
-  inventory: 'Stock',
-  customers: 'Customer',
-  transactions: 'Sale',
-  orders: 'Order',
-  inventory_adjustments: 'Stock move',
-  fulfillment_adjustments: 'Short supply',
-  order_cancellations: 'Cancelled order',
-  order_cancel: 'Cancelled order',
-};
-
-/** These say enough without an id. */
-const PLAIN_LABELS: Readonly<Record<string, string>> = {
-  agent_visits: 'Shop visit',
-  agent_duty_sessions: 'Duty day',
-  agent_visit_activities: 'Visit note',
-};
-
 export function friendlyEntityLabel(entityType: string, entityId: string): string {
-  return PLAIN_LABELS[entityType] ?? `${ENTITY_NAMES[entityType] ?? entityType} ${shortId(entityId)}`;
+  const known = outboxKind(entityType);
+  const label = known?.names[1] ?? entityType;
+  // A rep's own day and visits say enough without an id.
+  return known?.about === 'field' ? label : `${label} ${shortId(entityId)}`;
 }
 
 export interface QueuedName {
