@@ -53,6 +53,25 @@ it('brings a new name, fee, tax and tenders to the till next door, which still s
   });
 });
 
+it('collects taxes at the tills exactly when the office does, whatever else of the save is refused', async () => {
+  const till = await openTill(server(), 'till');
+  const office = await openTill(server(), 'office', owner);
+  const isTaxed = () =>
+    till(async () => {
+      await runSyncCycle();
+      return (await loadStoreTaxConfig(storeId)).taxEnabled;
+    });
+  await office(async () => save(await load(), { fiscalTin: 'C0000000271' }));
+  expect(await isTaxed()).toBe(false);
+  await office(async () => {
+    server().faults.always(`/stores/${storeId}/profile`, { kind: 'status', status: 409 });
+    await expect(save(await load(), { taxIncluded: true, displayName: 'Other' })).rejects.toThrow();
+    server().faults.clear();
+    expect((await load()).form.taxIncluded).toBe(true);
+  });
+  expect(await isTaxed()).toBe(true);
+});
+
 it('writes neither what it couldn’t read nor what somebody else has changed meanwhile', async () => {
   await (await openTill(server(), 'office', owner))(async () => {
     const warehouse = { merchant_id: merchantId, location_type: 'warehouse', name: 'Tema', is_active: true };

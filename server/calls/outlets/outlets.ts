@@ -12,6 +12,7 @@ import { servesOutlet } from '../../books/stock/serving';
 import { moveStock } from '../../books/stock/stock';
 import type { MemberRow, Row, StoreRow, UserRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
+import { switchTaxes } from '../../fiscal/set-up';
 import { conflict, forbidden, notFound } from '../../http/errors';
 import {
   asInput,
@@ -236,14 +237,6 @@ export function outletCalls(routes: Router, services: Services): void {
       defaultCatalogOf(store, merchant.id) ?? addCatalog(write, { merchantId: merchant.id, name: 'Main catalogue' });
     return { merchantId: merchant.id, catalogId: String(catalog.id) };
   }
-}
-
-/** Tills go by the tax configuration of the settings before they look at the outlet's own row. */
-function switchTaxes(write: Writer, store: Store, storeId: string, isOn: boolean): void {
-  const configuration = asInput(store.get('store_settings', storeId)?.tax_configuration);
-  const tax_configuration = { ...configuration, taxes_enabled: isOn, tax_included: isOn };
-  write.put('store_settings', { store_id: storeId, tax_configuration });
-  write.put('stores', { id: storeId, tax_included: isOn });
 }
 
 /** By the rule of the tills, whose settings say "no" until somebody switches taxes on. */
