@@ -58,7 +58,7 @@ it('collects taxes at the tills exactly when the office does, whatever else of t
   const office = await openTill(server(), 'office', owner);
   const isTaxed = () =>
     till(async () => {
-      await runSyncCycle();
+      await runSyncCycle('manual');
       return (await loadStoreTaxConfig(storeId)).taxEnabled;
     });
   await office(async () => save(await load(), { fiscalTin: 'C0000000271' }));

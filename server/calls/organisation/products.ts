@@ -189,7 +189,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
     return store.change({ userId: user.id }, (write) => ({
       listings: wanted.map(({ outlet, isListed, price }) => {
         const product_id = String(product.id);
-        setListed(write, store, { storeId: outlet.id, isListed }, [product_id]);
+        if (isListed !== undefined) setListed(write, store, { storeId: outlet.id, isListed }, [product_id]);
         const key = { store_id: outlet.id, product_id, uom_id: String(product.base_uom_id) };
         if (price !== undefined && product.base_uom_id) setOutletUnit(write, store, key, { sell_price_cents: price });
         return listingAt(outlet, product);
@@ -232,7 +232,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
 }
 
 function readListing(sent: Input, outlet: StoreRow, product: Row) {
-  const isListed = optionalFlag(sent, 'is_active') ?? true;
+  const isListed = optionalFlag(sent, 'is_active');
   if (isListed && outlet.catalog_id !== product.catalog_id) {
     throw conflict(`${outlet.name} sells from another catalog.`, { code: 'OFF_CATALOG' });
   }

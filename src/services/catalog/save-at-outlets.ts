@@ -53,7 +53,8 @@ export async function saveOutletUnits(
 
 export interface ListingChange {
   store_id: string;
-  is_active: boolean;
+  /** Left out, it stays as it is. */
+  is_active?: boolean;
   /** Null follows the catalog again; left out, the outlet's price stays. */
   price_cents?: number | null;
 }

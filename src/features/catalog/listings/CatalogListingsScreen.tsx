@@ -4,6 +4,7 @@ import { FlatList } from 'react-native';
 import { useManagesMerchant } from '@/components/catalog/use-product-permissions';
 import { CrmListDivider } from '@/components/crm';
 import { Loaded } from '@/components/data';
+import { useEdits } from '@/components/data/use-edits';
 import { EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
@@ -15,12 +16,14 @@ import { MasterDetailShell, useMasterDetailSplit, useOpenRow } from '@/component
 import { merchantPriceText } from '@/lib/catalog/merchant-products';
 import { routeText } from '@/lib/catalog/product-context';
 import { formatCatalogProductCount } from '@/lib/organisation/product-counts';
+import { hasChanges } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import type { CatalogProduct } from '@/services/catalog/business-api-service';
 import { saveListings } from '@/services/catalog/save-at-outlets';
 import { useCatalogProducts } from '../use-catalog-products';
-import { changesOf, isPriceWrong, type ListingEdits, withSavedListings } from './drafts';
+import { changesOf, type ListingDraft, listingKey, withSavedListings } from './drafts';
 import { ListingsPane } from './ListingsPane';
+import type { UnitDraft } from './StoreProductSellOptionsSection';
 
 const TITLE = 'Catalog listings';
 
@@ -49,8 +52,8 @@ function Listings({ merchantId, start }: { merchantId: string; start: { product:
   const onBack = useSafeBackHandler();
   const list = useCatalogProducts(merchantId, start.search);
   const managesOutlets = useManagesMerchant(merchantId);
-  // By product, so that what is typed stays while somebody looks at another one.
-  const [typed, setTyped] = useState<Readonly<Record<string, ListingEdits>>>({});
+  const edits = useEdits<ListingDraft>();
+  const unitEdits = useEdits<UnitDraft>();
   const [savingId, setSavingId] = useState<string | null>(null);
 
   const { products = [], stores = [], total = 0 } = list.page ?? {};
@@ -61,19 +64,16 @@ function Listings({ merchantId, start }: { merchantId: string; start: { product:
     start: start.product || null,
   });
   const open = products.find(({ id }) => id === openRow.id);
-  const isChanged = (product: CatalogProduct) => {
-    const edits = typed[product.id] ?? {};
-    return Object.values(edits).some(isPriceWrong) || changesOf(product, edits).length > 0;
-  };
+  const keysOf = ({ id, listings }: CatalogProduct) => listings.map(({ store_id }) => listingKey(id, store_id));
+  const isChanged = (product: CatalogProduct) => keysOf(product).some((key) => hasChanges(edits.changes(key)));
 
   const save = async (product: CatalogProduct) => {
-    const changes = changesOf(product, typed[product.id] ?? {});
-    if (changes.length === 0 || savingId) return;
+    if (savingId) return;
     setSavingId(product.id);
     try {
-      const saved = await saveListings(merchantId, product.id, changes);
+      const saved = await saveListings(merchantId, product.id, changesOf(product, edits));
       list.patch(product.id, (shown) => withSavedListings(shown, saved));
-      setTyped(({ [product.id]: _, ...others }) => others);
+      edits.drop(...keysOf(product));
       showSuccessToast('Store listings updated');
     } catch (error) {
       showErrorToast(messageOr(error, 'Failed to save listings'));
@@ -102,7 +102,7 @@ function Listings({ merchantId, start }: { merchantId: string; start: { product:
             <FlatList
               key={list.rowsKey}
               data={products}
-              extraData={[openRow.id, typed]}
+              extraData={[openRow.id, edits]}
               keyExtractor={({ id }) => id}
               keyboardShouldPersistTaps="handled"
               initialNumToRender={14}
@@ -136,11 +136,11 @@ function Listings({ merchantId, start }: { merchantId: string; start: { product:
                 merchantId={merchantId}
                 product={open}
                 stores={stores}
-                edits={typed[open.id] ?? {}}
+                edits={edits}
+                unitEdits={unitEdits}
                 isChanged={isChanged(open)}
                 isSaving={savingId === open.id}
                 managesOutlets={managesOutlets}
-                onChange={(edits) => setTyped((all) => ({ ...all, [open.id]: edits }))}
                 onSave={() => void save(open)}
                 onUnitsSaved={list.reading.retry}
               />

@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { CrmListDivider, CrmListSurface } from '@/components/crm';
+import type { Edits } from '@/components/data/use-edits';
 import { Button, TextField } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Toggle } from '@/components/kit/Toggle';
@@ -8,28 +9,31 @@ import { DetailCard } from '@/components/split';
 import { merchantPriceText, priceOrDash } from '@/lib/catalog/merchant-products';
 import { getCurrencySymbol } from '@/lib/money';
 import type { CatalogProduct, MerchantCatalogPage } from '@/services/catalog/business-api-service';
-import { draftsOf, isPriceWrong, type ListingEdit, type ListingEdits } from './drafts';
-import { StoreProductSellOptionsSection } from './StoreProductSellOptionsSection';
+import { draftOf, isPriceWrong, type ListingDraft, listingKey } from './drafts';
+import { StoreProductSellOptionsSection, type UnitDraft } from './StoreProductSellOptionsSection';
 
 interface ListingsPaneProps {
   merchantId: string;
   product: CatalogProduct;
   stores: MerchantCatalogPage['stores'];
-  edits: ListingEdits;
+  edits: Edits<ListingDraft>;
+  unitEdits: Edits<UnitDraft>;
   isChanged: boolean;
   isSaving: boolean;
   /** Only who runs the organisation may say what single outlets do with a unit. */
   managesOutlets: boolean;
-  onChange(edits: ListingEdits): void;
   onSave(): void;
   onUnitsSaved(): void;
 }
 
 /** Which outlets sell a product, and at what price of their own. */
 export function ListingsPane({ merchantId, product, stores, edits, isChanged, isSaving, ...pane }: ListingsPaneProps) {
-  const drafts = draftsOf(product, edits);
-  const change = (storeId: string, news: ListingEdit) =>
-    pane.onChange({ ...edits, [storeId]: { ...edits[storeId], ...news } });
+  const drafts = product.listings.map((listing) => {
+    const { store_id } = listing;
+    const key = listingKey(product.id, store_id);
+    const now = draftOf(listing);
+    return { store_id, ...edits.over(key, now), change: (news: Partial<ListingDraft>) => edits.change(key, now, news) };
+  });
   return (
     <DetailCard>
       <View style={styles.column}>
@@ -58,7 +62,7 @@ export function ListingsPane({ merchantId, product, stores, edits, isChanged, is
                         accessibilityLabel={`${name} sells this product`}
                         value={draft.is_active}
                         disabled={isSaving}
-                        onChange={(is_active) => change(draft.store_id, { is_active })}
+                        onChange={(is_active) => draft.change({ is_active })}
                       />
                     </View>
                     <TextField
@@ -69,11 +73,9 @@ export function ListingsPane({ merchantId, product, stores, edits, isChanged, is
                       clearable
                       value={draft.price}
                       error={
-                        isPriceWrong(edits[draft.store_id])
-                          ? `Type an amount above 0 in ${sign}, or leave it empty.`
-                          : undefined
+                        isPriceWrong(draft.price) ? `Type an amount above 0 in ${sign}, or leave it empty.` : undefined
                       }
-                      onChangeText={(price) => change(draft.store_id, { price })}
+                      onChangeText={(price) => draft.change({ price })}
                     />
                   </View>
                 </View>
@@ -85,7 +87,7 @@ export function ListingsPane({ merchantId, product, stores, edits, isChanged, is
           <Button
             title="Save listings"
             loading={isSaving}
-            disabled={!isChanged || Object.values(edits).some(isPriceWrong)}
+            disabled={!isChanged || drafts.some(({ price }) => isPriceWrong(price))}
             onPress={pane.onSave}
           />
         ) : null}
@@ -94,6 +96,7 @@ export function ListingsPane({ merchantId, product, stores, edits, isChanged, is
             businessId={merchantId}
             productId={product.id}
             version={product.listings.map(({ price_cents }) => price_cents).join()}
+            edits={pane.unitEdits}
             onSaved={pane.onUnitsSaved}
             activeStoreIds={drafts.filter(({ is_active }) => is_active).map(({ store_id }) => store_id)}
           />

@@ -1,13 +1,14 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
+import { Loaded, useServerData } from '@/components/data';
+import type { Edits } from '@/components/data/use-edits';
 import { Hint, Label } from '@/components/kit/Words';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import {
   buildStoreSellOptionUnits,
   draftFromUnit,
-  mergeStoreChannelState,
   type SellOptionDraft,
 } from '@/lib/catalog/workspace/switch-payloads';
 import { changesSince, hasChanges } from '@/lib/values/changes';
@@ -27,6 +28,8 @@ interface SectionProps {
   activeStoreIds: readonly string[];
   /** Changes with what was saved above it, which concerns the base unit too. */
   version?: string;
+  /** The page's, so that what was typed outlasts a save at another outlet. */
+  edits: Edits<UnitDraft>;
   onSaved?: () => void;
 }
 
@@ -52,14 +55,69 @@ export function StoreProductSellOptionsSection(props: SectionProps) {
             By default every branch inherits your product's units. Change this only when one branch should sell
             different sizes — e.g. retail sells pieces, wholesale sells cartons.
           </Hint>
-          <OutletCards key={props.version} {...props} />
+          <OutletCards {...props} />
         </>
       ) : null}
     </View>
   );
 }
 
-function editsOf(store: OutletSellOptions, drafts: readonly UnitDraft[] = []): OutletUnitEdit[] {
+function OutletCards({ businessId, productId, activeStoreIds, version, edits, onSaved }: SectionProps) {
+  const [savingId, setSavingId] = useState<string | null>(null);
+  const reading = useServerData(`outlet-units:${businessId}:${productId}`, () =>
+    getProductStoreSellOptions(businessId, productId),
+  );
+  const readAgain = useEffectEvent(reading.retry);
+  useEffect(() => {
+    if (version !== undefined) readAgain();
+  }, [version]);
+  const keyOf = (storeId: string, uomId: string) => `${productId} ${storeId} ${uomId}`;
+
+  const save = async (store: OutletSellOptions, drafts: readonly UnitDraft[]) => {
+    if (savingId) return;
+    setSavingId(store.store_id);
+    try {
+      await saveOutletUnits(businessId, productId, store.store_id, editsOf(store, drafts));
+      edits.drop(...drafts.map(({ uom_id }) => keyOf(store.store_id, uom_id)));
+      showSuccessToast('Branch units updated');
+      reading.retry();
+      onSaved?.();
+    } catch (error) {
+      showErrorToast(messageOr(error, 'Failed to save branch units'));
+    }
+    setSavingId(null);
+  };
+
+  return (
+    <Loaded from={reading} what="the units">
+      {({ stores }) => {
+        const visible = stores.filter(({ store_id }) => activeStoreIds.includes(store_id));
+        if (visible.length === 0) return <Hint>Turn a branch on above to configure its units.</Hint>;
+        return visible.map((store) => {
+          const now = store.units.map(draftFromUnit);
+          const drafts = now.map((draft) => edits.over(keyOf(store.store_id, draft.uom_id), draft));
+          return (
+            <StoreSellOptionStoreCard
+              key={store.store_id}
+              store={store}
+              drafts={drafts}
+              changed={editsOf(store, drafts).length > 0}
+              saving={savingId === store.store_id}
+              onDraftChange={(uomId, changes) => {
+                const draft = now.find(({ uom_id }) => uom_id === uomId);
+                if (draft) edits.change(keyOf(store.store_id, uomId), draft, changes);
+              }}
+              onChannelControlsActivated={reading.retry}
+              onSave={() => void save(store, drafts)}
+            />
+          );
+        });
+      }}
+    </Loaded>
+  );
+}
+
+function editsOf(store: OutletSellOptions, drafts: readonly UnitDraft[]): OutletUnitEdit[] {
   const unitsOf = (list: readonly UnitDraft[]) =>
     buildStoreSellOptionUnits(list, { channelControlsActive: store.channel_controls_active === true });
   const opened = unitsOf(store.units.map(draftFromUnit));
@@ -68,83 +126,6 @@ function editsOf(store: OutletSellOptions, drafts: readonly UnitDraft[] = []): O
     const changes = changesSince(opened.find((one) => one.uom_id === uom_id) ?? {}, unit);
     return hasChanges(changes) ? { uom_id, changes } : [];
   });
-}
-
-/** Lives while the section is open: each opening reads anew and drops what wasn't saved. */
-function OutletCards({ businessId, productId, activeStoreIds, onSaved }: SectionProps) {
-  const colors = useThemeColor();
-  const [stores, setStores] = useState<readonly OutletSellOptions[] | null>(null);
-  const [drafts, setDrafts] = useState<Readonly<Record<string, UnitDraft[]>>>({});
-  const [savingId, setSavingId] = useState<string | null>(null);
-
-  async function read(): Promise<void> {
-    try {
-      const found = (await getProductStoreSellOptions(businessId, productId)).stores;
-      setStores(found);
-      setDrafts(Object.fromEntries(found.map(({ store_id, units }) => [store_id, units.map(draftFromUnit)])));
-    } catch (error) {
-      showErrorToast(messageOr(error, 'Failed to load unit settings'));
-      setStores((shown) => shown ?? []);
-    }
-  }
-  const readFirst = useEffectEvent(() => void read());
-  useEffect(readFirst, []);
-
-  const change = (storeId: string, uomId: string, news: Partial<UnitDraft>) =>
-    setDrafts((all) => ({
-      ...all,
-      [storeId]: (all[storeId] ?? []).map((draft) => (draft.uom_id === uomId ? { ...draft, ...news } : draft)),
-    }));
-
-  const save = async (store: OutletSellOptions) => {
-    const edits = editsOf(store, drafts[store.store_id]);
-    if (edits.length === 0 || savingId) return;
-    setSavingId(store.store_id);
-    try {
-      await saveOutletUnits(businessId, productId, store.store_id, edits);
-      showSuccessToast('Branch units updated');
-      await read();
-      onSaved?.();
-    } catch (error) {
-      showErrorToast(messageOr(error, 'Failed to save branch units'));
-    }
-    setSavingId(null);
-  };
-
-  /** The tills there have been updated meanwhile. What is typed already stays. */
-  const refreshChannels = async (storeId: string) => {
-    try {
-      const found = await getProductStoreSellOptions(businessId, productId);
-      const fresh = found.stores.find(({ store_id }) => store_id === storeId);
-      if (!fresh) return;
-      const { channel_controls_active, store_protocol_version, units } = fresh;
-      setStores(
-        (all) =>
-          all?.map((store) =>
-            store.store_id === storeId ? { ...store, channel_controls_active, store_protocol_version } : store,
-          ) ?? null,
-      );
-      setDrafts((all) => ({ ...all, [storeId]: mergeStoreChannelState(all[storeId] ?? [], units) }));
-    } catch (error) {
-      showErrorToast(messageOr(error, 'Failed to refresh outlet settings'));
-    }
-  };
-
-  if (!stores) return <ActivityIndicator color={colors.primary} accessibilityLabel="Loading the units" />;
-  const visible = stores.filter(({ store_id }) => activeStoreIds.includes(store_id));
-  if (visible.length === 0) return <Hint>Turn a branch on above to configure its units.</Hint>;
-  return visible.map((store) => (
-    <StoreSellOptionStoreCard
-      key={store.store_id}
-      store={store}
-      drafts={drafts[store.store_id] ?? []}
-      changed={editsOf(store, drafts[store.store_id]).length > 0}
-      saving={savingId === store.store_id}
-      onDraftChange={change}
-      onChannelControlsActivated={() => void refreshChannels(store.store_id)}
-      onSave={() => void save(store)}
-    />
-  ));
 }
 
 const styles = StyleSheet.create({

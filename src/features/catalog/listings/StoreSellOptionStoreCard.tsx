@@ -18,7 +18,7 @@ interface CardProps {
   drafts: readonly UnitDraft[];
   changed: boolean;
   saving: boolean;
-  onDraftChange(storeId: string, uomId: string, changes: Partial<UnitDraft>): void;
+  onDraftChange(uomId: string, changes: Partial<UnitDraft>): void;
   onChannelControlsActivated(): void;
   onSave(): void;
 }
@@ -45,7 +45,7 @@ export function StoreSellOptionStoreCard({ store, drafts, changed, saving, onDra
           storeName={store_name}
           hasChannelControls={hasChannelControls}
           disabled={saving}
-          onChange={(changes) => onDraftChange(store_id, draft.uom_id, changes)}
+          onChange={(changes) => onDraftChange(draft.uom_id, changes)}
         />
       ))}
       <Button

@@ -1,35 +1,34 @@
+import type { Edits } from '@/components/data/use-edits';
 import { formatAmount } from '@/lib/money';
 import { parseRequiredPriceCents } from '@/lib/money/typed-amount';
 import type { CatalogProduct, ProductListing } from '@/services/catalog/business-api-service';
 import type { ListingChange } from '@/services/catalog/save-at-outlets';
 
-/** What somebody changed about a product at one outlet, the price as typed. Empty, it follows the catalog. */
-export interface ListingEdit {
-  is_active?: boolean;
-  price?: string;
+/** A product at one outlet, the price as typed. Empty, it follows the catalog. */
+export interface ListingDraft {
+  is_active: boolean;
+  price: string;
 }
 
-/** By outlet. Whatever isn't here stays as the server has it, also when a colleague changes it meanwhile. */
-export type ListingEdits = Readonly<Record<string, ListingEdit>>;
+export const listingKey = (productId: string, storeId: string) => `${productId} ${storeId}`;
 
-/** A product's outlets as they would stand after the edits. */
-export const draftsOf = ({ listings }: CatalogProduct, edits: ListingEdits) =>
-  listings.map(({ store_id, is_active, price_cents }) => ({
-    ...{ store_id, is_active, price: price_cents === null ? '' : formatAmount(price_cents) },
-    ...edits[store_id],
-  }));
+export const draftOf = ({ is_active, price_cents }: CatalogProduct['listings'][number]): ListingDraft => ({
+  is_active,
+  price: price_cents === null ? '' : formatAmount(price_cents),
+});
 
-export const isPriceWrong = ({ price = '' }: ListingEdit = {}): boolean =>
-  price.trim() !== '' && parseRequiredPriceCents(price) === null;
+export const isPriceWrong = (price = ''): boolean => price.trim() !== '' && parseRequiredPriceCents(price) === null;
 
-/** Only what differs is sent, so that nobody else's change at another outlet is undone. */
-export function changesOf({ listings }: CatalogProduct, edits: ListingEdits): ListingChange[] {
-  return listings.flatMap((listing) => {
-    const { is_active = listing.is_active, price } = edits[listing.store_id] ?? {};
-    const price_cents = price === undefined ? listing.price_cents : parseRequiredPriceCents(price);
-    const isPriced = listing.price_cents !== price_cents;
-    if (listing.is_active === is_active && !isPriced) return [];
-    return { store_id: listing.store_id, is_active, ...(isPriced && { price_cents }) };
+/** Only what was touched is sent, so that nobody else's change is undone. */
+export function changesOf(
+  { id, listings }: CatalogProduct,
+  edits: Pick<Edits<ListingDraft>, 'changes'>,
+): ListingChange[] {
+  return listings.flatMap(({ store_id, price_cents: now }) => {
+    const { price, is_active } = edits.changes(listingKey(id, store_id));
+    const price_cents = price === undefined ? now : parseRequiredPriceCents(price);
+    const change = { ...(is_active !== undefined && { is_active }), ...(price_cents !== now && { price_cents }) };
+    return Object.keys(change).length > 0 ? { store_id, ...change } : [];
   });
 }
 

@@ -120,11 +120,11 @@ export interface ProductListing {
   price_cents: number | null;
 }
 
-/** A price of null follows the catalog again. */
+/** A price of null follows the catalog again. What is left out stays as it is. */
 export const updateProductCatalogListings = (
   merchantId: string,
   productId: string,
-  listings: readonly { store_id: string; is_active: boolean; price_cents?: number | null }[],
+  listings: readonly { store_id: string; is_active?: boolean; price_cents?: number | null }[],
 ): Promise<{ listings: ProductListing[] }> =>
   apiClient.put(merchantPath(merchantId, 'products', productId, 'listings'), { listings });
 
