@@ -12,6 +12,7 @@ import { answerRequest } from './http/http-handler';
 import { Media } from './http/media';
 import { Router } from './http/router';
 import { WebFiles } from './http/web-files';
+import { payDebtsOfEarlierPayments } from './payments/settle';
 import { recordPushes, type SentPush } from './pushes';
 import { openRealtime } from './realtime';
 import type { Services } from './services';
@@ -104,7 +105,11 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
 async function openStore(options: ServerOptions, now: () => Date, url: string): Promise<OpenData> {
   const { dataFolder, fresh } = options;
   const seed = (store: Store) => options.seed(store, url);
-  if (dataFolder) return openDataFolder(dataFolder, { fresh, seed, now });
+  if (dataFolder) {
+    const data = await openDataFolder(dataFolder, { fresh, seed, now });
+    payDebtsOfEarlierPayments(data.store);
+    return data;
+  }
   const store = new Store({ now });
   seed(store);
   return { store, signingKey: newSigningKey(), close: () => store.close() };

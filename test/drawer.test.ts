@@ -126,6 +126,16 @@ async function payByWallet(saleId: string, cents: number) {
   await sync();
 }
 
+/** Onto the account, which pays its sales. */
+async function payAccountByWallet(cents: number) {
+  await sync();
+  const { store } = server();
+  const payer = { store_id: storeId, customer_id: customerId, cashier_id: cashier.id, pays_account: true };
+  const payment = { ...payer, id: newId(), method: 'mobile_money', amount_cents: cents };
+  store.change({}, (write) => takeMoney(write, store, write.put(PAYMENTS, payment)));
+  await sync();
+}
+
 async function payOut() {
   const { store } = server();
   const payout = { id: newId(), storeId, actorId: cashier.id, items: heldItemsOf(store, storeId) };
@@ -182,6 +192,7 @@ const ROADS: [name: string, road: () => Promise<unknown>, yesterday: Day, today:
   ['goods paid in part come back for cash', async () => takeBack(await yesterday(payInPart), 'cash'), [100, 60, 60], [-100, 0, -60]],
   ['the rest comes from a wallet', async () => payByWallet(await yesterday(payInPart), 4000), [100, 60, 60], [0, 40, 0]],
   ['an order is paid from a wallet', async () => payByWallet(await yesterday(() => order('cod')), 10_000), [100, 0, 0], [0, 100, 0]],
+  ['a wallet pays all that is owed', async () => { await yesterday(payInPart); await order('cod'); await payAccountByWallet(14_000); }, [100, 60, 60], [100, 140, 0]],
   ["a walk-in's wallet money is paid out", async () => { await payByWallet(await yesterday(() => order('cod', walkInId)), 10_000); await payOut(); }, [100, 0, 0], [0, 100, 0]],
   ['an unpaid order is cancelled', async () => cancel(await yesterday(() => order('cod')), null), [0, 0, 0], [0, 0, 0]],
   ['a paid order is cancelled for cash', async () => cancel(await yesterday(() => order('cash')), 'cash'), [0, 100, 100], [0, 0, -100]],

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { isEarlierBalanceLineId } from '../../src/lib/receivables/earlier-balance';
 import { redeemCoupon } from '../books/customers/partner-coupons';
-import { isOnAccount, openOn } from '../books/money/allocations';
+import { isOnAccount, openOn, planOntoDebts, putShare } from '../books/money/allocations';
 import { postCredit } from '../books/money/credit';
 import { holdPayment } from '../books/money/escrow';
 import { noteJobException } from '../books/money/job-exceptions';
@@ -57,12 +58,8 @@ export function takeMoney(write: Writer, store: Store, payment: Row): Row {
     if (!sale || stillOwed(store, sale) < amountCents) return flagPayment(write, payment);
     paySale(write, store, sale, { amountCents, type: 'mobile_money', by: payment.cashier_id, notes: payment.notes });
   } else if (payment.pays_account) {
-    postPayment(write, store, payment, {
-      amountCents,
-      type: 'mobile_money',
-      by: payment.cashier_id,
-      notes: payment.notes,
-    });
+    const money = { amountCents, type: 'mobile_money', by: payment.cashier_id, notes: payment.notes } as const;
+    payDebts(write, store, payment, postPayment(write, store, payment, money));
   }
   const isHeld = payment.method === 'mobile_money';
   if (isHeld && payment.sale_id) write.put('sales', { id: payment.sale_id, payment_ref: payment.id });
@@ -171,15 +168,9 @@ function isToComeOnAccount(store: Store, sale: Row): boolean {
 /** A sale that stands on somebody's account is paid through the ledger, or the account would go on owing it. */
 export function paySale(write: Writer, store: Store, sale: Row, money: Money): void {
   if (isOnAccount(store, sale) || isToComeOnAccount(store, sale)) {
-    write.put('payment_allocations', {
-      id: randomUUID(),
-      store_id: sale.store_id,
-      customer_id: sale.customer_id,
-      credit_transaction_id: postPayment(write, store, sale, money).id,
-      sale_id: sale.id,
-      amount_cents: money.amountCents,
-      status: 'applied',
-      recorded_by: money.by,
+    putShare(write, postPayment(write, store, sale, money), {
+      saleId: String(sale.id),
+      amountCents: money.amountCents,
     });
   } else {
     write.put('sales', {
@@ -187,9 +178,38 @@ export function paySale(write: Writer, store: Store, sale: Row, money: Money): v
       paid_at_checkout_cents: Number(sale.paid_at_checkout_cents ?? 0) + money.amountCents,
     });
   }
-  settleOrder(write, store, String(sale.id));
-  const isPaid = store.get('sales', String(sale.id))?.buyer_payment_status === 'paid';
-  if (isPaid && store.get('transactions', String(sale.id))) {
-    write.put('transactions', { id: sale.id, payment_status: 'completed' });
-  }
+  settlePaidSale(write, store, String(sale.id));
+}
+
+/** Else the sales that the customer has paid for would be asked for again, one by one. */
+function payDebts(write: Writer, store: Store, payment: Row, ledgerRow: Row): void {
+  const lines = planOntoDebts(store, ledgerRow);
+  for (const line of lines) putShare(write, ledgerRow, line);
+  for (const { saleId } of lines) if (!isEarlierBalanceLineId(saleId)) settlePaidSale(write, store, saleId);
+  write.put(PAYMENTS, { id: payment.id, credit_transaction_id: ledgerRow.id });
+}
+
+/** Before, money from a wallet went onto the account and paid no sale. */
+export function payDebtsOfEarlierPayments(store: Store): void {
+  const payments = store.all(PAYMENTS).filter((row) => row.pays_account && row.status === 'paid');
+  const unsplit = payments.filter((row) => !row.credit_transaction_id);
+  if (unsplit.length === 0) return;
+  const taken = new Set(payments.map((row) => row.credit_transaction_id));
+  store.change({}, (write) => {
+    for (const payment of unsplit) {
+      const ledgerRow = store
+        .having('credit_transactions', 'customer_id', payment.customer_id)
+        .filter((row) => row.type === 'mobile_money' && !row.transaction_id && !row.deleted_at && !taken.has(row.id))
+        .find((row) => Number(row.amount_cents) === 0 - Number(payment.amount_cents));
+      if (!ledgerRow) continue;
+      taken.add(ledgerRow.id);
+      payDebts(write, store, payment, ledgerRow);
+    }
+  });
+}
+
+function settlePaidSale(write: Writer, store: Store, id: string): void {
+  settleOrder(write, store, id);
+  const isPaid = store.get('sales', id)?.buyer_payment_status === 'paid';
+  if (isPaid && store.get('transactions', id)) write.put('transactions', { id, payment_status: 'completed' });
 }

@@ -1,7 +1,12 @@
+import { randomUUID } from 'node:crypto';
 import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
+import { compareDebtLines } from '../../../src/lib/receivables/debt-lines';
+import { EARLIER_BALANCE_LINE_ID, isEarlierBalanceLineId } from '../../../src/lib/receivables/earlier-balance';
+import { openChequeCents } from '../../../src/lib/receivables/sale-debt';
+import { type AllocationLine, buildOldestFirstAllocationLines } from '../../../src/lib/sales/allocation/oldest-first';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { spendsStoreCredit } from './credit';
+import { balanceEffect, spendsStoreCredit } from './credit';
 import { heldFundsOf } from './escrow';
 import { CLOSED } from './sales';
 
@@ -118,6 +123,8 @@ function takeOffShares(write: Writer, table: string, shares: readonly Row[], cen
   }
 }
 
+const isThere = (row: Row): boolean => !row.deleted_at;
+
 const isApplied = (share: Row): boolean => share.status === 'applied' && !share.deleted_at;
 
 const owedBeforeDoor = (store: Store, sale: Row, exceptId?: unknown): number =>
@@ -191,6 +198,51 @@ export function placeOverpayments(write: Writer, store: Store, customerId: strin
     return over < before;
   });
 }
+
+/** Money that came in here pays the customer's debts as a till would have it: from the oldest on, and none that waits for a cheque. */
+export function planOntoDebts(store: Store, payment: Row): AllocationLine[] {
+  const cents = 0 - Number(payment.amount_cents);
+  const customer = store.get('customers', String(payment.customer_id));
+  const open = openDebtsOf(store, payment.customer_id).filter(({ sale }) => sale.store_id === payment.store_id);
+  const earlier =
+    Number(customer?.credit_balance_cents ?? 0) + cents - open.reduce((total, debt) => total + debt.cents, 0);
+  const sales = open.map(({ sale, cents: owed }) => ({
+    saleId: String(sale.id),
+    createdAt: String(sale.placed_at ?? sale.created_at),
+    kind: 'order' as const,
+    remainingCents:
+      owed - openChequeCents(store.having('credit_transactions', 'transaction_id', sale.id).filter(isThere)),
+  }));
+  const balance = {
+    saleId: EARLIER_BALANCE_LINE_ID,
+    createdAt: earlierSince(store, payment),
+    kind: 'earlier_balance' as const,
+    remainingCents: earlier,
+  };
+  return buildOldestFirstAllocationLines([balance, ...sales].sort(compareDebtLines), cents);
+}
+
+/** Since when the customer owes what no sale of this outlet explains. */
+function earlierSince(store: Store, { customer_id, store_id }: Row): string | null {
+  const isOfOutlet = (saleId: unknown) => store.get('sales', String(saleId))?.store_id === store_id;
+  const times = store
+    .having('credit_transactions', 'customer_id', customer_id)
+    .filter((row) => balanceEffect(row) > 0 && !(row.transaction_id && isOfOutlet(row.transaction_id)))
+    .map((row) => String(row.created_at));
+  return times.sort()[0] ?? null;
+}
+
+export const putShare = (write: Writer, payment: Row, { saleId, amountCents }: AllocationLine): Row =>
+  write.put(isEarlierBalanceLineId(saleId) ? EARLIER_DEBT : 'payment_allocations', {
+    id: randomUUID(),
+    store_id: payment.store_id,
+    customer_id: payment.customer_id,
+    credit_transaction_id: payment.id,
+    ...(!isEarlierBalanceLineId(saleId) && { sale_id: saleId }),
+    amount_cents: amountCents,
+    status: 'applied',
+    recorded_by: payment.recorded_by ?? null,
+  });
 
 /** What a till says of its payment comes before what was made of it here. Gives the orders that owe it again. */
 export function releasePlaced(write: Writer, store: Store, paymentId: unknown): string[] {

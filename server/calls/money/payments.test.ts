@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { postCredit } from '../../books/money/credit';
 import { recordSale } from '../../books/money/sales';
 import { balanceAt } from '../../books/stock/stock';
+import { payDebtsOfEarlierPayments } from '../../payments/settle';
 import { signIn, TestClient } from '../../test-client';
 import { startTestServer, type TestServer, TINY } from '../../testing';
 
@@ -25,7 +26,7 @@ const balance = () => server.store.get('customers', customerId)?.credit_balance_
 function post(amount_cents: number, more: object = {}): void {
   const row = { id: randomUUID(), store_id: storeId, customer_id: customerId, amount_cents, ...more };
   server.store.change({}, (write) =>
-    postCredit(write, server.store, { ...row, type: amount_cents > 0 ? 'debit' : 'payment' }),
+    postCredit(write, server.store, { ...row, type: amount_cents > 0 ? 'debit' : 'payment', ...more }),
   );
 }
 
@@ -135,6 +136,36 @@ it('flags the second of two wallet payments for one sale', async () => {
   expect(await answered(first.payment_ref)).toMatchObject({ status: 'paid' });
   expect(await answered(second.payment_ref)).toMatchObject({ double_payment_flagged: true });
   expect(balance()).toBe(0);
+});
+
+it('pays the oldest debts with money onto the account, also with what was taken before it did', async () => {
+  const state = (id: string) => server.store.get('sales', id)?.buyer_payment_status;
+  const payAccount = async (amount_cents: number) => {
+    const { payment_ref } = await prompt({ customer_id: customerId, amount_cents });
+    await answered(payment_ref);
+  };
+  post(1000, { created_at: '2026-01-01T10:00:00.000Z' });
+  const first = saleOnAccount();
+  ahead += 1000;
+  const second = saleOnAccount();
+  await payAccount(12_000);
+  expect([state(first), state(second), balance()]).toEqual(['paid', 'partially_paid', 7000]);
+  await payAccount(8000);
+  expect([state(second), balance()]).toEqual(['paid', -1000]);
+
+  const { store } = server;
+  const third = saleOnAccount();
+  const earlier = {
+    store_id: storeId,
+    customer_id: customerId,
+    pays_account: true,
+    status: 'paid',
+    amount_cents: 9000,
+  };
+  post(-9000, { type: 'mobile_money' });
+  store.change({}, (write) => write.put('provider_payments', { id: randomUUID(), ...earlier }));
+  payDebtsOfEarlierPayments(store);
+  expect([state(third), balance()]).toEqual(['paid', -1000]);
 });
 
 it('settles a sale with cash once, and takes its prompt back', async () => {

@@ -152,9 +152,11 @@ function breakdownOf(totalCents: number, rows: readonly EarlierBalanceRow[]): Br
   return [...sums].map(([label, cents]) => ({ label, cents }));
 }
 
-export function compareDebtLines(a: CustomerDebtLine, b: CustomerDebtLine): number {
-  const time = (line: CustomerDebtLine) => Date.parse(line.createdAt ?? '') || 0;
-  const rank = (line: CustomerDebtLine) => Number(line.kind !== 'earlier_balance');
+type DatedDebt = Pick<CustomerDebtLine, 'saleId' | 'createdAt' | 'kind'>;
+
+export function compareDebtLines(a: DatedDebt, b: DatedDebt): number {
+  const time = (line: DatedDebt) => Date.parse(line.createdAt ?? '') || 0;
+  const rank = (line: DatedDebt) => Number(line.kind !== 'earlier_balance');
   return time(a) - time(b) || rank(a) - rank(b) || compareText(a.saleId, b.saleId);
 }
 
