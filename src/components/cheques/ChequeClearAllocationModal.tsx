@@ -27,7 +27,7 @@ export function ChequeClearAllocationModal({ cheque, rights, onClose }: ChequeDi
   const [attemptId] = useState(chequePresentationAttempt(cheque.chequeDetails));
   const [hasChanged, setHasChanged] = useState(false);
   const { attempt, isBusy, error } = useAttempt();
-  const payer = usePaymentAccount(customerId, isBusy, 'Could not load this customer.');
+  const payer = usePaymentAccount(customerId, isBusy, 'Could not load this customer.', true);
   const plan = payer.account && planClearance(payer.account, amountCents);
 
   async function clear(shown: PaymentPlan) {
@@ -39,7 +39,7 @@ export function ChequeClearAllocationModal({ cheque, rights, onClose }: ChequeDi
       await updateChequeStatus(id, 'cleared', rights.actor(), { storeId, customerId, fingerprint, attemptId });
     } catch (failure) {
       if (!(failure instanceof ChequeClearPlanChangedError)) throw failure;
-      payer.setAccount(await readPaymentAccount(storeId, customerId));
+      payer.setAccount(await readPaymentAccount(storeId, customerId, { chequeClears: true }));
       return setHasChanged(true);
     }
     showSuccessToast('Cheque cleared');

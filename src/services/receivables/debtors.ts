@@ -9,7 +9,7 @@ import type { AccountDebts } from '@/lib/receivables/payment-plan';
 import { signedCents } from '@/lib/sales/cents';
 import { trimmedText } from '@/lib/values/words';
 import { listCustomerPendingCheques } from './cheques/list';
-import { listCustomerDebtLines } from './debt-lines';
+import { type DebtLineOptions, listCustomerDebtLines } from './debt-lines';
 
 export const DEBTOR_TABLES = ['customers', 'credit_transactions', 'customer_service_covers'];
 
@@ -83,7 +83,11 @@ export interface PaymentAccount extends AccountDebts {
 }
 
 /** All that taking a customer's money needs to know, also of one who was deleted. */
-export async function readPaymentAccount(storeId: string, customerId: string): Promise<PaymentAccount> {
+export async function readPaymentAccount(
+  storeId: string,
+  customerId: string,
+  options: Pick<DebtLineOptions, 'chequeClears'> = {},
+): Promise<PaymentAccount> {
   const [row, debts, debtsForCredit, cheques] = await Promise.all([
     withLocalDb((db) =>
       db.getFirstAsync<DebtorRow>(
@@ -91,8 +95,8 @@ export async function readPaymentAccount(storeId: string, customerId: string): P
         [customerId, storeId],
       ),
     ),
-    listCustomerDebtLines(storeId, customerId),
-    listCustomerDebtLines(storeId, customerId, { includeCoveredForCredit: true }),
+    listCustomerDebtLines(storeId, customerId, options),
+    listCustomerDebtLines(storeId, customerId, { ...options, includeCoveredForCredit: true }),
     listCustomerPendingCheques(storeId, customerId),
   ]);
   if (!row) throw new Error('Customer not found for this outlet.');

@@ -8,7 +8,12 @@ import { useOutletMoney } from '../use-outlet-money';
  * The customer's account, after a short try to hear of what other tills have taken. It follows no later changes:
  * figures stand still while somebody confirms them.
  */
-export function usePaymentAccount(customerId: string | null, isConfirming: boolean, failureText: string) {
+export function usePaymentAccount(
+  customerId: string | null,
+  isConfirming: boolean,
+  failureText: string,
+  chequeClears = false,
+) {
   const { storeId } = useOutletMoney();
   const [account, setAccount] = useState<PaymentAccount | null>(null);
   const [note, setNote] = useState<string | null>(null);
@@ -22,7 +27,7 @@ export function usePaymentAccount(customerId: string | null, isConfirming: boole
     let isGone = false;
     setError(null);
     refreshThenRead({
-      read: () => readPaymentAccount(storeId, customerId),
+      read: () => readPaymentAccount(storeId, customerId, { chequeClears }),
       apply: setAccount,
       setNote: (text) => setNote(text === BALANCE_UPDATED_NOTE ? null : text),
       isCancelled: () => isGone,
@@ -31,7 +36,7 @@ export function usePaymentAccount(customerId: string | null, isConfirming: boole
     return () => {
       isGone = true;
     };
-  }, [storeId, customerId, failureText, tries]);
+  }, [storeId, customerId, failureText, chequeClears, tries]);
 
   return { account, setAccount, note, error, retry: () => setTries(tries + 1) };
 }
