@@ -8,7 +8,7 @@ import { outletUnitOf, unitsWithBase } from './products';
 const cents = (value: unknown): number | null => (isFigure(value) ? value : null);
 const text = (value: unknown): string | null => (typeof value === 'string' ? value : null);
 
-const discountOf = (row: Row | undefined) => ({
+export const discountOf = (row: Row | undefined) => ({
   discount_price_cents: cents(row?.discount_price_cents),
   discount_percentage: cents(row?.discount_percentage),
   discount_start_date: text(row?.discount_start_date),
@@ -41,6 +41,7 @@ export function publicPriceAt(store: Store, outlet: StoreRow, product: Row, uomI
     sellOption: unit && {
       ...discountOf(unit),
       sell_price_cents: priceOf(uomId),
+      outlet_price_cents: cents(outletUnitOf(store, outlet.id, product.id, uomId)?.sell_price_cents),
       conversion_factor: Number(unit.conversion_factor ?? 1),
     },
     now,

@@ -1,6 +1,6 @@
 import { PRODUCT_FIELDS, PRODUCT_HOME } from '../../../src/lib/catalog/product-payload';
 import { chosenCategory } from '../../../src/lib/catalog/taxonomy/chosen';
-import { calculateDiscountPercent } from '../../../src/lib/pricing/unit-price';
+import { calculateDiscountPercent, discountCentsAt } from '../../../src/lib/pricing/unit-price';
 import { outletsAllowing } from '../../auth/access';
 import { keptByOutlet, outletKeepingProduct } from '../../auth/product-rights';
 import { may } from '../../auth/roles';
@@ -8,6 +8,7 @@ import { showFirstImage } from '../../books/catalog/images';
 import { outletsListingAll } from '../../books/catalog/listings';
 import {
   LONGEST_UNIT,
+  outletUnitOf,
   productsAtOutlet,
   productWithCode,
   receiveOpeningStock,
@@ -16,6 +17,7 @@ import {
 } from '../../books/catalog/products';
 import { endOfSample, removeSampleStock } from '../../books/catalog/samples';
 import { isLeaf } from '../../books/catalog/taxonomy';
+import { discountOf } from '../../books/catalog/till-prices';
 import { isFigure, type Row } from '../../data/rows';
 import { keyOf } from '../../data/tables';
 import { type Input, optionalName, pickColumns, requiredName } from '../../http/input';
@@ -77,7 +79,9 @@ function refuseAboveCap(product: Row, before: Row | undefined, storeId: string, 
   if (!isFigure(cap) || cap <= 0) return;
   if (cents === before?.discount_price_cents && percentage === before?.discount_percentage) return;
   const listCents = Number(productsAtOutlet(store, storeId, [product])[0]?.price_cents);
-  const byPrice = isFigure(cents) && cents > 0 ? calculateDiscountPercent(listCents, cents) : 0;
+  const own = outletUnitOf(store, storeId, product.id, product.base_uom_id)?.sell_price_cents;
+  const charged = discountCentsAt(isFigure(own) ? own : null, discountOf(product));
+  const byPrice = charged > 0 ? calculateDiscountPercent(listCents, charged) : 0;
   if (Math.max(byPrice, Number(percentage) || 0) <= cap) return;
   throw new Refused('DISCOUNT_CAP_EXCEEDED', `In-store discounts cannot exceed ${cap}% for this store.`, {
     retryable: false,

@@ -86,6 +86,7 @@ function withOverride(option: SellOption, overrides: readonly OutletUnitOverride
       pos_override,
       marketplace_enabled: marketplace_override ?? option.marketplace_enabled,
       pos_enabled: pos_override ?? option.pos_enabled,
+      outlet_price_cents: own?.sell_price_cents ?? null,
       sell_price_cents: resolveUnitPriceCents({
         outletPriceCents: own?.sell_price_cents,
         unitPriceCents: option.sell_price_cents,

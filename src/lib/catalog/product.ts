@@ -21,6 +21,8 @@ export interface SellOption extends DiscountFields {
   is_default_pos: boolean;
   /** The outlet's price, else the unit's own. */
   sell_price_cents: number | null;
+  /** Where the outlet has a price of its own. */
+  outlet_price_cents?: number | null;
   pos_enabled: boolean;
   marketplace_enabled: boolean;
   is_fractional: boolean;

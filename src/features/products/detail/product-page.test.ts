@@ -2,8 +2,9 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { answerSheet, registerActionSheet } from '@/components/overlays/alerts';
 import { getLocalDb } from '@/db';
 import { outletProductPermissions } from '@/lib/catalog/product-permissions';
-import { NO_DISCOUNT, type PriceForm } from '@/lib/catalog/workspace/price-form';
+import { NO_DISCOUNT, openPriceForm, type PriceForm, typeInto } from '@/lib/catalog/workspace/price-form';
 import { buildPriceSources } from '@/lib/catalog/workspace/price-sources';
+import { resolvePosUnitPriceCents } from '@/lib/pricing/unit-price';
 import { clearOutletBasePrice, setOutletBasePrice } from '@/services/catalog/outlet-price';
 import { uploadImageForProduct } from '@/services/catalog/product-images/product-photos';
 import { imageUploadQueue } from '@/services/catalog/product-images/upload-queue';
@@ -22,6 +23,7 @@ import {
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { imagesOf } from '../../../../server/books/catalog/images';
 import { productsAtOutlet } from '../../../../server/books/catalog/products';
+import { publicPriceAt } from '../../../../server/books/catalog/till-prices';
 import { TINY } from '../../../../server/testing';
 import { expectNoDrift } from '../../../../test/drift';
 import { touched } from '../../../../test/touched';
@@ -155,6 +157,34 @@ describe('a price', () => {
     await handleUpdatePrice({ product, outlet, context: atOutlet, permissions }, typed, 'Africa/Accra');
     const saved = await db.getFirstAsync('SELECT * FROM products WHERE id = ?', [productId]);
     expect(saved).toMatchObject({ price_cents: 6000, cost_cents: 3000, discount_price_cents: 4000 });
+  });
+
+  it('of one outlet leaves a discount in percent to the others, and takes it off itself', async () => {
+    await save({ discountPercentage: '10' });
+    const opened = openPriceForm((await pageOf()).product, 'Africa/Accra');
+    await save(typeInto(opened, 'price', '30'));
+    await sync();
+    const charged = async () => {
+      const product = (await loadRegisterCatalog(storeId)).find(({ id }) => id === productId);
+      if (!product) throw new Error('not sold');
+      const { unitPriceCents } = resolvePosUnitPriceCents({ product, sellOption: product.default_sell_option });
+      return { till: unitPriceCents, page: (await pageOf()).product.discount_price_cents };
+    };
+    const shared = Math.round(cocoa.price * 0.9);
+    expect(await charged()).toEqual({ till: 2700, page: 2700 });
+    expect(onServer().discount_price_cents).toBe(shared);
+    const { store } = till.server;
+    const outlet = store.all('stores').find(({ id }) => id === storeId);
+    if (!outlet) throw new Error('no outlet');
+    const priceAt = (id: string) => publicPriceAt(store, { ...outlet, id }, onServer(), pieceId);
+    expect([priceAt(storeId), priceAt('another')]).toEqual([2700, shared]);
+
+    await save(typeInto(openPriceForm((await pageOf()).product, 'Africa/Accra'), 'discountPercentage', '20'));
+    await sync();
+    expect([await charged(), onServer().discount_price_cents]).toEqual([
+      { till: 2400, page: 2400 },
+      Math.round(cocoa.price * 0.8),
+    ]);
   });
 
   it('that can’t be queued is not saved, and the person hears so', async () => {

@@ -85,6 +85,7 @@ export interface BookRate {
 export interface UnitDiscount {
   uomId: string;
   discountPriceCents: number;
+  percentage?: number | null;
   startDate: string | null;
   endDate: string | null;
 }

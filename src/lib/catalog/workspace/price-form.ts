@@ -1,6 +1,6 @@
 import { businessDateInTimezone, storeLocalDayBounds } from '@/lib/dates/store-timezone';
 import { dollarsToCents, typedAmount } from '@/lib/money';
-import { calculateDiscountPercent } from '@/lib/pricing/unit-price';
+import { calculateDiscountPercent, lessPercent } from '@/lib/pricing/unit-price';
 import type { ScreenProduct } from './screen-product';
 
 /** As typed. An empty price or cost keeps the stored one; an empty discount ends it. */
@@ -61,16 +61,33 @@ export function typeInto(form: PriceForm, field: keyof PriceForm, text: string):
 const refuse = (title: string, message: string) => ({ refusal: { title, message } });
 const isBetween = (value: number, above: number, below = Number.POSITIVE_INFINITY) => value > above && value < below;
 
+/** With a percentage, the discount price in the form only shows what it comes to. */
+const saidDiscount = ({ discountPrice, discountPercentage, startDate, endDate }: PriceForm) =>
+  [discountPercentage ? `${discountPercentage}%` : discountPrice, startDate, endDate].join();
+
+/** Its own fields were changed, or it is a running percentage of the price that was typed for every outlet. */
+export function setsDiscount(form: PriceForm, opened: PriceForm, isOutletPrice: boolean, today: string): boolean {
+  const isRunning = !form.endDate || form.endDate >= today;
+  const follows = !isOutletPrice && form.price !== '' && form.discountPercentage !== '' && isRunning;
+  return follows || saidDiscount(form) !== saidDiscount(opened);
+}
+
 export function readPriceForm(
   form: PriceForm,
   product: Priced,
-  outlet: { timeZone: string; discountCapPercent: number | null },
+  outlet: {
+    timeZone: string;
+    discountCapPercent: number | null;
+    /** Where the typed price is one outlet's alone: the discount holds at all of them. */
+    sharedPriceCents?: number | null;
+  },
 ): { entry: PriceEntry } | { refusal: Notice } {
   const priceCents = typedCents(form.price) ?? product.price_cents;
   const costCents = typedCents(form.cost) ?? (product.cost_cents || null);
   const typedDiscount = typedCents(form.discountPrice);
   const percentage = form.discountPercentage.trim() ? Number.parseInt(form.discountPercentage, 10) : null;
-  const discountPriceCents = typedDiscount ?? (percentage ? Math.round((priceCents * (100 - percentage)) / 100) : null);
+  const listCents = (percentage && outlet.sharedPriceCents) || priceCents;
+  const discountPriceCents = percentage ? lessPercent(listCents, percentage) : typedDiscount;
 
   if (!isBetween(priceCents, 0)) return refuse('Invalid Price', 'Please enter a valid selling price greater than 0.');
   if (costCents !== null && !isBetween(costCents, -1)) {
@@ -79,7 +96,7 @@ export function readPriceForm(
   if (percentage !== null && !isBetween(percentage, 0, 100)) {
     return refuse('Invalid Discount Percentage', 'Discount percentage must be between 1 and 99.');
   }
-  if (discountPriceCents !== null && !isBetween(discountPriceCents, 0, priceCents)) {
+  if (discountPriceCents !== null && !isBetween(discountPriceCents, 0, listCents)) {
     return refuse('Invalid Discount Price', 'Discount price must be greater than 0 and less than selling price.');
   }
   if (form.startDate && form.endDate && form.endDate < form.startDate) {

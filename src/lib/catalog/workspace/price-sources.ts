@@ -45,15 +45,22 @@ export function discountsFromUnits(units: readonly ({ uom_id: string } & Partial
       : {
           uomId,
           discountPriceCents,
+          percentage: unit.discount_percentage ?? null,
           startDate: unit.discount_start_date ?? null,
           endDate: unit.discount_end_date ?? null,
         },
   );
 }
 
-export function isDiscountActive({ discountPriceCents, startDate, endDate }: UnitDiscount, now: Date): boolean {
-  const row = { discount_price_cents: discountPriceCents, discount_start_date: startDate, discount_end_date: endDate };
-  return activeDiscountCents(row, now) !== null;
+/** Null for a discount that isn't running. */
+function chargedCents(discount: UnitDiscount, outletPriceCents: number | null, now: Date): number | null {
+  const row = {
+    discount_price_cents: discount.discountPriceCents,
+    discount_percentage: discount.percentage,
+    discount_start_date: discount.startDate,
+    discount_end_date: discount.endDate,
+  };
+  return activeDiscountCents(row, now, outletPriceCents);
 }
 
 /** The named outlet's; without a name, the one listing that this device's data has. */
@@ -83,9 +90,9 @@ function quantityRange({ minQuantity, maxQuantity }: WorkspaceTier): string {
   return maxQuantity === minQuantity ? `exactly ${least}` : `${least} to ${roundBaseQuantity(maxQuantity)}`;
 }
 
-const discountPrice = ({ discountPriceCents, endDate }: UnitDiscount): Price => ({
+const discountPrice = (priceCents: number, endDate: string | null): Price => ({
   source: 'timed_discount',
-  priceCents: discountPriceCents,
+  priceCents,
   ...(endDate && { detail: `until ${endDate.slice(0, 10)}` }),
 });
 
@@ -100,12 +107,13 @@ export function buildPriceSources(
   return sold.flatMap((unit) => {
     const own = <Row extends { uomId: string }>(rows: readonly Row[] = []) =>
       rows.filter(({ uomId }) => uomId === unit.uom_id);
-    const ownCents = listingUnitOf(listing, unit.uom_id)?.sell_price_cents ?? catalogPriceOf(data, unit);
-    const discount = own(discounts).find(
-      (each) => isDiscountActive(each, now) && each.discountPriceCents < (ownCents || Number.POSITIVE_INFINITY),
-    );
+    const outletCents = listingUnitOf(listing, unit.uom_id)?.sell_price_cents ?? null;
+    const listCents = (outletCents ?? catalogPriceOf(data, unit)) || Number.POSITIVE_INFINITY;
+    const discount = own(discounts)
+      .map((each) => ({ cents: chargedCents(each, outletCents, now) ?? listCents, endDate: each.endDate }))
+      .find(({ cents }) => cents < listCents);
     const prices: Price[] = [
-      discount ? discountPrice(discount) : listPriceOf(data, unit, listing),
+      discount ? discountPrice(discount.cents, discount.endDate) : listPriceOf(data, unit, listing),
       ...own(data.tiers).map(
         (tier): Price => ({ source: 'tier', priceCents: tier.unitPriceCents, detail: quantityRange(tier) }),
       ),

@@ -4,6 +4,7 @@ import type { ProductRow } from '@/db/schema/rows';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import type { ProductWorkspaceData } from '@/lib/catalog/workspace/data';
 import { mapCatalogModelToScreen, type ScreenImage, type ScreenProduct } from '@/lib/catalog/workspace/screen-product';
+import { discountCentsAt } from '@/lib/pricing/unit-price';
 import { findOutletBasePriceOverride } from '../outlet-price';
 import { readProductImages } from '../product-images/image-rows';
 import { getProductById, readOutletListPriceCents } from '../product-service/local-list';
@@ -26,6 +27,8 @@ interface OutletPricing {
   /** A price typed here is this outlet's alone. */
   isOutletScope: boolean;
   hasOwnPrice: boolean;
+  /** What outlets without a price of their own ask. */
+  sharedPriceCents: number;
   discountCapPercent: number | null;
 }
 
@@ -56,19 +59,22 @@ function readAtOutlet(storeId: string, row: ProductRow, model: ProductWorkspaceD
       'SELECT max_product_discount_percent AS cap FROM store_settings WHERE store_id = ?',
       [storeId],
     );
+    const ownPrice = await findOutletBasePriceOverride(db, { storeId, productId: row.id });
     return {
       product: {
         ...row,
         spec_values: model.product.spec_values,
         name: row.name ?? '',
         price_cents: (await readOutletListPriceCents(db, row.id, storeId)) ?? 0,
+        discount_price_cents: discountCentsAt(ownPrice?.sell_price_cents, row) || null,
         is_active: Number(row.is_active === 1 && model.listings[0]?.listed !== false),
       },
       images: await readProductImages(db, row.id),
       outlet: {
         storeId,
         isOutletScope: await isCatalogListingMode(db, storeId),
-        hasOwnPrice: (await findOutletBasePriceOverride(db, { storeId, productId: row.id })) !== null,
+        hasOwnPrice: ownPrice !== null,
+        sharedPriceCents: (await readOutletListPriceCents(db, row.id, null)) ?? 0,
         discountCapPercent: settings?.cap || null,
       },
     };

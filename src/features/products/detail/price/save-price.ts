@@ -1,6 +1,14 @@
 import { confirm, showAlert } from '@/components/overlays/alerts';
 import { outletPriceConfirmMessage } from '@/lib/catalog/product-permissions';
-import { openPriceForm, type PriceEntry, type PriceForm, readPriceForm } from '@/lib/catalog/workspace/price-form';
+import {
+  NO_DISCOUNT,
+  openPriceForm,
+  type PriceEntry,
+  type PriceForm,
+  readPriceForm,
+  setsDiscount,
+} from '@/lib/catalog/workspace/price-form';
+import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { changesSince } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import {
@@ -38,8 +46,6 @@ const stopWith = (what: string, title: string, message: (error: unknown) => stri
   throw new Stop(title, message(error));
 };
 
-const DISCOUNT_FIELDS = ['discountPrice', 'discountPercentage', 'startDate', 'endDate'] as const;
-
 /**
  * The Save of the price sheet. Tells the person how it went, and its caller whether all was saved. `opened` is the form
  * before anything was typed: a discount that a colleague has set since stays.
@@ -53,11 +59,18 @@ export async function handleUpdatePrice(
   const { product, outlet, permissions } = pricing;
   try {
     if (!permissions.canUpdateProduct) throw new Stop(...READ_ONLY);
-    const read = readPriceForm(form, product, { timeZone, discountCapPercent: outlet?.discountCapPercent ?? null });
+    const isOutletPrice = outlet?.isOutletScope ?? false;
+    // Read at the press: nothing is drawn by it.
+    const today = businessDateInTimezone(Date.now(), timeZone);
+    const withDiscount = setsDiscount(form, opened, isOutletPrice, today);
+    const read = readPriceForm(withDiscount ? form : { ...form, ...NO_DISCOUNT }, product, {
+      timeZone,
+      discountCapPercent: outlet?.discountCapPercent ?? null,
+      sharedPriceCents: isOutletPrice ? outlet?.sharedPriceCents : null,
+    });
     if ('refusal' in read) throw new Stop(read.refusal.title, read.refusal.message);
     if (!outlet) return await saveInCatalog(pricing, read.entry);
-    const setsDiscount = DISCOUNT_FIELDS.some((field) => form[field] !== opened[field]);
-    return await saveAtOutlet(pricing, outlet.storeId, read.entry, setsDiscount);
+    return await saveAtOutlet(pricing, outlet.storeId, read.entry, withDiscount);
   } catch (error) {
     if (error instanceof Stop) showAlert(error.title, error.message);
     else {
@@ -88,7 +101,7 @@ async function saveInCatalog({ product, context, permissions }: Pricing, { price
   return true;
 }
 
-async function saveAtOutlet({ product }: Pricing, storeId: string, entry: PriceEntry, setsDiscount: boolean) {
+async function saveAtOutlet({ product }: Pricing, storeId: string, entry: PriceEntry, withDiscount: boolean) {
   const { priceCents, costCents, ...discount } = entry;
   const isOutletScope = await isOutletPriceScope(storeId);
   const setsOutletPrice = isOutletScope && priceCents !== product.price_cents;
@@ -101,7 +114,7 @@ async function saveAtOutlet({ product }: Pricing, storeId: string, entry: PriceE
   const changes = changesSince(pricesOf(product), {
     priceCents: priceCentsForProductUpdate(isOutletScope, priceCents),
     costCents,
-    ...(setsDiscount && { discount }),
+    ...(withDiscount && { discount }),
   });
   await updateProduct(product.id, changes).catch(
     stopWith('product fields save failed', setsOutletPrice ? 'Partly saved' : 'Error', () =>
@@ -110,7 +123,8 @@ async function saveAtOutlet({ product }: Pricing, storeId: string, entry: PriceE
         : 'Unable to save cost and discount right now.',
     ),
   );
-  await auditPriceChange(product, entry);
+  const { discount_price_cents: discountPriceCents = null, discount_percentage: discountPercentage = null } = product;
+  await auditPriceChange(product, withDiscount ? entry : { ...entry, discountPriceCents, discountPercentage });
   showAlert('Price Updated', 'Product pricing has been updated successfully.');
   return true;
 }
