@@ -1,3 +1,4 @@
+import type { TierChannel } from '../../../src/lib/catalog/product';
 import { resolvePosUnitPriceCents } from '../../../src/lib/pricing/unit-price';
 import { isFigure, type Row, type StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
@@ -24,7 +25,19 @@ export const tillUnitsOf = (store: Store, outlet: StoreRow, product: Row): Row[]
   });
 
 /** For everybody: with the outlet's own price, a running discount, and the volume price of that quantity. */
-export function publicPriceAt(store: Store, outlet: StoreRow, product: Row, uomId: unknown, quantity = 1): number {
+export const publicPriceAt = (store: Store, outlet: StoreRow, product: Row, uomId: unknown, quantity = 1): number =>
+  resolvePosUnitPriceCents({ ...questionOf(store, outlet, product, uomId), quantity }).unitPriceCents;
+
+/** The same for any quantity. A discount has no volume prices beside it. */
+export function publicPricesOf(store: Store, outlet: StoreRow, product: Row, uomId: unknown) {
+  const { priceTiers, ...question } = questionOf(store, outlet, product, uomId);
+  const { unitPriceCents: unit_price_cents, isDiscount } = resolvePosUnitPriceCents(question);
+  return { unit_price_cents, price_tiers: isDiscount ? [] : priceTiers };
+}
+
+const channelOf = ({ channel }: Row): TierChannel => (channel === 'b2b' || channel === 'b2c' ? channel : 'both');
+
+function questionOf(store: Store, outlet: StoreRow, product: Row, uomId: unknown) {
   const units = unitsWithBase(store, product);
   const priceOf = (id: unknown) =>
     cents(outletUnitOf(store, outlet.id, product.id, id)?.sell_price_cents) ??
@@ -35,8 +48,7 @@ export function publicPriceAt(store: Store, outlet: StoreRow, product: Row, uomI
     .filter((tier) => !tier.deleted_at && !tier.price_book_id && (tier.store_id ?? outlet.id) === outlet.id)
     .filter((tier) => (tier.uom_id ?? product.base_uom_id) === uomId);
   const ofOutlet = tiers.filter((tier) => tier.store_id);
-  const now = store.now();
-  return resolvePosUnitPriceCents({
+  return {
     product: { ...discountOf(product), price_cents: priceOf(product.base_uom_id) ?? cents(product.price_cents) ?? 0 },
     sellOption: unit && {
       ...discountOf(unit),
@@ -44,13 +56,12 @@ export function publicPriceAt(store: Store, outlet: StoreRow, product: Row, uomI
       outlet_price_cents: cents(outletUnitOf(store, outlet.id, product.id, uomId)?.sell_price_cents),
       conversion_factor: Number(unit.conversion_factor ?? 1),
     },
-    now,
-    quantity,
+    now: store.now(),
     priceTiers: (ofOutlet.length > 0 ? ofOutlet : tiers).map((tier) => ({
-      channel: tier.channel === 'b2b' || tier.channel === 'b2c' ? tier.channel : 'both',
+      channel: channelOf(tier),
       min_quantity: Number(tier.min_quantity ?? 0),
       max_quantity: cents(tier.max_quantity),
       unit_price_cents: Number(tier.unit_price_cents ?? 0),
     })),
-  }).unitPriceCents;
+  };
 }

@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { lineTotalCents } from '../../../src/lib/money/line-total';
+import { tillPriceCents } from '../../../src/lib/orders/booking-edit';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { badRequest, HttpError } from '../../http/errors';
 import { asInput, type Input } from '../../http/input';
-import { bookCentsOf, bookPriceOf } from '../catalog/price-books';
 import { publicPriceAt } from '../catalog/till-prices';
 import { customerIdOf } from './customers';
+import { pricesUnder } from './member-prices';
 import { isLive, isOn, isPartnerOnAt, membershipsOf, personOfCustomer, pricingBookAt, subPartnersOf } from './partners';
 
 // A coupon of a partner: for its members, at the till, so many times.
@@ -63,7 +64,7 @@ export function offerCoupon(
   let [asked, open] = [0, 0];
   for (const { product, uomId, quantity, unitCents } of lines) {
     const everybody = publicPriceAt(store, outlet, product, uomId, quantity);
-    const members = unitCents ?? bookCentsOf(bookPriceOf(store, book?.id, product.id, uomId)) ?? everybody;
+    const members = unitCents ?? tillPriceCents(pricesUnder(store, outlet, book, product, uomId), quantity);
     asked += lineTotalCents(members, quantity);
     open += lineTotalCents(everybody, quantity);
   }

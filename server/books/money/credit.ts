@@ -41,3 +41,13 @@ function moveBalance(write: Writer, store: Store, customerId: unknown, change: n
   if (customer.deleted_at && change > 0 && customerOwedBalanceBlocksDelete(balance))
     write.put('customers', { id: customer.id, deleted_at: null, is_active: true });
 }
+
+/** What a customer may owe at most, where the outlet lets nobody go beyond it. */
+export function limitHeldTo(store: Store, storeId: unknown, customerId: string): number {
+  const customer = store.get('customers', customerId);
+  const settings = store.get('store_settings', String(storeId));
+  const profile = store.get('customer_profiles', String(customer?.profile_id));
+  const limit = profile?.credit_limit_cents ?? settings?.default_credit_limit_cents;
+  const isHeld = settings?.block_business_credit_limit === 1 || settings?.block_business_credit_limit === true;
+  return isHeld && customer && !customer.is_default && typeof limit === 'number' ? limit : Number.POSITIVE_INFINITY;
+}

@@ -1,7 +1,9 @@
+import { lineTotalCents } from '../../../src/lib/money/line-total';
+import { type BookingDiscount, discountOnGoods } from '../../../src/lib/orders/booking-edit';
 import { spreadCents } from '../../../src/lib/sales/undo/goods';
 import { readTaxComponents } from '../../../src/lib/tax/components';
 import { readRecord } from '../../../src/lib/values/server-row';
-import type { Row } from '../../data/rows';
+import { isFigure, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput } from '../../http/input';
 import { linesOfOrder } from './goods';
@@ -11,10 +13,10 @@ import { linesOfOrder } from './goods';
 const sumOf = (lines: readonly Row[], column: string) =>
   lines.reduce((sum, line) => sum + Number(line[column] ?? 0), 0);
 
-/** A line in another quantity, at the price that it has. */
+/** A line in another quantity, at its price. */
 export function lineOf(line: Row, quantity: number, taxShare = taxShareOf(line)): Row {
   const { version, sale_id, updated_at, ...known } = line;
-  const subtotal = Math.round(Number(line.unit_price_cents) * quantity);
+  const subtotal = lineTotalCents(Number(line.unit_price_cents), quantity);
   return {
     ...known,
     quantity,
@@ -28,14 +30,25 @@ export function lineOf(line: Row, quantity: number, taxShare = taxShareOf(line))
 const taxShareOf = (line: Row) =>
   Number(line.subtotal_cents) > 0 ? Number(line.tax_cents ?? 0) / Number(line.subtotal_cents) : 0;
 
+/** The discount as the order was sold with it, however often it was edited since. */
+export function discountOf(store: Store, sale: Row): BookingDiscount {
+  const { discount_cents, goods_cents } = asInput(asInput(sale.source).before_edit);
+  if (isFigure(discount_cents) && isFigure(goods_cents)) return { discount_cents, goods_cents };
+  const goods = sumOf(linesOfOrder(store, sale), 'subtotal_cents');
+  return { discount_cents: Number(sale.discount_cents ?? 0), goods_cents: goods };
+}
+
 /** Gives the new totals. What they do to the customer's account follows when the order is settled. */
 export function changeLines(write: Writer, store: Store, sale: Row, items: readonly Row[]) {
   const id = String(sale.id);
   const lines = linesOfOrder(store, sale);
-  // What the total holds beside its lines, such as a discount, stays.
-  const grown = (column: string) => sumOf(items, column) - sumOf(lines, column);
-  const total = Math.max(0, Number(sale.total_cents) + grown('subtotal_cents'));
-  const tax = Math.min(total, Math.max(0, Number(sale.tax_cents ?? 0) + grown('tax_cents')));
+  // A discount follows the goods. What else the total holds beside its lines stays.
+  const discount = discountOf(store, sale);
+  const goods = sumOf(items, 'subtotal_cents');
+  const discount_cents = discountOnGoods(discount, goods);
+  const grown = goods - sumOf(lines, 'subtotal_cents') - (discount_cents - Number(sale.discount_cents ?? 0));
+  const total = Math.max(0, Number(sale.total_cents) + grown);
+  const tax = Math.min(total, taxAfter(sale, sumOf(lines, 'tax_cents'), sumOf(items, 'tax_cents')));
   const totals = { subtotal_cents: total - tax, tax_cents: tax, total_cents: total };
 
   const gone = lines.filter((line) => !items.some((item) => item.id === line.id));
@@ -48,12 +61,23 @@ export function changeLines(write: Writer, store: Store, sale: Row, items: reado
   // The rest is collected at the door as well, and the till tells of that as it did before.
   const isOwedAgain = Boolean(sale.collected_at) && total > Number(sale.total_cents);
   const state = isOwedAgain && { payment_status: 'pending' };
-  write.put('transactions', { id, ...totals, ...state, total_amount_cents: total, tax_breakdown });
+  const known = asInput(store.get('transactions', id)?.metadata);
+  const metadata = { ...known, ...(known.coupon_discount_cents && { coupon_discount_cents: discount_cents }) };
+  write.put('transactions', {
+    id,
+    ...totals,
+    ...state,
+    discount_cents,
+    total_amount_cents: total,
+    tax_breakdown,
+    metadata,
+  });
   // The drawer holds what was paid for the order as it was first.
-  const before_edit = { total_cents: sale.total_cents, paid_cents: sale.paid_at_checkout_cents };
+  const before_edit = { total_cents: sale.total_cents, paid_cents: sale.paid_at_checkout_cents, ...discount };
   write.put('sales', {
     id,
     ...totals,
+    discount_cents,
     tax_breakdown,
     source: { before_edit, ...asInput(sale.source) },
     charged_total_cents: sale.charged_total_cents ?? sale.total_cents,
@@ -62,8 +86,12 @@ export function changeLines(write: Writer, store: Store, sale: Row, items: reado
   const customer = store.get('customers', String(sale.customer_id));
   const purchases = Number(customer?.total_purchases_cents ?? 0) + total - Number(sale.total_cents);
   if (customer) write.derive('customers', { id: customer.id, total_purchases_cents: purchases });
-  return { ...state, totals };
+  return { ...state, totals: { ...totals, discount_cents } };
 }
+
+/** A discount has lowered the order's tax below that of its lines. */
+const taxAfter = (sale: Row, ofLines: number, ofItems: number): number =>
+  ofLines > 0 ? Math.round((Number(sale.tax_cents ?? 0) * ofItems) / ofLines) : Number(sale.tax_cents ?? 0) + ofItems;
 
 /** The taxes of the order, each grown or shrunk with their sum. */
 function breakdownOf(sale: Row, taxCents: number): Row['tax_breakdown'] {

@@ -1,16 +1,24 @@
 import { createHash } from 'node:crypto';
-import { BOOKING_CHANGED } from '../../../src/lib/orders/booking-edit';
+import {
+  BOOKING_CHANGED,
+  bookingPriceCents,
+  type TillPrices,
+  tillPriceCents,
+} from '../../../src/lib/orders/booking-edit';
 import { atNamedOutlet, findOwnRow, ownRow } from '../../auth/access';
+import { listedAt } from '../../books/catalog/listings';
 import { productsAtOutlet } from '../../books/catalog/products';
+import { bookOfCustomer, pricesUnder } from '../../books/customers/member-prices';
 import { owedAtCheckout } from '../../books/money/allocations';
-import { changeLines, lineOf } from '../../books/orders/edit';
+import { limitHeldTo } from '../../books/money/credit';
+import { changeLines, discountOf, lineOf } from '../../books/orders/edit';
 import { linesOfOrder } from '../../books/orders/goods';
 import { settleCustomer, settleOrder } from '../../books/orders/settle-order';
 import { DECISIONS } from '../../books/orders/short-supply';
-import type { Row, StoreRow } from '../../data/rows';
+import { isFigure, type Row, type StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
-import { type Input, inputList, optionalText, requiredNumber, requiredText } from '../../http/input';
+import { asInput, type Input, inputList, optionalText, requiredNumber, requiredText } from '../../http/input';
 import type { Call, Router } from '../../http/router';
 import type { Services } from '../../services';
 import { sellOptionsOf } from '../catalog/units';
@@ -39,32 +47,19 @@ export function bookingCalls(routes: Router, services: Services): void {
     if (isDecided || !['pending', 'placed'].includes(String(sale.fulfillment_status))) {
       throw conflict('This order has gone into fulfilment and can no longer be edited.');
     }
-    return { outlet, user, sale, lines: linesOfOrder(store, sale) };
+    const customer = store.get('customers', String(sale.customer_id));
+    const book = customer && bookOfCustomer(store, outlet, customer, sale.partner_id);
+    return { outlet, user, sale, lines: linesOfOrder(store, sale), counter: { store, outlet, book } };
   }
 
   routes.get('/orders/:orderId/booking-edit-context', (call) => {
-    const { outlet, sale, lines } = atBooking(call);
-    const listed = store
-      .ofOutlet('store_products', outlet.id)
-      .map(({ product_id }) => store.get('products', String(product_id)))
-      .filter((product) => product !== undefined);
-    const products = productsAtOutlet(store, outlet.id, listed)
-      .map((product) => ({
-        productId: product.id,
-        productName: String(product.name),
-        sku: product.sku ?? null,
-        options: optionsOf(store, outlet, product),
-      }))
-      .filter(({ options }) => options.length > 0)
-      .sort((a, b) => a.productName.localeCompare(b.productName));
-    const rulesOf = (line: Row) =>
-      products
-        .find(({ productId }) => productId === line.product_id)
-        ?.options.find((unit) => unit.selected_uom_id === line.selected_uom_id);
+    const { sale, lines, counter } = atBooking(call);
     return {
-      items: lines.map((line) => ({ ...rulesOf(line), ...line, quantity: line.selected_quantity ?? line.quantity })),
-      products,
+      items: lines.map((line) => itemOf(counter, line)),
+      products: productsToAdd(counter, call.query.get('search')),
       totals: totalsOf(sale),
+      discount: discountOf(store, sale),
+      customer_id: sale.customer_id,
       snapshot_token: tokenOf(lines),
       payment: {
         payment_method: sale.payment_method,
@@ -76,9 +71,9 @@ export function bookingCalls(routes: Router, services: Services): void {
   });
 
   routes.patch('/orders/:orderId/booking', (call) => {
-    const { outlet, user, sale, lines } = atBooking(call);
+    const { outlet, user, sale, lines, counter } = atBooking(call);
     if (call.body.customer_confirmed !== true) throw badRequest('The customer has to agree to the change.');
-    const items = inputList(call.body, 'items').map((item) => editedLine(store, outlet, lines, item));
+    const items = inputList(call.body, 'items').map((item) => editedLine(counter, lines, item));
     if (items.length === 0) throw badRequest('An order needs at least one item.');
     if (new Set(items.map(({ id }) => id)).size < items.length) throw badRequest('A line is named twice.');
     const now = tokenOf(lines);
@@ -92,6 +87,8 @@ export function bookingCalls(routes: Router, services: Services): void {
       const changed = changeLines(write, store, sale, items);
       settleOrder(write, store, String(sale.id));
       settleCustomer(write, store, String(sale.customer_id));
+      const limit = limitHeldTo(store, outlet.id, String(sale.customer_id));
+      if (dueOf() > Math.max(before, limit)) throw conflict(OVER_LIMIT, { code: 'CREDIT_LIMIT', limit_cents: limit });
       const creditCents = Math.max(0, -dueOf()) - Math.max(0, -before);
       const moved = { to_debt_cents: Math.max(0, dueOf() - before), to_store_credit_cents: Math.max(0, creditCents) };
       return { ...moved, ...changed, items };
@@ -99,10 +96,20 @@ export function bookingCalls(routes: Router, services: Services): void {
   });
 }
 
+const OVER_LIMIT = 'This change would put this customer over the credit limit.';
+
 const totalsOf = ({ subtotal_cents, tax_cents, total_cents }: Row) => ({ subtotal_cents, tax_cents, total_cents });
 
-/** Of a product as its outlet sells it. */
-function optionsOf(store: Store, outlet: StoreRow, product: Row): Row[] {
+/** Where an order is edited: its outlet, and the price book by which its customer buys there. */
+interface Counter {
+  store: Store;
+  outlet: StoreRow;
+  book: Row | undefined;
+}
+
+/** A product as its outlet sells it to the customer. */
+function optionsOf({ store, outlet, book }: Counter, listed: Row): (Row & TillPrices)[] {
+  const [product = listed] = productsAtOutlet(store, outlet.id, [listed]);
   if (!product.is_active || product.deleted_at) return [];
   const units = product.base_uom_id
     ? sellOptionsOf(store, outlet.id, product).sell_options
@@ -113,7 +120,7 @@ function optionsOf(store: Store, outlet: StoreRow, product: Row): Row[] {
     selected_uom_id: unit.uom_id ?? null,
     selected_uom_name: unit.uom_name ?? null,
     selected_uom_abbreviation: unit.uom_abbreviation ?? null,
-    unit_price_cents: unit.sell_price_cents ?? Math.round(Number(product.price_cents) * Number(unit.conversion_factor)),
+    ...pricesUnder(store, outlet, book, listed, unit.uom_id),
     conversion_factor: unit.conversion_factor,
     min_sell_quantity: unit.min_sell_quantity ?? null,
     max_sell_quantity: unit.max_sell_quantity ?? null,
@@ -121,26 +128,90 @@ function optionsOf(store: Store, outlet: StoreRow, product: Row): Row[] {
   }));
 }
 
-/** A line of the order keeps its price; a new one has today's. */
-function editedLine(store: Store, outlet: StoreRow, lines: readonly Row[], item: Input): Row {
+const MOST_FOUND = 30;
+
+/** Without a search, all that the outlet sells. */
+function productsToAdd(counter: Counter, search: string | null) {
+  const { store, outlet } = counter;
+  const word = search?.trim().toLowerCase() ?? '';
+  const listed = listedAt(store, outlet.id)
+    .map((id) => store.get('products', id))
+    .filter((product) => product !== undefined)
+    .filter(({ name, sku }) => `${name} ${sku ?? ''}`.toLowerCase().includes(word))
+    .sort((a, b) => String(a.name).localeCompare(String(b.name)));
+  const found = [];
+  for (const product of listed) {
+    if (search !== null && found.length === MOST_FOUND) break;
+    const options = optionsOf(counter, product);
+    const { id: productId, name, sku = null } = product;
+    if (options.length > 0) found.push({ productId, productName: String(name), sku, options });
+  }
+  return found;
+}
+
+/** A line of the order beside what the till would ask for it now. What is no longer sold stays as it was sold. */
+function itemOf(counter: Counter, line: Row) {
+  const product = counter.store.get('products', String(line.product_id));
+  const option = product && optionsOf(counter, product).find((unit) => unit.selected_uom_id === line.selected_uom_id);
+  const { is_fractional, agreed_quantity } = asInput(line.metadata);
+  const quantity = quantityOf(line);
+  return {
+    ...option,
+    ...line,
+    is_fractional: option?.is_fractional ?? (Boolean(is_fractional) || !Number.isInteger(quantity)),
+    quantity,
+    unit_price_cents: Number(line.unit_price_cents),
+    price_tiers: [],
+    ordered: {
+      quantity: isFigure(agreed_quantity) ? agreed_quantity : quantity,
+      is_agreed: line.price_source === 'agreed',
+      now: {
+        unit_price_cents: option?.unit_price_cents ?? Number(line.prior_unit_price_cents ?? line.unit_price_cents),
+        price_tiers: option?.price_tiers ?? [],
+        price_source: option?.price_source ?? 'public',
+      },
+    },
+  };
+}
+
+const NOT_AGREED = {
+  prior_unit_price_cents: null,
+  unit_cost_cents: null,
+  agreed_approver_user_id: null,
+  agreed_approved_at: null,
+};
+
+function editedLine(counter: Counter, lines: readonly Row[], item: Input): Row {
+  const { store, outlet } = counter;
   const id = requiredText(item, 'id');
   const quantity = requiredNumber(item, 'quantity', { min: 0.01, max: 1_000_000 });
   const known = lines.find((line) => line.id === id);
-  if (known) return lineOf(known, quantity);
-  const line = newLine(store, outlet, id, item);
+  if (known) return lineOf(pricedAnew(counter, known, quantity), quantity);
+  const line = newLine(counter, id, item, quantity);
   const rate = store.get('products', String(line.product_id))?.tax_exempt ? 0 : Number(outlet.tax_rate ?? 0) / 100;
   return lineOf(line, quantity, rate / (1 + rate));
 }
 
-function newLine(store: Store, outlet: StoreRow, id: string, item: Input): Row {
+function pricedAnew(counter: Counter, line: Row, quantity: number): Row {
+  const { ordered, ...item } = itemOf(counter, line);
+  const metadata = { ...asInput(line.metadata), agreed_quantity: ordered.quantity };
+  if (ordered.is_agreed && quantity <= ordered.quantity) return { ...line, metadata };
+  const unit_price_cents = bookingPriceCents({ ordered, ...item }, quantity);
+  if (!ordered.is_agreed && unit_price_cents === line.unit_price_cents) return line;
+  return { ...line, ...NOT_AGREED, unit_price_cents, price_source: ordered.now.price_source };
+}
+
+function newLine(counter: Counter, id: string, item: Input, quantity: number): Row {
+  const { store, outlet } = counter;
   if (store.get('sale_items', id) || store.get('transaction_items', id))
     throw conflict('This order has changed. Open it again.');
   const own = ownRow(store, outlet, 'products', item.product_id, 'product');
-  const option = productsAtOutlet(store, outlet.id, [own])
-    .flatMap((product) => optionsOf(store, outlet, product))
-    .find((unit) => unit.selected_uom_id === (item.selected_uom_id ?? own.base_uom_id ?? null));
+  const option = optionsOf(counter, own).find(
+    (unit) => unit.selected_uom_id === (item.selected_uom_id ?? own.base_uom_id ?? null),
+  );
   if (!option) throw badRequest(`${String(own.name)} is not sold in that unit here.`);
-  const { min_sell_quantity, max_sell_quantity, is_fractional, ...line } = option;
+  const { min_sell_quantity, max_sell_quantity, is_fractional, price_tiers, ...line } = option;
   const metadata = { sku: own.sku, is_fractional, min_sell_quantity };
-  return { ...line, id, price_source: 'public', metadata, created_at: store.now().toISOString() };
+  const unit_price_cents = tillPriceCents(option, quantity);
+  return { ...line, id, unit_price_cents, metadata, created_at: store.now().toISOString() };
 }

@@ -4,7 +4,14 @@ import { isCancelRestNote } from '../../../src/lib/sales/undo/cancelled-account'
 import { RETURN_DEBT_REDUCTION_NOTE } from '../../../src/lib/sales/void-rules';
 import { may } from '../../auth/roles';
 import { customerIdOf } from '../../books/customers/customers';
-import { balanceEffect, CANCEL_RESTS, chequeStatus, postCredit, spendsStoreCredit } from '../../books/money/credit';
+import {
+  balanceEffect,
+  CANCEL_RESTS,
+  chequeStatus,
+  limitHeldTo,
+  postCredit,
+  spendsStoreCredit,
+} from '../../books/money/credit';
 import { isOfKeptSale } from '../../books/money/job-exceptions';
 import { isReturn, returnedSaleOf } from '../../books/money/sales';
 import { isClosed } from '../../books/money/undo';
@@ -200,12 +207,8 @@ function checkDebt(row: Row, { store }: Books): void {
     return;
   }
   if (charged + amount <= chargedWithoutLimit(row, store)) return;
-  const settings = store.get('store_settings', String(row.store_id));
-  const profile = store.get('customer_profiles', String(customer.profile_id));
-  const limit = profile?.credit_limit_cents ?? settings?.default_credit_limit_cents;
-  const blocks = settings?.block_business_credit_limit === 1 || settings?.block_business_credit_limit === true;
-  const owed = balance + amount - cashStillToCome(row, store);
-  if (blocks && !customer.is_default && typeof limit === 'number' && owed > limit) {
+  const limit = limitHeldTo(store, row.store_id, String(customer.id));
+  if (balance + amount - cashStillToCome(row, store) > limit) {
     throw new Refused('CREDIT_LIMIT', 'This sale would put this customer over the credit limit.', {
       limit_cents: limit,
     });

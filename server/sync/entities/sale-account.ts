@@ -17,6 +17,7 @@ const MONEY = [
   'amount_paid_cents',
   'originalTotal',
   'before_edit',
+  'coupon_discount_cents',
   'splitCashReceivedCents',
   'serverCashSplit',
   'creditApplied',

@@ -1,5 +1,7 @@
 import type { SellUnit } from '@/lib/cart/unit-quantity';
+import type { PriceTier } from '@/lib/catalog/product';
 import { lineTotalCents } from '@/lib/money/line-total';
+import { tierPriceCents } from '@/lib/pricing/unit-price';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { calculateCartTax, type StoreTaxConfig } from '@/lib/tax';
 import { isRecord } from '@/lib/values/guards';
@@ -12,15 +14,52 @@ export const OFFLINE_BOOKING_EDIT_NOTE = "You're offline. Go online to edit this
 /** The refusal when the order isn't as it was opened. */
 export const BOOKING_CHANGED = 'BOOKING_CHANGED';
 
-export interface BookingOption extends SellUnit {
+/** What the till asks this customer for one, and for one of many. */
+export interface TillPrices {
+  unit_price_cents: number;
+  price_tiers?: readonly Pick<PriceTier, 'channel' | 'min_quantity' | 'max_quantity' | 'unit_price_cents'>[];
+}
+
+interface OrderedLine extends TillPrices {
+  /** Of a line that the order has, whose price is the one that it was ordered at. */
+  ordered?: {
+    quantity: number;
+    /** Somebody approved the price for this quantity, and for no more. */
+    is_agreed: boolean;
+    now: TillPrices;
+  };
+}
+
+export interface BookingOption extends SellUnit, OrderedLine {
   product_id: string;
   product_name: string;
-  unit_price_cents: number;
   selected_uom_id?: string | null;
   selected_uom_name?: string | null;
   selected_uom_abbreviation?: string | null;
   tax_exempt?: boolean;
 }
+
+export const tillPriceCents = (prices: TillPrices, quantity: number): number =>
+  tierPriceCents(prices.price_tiers, quantity) ?? prices.unit_price_cents;
+
+/** A line keeps its price, unless the till would ask another for the new quantity. */
+export function bookingPriceCents({ ordered, ...line }: OrderedLine, quantity: number): number {
+  if (!ordered) return tillPriceCents(line, quantity);
+  const now = tillPriceCents(ordered.now, quantity);
+  const isKept = ordered.is_agreed
+    ? quantity <= ordered.quantity
+    : now === tillPriceCents(ordered.now, ordered.quantity);
+  return isKept ? line.unit_price_cents : now;
+}
+
+/** A discount, and the goods that it was given on. */
+export interface BookingDiscount {
+  discount_cents: number;
+  goods_cents: number;
+}
+
+export const discountOnGoods = ({ discount_cents, goods_cents }: BookingDiscount, goodsCents: number): number =>
+  goods_cents > 0 ? Math.round((discount_cents * goodsCents) / goods_cents) : 0;
 
 type BookingLine = BookingOption & { id: string; quantity: number };
 
@@ -35,6 +74,8 @@ export interface BookingEditContext {
   items: BookingLine[];
   products: { productId: string; productName: string; sku: string | null; options: BookingOption[] }[];
   totals: { subtotal_cents: number; tax_cents: number; total_cents: number };
+  discount?: BookingDiscount;
+  customer_id?: string | null;
   payment?: BookingPayment;
   /** Stands for the lines as they were read. */
   snapshot_token?: string;

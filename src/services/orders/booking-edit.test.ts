@@ -1,5 +1,10 @@
 import { expect, it } from 'vitest';
+import { withLocalDb } from '@/db';
+import { applyQuantityToCartLine, newCartLine } from '@/lib/cart/line-pricing';
 import { newId } from '@/lib/ids';
+import { bookingPriceCents } from '@/lib/orders/booking-edit';
+import { productService } from '@/services/catalog/product-service';
+import { loadPartnerPriceBookForCustomer } from '@/services/customers/partner-pricing';
 import { listCustomerDebtLines } from '@/services/receivables';
 import { confirmPosCodPaymentLocally } from '@/services/sales/collect';
 import { getSaleDetail } from '@/services/sales/records/sale-records';
@@ -10,8 +15,8 @@ import { loadRepBookingEditContext, saveRepBookingEdit } from './booking-edit';
 import { commitShortPick } from './short-pick';
 import { changeOrderStage } from './stages';
 
-const { storeId, customerId, products } = TINY;
-withOpenTill();
+const { storeId, merchantId, customerId, pieceId, products } = TINY;
+const server = withOpenTill();
 
 async function book(method: string, more = {}) {
   const orderId = await sell(
@@ -110,4 +115,120 @@ it('keeps the taxes of the order, in what they are worth after the edit', async 
   await saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true });
   await runSyncCycle('manual');
   expect(await getSaleDetail(storeId, orderId)).toMatchObject({ taxCents: 160, taxBreakdown: taxes(120, 20, 20) });
+});
+
+/** What a till sells the customer for one of so many. */
+async function tillAsks(productId: string, quantity: number) {
+  const product = (await productService.loadRegisterCatalog(storeId)).find(({ id }) => id === productId);
+  if (!product) throw new Error('not sold here');
+  const pricing = await withLocalDb((db) => loadPartnerPriceBookForCustomer(db, { storeId, customerId }));
+  const option = product.sell_options?.find(({ uom_id }) => uom_id === pieceId) ?? null;
+  return applyQuantityToCartLine(newCartLine(product, option, pricing), quantity).price_cents;
+}
+
+it.each([
+  { price: 'list', quantity: 5, cents: 1800, rows: {} },
+  {
+    price: 'volume',
+    quantity: 5,
+    cents: 1500,
+    rows: { product_price_tiers: { min_quantity: 4, unit_price_cents: 1500 } },
+  },
+  {
+    price: 'discount',
+    quantity: 5,
+    cents: 1620,
+    rows: { products: { discount_percentage: 10 }, product_price_tiers: { min_quantity: 4, unit_price_cents: 1500 } },
+  },
+  {
+    price: "member's",
+    quantity: 5,
+    cents: 1400,
+    rows: {
+      price_books: { name: 'Hotels', is_active: true },
+      price_book_sell_options: { price_book_id: 'x', sell_price_cents: 1400 },
+      outlet_price_books: { price_book_id: 'x' },
+      partners: { name: 'The Inn', price_book_id: 'x', is_active: true },
+      partner_members: { partner_id: 'x', customer_id: customerId },
+      partner_outlets: { partner_id: 'x', is_active: true },
+    },
+  },
+])('adds a product at the $price price, as the till sells it', async ({ quantity, cents, rows }) => {
+  const sugar = products[1].id;
+  server().store.change({}, (write) => {
+    for (const [table, row] of Object.entries(rows)) {
+      const id =
+        table === 'products' ? { id: sugar } : { id: 'x', product_id: sugar, uom_id: pieceId, store_id: storeId };
+      write.put(table, {
+        ...(table === 'product_price_tiers' && { channel: 'both' }),
+        merchant_id: merchantId,
+        ...id,
+        ...row,
+      });
+    }
+  });
+  const { orderId, context } = await book('on_account');
+  expect(await tillAsks(sugar, quantity)).toBe(cents);
+  const options = context.products.flatMap((product) => product.options);
+  const option = options.find(({ product_id }) => product_id === sugar);
+  expect(option && bookingPriceCents(option, quantity)).toBe(cents);
+  const items = [{ id: newId(), product_id: sugar, quantity }];
+  await saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true });
+  expect(await getSaleDetail(storeId, orderId)).toMatchObject({ totalCents: quantity * cents });
+});
+
+it('has a discount follow the goods, up and down', async () => {
+  const { orderId, context } = await book('on_account', {
+    total_cents: 1700,
+    coupon_code: 'X',
+    coupon_discount_cents: 300,
+  });
+  for (const [quantity, totalCents, discountCents] of [
+    [1, 850, 150],
+    [20, 17_000, 3000],
+    [2, 1700, 300],
+  ]) {
+    const items = context.items.map(({ id }) => ({ id, quantity: quantity ?? 0 }));
+    await saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true });
+    await runSyncCycle('manual');
+    expect(await getSaleDetail(storeId, orderId)).toMatchObject({ totalCents, discountCents });
+    expect(await readBalance()).toBe(totalCents);
+  }
+});
+
+it('keeps an agreed price for the quantity that it was agreed for, and no more', async () => {
+  const agreed = { price_source: 'agreed', prior_unit_price_cents: 4500, agreed_approver_user_id: TINY.owner.id };
+  const line = { product_id: products[0].id, product_name: 'Cocoa', quantity: 2, unit_price_cents: 1000, ...agreed };
+  const { orderId, context } = await book('on_account', { cartItems: [line] });
+  for (const [quantity, totalCents] of [
+    [1, 1000],
+    [2, 2000],
+    [3, 13_500],
+  ]) {
+    const items = context.items.map(({ id }) => ({ id, quantity: quantity ?? 0 }));
+    await saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true });
+    expect(await getSaleDetail(storeId, orderId)).toMatchObject({ totalCents });
+  }
+});
+
+it('lifts nobody over the credit limit, and lets an order over it shrink', async () => {
+  const { orderId, context } = await book('on_account');
+  server().store.change({}, (write) =>
+    write.put('store_settings', {
+      id: storeId,
+      store_id: storeId,
+      default_credit_limit_cents: 1500,
+      block_business_credit_limit: true,
+    }),
+  );
+  const edit = (quantity: number) =>
+    saveRepBookingEdit({
+      storeId,
+      orderId,
+      items: context.items.map(({ id }) => ({ id, quantity })),
+      customerConfirmed: true,
+    });
+  await expect(edit(3)).rejects.toThrow('over the credit limit');
+  expect(server().store.get('customers', customerId)).toMatchObject({ credit_balance_cents: 2000 });
+  await edit(1);
 });

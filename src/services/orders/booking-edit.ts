@@ -18,11 +18,19 @@ import { readSaleDetail } from '@/services/sales/records/sale-records';
 
 const orderPath = (orderId: string) => `/orders/${encodeURIComponent(orderId)}`;
 
+/** With the first products of the outlet. The others are searched for: a large shop has too many to wait for. */
+const askContext = (storeId: string, orderId: string, search = '') =>
+  apiClient.get<BookingEditContext>(
+    `${orderPath(orderId)}/booking-edit-context?${new URLSearchParams({ store_id: storeId, search })}`,
+  );
+
+export const findProductsToAdd = async (storeId: string, orderId: string, search: string) =>
+  (await askContext(storeId, orderId, search)).products;
+
 export async function loadRepBookingEditContext(storeId: string, orderId: string): Promise<BookingEditContext> {
   if (!(await isOnline())) return readOwnCopy(storeId, orderId, true);
   try {
-    const path = `${orderPath(orderId)}/booking-edit-context?store_id=${encodeURIComponent(storeId)}`;
-    return { ...(await apiClient.get<BookingEditContext>(path)), readOnly: false };
+    return { ...(await askContext(storeId, orderId)), readOnly: false };
   } catch (error) {
     if (!(error instanceof ApiError)) throw error;
     if (error.reason === API_ERROR_REASON.DEVICE_OFFLINE) return readOwnCopy(storeId, orderId, true);
@@ -74,7 +82,7 @@ export interface BookingEditAnswer {
   to_store_credit_cents?: number;
   /** Of a collected order that is owed again. */
   payment_status?: string;
-  totals?: BookingEditContext['totals'];
+  totals?: BookingEditContext['totals'] & { discount_cents?: number };
   items?: ServerRow[];
 }
 
@@ -129,9 +137,10 @@ export function applyBookingEditLocally(
   return writeLocally({ reason: 'booking-edited', tables, assertPolicy: false }, async (write) => {
     const before = await readSaleDetail(write.db, storeId, orderId);
     if (!before || !totals || !items) return;
-    const { subtotal_cents, tax_cents, total_cents } = totals;
+    const { subtotal_cents, tax_cents, total_cents, discount_cents } = totals;
     const header = { subtotal_cents, tax_cents, total_cents, updated_at: nowIso() };
-    await updateOneRow(write.db, 'sales', orderId, header);
+    const discount = discount_cents !== undefined && { discount_cents };
+    await updateOneRow(write.db, 'sales', orderId, { ...header, ...discount });
     await updateOneRow(write.db, 'transactions', orderId, {
       ...header,
       total_amount_cents: total_cents,

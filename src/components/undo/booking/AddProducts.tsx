@@ -2,29 +2,41 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
-import { TextField } from '@/components/kit';
+import { type ServerData, useServerData } from '@/components/data';
+import { useSettled } from '@/components/data/use-settled';
+import { Button, TextField } from '@/components/kit';
 import type { BookingEditContext, BookingOption } from '@/lib/orders/booking-edit';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, Label, layout } from '../parts';
 
 const MOST_SHOWN = 8;
 
+type Products = BookingEditContext['products'];
+
 interface AddProductsProps {
-  products: BookingEditContext['products'];
+  /** The first ones, shown until something is searched for. */
+  products: Products;
+  find(search: string): Promise<Products>;
   lines: readonly BookingOption[];
   money(cents: number): string;
   onAdd(option: BookingOption): void;
 }
 
+const emptyText = (status: ServerData<Products>['status']) =>
+  status === 'loading' ? 'Searching…' : status === 'ready' ? 'No product matches.' : 'The products could not be read.';
+
 const unitOf = (option: BookingOption) => option.selected_uom_abbreviation || option.selected_uom_name || 'Unit';
 
-export function AddProducts({ products, lines, money, onAdd }: AddProductsProps) {
+export function AddProducts({ products, find, lines, money, onAdd }: AddProductsProps) {
   const [query, setQuery] = useState('');
   const [openId, setOpenId] = useState<string | null>(null);
   const isAdded = (option: BookingOption) =>
     lines.some((line) => line.product_id === option.product_id && line.selected_uom_id === option.selected_uom_id);
   const word = query.trim().toLowerCase();
-  const found = products
+  const search = useSettled(query);
+  const reading = useServerData(search ? `products-to-add:${search}` : null, () => find(search));
+  const known = word ? (reading.data ?? []) : products;
+  const found = known
     .filter(
       ({ productName, sku, options }) =>
         `${productName} ${sku ?? ''}`.toLowerCase().includes(word) && !options.every(isAdded),
@@ -33,7 +45,8 @@ export function AddProducts({ products, lines, money, onAdd }: AddProductsProps)
   return (
     <View style={layout.stack}>
       <TextField label="Add a product" placeholder="Name or SKU" clearable value={query} onChangeText={setQuery} />
-      {found.length === 0 && <Hint>No product matches.</Hint>}
+      {found.length === 0 && <Hint>{emptyText(reading.status)}</Hint>}
+      {reading.error && <Button title="Try again" variant="outline" size="sm" onPress={reading.retry} />}
       {found.map(({ productId, productName, sku, options }) => {
         const only = options.length === 1 ? options[0] : undefined;
         const detail = only

@@ -20,13 +20,16 @@ import {
   type BookingOption,
   bookingEditErrorMessage,
   bookingEditMoneyPreview,
+  bookingPriceCents,
   computeRepBookingEditTotals,
+  discountOnGoods,
   OFFLINE_BOOKING_EDIT_NOTE,
 } from '@/lib/orders/booking-edit';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { messageOr } from '@/lib/values/error-message';
 import {
   type BookingEditAnswer,
+  findProductsToAdd,
   isBookingChanged,
   loadRepBookingEditContext,
   saveRepBookingEdit,
@@ -35,6 +38,7 @@ import { Hint, InlineMessage, Label, layout } from '../parts';
 import { QuantityField } from '../QuantityField';
 import { WizardFrame } from '../WizardFrame';
 import { AddProducts } from './AddProducts';
+import { allowsMoreDebt } from './credit-limit';
 
 interface RepBookingEditModalProps {
   visible: boolean;
@@ -57,8 +61,17 @@ type EditLine = BookingOption & { id: string; text: string; isNew: boolean };
 const WITHOUT_TAX = { taxEnabled: false, taxRate: 0, components: [] };
 
 function grossOf(lines: readonly (BookingOption & { quantity: number })[]): number {
-  const priced = lines.map((line) => ({ quantity: line.quantity, unitPriceCents: line.unit_price_cents }));
+  const priced = lines.map((line) => ({
+    quantity: line.quantity,
+    unitPriceCents: bookingPriceCents(line, line.quantity),
+  }));
   return computeRepBookingEditTotals({ lines: priced, taxConfig: WITHOUT_TAX }).totalCents;
+}
+
+/** The discount follows the goods, and what else the total holds stays. */
+function totalAfter({ totals, items, discount }: BookingEditContext, goodsCents: number): number {
+  const paidFor = (goods: number) => goods - (discount ? discountOnGoods(discount, goods) : 0);
+  return Math.max(0, totals.total_cents + paidFor(goodsCents) - paidFor(grossOf(items)));
 }
 
 function quantityOf(line: EditLine): number {
@@ -104,7 +117,10 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
   const [failure, setFailure] = useState<string | null>(null);
   /** The order as somebody else has left it, until it is decided whose holds. */
   const [theirs, setTheirs] = useState<BookingEditContext | null>(null);
+  const [tries, setTries] = useState(1);
+  // biome-ignore lint/correctness/useExhaustiveDependencies(tries): "Try again" reads it anew.
   useEffect(() => {
+    setFailure(null);
     loadRepBookingEditContext(storeId, orderId).then(
       (loaded) => {
         setContext(loaded);
@@ -112,7 +128,7 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
       },
       (error) => setFailure(messageOr(error, 'Could not load this order.')),
     );
-  }, [storeId, orderId]);
+  }, [storeId, orderId, tries]);
 
   const money = (cents: number) => formatCurrency(cents, currencyCode);
   const frame = {
@@ -122,7 +138,10 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
   };
   if (!context)
     return (
-      <WizardFrame {...frame}>{failure ? <Banner tone="danger">{failure}</Banner> : <ActivityIndicator />}</WizardFrame>
+      <WizardFrame {...frame}>
+        {failure ? <Banner tone="danger">{failure}</Banner> : <ActivityIndicator />}
+        {failure && <Button title="Try again" variant="outline" onPress={() => setTries(tries + 1)} />}
+      </WizardFrame>
     );
 
   const change = (next: EditLine[]) => {
@@ -138,6 +157,8 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
     change([...lines, { ...option, id: newId(), text: formatSellQuantityValue(quantity), isNew: true }]);
   };
   const send = async () => {
+    const rise = { customerId: context.customer_id, storeId, cents: nextTotalCents - previousTotalCents, money };
+    if (!(await allowsMoreDebt(rise))) return null;
     const expectedToken = context.snapshot_token;
     return saveRepBookingEdit({ storeId, orderId, items: lines.map(itemOf), customerConfirmed, expectedToken });
   };
@@ -156,6 +177,7 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
     void send()
       .then(
         (answer) => {
+          if (!answer) return;
           showSuccessToast(savedText(answer, money), { position: 'top', duration: 'short' });
           onSaved?.();
           onClose();
@@ -171,7 +193,7 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
 
   const previousTotalCents = context.totals.total_cents;
   const grossCents = grossOf(lines.map((line) => ({ ...line, quantity: quantityOf(line) })));
-  const nextTotalCents = Math.max(0, previousTotalCents + grossCents - grossOf(context.items));
+  const nextTotalCents = totalAfter(context, grossCents);
   const preview = bookingEditMoneyPreview({
     ...context,
     previousTotalCents,
@@ -223,7 +245,11 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
           <Card key={line.id} style={[layout.wrap, { padding: 12 }]}>
             <View style={{ flexGrow: 1, flexBasis: 120 }}>
               <Label strong>{line.product_name}</Label>
-              <Hint>{[line.selected_uom_name, `${money(line.unit_price_cents)} ea`].filter(Boolean).join(' · ')}</Hint>
+              <Hint>
+                {[line.selected_uom_name, `${money(bookingPriceCents(line, quantityOf(line)))} ea`]
+                  .filter(Boolean)
+                  .join(' · ')}
+              </Hint>
             </View>
             <QuantityField
               name={line.product_name}
@@ -236,7 +262,13 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
         );
       })}
       {context.products.length > 0 && (
-        <AddProducts products={context.products} lines={lines} money={money} onAdd={add} />
+        <AddProducts
+          products={context.products}
+          find={(search) => findProductsToAdd(storeId, orderId, search)}
+          lines={lines}
+          money={money}
+          onAdd={add}
+        />
       )}
     </WizardFrame>
   );
