@@ -38,8 +38,8 @@ export function MoneyStep({ sale, view, onMethod }: MoneyStepProps) {
           ))}
         </View>
       )}
-      {view.notes.map((note, index) => (
-        <InlineMessage key={note} text={note} tone={view.otherMoneyBlock && index === 0 ? 'danger' : 'note'} />
+      {view.notes.map((note) => (
+        <InlineMessage key={note} text={note} />
       ))}
       {view.cashRefundCents > 0 ? <InlineMessage icon="cash-outline" text={UNDO_CASH_IS_YOURS} /> : null}
       <InlineMessage icon="time-outline" text={sale.balanceNote} />

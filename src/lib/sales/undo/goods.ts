@@ -33,12 +33,13 @@ const undoValueCents = (line: UndoSaleLine, quantity: number): number =>
 export function paidUndoCents(
   line: UndoSaleLine,
   quantity: number,
-  sale?: Pick<UndoSaleInput, 'totalCents' | 'amountPaidCents'>,
+  sale?: Pick<UndoSaleInput, 'totalCents' | 'amountPaidCents' | 'storeCreditCents'>,
 ): number {
   const { unitPriceCents: price } = line;
   const value = price === null ? nextShareCents(line.subtotalCents, line.quantity, 0, quantity) : quantity * price;
   const total = wholeCents(sale?.totalCents);
-  return total > 0 ? nextShareCents(wholeCents(value), total, 0, wholeCents(sale?.amountPaidCents)) : wholeCents(value);
+  const paid = wholeCents(sale?.amountPaidCents) + wholeCents(sale?.storeCreditCents);
+  return total > 0 ? nextShareCents(wholeCents(value), total, 0, paid) : wholeCents(value);
 }
 
 export const sellableUndoPlaces = (places: readonly UndoPlace[]): UndoPlace[] =>

@@ -60,23 +60,23 @@ export function allocateMoney(sale: UndoSaleInput, valueCents: number, request: 
   const method = wayBack(sale, request.refundMethod);
   // What store credit paid never becomes money.
   const dueCents = method === 'store_credit' ? 0 : isWalkIn ? left : Math.min(left, sale.refundableCents);
-  const mostCents = method === 'cash' ? Math.min(dueCents, sale.drawerCashCents ?? dueCents) : dueCents;
-  const refundCents = take(mostCents, { kind: 'refund', method });
+  const inDrawerCents = method === 'cash' ? Math.min(dueCents, sale.drawerCashCents ?? dueCents) : dueCents;
+  // No account could take a walk-in's rest, so a manager may fetch it from elsewhere.
+  const refundCents = take(isWalkIn ? dueCents : inDrawerCents, { kind: 'refund', method });
   if (!isWalkIn) take(left, { kind: 'store_credit', method: 'store_credit' });
 
   const cashRefundCents = method === 'cash' ? refundCents : 0;
   const isBankMoney = isPaidByClearedCheque(sale) || canonicalMethod(sale.paymentMethod) === 'transfer';
+  const needsManager = isBankMoney || refundCents > inDrawerCents;
   return {
     legs,
-    /** What has nowhere to go: a walk-in's refund beyond the drawer's cash. */
-    unplacedCents: left,
     storeCreditAllowed: !isWalkIn,
     storeCreditGreyReason: isWalkIn ? UNDO_REASONS.walkInCredit : null,
     couponsStayUsed: sale.couponCents > 0 || sale.tenders.some((tender) => canonicalMethod(tender.method) === 'coupon'),
     cashRefundCents,
-    cashShortfallCents: dueCents - refundCents,
-    cashCappedByDrawer: refundCents < dueCents,
-    cashNeedsManagerPin: cashRefundCents > 0 && isBankMoney && !cashRefundAuthorized(sale.actor.role, request),
+    cashShortfallCents: dueCents - inDrawerCents,
+    cashCappedByDrawer: inDrawerCents < dueCents,
+    cashNeedsManagerPin: cashRefundCents > 0 && needsManager && !cashRefundAuthorized(sale.actor.role, request),
     cashGreyReason: isPaidByClearedCheque(sale) ? UNDO_REASONS.clearedChequeCash : null,
   };
 }

@@ -17,12 +17,15 @@ export interface UndoApproval {
   label: string;
 }
 
-/** All that a plan rests on. The network isn't part of it: offline the preview waits, and goes on when it is back. */
+/**
+ * All that a plan rests on. The network isn't part of it: offline the preview waits, and goes on when it is back. Nor is
+ * the drawer, into which other tills sell.
+ */
 export const undoSaleRevision = (sale: UndoSaleInput): string =>
   JSON.stringify([
     [sale.saleId, sale.fulfillmentStatus, sale.fulfillmentMode, sale.paymentStatus, sale.paymentMethod],
     [sale.totalCents, sale.amountPaidCents, sale.debtCents, sale.refundableCents, sale.buyerPaid, sale.customerId],
-    [sale.isWalkIn, sale.couponCents, sale.chequeStatus, sale.escrowHeldCents, sale.drawerCashCents],
+    [sale.isWalkIn, sale.couponCents, sale.chequeStatus, sale.escrowHeldCents],
     [sale.soldFromPlaceId, sale.stockTaken],
     sale.lines.map((line) => [
       line.id,
@@ -35,8 +38,11 @@ export const undoSaleRevision = (sale: UndoSaleInput): string =>
     sale.olderDebts.map(({ saleId, remainingCents }) => [saleId, remainingCents]),
   ]);
 
-export const undoSaleChanged = (a: UndoSaleInput, b: UndoSaleInput): boolean =>
-  undoSaleRevision(a) !== undoSaleRevision(b);
+/** Also when the drawer no longer covers the cash that is to be paid back. */
+export const undoSaleChanged = (seen: UndoSaleInput, now: UndoSaleInput, cashRefundCents = 0): boolean =>
+  undoSaleRevision(seen) !== undoSaleRevision(now) || (covers(seen, cashRefundCents) && !covers(now, cashRefundCents));
+
+const covers = ({ drawerCashCents }: UndoSaleInput, cents: number) => (drawerCashCents ?? cents) >= cents;
 
 export function undoConfirmAction(
   optionId: UndoOptionId,
@@ -85,9 +91,9 @@ export interface UndoPreviewRequest {
 }
 
 export function undoStep5({ sale, currentSale = sale, choice, approval, currencyCode }: UndoPreviewRequest) {
-  const mustRestart = undoSaleChanged(sale, currentSale);
   const isOnline = currentSale.connectivity === 'online';
   const { lines, notes, cashRefundCents } = choice.money;
+  const mustRestart = undoSaleChanged(sale, currentSale, cashRefundCents);
   const owedCents = openDebtCents(sale) - legCents(lines, ...OWN_DEBT_KINDS);
   const owed = { kind: 'still_owed', method: null, amountCents: owedCents };
   const moneyLines = [

@@ -42,7 +42,7 @@ export interface UndoPlace {
   id: string;
   name: string;
   kind: 'floor' | 'van' | 'warehouse' | 'other';
-  /** Its last settlement emptied it. */
+  /** Its last settlement since the sale emptied it. */
   vanSettled?: boolean;
   isMainWarehouse?: boolean;
   repUserId?: string | null;
@@ -80,6 +80,8 @@ export interface UndoSaleInput {
   cashierId: string | null;
   totalCents: number;
   amountPaidCents: number;
+  /** What it took from the customer's account at the checkout. */
+  storeCreditCents?: number;
   /** What the sale still owes; null when only its totals can tell. */
   debtCents: number | null;
   /** Money that was paid on it and has not been handed back. Store credit is none. */

@@ -147,7 +147,7 @@ function moneyNotes(sale: UndoSaleInput, money: UndoMoneyPlan, currency: string)
     money.cashCappedByDrawer &&
       (money.storeCreditAllowed
         ? `${drawer} The rest stays as store credit.`
-        : `${drawer} That is ${formatCurrency(money.cashShortfallCents, currency)} short of this refund.`),
+        : `${drawer} A manager brings the ${formatCurrency(money.cashShortfallCents, currency)} that it lacks.`),
     sent && `The till does not send this refund. Pay it by ${REFUND_WAYS[sent.method ?? ''] ?? sent.method} yourself.`,
     (keepsCheque || chequesIn(sale, 'deposited').length > 0) &&
       'The cheque stands. What it pays beyond the debt becomes store credit when it clears.',
@@ -160,7 +160,6 @@ function moneyNotes(sale: UndoSaleInput, money: UndoMoneyPlan, currency: string)
 
 export function undoStep3(sale: UndoSaleInput, answers: UndoAnswers, currency = 'GHS') {
   const { money, request } = planOf(sale, answers);
-  const otherMoneyBlock = money.unplacedCents > 0;
   return {
     title: 'Money',
     refundMethod: request.refundMethod ?? null,
@@ -168,8 +167,6 @@ export function undoStep3(sale: UndoSaleInput, answers: UndoAnswers, currency = 
     notes: moneyNotes(sale, money, currency),
     cashRefundCents: money.cashRefundCents,
     cashNeedsManagerPin: money.cashNeedsManagerPin,
-    otherMoneyBlock,
-    canKeep: !otherMoneyBlock,
   };
 }
 
@@ -179,7 +176,7 @@ export type UndoMoneyStep = ReturnType<typeof undoStep3>;
 export function undoSaleChoice(sale: UndoSaleInput, answers: UndoAnswers, pin?: UndoPinRole | null, currency = 'GHS') {
   const { option, stock } = planOf(sale, answers);
   const [goods, money] = [undoStep2(sale, answers), undoStep3(sale, answers, currency)];
-  if (!option?.allowed || !goods.canKeep || !money.canKeep) return null;
+  if (!option?.allowed || !goods.canKeep) return null;
   const reason = undoStep4({
     ...answers,
     ...sale,

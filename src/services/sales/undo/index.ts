@@ -32,12 +32,14 @@ export function postUndoSale(storeId: string, { undoId, sale: seen, answers, app
   return writeLocally({ reason: 'sale-undone', tables: TABLES, label: `postUndoSale:${saleId}` }, async (write) => {
     if (await isPosted(write.db, undoId, saleId)) return;
     const current = await readUndoSale(write.db, { storeId, saleId, actor });
-    if (!current || undoSaleChanged(seen, current.sale)) throw new Error(UNDO_PREVIEW_RESTART);
-
-    const choice = undoSaleChoice(current.sale, answers, approval?.role);
+    // The cash that the person saw is what they hand back, also where there is more by now.
+    const sale = current && { ...current.sale, drawerCashCents: seen.drawerCashCents };
+    const choice = sale && undoSaleChoice(sale, answers, approval?.role);
+    if (!sale || undoSaleChanged(seen, current.sale, choice?.money.cashRefundCents))
+      throw new Error(UNDO_PREVIEW_RESTART);
     if (!choice) throw new Error(UNDO_REASONS.cannot);
     if (!choice.reason.canKeep) throw new Error(choice.reason.reasonError ?? choice.reason.pinNotes.join(' '));
-    const undoing = { ...current, undoId, choice, approval, at: nowIso() };
+    const undoing = { ...current, sale, undoId, choice, approval, at: nowIso() };
     await (choice.skipsItemStep ? cancelOrder(write, undoing) : recordReturn(write, undoing));
   });
 }

@@ -130,8 +130,9 @@ function linesOf({ items, totalCents }: SaleDetail, wasUnsuppliedCharged: boolea
   });
 }
 
-async function readPlaces(db: ReadDb, { id, storeId, cashierId, metadata }: SaleDetail, actor: UndoActor) {
-  const places = await loadUndoSalePlaces(db, storeId);
+async function readPlaces(db: ReadDb, { id, storeId, cashierId, metadata, createdAt }: SaleDetail, actor: UndoActor) {
+  const places = await loadUndoSalePlaces(db, storeId, createdAt);
+  const floorId = places.find(({ kind }) => kind === 'floor')?.id ?? null;
   const sellsFrom = async (userId: string | null) =>
     (userId ? await getMemberSellsFrom(storeId, userId, db) : null)?.locationId ?? null;
   const taken = await readTakenStock(db, id, metadata);
@@ -139,8 +140,7 @@ async function readPlaces(db: ReadDb, { id, storeId, cashierId, metadata }: Sale
     taken?.locationId ??
     readString(metadata, ['fulfillment_source_location_id', 'fulfillmentSourceLocationId', 'location_id']) ??
     (await sellsFrom(cashierId)) ??
-    places.find(({ kind }) => kind === 'floor')?.id ??
-    null;
+    floorId;
   const van = places.find((place) => place.id === soldFromPlaceId && place.kind === 'van');
   const repId = van && (van.repUserId ?? cashierId);
   const receivedByUserId = repId && actor.userId !== repId ? actor.userId : null;
@@ -150,7 +150,8 @@ async function readPlaces(db: ReadDb, { id, storeId, cashierId, metadata }: Sale
     soldFromPlaceId,
     returnsGoToPlaceId: null,
     receivedByUserId,
-    receiverSellsFromPlaceId: await sellsFrom(receivedByUserId),
+    // Whoever has no place of their own sells from the floor.
+    receiverSellsFromPlaceId: receivedByUserId && ((await sellsFrom(receivedByUserId)) ?? floorId),
   };
 }
 
@@ -191,6 +192,7 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
   const isInEscrow = ['in_escrow', 'held', 'held_in_escrow'].includes(wordOf(detail.storeFundsState));
   return {
     isWalkIn,
+    storeCreditCents: creditCents,
     debtCents,
     shortSupplyCents,
     undoneCents: earlier.valueCents,

@@ -4,16 +4,17 @@ import { servesOutletSql } from '@/db/stock';
 import type { UndoPlace } from '@/lib/sales/undo/sale';
 import { wordOf } from '@/lib/values/words';
 
-/** The outlet's own places, and the warehouses that serve it. */
-export async function loadUndoSalePlaces(db: ReadDb, storeId: string): Promise<UndoPlace[]> {
+/** The outlet's own places, and the warehouses that serve it, as they are for what was sold at that time. */
+export async function loadUndoSalePlaces(db: ReadDb, storeId: string, soldAt: string): Promise<UndoPlace[]> {
   const places = await db.getAllAsync<InventoryLocationRow & { last_settlement: string | null }>(
     `SELECT place.*, (SELECT mode FROM van_settlements WHERE store_id = ?1 AND location_id = place.id
-         AND status = 'confirmed' AND superseded_at IS NULL ORDER BY confirmed_at DESC LIMIT 1) AS last_settlement
+         AND status = 'confirmed' AND superseded_at IS NULL
+         AND julianday(confirmed_at) > julianday(?2) ORDER BY confirmed_at DESC LIMIT 1) AS last_settlement
      FROM inventory_locations place WHERE deleted_at IS NULL AND COALESCE(is_active, 1) != 0
        AND (store_id = ?1 OR location_type = 'warehouse' AND merchant_id = (SELECT merchant_id FROM stores WHERE id = ?1)
          AND ${servesOutletSql('place', '?1')})
      ORDER BY name`,
-    [storeId],
+    [storeId, soldAt],
   );
   return places.map((place) => ({
     id: place.id,

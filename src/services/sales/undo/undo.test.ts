@@ -149,6 +149,76 @@ describe('a return', () => {
   });
 });
 
+it('hands a walk-in all of their cash back on the next morning, with a manager', async () => {
+  const saleId = await sell(cocoaFor(2000, 'cash', 2000, { customer_id: TINY.walkInId }));
+  await runSyncCycle('manual');
+  const count = { id: newId(), store_id: storeId, seller_user_id: cashier.id, period_end: new Date().toISOString() };
+  server().store.change({}, (write) => write.put('cash_ups', count));
+  await runSyncCycle('manual');
+  const sale = await open(saleId);
+  expect(sale.drawerCashCents).toBe(0);
+  const answers = tins(sale, 2);
+  const asked = undoSaleChoice({ ...sale, actor: { ...actor, role: 'cashier' } }, answers);
+  expect(asked?.reason).toMatchObject({ pinRole: 'manager', canKeep: false });
+  await undo(saleId, 2);
+  expect(await readReturns()).toMatchObject([{ total_cents: -2000, payment_method: 'cash' }]);
+  await expectServerToAgree(server());
+});
+
+it('goes on while others sell, with the cash that the person saw', async () => {
+  const saleId = await sell(cocoaFor(2000, 'cash'));
+  const bought = await sell(cocoaFor(600, 'cash'));
+  const sale = { ...(await open(saleId)), drawerCashCents: 500 };
+  const posted = { undoId: newId(), sale, answers: { ...tins(sale, 2), refundMethod: 'cash' }, approval: MANAGER };
+  await postUndoSale(storeId, posted);
+  expect(await readBalance()).toBe(-1500);
+  const other = await open(bought);
+  const short = { ...other, drawerCashCents: 600 };
+  await undo(bought, 1, { refundMethod: 'cash' });
+  const late = {
+    undoId: newId(),
+    sale: short,
+    answers: { ...tins(short, 1), refundMethod: 'cash' },
+    approval: MANAGER,
+  };
+  await expect(postUndoSale(storeId, late)).rejects.toThrow('sale changed');
+});
+
+it.each([
+  { by: 'somebody at the counter', actorId: cashier.id, at: TINY.floorId },
+  { by: 'their rep', actorId: TINY.rep.id, at: 'van' },
+  { by: 'their rep, whose van was emptied since', actorId: TINY.rep.id, settledIn: 60_000, at: 'main' },
+  { by: 'their rep, whose van was emptied before', actorId: TINY.rep.id, settledIn: -60_000, at: 'van' },
+])("puts a van's goods that $by takes back where they lie", async ({ actorId, settledIn, at }) => {
+  server().store.change({}, (write) => {
+    const place = { store_id: storeId, merchant_id: TINY.merchantId, is_active: true };
+    write.put('inventory_locations', {
+      ...place,
+      id: 'van',
+      location_type: 'agent_bag',
+      assigned_user_id: TINY.rep.id,
+    });
+    write.put('inventory_locations', { ...place, id: 'main', location_type: 'warehouse', is_default: true });
+    write.put('store_members', { id: TINY.rep.memberId, sells_from_location_id: 'van' });
+    const confirmed_at = new Date(Date.now() + (settledIn ?? 0)).toISOString();
+    const settlement = {
+      id: 'x',
+      store_id: storeId,
+      location_id: 'van',
+      mode: 'return',
+      status: 'confirmed',
+      confirmed_at,
+    };
+    if (settledIn) write.put('van_settlements', settlement);
+  });
+  await runSyncCycle('manual');
+  const saleId = await sell(cocoaFor(2000, 'cash', 2000, { cashier_id: TINY.rep.id, visit_id: 'visit' }));
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor: { ...actor, userId: actorId } });
+  if (!sale) throw new Error('no sale');
+  expect(sale.soldFromPlaceId).toBe('van');
+  expect(undoSaleChoice(sale, tins(sale, 1))?.lines).toMatchObject([{ placeId: at }]);
+});
+
 describe('a cancel', () => {
   it.each([
     { method: 'cod', paid: 0, refundMethod: null, balance: 0 },
