@@ -50,7 +50,8 @@ export function addUser(write: Writer, random: Random, { name, phone, passcode }
     email: null,
     first_name: first,
     last_name: last,
-    role,
+    // As who signed up, or was hired: their jobs are their memberships'.
+    role: role === 'owner' ? 'owner' : 'staff',
     country_code: 'GH',
     account_kind: 'business',
     is_active: true,

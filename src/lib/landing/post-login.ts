@@ -47,7 +47,8 @@ export function landingRoleForStore({ role, orgRole }: Pick<StoreMembershipSumma
   return orgRole === 'admin' && role !== 'owner' ? 'admin' : role;
 }
 
-export function hasMerchantHomeStore(stores: readonly StoreMembershipSummary[]): boolean {
+/** Whether somebody belongs in the Control Centre. The account's role says nothing: it is "owner" for all who once signed up. */
+export function hasMerchantHomeStore(stores: readonly Pick<StoreMembershipSummary, 'role' | 'orgRole'>[]): boolean {
   return stores.some((store) => isMerchantHomeRole(landingRoleForStore(store)));
 }
 

@@ -6,6 +6,8 @@ import { ApiError } from '@/lib/api/api-error';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { authService, invalidateUserStoresCache } from '@/services/access/auth';
 import { changePasscodeAndSyncLocal, verifyOfflinePasscode } from '@/services/access/offline-passcode';
+import { getStoreMembershipRole } from '@/services/access/permissions';
+import { salesRefusal } from '@/services/access/selling';
 import { apiClient } from '@/services/api';
 import { resetCooldownsForTests } from '@/services/api/rate-limits';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
@@ -14,6 +16,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { provideNavigation } from '@/stores/navigation';
 import { answerNotice, useNoticeStore } from '@/stores/notices';
 import { INITIAL_SESSION } from '@/stores/session-state';
+import { hashPasscode } from '../../../server/auth/passcodes';
 import { startTestServer, type TestServer, TINY } from '../../../server/testing';
 import { goOffline, goOnline } from '../../../test/offline';
 import './index';
@@ -166,6 +169,23 @@ describe('going online again with the passcode', () => {
     await session().reconnectOnlineWithPasscode(cashier.passcode);
     expect(session()).toMatchObject({ authMode: 'online', currentStoreId: storeId });
     expect(await authService.isAuthenticated()).toBe(true);
+    // Their account's role is "staff", as that of everybody who was hired.
+    expect(await salesRefusal()).toBeNull();
+    expect(await getStoreMembershipRole(storeId, cashier.id)).toBe('cashier');
+
+    // Meanwhile the passcode was changed on another device.
+    const passcode = '135246';
+    server.store.change({}, (write) => {
+      const passcode_salt = 'ab'.repeat(16);
+      write.put('user_passcodes', {
+        user_id: cashier.id,
+        passcode_salt,
+        passcode_hash: hashPasscode(passcode_salt, passcode),
+      });
+    });
+    await expect(session().reconnectOnlineWithPasscode(cashier.passcode)).rejects.toThrow('Incorrect passcode.');
+    await session().reconnectOnlineWithPasscode(passcode);
+    expect((await verifyOfflinePasscode({ phone: cashier.phone, passcode })).user.id).toBe(cashier.id);
   });
 
   it("leaves the till's session as it was when the passcode is somebody else's, and gives that session back", async () => {

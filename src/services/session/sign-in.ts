@@ -1,7 +1,12 @@
 import { getLocalDb } from '@/db';
 import { type AuthUser, userFromPasscodeStoreChoice } from '@/lib/access/auth-user';
 import { isMembershipLossReason } from '@/lib/access/device-access';
-import type { OfflinePasscodeRequest, OfflinePasscodeResult } from '@/lib/access/offline-passcode';
+import {
+  OfflinePasscodeError,
+  type OfflinePasscodeRequest,
+  type OfflinePasscodeResult,
+} from '@/lib/access/offline-passcode';
+import { clearPasscodeLocksFor } from '@/lib/access/passcode-lockout';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
 import { messageOr } from '@/lib/values/error-message';
@@ -109,7 +114,6 @@ const seedOfflineSignIn = (answer: AuthResponse, loginPhone: string, passcode: s
     loginPhone,
     store,
     membershipId: answer.membershipId,
-    role: answer.user.role,
     passcodeMeta: answer.passcode,
   });
 
@@ -203,10 +207,14 @@ export async function reconnectOnlineWithPasscode(passcode: string): Promise<voi
   if (!user?.id) throw new Error('Current cashier details are unavailable. Sign in from the login screen.');
   const storeId = selectedStore?.id ?? currentStoreId;
 
-  await verifyOfflinePasscode({ passcode, phone, username: user.username, storeId });
-  const answer = await requestReconnect({ phone, passcode, storeId });
+  const refusal = await verifyOfflinePasscode({ passcode, phone, username: user.username, storeId }).then(
+    () => null,
+    (error: unknown) => (isOutdatedRefusal(error) ? error : Promise.reject(error)),
+  );
+  const answer = await requestReconnect({ phone, passcode, storeId }, refusal);
   refuseOtherAccount(answer, user);
 
+  if (refusal) await clearPasscodeLocksFor({ phone, username: user.username });
   await authService.storeAuthData(answer, { loginPhone: phone });
   const store = selectedStore && { id: selectedStore.id, name: selectedStore.name ?? '' };
   await seedOfflineSignIn(answer, phone, passcode, answer.store ?? store);
@@ -220,10 +228,15 @@ export async function reconnectOnlineWithPasscode(passcode: string): Promise<voi
     requiresPasscodeRotation: Boolean(answer.passcode?.requires_rotation),
   });
   useOnlineReconnectStore.getState().dismiss();
+  void seedMemberships(answer.user.id);
   triggerForegroundSync('manual').catch((error) => {
     console.warn('[AuthStore] Sync after online reconnect failed', error);
   });
 }
+
+/** The passcode may have been changed on another device, or the person let back in: the server knows. */
+export const isOutdatedRefusal = (error: unknown): error is OfflinePasscodeError =>
+  error instanceof OfflinePasscodeError && (error.code === 'invalid' || error.code === 'not-found');
 
 const NO_ANSWER: readonly (string | undefined)[] = [
   API_ERROR_REASON.DEVICE_OFFLINE,
@@ -231,11 +244,10 @@ const NO_ANSWER: readonly (string | undefined)[] = [
   API_ERROR_REASON.NETWORK_TIMEOUT,
 ];
 
-async function requestReconnect(credentials: {
-  phone: string;
-  passcode: string;
-  storeId: string | null;
-}): Promise<AuthResponse> {
+async function requestReconnect(
+  credentials: { phone: string; passcode: string; storeId: string | null },
+  refusal: OfflinePasscodeError | null,
+): Promise<AuthResponse> {
   try {
     return await authService.requestLogin(credentials);
   } catch (error) {
@@ -243,13 +255,14 @@ async function requestReconnect(credentials: {
     if (!(error instanceof ApiError)) throw error;
     if (error.statusCode === 401) throw new Error('Incorrect passcode.');
     if (NO_ANSWER.includes(error.reason)) {
+      if (refusal) throw refusal;
       throw new Error('Could not reach Vesk yet. Keep selling and try again in a moment.');
     }
     throw new Error(error.message || 'Could not sync this till. Try again.');
   }
 }
 
-/** For a device that has lost what it checks passcodes with. False when the server couldn't be asked either. */
+/** For a device whose copy of the passcode is lost or outdated. False when the server couldn't be asked. */
 export async function isOwnPasscodeAtServer(passcode: string): Promise<boolean> {
   const { user, selectedStore, currentStoreId } = useAuthStore.getState();
   const phone = user?.phone.trim();
@@ -259,6 +272,7 @@ export async function isOwnPasscodeAtServer(passcode: string): Promise<boolean> 
     const answer = await authService.requestLogin(credentials);
     refuseOtherAccount(answer, user);
     await seedOfflineSignIn(answer, phone, passcode);
+    await clearPasscodeLocksFor({ phone, username: user.username });
     // The till's own session goes on.
     void revokeSession(answer.token, answer.refresh_token);
   } catch (error) {

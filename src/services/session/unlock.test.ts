@@ -50,6 +50,17 @@ it('asks the server for a passcode that the device has lost', async () => {
   expect(useSessionLockStore.getState().isLocked).toBe(false);
 });
 
+it('takes a passcode that was changed on another device, and keeps it', async () => {
+  const { user } = useAuthStore.getState();
+  if (!user) throw new Error('the cashier is signed in');
+  await seedOfflinePasscodeAfterLogin({ user, passcode: '918273' });
+  useSessionLockStore.getState().lock();
+  await unlockSession(TINY.cashier.passcode);
+  goOffline();
+  await expect(unlockSession('918273')).rejects.toThrow('Incorrect passcode.');
+  await unlockSession(TINY.cashier.passcode);
+});
+
 it('breaks a hung exclusive access, but waits for a sale that is being saved', async () => {
   const sync = { pause: vi.fn(), resume: vi.fn() };
   const limits = { waitMs: 5, writeWaitMs: 5 };

@@ -1,12 +1,13 @@
 import { createDbBusyError, isSqliteBusyError, waitForDbTurnSlot, waitForLocalWriteIdle } from '@/db/db-turn';
 import { exclusiveHeldMs, forceReleaseExclusiveWriter, isExclusiveDbAccessActive } from '@/db/exclusive-writer';
 import type { SyncControl } from '@/db/faults/unbrick-local-sqlite';
+import { isSlowServer, withinServerWait } from '@/lib/async/server-or-device';
 import { authService } from '@/services/access/auth';
 import { OfflinePasscodeError, verifyOfflinePasscode } from '@/services/access/offline-passcode';
 import { pauseSync, resumeSync } from '@/services/sync/background-sync';
 import { useAuthStore } from '@/stores/auth-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';
-import { isOwnPasscodeAtServer, reconnectOnlineWithPasscode } from './sign-in';
+import { isOutdatedRefusal, isOwnPasscodeAtServer, reconnectOnlineWithPasscode } from './sign-in';
 
 // The passcode screen over a session that goes on. The passcode is checked against this device, so the till opens again
 // without a network, and an access token that ran out meanwhile ends nothing.
@@ -38,9 +39,12 @@ export function sessionUnlockFailure(error: unknown): SessionUnlockFailure {
 export async function unlockSession(passcode: string): Promise<void> {
   const sync = { pause: pauseSync, resume: resumeSync };
   await runUnlockAgainstLocalDb(() => verifyOwnPasscode(passcode), sync).catch(async (error) => {
-    // A browser that runs out of space clears the database and leaves the session.
-    const isUnknownHere = error instanceof OfflinePasscodeError && error.code === 'not-found';
-    if (!isUnknownHere || !(await isOwnPasscodeAtServer(passcode))) throw error;
+    // Changed on another device; or a browser ran out of space, cleared the database and left the session.
+    if (!isOutdatedRefusal(error)) throw error;
+    const isOwn = await withinServerWait(isOwnPasscodeAtServer(passcode)).catch((failure) => {
+      throw isSlowServer(failure) ? error : failure;
+    });
+    if (!isOwn) throw error;
   });
   useSessionLockStore.getState().unlock();
   recoverSessionAfterVerifiedUnlock().catch((error) => {

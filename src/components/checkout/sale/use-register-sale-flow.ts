@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { usePermission } from '@/components/access/use-permission';
 import { useOfflineSalesLock } from '@/components/cart/use-offline-sales-lock';
 import { useIsInFront, useLocalData } from '@/components/data';
 import { showAlert } from '@/components/overlays/alerts';
@@ -50,6 +51,7 @@ async function readSaleSettings(storeId: string) {
 export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } = {}) {
   const user = useAuthStore((auth) => auth.user);
   const selectedStore = useAuthStore((auth) => auth.selectedStore);
+  const { role } = usePermission();
   const isFieldWorkspace = useWorkspaceModeStore((workspace) => workspace.mode === 'field');
   const lines = useCartStore((cart) => cart.items);
   const partnerPricing = useCartStore((cart) => cart.partnerPricing);
@@ -66,7 +68,7 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
     tenders = ['cash'],
     chequeCheckoutEnabled = false,
   } = settings.data ?? {};
-  const requireNamedField = shouldRequireNamedFieldCustomer({ isFieldWorkspace, memberRole: user?.role });
+  const requireNamedField = shouldRequireNamedFieldCustomer({ isFieldWorkspace, memberRole: role });
   const { selectedCustomer, setSelectedCustomer, isCustomerLoading } = useCheckoutCustomer(storeId, requireNamedField);
   const isReady = settings.status !== 'loading' && !isCustomerLoading;
 

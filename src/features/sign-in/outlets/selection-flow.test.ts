@@ -116,6 +116,14 @@ describe('the list', () => {
     expect(till.visited).toEqual(['/merchant']);
   });
 
+  it('is for staff who once signed up by themselves', async () => {
+    till.addSecondOutlet(cashier.id, 'manager');
+    till.server.store.change({}, (write) => write.put('users', { id: cashier.id, role: 'owner' }));
+    await signInAt(storeId);
+    expect(await open('switch')).toHaveLength(2);
+    expect(till.visited).toEqual([]);
+  });
+
   it('leads on to the waiting room who has an employer and no shop, unless they came to choose one', async () => {
     await signInAt(storeId);
     invalidateUserStoresCache();

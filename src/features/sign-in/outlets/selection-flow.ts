@@ -3,7 +3,7 @@ import { confirm, showAlert } from '@/components/overlays/alerts';
 import { passcodeRotationGate } from '@/lib/access/passcode-rotation';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { isSlowServer, serverOrDevice } from '@/lib/async/server-or-device';
-import { isMerchantHomeRole, resolvePostLoginDestination } from '@/lib/landing/post-login';
+import { hasMerchantHomeStore, isMerchantHomeRole, resolvePostLoginDestination } from '@/lib/landing/post-login';
 import { CONTROL_CENTRE_HOME_HREF, deviceWallHref } from '@/lib/landing/routes';
 import { isOnline } from '@/lib/network';
 import { clearPendingStoreLogin, readPendingStoreLogin } from '@/lib/session/sign-in-handoff';
@@ -112,8 +112,7 @@ export function createSelectionFlow(
   }
 
   function belongsInControlCentre(outlets: readonly OutletRow[]): boolean {
-    if (variant === 'login' || focus === 'invitations') return false;
-    return isMerchantHomeRole(useAuthStore.getState().user?.role) || outlets.some(({ orgRole }) => orgRole === 'admin');
+    return variant !== 'login' && focus !== 'invitations' && hasMerchantHomeStore(outlets);
   }
 
   /** For somebody whom an organisation has hired and not placed yet, unless they came to choose or to be invited. */
@@ -136,7 +135,6 @@ export function createSelectionFlow(
   }
 
   async function load(): Promise<void> {
-    if (belongsInControlCentre([])) return router.replace(CONTROL_CENTRE_HOME_HREF);
     set({ isLoading: true, loadError: null });
     try {
       const outlets = await listOutlets();

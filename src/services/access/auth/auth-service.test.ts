@@ -55,7 +55,7 @@ describe('signing in', () => {
     const answer = await signIn();
     expect(answer).toMatchObject({ user: { id: cashier.id }, store: { id: storeId }, membershipId: cashier.memberId });
     expect(await authService.isAuthenticated()).toBe(true);
-    expect(await authService.getCurrentUser()).toMatchObject({ id: cashier.id, username: 'kofi', role: 'cashier' });
+    expect(await authService.getCurrentUser()).toMatchObject({ id: cashier.id, username: 'kofi', role: 'staff' });
     expect(await readAppState(await getLocalDb(), `offline_login_phone:${cashier.id}`)).toBe('233240000002');
   });
 

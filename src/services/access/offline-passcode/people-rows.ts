@@ -54,7 +54,8 @@ export interface LocalStoreMember {
   id: string;
   store_id: string;
   user_id: string;
-  role: string;
+  /** Their job there; null where it isn't known, which leaves the one that is here. */
+  role: string | null;
   status?: string | null;
   /** A JSON object's text. */
   permissions?: string | null;
@@ -72,7 +73,7 @@ const UPSERT_MEMBER = `
   ON CONFLICT(id) DO UPDATE SET
     store_id = excluded.store_id,
     user_id = excluded.user_id,
-    role = excluded.role,
+    role = COALESCE(excluded.role, role),
     status = excluded.status,
     permissions = excluded.permissions,
     invited_by = excluded.invited_by,

@@ -19,7 +19,6 @@ export interface OfflinePasscodeSeed {
   loginPhone?: string | null;
   store?: { id: string; name?: string | null } | null;
   membershipId?: string | null;
-  role?: string | null;
   passcodeMeta?: PasscodeMeta | null;
 }
 
@@ -59,10 +58,8 @@ export async function seedOfflinePasscodeAfterLogin(seed: OfflinePasscodeSeed): 
         now,
         user.id,
       ]);
-      if (store?.id && membershipId) {
-        const role = seed.role || user.role || 'staff';
-        await seedMembership(db, user.id, { id: store.id, name: store.name, membershipId, role }, now);
-      }
+      // The account's role is no job: that comes with the list of outlets, or is here already.
+      if (store?.id) await seedMembership(db, user.id, { id: store.id, name: store.name, membershipId }, now);
     }, `seedOfflinePasscode:${user.id}`);
   } catch (error) {
     console.error('[passcodeService] Failed to seed offline passcode after login', error);
@@ -100,7 +97,7 @@ async function seedMembership(db: LocalDb, userId: string, store: OfflineMembers
     id: store.membershipId,
     store_id: store.id,
     user_id: userId,
-    role: store.role || 'staff',
+    role: store.role || null,
     invited_by: userId,
     created_at: now,
     updated_at: now,
