@@ -21,6 +21,7 @@ export const authService = {
   refreshSession: tokens.refreshSession,
   rotateRefreshToken: tokens.rotateRefreshToken,
   switchStoreContext: tokens.switchStoreContext,
+  moveSessionTo: tokens.moveSessionTo,
   logout: tokens.logout,
 
   getCurrentUser: profile.getCurrentUser,

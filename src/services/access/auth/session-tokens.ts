@@ -157,20 +157,31 @@ export interface StoreContextAnswer {
   [member: string]: unknown;
 }
 
-/** Moves the session to another outlet. Without the server only this device knows; the token follows later. */
+/** Moves the session to another outlet. Without the server only this device knows; the next sync moves the token. */
 export async function switchStoreContext(
   storeId: string | null | undefined,
   merchantId?: string | null,
 ): Promise<StoreContextAnswer | null> {
   if (!storeId) return null;
   try {
-    const token = (await isOnline()) ? await liveToken() : null;
     await rememberOpenStore(storeId);
+  } catch (error) {
+    console.warn('[AuthService] The open outlet could not be remembered', error);
+    return null;
+  }
+  return moveSessionTo(storeId, merchantId);
+}
+
+/** Has the server give the session a token for the outlet that is open on this device. */
+export async function moveSessionTo(storeId: string, merchantId?: string | null): Promise<StoreContextAnswer | null> {
+  try {
+    const token = (await isOnline()) ? await liveToken() : null;
     if (!token) return null;
     const answer = await apiClient.post<StoreContextAnswer | undefined>(
       '/auth/context',
       { store_id: storeId, ...(merchantId && { merchant_id: merchantId }) },
-      bearer(token),
+      // With the outlet named, somebody who has left its team hears of it.
+      { ...bearer(token), 'X-Store-Id': storeId },
       { skipSessionInvalidation: true },
     );
     // Nothing syncs while token and open outlet disagree, so an answer for an outlet left meanwhile is too late.
@@ -178,7 +189,7 @@ export async function switchStoreContext(
     if (answer?.token && isStillOpen) await replaceToken(token, answer.token);
     return answer ?? null;
   } catch (error) {
-    console.warn('[AuthService] switchStoreContext failed; continuing with local store binding', error);
+    console.warn('[AuthService] switchStoreContext failed; the session stays at the outlet from before', error);
     return null;
   }
 }

@@ -22,7 +22,12 @@ import type { PullResult } from './pull/types';
 import { pushOutbox } from './push';
 import type { PushReport } from './push/types';
 import { findContractObstacle } from './sync-contract';
-import { readActiveAuthSessionContext, SESSION_EXPIRED_MESSAGE, updateAuthModeAfterSessionCheck } from './sync-session';
+import {
+  followOpenOutlet,
+  readActiveAuthSessionContext,
+  SESSION_EXPIRED_MESSAGE,
+  updateAuthModeAfterSessionCheck,
+} from './sync-session';
 import { tidyOutbox } from './upkeep/outbox-upkeep';
 import { reclaimStuckProcessingSafely } from './upkeep/reclaim';
 
@@ -41,8 +46,12 @@ export async function runCycle(request: CycleRequest, signal: AbortSignal): Prom
   const startedAt = Date.now();
   const token = beginUnsettledCycle();
   try {
-    const ctx = { ...request, signal, token, session: await readActiveAuthSessionContext() };
-    const obstacle = await findObstacle(ctx);
+    const atStart = { ...request, signal, token, session: await readActiveAuthSessionContext() };
+    const noSession = await findSessionObstacle(atStart);
+    if (noSession) return await endEarly(atStart, noSession);
+    const ctx = { ...atStart, session: await followOpenOutlet() };
+    throwIfAborted(signal);
+    const obstacle = await findContractObstacle(ctx);
     if (obstacle) return await endEarly(ctx, obstacle);
 
     const queueDepthBefore = await prepareOutbox(ctx);
@@ -60,7 +69,7 @@ export async function runCycle(request: CycleRequest, signal: AbortSignal): Prom
 type Obstacle = Pick<CycleVerdict, 'status' | 'errorMessage'>;
 
 /** A server out of reach is no failure of sync; a session that it no longer accepts is. */
-async function findObstacle({ userRequested, session, signal }: SyncCycleContext): Promise<Obstacle | null> {
+async function findSessionObstacle({ userRequested, session, signal }: SyncCycleContext): Promise<Obstacle | null> {
   if (!(await isOnline({ forceProbe: userRequested }))) {
     return { status: 'skipped', errorMessage: getPendingPullUserMessage('offline') };
   }
@@ -74,7 +83,7 @@ async function findObstacle({ userRequested, session, signal }: SyncCycleContext
   if (check === 'unavailable') {
     return { status: 'failed', errorMessage: 'The server could not renew the session. Sync tries again by itself.' };
   }
-  return findContractObstacle({ session, signal });
+  return null;
 }
 
 /** Gives back what an interrupted cycle left behind, and tells how much waits to be sent. */

@@ -24,6 +24,15 @@ export async function readActiveAuthSessionContext(): Promise<ActiveSessionConte
   return { userId, storeId, tokenIat: getSessionTokenIssuedAtMs(token) };
 }
 
+/** An outlet that was opened without the server left the session at the one from before: it follows now. */
+export async function followOpenOutlet(): Promise<ActiveSessionContext> {
+  const session = await readActiveAuthSessionContext();
+  const openStoreId = session.storeId ? null : await secureStorage.getCurrentStoreId().catch(() => null);
+  if (!openStoreId) return session;
+  await authService.moveSessionTo(openStoreId);
+  return readActiveAuthSessionContext();
+}
+
 /**
  * Runs a request of the cycle, and once more with a new token when the server no longer knows the session. Cycles run
  * without anybody looking, so the API client must not answer a 401 by signing out: pass it `skipSessionInvalidation`.

@@ -37,7 +37,7 @@ export interface NewOutlet {
 
 export type CreatedOutlet = ServerRow & { readonly id: string };
 
-/** Creates an outlet at the server and makes it the one that is open on this device. */
+/** Creates an outlet at the server. It becomes the open one of this device only where none is open. */
 export async function createStore(outlet: NewOutlet): Promise<CreatedOutlet> {
   const headers = await authorization();
   // The server knows the device from its next request; it must have its identity by then.
@@ -73,7 +73,10 @@ export async function createStore(outlet: NewOutlet): Promise<CreatedOutlet> {
       },
       headers,
     );
-    await rememberOpenStore(created.id);
+    const isSelling = (await secureStorage.getCurrentStoreId()) !== null;
+    await (isSelling
+      ? secureStorage.addStoreIdForUser(await secureStorage.getUserId(), created.id)
+      : rememberOpenStore(created.id));
     invalidateUserStoresCache();
     // Whoever creates an outlet owns it, also on this device and before its first snapshot says so.
     return { ...created, owner_id: created.owner_id ?? (await secureStorage.getUserId()) };

@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { useTestDb } from '@/db/testing';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { keyValueStore } from '@/platform/storage/key-value';
+import { invalidateUserStoresCache } from '@/services/access/auth';
+import { installSyncEngine } from '@/services/local-write/sync-calls';
+import { cocoaFor, sell } from '@/services/sales/testing';
+import '@/services/session';
+import { lookForServer } from '@/services/session/back-online';
+import { openOutlet } from '@/services/session/outlet-entry/open-outlet';
+import { staffService } from '@/services/session/staff';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { storeService } from '@/services/sync/store';
+import { useAuthStore } from '@/stores/auth-store';
+import { INITIAL_SESSION } from '@/stores/session-state';
+import { openSecondOutlet, startTestServer, type TestServer, TINY } from '../server/testing';
+import { goOffline, goOnline } from './offline';
+
+const { storeId, owner } = TINY;
+const HIRED = { firstName: 'Yaw', lastName: 'Osei', phone: '+233240000044', passcode: '481516', role: 'cashier' };
+const session = useAuthStore.getState;
+
+let server: TestServer;
+let kioskId: string;
+useTestDb();
+
+beforeEach(async () => {
+  for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  installSyncEngine(runSyncCycle);
+  server = await startTestServer();
+  goOnline(server.url);
+  kioskId = openSecondOutlet(server.store).id;
+  useAuthStore.setState({ ...INITIAL_SESSION, isLoading: false });
+  // The evening before: both outlets are on the device, and the cashier has worked on it.
+  await session().login(owner.phone, owner.passcode, storeId);
+  for (const id of [kioskId, storeId]) await openOutlet(id);
+  await staffService.createMember(storeId, HIRED);
+  await session().logout();
+  await session().login(HIRED.phone, HIRED.passcode, storeId);
+  await openOutlet(storeId);
+  await session().logout();
+});
+afterEach(async () => {
+  await server.stop();
+  invalidateUserStoresCache();
+  await secureStorage.clear();
+  await keyValueStore.multiRemove(await keyValueStore.getAllKeys());
+  vi.restoreAllMocks();
+});
+
+const sellAt = (outletId: string, cents: number) =>
+  sell(cocoaFor(cents, 'cash', cents, { store_id: outletId, cashier_id: session().user?.id, customer_id: undefined }));
+
+const salesAt = (outletId: string) =>
+  server.store
+    .ofOutlet('sales', outletId)
+    .map((sale) => sale.total_cents)
+    .sort();
+
+async function expectAllSent(): Promise<void> {
+  for (let cycle = 0; cycle < 2; cycle += 1) await runSyncCycle('manual');
+  expect(await readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'")).toEqual([]);
+}
+
+it('hired staff sell before the line is there and after they have entered their passcode for it', async () => {
+  goOffline();
+  await session().loginWithOfflinePasscode(HIRED);
+  await sellAt(storeId, 1000);
+  goOnline(server.url);
+  await lookForServer();
+  expect(session().authMode).toBe('reauth_required');
+  await sellAt(storeId, 2000);
+  await session().reconnectOnlineWithPasscode(HIRED.passcode);
+  await sellAt(storeId, 3000);
+  await expectAllSent();
+  expect(salesAt(storeId)).toEqual([1000, 2000, 3000]);
+});
+
+it('an outlet that was opened while the line was gone sends what it sold', async () => {
+  await session().login(owner.phone, owner.passcode, storeId);
+  await openOutlet(storeId);
+  goOffline();
+  await openOutlet(kioskId);
+  await sellAt(kioskId, 1000);
+  goOnline(server.url);
+  await expectAllSent();
+  expect(salesAt(kioskId)).toEqual([1000]);
+});
+
+it('the till of an outlet sends on while another one was only created', async () => {
+  await session().login(owner.phone, owner.passcode, storeId);
+  await openOutlet(storeId);
+  const outlet = { name: 'Third', store_code: '333-222-GH', currency_code: 'GHS', country_code: 'GH' };
+  const { id } = await storeService.createStore(outlet);
+  expect(await secureStorage.getStoreIdsForUser(owner.id)).toContain(id);
+  await sellAt(storeId, 1000);
+  await expectAllSent();
+  expect(salesAt(storeId)).toEqual([1000]);
+});
