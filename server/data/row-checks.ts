@@ -81,6 +81,14 @@ export function checkFigures(sent: unknown): void {
   }
 }
 
+const LONGEST_ROW = 100_000;
+
+/** Rows go to every till in one text, which has an end: a few huge ones would end all downloads of their outlet. */
+export function checkLength(row: Row): void {
+  if (JSON.stringify(row).length > LONGEST_ROW)
+    throw badRequest('This record is too long.', { code: 'record_too_long' });
+}
+
 /** A figure that is no number would spoil every sum it goes into, for good. */
 export function checkColumns(changes: Row): void {
   for (const [column, value] of Object.entries(changes)) {

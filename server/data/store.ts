@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { outletsOf } from './audience';
 import type { FeedMarks, MerchantFile, StoredChange } from './merchant-file';
-import { checkColumns, checkOwner } from './row-checks';
+import { checkColumns, checkLength, checkOwner } from './row-checks';
 import { RowTables } from './row-tables';
 import type { Json, Row, RowOf } from './rows';
 import { beginAfterLoss, cursorText, type Gap, nextStretch, readCursor, type Stretch } from './stretches';
@@ -303,6 +303,7 @@ export class Store {
     const now = this.now().toISOString();
     const version = before ? Math.max(Number(before.version) + step, step * this.leastVersion) : 1;
     const row: Row = { ...before, created_at: now, updated_at: now, ...changes, version };
+    if (!this.isFilling && isOnFeed(table)) checkLength(row);
     // A later copy of the record may say something else: two devices can each have made it.
     if (before) row.created_at = before.created_at;
     this.tables.set(table, key, row);

@@ -1,4 +1,3 @@
-import { postCredit } from '../books/money/credit';
 import { moveSaleStock, recordSale } from '../books/money/sales';
 import { bookReturn, closeSale } from '../books/money/undo';
 import { settleOrder } from '../books/orders/settle-order';
@@ -61,19 +60,6 @@ const restocked = ({ random }: Trade, lines: readonly Row[]) =>
     quantity_change: line.base_quantity,
   }));
 
-function takeOffDebt({ store, write, random }: Trade, sale: Row, cents: number, notes: string): void {
-  const account = { customer_id: sale.customer_id, store_id: sale.store_id, recorded_by: sale.cashier_id };
-  postCredit(write, store, {
-    ...account,
-    id: random.id(),
-    transaction_id: sale.id,
-    amount_cents: -cents,
-    type: 'adjustment',
-    notes,
-  });
-  settleOrder(write, store, String(sale.id));
-}
-
 function giveBack(trade: Trade, sale: Row, lines: readonly Row[], reason: string): void {
   const { store, write, random } = trade;
   const sum = (column: string) => lines.reduce((cents, line) => cents + Number(line[column]), 0);
@@ -128,7 +114,7 @@ function giveBack(trade: Trade, sale: Row, lines: readonly Row[], reason: string
     idempotencyKey: random.id(),
   });
   bookReturn(write, store, back);
-  if (isOwed) takeOffDebt(trade, sale, value, 'Return: goods taken off amount owed');
+  if (isOwed) settleOrder(write, store, String(sale.id));
 }
 
 function voidSale(trade: Trade, sale: Row, lines: readonly Row[]): void {

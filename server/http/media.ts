@@ -15,7 +15,7 @@ const KINDS = [
   { ending: 'pdf', type: 'application/pdf', begins: /^25504446/ },
 ];
 
-const ADDRESS = /^\/media\/(demo|uploads)\/([a-z0-9-]{1,100}\.([a-z]+))$/;
+const ADDRESS = /^\/media\/(demo|uploads|papers)\/([a-z0-9-]{1,100}\.([a-z]+))$/;
 
 /** Stands in for the image host: whoever has a file's address gets it, and nobody can guess an upload's. */
 export class Media {
@@ -24,7 +24,8 @@ export class Media {
   /** Without a folder, uploads last as long as the process. */
   constructor(private readonly folder?: string) {}
 
-  keep(content: Buffer): { id: string; path: string } {
+  /** Papers get an address whose answers no device keeps. */
+  keep(content: Buffer, place: 'uploads' | 'papers' = 'uploads'): { id: string; path: string } {
     const kind = KINDS.find(({ begins }) => begins.test(content.toString('hex', 0, 12)));
     if (!kind) throw new HttpError(415, { error: 'Only JPEG, PNG, WebP and PDF files are taken.', code: 'file_type' });
     const id = randomUUID();
@@ -33,7 +34,7 @@ export class Media {
       mkdirSync(this.folder, { recursive: true });
       writeFileSync(join(this.folder, name), content);
     } else this.inMemory.set(name, content);
-    return { id, path: `/media/uploads/${name}` };
+    return { id, path: `/media/${place}/${name}` };
   }
 
   /** False leaves the request to others. */
@@ -44,7 +45,7 @@ export class Media {
     if (!content) return false;
     response.writeHead(200, {
       'Content-Type': type,
-      'Cache-Control': 'public, max-age=604800',
+      'Cache-Control': place === 'papers' ? 'no-store' : 'public, max-age=604800',
       'Access-Control-Allow-Origin': '*',
       'X-Content-Type-Options': 'nosniff',
     });

@@ -264,7 +264,8 @@ function authorOf(
     }
     author = named;
   }
-  const atTheTime = memberAt(store, member, timeOf(wire) ?? store.now().toISOString());
+  const waitsForStaff = member === sender.member && accessEnd(member) && isSetting(String(wire.entity_type));
+  const atTheTime = waitsForStaff ? undefined : memberAt(store, member, timeOf(wire) ?? store.now().toISOString());
   if (jobOf === 'sender' && !accessEnd(sender.member) && (atTheTime || answersFor(sender.member, member))) {
     return { author, member: { ...sender.member, user_id: author.id } };
   }
@@ -292,9 +293,15 @@ function asSeller(member: MemberRow): MemberRow {
   return { ...member, role: keepsJob ? member.role : 'cashier', org_role: null, pack_rights: [] };
 }
 
+/**
+ * Prices and settings. The sender says when they changed them, so from whoever has left they wait for the next of the
+ * staff who signs in at that till.
+ */
+const isSetting = (entityType: string): boolean => entityType in CATALOG || entityType in OTHERS;
+
 /** Nobody stands behind last week's price when there is a newer one. What was sold or paid is never out of date. */
 function isOvertaken({ entityType, entityId: id, payload, outlet, queuedAt }: Operation, store: Store): boolean {
-  if (!(entityType in CATALOG || entityType in OTHERS)) return false;
+  if (!isSetting(entityType)) return false;
   const row = store.get(entityType, keyOf(entityType, { store_id: outlet.id, ...payload, id }));
   return row !== undefined && String(row.updated_at) > queuedAt;
 }

@@ -319,7 +319,7 @@ describe('with the owner’s author token', () => {
 it('believes no money of a return or a payment taken back by somebody who may not refund', async () => {
   const { saleId } = await sellOnAccount();
   const id = randomUUID();
-  const undoLegs = { money: [{ kind: 'cash', amountCents: 7700 }] };
+  const undoLegs = { money: [{ kind: 'refund', method: 'cash', amountCents: 7700 }] };
   const header = { id, payment_ref: saleId, payment_method: 'return', total_cents: -7700, metadata: { undoLegs } };
   const { head } = server.store;
   const empty = row('transactions', 'create', id, { transaction: header, items: [] });
@@ -338,6 +338,17 @@ it('lets no cashier turn the store credit of a cancelled order into money that w
   const voided = changed(order.entity_id, { payment_status: 'voided', total_cents: 9000 });
   expect(await cashier.push(voided)).toMatchObject(DENIED);
   expect(balance()).toBe(-9000);
+});
+
+it('counts money once that a void and a cancel at another till gave back for the same order', async () => {
+  const order = sale({ customer_id: customerId, metadata: { fulfillment_status: 'placed' } }, { adjustments: [] });
+  await pushAll(owner, order, changed(order.entity_id, { payment_status: 'voided', total_cents: 9000 }));
+  // The other till had collected 10.00 more at the door.
+  const undoLegs = { money: [{ kind: 'refund', method: 'cash', amountCents: 10000 }] };
+  const undo = { undoId: randomUUID(), undoLegs };
+  await pushAll(owner, row('order_cancellations', 'create', order.entity_id, { undo }));
+  expect(stored('transactions', undo.undoId)).toMatchObject({ total_cents: -1000 });
+  expect(balance()).toBe(1000);
 });
 
 describe('a cheque', () => {

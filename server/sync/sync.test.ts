@@ -205,6 +205,33 @@ describe('push', () => {
     });
   });
 
+  it('lets prices from somebody who has left wait for the staff, whatever time they name', async () => {
+    server.store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' }));
+    const { outbox_author_token } = await cashier.get(`/stores/${TINY.storeId}/bootstrap`);
+    server.store.change({}, (write) =>
+      write.put('store_members', { id: TINY.cashier.memberId, status: 'revoked', revoked_at: inSeconds(60) }),
+    );
+    const price = {
+      id: randomUUID(),
+      entity_type: 'products',
+      entity_id: COCOA.id,
+      operation: 'update',
+      payload: { price_cents: 1 },
+      queued_at: inSeconds(1),
+    };
+    expect(await cashier.push(price)).toMatchObject({ success: false, reason: 'after_revoke' });
+    const owner = await signIn(server, TINY.owner, { deviceId: 'till-1' });
+    const handedIn = { ...price, queued_by_user_id: TINY.cashier.id, outbox_author_token };
+    expect(await owner.push(handedIn)).toMatchObject({ success: true });
+  });
+
+  it('takes no row so long that downloads would end with it', async () => {
+    const sale = saleRow(1);
+    Object.assign(sale.payload.transaction, { notes: 'x'.repeat(200_000) });
+    expect(await cashier.push(sale)).toMatchObject({ success: false, code: 'record_too_long' });
+    expect(server.store.ofOutlet('sales', TINY.storeId)).toHaveLength(0);
+  });
+
   it("doesn't touch what belongs to another merchant", async () => {
     const merchant = { id: 'm2', name: 'Others', owner_user_id: 'u2' };
     server.store.change({}, (write) => {

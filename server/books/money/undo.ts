@@ -133,6 +133,8 @@ interface PaidBack {
   by: Json;
   /** As the till noted it, with what became of the money. */
   record: Input;
+  /** How much of this money is in the books already. */
+  besides?: number;
 }
 
 /** A till whose clock is fast: its money would lie in no shift before that time has come. */
@@ -142,9 +144,20 @@ function notLater(store: Store, at: string): string {
 }
 
 /** Money that was handed out for an undoing that doesn't hold: it is missing in the drawer, and the customer has it. */
-export function notePaidBack(write: Writer, store: Store, sale: Row, { id, by, record, ...paid }: PaidBack): void {
+export function notePaidBack(
+  write: Writer,
+  store: Store,
+  sale: Row,
+  { id, by, record, besides = 0, ...paid }: PaidBack,
+): void {
   const at = notLater(store, paid.at);
-  const money = (readUndoLegs(record) ?? []).filter(({ kind }) => kind === 'refund').map((leg) => ({ ...leg }));
+  let known = besides;
+  const refunds = (readUndoLegs(record) ?? []).filter(({ kind }) => kind === 'refund');
+  const money = refunds.map((leg) => {
+    const off = Math.min(known, leg.amountCents);
+    known -= off;
+    return { ...leg, amountCents: leg.amountCents - off };
+  });
   const cents = legCents(money, 'refund');
   if (cents === 0 || store.get('transactions', id)) return;
   const source = {

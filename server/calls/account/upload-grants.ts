@@ -51,7 +51,7 @@ export function uploadGrantCalls(routes: Router, services: Services): void {
       uploaded_by: userId,
       grant: token,
     };
-    const { id, path } = media.keep(fileFrom(requiredText(body, 'file')));
+    const { id, path } = media.keep(fileFrom(requiredText(body, 'file')), 'papers');
     store.change({ userId }, (write) => write.put('uploads', { ...about, id, path }));
     return { fileId: id, filePath: path, url: addressOf(call, path) };
   }

@@ -7,7 +7,6 @@ import {
   isRefundOfMissing,
   notePaidBack,
   paidBackCents,
-  paidBackIn,
   returnedCentsOf,
   standingReturnsOf,
   suppliedRefundsOf,
@@ -145,9 +144,9 @@ function callOff(sale: Row, undo: Input, operation: Operation, books: Books): { 
   if (isClosed(sale)) {
     const isRepeat = asInput(asInput(sale.source).undo).undoId === undo.undoId;
     // Two tills have called it off. What each of them paid out has left its drawer, but a void means the same money.
-    const isPaidBack = sale.lifecycle_status !== 'cancelled' && paidBackIn(undo) <= paidBackCents(store, sale);
-    if (!isPaidBack && !isRepeat && typeof undo.undoId === 'string')
-      notePaidBack(write, store, sale, { id: undo.undoId, at, by: author.id, record: undo });
+    const byVoid = sale.lifecycle_status === 'cancelled' ? 0 : paidBackCents(store, sale);
+    if (!isRepeat && typeof undo.undoId === 'string')
+      notePaidBack(write, store, sale, { id: undo.undoId, at, by: author.id, record: undo, besides: byVoid });
     settleOrder(write, store, String(sale.id));
     return { idempotent_hit: true };
   }

@@ -13,10 +13,14 @@ export function isImageKitUrl(address: string): boolean {
   }
 }
 
-/** An opaque answer may be an error, and counts for megabytes of the quota. A page is a network's own sign-in. */
+/**
+ * An opaque answer may be an error, and counts for megabytes of the quota. A page is a network's own sign-in. Identity
+ * papers say that nobody may keep them.
+ */
 export function shouldCacheCdnResponse({ status, type, headers }: Pick<Response, 'status' | 'type' | 'headers'>) {
   const isPage = (headers.get('content-type') ?? '').toLowerCase().includes('text/html');
-  return status === 200 && (type === 'cors' || type === 'basic') && !isPage;
+  const isPrivate = (headers.get('cache-control') ?? '').toLowerCase().includes('no-store');
+  return status === 200 && (type === 'cors' || type === 'basic') && !isPage && !isPrivate;
 }
 
 /** A cache lists its oldest entries first. */
