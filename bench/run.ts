@@ -14,6 +14,7 @@ const IN_NODE = [
   'pull-apply',
   'server-change',
   'merchant-reports',
+  'outlet-checks',
   'pivot',
   'outbox',
   'drift',

@@ -15,7 +15,7 @@ const sumBy = (rows: readonly Row[], key: (row: Row) => string, amount: (row: Ro
   return sums;
 };
 
-it('gives the demo merchant books that add up', () => {
+it('gives the demo merchant books that add up', async () => {
   const now = new Date('2026-03-04T13:00:00.000Z');
   const store = new Store({ now: () => now });
   seedDemo(store);
@@ -74,10 +74,9 @@ it('gives the demo merchant books that add up', () => {
   expect(pictures.filter((file) => !existsSync(file))).toEqual([]);
 
   // In every part of the books there is something to look into, and not too much of it.
-  const checked = store
-    .all('stores')
-    .filter(({ name }) => name.startsWith('Adom Wholesale'))
-    .flatMap((outlet) => reconcile(store, outlet, daysAsked(store, outlet, null)).issues);
+  const outlets = store.all('stores').filter(({ name }) => name.startsWith('Adom Wholesale'));
+  const reports = outlets.map((outlet) => reconcile(store, outlet, daysAsked(store, outlet, null), async () => {}));
+  const checked = (await Promise.all(reports)).flatMap(({ issues }) => issues);
   const areas = ['customers', 'data', 'devices', 'money', 'sales', 'stock'];
   expect([...new Set(checked.map(({ area }) => area))].sort()).toEqual(areas);
   expect(checked.length).toBeLessThan(30);

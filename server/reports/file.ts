@@ -5,7 +5,7 @@ import { hasReportColumn, reportFileCell } from '../../src/lib/reports/merchant/
 import { reportColumnsOf } from '../../src/lib/reports/merchant/table/columns';
 import { teamActivityFlagLabel } from '../../src/lib/reports/merchant/team-activity';
 import type { Row } from '../data/rows';
-import { inPortions, takeTurns } from './turns';
+import { inPortions, takeTurns } from '../data/turns';
 
 interface FileColumn {
   label: string;

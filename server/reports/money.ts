@@ -8,9 +8,9 @@ import { openDebtsOf } from '../books/money/allocations';
 import { balanceEffect } from '../books/money/credit';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
+import { inPortions } from '../data/turns';
 import { listRows } from './row-list';
 import { eachSale, nameOfOutlet, type ReportBuilder, type ReportScope } from './scope';
-import { inPortions } from './turns';
 
 // Reports about money: how it came, what is owed, what is tax.
 

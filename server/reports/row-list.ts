@@ -1,7 +1,7 @@
 import { type ReportTotals, tallyReport } from '../../src/lib/reports/merchant/table/totals';
 import type { Row } from '../data/rows';
+import { sortInTurns } from '../data/turns';
 import type { ReportScope } from './scope';
-import { sortInTurns } from './turns';
 
 export type ListedRows = {
   rows: Row[];

@@ -2,6 +2,7 @@ import { roundBaseQuantity } from '../../src/lib/quantities/base';
 import { isWalkIn, NO_CUSTOMER } from '../../src/lib/reports/sales/customers';
 import { addUp, averageCents, hourLabel, sharePct } from '../../src/lib/reports/sales/totals';
 import type { Row } from '../data/rows';
+import { sortInTurns } from '../data/turns';
 import {
   eachBasket,
   eachSale,
@@ -11,7 +12,6 @@ import {
   type ReportBuilder,
   type SaleFact,
 } from './scope';
-import { sortInTurns } from './turns';
 
 // Reports about sales and returns. They count what the till's own reports count.
 

@@ -2,7 +2,7 @@ import { countingSince, readCashUpRow } from '../../../src/lib/cash-up/summary';
 import { resolveStoreTimezone } from '../../../src/lib/dates/store-timezone';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { cashHeldAt, countsOf, moneyOf, recordCashUp } from '../money/cash-ups';
+import { cashHeldAt, countsOf, recordCashUp } from '../money/cash-ups';
 import { balanceAt, moveStock, roundQuantity } from '../stock/stock';
 
 export interface VanCount {
@@ -205,12 +205,8 @@ export function watchLateCash(
       const isLate = ({ sellerId, at }: (typeof sent)[number]) => sellerId === repId && isAfter(cutoff, at);
       return status === 'confirmed' && sent.some(isLate);
     });
-  const held = () => {
-    const money = counts.length > 0 ? moneyOf(store, storeId) : undefined;
-    return counts.map((count) =>
-      cashHeldAt(store, storeId, String(count.rep_user_id), String(count.count_cutoff), money),
-    );
-  };
+  const held = () =>
+    counts.map((count) => cashHeldAt(store, storeId, String(count.rep_user_id), String(count.count_cutoff)));
   const before = held();
   return (write) => {
     for (const [index, cents] of held().entries()) {

@@ -1,8 +1,8 @@
 import { countingSince, readCashUpRow, sellerCashCents } from '../../../src/lib/cash-up/summary';
 import { resolveStoreTimezone } from '../../../src/lib/dates/store-timezone';
-import { buildMoneyIn } from '../../../src/lib/reports/money-in/build';
+import { moneyInSteps } from '../../../src/lib/reports/money-in/build';
 import { mapAllocation, mapLedgerRow, mapSale } from '../../../src/lib/reports/money-in/stored-rows';
-import type { MoneyInResult } from '../../../src/lib/reports/money-in/types';
+import type { MoneyInResult, MoneyInSale } from '../../../src/lib/reports/money-in/types';
 import { takenAtTillCents } from '../../../src/lib/reports/sale-rules';
 import { voidReversalNote } from '../../../src/lib/sales/void-rules';
 import type { Row } from '../../data/rows';
@@ -11,9 +11,38 @@ import { asInput, type Input, optionalTime, requiredCents } from '../../http/inp
 import { recorderOf } from './sales';
 
 const ALL_SENT = new Set<string>();
+const SALES_A_STEP = 500;
 
-/** All the money that an outlet ever took, by the rules of its tills. */
-export function moneyOf(store: Store, storeId: string): MoneyInResult {
+const millis = (time: unknown) => Date.parse(String(time));
+
+/** Whose cash of which time is asked for. */
+type IsAsked = (sellerId: unknown, at: number) => boolean;
+
+/** The money that an outlet took, by the rules of its tills: all of it, or at least what is asked for. */
+export function moneyOf(store: Store, storeId: string, isAsked?: IsAsked): MoneyInResult {
+  const steps = moneySteps(store, storeId, isAsked);
+  for (;;) {
+    const step = steps.next();
+    if (step.done) return step.value;
+  }
+}
+
+/** The same for a reading, which lets everybody else's calls have their turn. */
+export async function readMoney(
+  store: Store,
+  storeId: string,
+  isAsked: IsAsked,
+  pause: () => Promise<void>,
+): Promise<MoneyInResult> {
+  const steps = moneySteps(store, storeId, isAsked);
+  for (;;) {
+    await pause();
+    const step = steps.next();
+    if (step.done) return step.value;
+  }
+}
+
+function* moneySteps(store: Store, storeId: string, isAsked?: IsAsked): Generator<void, MoneyInResult> {
   const creditOn = new Map<unknown, number>();
   for (const share of store.ofOutlet('use_credit_allocations', storeId)) {
     if (share.status !== 'applied' || share.deleted_at) continue;
@@ -21,6 +50,13 @@ export function moneyOf(store: Store, storeId: string): MoneyInResult {
   }
   const ledger = store.ofOutlet('credit_transactions', storeId);
   const reversals = new Set(ledger.filter((row) => !row.deleted_at).map(({ notes }) => notes));
+  const allocations = store.ofOutlet('payment_allocations', storeId);
+  const balanceAllocations = store.ofOutlet('payment_balance_allocations', storeId);
+  // What a payment brought hangs on the sales that it paid, however old they are.
+  const paid = new Set([
+    ...ledger.filter(({ type }) => type !== 'debit').map((row) => row.transaction_id),
+    ...[...allocations, ...balanceAllocations].map((share) => share.sale_id),
+  ]);
   const asTillSees = (sale: Row) => ({
     ...sale,
     cashier_id: recorderOf(sale),
@@ -30,17 +66,30 @@ export function moneyOf(store: Store, storeId: string): MoneyInResult {
     ),
     settled_credit_cents: creditOn.get(sale.id),
   });
-  return buildMoneyIn({
-    sales: store.ofOutlet('sales', storeId).map((sale) => mapSale(asTillSees(sale), ALL_SENT)),
+  const sales: MoneyInSale[] = [];
+  for (const [at, sale] of store.ofOutlet('sales', storeId).entries()) {
+    if (at % SALES_A_STEP === 0) yield;
+    if (!isAsked || paid.has(sale.id) || touches(sale, isAsked)) sales.push(mapSale(asTillSees(sale), ALL_SENT));
+  }
+  return yield* moneyInSteps({
+    sales,
     ledger: ledger.map((row) =>
       mapLedgerRow({ ...row, is_reversed: reversals.has(voidReversalNote(String(row.id))) }, ALL_SENT),
     ),
-    allocations: store.ofOutlet('payment_allocations', storeId).map(mapAllocation),
-    balanceAllocations: store.ofOutlet('payment_balance_allocations', storeId).map(mapAllocation),
+    allocations: allocations.map(mapAllocation),
+    balanceAllocations: balanceAllocations.map(mapAllocation),
     businessDates: [],
     allDates: true,
     scope: 'shop',
   });
+}
+
+/** Money moves at three moments of a sale, through the hands of up to three people. */
+function touches(sale: Row, isAsked: IsAsked): boolean {
+  const source = asInput(sale.source);
+  const people = [recorderOf(sale), source.cod_collected_by, asInput(source.undo).operatorUserId].filter(Boolean);
+  const times = [sale.placed_at, sale.store_funds_received_at, sale.cancelled_at].filter(Boolean).map(millis);
+  return people.some((person) => times.some((at) => isAsked(person, at)));
 }
 
 export const countsOf = (store: Store, storeId: string, sellerId?: string): Row[] =>
@@ -48,23 +97,47 @@ export const countsOf = (store: Store, storeId: string, sellerId?: string): Row[
     .ofOutlet('cash_ups', storeId)
     .filter((count) => !count.deleted_at && (sellerId === undefined || count.seller_user_id === sellerId));
 
-const millis = (time: unknown) => Date.parse(String(time));
+/** Whether no count covers a time. One that took in the older cash covers everything before it. */
+function uncoveredBy(counts: readonly Row[]): (at: number) => boolean {
+  const periods = counts
+    .map((count) => ({
+      after: count.include_older_cash ? 0 : millis(count.period_start),
+      until: millis(count.period_end),
+    }))
+    .filter(({ after, until }) => after < until)
+    .sort((a, b) => a.after - b.after);
+  // Each begins where the one before ended, so a year of them is one.
+  const covered: typeof periods = [];
+  for (const period of periods) {
+    const last = covered.at(-1);
+    if (last && period.after <= last.until) last.until = Math.max(last.until, period.until);
+    else covered.push(period);
+  }
+  return (at) => !covered.some(({ after, until }) => at > after && at <= until);
+}
 
-/** A count that took in the older cash covers everything before it. */
-const isUncovered = (counts: readonly Row[], at: number) =>
-  !counts.some(
-    (count) => at <= millis(count.period_end) && (count.include_older_cash || at > millis(count.period_start)),
-  );
+/** The cash that no count covers, of those made before `moment`. */
+export function uncountedCash(store: Store, storeId: string, moment?: string): IsAsked {
+  const until = moment ? millis(moment) : Number.POSITIVE_INFINITY;
+  const known = new Map<unknown, (at: number) => boolean>();
+  return (sellerId, at) => {
+    const isUncovered =
+      known.get(sellerId) ??
+      uncoveredBy(countsOf(store, storeId, String(sellerId)).filter((count) => millis(count.period_end) < until));
+    known.set(sellerId, isUncovered);
+    return at <= until && isUncovered(at);
+  };
+}
 
 /** Where a seller stands: the cash since their last count, and what they took before it and never counted. */
 export function standingOf(store: Store, storeId: string, sellerId: string, money: MoneyInResult) {
-  const counts = countsOf(store, storeId, sellerId);
   const timezone = resolveStoreTimezone(store.get('store_settings', storeId)?.timezone);
-  const since = countingSince(counts.map(readCashUpRow), timezone, store.now());
+  const since = countingSince(countsOf(store, storeId, sellerId).map(readCashUpRow), timezone, store.now());
+  const [begins, isUncounted] = [millis(since), uncountedCash(store, storeId)];
   return {
     since,
-    cashExpectedCents: sellerCashCents(money, sellerId, (at) => at > millis(since)),
-    olderCashCents: sellerCashCents(money, sellerId, (at) => at <= millis(since) && isUncovered(counts, at)),
+    cashExpectedCents: sellerCashCents(money, sellerId, (at) => at > begins),
+    olderCashCents: sellerCashCents(money, sellerId, (at) => at <= begins && isUncounted(sellerId, at)),
   };
 }
 
@@ -74,11 +147,11 @@ export function cashHeldAt(
   storeId: string,
   sellerId: string,
   moment: string,
-  money = moneyOf(store, storeId),
+  money?: MoneyInResult,
 ): number {
-  const counts = countsOf(store, storeId, sellerId).filter((count) => millis(count.period_end) < millis(moment));
-  const isHeld = (at: number) => at <= millis(moment) && isUncovered(counts, at);
-  return sellerCashCents(money, sellerId, isHeld);
+  const isUncounted = uncountedCash(store, storeId, moment);
+  const isHeld = (by: unknown, at: number) => by === sellerId && isUncounted(by, at);
+  return sellerCashCents(money ?? moneyOf(store, storeId, isHeld), sellerId, (at) => isHeld(sellerId, at));
 }
 
 interface Count {
@@ -91,7 +164,7 @@ interface Count {
 }
 
 /** One row for one id. The seller's figures stand as they saw them, with the server's own beside them. */
-export function recordCashUp(write: Writer, store: Store, count: Count, money = moneyOf(store, count.storeId)): Row {
+export function recordCashUp(write: Writer, store: Store, count: Count, money?: MoneyInResult): Row {
   const { id, storeId, sellerId, said, more } = count;
   const now = store.now().toISOString();
   // Nobody has counted yet what will be sold later.
@@ -103,8 +176,11 @@ export function recordCashUp(write: Writer, store: Store, count: Count, money = 
     requiredCents(said, 'cash_expected_cents', {}),
   ];
   const takesOlder = said.include_older_cash === true;
-  const others = countsOf(store, storeId, sellerId).filter((other) => other.id !== id);
-  const isCounted = (at: number) => (at > millis(start) ? at <= millis(end) : takesOlder && isUncovered(others, at));
+  const isUncovered = uncoveredBy(countsOf(store, storeId, sellerId).filter((other) => other.id !== id));
+  const [after, until] = [millis(start), millis(end)];
+  const isCounted = (by: unknown, at: number) =>
+    by === sellerId && (at > after ? at <= until : takesOlder && isUncovered(at));
+  const taken = money ?? moneyOf(store, storeId, isCounted);
   return write.put('cash_ups', {
     id,
     store_id: storeId,
@@ -115,7 +191,7 @@ export function recordCashUp(write: Writer, store: Store, count: Count, money = 
     cash_counted_cents: counted,
     cash_variance_cents: counted - expected,
     device_expected_cents: expected,
-    server_expected_cents: sellerCashCents(money, sellerId, isCounted),
+    server_expected_cents: sellerCashCents(taken, sellerId, (at) => isCounted(sellerId, at)),
     include_older_cash: takesOlder,
     source: 'end_shift',
     client_created_at: end,

@@ -6,13 +6,14 @@ import { isoWeekdayOfDateKey } from '../../../src/lib/field/workdays';
 import { formatShortOrderReference } from '../../../src/lib/orders/order-texts';
 import { isTime, type Row, type StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
+import { inPortions } from '../../data/turns';
 import { asInput } from '../../http/input';
 import { deviceOverview } from '../device-overview';
 import { vanOf } from '../field/vans';
 import { zoneOf } from '../outlets';
 import { floorOf, roundQuantity } from '../stock/stock';
 import { personName } from '../stock/stock-history';
-import { cashHeldAt, countsOf, moneyOf } from './cash-ups';
+import { cashHeldAt, countsOf, readMoney, uncountedCash } from './cash-ups';
 import { balanceEffect } from './credit';
 import { CLOSED } from './sales';
 
@@ -57,8 +58,18 @@ export function daysAsked(store: Store, outlet: StoreRow, period: string | null)
 const text = (value: unknown) => (typeof value === 'string' ? value : null);
 const hashOf = (value: unknown) => createHash('sha256').update(JSON.stringify(value)).digest('hex').slice(0, 24);
 
-/** Holds what an outlet's devices recorded against itself: what doesn't match, and what can't be told. */
-export function reconcile(store: Store, outlet: StoreRow, asked: Asked) {
+const LOOKED_UP = [
+  ['inventory_adjustments', 'store_id'],
+  ['sales', 'store_id'],
+  ['sale_items', 'sale_id'],
+  ['credit_transactions', 'customer_id'],
+] as const;
+
+/**
+ * Holds what an outlet's devices recorded against itself: what doesn't match, and what can't be told. Everybody who has
+ * Home open asks for it after each sale, so it pauses for all other calls.
+ */
+export async function reconcile(store: Store, outlet: StoreRow, asked: Asked, pause: () => Promise<void>) {
   const timezone = zoneOf(store, outlet);
   const begins = Date.parse(storeLocalDayBounds(asked.from, timezone).startIso);
   const ends = Date.parse(storeLocalDayBounds(asked.to, timezone).endExclusiveIso);
@@ -68,16 +79,29 @@ export function reconcile(store: Store, outlet: StoreRow, asked: Asked) {
   };
   const isOf = (userId: unknown) => !asked.repId || userId === asked.repId;
   const shows = (evidence: Evidence) => !asked.hidden?.includes(evidence);
-  const books = { store, outlet, repId: asked.repId, ends, isAsked, isOf, shows };
+  const place = asked.repId ? vanOf(store, outlet.id, asked.repId)?.id : floorOf(store, outlet.id);
+  for (const [table, column] of LOOKED_UP) await store.prepare(table, column, pause);
+  const moves = await readMoves(store, outlet, place, pause);
+  const sales: Row[] = [];
+  await inPortions(store.ofOutlet('sales', outlet.id), pause, (portion) => {
+    for (const sale of portion) if (isSale(sale) && isAsked(sale.placed_at) && isOf(sale.cashier_id)) sales.push(sale);
+  });
+  const books = { store, outlet, repId: asked.repId, place, moves, sales, ends, isAsked, isOf, shows };
   const devices = devicesOf(books);
-  const found = [
-    ...(shows('stock') ? [...stockIssues(books), ...historyIssues(books)] : []),
-    ...(shows('customers') ? [...customerIssues(books), ...paymentIssues(books)] : []),
-    ...(shows('cash') ? [...moneyIssues(books), ...custodyIssues(books)] : []),
-    ...deviceIssues(devices),
-    ...dayIssues(books),
-    ...receiptIssues(books),
-  ].map((issue) => ({ difference: null, evidence: [], ...issue }));
+  const checks = [
+    ...(shows('stock') ? [stockIssues, historyIssues] : []),
+    ...(shows('customers') ? [customerIssues, paymentIssues] : []),
+    ...(shows('cash') ? [moneyIssues, custodyIssues] : []),
+    () => deviceIssues(devices),
+    dayIssues,
+    receiptIssues,
+  ];
+  const found: Found[] = [];
+  for (const check of checks) {
+    await pause();
+    for (const issue of await check(books, pause)) found.push({ difference: null, evidence: [], ...issue });
+  }
+  await pause();
   const reviews = latestReviews(store, outlet);
   const issues = found.map((issue) => {
     const review = reviews.get(issue.key);
@@ -138,6 +162,11 @@ interface Books {
   store: Store;
   outlet: StoreRow;
   repId?: string;
+  /** A rep answers for their van, everybody else for the floor. */
+  place: unknown;
+  moves: Moves;
+  /** Those asked for. */
+  sales: readonly Row[];
   ends: number;
   isAsked(time: unknown): boolean;
   isOf(userId: unknown): boolean;
@@ -145,17 +174,31 @@ interface Books {
 }
 
 const live = (row: Row) => !row.deleted_at;
+const isSale = (row: Row) => live(row) && !CLOSED.includes(String(row.lifecycle_status));
 
-/** A rep answers for their van, everybody else for the floor. */
-const placeOf = ({ store, outlet, repId }: Books) =>
-  repId ? vanOf(store, outlet.id, repId)?.id : floorOf(store, outlet.id);
+interface Moves {
+  counts: Row[];
+  /** What all movements of a product add up to. */
+  sums: ReadonlyMap<unknown, number>;
+}
+
+async function readMoves(store: Store, outlet: StoreRow, place: unknown, pause: () => Promise<void>): Promise<Moves> {
+  const counts: Row[] = [];
+  const sums = new Map<unknown, number>();
+  await inPortions(store.ofOutlet('inventory_adjustments', outlet.id), pause, (portion) => {
+    for (const row of portion) {
+      if (row.location_id !== place) continue;
+      sums.set(row.product_id, (sums.get(row.product_id) ?? 0) + Number(row.quantity_change));
+      if (row.adjustment_type === 'count') counts.push(row);
+    }
+  });
+  return { counts, sums };
+}
 
 function stockIssues(books: Books): Found[] {
-  const { store, outlet, isAsked } = books;
-  const place = placeOf(books);
+  const { store, outlet, place, moves, isAsked } = books;
+  const { counts } = moves;
   const nameOf = (productId: unknown) => text(store.get('products', String(productId))?.name) ?? 'Product';
-  const moves = store.ofOutlet('inventory_adjustments', outlet.id).filter((row) => row.location_id === place);
-  const counts = moves.filter((row) => row.adjustment_type === 'count');
   const missed = counts
     .filter((row) => Number(row.quantity_change) !== 0 && isAsked(row.created_at))
     .map(
@@ -198,19 +241,12 @@ function stockIssues(books: Books): Found[] {
 }
 
 /** What lies at a place is the sum of all that moved there. */
-function historyIssues(books: Books): Found[] {
-  const { store, outlet } = books;
-  const place = placeOf(books);
-  const moved = new Map<unknown, number>();
-  for (const row of store.ofOutlet('inventory_adjustments', outlet.id)) {
-    if (row.location_id !== place) continue;
-    moved.set(row.product_id, (moved.get(row.product_id) ?? 0) + Number(row.quantity_change));
-  }
+function historyIssues({ store, outlet, place, moves }: Books): Found[] {
   return store
     .ofOutlet('inventory_balances', outlet.id)
     .filter((row) => row.location_id === place)
     .flatMap((row): Found[] => {
-      const difference = roundQuantity(Number(row.quantity_base) - (moved.get(row.product_id) ?? 0));
+      const difference = roundQuantity(Number(row.quantity_base) - (moves.sums.get(row.product_id) ?? 0));
       if (difference === 0) return [];
       const name = text(store.get('products', String(row.product_id))?.name) ?? 'Product';
       return [
@@ -225,16 +261,10 @@ function historyIssues(books: Books): Found[] {
     });
 }
 
-const salesOf = ({ store, outlet, isAsked, isOf }: Books): Row[] =>
-  store
-    .ofOutlet('sales', outlet.id)
-    .filter((sale: Row) => live(sale) && !CLOSED.includes(String(sale.lifecycle_status)))
-    .filter((sale) => isAsked(sale.placed_at) && isOf(sale.cashier_id));
-
-function bestSellers(books: Books): string[] {
+function bestSellers({ store, sales }: Books): string[] {
   const times = new Map<string, number>();
-  for (const sale of salesOf(books)) {
-    for (const line of books.store.having('sale_items', 'sale_id', String(sale.id))) {
+  for (const sale of sales) {
+    for (const line of store.having('sale_items', 'sale_id', String(sale.id))) {
       times.set(String(line.product_id), (times.get(String(line.product_id)) ?? 0) + 1);
     }
   }
@@ -306,9 +336,9 @@ function moneyIssues({ store, outlet, isAsked, isOf }: Books): Found[] {
 }
 
 /** Cash that somebody took until the end of the range, and no count covers. */
-function custodyIssues({ store, outlet, ends, isOf }: Books): Found[] {
-  const money = moneyOf(store, outlet.id);
+async function custodyIssues({ store, outlet, ends, isOf }: Books, pause: () => Promise<void>): Promise<Found[]> {
   const moment = new Date(Math.min(ends - 1, store.now().getTime())).toISOString();
+  const money = await readMoney(store, outlet.id, uncountedCash(store, outlet.id, moment), pause);
   return store
     .ofOutlet('store_members', outlet.id)
     .filter(({ user_id }) => isOf(user_id) && cashHeldAt(store, outlet.id, user_id, moment, money) !== 0)
@@ -440,15 +470,12 @@ function deviceIssues(devices: ReturnType<typeof devicesOf>): Found[] {
 
 /** What the checks were made on. */
 function recordsOf(books: Books) {
-  const { store, outlet, isAsked, isOf, shows } = books;
-  const sales = salesOf(books);
-  const place = placeOf(books);
+  const { store, outlet, moves, sales, isAsked, isOf, shows } = books;
   const counts = countsOf(store, outlet.id).filter((row) => isAsked(row.period_end) && isOf(row.seller_user_id));
   const sum = (rows: readonly Row[], column: string) =>
     rows.reduce((total, row) => total + Number(row[column] ?? 0), 0);
-  const counted = store
-    .ofOutlet('inventory_adjustments', outlet.id)
-    .filter((row) => row.location_id === place && row.adjustment_type === 'count' && isAsked(row.created_at))
+  const counted = moves.counts
+    .filter((row) => isAsked(row.created_at))
     .sort((a, b) => String(b.created_at).localeCompare(String(a.created_at)));
   return {
     // A return lowers the money, and is no sale.

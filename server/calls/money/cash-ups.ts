@@ -1,8 +1,9 @@
 import { readCashUpRow } from '../../../src/lib/cash-up/summary';
 import { toRenderWeekday } from '../../../src/lib/settings/store-settings-payload';
 import { atNamedOutlet } from '../../auth/access';
-import { countsOf, moneyOf, recordCashUp, standingOf } from '../../books/money/cash-ups';
+import { countsOf, readMoney, recordCashUp, standingOf, uncountedCash } from '../../books/money/cash-ups';
 import type { Row } from '../../data/rows';
+import { takeTurns } from '../../data/turns';
 import { badRequest, conflict, forbidden } from '../../http/errors';
 import { type Input, pickColumns, requiredText } from '../../http/input';
 import type { Router } from '../../http/router';
@@ -26,8 +27,10 @@ export function cashUpCalls(routes: Router, services: Services): void {
   }
 
   /** Of one seller, or of the whole team. */
-  function summaryOf(storeId: string, sellerId?: string) {
-    const money = moneyOf(store, storeId);
+  async function summaryOf(storeId: string, sellerId?: string) {
+    const isUncounted = uncountedCash(store, storeId);
+    const isAsked = (by: unknown, at: number) => (!sellerId || by === sellerId) && isUncounted(by, at);
+    const money = await readMoney(store, storeId, isAsked, takeTurns());
     const sellers = sellerId ? [sellerId] : store.ofOutlet('store_members', storeId).map((member) => member.user_id);
     const standings = sellers.map((id) => ({
       sellerUserId: id,

@@ -1,6 +1,7 @@
 import { atNamedOutlet } from '../../auth/access';
 import { may } from '../../auth/roles';
 import { type Asked, daysAsked, type Evidence, evidenceOf, REVIEWS, reconcile } from '../../books/money/reconciliation';
+import { takeTurns } from '../../data/turns';
 import { badRequest, notFound } from '../../http/errors';
 import { oneOf, requiredText, textList } from '../../http/input';
 import type { Call, Router } from '../../http/router';
@@ -20,7 +21,7 @@ export function reconciliationCalls(routes: Router, services: Services): void {
   const { store } = services;
 
   /** A sales rep gets the evidence of their own work, whoever they ask for. */
-  function reportFor(call: Call, right: string | readonly string[]) {
+  async function reportFor(call: Call, right: string | readonly string[]) {
     const at = atNamedOutlet(services, call, right);
     const { query } = call;
     const seesAll = READS_ALL.some((permission) => may(at.member, permission));
@@ -35,13 +36,19 @@ export function reconciliationCalls(routes: Router, services: Services): void {
     const isOwn = repId === at.user.id;
     const hidden = NEEDED.filter(([evidence, rights]) => !mayRead(rights) && !(isOwn && evidence === 'cash'));
     const asked: Asked = { repId, from, to, hidden: hidden.map(([evidence]) => evidence) };
-    return { ...at, report: { ...reconcile(store, at.store, asked), canReview: may(at.member, REVIEW) } };
+    return {
+      ...at,
+      report: { ...(await reconcile(store, at.store, asked, takeTurns())), canReview: may(at.member, REVIEW) },
+    };
   }
 
-  routes.get('/stores/:storeId/reconciliation', (call) => reportFor(call, [...READS_ALL, 'agents:read']).report);
+  routes.get('/stores/:storeId/reconciliation', async (call) => {
+    const { report } = await reportFor(call, [...READS_ALL, 'agents:read']);
+    return report;
+  });
 
-  routes.post('/stores/:storeId/reconciliation/reviews', (call) => {
-    const { store: outlet, user, report } = reportFor(call, REVIEW);
+  routes.post('/stores/:storeId/reconciliation/reviews', async (call) => {
+    const { store: outlet, user, report } = await reportFor(call, REVIEW);
     const { body } = call;
     const id = requiredText(body, 'requestId').slice(0, 60);
     const known = store.get(REVIEWS, id);

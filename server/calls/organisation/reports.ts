@@ -10,6 +10,7 @@ import { tallyReport } from '../../../src/lib/reports/merchant/table/totals';
 import { previousTillBusinessRange } from '../../../src/lib/reports/previous-range';
 import { outletsAllowing, signedIn } from '../../auth/access';
 import type { StoreRow } from '../../data/rows';
+import { inPortions, takeTurns } from '../../data/turns';
 import { TextAnswer } from '../../http/api';
 import { badRequest, forbidden, notFound } from '../../http/errors';
 import { optionalText } from '../../http/input';
@@ -18,7 +19,6 @@ import type { Call, Router } from '../../http/router';
 import { REPORTS } from '../../reports';
 import { reportFile } from '../../reports/file';
 import { nameOfOutlet, type ReportAnswer, type ReportBuilder, type ReportScope, timezoneOf } from '../../reports/scope';
-import { inPortions, takeTurns } from '../../reports/turns';
 import type { Services } from '../../services';
 
 /** A longer answer is cut and says so. Its totals count all rows, and its file has them. */

@@ -4,12 +4,16 @@
  */
 const LONGEST_TURN_MS = 10;
 
+let nextTurn: Promise<void> = Promise.resolve();
+
 /** To be awaited every few hundred rows. It waits only when the turn is over. */
 export function takeTurns(): () => Promise<void> {
   let since = performance.now();
   return async () => {
     if (performance.now() - since < LONGEST_TURN_MS) return;
-    await new Promise<void>((resolve) => setImmediate(resolve));
+    // Of several reports one has its turn, then the calls, then the next.
+    nextTurn = nextTurn.then(() => new Promise<void>((resolve) => setImmediate(resolve)));
+    await nextTurn;
     since = performance.now();
   };
 }
