@@ -349,6 +349,55 @@ test.each<[file: string, person: Person, lines: string[]]>([
     { count: '24' },
     ['Obra malt waits: Choose the unit for opening stock.', 'Auntie Esi soap: bar 5, cost 4, 96 in stock'],
   ],
+  [
+    '32-sections-and-loose-pieces.csv',
+    {},
+    [
+      'Asase sardines 125g: carton of 50 675, piece 14, 212 in stock',
+      'Baked beans 415g: carton of 24 288, piece 13, 48 in stock',
+      'Densu milk sachet 14g: carton of 120 156, piece 1.5, 513 in stock',
+      'Sponge: piece 3, 25 in stock',
+      'Left out: TIN FOODS, MILK & COCOA, TOTAL',
+    ],
+  ],
+  [
+    '33-merged-names.csv',
+    {},
+    [
+      'Polo shirt Red S: piece 85, cost 50, 4 in stock',
+      'Polo shirt Red L: piece 90, cost 50, 3 in stock',
+      'Polo shirt Blue L: piece 90, cost 50, 1 in stock',
+      'Handbag Brown: piece 250, cost 150, 2 in stock',
+      'Handbag Black: piece 250, cost 150, 3 in stock',
+    ],
+  ],
+  [
+    '34-hardware.csv',
+    {},
+    [
+      'LED bulb (9W): piece 25, cost 15, 120 in stock',
+      'Flash drive (32GB): piece 65, cost 40, 12 in stock',
+      'Cable 2.5mm: roll 650, cost 560, 5 in stock',
+      'Wire nails 2 inch: kg 20, cost 14, 52.5 in stock',
+      'Screwdriver set 6pcs: set 70, cost 45, 8 in stock',
+      'Wood screws 1.5" x 100: packet 24, cost 15, 21 in stock',
+    ],
+  ],
+  [
+    '35-medicines.csv',
+    { answers: { priceUnit: 'each', costUnit: 'outer', stockUnit: 'outer' } },
+    [
+      'Paracetamol 500mg tabs: is 0.50 the price of a tablet or of a box of 100?',
+      'Paracetamol 500mg tabs: is 18.00 the cost of a tablet or of a box of 100?',
+      'Paracetamol 500mg tabs: does its stock of 5 count tablets or boxes of 100?',
+      'Paracetamol 500mg tabs: box of 100 50, strip of 10 5, tablet 0.5, cost 0.18, 500 in stock',
+      'Paracetamol syrup 125mg/5ml 100ml: bottle 12, cost 7.5, 12 in stock',
+      'Artemether/Lumefantrine 20/120mg: carton of 24 22, piece 0.92, cost 0.58, 720 in stock',
+      'Vitamin C 100mg tabs: box of 1000 200, tablet 0.2, cost 0.06, 1000 in stock',
+      'Albendazole 400mg tab: piece 4, cost 2, 50 in stock',
+      'Left out: GRAND TOTAL 762',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -119,11 +119,14 @@ export const FIELDS = [
       'low_stock_alert',
       'reorder_level',
       'reorder_point',
+      're_order_level',
+      'reorder_qty',
+      'reorder',
       'min_stock',
       'minimum_stock',
     ],
   },
-  { field: 'uom', label: 'Unit', names: ['uom', 'unit', 'unit_of_measure', 'units', 'measure'] },
+  { field: 'uom', label: 'Unit', names: ['uom', 'unit', 'unit_of_measure', 'units', 'measure', 'u_m', 'u_o_m'] },
   {
     field: 'opening_location',
     label: 'Stock location',
@@ -201,7 +204,11 @@ export const FIELDS = [
     label: 'Quantity is in',
     names: ['stock_unit', 'quantity_unit', 'quantity_is_in', 'qty_unit'],
   },
-  { field: 'unit_quantity', label: 'More stock, in single items', names: ['unit_quantity', 'loose_stock', 'loose'] },
+  {
+    field: 'unit_quantity',
+    label: 'More stock, in single items',
+    names: ['unit_quantity', 'loose_stock', 'loose', 'loose_pcs', 'loose_pieces', 'loose_items', 'loose_qty'],
+  },
   { field: 'brand', label: 'Brand', names: ['brand', 'brand_name', 'make'] },
   {
     field: 'size',

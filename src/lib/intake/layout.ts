@@ -452,6 +452,27 @@ export function markOpenColumns(
   });
 }
 
+/** An invoice's "Unit price" beside the retail price is what the shop paid: quantity and it come to the line's amount. */
+export function readInvoiceCosts(
+  lines: readonly string[],
+  layout: BulkCsvLayout,
+  columns: readonly BulkCsvColumn[],
+): BulkCsvColumn[] {
+  const at = (field: ColumnField) => columns.find((column) => column.field === field)?.index ?? -1;
+  const [quantity, paid] = [at('quantity'), at('unit_price')];
+  const isOther = ({ field }: BulkCsvColumn) => field === 'cost' || field === 'unit_cost';
+  if ([quantity, paid, at('price')].includes(-1) || columns.some(isOther)) return [...columns];
+  const found = sampled(lines, layout).map((cells) => cells.map(parseNumericCell));
+  const totals = found.map((cells) => (cells[quantity] ?? Number.NaN) * (cells[paid] ?? Number.NaN));
+  const isAmount = ({ index, field }: BulkCsvColumn) =>
+    field === 'skip' &&
+    found.filter((cells, line) => Math.abs((cells[index] ?? Number.NaN) - (totals[line] ?? 0)) < 0.011).length >
+      found.length * 0.8;
+  return columns.some(isAmount)
+    ? columns.map((column) => (column.index === paid ? { ...column, field: 'cost' } : column))
+    : [...columns];
+}
+
 const AMOUNT_OF_UNIT: Partial<Record<ColumnField, 'unit_price' | 'unit_cost'>> = {
   selling_unit: 'unit_price',
   cost_unit: 'unit_cost',

@@ -22,6 +22,7 @@ import {
   isPlainText,
   layoutForMapping,
   markOpenColumns,
+  readInvoiceCosts,
   readNumericUnitColumns,
   resolveLayout,
   suggestSimilarHeaders,
@@ -261,7 +262,11 @@ export function sniffBulkProductsCsv(text: string, options: { headerMode?: Heade
     delimiter,
     headerless,
     dataRowCount: lines.length,
-    columns: markOpenColumns(rawLines, layout, readNumericUnitColumns(rawLines, layout, suggested)),
+    columns: markOpenColumns(
+      rawLines,
+      layout,
+      readInvoiceCosts(rawLines, layout, readNumericUnitColumns(rawLines, layout, suggested)),
+    ),
   };
 }
 

@@ -26,6 +26,7 @@ export const COUNT_NOUNS: Record<string, readonly string[]> = {
   Sack: ['sack', 'sacks'],
   Unit: ['unit', 'units'],
   Tablet: ['tab', 'tabs', 'tablet', 'tablets'],
+  Capsule: ['capsule', 'capsules'],
 };
 
 /** Plurals that `COUNT_NOUNS` lacks. */
