@@ -1,3 +1,4 @@
+import { saleRowIsReturn } from '../../../src/lib/sales/void-rules';
 import { isFigure, isTime, type Json, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput, type Input, optionalText } from '../../http/input';
@@ -20,8 +21,7 @@ export const recorderOf = ({ recorded_by, cashier_id }: Row): Json =>
 /** The states of a sale that was taken back as a whole. */
 export const CLOSED = ['voided', 'void', 'cancelled', 'canceled'];
 
-export const isReturn = (header: Input): boolean =>
-  Number(header.total_cents) < 0 || asInput(header.metadata).type === 'return';
+export const isReturn = (header: Input): boolean => saleRowIsReturn(asInput(header.metadata).type, header.total_cents);
 
 export const returnedSaleOf = (header: Input): string =>
   String(asInput(header.metadata).originalTransactionId ?? header.payment_ref ?? '');

@@ -31,9 +31,6 @@ export const PAID_FOR_STATUSES = ['paid', 'partially_paid', 'refunded', 'partial
 export const isPaidFor = (buyerPaymentStatus: unknown, totalCents: number): boolean =>
   totalCents < 0 || PAID_FOR_STATUSES.includes(String(buyerPaymentStatus));
 
-export const saleRowIsReturn = (type: unknown, totalCents: unknown): boolean =>
-  wordOf(type) === 'return' || signedCents(totalCents) < 0;
-
 export const methodIdOf = (method: unknown): string => wordOf(method) || 'unknown';
 
 export const isOnAccountMethod = (method: unknown): boolean =>

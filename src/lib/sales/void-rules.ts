@@ -5,6 +5,10 @@ import { signedCents, wholeCents } from './cents';
 
 // The money and stock of undoing a sale, alike on every device.
 
+/** Of a record's own type and total. `isReturnSql` asks the same of a table. */
+export const saleRowIsReturn = (type: unknown, totalCents: unknown): boolean =>
+  wordOf(type) === 'return' || signedCents(totalCents) < 0;
+
 export const RETURN_DEBT_REDUCTION_NOTE = 'Return: goods taken off amount owed';
 
 /** What a return takes off the debt on its sale. `amountPaidCents` leaves out cheques that haven't cleared. */

@@ -1,10 +1,11 @@
 import type { SaleRow, TransactionRow } from '@/db/schema/rows';
 import { type CodCollectedTender, codCollectedTenderFromSource, unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
-import { saleRowIsReturn, saleSourceTenderCents, takenAtTillCents } from '@/lib/reports/sale-rules';
+import { saleSourceTenderCents, takenAtTillCents } from '@/lib/reports/sale-rules';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
 import { shortSupplyCentsOf } from '@/lib/sales/sale-due';
 import { creditWithSettled } from '@/lib/sales/sale-paid-state';
+import { saleRowIsReturn } from '@/lib/sales/void-rules';
 import { readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
 

@@ -12,6 +12,7 @@ import {
   releaseVoid,
   returnedBaseFromLine,
   saleCanBeVoided,
+  saleRowIsReturn,
   voidLedgerIdSeed,
   voidLedgerReversals,
   voidRestockBase,
@@ -73,7 +74,7 @@ async function requireVoidableSale(db: ReadDb, saleId: string): Promise<TillSale
     throw new Error('Money of this sale has been paid back already. Use “Undo sale” instead.');
 
   const { raw: metadata, saleChannel } = parseTransactionMetadata(till.metadata);
-  const isReturn = (till.total_cents ?? 0) < 0 || metadata?.type === 'return';
+  const isReturn = saleRowIsReturn(metadata?.type, till.total_cents);
   if (isReturn || isCustomerPaymentRecord({ metadata })) throw new Error('Only a sale can be voided.');
   // Its money and its stock are the marketplace's to give back.
   if (saleChannel.startsWith('marketplace'))

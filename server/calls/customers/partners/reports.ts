@@ -1,7 +1,8 @@
 import { businessDateInTimezone } from '../../../../src/lib/dates/store-timezone';
 import { formatShortOrderReference } from '../../../../src/lib/orders/order-texts';
 import { bookSavingsCents } from '../../../../src/lib/pricing/book-savings';
-import { isVoided, saleRowIsReturn } from '../../../../src/lib/reports/sale-rules';
+import { isVoided } from '../../../../src/lib/reports/sale-rules';
+import { saleRowIsReturn } from '../../../../src/lib/sales/void-rules';
 import { atNamedOutlet, ownRow } from '../../../auth/access';
 import { partnersOf } from '../../../books/customers/partners';
 import { zoneOf } from '../../../books/outlets';

@@ -3,6 +3,7 @@ import { PAID_TILL_STATUSES } from '@/lib/sales/sale-due';
 import { normalizeVisitId, originFromVisitId, visitIdFromLedgerRow } from '@/lib/sales/sale-origin';
 import { type JoinedSaleRow, type SaleItemRow, type SalesRecord, salesRecordOf } from '@/lib/sales/sale-record';
 import { parseTransactionMetadata, type SaleChannel } from '@/lib/sales/transaction-metadata';
+import { saleRowIsReturn } from '@/lib/sales/void-rules';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
 import { normalizeDeliveryPaymentStatus, normalizeDeliverySettlement } from '../delivery-settlement';
@@ -105,7 +106,7 @@ export function normalizeFulfillmentStatus(row: ReportSaleRow): string {
 
 /** What became of a sale that doesn't stand as one; it takes the place of both its statuses. */
 export function endingOf(sale: SalesRecord, stage: string): { key: OrderReportStatusKey; label: string } | null {
-  if (sale.totalCents < 0 || wordOf(sale.metadata.type) === 'return') return { key: 'others', label: 'Return' };
+  if (saleRowIsReturn(sale.metadata.type, sale.totalCents)) return { key: 'others', label: 'Return' };
   const words = [sale.lifecycleStatus, sale.orderStatus, sale.paymentStatus, stage].map(wordOf);
   if (words.includes('voided')) return { key: 'cancelled', label: 'Voided' };
   return words.some((word) => word.startsWith('cancel')) ? { key: 'cancelled', label: 'Cancelled' } : null;

@@ -4,10 +4,11 @@ import { escrowHeldCentsOf } from '@/lib/sales/held-funds';
 import { resolveStoreFundsState, type StoreFundsState } from '@/lib/sales/sale-money';
 import { creditWithSettled } from '@/lib/sales/sale-paid-state';
 import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
+import { saleRowIsReturn } from '@/lib/sales/void-rules';
 import { kindsThat } from '@/lib/sync/outbox/kinds';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
-import { saleRowIsReturn, saleSourceTenderCents } from '../sale-rules';
+import { saleSourceTenderCents } from '../sale-rules';
 import type { MoneyInAllocation, MoneyInLedgerRow, MoneyInSale, SaleKind } from './types';
 
 // The rows of the books as the model takes them.

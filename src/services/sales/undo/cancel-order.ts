@@ -45,9 +45,6 @@ export async function cancelOrder(write: LocalWrite, undoing: Undoing): Promise<
       cancel_reason: reason,
       ...record,
       adjustments,
-      // Another device may have packed the order meanwhile. The server then brings those goods back.
-      stock_taken: undoing.sale.stockTaken,
-      account_rest_cents: account.restCents,
     },
   });
   if (!customerId) return;

@@ -23,6 +23,7 @@ import {
   unsuppliedLineId,
 } from '@/lib/sales/undo/sale';
 import { tendersForUndo } from '@/lib/sales/undo/tenders';
+import { saleRowIsReturn } from '@/lib/sales/void-rules';
 import { readRecord } from '@/lib/values/server-row';
 import { trimmedText, wordOf } from '@/lib/values/words';
 import { listCustomerDebtLines } from '@/services/receivables';
@@ -58,7 +59,7 @@ export async function readUndoSale(
 ): Promise<{ sale: UndoSaleInput; detail: SaleDetail } | null> {
   const detail = await readSaleDetail(db, storeId, saleId);
   if (!detail) return null;
-  const isNoSale = detail.totalCents < 0 || detail.metadata.type === 'return' || isCustomerPaymentRecord(detail);
+  const isNoSale = saleRowIsReturn(detail.metadata.type, detail.totalCents) || isCustomerPaymentRecord(detail);
   const money = await readMoney(db, detail);
   const sale: UndoSaleInput = {
     saleId,

@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import { isServerFaultPushError } from '@/db/faults/server-fault';
 import { isTerminalReturnRejection, RETURN_CODES } from '@/lib/sales/return-codes';
-import { isVoidStatus } from '@/lib/sales/void-rules';
+import { isVoidStatus, saleRowIsReturn } from '@/lib/sales/void-rules';
 import { type OutboxEntry, type OutboxRetryReason, queueRecordId } from '@/lib/sync/outbox/outbox-row';
 import { ALLOCATION_PARENT_MISSING_SINCE_KEY } from '@/lib/sync/outbox/payload-keys';
 import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
@@ -203,7 +203,7 @@ async function isSaleToCome({ payload }: OutboxEntry): Promise<boolean> {
 function isNewReturn({ operation, payload }: OutboxEntry): boolean {
   if (operation !== 'create') return false;
   const sale = parseQueuePayload(payload)?.transaction;
-  return isRecord(sale) && (Number(sale.total_cents) < 0 || readRecord(sale.metadata)?.type === 'return');
+  return isRecord(sale) && saleRowIsReturn(readRecord(sale.metadata)?.type, sale.total_cents);
 }
 
 /** A void has put goods and money back here already. Where the server keeps the sale, so does this till. */
