@@ -50,10 +50,18 @@ it('resolves a payment that came twice once, and knows the same request again', 
   server.store.change({}, (write) =>
     write.put(PAYMENTS, { id: ID, store_id: storeId, amount_cents: 900, status: 'double_payment_flagged' }),
   );
+  server.store.change({}, (write) => {
+    const card = { store_id: storeId, method: 'card', status: 'paid', created_at: '2026-01-01T10:00:00.000Z' };
+    for (const id of ['sold', 'unsold']) write.put(PAYMENTS, { ...card, id, amount_cents: 100 });
+    write.put('sales', { id: 'sale', store_id: storeId, payment_ref: 'sold' });
+  });
   const at = `/stores/${storeId}/commerce/reconciliation-issues`;
-  expect((await till.get(`${at}?state=open`)).issues).toMatchObject([{ id: ID, amount_cents: 900 }]);
+  expect((await till.get(`${at}?state=open`)).issues).toMatchObject([
+    { id: ID, amount_cents: 900 },
+    { id: 'unsold', type: 'card_without_sale' },
+  ]);
   const resolve = (idempotencyKey: string) => till.post(`${at}/${ID}/resolve`, { reason: 'Sent back', idempotencyKey });
   expect([await resolve('a'), await resolve('a')]).toEqual([{ ok: true }, { ok: true, idempotent: true }]);
   expect(await resolve('b')).toMatchObject({ ok: false });
-  expect((await till.get(at)).issues).toEqual([]);
+  expect((await till.get(at)).issues).toHaveLength(1);
 });

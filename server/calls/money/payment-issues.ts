@@ -9,18 +9,26 @@ import type { Services } from '../../services';
 
 const REVIEW = 'reconciliation:review';
 const SHORTEST_REASON = 5;
+/** By then a till that took a card beside store credit has sent its sale, unless it has no network. */
+const SALE_COMES_WITHIN_MS = 15 * 60_000;
 
 /** Money that was received and belongs to nothing: somebody has to give it back. */
 export function paymentIssueCalls(routes: Router, services: Services): void {
   const { store } = services;
 
-  const isIssue = ({ status }: Row) => status === 'double_payment_flagged';
+  const isIssue = (payment: Row) => payment.status === 'double_payment_flagged' || isCardWithoutSale(payment);
+
+  function isCardWithoutSale({ id, method, status, sale_id, created_at }: Row): boolean {
+    if (method !== 'card' || status !== 'paid' || sale_id) return false;
+    const isLate = store.now().getTime() - Date.parse(String(created_at)) > SALE_COMES_WITHIN_MS;
+    return isLate && store.having('sales', 'payment_ref', id).length === 0;
+  }
 
   const shown = (payment: Row) => {
     const customer = store.get('customers', String(payment.customer_id));
     return {
       id: payment.id,
-      type: 'paid_twice',
+      type: payment.status === 'paid' ? 'card_without_sale' : 'paid_twice',
       state: payment.resolved_at ? 'resolved' : 'open',
       amount_cents: payment.amount_cents,
       payment_ref: payment.id,
@@ -37,8 +45,8 @@ export function paymentIssueCalls(routes: Router, services: Services): void {
     const { store: outlet } = atNamedOutlet(services, call, REVIEW);
     const state = call.query.get('state') ?? 'open';
     const issues = store
-      .having(PAYMENTS, 'status', 'double_payment_flagged')
-      .filter(({ store_id }) => store_id === outlet.id)
+      .having(PAYMENTS, 'store_id', outlet.id)
+      .filter(isIssue)
       .map(shown)
       .filter((issue) => state === 'all' || issue.state === state)
       .sort((a, b) => String(b.created_at).localeCompare(String(a.created_at)));

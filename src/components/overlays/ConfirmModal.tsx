@@ -20,6 +20,8 @@ export interface ConfirmModalProps {
   cancelText?: string;
   icon?: IconName;
   confirmStyle?: 'default' | 'destructive';
+  /** Does something besides, and leaves the question open. */
+  more?: { title: string; onPress(): void };
 }
 
 /** A question in the middle of a screen, driven by that screen. */
@@ -33,6 +35,7 @@ export function ConfirmModal({
   cancelText = 'Cancel',
   icon,
   confirmStyle = 'default',
+  more,
 }: ConfirmModalProps) {
   const colors = useThemeColor();
   const { fullWidthPrimaryActions } = useUiDensity();
@@ -67,6 +70,22 @@ export function ConfirmModal({
             {message}
           </AppText>
         </ScrollView>
+        {more ? (
+          <Pressable
+            role="button"
+            onPress={more.onPress}
+            style={({ pressed }) => [
+              styles.button,
+              styles.more,
+              { borderColor: colors.primary },
+              pressed && styles.pressed,
+            ]}
+          >
+            <AppText weight="semiBold" style={[styles.text, { color: colors.primary }]}>
+              {more.title}
+            </AppText>
+          </Pressable>
+        ) : null}
         <View style={[styles.buttons, fullWidthPrimaryActions && styles.stacked]}>
           {onCancel ? (
             <Pressable
@@ -121,6 +140,7 @@ const styles = StyleSheet.create({
   text: { textAlign: 'center' },
   message: { flexGrow: 0, flexShrink: 1, alignSelf: 'stretch', marginTop: 8, marginBottom: 24 },
   messageText: { lineHeight: 22 },
+  more: { alignSelf: 'stretch', marginBottom: 12, borderWidth: 1 },
   buttons: { flexDirection: 'row', gap: 12, alignSelf: 'stretch' },
   stacked: { flexDirection: 'column' },
   button: { borderRadius: 12, minHeight: 48, paddingHorizontal: 12, paddingVertical: 8, justifyContent: 'center' },

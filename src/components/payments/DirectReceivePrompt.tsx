@@ -10,10 +10,11 @@ import {
   type WalletPromptStage,
 } from '@/services/sales/online-payments/wallet-prompt';
 import { socketService } from '@/services/sync/realtime/socket-service';
+import { askPerson } from './ask-person';
 import { MomoChargeStage } from './MomoChargeStage';
 import { MomoNumberEntry } from './MomoNumberEntry';
 
-export interface DirectReceivePromptProps extends DirectReceiveSale, Omit<WalletPromptHost, 'sale'> {
+export interface DirectReceivePromptProps extends DirectReceiveSale, Omit<WalletPromptHost, 'sale' | 'ask'> {
   currency?: string;
   customerPhone?: string | null;
   isNamedCustomer?: boolean;
@@ -35,7 +36,7 @@ export function DirectReceivePrompt(props: DirectReceivePromptProps) {
     compact,
     ...sale
   } = props;
-  const host = { sale, onPaid, onCancel, onAttemptCreated };
+  const host = { sale, onPaid, onCancel, onAttemptCreated, ask: sale.cart ? undefined : askPerson };
   const [prompt] = useState(() => new WalletPrompt(host, (isNamedCustomer && customerPhone) || ''));
   const state = useStore(prompt.state);
   const { stage, charge } = state;

@@ -15,7 +15,9 @@ import {
   settleOutstandingSalePayment,
 } from '@/services/sales/collect';
 import { settleSaleWithCash } from '@/services/sales/online-payments';
+import { mayTakeMoney } from '@/services/sales/online-payments/under-way';
 import { useAuthStore } from '@/stores/auth-store';
+import { askPerson } from './ask-person';
 import { Note } from './Note';
 import { printFreshPaymentReceipt } from './print-account-receipt';
 import { CollectFields } from './record/CollectFields';
@@ -120,6 +122,7 @@ function RecordSalePaymentForm({ sale, onClose }: { sale: SaleToSettle; onClose(
     attempt(async () => {
       if (entry.problem) return setError(amountCents === 0 ? 'Enter a valid amount' : entry.problem);
       if (values.tender === 'mobile_money') return setStep('wallet');
+      if (!(await mayTakeMoney({ storeId, saleId, customerId }, askPerson))) return;
       if (!isCheque && saleNeedsCashMethodSwitch(sale.paymentMethod)) return switchToCash();
       return isSplit ? setStep('allocate') : settle();
     }, 'Failed to record payment. Please try again.');

@@ -6,6 +6,7 @@ import { ConfirmModal } from '@/components/overlays/ConfirmModal';
 import { Overlay } from '@/components/overlays/Overlay';
 import { useCompactPaymentScreen } from '@/components/payments';
 import { Shortcut } from '@/components/shortcuts';
+import { links } from '@/platform/links';
 import { ELEVATION } from '@/theme/elevation';
 import { useThemeColor } from '@/theme/theme-store';
 import { CashStep } from '../cash/CashStep';
@@ -85,6 +86,9 @@ function OpenSheet(props: PaymentCheckoutProps) {
       {question ? (
         <ConfirmModal
           {...question}
+          more={
+            question.page && { title: question.page.title, onPress: () => void links.open(question.page?.url ?? '') }
+          }
           visible
           onConfirm={() => question.answer(true)}
           onCancel={() => question.answer(false)}

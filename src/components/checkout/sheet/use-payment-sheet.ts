@@ -23,7 +23,6 @@ import type { Customer } from '@/services/customers';
 import {
   type Ask,
   checkBeforeWalletPrompt,
-  forgetAttemptsOf,
   type Question,
   type Tender,
   type TenderOutcome,
@@ -119,8 +118,7 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
       const ended = props.onSuccess(outcome.sale);
       props.onClose();
       if (changed) showAlert('Part of this cart is paid', changed);
-      await ended;
-      return forgetAttemptsOf(sale);
+      return ended;
     }
     gate.release();
     if (outcome.kind === 'cart-paid') {

@@ -9,9 +9,12 @@ import { receivedChequeDetails } from '@/lib/payments/collect-input';
 import { customerBalancePillLabel } from '@/lib/receivables/customer-due';
 import { type PaymentPlan, paymentPlanBreakdown, storeCreditBudgetCents } from '@/lib/receivables/payment-plan';
 import { recordCustomerSettlement } from '@/services/receivables';
+import { mayTakeMoney } from '@/services/sales/online-payments/under-way';
 import { useAuthStore } from '@/stores/auth-store';
+import { askPerson } from '../ask-person';
 import { Note } from '../Note';
 import { StepSheet } from '../StepSheet';
+import { useAttempt } from '../use-attempt';
 import { useOutletMoney } from '../use-outlet-money';
 import { CollectFields } from './CollectFields';
 import { PaymentAllocationPickScreen } from './PaymentAllocationPickScreen';
@@ -53,6 +56,7 @@ export function RecordCustomerPaymentForm(props: RecordCustomerPaymentFormProps)
   );
   const entry = useCollectEntry({ tender: props.preferredTender });
   const { values, amountCents } = entry;
+  const { attempt, isBusy, error: failure } = useAttempt();
 
   const isWallet = values.tender === 'mobile_money';
   const isCheque = values.tender === 'cheque' && amountCents > 0;
@@ -60,10 +64,13 @@ export function RecordCustomerPaymentForm(props: RecordCustomerPaymentFormProps)
   const useCredit = budgetCents > 0 && (creditChoice ?? (account?.balanceCents ?? 0) < 0);
   const problem = amountCents === 0 && useCredit ? null : entry.problem;
 
-  function goOn() {
-    setWasRefused(problem !== null);
-    setIsCollected(problem === null);
-  }
+  const goOn = () =>
+    attempt(async () => {
+      setWasRefused(problem !== null);
+      const isAsked = !isWallet && problem === null;
+      if (isAsked && !(await mayTakeMoney({ storeId, customerId }, askPerson))) return;
+      setIsCollected(problem === null);
+    }, 'Please try again.');
 
   async function save(plan: PaymentPlan) {
     const type = isCheque ? 'cheque' : 'payment';
@@ -117,8 +124,10 @@ export function RecordCustomerPaymentForm(props: RecordCustomerPaymentFormProps)
     <StepSheet
       title="Record payment"
       backTitle="Cancel"
-      action={error ? { title: 'Retry', onPress: retry } : { title: 'Continue', onPress: goOn, loading: !account }}
-      error={error ?? (wasRefused ? problem : null)}
+      action={
+        error ? { title: 'Retry', onPress: retry } : { title: 'Continue', onPress: goOn, loading: !account || isBusy }
+      }
+      error={error ?? failure ?? (wasRefused ? problem : null)}
       onBack={onCancel}
     >
       <FigureRow

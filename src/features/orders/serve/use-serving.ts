@@ -3,8 +3,10 @@ import type { SupplyDraft } from '@/components/orders/OrderLines';
 import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { askPerson } from '@/components/payments/ask-person';
 import { toggled } from '@/lib/orders/report/filters';
 import type { FulfilmentTicket, TicketCommand } from '@/lib/orders/tickets/types';
+import { mayTakeMoney } from '@/services/sales/online-payments/under-way';
 import { mayUndoOrder } from '../may-undo';
 import type { ServeQueue } from './use-serve-queue';
 import { effectText, failureText } from './wording';
@@ -48,6 +50,8 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
     };
 
     async function carryOut(command: TicketCommand) {
+      const { id: saleId, storeId, customerId } = ticket;
+      if (command.type === 'settle' && !(await mayTakeMoney({ storeId, saleId, customerId }, askPerson))) return;
       const result = await queue.run(ticket.id, command);
       if (result.status === 'rejected') {
         if (result.reason.reason === 'needs_undo' && canUndo) setDialog({ kind: 'undo', ticket });

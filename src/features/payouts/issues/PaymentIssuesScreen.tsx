@@ -22,6 +22,11 @@ import { useThemeColor } from '@/theme/theme-store';
 
 const SHORTEST_REASON = 5;
 
+const WHAT: Readonly<Record<string, string>> = {
+  paid_twice: ' paid twice',
+  card_without_sale: ' paid by card for a sale that was never finished',
+};
+
 /** Payments that came in and belong to no sale, until somebody has settled them. */
 export function PaymentIssuesScreen() {
   const gate = useTillReportGate('reconciliation:review');
@@ -124,7 +129,7 @@ function IssueCard({ issue, amount, when, reason, error, isBusy, onReason, onRes
         <View style={styles.head}>
           <View style={styles.fill}>
             <AppText weight="bold" style={{ color: colors.neutralStrong }}>
-              {issue.type === 'paid_twice' ? `${who} paid twice` : who}
+              {`${who}${WHAT[issue.type ?? ''] ?? ''}`}
             </AppText>
             <Hint>{facts.filter(Boolean).join(' · ')}</Hint>
           </View>

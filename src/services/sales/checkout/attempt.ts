@@ -16,17 +16,8 @@ import { REP_CREDIT_BLOCK_MESSAGE, salesRepCreditAction } from '@/lib/customers/
 import type { PaymentRequest, PaymentResult, TenderId } from '@/lib/sales/tenders';
 import { customerService } from '@/services/customers';
 import type { PaidFor } from '@/services/sales/online-payments/kept-attempts';
+import type { Ask } from '@/services/sales/online-payments/under-way';
 import { paymentService } from '@/services/sales/tenders';
-
-export interface Question {
-  title: string;
-  message: string;
-  confirmText: string;
-  cancelText: string;
-}
-
-/** Puts a question to the cashier; true when they confirm. */
-export type Ask = (question: Question) => Promise<boolean>;
 
 /** How one press of a tender ends. Only "sold" has recorded anything. */
 export type TenderOutcome =

@@ -1,7 +1,8 @@
 import type { CashTenderResult } from '@/lib/checkout/cash-tender';
 import { type CheckoutSale, namedCustomerOf } from '@/lib/checkout/checkout-sale';
 import { creditLimitDeltaAfterPaymentCents } from '@/lib/customers/credit-limit';
-import { type Ask, checkCreditLimit, record, refused, type TenderOutcome } from './attempt';
+import type { Ask } from '@/services/sales/online-payments/under-way';
+import { checkCreditLimit, record, refused, type TenderOutcome } from './attempt';
 
 export const paidToThisSale = (cash: CashTenderResult): number => cash.appliedToThisSaleCents ?? cash.amountReceived;
 

@@ -4,22 +4,15 @@ import { CUSTOMER_OTHER_OUTLET_MESSAGE, customerFromOtherOutlet } from '@/lib/ch
 import { type CheckoutSale, namedCustomerOf } from '@/lib/checkout/checkout-sale';
 import type { ChequeEntry } from '@/lib/payments/collect-input';
 import { messageOr } from '@/lib/values/error-message';
-import { forgetAttempt } from '@/services/sales/online-payments/kept-attempts';
+import type { Ask } from '@/services/sales/online-payments/under-way';
 import { paymentService } from '@/services/sales/tenders';
-import {
-  type Ask,
-  CART_PAID,
-  isCartPaid,
-  NEEDS_DELIVERY_CUSTOMER,
-  paidFor,
-  refused,
-  type TenderOutcome,
-} from './attempt';
+import { CART_PAID, isCartPaid, NEEDS_DELIVERY_CUSTOMER, refused, type TenderOutcome } from './attempt';
 import { takeCash } from './cash';
 import { bookCashOnDelivery, chargeAccount, takeCheque } from './on-account';
 import { settleEarlierCharges, settleWithStoreCredit, takeCard } from './online';
 
-export type { Ask, Question, TenderOutcome } from './attempt';
+export type { Ask, Question } from '@/services/sales/online-payments/under-way';
+export type { TenderOutcome } from './attempt';
 export { previewPosCouponTotals } from './coupon';
 export { soldByWallet, walletSaleOf } from './online';
 
@@ -56,12 +49,6 @@ export async function checkBeforeWalletPrompt(sale: CheckoutSale, ask: Ask): Pro
   } catch (error) {
     return refused(messageOr(error, 'Payment failed'));
   }
-}
-
-/** Once the sale is recorded: nobody will ask about them any more. */
-export async function forgetAttemptsOf(sale: CheckoutSale): Promise<void> {
-  await forgetAttempt('card', paidFor(sale));
-  await forgetAttempt('momo', paidFor(sale));
 }
 
 async function checkSale(sale: CheckoutSale, method: string, ask: Ask): Promise<TenderOutcome | null> {

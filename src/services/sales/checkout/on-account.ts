@@ -1,7 +1,8 @@
 import type { CashTenderResult } from '@/lib/checkout/cash-tender';
 import { type CheckoutSale, namedCustomerOf, storeCreditPlan } from '@/lib/checkout/checkout-sale';
 import { type ChequeEntry, parseCollectAmountCents, validateCollectInput } from '@/lib/payments/collect-input';
-import { type Ask, checkCreditLimit, NEEDS_DELIVERY_CUSTOMER, record, refused, type TenderOutcome } from './attempt';
+import type { Ask } from '@/services/sales/online-payments/under-way';
+import { checkCreditLimit, NEEDS_DELIVERY_CUSTOMER, record, refused, type TenderOutcome } from './attempt';
 import { paidToThisSale } from './cash';
 
 // The tenders that leave the sale on the customer's account.

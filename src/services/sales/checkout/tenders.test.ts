@@ -14,11 +14,13 @@ import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { downloadAndBootstrapStore } from '@/services/sync/store/download';
 import { useCartStore } from '@/stores/cart';
+import { answerNotice, useNoticeStore } from '@/stores/notices';
 import { postCredit } from '../../../../server/books/money/credit';
 import { TestClient } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { captureDeliverySaleStock } from '../delivery-stock';
 import { clearCache } from '../online-payments';
+import { followUpCharges } from '../online-payments/under-way';
 import { type Ask, previewPosCouponTotals, type Tender, takeTender } from '.';
 import { approveWithPasscode, listPriceApprovers } from './agreed-prices';
 import { recheckCartStock } from './stock-check';
@@ -93,6 +95,26 @@ it.each([
     onTill,
     0,
   ]);
+  const sales = onTill ? await readRows('SELECT payment_ref FROM transactions') : server().store.all('sales');
+  expect(sales).toMatchObject([{ payment_ref: charges()[0]?.id }]);
+});
+
+it.each([
+  [0, 'Paid twice'],
+  [-3000, 'Card payment without a sale'],
+])('tells of a card that is paid after cash was taken all the same, with a balance of %d', async (owed, title) => {
+  vi.spyOn(links, 'open').mockResolvedValue();
+  const sale = await saleTo(owed);
+  await takeTender(sale, CARD, says(false));
+  expect(await takeTender(sale, cash(sale, 9000), says(true))).toMatchObject({ sale: { payment_method: 'cash' } });
+  await new TestClient(server().url).post(`/provider/cards/${charges()[0]?.id}`, { decision: 'approve' });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await followUpCharges(storeId);
+  await followUpCharges(storeId);
+  const { notices } = useNoticeStore.getState();
+  for (const notice of notices) answerNotice(notice);
+  expect(notices).toMatchObject([{ title }]);
 });
 
 it('sells one cart once, though two tabs press at the same moment', async () => {

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { withinServerWait } from '@/lib/async/server-or-device';
 import {
   isDefinitiveMomoFailure,
   isFlaggedMomoCapture,
@@ -8,6 +9,7 @@ import {
 } from '@/lib/payments/momo-status';
 import type { PaymentResult } from '@/lib/sales/tenders';
 import { messageOr } from '@/lib/values/error-message';
+import { requestSync } from '@/services/local-write';
 import { textOf } from './answers';
 import { verifyPayment } from './charges';
 import {
@@ -17,13 +19,15 @@ import {
   verifyMomoRegistration,
 } from './direct-receive';
 import {
-  forgetAttempt,
-  keepMomoAttempt,
-  type MomoAttempt,
+  forgetCharge,
+  type KeptCharge,
+  keepCharge,
+  keepNewCharge,
   type PaidFor,
-  prepareMomoAttempt,
-  settleAttempt,
+  readChargeOf,
+  settleCharge,
 } from './kept-attempts';
+import { type Ask, askAbout, callOff, describeCharge, mayTakeMoney, saleIdOf } from './under-way';
 
 const CHECK_EVERY_MS = 3000;
 const CHECK_WINDOW_MS = 300_000;
@@ -71,10 +75,20 @@ export interface DirectReceivePaid {
 
 export interface WalletPromptHost {
   sale: DirectReceiveSale;
+  /** For a sale that exists, or an account. A cart's checkout has asked already. */
+  ask?: Ask;
   onPaid(paid: DirectReceivePaid): void;
   onCancel(): void;
   onAttemptCreated?(attempt: { paymentRef: string; cartSessionId: string }): void;
 }
+
+const CHECK_IT = 'Enter that number again to check it.';
+
+/** Another number, or another amount, is another charge. */
+const isSameAttempt = (kept: KeptCharge, entry: { phone: string; channel: string; amountCents: number }): boolean =>
+  (kept.phone ?? entry.phone).replace(/\D/g, '') === entry.phone.replace(/\D/g, '') &&
+  (kept.channel ?? entry.channel) === entry.channel &&
+  (kept.amountCents || entry.amountCents) === entry.amountCents;
 
 const paidFor = (sale: DirectReceiveSale): PaidFor => ({
   ...sale,
@@ -89,7 +103,8 @@ export class WalletPrompt {
   readonly state;
   private repeating: ReturnType<typeof setInterval> | undefined;
   private window: ReturnType<typeof setTimeout> | undefined;
-  private isChecking = false;
+  private checking: Promise<PaymentResult['status'] | undefined> | undefined;
+  private attempt: KeptCharge | null = null;
   private isShown = true;
 
   constructor(
@@ -115,10 +130,22 @@ export class WalletPrompt {
   /** The returned function ends all waiting; the attempt stays on the device. */
   show(): () => void {
     this.isShown = true;
+    void this.nameEarlierPrompt().catch(() => {});
     return () => {
       this.isShown = false;
       this.stopChecks();
     };
+  }
+
+  /** Going on with its number asks about that prompt; with another one it is called off first. */
+  private async nameEarlierPrompt(): Promise<void> {
+    const earlier = await readChargeOf('mobile_money', paidFor(this.host.sale));
+    if (!earlier?.wasSent || !earlier.phone) return;
+    const what = await describeCharge(earlier);
+    const { stage, isBusy, message } = this.state.getState();
+    if (stage !== 'form' || isBusy || message) return;
+    const { phone, channel = 'mtn' } = earlier;
+    this.state.setState({ phone, channel, message: `${what} was asked of this number and has no answer yet.` });
   }
 
   enter(entry: { phone?: string; channel?: string }): void {
@@ -134,8 +161,14 @@ export class WalletPrompt {
       const { phone, channel } = this.state.getState();
       if (!isValidMomoNumber(phone)) return this.say(INVALID_NUMBER);
       this.backToForm();
-      const attempt = await this.prepare();
-      if (!attempt) return this.say('Could not prepare the payment attempt. Retry.');
+      const { sale, ask } = this.host;
+      if (ask && !(await mayTakeMoney(sale, ask, 'mobile_money'))) return;
+      const attempt = await this.prepare().catch(() => null);
+      this.attempt = attempt;
+      if (!attempt?.idempotencyKey) {
+        const { message } = this.state.getState();
+        return this.say(message ?? 'Could not prepare the payment attempt. Retry.');
+      }
       try {
         const entry = { phone, channel, idempotencyKey: attempt.idempotencyKey };
         const { name, status, registrationProof, expiresInMs } = await verifyMomoRegistration({
@@ -160,13 +193,13 @@ export class WalletPrompt {
         return this.backToForm('Check and confirm the registered wallet name before prompting.');
       }
       this.say(null);
-      const attempt = await this.prepare();
+      const { sale } = this.host;
+      const attempt = await readChargeOf('mobile_money', paidFor(sale)).catch(() => undefined);
       if (attempt?.idempotencyKey !== wallet.idempotencyKey) {
         return this.backToForm('Check and confirm the registered wallet name again.');
       }
       try {
-        const { sale } = this.host;
-        await keepMomoAttempt(paidFor(sale), { ...attempt, wasPrompted: true });
+        await keepCharge({ ...attempt, wasSent: true });
         const entry = { phone, channel, idempotencyKey: attempt.idempotencyKey, registrationProof: wallet.proof };
         await this.takePromptAnswer(await initiateDirectReceive({ ...sale, ...entry }), attempt);
       } catch {
@@ -178,7 +211,7 @@ export class WalletPrompt {
   /** The cashier's own question, which gets an answer also when nothing is new. */
   checkNow(): Promise<void> {
     return this.alone(async () => {
-      const status = await this.check();
+      const status = await withinServerWait(this.check()).catch(() => 'network_error');
       if (this.isWaiting()) this.say(momoManualCheckMessage(status, new Date()));
     });
   }
@@ -189,11 +222,12 @@ export class WalletPrompt {
       const { charge } = this.state.getState();
       if (charge && this.isWaiting()) {
         this.stopChecks();
-        const { status, storeFundsStatus, message } = await cancelDirectReceive(
-          charge.paymentRef,
-          this.host.sale.storeId,
-        );
+        const cancelling = cancelDirectReceive(charge.paymentRef, this.host.sale.storeId);
+        const answer = await withinServerWait(cancelling).catch(() => null);
         if (!this.isWaiting()) return;
+        // The note of the charge stays: whoever takes money next hears of it.
+        if (!answer) return this.host.onCancel();
+        const { status, storeFundsStatus, message } = answer;
         if (status === 'paid') return this.reportPaid(storeFundsStatus);
         if (status === 'double_payment_flagged') return this.end('review', message ?? FLAGGED);
         if (status !== 'error') await this.end('form', null);
@@ -202,13 +236,18 @@ export class WalletPrompt {
     });
   }
 
-  /** Gives the status that the server told, unless the check was skipped. */
-  async check(declined?: string): Promise<PaymentResult['status'] | undefined> {
+  /** Gives the status that the server told. One check runs at a time, and whoever asks meanwhile hears its answer. */
+  check(declined?: string): Promise<PaymentResult['status'] | undefined> {
+    this.checking ??= this.askServer(declined).finally(() => {
+      this.checking = undefined;
+    });
+    return this.checking;
+  }
+
+  private async askServer(declined?: string): Promise<PaymentResult['status'] | undefined> {
     const { charge } = this.state.getState();
-    if (this.isChecking || !charge?.paymentRef) return undefined;
-    this.isChecking = true;
+    if (!charge?.paymentRef) return undefined;
     const { success, status, message, data } = await verifyPayment(charge.paymentRef);
-    this.isChecking = false;
     if (!this.isWaiting()) return status;
     if (isFlaggedMomoCapture(status)) await this.end('review', message ?? FLAGGED);
     else if (success) await this.reportPaid(data?.store_funds_status);
@@ -218,9 +257,9 @@ export class WalletPrompt {
     return status;
   }
 
-  private async takePromptAnswer(answer: PaymentResult, attempt: MomoAttempt): Promise<void> {
+  private async takePromptAnswer(answer: PaymentResult, attempt: KeptCharge): Promise<void> {
     if (answer.data?.code === 'momo_registration_required') {
-      await keepMomoAttempt(paidFor(this.host.sale), attempt);
+      await keepCharge(attempt);
       return this.backToForm('Wallet check expired. Check and confirm the registered name again.');
     }
     if (isFlaggedMomoCapture(answer.status)) return this.end('review', answer.message ?? FLAGGED);
@@ -233,7 +272,7 @@ export class WalletPrompt {
     this.state.setState({ charge });
     if (charge.paymentRef) {
       await this.noteCharge(charge.paymentRef, attempt);
-      this.host.onAttemptCreated?.({ paymentRef: charge.paymentRef, cartSessionId: attempt.idempotencyKey });
+      this.host.onAttemptCreated?.({ paymentRef: charge.paymentRef, cartSessionId: attempt.id });
     }
     if (answer.status === 'completed') return this.reportPaid(answer.data?.store_funds_status);
     this.state.setState({
@@ -243,10 +282,10 @@ export class WalletPrompt {
     if (charge.paymentRef) this.startChecks();
   }
 
-  private async takeRefusal({ status, message, data }: PaymentResult, attempt: MomoAttempt): Promise<void> {
+  private async takeRefusal({ status, message, data }: PaymentResult, attempt: KeptCharge): Promise<void> {
     const statusCode = Number(data?.statusCode) || 0;
     const words = message ?? 'Could not prompt this number';
-    if (refusalEndsAttempt({ status, statusCode, wasInterrupted: attempt.wasPrompted })) {
+    if (refusalEndsAttempt({ status, statusCode, wasInterrupted: attempt.wasSent })) {
       return this.end('failed', words);
     }
     this.state.setState({ stage: 'failed', message: statusCode >= 500 ? INTERRUPTED : words, isInterrupted: true });
@@ -273,10 +312,9 @@ export class WalletPrompt {
   }
 
   /** By its reference the till can ask about the charge later, also after a restart. Without it, only by the same key. */
-  private async noteCharge(paymentRef: string, attempt: MomoAttempt): Promise<void> {
-    const { phone } = this.state.getState();
-    await keepMomoAttempt(paidFor(this.host.sale), { ...attempt, wasPrompted: true, paymentRef, phone }).catch(
-      (error) => console.warn('[paymentService] The charge was not noted', error),
+  private async noteCharge(paymentRef: string, attempt: KeptCharge): Promise<void> {
+    await keepCharge({ ...attempt, wasSent: true, paymentRef }).catch((error) =>
+      console.warn('[paymentService] The charge was not noted', error),
     );
   }
 
@@ -287,7 +325,8 @@ export class WalletPrompt {
     const { sale, onPaid } = this.host;
     this.stopChecks();
     this.state.setState({ stage: 'paid', message: null });
-    const isFirst = await settleAttempt('momo', paidFor(sale)).catch((error) => {
+    const settled = this.attempt ? settleCharge(this.attempt) : Promise.resolve(true);
+    const isFirst = await settled.catch((error) => {
       console.warn('[paymentService] The paid cart was not noted', error);
       return true;
     });
@@ -304,11 +343,56 @@ export class WalletPrompt {
   private async end(stage: WalletPromptStage, message: string | null): Promise<void> {
     this.stopChecks();
     this.state.setState({ stage, message, isInterrupted: false });
-    await forgetAttempt('momo', paidFor(this.host.sale));
+    if (this.attempt) await forgetCharge(this.attempt);
   }
 
-  private prepare(): Promise<MomoAttempt | null> {
-    return prepareMomoAttempt(paidFor(this.host.sale)).catch(() => null);
+  /**
+   * The attempt for what was entered: the earlier one, for as long as its prompt may be paid. Null when somebody has to know
+   * of that one first; then the message says so.
+   */
+  private async prepare(): Promise<KeptCharge | null> {
+    const { sale } = this.host;
+    const { phone, channel } = this.state.getState();
+    const entry = { phone, channel, amountCents: sale.amountCents };
+    const kept = await readChargeOf('mobile_money', paidFor(sale));
+    if (kept && !kept.wasSent) {
+      await keepCharge({ ...kept, ...entry });
+      return { ...kept, ...entry };
+    }
+    if (kept) {
+      const answer = await askAbout(kept);
+      if (answer.success) return this.takeEarlierPayment(kept, saleIdOf(answer));
+      if (isFlaggedMomoCapture(answer.status)) {
+        this.attempt = kept;
+        await this.end('review', answer.message ?? FLAGGED);
+        return null;
+      }
+      const isOver = isDefinitiveMomoFailure(answer.status);
+      if (isOver) await forgetCharge(kept);
+      else if (isSameAttempt(kept, entry)) return kept;
+      else if (!(await callOff(kept))) {
+        this.say(
+          `${await describeCharge(kept)}, asked of ${kept.phone ?? 'another number'}, may still be paid. ${CHECK_IT}`,
+        );
+        return null;
+      }
+    }
+    return keepNewCharge(paidFor(sale), { method: 'mobile_money', wasSent: false, ...entry });
+  }
+
+  /** A cart is paid by it. To an account or a sale it is an earlier payment, and this one is still to be taken. */
+  private async takeEarlierPayment(kept: KeptCharge, saleId: string | null): Promise<null> {
+    const { sale } = this.host;
+    if (sale.items?.length) {
+      this.attempt = kept;
+      this.state.setState({ charge: { paymentRef: kept.paymentRef ?? '', saleId } });
+      await this.reportPaid(undefined);
+      return null;
+    }
+    await settleCharge(kept);
+    requestSync();
+    this.say(`${await describeCharge(kept)} has arrived. Check the wallet again to take another payment.`);
+    return null;
   }
 
   private isWaiting(): boolean {

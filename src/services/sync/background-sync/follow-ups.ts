@@ -38,6 +38,7 @@ const FOLLOW_UPS: readonly FollowUp[] = [
   comparePriceBooks,
   reloadWhatIsOwed,
   learnTenders,
+  askAboutCharges,
   checkLocalData,
   compareWithServer,
 ];
@@ -135,6 +136,14 @@ function learnTenders({ didSync }: SyncCycleResult, { session }: SyncCycleContex
   learnPosPaymentMethods(session.storeId).catch((error) => {
     console.warn('[backgroundSync] The outlet’s tenders could not be asked for', error);
   });
+}
+
+/** Card and mobile money that was begun here, and that may have been paid since. */
+function askAboutCharges({ didSync }: SyncCycleResult, { session: { storeId } }: SyncCycleContext): void {
+  if (!didSync || !storeId) return;
+  import('@/services/sales/online-payments/under-way')
+    .then(({ followUpCharges }) => followUpCharges(storeId))
+    .catch((error) => console.warn('[backgroundSync] The charges under way could not be asked about', error));
 }
 
 const LOCAL_DATA_CHECK_INTERVAL_MS = 10 * 60_000;

@@ -1,6 +1,7 @@
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { confirm, showError, showInfo } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
+import { askPerson } from '@/components/payments/ask-person';
 import { isOnline } from '@/lib/network';
 import type { CodCollectedTender } from '@/lib/orders/cod-tender';
 import { countOfOrders } from '@/lib/orders/order-texts';
@@ -18,6 +19,7 @@ import {
   markOrdersDelivered,
   skippedText,
 } from '@/services/orders/stages';
+import { mayTakeMoney } from '@/services/sales/online-payments/under-way';
 
 // From the shelf to the customer. Each step tells the person how it went, and answers whether it is done.
 
@@ -109,6 +111,8 @@ export async function confirmCodPayment(
     return false;
   }
   try {
+    const { storeId } = viewer;
+    if (!(await mayTakeMoney({ storeId, saleId: order.id, customerId: order.customerId }, askPerson))) return false;
     await collectCodPayment({ ...actorOf(viewer), ...ref, tender, expectedOwedCents });
     showInfo('Success', 'CoD payment confirmed and revenue recognized.');
     return true;
