@@ -1,7 +1,8 @@
+import { phonesMatch } from '../../src/lib/countries/phone';
 import { badRequest } from '../http/errors';
 import { type Input, requiredName } from '../http/input';
 
-/** Phone numbers are typed in many forms; their last nine digits tell people apart. */
+/** Phone numbers are typed in many forms: tries to sign in are counted by their last nine digits. */
 export function phoneKey(phone: unknown): string {
   return typeof phone === 'string' ? phone.replace(/\D/g, '').slice(-9) : '';
 }
@@ -15,4 +16,5 @@ export function requiredPhone(input: Input, key: string): string {
   throw badRequest('This is no phone number.', { errors: { [key]: 'a phone number' } });
 }
 
-export const samePhone = (a: unknown, b: unknown) => phoneKey(a).length === 9 && phoneKey(a) === phoneKey(b);
+export const samePhone = (a: unknown, b: unknown) =>
+  typeof a === 'string' && typeof b === 'string' && phoneKey(b).length >= 7 && phonesMatch(a, b);

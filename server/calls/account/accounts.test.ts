@@ -99,8 +99,11 @@ it('gives somebody who joined by code nothing of the outlet before they have a j
 });
 
 it('sends a reset code to the account’s own number, and takes its proof once', async () => {
-  const phone = '+44 240000001';
-  await anybody.post('/auth/request-passcode-reset', { phone });
+  const phone = '233 0240000001';
+  for (const asked of ['+44 240000001', phone]) {
+    expect(server.messages).toEqual([]);
+    await anybody.post('/auth/request-passcode-reset', { phone: asked });
+  }
   const { to, code } = server.messages.at(-1) ?? {};
   expect(to).toBe(TINY.owner.phone);
   const { verification_token } = await anybody.post('/auth/verify-passcode-reset', { phone, code });
@@ -155,4 +158,11 @@ it('doesn’t let the owner shut themselves out', async () => {
   ]) {
     await expect(step()).rejects.toMatchObject({ status: 403 });
   }
+});
+
+it('lets somebody in Togo in with the eight digits that they dial, and nobody whose number only ends alike', async () => {
+  server.store.change({}, (write) => write.put('users', { id: TINY.owner.id, phone: '+22890123456' }));
+  const signIn = (phone: string) => anybody.post('/auth/login-passcode', { phone, passcode: TINY.owner.passcode });
+  expect((await signIn('90 12 34 56')).user.id).toBe(TINY.owner.id);
+  await expect(signIn('0890123456')).rejects.toMatchObject({ status: 401 });
 });

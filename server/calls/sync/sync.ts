@@ -1,7 +1,7 @@
 import { asMember, atNamedOutlet, atOutlet, callingDevice, openOutletId, signedIn } from '../../auth/access';
-import { phoneKey } from '../../auth/phone';
 import { awaitsJob } from '../../auth/roles';
 import { isActiveCustomer } from '../../books/customers/customers';
+import { isPhoneLike } from '../../books/customers/phones';
 import { healthOf } from '../../books/device-overview';
 import type { StoreRow } from '../../data/rows';
 import { badRequest, conflict, forbidden } from '../../http/errors';
@@ -71,7 +71,7 @@ export function syncCalls(routes: Router, services: Services): void {
   routes.post('/sync/customers/check-phone', (call) => {
     const outletId = requiredText(call.body, 'store_id');
     atOutlet(services, call, outletId);
-    const wanted = phoneKey(requiredText(call.body, 'phone'));
+    const isWanted = isPhoneLike(requiredText(call.body, 'phone'), store, outletId);
     const kind = optionalText(call.body, 'kind') ?? 'person';
     const taken = store
       .ofOutlet('customers', outletId)
@@ -79,7 +79,7 @@ export function syncCalls(routes: Router, services: Services): void {
         (row) =>
           row.id !== call.body.exclude_customer_id &&
           isActiveCustomer(row) &&
-          phoneKey(row.phone) === wanted &&
+          isWanted(row.phone) &&
           (row.party_type === 'business') === (kind === 'business'),
       );
     if (taken) throw conflict('A customer with this phone number already exists.', { code: 'PHONE_CONFLICT' });

@@ -6,6 +6,7 @@ import { AppText } from '@/components/base/Text';
 import { COUNTRY_DIAL_CODES, type DialCountry } from '@/lib/countries/country-dial-codes';
 import {
   formatPhoneForDisplay,
+  normalizePhoneDigits,
   type PhoneValue,
   parseE164,
   phoneValueFromTypedText,
@@ -47,7 +48,9 @@ export function PhoneNumberField({
     const next = phoneValueFromTypedText(value, text);
     const isInternational = /^\s*(\+|00)/.test(text);
     setInternational(isInternational ? text : null);
-    onChange(isInternational ? next : { ...value, nationalNumber: text });
+    // A code without its plus sign is taken off as well, else it would be dialled twice.
+    const hadCode = next.nationalNumber !== normalizePhoneDigits(text);
+    onChange(isInternational || hadCode ? next : { ...value, nationalNumber: text });
   };
   const choose = ({ countryCode, dialCode }: DialCountry) => {
     setIsChoosing(false);

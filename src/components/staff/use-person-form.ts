@@ -1,24 +1,15 @@
 import { useRef, useState } from 'react';
 import { showAlert } from '@/components/overlays/alerts';
-import { findCountryByCode } from '@/lib/countries/country-dial-codes';
-import { getDefaultPhoneValue, isE164, type PhoneValue, toE164 } from '@/lib/countries/phone';
+import { emptyPhoneIn, isE164, type PhoneValue, toE164 } from '@/lib/countries/phone';
 import { EMPTY_PERSON, type NewPersonDraft } from '@/lib/staff/new-person';
 import { messageOr } from '@/lib/values/error-message';
 import { type KnownPerson, staffService } from '@/services/session/staff';
-
-/** Where the outlet is: under another country's code a number would find, and invite, somebody else. */
-function emptyPhone(countryCode: string | null | undefined): PhoneValue {
-  const country = findCountryByCode(countryCode || 'GH');
-  return country
-    ? { countryCode: country.countryCode, dialCode: country.dialCode, nationalNumber: '' }
-    : getDefaultPhoneValue();
-}
 
 type SearchResult = { found: true; user: KnownPerson } | { found: false };
 
 /** Finds somebody by phone number, or takes down who they are when nobody has that number. */
 export function usePersonForm(countryCode: string | null | undefined) {
-  const [phone, setPhoneValue] = useState(() => emptyPhone(countryCode));
+  const [phone, setPhoneValue] = useState(() => emptyPhoneIn(countryCode));
   const [result, setResult] = useState<SearchResult | null>(null);
   const [person, setPerson] = useState(EMPTY_PERSON);
   const [isSearching, setIsSearching] = useState(false);

@@ -54,9 +54,13 @@ const LIMITS = {
 
 const isListed = (code: string): code is keyof typeof LIMITS => Object.hasOwn(LIMITS, code);
 
-/** A country that isn't listed takes Ghana's box. */
-export function countryBox(countryCode?: string | null): CountryBox {
+export function knownCountryBox(countryCode?: string | null): CountryBox | null {
   const code = countryCode?.trim().toUpperCase() ?? '';
-  const [minLatitude, maxLatitude, minLongitude, maxLongitude] = LIMITS[isListed(code) ? code : 'GH'];
+  if (!isListed(code)) return null;
+  const [minLatitude, maxLatitude, minLongitude, maxLongitude] = LIMITS[code];
   return { minLatitude, maxLatitude, minLongitude, maxLongitude };
 }
+
+/** A country that isn't listed takes Ghana's box. */
+export const countryBox = (countryCode?: string | null): CountryBox =>
+  knownCountryBox(countryCode) ?? (knownCountryBox('GH') as CountryBox);

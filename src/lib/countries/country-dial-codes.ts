@@ -211,17 +211,30 @@ export function internationalDigits(text: string): string | null {
   return digits.startsWith('00') ? digits.slice(2) : null;
 }
 
-/** The country with the longest dial code that begins the international text; of equals the first in the table. */
+/** Of countries that share a dial code, the first in the table. */
+const BY_DIAL_DIGITS = new Map(
+  [...COUNTRY_DIAL_CODES].reverse().map((country) => [country.dialCode.slice(1), country]),
+);
+const LONGEST_DIAL_CODE = Math.max(...[...BY_DIAL_DIGITS.keys()].map(({ length }) => length));
+
+export const isDialCode = (digits: string): boolean => BY_DIAL_DIGITS.has(digits);
+
+/** The country with the longest dial code that begins the international text. */
 export function findCountryByDialCode(text: string): DialCountry | undefined {
-  const digits = internationalDigits(text);
-  if (!digits) return undefined;
-  return COUNTRY_DIAL_CODES.filter(({ dialCode }) => digits.startsWith(dialCode.slice(1))).reduce<
-    DialCountry | undefined
-  >((best, country) => (best && best.dialCode.length >= country.dialCode.length ? best : country), undefined);
+  const digits = internationalDigits(text) ?? '';
+  for (let length = LONGEST_DIAL_CODE; length > 0; length--) {
+    const country = BY_DIAL_DIGITS.get(digits.slice(0, length));
+    if (country) return country;
+  }
+  return undefined;
 }
 
 /** At least so many digits follow a country code that was typed or stored without its plus sign. */
 const MIN_NATIONAL_DIGITS = 9;
+/** Where numbers are shorter. */
+const SHORTER_NUMBERS = new Map(
+  Object.entries({ 220: 7, 222: 8, 223: 8, 226: 8, 227: 8, 228: 8, 232: 8, 238: 7, 241: 8, 257: 8 }),
+);
 
 /** The national digits of a number of that dial code; a number without the code is national already. */
 export function stripCountryCode(text: string, dialCode: string): string {
@@ -230,7 +243,9 @@ export function stripCountryCode(text: string, dialCode: string): string {
   const digits = international ?? text.replace(/\D/g, '');
   if (!dialDigits || !digits.startsWith(dialDigits)) return digits;
   const rest = digits.slice(dialDigits.length);
-  return international !== null || rest.length >= MIN_NATIONAL_DIGITS ? rest : digits;
+  return international !== null || rest.length >= (SHORTER_NUMBERS.get(dialDigits) ?? MIN_NATIONAL_DIGITS)
+    ? rest
+    : digits;
 }
 
 function countryOfDialCode(code: string): DialCountry | undefined {

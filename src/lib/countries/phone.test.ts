@@ -61,10 +61,18 @@ it.each([
   ['0241234567', '0241234568', false],
   ['12345678', '12345678', true],
   ['12345678', '912345678', false],
+  ['90 12 34 56', '+228 90123456', true],
+  ['90123456', '22890123456', true],
+  ['0803 123 4567', '+234 703 123 4567', false],
+  ['07 08 99 88 77', '+225708998877', true],
+  ['233 0244 123 456', '+233244123456', true],
+  ['0241234567', '+233233241234567', true],
+  ['0241234567', '+241234567', false],
   ['', '', false],
 ])('%s and %s are one person’s number: %s', (a, b, expected) => expect(phonesMatch(a, b)).toBe(expected));
 
 describe('typing a number', () => {
+  const TOGO: PhoneValue = { countryCode: 'TG', dialCode: '+228', nationalNumber: '' };
   const CANADA: PhoneValue = { countryCode: 'CA', dialCode: '+1', nationalNumber: '' };
   it.each<[string, PhoneValue, string, string, string]>([
     ['a national number', GHANA, ' 024 123 4567 ', 'GH', '0241234567'],
@@ -73,6 +81,7 @@ describe('typing a number', () => {
     ['a shared dial code', CANADA, '+1 416 555 1234', 'CA', '4165551234'],
     ['no country’s code', GHANA, '+999 123', 'GH', '999123'],
     ['the code without its plus sign', GHANA, '233241234567', 'GH', '241234567'],
+    ['the code of a country with short numbers', TOGO, '22890123456', 'TG', '90123456'],
     ['a number that only begins like the code', GHANA, '2332412', 'GH', '2332412'],
   ])('takes %s', (_name, current, typed, countryCode, nationalNumber) => {
     expect(phoneValueFromTypedText(current, typed)).toMatchObject({ countryCode, nationalNumber });

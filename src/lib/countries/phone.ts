@@ -4,6 +4,7 @@ import {
   findCountryByCode,
   findCountryByDialCode,
   internationalDigits,
+  isDialCode,
   normalizeToE164,
   stripCountryCode,
 } from './country-dial-codes';
@@ -38,9 +39,6 @@ const HOME_REGIONS = new Set([
   'MR',
   'CV',
 ]);
-/** Two numbers that end alike this far are the same person's, with or without country code or trunk zero. */
-const SIGNIFICANT_DIGITS = 9;
-
 function deviceRegions(): string[] {
   const locales = globalThis.navigator?.languages ?? [Intl.DateTimeFormat().resolvedOptions().locale];
   return locales.flatMap((locale) => /[-_]([A-Za-z]{2})\b/.exec(locale)?.[1]?.toUpperCase() ?? []);
@@ -56,6 +54,13 @@ function defaultCountry(): Pick<DialCountry, 'countryCode' | 'dialCode'> {
 export function getDefaultPhoneValue(): PhoneValue {
   const { countryCode, dialCode } = defaultCountry();
   return { countryCode, dialCode, nationalNumber: '' };
+}
+
+/** For a number that is to be typed in an outlet: under another country's code it would be somebody else's. */
+export function emptyPhoneIn(countryCode: string | null | undefined): PhoneValue {
+  const country = findCountryByCode(countryCode || FALLBACK_COUNTRY);
+  if (!country) return getDefaultPhoneValue();
+  return { countryCode: country.countryCode, dialCode: country.dialCode, nationalNumber: '' };
 }
 
 export function toE164({ dialCode, nationalNumber, countryCode }: PhoneValue): string {
@@ -89,10 +94,35 @@ export function normalizePhoneDigits(text: string | null | undefined): string {
   return (text ?? '').replace(/\D/g, '');
 }
 
+const withoutZeros = (digits: string) => digits.replace(/^0+/, '');
+
+/** The digits of an international number, without a zero behind the country code, or the code typed a second time. */
+function dialledDigits(international: string): string {
+  const code = findCountryByDialCode(international)?.dialCode.slice(1) ?? '';
+  const national = (internationalDigits(international) ?? '').slice(code.length);
+  return code + withoutZeros(stripCountryCode(withoutZeros(national), code));
+}
+
+/**
+ * One person's number, written with or without its country code. How many digits follow the code differs from country to
+ * country, so a number without one is held against all that follows it.
+ */
 export function phonesMatch(a: string | null | undefined, b: string | null | undefined): boolean {
-  const [first, second] = [normalizePhoneDigits(a), normalizePhoneDigits(b)];
+  const [first, second] = [a, b].map((text) => {
+    const typed = text?.trim() ?? '';
+    if (internationalDigits(typed) !== null) return { whole: dialledDigits(typed) };
+    const digits = normalizePhoneDigits(typed);
+    return { national: withoutZeros(digits), whole: digits.startsWith('0') ? '' : dialledDigits(`+${digits}`) };
+  });
   if (!first || !second) return false;
-  return first === second || first.slice(-SIGNIFICANT_DIGITS) === second.slice(-SIGNIFICANT_DIGITS);
+  const isPartOf = (national: string | undefined, whole: string | undefined) =>
+    Boolean(national && whole?.endsWith(national) && isDialCode(whole.slice(0, -national.length)));
+  return (
+    Boolean(first.whole && first.whole === second.whole) ||
+    Boolean(first.national && first.national === second.national) ||
+    isPartOf(first.national, second.whole) ||
+    isPartOf(second.national, first.whole)
+  );
 }
 
 /** The value after a person typed or pasted into the input, with or without a country code in front. */

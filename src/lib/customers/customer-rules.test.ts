@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest';
+import { findCountryByCode } from '@/lib/countries/country-dial-codes';
 import { csvText } from '@/lib/documents/csv';
 import { evaluateBusinessCreditLimit, parseCreditLimitInput, parseOptionalCreditLimitInput } from './credit-limit';
+import { normalizeImportPhone, parseImportPin } from './import/rows';
 import { ownerBookSelectionToListScope } from './owner-book-filters';
 import { customerPhoneKey, formatPhoneForStorage } from './phone';
 
@@ -10,12 +12,33 @@ it.each([
   ['00233244123456', 'GH', '+233244123456', 'GH:244123456'],
   ['+2330244123456', 'NG', '+2330244123456', 'GH:244123456'],
   ['08031234567', 'ng', '+2348031234567', '+2348031234567'],
+  ['07 08 99 88 77', 'CI', '+2250708998877', '+225708998877'],
+  ['+225708998877', 'CI', '+225708998877', '+225708998877'],
   ['2025550143', 'US', '+12025550143', '+12025550143'],
   ['5550143', 'JM', '+18765550143', '+18765550143'],
   ['0244123456', 'ZZ', '+233244123456', 'GH:244123456'],
   ['none', 'GH', '', null],
 ])('stores %s in %s', (typed, country, stored, key) => {
   expect([formatPhoneForStorage(typed, country), customerPhoneKey(typed, country)]).toEqual([stored, key]);
+});
+
+it.each([
+  ['0803 123 4567', '+234', '+2348031234567'],
+  ['234 0803 123 4567', '+234', '+2348031234567'],
+  ['255 712 345 678', '+254', '+255712345678'],
+  ['07 08 99 88 77', '+225', '+2250708998877'],
+  ['90 12 34 56', '+228', '+22890123456'],
+  ['255 712 345 678', '', undefined],
+])('imports %s where the code is %s', (typed, dialCode, e164) => {
+  expect(normalizeImportPhone(typed, dialCode).e164).toBe(e164);
+});
+
+it.each([
+  ['NG', '6.45', '3.4', undefined],
+  ['NG', '5.6', '-0.2', 'GPS "5.6, -0.2" is outside Nigeria — pin cleared.'],
+  ['FR', '48.9', '2.3', undefined],
+])('holds a pin against the limits of %s', (country, latitude, longitude, message) => {
+  expect(parseImportPin(latitude, longitude, findCountryByCode(country)).issue?.message).toBe(message);
 });
 
 it.each([

@@ -1,4 +1,4 @@
-import { findCountryByCode } from '@/lib/countries/country-dial-codes';
+import { findCountryByCode, findCountryByDialCode, normalizeToE164 } from '@/lib/countries/country-dial-codes';
 
 // A number is typed in many ways. It is stored in one, and compared by a key made from that.
 
@@ -36,17 +36,19 @@ export function formatPhoneForStorage(phone: Text, country?: Text): string {
 
   const home = normalizeDefaultCountry(country);
   const code = callingCodeOf(home);
-  if (digits.startsWith('0')) return `+${code}${digits.replace(/^0+/, '') || digits}`;
+  if (digits.startsWith('0')) return normalizeToE164(code, digits, home);
   if (home === 'GH' && digits.length === GHANA_DIGITS) return `+${code}${digits}`;
   const isInternational = digits.length >= 11 || (digits.startsWith(code) && digits.length > code.length);
   return isInternational ? `+${digits}` : `+${code}${digits}`;
 }
 
-/** In Ghana the last nine digits decide, as people often leave the 0 standing behind the country code. */
+/** Zeros behind the country code don't count: people often leave one standing, or take away one that belongs there. */
 export function customerPhoneKey(phone: Text, country?: Text): string | null {
   const stored = formatPhoneForStorage(phone, country);
   if (!stored) return null;
-  return stored.startsWith(`+${GHANA_CODE}`) ? `GH:${stored.slice(1).slice(-GHANA_DIGITS)}` : stored;
+  if (stored.startsWith(`+${GHANA_CODE}`)) return `GH:${stored.slice(1).slice(-GHANA_DIGITS)}`;
+  const code = findCountryByDialCode(stored)?.dialCode ?? '+';
+  return code + stored.slice(code.length).replace(/^0+/, '');
 }
 
 export function customerPhonesMatch(a: Text, b: Text, country?: Text): boolean {

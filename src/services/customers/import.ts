@@ -77,8 +77,8 @@ export async function validateCustomerImportRows(
       ),
     };
   });
-  const dialCode = findCountryByCode(storeCountry)?.dialCode;
-  const built = rows.map((row) => buildCustomerImportRow(row, dialCode));
+  const country = findCountryByCode(storeCountry);
+  const built = rows.map((row) => buildCustomerImportRow(row, country));
   const outcomes = classifyCustomerImportRows(built, { ...known, storeCountry });
   const invalidRecords = outcomes.flatMap(({ row, status, reason }) =>
     status === 'skipped' ? { row, error: reason ?? 'Skipped' } : [],

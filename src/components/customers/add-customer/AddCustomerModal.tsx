@@ -45,7 +45,8 @@ function OpenForm({ storeId, searchedFor, closeOnBrowserBack, onClose, onSuccess
   const isField = useWorkspaceModeStore((state) => state.mode === 'field');
   const { role, gateRole, can } = usePermission(storeId);
   const { data: salesReps = [] } = useLocalData(storeId || null, ['store_members'], () => listSalesReps(storeId));
-  const [form] = useState(() => createCustomerForm({ storeId, userId, isField, searchedFor }));
+  const countryCode = useAuthStore((state) => state.selectedStore?.country_code);
+  const [form] = useState(() => createCustomerForm({ storeId, userId, isField, countryCode, searchedFor }));
   const draft = useStore(form.draft);
   const [picker, setPicker] = useState<Picker | null>(null);
   const [showsMore, setShowsMore] = useState(false);

@@ -22,6 +22,7 @@ export interface FormSetting {
   storeId: string;
   userId: string | undefined;
   isField: boolean;
+  countryCode?: string | null;
   searchedFor?: string;
 }
 
@@ -34,8 +35,8 @@ export interface Viewer {
 export type CustomerForm = ReturnType<typeof createCustomerForm>;
 
 /** One opening of the form: what is typed, and what the form does about it. */
-export function createCustomerForm({ storeId, userId, isField, searchedFor }: FormSetting) {
-  const draft = createStore<Draft>(() => newDraft(isField, searchedFor));
+export function createCustomerForm({ storeId, userId, isField, countryCode, searchedFor }: FormSetting) {
+  const draft = createStore<Draft>(() => newDraft(isField, countryCode, searchedFor));
   const { getState: get, setState: set } = draft;
   let isOpen = true;
   const checkPhone = createPhoneCheck(draft, storeId, () => isOpen);

@@ -1,4 +1,4 @@
-import { parseE164, phoneValueFromTypedText, toE164 } from '@/lib/countries/phone';
+import { emptyPhoneIn, phoneValueFromTypedText, toE164 } from '@/lib/countries/phone';
 import { customerCanHoldCreditLimit, parseCreditLimitInput, parseTermsDaysInput } from '@/lib/customers/credit-limit';
 import type { CreateCustomerInput, PartyType } from '@/lib/customers/customer';
 import { buildCreateCustomerInput } from '@/lib/customers/form-input';
@@ -11,6 +11,8 @@ import type { SalesRep } from '@/services/session/staff/sales-reps';
 
 /** The new customer as far as the form has them. */
 export interface Draft {
+  /** Where the outlet is. */
+  countryCode: string | null | undefined;
   partyType: PartyType;
   name: string;
   phoneText: string;
@@ -37,9 +39,10 @@ export interface Draft {
 }
 
 /** What was looked for in vain is the new customer's number or their name. */
-export function newDraft(isField: boolean, searchedFor = ''): Draft {
+export function newDraft(isField: boolean, countryCode: Draft['countryCode'], searchedFor = ''): Draft {
   const isNumber = /^[+\d\s()-]+$/.test(searchedFor);
   return {
+    countryCode,
     partyType: isField ? 'business' : 'person',
     name: isNumber ? '' : searchedFor,
     phoneText: isNumber ? searchedFor : '',
@@ -65,9 +68,9 @@ export function newDraft(isField: boolean, searchedFor = ''): Draft {
   };
 }
 
-/** A number is Ghanaian unless it begins with another country's code. */
-export function phoneOf({ phoneText }: Pick<Draft, 'phoneText'>) {
-  const value = phoneValueFromTypedText(parseE164('+233'), phoneText);
+/** A number is one of the outlet's country unless it begins with another's code. */
+export function phoneOf({ phoneText, countryCode }: Pick<Draft, 'phoneText' | 'countryCode'>) {
+  const value = phoneValueFromTypedText(emptyPhoneIn(countryCode), phoneText);
   return { ...value, e164: value.nationalNumber ? toE164(value) : '' };
 }
 

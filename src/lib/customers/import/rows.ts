@@ -1,3 +1,5 @@
+import { knownCountryBox } from '@/lib/countries/country-boxes';
+import { type DialCountry, normalizeToE164, stripCountryCode } from '@/lib/countries/country-dial-codes';
 import { wordOf } from '@/lib/values/words';
 import type { CustomerCsvRow } from './mapping';
 
@@ -48,7 +50,12 @@ export function normalizeImportPhone(typed: string, countryCode = ''): ImportPho
   if (digits.startsWith('00')) return checked(digits.slice(2));
 
   const code = countryCode.replace(/\D/g, '');
-  if (code && code !== GHANA) return checked(digits.startsWith(code) ? digits : code + digits.replace(/^0+/, ''));
+  if (code && code !== GHANA) {
+    const national = stripCountryCode(digits, code);
+    // So long a number has a code already: the outlet's own, or another country's.
+    const isForeign = digits.length >= 11 && !digits.startsWith('0') && national === digits;
+    return checked(isForeign ? digits : normalizeToE164(code, national).slice(1));
+  }
   if (digits.startsWith(GHANA) && digits.length > 9) return checked(digits);
   if (!code && digits.length > 9 && !digits.startsWith('0')) return { problem: 'no_country_code' };
   return checked(GHANA + digits.replace(/^0/, ''));
@@ -64,7 +71,16 @@ function checked(international: string): ImportPhone {
 
 export const isImportEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim());
 
-export function parseImportPin(latitudeText = '', longitudeText = '') {
+/** Where the outlet's country lies; null where nobody knows. */
+function limitsOf(country: DialCountry | undefined) {
+  if (!country || country.countryCode === 'GH') return GHANA_BOUNDS;
+  const box = knownCountryBox(country.countryCode);
+  return (
+    box && { minLat: box.minLatitude, maxLat: box.maxLatitude, minLng: box.minLongitude, maxLng: box.maxLongitude }
+  );
+}
+
+export function parseImportPin(latitudeText = '', longitudeText = '', country?: DialCountry) {
   const texts = [latitudeText.trim(), longitudeText.trim()].filter(Boolean);
   const original = texts.join(', ');
   const none = { latitude: null, longitude: null, issue: undefined };
@@ -77,9 +93,15 @@ export function parseImportPin(latitudeText = '', longitudeText = '') {
   if (longitude === undefined) return cleared('gps_incomplete', 'has only one coordinate');
   if (!Number.isFinite(latitude + longitude) || (latitude === 0 && longitude === 0))
     return cleared('gps_invalid', 'is not a valid pin');
-  const { minLat, maxLat, minLng, maxLng } = GHANA_BOUNDS;
-  const isInside = latitude >= minLat && latitude <= maxLat && longitude >= minLng && longitude <= maxLng;
-  return isInside ? { ...none, latitude, longitude } : cleared('gps_outside_ghana', 'is outside Ghana');
+  const limits = limitsOf(country);
+  const isInside =
+    !limits ||
+    (latitude >= limits.minLat &&
+      latitude <= limits.maxLat &&
+      longitude >= limits.minLng &&
+      longitude <= limits.maxLng);
+  if (isInside) return { ...none, latitude, longitude };
+  return cleared('gps_outside_ghana', `is outside ${country?.name ?? 'Ghana'}`);
 }
 
 const ACTIVE = ['', ...'active yes y true 1 enabled open current'.split(' ')];
@@ -93,7 +115,8 @@ export function parseImportStatus(text?: string): { isActive: boolean; unknown: 
 function phonesOf({ values, extraPhones, altPhones }: CustomerCsvRow, outletDialCode: string) {
   const main = [values.phone ?? '', ...extraPhones].filter(Boolean);
   // In Ghana a long number without a code is told as such, as it is where the outlet has no country.
-  const code = values.country_code || (outletDialCode.replace('+', '') === GHANA ? '' : outletDialCode);
+  const isNamed = /\d/.test(values.country_code ?? '');
+  const code = isNamed ? values.country_code : outletDialCode.replace('+', '') === GHANA ? '' : outletDialCode;
   const read = [...main, ...altPhones].map((original) => ({ original, ...normalizeImportPhone(original, code) }));
   const [phone, ...others] = new Set(read.flatMap(({ e164 }) => e164 ?? []));
   const issues = read.flatMap(({ original, problem }): ImportIssue[] =>
@@ -106,12 +129,12 @@ function phonesOf({ values, extraPhones, altPhones }: CustomerCsvRow, outletDial
   return { phone, others, issues, original: [...main, ...altPhones].join(' / ') || undefined };
 }
 
-export function buildCustomerImportRow(csvRow: CustomerCsvRow, outletDialCode = '') {
+export function buildCustomerImportRow(csvRow: CustomerCsvRow, country?: DialCountry) {
   const { values, row } = csvRow;
   const { name = '', address, town, latitude, longitude, status } = values;
-  const phones = phonesOf(csvRow, outletDialCode);
+  const phones = phonesOf(csvRow, country?.dialCode ?? '');
   const [email, ...otherEmails] = (values.email ?? '').split(/[;,\s]+/).filter(isImportEmail);
-  const { issue: pinIssue, ...pin } = parseImportPin(latitude, longitude);
+  const { issue: pinIssue, ...pin } = parseImportPin(latitude, longitude, country);
   const { isActive, unknown } = parseImportStatus(status);
 
   const warnings = [...phones.issues];
