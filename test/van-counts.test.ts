@@ -164,9 +164,12 @@ it('a settlement whose answer is lost moves the goods once, and a sale that arri
   // With an empty van, but cash of the shop.
   await phone(() => sellFromVan(null).then(() => runSyncCycle('manual')));
   const leave = () => office.delete(`/stores/${storeId}/staff/${rep.memberId}`);
-  await expect(leave()).rejects.toMatchObject({ body: { code: 'FIELD_STOCK_UNSETTLED', cash_cents: 9000 } });
+  const unassign = () => office.post(`/stores/${storeId}/field-stock/${vanId}/unassign`, { confirm_in_use: true });
+  const unsettled = { code: 'FIELD_STOCK_UNSETTLED', cash_cents: 9000, holder_user_id: rep.id };
+  for (const refused of [leave, unassign]) await expect(refused()).rejects.toMatchObject({ body: unsettled });
   const handedIn = { id: 'settlement-3', countedByProduct: {}, lastCountId: request.id };
   await desk(() => settleVan(storeId, { ...request, ...handedIn }));
+  await unassign();
   await leave();
 });
 

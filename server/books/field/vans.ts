@@ -5,6 +5,7 @@ import { conflict, HttpError } from '../../http/errors';
 import { asInput } from '../../http/input';
 import { cashHeldAt } from '../money/cash-ups';
 import { roundQuantity } from '../stock/stock';
+import { personName } from '../stock/stock-history';
 
 /** The stock a sales rep carries. Each rep has one van at most, and each van one rep. */
 export function vanOf(store: Store, storeId: string, userId: string): Row | undefined {
@@ -39,7 +40,7 @@ const inUse = (question: string, van: Row) => conflict(question, { code: 'FIELD_
 
 /** Gives a rep a van: a new one, or one that exists, which may have to be taken from somebody else. */
 export function assignVan(write: Writer, store: Store, member: MemberRow, choice: unknown): Row | undefined {
-  const { action, location_id: locationId, name, confirm_in_use: isConfirmed } = asInput(choice);
+  const { action, id, location_id: locationId, name, confirm_in_use: isConfirmed } = asInput(choice);
   const label = typeof name === 'string' && name.trim() ? name.trim() : undefined;
   if (action === 'assign') {
     const van = vansOf(store, member.store_id).find((row) => row.id === locationId);
@@ -47,8 +48,13 @@ export function assignVan(write: Writer, store: Store, member: MemberRow, choice
     return handOver(write, store, van, { member, name: label, isConfirmed: isConfirmed === true });
   }
   const own = vanOf(store, member.store_id, member.user_id);
-  if (own || action !== 'create') return own;
-  return createVan(write, store, member.store_id, { name: label, userId: member.user_id });
+  if (action !== 'create' || (own && !id)) return own;
+  // The form keeps the id, so a call whose answer got lost finds the van that it has made.
+  const made = id ? store.get('inventory_locations', String(id)) : undefined;
+  if (made && !vansOf(store, member.store_id).includes(made)) throw conflict('This id belongs to another place.');
+  const van =
+    made ?? createVan(write, store, member.store_id, { name: label, userId: null, ...(id ? { id: String(id) } : {}) });
+  return handOver(write, store, van, { member, isConfirmed: isConfirmed === true });
 }
 
 /** The van may have gone to somebody else since, which a newcomer can't be asked about: a manager gives them another. */
@@ -68,6 +74,7 @@ function handOver(
   { member, name, isConfirmed }: { member: MemberRow; name?: string; isConfirmed: boolean },
 ): Row {
   const isTaken = van.assigned_user_id && van.assigned_user_id !== member.user_id;
+  if (isTaken) refuseWithCash(store, van);
   if (isTaken && !isConfirmed) throw inUse(`${van.name} belongs to another sales rep. Give it to this person?`, van);
   const former = vansOf(store, member.store_id).filter(
     (other) => other.id !== van.id && other.assigned_user_id === member.user_id,
@@ -81,6 +88,7 @@ function handOver(
 }
 
 export function freeVan(write: Writer, store: Store, van: Row, isConfirmed: boolean): void {
+  refuseWithCash(store, van);
   if (heldIn(store, van).length > 0 && !isConfirmed) {
     throw inUse(`${van.name} still holds goods. Take it from its sales rep, and leave them in the van?`, van);
   }
@@ -103,9 +111,8 @@ export function createVan(
   write: Writer,
   store: Store,
   storeId: string,
-  { name, userId }: { name?: string; userId: string | null },
+  { id = randomUUID(), name, userId }: { id?: string; name?: string; userId: string | null },
 ): Row {
-  const id = randomUUID();
   return write.put('inventory_locations', {
     id,
     store_id: storeId,
@@ -124,13 +131,26 @@ export function createVan(
 /** Somebody who still carries goods or cash can't change jobs or leave: first the van is settled. */
 export function refuseLoadedVan(store: Store, member: MemberRow): void {
   const van = vanOf(store, member.store_id, member.user_id);
-  if (!van) return;
-  const cash = cashHeldAt(store, member.store_id, member.user_id, store.now().toISOString());
-  if (heldIn(store, van).length === 0 && cash <= 0) return;
-  throw conflict('This person still holds stock or cash from the van. Settle the van first.', {
+  if (van && heldIn(store, van).length > 0) throw unsettled(store, van);
+  if (van) refuseWithCash(store, van);
+}
+
+/** Only who has a van can hand in its cash: without one, nobody would ask for it again. */
+function refuseWithCash(store: Store, van: Row): void {
+  if (van.assigned_user_id && cashOfVan(store, van) > 0) throw unsettled(store, van);
+}
+
+const cashOfVan = (store: Store, van: Row): number =>
+  cashHeldAt(store, String(van.store_id), String(van.assigned_user_id), store.now().toISOString());
+
+function unsettled(store: Store, van: Row): HttpError {
+  const holder = personName(store, van.assigned_user_id);
+  return conflict(`${holder} still holds stock or cash from the van. Settle the van first.`, {
     code: 'FIELD_STOCK_UNSETTLED',
     location_id: van.id,
+    holder_user_id: van.assigned_user_id,
+    holder_name: holder,
     unit_count: unitsIn(store, van),
-    cash_cents: cash,
+    cash_cents: cashOfVan(store, van),
   });
 }

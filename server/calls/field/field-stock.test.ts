@@ -49,6 +49,18 @@ it('gives each rep one van at most, asks before a van changes hands, and deletes
   expect(Object.keys(await holders())).toEqual(['First']);
 });
 
+it('gives a rep who has a van the new one that was asked for, once', async () => {
+  const old = await newVan('Old');
+  await office.post(`${vans}/${old}/assign`, { user_id: rep.id });
+  const job = { role: 'agent', field_stock: { action: 'create', id: 'new-van', name: 'New' } };
+  for (const _again of [1, 2]) await office.patch(`/stores/${storeId}/staff/${rep.memberId}/role`, job);
+  const held = (await office.get(vans)).vans.map((van: Record<string, unknown>) => [van.name, van.assigned_user_id]);
+  expect(held).toEqual([
+    ['Old', null],
+    ['New', rep.id],
+  ]);
+});
+
 it('lets nobody check their own van, and a manager release none by force', async () => {
   const van = await newVan('Van');
   await office.post(`${vans}/${van}/assign`, { user_id: rep.id });

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { usePermission } from '@/components/access/use-permission';
 import { type SheetButton, showAlert, showInfo } from '@/components/overlays/alerts';
 import type { VanSettleMode } from '@/lib/field/van-counts';
-import { isFieldStockUnsettledError } from '@/services/stock/vans';
+import { holderOfUnsettledVan, isFieldStockUnsettledError } from '@/services/stock/vans';
 import { type VanHolder, VanSettleSheet } from './VanSettleSheet';
 
 interface VanUnsettledPrompt {
@@ -19,8 +19,9 @@ export function useVanUnsettledPrompt(storeId: string | null | undefined): VanUn
   const [open, setOpen] = useState<{ holder: VanHolder; mode: VanSettleMode } | null>(null);
 
   const settle = (holder: VanHolder) => setOpen({ holder, mode: 'settle' });
-  const prompt = (error: unknown, holder: VanHolder, title: string) => {
+  const prompt = (error: unknown, person: VanHolder, title: string) => {
     if (!isFieldStockUnsettledError(error)) return false;
+    const holder = holderOfUnsettledVan(error) ?? person;
     const [maySettle, mayRelease] = [can('agents', 'settle'), can('agents', 'force_release')];
     const message = [
       `${holder.displayName} still has stock or cash from the van, so this can't go ahead yet.`,

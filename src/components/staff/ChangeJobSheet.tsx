@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Loaded, useServerData } from '@/components/data';
+import { useAttempt } from '@/components/data/use-attempt';
 import { FieldStockAssignStep } from '@/components/field/FieldStockAssignStep';
 import { useVanUnsettledPrompt } from '@/components/field/use-van-unsettled-prompt';
 import { Button, Sheet } from '@/components/kit';
@@ -111,7 +112,10 @@ function JobForm(props: JobFormProps) {
     if (!unsettled.prompt(error, member, failure)) showAlert(failure, messageOr(error, 'Something went wrong.'));
   };
 
-  const send = async (fieldStock: FieldStockAssignment | null) => {
+  const attempt = useAttempt();
+  const send = (fieldStock: FieldStockAssignment | null) =>
+    attempt((id) => change(fieldStock?.action === 'create' ? { ...fieldStock, id } : fieldStock));
+  const change = async (fieldStock: FieldStockAssignment | null) => {
     const chosen = {
       role: roleKey,
       packIds: job.packIds,

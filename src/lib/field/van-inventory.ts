@@ -1,4 +1,5 @@
 import { jobLabel } from '@/lib/access/job-roles';
+import { addBaseQuantities } from '@/lib/quantities/base';
 
 // What the stock in a sales rep's van is called, wherever it is listed.
 
@@ -88,7 +89,7 @@ export const vanStockCountsLabel = (products?: number | null, units?: number | n
   `${counted(products, 'product')} · ${counted(units, 'unit')}`;
 
 export const vanStockUnitCount = (lines: readonly StockLine[]): number =>
-  lines.reduce((sum, line) => sum + (Number(line.quantity_base) || 0), 0);
+  addBaseQuantities(lines.map((line) => line.quantity_base));
 
 export const vanStockQtyLabel = (quantity?: number | null): string => String(quantity || 0);
 

@@ -112,6 +112,7 @@ function Vans() {
           )
         }
       </Loaded>
+      {actions.sheet}
       {isCreating && storeId ? (
         <CreateVanSheet
           storeId={storeId}
@@ -170,7 +171,9 @@ function VanList({ rows, canManage, actions, selectedId, onSelect, isBeside }: V
             <AvatarListRow
               variant="inset"
               title={card.title}
-              subtitle={[vanInventoryAssigneeLabel(item), isBeside ? card.slug : counts].filter(Boolean).join(' · ')}
+              subtitle={[vanInventoryAssigneeLabel(item), card.slug, isBeside ? null : counts]
+                .filter(Boolean)
+                .join(' · ')}
               avatarSeed={item.id}
               avatarIcon="car-outline"
               subtitleWraps

@@ -2,13 +2,14 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
 import { useAttempt } from '@/components/data/use-attempt';
+import { useVanUnsettledPrompt } from '@/components/field/use-van-unsettled-prompt';
 import { EmptyState, Sheet, TextField } from '@/components/kit';
 import { SheetActions } from '@/components/kit/SheetActions';
 import { ChoiceChips } from '@/components/stock/ChoiceChips';
 import { suggestedRepStockName } from '@/lib/stock/workspace/places';
 import { listSalesReps } from '@/services/session/staff/sales-reps';
 import { assignFieldStock, createFieldStock, type VanInventoryRow } from '@/services/stock/vans';
-import { changeVan } from './use-van-actions';
+import { changeVan, holderOf } from './use-van-actions';
 
 interface SheetProps {
   storeId: string;
@@ -34,7 +35,7 @@ export function CreateVanSheet({ storeId, onClose, onDone }: SheetProps) {
       title="New Van Inventory"
       onClose={onClose}
       footer={
-        <SheetActions title="Create" loading={busy} onPress={() => changeVan(create, onDone)} onCancel={onClose} />
+        <SheetActions title="Create" loading={busy} onPress={() => changeVan(create, { onDone })} onCancel={onClose} />
       }
     >
       <TextField
@@ -53,6 +54,8 @@ export function AssignVanSheet({ storeId, row, onClose, onDone }: SheetProps & {
   const [repId, setRepId] = useState(row.assigned_user_id);
   const [name, setName] = useState('');
   const [busy, setBusy] = useState(false);
+  const unsettled = useVanUnsettledPrompt(storeId);
+  const onUnsettled = (error: unknown) => unsettled.prompt(error, holderOf(row), 'Could not reassign the van');
   const assign = (confirm_in_use: boolean) => {
     setBusy(true);
     const to = { user_id: repId ?? '', ...named(name), confirm_in_use };
@@ -69,7 +72,7 @@ export function AssignVanSheet({ storeId, row, onClose, onDone }: SheetProps & {
           title={row.assigned_user_id ? 'Reassign' : 'Assign'}
           loading={busy}
           disabled={!repId}
-          onPress={() => changeVan(assign, onDone)}
+          onPress={() => changeVan(assign, { onDone, onUnsettled })}
           onCancel={onClose}
         />
       }
@@ -102,6 +105,7 @@ export function AssignVanSheet({ storeId, row, onClose, onDone }: SheetProps & {
           )
         }
       </Loaded>
+      {unsettled.sheet}
     </Sheet>
   );
 }

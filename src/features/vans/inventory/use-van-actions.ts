@@ -1,10 +1,11 @@
 import { router } from 'expo-router';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
+import { useVanUnsettledPrompt } from '@/components/field/use-van-unsettled-prompt';
+import type { VanHolder } from '@/components/field/VanSettleSheet';
 import { showAlert, showError } from '@/components/overlays/alerts';
 import { fieldStockTransferHref } from '@/lib/field/field-selling';
 import { vanInventoryRosterCard } from '@/lib/field/van-inventory';
 import { ApiError } from '@/services/api';
-import { enterOutlet } from '@/services/session/outlet-entry';
 import { getFloorLocationId } from '@/services/stock/places';
 import {
   deleteFieldStock,
@@ -21,27 +22,41 @@ export interface VanActions {
   unassign(row: VanInventoryRow): void;
   /** True when nothing is left to confirm. */
   remove(row: VanInventoryRow): Promise<boolean>;
+  /** For the screen to draw. */
+  sheet: ReactNode;
 }
 
 const errMessage = (error: unknown): string => (error instanceof ApiError ? error.message : 'Request failed.');
 
+interface VanChange {
+  onDone(): void;
+  /** True when the person was asked to settle the van first. */
+  onUnsettled?(error: unknown): boolean;
+}
+
 /** Runs a change. Where the server asks first, the same change is repeated with the person's yes. */
 export async function changeVan(
   change: (isConfirmed: boolean) => Promise<unknown>,
-  onDone: () => void,
+  then: VanChange,
   isConfirmed = false,
 ): Promise<void> {
   try {
     await change(isConfirmed);
   } catch (error) {
+    if (then.onUnsettled?.(error)) return;
     if (!isFieldStockConfirmError(error)) return showError('Van Inventory', errMessage(error));
     return showAlert('Van Inventory is in use', errMessage(error), [
       { text: 'Cancel', style: 'cancel' },
-      { text: 'Continue', onPress: () => void changeVan(change, onDone, true) },
+      { text: 'Continue', onPress: () => void changeVan(change, then, true) },
     ]);
   }
-  onDone();
+  then.onDone();
 }
+
+export const holderOf = ({ assigned_user_id: userId, assignee_name: name }: VanInventoryRow): VanHolder => ({
+  userId: userId ?? '',
+  displayName: name ?? 'The sales rep',
+});
 
 interface VanScreen {
   storeId: string | null;
@@ -52,6 +67,7 @@ interface VanScreen {
 
 export function useVanActions({ storeId, canManage, reload, openAssign }: VanScreen): VanActions {
   const [busyId, setBusyId] = useState<string | null>(null);
+  const unsettled = useVanUnsettledPrompt(storeId);
   const onRow = (row: VanInventoryRow, work: () => Promise<unknown>) => {
     setBusyId(row.id);
     return work().finally(() => setBusyId(null));
@@ -60,7 +76,6 @@ export function useVanActions({ storeId, canManage, reload, openAssign }: VanScr
   const openTransfer = async (row: VanInventoryRow, kind: 'stock-up' | 'return') => {
     if (!storeId) return;
     try {
-      await enterOutlet({ storeId, deferConvergence: true });
       const floorLocationId = await getFloorLocationId(storeId);
       router.push(fieldStockTransferHref({ kind, fieldStockLocationId: row.id, floorLocationId }));
     } catch (error) {
@@ -73,7 +88,8 @@ export function useVanActions({ storeId, canManage, reload, openAssign }: VanScr
     if (!storeId) return;
     const change = (confirm_in_use: boolean) =>
       onRow(row, () => unassignFieldStock(storeId, row.id, { confirm_in_use }));
-    await changeVan(change, reload);
+    const onUnsettled = (error: unknown) => unsettled.prompt(error, holderOf(row), 'Could not unassign the van');
+    await changeVan(change, { onDone: reload, onUnsettled });
   };
 
   const remove = async (row: VanInventoryRow) => {
@@ -94,5 +110,6 @@ export function useVanActions({ storeId, canManage, reload, openAssign }: VanScr
     openAssign,
     unassign: (row) => void unassign(row),
     remove,
+    sheet: unsettled.sheet,
   };
 }

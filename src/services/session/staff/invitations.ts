@@ -5,6 +5,8 @@ import { pathOf, requireSignIn } from './session-call';
 /** The van inventory that a sales rep gets with the job. */
 export interface FieldStockAssignment {
   action: 'create' | 'assign';
+  /** For "create": the new van's. With it, a sales rep who has a van changes over to the new one. */
+  id?: string;
   /** For "assign". */
   location_id?: string;
   name?: string;

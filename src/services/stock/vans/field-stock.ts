@@ -61,3 +61,10 @@ export const isFieldStockConfirmError = (error: unknown): boolean => hasCode(err
 
 /** Somebody can't change jobs or leave while they hold stock or cash from the van. */
 export const isFieldStockUnsettledError = (error: unknown): boolean => hasCode(error, 'FIELD_STOCK_UNSETTLED');
+
+/** Whose van is to be settled: in a change of jobs it may be somebody else's than the person's on the form. */
+export function holderOfUnsettledVan(error: unknown): { userId: string; displayName: string } | null {
+  if (!isFieldStockUnsettledError(error) || !(error instanceof ApiError)) return null;
+  const { holder_user_id: userId, holder_name: displayName } = error.payload ?? {};
+  return typeof userId === 'string' && typeof displayName === 'string' ? { userId, displayName } : null;
+}

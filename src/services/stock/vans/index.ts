@@ -1,6 +1,7 @@
 export {
   assignFieldStock,
   createFieldStock,
+  holderOfUnsettledVan,
   deleteFieldStock,
   isFieldStockConfirmError,
   isFieldStockUnsettledError,
