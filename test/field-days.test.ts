@@ -1,18 +1,22 @@
 import { expect, it, vi } from 'vitest';
 import { addCalendarDay } from '@/lib/dates/calendar-date';
 import { nextStoreLocalMidnightIso } from '@/lib/field/duty-day';
+import { newId } from '@/lib/ids';
 import {
   beginVisit,
   checkoutDutySession,
   discardBlankVisit,
   endVisit,
   forceCheckoutDutySession,
+  getVisitCommercialBreakdown,
   getVisitMetrics,
   inferForgottenDutyForStore,
+  listVisits,
   startDutySession,
 } from '@/services/field';
 import { readFieldLedger } from '@/services/field/ledger';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
@@ -57,6 +61,44 @@ it('names one strike rate on the phone and in the office, whatever was called of
   const office = await signIn(server(), owner);
   const { rows } = await office.get(`/merchants/${TINY.merchantId}/reports/agent_visits/data`);
   expect(rows).toMatchObject([{ productive_count: 1, strike_rate: 50 }]);
+});
+
+it('takes what a customer gives back off the visit on which it was sold, whoever takes it', async () => {
+  const phone = await openPhone('phone', rep);
+  const desk = await openPhone('desk', owner);
+  const now = { storeId, currentUserId: rep.id };
+  const back = await phone(async () => {
+    await startDutySession(me);
+    const { id } = await beginVisit({ ...me, customerId });
+    const sold = { visit_id: id, cashier_id: rep.id };
+    await sell(cocoaFor(6000, 'cash', 6000, sold));
+    const soldToo = await sell(cocoaFor(4000, 'cash', 4000, sold));
+    await endVisit({ ...me, visitId: id });
+    await sync();
+    return soldToo;
+  });
+  await desk(async () => {
+    await sync();
+    const actor = { role: 'owner', userId: owner.id, name: 'Kofi' };
+    const sale = await loadUndoSaleScreenInput({ storeId, saleId: back, actor });
+    if (!sale) throw new Error('no sale');
+    const picks = [
+      { lineId: sale.lines[0]?.id ?? '', quantity: 2, condition: 'sellable', staffPlaceId: null },
+    ] as const;
+    const answers = { option: 'return_some', picks, reasonCode: 'wrong_item' } as const;
+    const approval = { userId: owner.id, role: 'owner', label: 'Kofi' } as const;
+    await postUndoSale(storeId, { undoId: newId(), sale, answers, approval });
+    await sync();
+  });
+  const onPhone = await phone(async () => {
+    await sync();
+    const [visit] = await listVisits(now);
+    return [await getVisitMetrics(now), visit, (await getVisitCommercialBreakdown(visit?.id ?? '')).saleCount];
+  });
+  expect(onPhone).toMatchObject([{ moneyCents: 6000 }, { sale_count: 2, sale_total_cents: 6000 }, 2]);
+  const office = await signIn(server(), owner);
+  const { rows } = await office.get(`/merchants/${TINY.merchantId}/reports/agent_visits/data`);
+  expect(rows).toMatchObject([{ van_sale_cents: 6000, booked_cents: 0 }]);
 });
 
 it('ends a rep’s day once, though the manager did so while the rep was selling on the road', async () => {

@@ -56,10 +56,9 @@ export function takeMoney(write: Writer, store: Store, payment: Row): Row {
   } else if (payment.sale_id) {
     const sale = store.get('sales', String(payment.sale_id));
     if (!sale || stillOwed(store, sale) < amountCents) return flagPayment(write, payment);
-    paySale(write, store, sale, { amountCents, type: 'mobile_money', by: payment.cashier_id, notes: payment.notes });
+    paySale(write, store, sale, moneyOf(payment));
   } else if (payment.pays_account) {
-    const money = { amountCents, type: 'mobile_money', by: payment.cashier_id, notes: payment.notes } as const;
-    payDebts(write, store, payment, postPayment(write, store, payment, money));
+    payDebts(write, store, payment, postPayment(write, store, payment, moneyOf(payment)));
   }
   const isHeld = payment.method === 'mobile_money';
   if (isHeld && payment.sale_id) write.put('sales', { id: payment.sale_id, payment_ref: payment.id });
@@ -146,7 +145,17 @@ interface Money {
   type: 'payment' | 'mobile_money';
   by: Row[string];
   notes: Row[string];
+  /** The field visit on which it was taken, which may be another than that of the sale it pays. */
+  visitId: Row[string];
 }
+
+const moneyOf = (payment: Row): Money => ({
+  amountCents: Number(payment.amount_cents),
+  type: 'mobile_money',
+  by: payment.cashier_id,
+  notes: payment.notes,
+  visitId: payment.visit_id,
+});
 
 const postPayment = (write: Writer, store: Store, payer: Row, money: Money): Row =>
   postCredit(write, store, {
@@ -156,6 +165,7 @@ const postPayment = (write: Writer, store: Store, payer: Row, money: Money): Row
     type: money.type,
     amount_cents: -money.amountCents,
     notes: money.notes ?? null,
+    visit_id: money.visitId ?? null,
     recorded_by: money.by,
   });
 

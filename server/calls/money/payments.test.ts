@@ -141,8 +141,9 @@ it('flags the second of two wallet payments for one sale', async () => {
 it('pays the oldest debts with money onto the account, also with what was taken before it did', async () => {
   const state = (id: string) => server.store.get('sales', id)?.buyer_payment_status;
   const payAccount = async (amount_cents: number) => {
-    const { payment_ref } = await prompt({ customer_id: customerId, amount_cents });
+    const { payment_ref } = await prompt({ customer_id: customerId, amount_cents, visit_id: 'visit' });
     await answered(payment_ref);
+    expect(server.store.all('credit_transactions').at(-1)).toMatchObject({ visit_id: 'visit' });
   };
   post(1000, { created_at: '2026-01-01T10:00:00.000Z' });
   const first = saleOnAccount();

@@ -67,7 +67,11 @@ export function paymentCalls(routes: Router, services: Services): void {
     const customerId = optionalText(sale, 'customer_id');
     const customer = customerId ? ownRow(store, at.store, 'customers', customerId, 'customer') : undefined;
     const isNamed = customer !== undefined && !customer.is_default;
-    const payer = { customer_id: customerId ?? null, notes: optionalText(sale, 'notes') ?? null };
+    const payer = {
+      customer_id: customerId ?? null,
+      notes: optionalText(sale, 'notes') ?? null,
+      visit_id: optionalText(sale, 'visit_id') ?? null,
+    };
     const tenders = tendersOf(store, at.store.id);
     const saleId = optionalText(sale, 'sale_id');
     const isNewSale = !saleId && Array.isArray(items) && items.length > 0;
@@ -205,7 +209,8 @@ export function paymentCalls(routes: Router, services: Services): void {
         if (prompt.status === 'pending') endPayment(write, prompt, 'cancelled', 'The sale was paid in cash.');
       }
       const notes = optionalText(call.body, 'notes');
-      paySale(write, store, sale, { amountCents, type: 'payment', by: at.user.id, notes });
+      const visitId = optionalText(call.body, 'visit_id');
+      paySale(write, store, sale, { amountCents, type: 'payment', by: at.user.id, notes, visitId });
     });
     return { success: true };
   });

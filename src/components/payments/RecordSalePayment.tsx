@@ -85,7 +85,8 @@ function RecordSalePaymentForm({ sale, onClose }: { sale: SaleToSettle; onClose(
   /** The server has to call the card or wallet charge off, or the sale could be paid twice. */
   async function switchToCash() {
     if (amountCents < outstandingCents) throw new Error('Enter the full outstanding amount to confirm this payment.');
-    const answer = await settleSaleWithCash(saleId, storeId, notes, charge?.paymentRef, charge?.cartSessionId);
+    const { paymentRef, cartSessionId } = charge ?? {};
+    const answer = await settleSaleWithCash(saleId, storeId, notes, paymentRef, cartSessionId, visitId);
     if (!answer.success) throw new Error(answer.message || 'Could not record cash on this sale.');
     await applyServerCashSettlementLocally(saleId, notes);
     finish('Paid in cash — payment method changed to Cash');

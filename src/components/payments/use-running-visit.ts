@@ -1,7 +1,4 @@
-import { useCartStore } from '@/stores/cart';
+import { runningVisitId, useCartStore } from '@/stores/cart';
 
-/** The field visit that is running at this customer's: money taken meanwhile was taken there. */
 export const useRunningVisitId = (customerId: string | null): string | null =>
-  useCartStore(({ activeVisit }) =>
-    customerId && activeVisit?.customerId === customerId ? activeVisit.visitId : null,
-  );
+  useCartStore((cart) => runningVisitId(customerId, cart));

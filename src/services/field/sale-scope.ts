@@ -48,7 +48,8 @@ export interface Taking {
 
 /**
  * Money taken from settled sales, each at the instant for which it counts: an order that was handed over on a visit
- * counts from that visit's start. The window's end is exclusive.
+ * counts from that visit's start, and what came back comes off the visit on which it was sold. The window's end is
+ * exclusive.
  */
 export async function readTakings(
   db: ReadDb,
@@ -63,18 +64,18 @@ export async function readTakings(
   });
   const [placed, begun] = [window('s.placed_at'), window('v.started_at')];
   const counts = `${LIVE_SALE_PRED} AND s.fulfillment_status IN ${SETTLED_SALE_STATUSES} AND ${owned.sql}`;
-  // Few orders are handed over on a visit, so the second half begins at the window's visits.
+  // Few orders are handed over on a visit, and little comes back, so those begin at the window's visits.
+  const fromVisits = (link: string, isCounted: string) => `SELECT v.started_at, s.total_cents
+     FROM agent_visits v CROSS JOIN sales s ON s.${link} = v.id
+     WHERE v.store_id = ? AND ${begun.sql} AND v.deleted_at IS NULL AND s.store_id = ? AND ${isCounted} AND ${counts}`;
+  const visitParams = [scope.storeId, ...begun.params, scope.storeId, ...owned.params];
   const rows = await db.getAllAsync<{ at: string | null; cents: number | null }>(
     `SELECT s.placed_at AS at, s.total_cents AS cents FROM sales s
-     WHERE s.store_id = ? AND ${placed.sql} AND ${counts}
+     WHERE s.store_id = ? AND ${placed.sql} AND ${counts} AND (s.total_cents >= 0 OR s.visit_id IS NULL)
        AND NOT EXISTS (SELECT 1 FROM agent_visits handed WHERE handed.id = s.fulfillment_visit_id AND handed.deleted_at IS NULL)
-     UNION ALL
-     SELECT v.started_at, s.total_cents FROM agent_visits v CROSS JOIN sales s ON s.fulfillment_visit_id = v.id
-     WHERE v.store_id = ? AND ${begun.sql} AND v.deleted_at IS NULL AND s.store_id = ? AND ${counts}`,
-    [
-      ...[scope.storeId, ...placed.params, ...owned.params],
-      ...[scope.storeId, ...begun.params, scope.storeId, ...owned.params],
-    ],
+     UNION ALL ${fromVisits('fulfillment_visit_id', '1')}
+     UNION ALL ${fromVisits('visit_id', 's.total_cents < 0')}`,
+    [scope.storeId, ...placed.params, ...owned.params, ...visitParams, ...visitParams],
   );
   return rows.flatMap(({ at, cents }) => (at && Number(cents) ? { atIso: at, cents: Number(cents) } : []));
 }

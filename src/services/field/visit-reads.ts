@@ -84,7 +84,7 @@ export async function listVisits(query: VisitQuery): Promise<AgentVisit[]> {
   const ofVisit = (figure: string) => `(SELECT ${figure} FROM sales s WHERE s.visit_id = v.id AND ${LIVE_SALE_PRED})`;
   const rows = await withLocalDb((db) =>
     db.getAllAsync<NamedVisitRow>(
-      `${SELECT_NAMED_VISITS.replace('v.*,', `v.*, ${ofVisit('COUNT(*)')} AS sale_count, ${ofVisit('SUM(s.total_cents)')} AS sale_total_cents,`)}
+      `${SELECT_NAMED_VISITS.replace('v.*,', `v.*, ${ofVisit('COUNT(CASE WHEN s.total_cents >= 0 THEN 1 END)')} AS sale_count, ${ofVisit('SUM(s.total_cents)')} AS sale_total_cents,`)}
        WHERE v.deleted_at IS NULL AND ${asked.map(([sql]) => sql).join(' AND ')} ${NEWEST_VISIT_SQL} LIMIT ?`,
       [...asked.map(([, value]) => value), allRows ? -1 : Math.min(MOST_ROWS, Math.max(1, Math.trunc(limit)))],
     ),

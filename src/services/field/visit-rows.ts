@@ -76,7 +76,7 @@ export async function readVisitBreakdown(db: ReadDb, visitId: string): Promise<V
      FROM
       (SELECT SUM(CASE WHEN s.fulfillment_status IN ${SETTLED_SALE_STATUSES} THEN s.total_cents END) AS vanSaleCents,
          SUM(CASE WHEN s.fulfillment_status IN ${OPEN_TICKET_STATUSES} THEN s.total_cents END) AS bookedCents,
-         COUNT(CASE WHEN s.fulfillment_status IN ${SETTLED_SALE_STATUSES} THEN 1 END) AS madeCount
+         COUNT(CASE WHEN s.fulfillment_status IN ${SETTLED_SALE_STATUSES} AND s.total_cents >= 0 THEN 1 END) AS madeCount
        FROM sales s WHERE s.visit_id = ?1 AND ${LIVE_SALE_PRED}) made,
       (SELECT COUNT(*) AS fulfilledCount FROM sales s WHERE s.fulfillment_visit_id = ?1 AND ${LIVE_SALE_PRED}
          AND s.fulfillment_status IN ${SETTLED_SALE_STATUSES}) handed,

@@ -149,6 +149,10 @@ export function buildQtyByProductId(lines: readonly CartLine[]): Record<string, 
 }
 
 /** Only a sale from the van is capped by its stock. */
+/** The field visit that is running at this customer's: money taken meanwhile was taken there. */
+export const runningVisitId = (customerId: string | null, { activeVisit }: CartState = useCartStore.getState()) =>
+  customerId && activeVisit?.customerId === customerId ? activeVisit.visitId : null;
+
 export const ignoresStockCap = (activeVisit: ActiveVisit | null): boolean =>
   cartIgnoresStockCap({ activeVisit, fieldWorkspace: useWorkspaceModeStore.getState().mode === 'field' });
 

@@ -11,7 +11,14 @@ export { repriceCartItems } from '@/lib/cart/line-pricing';
 export { EMPTY_CART_CHECKOUT, effectiveCartCustomerId } from '@/lib/cart/records';
 export { wouldOversellStock } from '@/lib/cart/stock-caps';
 export { CART_STORAGE_KEY } from '@/stores/till';
-export { type CartState, type CartStore, cartTotalCents, ignoresStockCap, useCartStore } from './cart-store';
+export {
+  type CartState,
+  type CartStore,
+  cartTotalCents,
+  ignoresStockCap,
+  runningVisitId,
+  useCartStore,
+} from './cart-store';
 export { parkSale } from './park';
 export { useParkedTillStore } from './parked-tills';
 export { cartRestored } from './stored-cart';

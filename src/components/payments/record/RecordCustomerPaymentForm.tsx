@@ -101,7 +101,6 @@ export function RecordCustomerPaymentForm(props: RecordCustomerPaymentFormProps)
         customerId={customerId}
         customerPhone={account.phone}
         isNamedCustomer
-        visitId={visitId}
         notes={values.notes}
         onPaid={() => onSaved({ type: 'mobile_money', creditTx: null, print: false, amountCents, breakdownText: null })}
         onCancel={() => setIsCollected(false)}

@@ -135,7 +135,7 @@ export async function readTopAccounts(
   const rows = await db.getAllAsync<
     Record<'id' | 'name' | 'address', SqlValue> & Record<'cents' | 'orders' | 'open', number>
   >(
-    `SELECT c.id, c.name, c.address, SUM(own.total_cents) AS cents, COUNT(*) AS orders,
+    `SELECT c.id, c.name, c.address, SUM(own.total_cents) AS cents, SUM(own.total_cents >= 0) AS orders,
        MAX(own.fulfillment_status IN ${OPEN_TICKET_STATUSES}) AS open
      FROM (${own.sql}) own JOIN customers c ON c.id = own.customer_id
      WHERE c.deleted_at IS NULL AND COALESCE(c.is_default, 0) = 0

@@ -17,6 +17,7 @@ import { DeliverySaleStockShortError } from '@/lib/sales/stock-shortfall';
 import { applyServerCashSettlementLocally, settleOutstandingSalePayment } from '@/services/sales/collect';
 import { findDeliverySaleStockShortfalls } from '@/services/sales/delivery-stock';
 import { settleSaleWithCash } from '@/services/sales/online-payments';
+import { runningVisitId } from '@/stores/cart';
 import { collectCodPayment } from '../payment';
 import { commitShortPick } from '../short-pick';
 import { CodDeliveryBlockedError, changeOrderStage, codRefusalFromServer, type SaleTransitionResult } from '../stages';
@@ -112,11 +113,12 @@ async function settle(
 ): Promise<TicketOutcome> {
   const { id: saleId, storeId } = ticket;
   const cents = outstandingCentsOf(ticket.money);
+  const visitId = runningVisitId(ticket.customerId);
   if (ticket.authority.kind === 'marketplace') {
     await collectCodPayment({ saleId, storeId, tender, isPos: false });
   } else if (tender === 'cash' && saleNeedsCashMethodSwitch(ticket.paymentMethod)) {
     // The server has to call the card or wallet charge off, or the order could be paid twice.
-    const answer = await settleSaleWithCash(saleId, storeId);
+    const answer = await settleSaleWithCash(saleId, storeId, null, null, null, visitId);
     if (!answer.success) throw new Error(answer.message || 'Could not record cash on this sale.');
     await applyServerCashSettlementLocally(saleId);
   } else {
@@ -128,6 +130,7 @@ async function settle(
       // Put on older debts, the money would leave this ticket asking for it again.
       allocationLines: [{ saleId, amountCents: cents }],
       recordedBy: userId,
+      visitId,
     });
     const isOnAccount = settled.creditPaymentRecorded && !ticket.codDelivery;
     return applied({ kind: isOnAccount ? 'credit_payment_recorded' : 'payment_recorded', cents: settled.amountCents });

@@ -71,6 +71,8 @@ export async function settleSaleWithCash(
   notes?: string | null,
   paymentRef?: string | null,
   cartSessionId?: string | null,
+  /** The field visit on which it was taken. */
+  visitId?: string | null,
 ): Promise<{ success: boolean; message?: string }> {
   try {
     const answer = await postAnswer(`/payments/sales/${encodeURIComponent(saleId)}/settle-cash`, {
@@ -78,6 +80,7 @@ export async function settleSaleWithCash(
       notes: textOf(notes),
       payment_ref: textOf(paymentRef),
       cart_session_id: textOf(cartSessionId),
+      visit_id: textOf(visitId),
     });
     return { success: answer.success !== false, message: textOf(answer.error) };
   } catch (error) {

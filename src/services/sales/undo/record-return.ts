@@ -64,7 +64,8 @@ function headerOf(undoing: Undoing): SaleHeader {
     store_id: detail.storeId,
     cashier_id: sale.actor.userId,
     customer_id: sale.customerId,
-    visit_id: null,
+    // So that it comes off what the rep sold, whoever takes the goods back.
+    visit_id: detail.visitId ?? null,
     subtotal_cents: total - tax,
     tax_cents: tax,
     discount_cents: 0,
@@ -78,7 +79,12 @@ function headerOf(undoing: Undoing): SaleHeader {
     metadata: {
       ...record,
       fulfillment_status: 'not_required',
-      source: { ...record, platform: 'pos', channel: 'in_store' },
+      source: {
+        ...record,
+        platform: 'pos',
+        channel: detail.visitId ? 'field' : 'in_store',
+        fulfillment_mode: sale.fulfillmentMode,
+      },
     },
     partner_id: null,
     price_book_id: null,

@@ -1,8 +1,8 @@
 export {
   assignFieldStock,
   createFieldStock,
-  holderOfUnsettledVan,
   deleteFieldStock,
+  holderOfUnsettledVan,
   isFieldStockConfirmError,
   isFieldStockUnsettledError,
   listFieldStock,
