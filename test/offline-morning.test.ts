@@ -14,6 +14,7 @@ import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { INITIAL_SESSION } from '@/stores/session-state';
+import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { openSecondOutlet, startTestServer, type TestServer, TINY } from '../server/testing';
 import { goOffline, goOnline } from './offline';
 
@@ -98,3 +99,19 @@ it('the till of an outlet sends on while another one was only created', async ()
   await expectAllSent();
   expect(salesAt(storeId)).toEqual([1000]);
 });
+
+it('a till that missed more than one pull brings goes on by itself, and counts as up to date only then', async () => {
+  await session().login(owner.phone, owner.passcode, storeId);
+  await openOutlet(storeId);
+  await expectAllSent();
+  const { lastSyncAt } = useSyncAttentionStore.getState();
+  const customer = server.store.get('customers', TINY.customerId);
+  server.store.change({}, (write) => {
+    for (let n = 0; n < 25_000; n += 1) write.put('customers', { ...customer, id: `customer-${n}`, phone: null });
+  });
+  expect(await runSyncCycle('manual')).toMatchObject({ status: 'success', pullRan: false });
+  expect(useSyncAttentionStore.getState().lastSyncAt).toBe(lastSyncAt);
+  const countHere = () => readRows("SELECT COUNT(*) AS n FROM customers WHERE id LIKE 'customer-%'");
+  expect(await countHere()).toEqual([{ n: 20_000 }]);
+  await vi.waitFor(async () => expect(await countHere()).toEqual([{ n: 25_000 }]), { timeout: 30_000, interval: 200 });
+}, 90_000);

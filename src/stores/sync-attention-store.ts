@@ -27,7 +27,7 @@ export interface SyncAttentionState {
   /** What the server or the engine said about the reason. */
   upgradeMessage: string | null;
   updateAvailable: boolean;
-  /** The last successful sync of this run, in milliseconds. */
+  /** The open outlet's last successful sync, in milliseconds. */
   lastSyncAt: number | null;
   catchUp: CatchUp | null;
 
@@ -35,7 +35,7 @@ export interface SyncAttentionState {
   clearPendingPull(): void;
   setSyncing(isSyncing: boolean): void;
   setUpdateAvailable(updateAvailable: boolean): void;
-  setLastSyncAt(lastSyncAt: number): void;
+  setLastSyncAt(lastSyncAt: number | null): void;
   /** "completed" starts the count of failures anew, "failed" adds one, any other outcome leaves it. */
   recordCatchUpCycle(storeId: string, outcome: string, lastCycleAt?: number): void;
 }

@@ -1,8 +1,15 @@
 import { withLocalDb } from '@/db';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { isSyncTooOld, OfflineReadOnlyError, type SyncFreshness } from '@/lib/session/session-policy';
+import { isOnline } from '@/lib/network';
+import {
+  getStaleSyncCatchUpState,
+  isSyncTooOld,
+  OfflineReadOnlyError,
+  type SyncFreshness,
+} from '@/lib/session/session-policy';
 import { successfulSyncFreshnessKeys } from '@/lib/sync/cycle/status-keys';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
+import { hasOpenSale } from '@/stores/till';
 
 export { getOfflineSalesBlockMessage, OfflineReadOnlyError } from '@/lib/session/session-policy';
 
@@ -11,16 +18,36 @@ export async function assertCanMutateOffline(): Promise<void> {
   if (await isOfflineMutationBlocked()) throw new OfflineReadOnlyError();
 }
 
+/** Since when a device that comes back from a long absence has had a line to catch up on. */
+let catchingUpSince: number | null = null;
+
 /**
- * A device that was away for long writes nothing new until it has synced: the server would have to refuse or undo much
- * of it.
+ * A device that was away for long writes nothing new while it catches up: much of it would be about what others have
+ * changed since. Without a line, or where that doesn't get on, it sells on, as the server takes late sales too. Nor does an
+ * open sale wait: the download waits for it.
  */
 export async function isOfflineMutationBlocked(): Promise<boolean> {
   const now = Date.now();
   const { lastSyncAt } = useSyncAttentionStore.getState();
   // The everyday case, answered without a look into the database.
-  if (lastSyncAt && !isSyncTooOld({ lastSyncMs: lastSyncAt, hasActiveStore: true }, now)) return false;
-  return isSyncTooOld(await readSyncFreshness(), now);
+  if (lastSyncAt && !isSyncTooOld({ lastSyncMs: lastSyncAt, hasActiveStore: true }, now)) return isPaused(false, now);
+  return isPaused(isSyncTooOld(await readSyncFreshness(), now), now);
+}
+
+async function isPaused(isTooOld: boolean, nowMs: number): Promise<boolean> {
+  if (!isTooOld) catchingUpSince = null;
+  if (!isTooOld || !(await isOnline())) return false;
+  catchingUpSince ??= nowMs;
+  const { catchUp, isSyncing } = useSyncAttentionStore.getState();
+  const { failedCycles = 0, lastCycleAt } = catchUp ?? {};
+  const state = getStaleSyncCatchUpState({
+    failedCycles,
+    nowMs,
+    lockedSinceMs: catchingUpSince,
+    syncing: isSyncing,
+    lastCycleAtMs: lastCycleAt,
+  });
+  return state === 'catching_up' && !hasOpenSale();
 }
 
 /** A sale is a new record like any other. */

@@ -3,6 +3,7 @@ import type { GateBReleaseEvent } from '@/lib/sync/push/gate-b-release';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { invalidateUserStoresCache } from '@/services/access/auth';
 import { pauseSync, resumeSync } from '@/services/sync/background-sync';
+import { getLastSuccessfulSyncAtMs } from '@/services/sync/background-sync/pull/times';
 import { cancelRegisteredSocketPull, getRealtimeChannel } from '@/services/sync/realtime/channel';
 import { clearLastPullServerCounts, setLastPullServerStoreId } from '@/services/sync/server-counts';
 import { useAuthStore } from '@/stores/auth-store';
@@ -10,6 +11,7 @@ import { useMessageStore } from '@/stores/message-store';
 import { hidePermissionDenied } from '@/stores/permission-denied-store';
 import { NO_OUTLET } from '@/stores/session-state';
 import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
+import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { CART_STORAGE_KEY, getTill, type Till } from '@/stores/till';
 import { resetWorkspaceMode } from '@/stores/workspace-mode-store';
 
@@ -51,6 +53,9 @@ export async function clearSessionStateForUserSwitch(previousUserId: string, nex
 
 /** After another outlet was downloaded and opened. The till that already belongs to it keeps its sale. */
 export async function clearSessionStateOnStoreSwitch(newStoreId: string): Promise<void> {
+  // Else it would pass for as fresh as the outlet from before.
+  const lastSyncAt = await getLastSuccessfulSyncAtMs(newStoreId).catch(() => null);
+  useSyncAttentionStore.getState().setLastSyncAt(lastSyncAt);
   const previousStoreId = getTill()?.storeId() ?? null;
   if (previousStoreId === newStoreId) return setLastPullServerStoreId(newStoreId);
 

@@ -26,6 +26,7 @@ export interface SyncCycleResult {
   cadence: SyncCadence | null;
   pullSuccess?: boolean;
   pullError?: string | null;
+  /** To its end: the device has all that the server had for it. */
   pullRan?: boolean;
   serverTimestamp?: string;
   membershipCutoffAt?: string;

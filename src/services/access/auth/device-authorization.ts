@@ -54,6 +54,21 @@ export async function checkDeviceAuthorization(storeId: string): Promise<DeviceA
   }
 }
 
+/** The server has refused this device in passing, as at a sync. */
+export async function rememberDeviceBlock(storeId: string, reason: string): Promise<void> {
+  const deviceId = await getOrCreateDeviceId();
+  const record: DeviceAuthRecord = {
+    isAuthorized: false,
+    ...NOTHING_REQUIRED,
+    policyActive: false,
+    status: 'blocked',
+    reason,
+    storeId,
+    deviceId,
+  };
+  await secureStorage.setItem(cacheKey(storeId, deviceId), JSON.stringify(record));
+}
+
 /** For a session that the server doesn't back: what it said last. */
 export async function getKnownDeviceAuthorization(storeId: string): Promise<DeviceAuthRecord> {
   return lastKnownStatus(storeId, await getOrCreateDeviceId());

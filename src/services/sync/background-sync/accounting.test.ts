@@ -12,6 +12,7 @@ import { getLastSuccessfulSyncAtMs, readOutletPullFreshnessAt, setLastSuccessful
 useTestDb();
 
 const clean = resultWithoutWork('manual', { status: 'success', pullSuccess: true, pullRan: true });
+const atShop = { session: { userId: null, storeId: 'shop-a', tokenIat: null } };
 const attention = useSyncAttentionStore.getState;
 
 beforeEach(async () => {
@@ -32,6 +33,13 @@ it.each<[SyncAttentionReason, boolean]>([
   attention().clearPendingPull();
 });
 
+it('a pull answers the news of the server, whatever waits to be sent', async () => {
+  await queueRow({ payload: { store_id: 'shop-a' } });
+  attention().markPendingPull('push_received');
+  await clearResolvedSyncWarnings(clean);
+  expect(attention().hasPendingPull).toBe(false);
+});
+
 it('keeps the attention while changes wait, and takes back only its own warnings', async () => {
   await queueRow({ payload: { store_id: 'shop-a' } });
   attention().markPendingPull('offline');
@@ -48,12 +56,17 @@ it('keeps the attention while changes wait, and takes back only its own warnings
 it('lets a till write again that was away for long, but only after a pull that brought something', async () => {
   await setLastSuccessfulSyncAt('2026-01-01T00:00:00.000Z');
   expect(await isOfflineMutationBlocked()).toBe(true);
-  await recordCatchUpFreshness({ ...clean, status: 'failed', pullSuccess: false });
+  await recordCatchUpFreshness({ ...clean, status: 'failed', pullSuccess: false }, atShop);
   expect(attention().catchUp).toMatchObject({ storeId: 'shop-a', failedCycles: 1 });
   expect(await readOutletPullFreshnessAt()).toBeNull();
   expect(await isOfflineMutationBlocked()).toBe(true);
 
-  await recordCatchUpFreshness(clean);
+  useSyncAttentionStore.setState({ catchUp: null });
+  // Put off for an open sale, or with more to come.
+  await recordCatchUpFreshness({ ...clean, pullRan: false }, atShop);
+  expect(await isOfflineMutationBlocked()).toBe(true);
+
+  await recordCatchUpFreshness(clean, atShop);
   expect(attention().catchUp).toMatchObject({ failedCycles: 0 });
   expect(await isOfflineMutationBlocked()).toBe(false);
   expect(await getLastSuccessfulSyncAtMs()).toBeGreaterThan(Date.now() - 60_000);

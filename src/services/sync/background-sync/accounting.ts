@@ -2,14 +2,17 @@ import { secureStorage } from '@/lib/access/secure-storage';
 import { catchUpCycleOutcome } from '@/lib/session/session-policy';
 import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
 import { isTransientCriticalConvergenceWarning } from '@/lib/sync/drift/convergence-warning';
+import { rememberDeviceBlock } from '@/services/access/auth/device-authorization';
 import { syncService } from '@/services/sync/outbox';
 import { useAuthStore } from '@/stores/auth-store';
 import { replaceRoute } from '@/stores/navigation';
 import {
   isAutoClearableSyncAttention,
+  type SyncAttentionReason,
   shouldClearResolvedSyncAttention,
   useSyncAttentionStore,
 } from '@/stores/sync-attention-store';
+import type { SyncCycleContext } from './cycle-context';
 import { noteDeviceSyncDenial } from './device-pause';
 import { setLastSuccessfulPullAt, setLastSuccessfulSyncAt } from './pull/times';
 
@@ -25,18 +28,27 @@ export async function applyDeviceAccessPause(reason: string): Promise<void> {
   try {
     useAuthStore.setState({ deviceAuthStatus: { ...standing, status: 'blocked', reason } });
     const storeId = await secureStorage.getCurrentStoreId();
-    if (storeId) replaceRoute(`/(auth)/device-auth?storeId=${encodeURIComponent(storeId)}`);
+    if (!storeId) return;
+    // Whoever cuts the network now must meet the wall as well.
+    await rememberDeviceBlock(storeId, reason);
+    replaceRoute(`/(auth)/device-auth?storeId=${encodeURIComponent(storeId)}`);
   } catch (error) {
     console.warn('[backgroundSync] Could not show that this device is blocked', error);
   }
 }
+
+/** They only say that the server has news, whatever still waits to be sent. */
+const ANSWERED_BY_PULL: readonly SyncAttentionReason[] = ['push_received', 'server_update'];
 
 /** A clean cycle takes back what earlier ones had to warn of. */
 export async function clearResolvedSyncWarnings(result: SyncCycleResult): Promise<void> {
   if (!result.pullSuccess || !result.pullRan) return;
   const attention = useSyncAttentionStore.getState();
   if (attention.hasPendingPull && isAutoClearableSyncAttention(attention.reason)) {
-    if (shouldClearResolvedSyncAttention(result, await syncService.getSummary())) attention.clearPendingPull();
+    const isAnswered =
+      ANSWERED_BY_PULL.some((reason) => reason === attention.reason) ||
+      shouldClearResolvedSyncAttention(result, await syncService.getSummary());
+    if (isAnswered) attention.clearPendingPull();
   }
   const { offlineRecoveryMessage, criticalConvergenceWarning } = useAuthStore.getState();
   const resolved = {
@@ -47,17 +59,21 @@ export async function clearResolvedSyncWarnings(result: SyncCycleResult): Promis
 }
 
 /** Remembers how fresh the outlet's data is: a till that has been away for long may not write. Never fails. */
-export async function recordCatchUpFreshness(result: SyncCycleResult): Promise<void> {
+export async function recordCatchUpFreshness(
+  result: SyncCycleResult,
+  { session: { storeId } }: Pick<SyncCycleContext, 'session'>,
+): Promise<void> {
+  if (!storeId) return;
   try {
-    // A pull that ran and failed brought nothing: it must not make old data look fresh.
-    if (result.pullRan && result.pullSuccess) await setLastSuccessfulPullAt();
-    if (result.status === 'success') {
-      await setLastSuccessfulSyncAt();
-      useSyncAttentionStore.getState().setLastSyncAt(Date.now());
+    // A pull that failed, was put off or isn't through must not make old data look fresh.
+    if (result.pullRan && result.pullSuccess) {
+      await setLastSuccessfulPullAt(storeId);
+      if (result.status === 'success') await setLastSuccessfulSyncAt(undefined, storeId);
+      const isOpen = (await secureStorage.getCurrentStoreId()) === storeId;
+      if (isOpen && result.status === 'success') useSyncAttentionStore.getState().setLastSyncAt(Date.now());
     }
   } catch (error) {
     console.warn('[backgroundSync] Failed to persist last successful pull timestamp', error);
   }
-  const storeId = await secureStorage.getCurrentStoreId().catch(() => null);
-  if (storeId) useSyncAttentionStore.getState().recordCatchUpCycle(storeId, catchUpCycleOutcome(result));
+  useSyncAttentionStore.getState().recordCatchUpCycle(storeId, catchUpCycleOutcome(result));
 }

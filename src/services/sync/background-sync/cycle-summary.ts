@@ -7,7 +7,7 @@ export type CycleVerdict = Pick<SyncCycleResult, 'status' | 'errorMessage' | 'pu
 
 /** What a cycle amounts to. Refused changes make it partial: the way to the server is fine, so the breaker stays shut. */
 export function summarizeCycle(push: PushReport, pull: PullResult): CycleVerdict {
-  const pullRan = !pull.skipped && !pull.deferredSelling;
+  const pullRan = !pull.skipped && !pull.deferredSelling && !pull.hasMore;
   const pullError = pull.terminalDeviceDenial ?? errorOf(pull);
   return { ...judge(push, pull, pullError), pullSuccess: pull.ok, pullRan, pullError };
 }

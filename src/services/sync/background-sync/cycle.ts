@@ -37,7 +37,7 @@ export interface FinishedCycle {
   result: SyncCycleResult;
   /** Nothing was sent, taken in or refused. */
   isIdle: boolean;
-  /** More waits to be sent than one cycle had time for. */
+  /** More waits to be sent, or taken in, than one cycle had time for. */
   isUnfinished: boolean;
 }
 
@@ -164,5 +164,5 @@ async function finishCycle(ctx: SyncCycleContext, work: CycleWork): Promise<Fini
   };
   await runFollowUps(result, ctx);
   const isIdle = processed === 0 && pull.processed === 0 && result.status !== 'failed';
-  return { result, isIdle, isUnfinished: push.isTimeUp };
+  return { result, isIdle, isUnfinished: push.isTimeUp || pull.hasMore === true };
 }

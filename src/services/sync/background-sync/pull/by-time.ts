@@ -3,7 +3,7 @@ import { filledText, type ServerRow } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
 import { notificationHistoryService } from '@/services/messages/notification-history';
 import { runSyncRequestWithAuthRefresh } from '../sync-session';
-import { assertPullGoesOn, type PullRun, runPull, takeIn } from './pull-run';
+import { assertPullGoesOn, MORE_WAITS, type PullRun, PullStopped, runPull, takeIn } from './pull-run';
 import { readPulledChanges } from './row-change';
 import type { PullResult } from './types';
 
@@ -46,7 +46,7 @@ async function pullPages(run: PullRun, since: string | null): Promise<number> {
     if (answer?.hasMore !== true) return requests;
   }
   console.warn(`[backgroundSync] Reached max sync iterations (${MAX_REQUESTS}), stopping`);
-  return MAX_REQUESTS;
+  throw new PullStopped(MORE_WAITS);
 }
 
 function fetchPage({ deviceId, ctx }: PullRun, cursor: string | null): Promise<ServerRow | undefined> {

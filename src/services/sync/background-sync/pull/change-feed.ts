@@ -26,7 +26,7 @@ import type { PullPosition } from '@/services/sync/sync-apply/pull-position';
 import type { SyncCycleContext } from '../cycle-context';
 import { runLongOfflineBootstrapRecovery } from '../recovery';
 import { runSyncRequestWithAuthRefresh } from '../sync-session';
-import { assertPullGoesOn, type PullRun, PullStopped, runPull, takeIn } from './pull-run';
+import { assertPullGoesOn, MORE_WAITS, type PullRun, PullStopped, runPull, takeIn } from './pull-run';
 import { readPulledChanges } from './row-change';
 import { applyPulledStoreCatalog } from './store-catalog';
 import type { PullResult } from './types';
@@ -99,6 +99,7 @@ async function pullPages(run: PullRun): Promise<void> {
     cursor = position.cursor ?? cursor;
     setLastPullServerCounts(answer.server_counts, storeId);
   }
+  if (hasMore) throw new PullStopped(MORE_WAITS);
 }
 
 /**

@@ -44,6 +44,8 @@ const OUTLET_CHANGED: PullEnd = { ok: true, skipped: true };
 const OUTLET_DOWNLOADED: PullEnd = { ok: true, skipped: true };
 /** What the pull came for is still to be had. */
 const INTERRUPTIONS = [PAUSED, OUTLET_CHANGED, OUTLET_DOWNLOADED];
+/** The next cycle goes on from here. */
+export const MORE_WAITS: PullEnd = { ok: true, hasMore: true };
 const NOT_SAVED: PullEnd = {
   ok: false,
   localApplyFailed: true,

@@ -61,11 +61,9 @@ export async function setLastSuccessfulSyncAt(value = nowIso(), storeId?: string
   );
 }
 
-/** When the last cycle ended whose pull ran. Without an open outlet there is nothing to remember. */
-export async function setLastSuccessfulPullAt(value = nowIso()): Promise<void> {
-  const outlet = await resolvePullCursorStoreId();
-  if (outlet)
-    await withDbTransaction((db) => writeAppState(db, lastSuccessfulPullAtKeyForStore(outlet), value), 'pull:time');
+/** When the outlet's last cycle ended whose pull ran to its end. */
+export async function setLastSuccessfulPullAt(storeId: string, value = nowIso()): Promise<void> {
+  await withDbTransaction((db) => writeAppState(db, lastSuccessfulPullAtKeyForStore(storeId), value), 'pull:time');
 }
 
 /** The newest that is known of the outlet's last pull. */

@@ -7,6 +7,8 @@ export interface PullResult {
   error?: string;
   /** Nothing was pulled: sync is paused, a download was put off, or there is nothing to pull for. */
   skipped?: boolean;
+  /** The server has more than one pull takes. */
+  hasMore?: boolean;
   /** The outlet still waits to be downloaded anew. */
   recoveryPending?: boolean;
   /** A download was put off because a sale is open. */
