@@ -4,6 +4,7 @@ import {
   buildStockCountPayload,
 } from '../../src/lib/field/activities';
 import { codBookingDebitIdForSale, codCollectCreditIdForSale } from '../../src/lib/ids/stable-ids';
+import { COD_COLLECTED_NOTE } from '../../src/lib/sales/cod';
 import { closeCount, figuresOf, recordVanCount } from '../books/field/van-counts';
 import { vanOf } from '../books/field/vans';
 import { moneyOf, recordCashUp } from '../books/money/cash-ups';
@@ -387,7 +388,7 @@ function handOver(trade: Trade, { rep, vanId }: Round, order: Row, visitId: stri
     visit_id: visitId,
     amount_cents: -Number(order.total_cents),
     type: 'payment',
-    notes: 'CoD collected from Orders',
+    notes: COD_COLLECTED_NOTE,
     recorded_by: rep,
     created_at: at,
   });

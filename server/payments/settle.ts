@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { isEarlierBalanceLineId } from '../../src/lib/receivables/earlier-balance';
+import { storeCreditAppliedNote } from '../../src/lib/sales/sale-charge';
 import { redeemCoupon } from '../books/customers/partner-coupons';
 import { isOnAccount, openOn, planOntoDebts, putShare } from '../books/money/allocations';
 import { postCredit } from '../books/money/credit';
@@ -135,7 +136,7 @@ function makeSale(write: Writer, store: Store, payment: Row): void {
     transaction_id: id,
     type: 'debit',
     amount_cents: creditApplied,
-    notes: `Store credit applied to sale ${id}`,
+    notes: storeCreditAppliedNote(String(id)),
     recorded_by: payment.cashier_id,
   });
 }

@@ -2,6 +2,7 @@ import { nextStoreLocalMidnightIso } from '../../../src/lib/field/duty-day';
 import { canForceEndVisits } from '../../../src/lib/field/visit-end';
 import { isEndedVisitStatus } from '../../../src/lib/field/visit-status';
 import { parseStage } from '../../../src/lib/orders/fulfillment-stages';
+import { isPaymentRow } from '../../../src/lib/receivables/credit-balance';
 import { may } from '../../auth/roles';
 import type { MemberRow, Row, StoreRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
@@ -48,12 +49,10 @@ export function isVisitProductive(store: Store, visitId: string): boolean {
   return (
     on('sales').length > 0 ||
     on('sales', 'fulfillment_visit_id').some((sale) => parseStage(String(sale.fulfillment_status)) === 'delivered') ||
-    on('credit_transactions').some(({ type }) => MONEY_TAKEN.includes(String(type))) ||
+    on('credit_transactions').some(isPaymentRow) ||
     on('agent_visit_activities').length > 0
   );
 }
-
-const MONEY_TAKEN = ['payment', 'mobile_money', 'cheque'];
 
 /** What a day that has ended still takes: a truer end than midnight's guess, and the rep's one undo. */
 export function takesDay(known: Row, said: Row): boolean {

@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
+import { isMoneyRow } from '../../../src/lib/receivables/credit-balance';
 import { compareDebtLines } from '../../../src/lib/receivables/debt-lines';
 import { EARLIER_BALANCE_LINE_ID, isEarlierBalanceLineId } from '../../../src/lib/receivables/earlier-balance';
 import { openChequeCents } from '../../../src/lib/receivables/sale-debt';
 import { type AllocationLine, buildOldestFirstAllocationLines } from '../../../src/lib/sales/allocation/oldest-first';
+import { REJECTED_RETURN_NOTE, RETURN_DEBT_REDUCTION_NOTE } from '../../../src/lib/sales/void-rules';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { balanceEffect, spendsStoreCredit } from './credit';
@@ -51,7 +53,7 @@ export function owedAtCheckout(store: Store, sale: Row): number {
 
 /** Or put back, after the return was refused. */
 export const isTakenOffByReturn = (row: Row): boolean =>
-  /^(Return: goods taken off amount owed|Compensate rejected return)/.test(String(row.notes));
+  [RETURN_DEBT_REDUCTION_NOTE, REJECTED_RETURN_NOTE].some((note) => String(row.notes).startsWith(note));
 
 const takenOffByReturns = (store: Store, sale: Row): number =>
   0 -
@@ -93,7 +95,7 @@ const collectedAtDoor = (store: Store, sale: Row): number =>
     ? 0 - sum(store.having('credit_transactions', 'transaction_id', String(sale.id)).filter(isPayment))
     : 0;
 
-const isPayment = (row: Row): boolean => !row.deleted_at && ['payment', 'mobile_money'].includes(String(row.type));
+const isPayment = (row: Row): boolean => !row.deleted_at && isMoneyRow(row);
 
 /** Its rest was put on the customer's account, and is paid there. */
 export const isOnAccount = (store: Store, sale: Row): boolean =>

@@ -1,26 +1,21 @@
 import { customerOwedBalanceBlocksDelete } from '../../../src/lib/customers/customer';
+import { creditRowBalanceAmount, chequeStatus as statusOf } from '../../../src/lib/receivables/credit-balance';
+import { isStoreCreditAppliedDebit } from '../../../src/lib/sales/sale-charge';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { asInput } from '../../http/input';
 
 /** What each cancelled order leaves on its customer's account, under the id of that ledger row. */
 export const CANCEL_RESTS = 'cancel_rests';
 
 /** What a ledger row does to the customer's balance: a cheque counts once it is cleared. */
 export function balanceEffect(row: Row | undefined): number {
-  if (!row || row.deleted_at) return 0;
-  if (row.type === 'cheque' && chequeStatus(row) !== 'cleared') return 0;
-  return Math.round(Number(row.amount_cents ?? 0));
+  return row?.deleted_at ? 0 : Math.round(creditRowBalanceAmount(row));
 }
 
-export const chequeStatus = (row: Row): string =>
-  String(asInput(row.cheque_details).status ?? '')
-    .trim()
-    .toLowerCase() || 'pending';
+export const chequeStatus = (row: Row): string => statusOf(row.cheque_details) ?? 'pending';
 
 /** A debit that pays a sale from what the customer had on the account, and leaves nothing owed. */
-export const spendsStoreCredit = (row: Row): boolean =>
-  row.type === 'debit' && /^\s*store credit applied to sale/i.test(String(row.notes));
+export const spendsStoreCredit = (row: Row): boolean => isStoreCreditAppliedDebit(row);
 
 /** The only way a customer's account moves: the ledger row, and the balance that all rows now add up to. */
 export function postCredit(write: Writer, store: Store, row: Row): Row {

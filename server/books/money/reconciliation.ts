@@ -4,6 +4,7 @@ import { businessDateInTimezone, storeLocalDayBounds } from '../../../src/lib/da
 import { fieldLedgerHref } from '../../../src/lib/field/ledger-drill';
 import { isoWeekdayOfDateKey } from '../../../src/lib/field/workdays';
 import { formatShortOrderReference } from '../../../src/lib/orders/order-texts';
+import { isPaymentRow } from '../../../src/lib/receivables/credit-balance';
 import { isTime, type Row, type StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { inPortions } from '../../data/turns';
@@ -352,8 +353,6 @@ async function custodyIssues({ store, outlet, ends, isOf }: Books, pause: () => 
     );
 }
 
-const PAYMENTS = ['payment', 'mobile_money', 'cheque'];
-
 /** Payments that stand in no day's money, and those for a sale that never came. */
 function paymentIssues({ store, outlet, isAsked, isOf }: Books): Found[] {
   const nameOf = (row: Row) => text(store.get('customers', String(row.customer_id))?.name) ?? 'A customer';
@@ -367,7 +366,7 @@ function paymentIssues({ store, outlet, isAsked, isOf }: Books): Found[] {
         evidence: [{ id: String(row.id), customerId: String(row.customer_id), at: text(row.created_at) }],
       };
       const isDated = isTime(row.created_at) && Date.parse(row.created_at) <= Date.parse(now);
-      if (!isDated && PAYMENTS.includes(String(row.type))) {
+      if (!isDated && isPaymentRow(row)) {
         const detail = `${nameOf(row)}: a payment has no date that can be right, so no day counts it.`;
         return [{ ...about, key: `undated:${row.id}`, title: 'Payment timing is incomplete', detail }];
       }

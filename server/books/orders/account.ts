@@ -7,9 +7,10 @@ import {
   stableUuidFromSeed,
 } from '../../../src/lib/ids/stable-ids';
 import { formatShortOrderReference } from '../../../src/lib/orders/order-texts';
-import { COD_SHORT_SUPPLY_NOTE } from '../../../src/lib/sales/cod';
+import { isPaymentRow } from '../../../src/lib/receivables/credit-balance';
+import { COD_COLLECTED_NOTE, COD_SHORT_SUPPLY_NOTE } from '../../../src/lib/sales/cod';
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
-import { cancelRestNote } from '../../../src/lib/sales/undo/cancelled-account';
+import { cancelRestNote, orderCancelledNote } from '../../../src/lib/sales/undo/cancelled-account';
 import { legCents, OWN_DEBT_KINDS, readUndoLegs } from '../../../src/lib/sales/undo/legs';
 import { RETURN_DEBT_REDUCTION_NOTE, voidLedgerIdSeed, voidReversalNote } from '../../../src/lib/sales/void-rules';
 import type { Row } from '../../data/rows';
@@ -23,12 +24,8 @@ import { isShortSupplyCredit, shortSupplyCents } from './short-supply';
 // What an order does to its customer's account. The rows of a checkout and of a return tell the truth, and come by
 // themselves. The others are conclusions, which a till draws from the order as it knew it: here they are set to what holds.
 
-const MONEY = ['payment', 'mobile_money', 'cheque'];
-
 export const rowsOf = (store: Store, saleId: unknown): Row[] =>
   store.having('credit_transactions', 'transaction_id', String(saleId)).filter((row: Row) => !row.deleted_at);
-
-export const isMoney = (row: Row): boolean => MONEY.includes(String(row.type));
 
 /** Of the order itself, which stands on the account with it. */
 const isDebt = (row: Row): boolean => row.type === 'debit' && !spendsStoreCredit(row);
@@ -40,7 +37,7 @@ export function settleAccount(write: Writer, store: Store, sale: Row): void {
   const reversalIds = new Set([creditReversalIdForSale(id), cancelRestIdForSale(id)]);
   const rows = rowsOf(store, id).filter((row) => !reversalIds.has(String(row.id)));
   const isVoidReversal = (row: Row) => rows.some((other) => row.id === voidReversalIdOf(other));
-  const charges = rows.filter((row) => !isMoney(row) && !isVoidReversal(row));
+  const charges = rows.filter((row) => !isPaymentRow(row) && !isVoidReversal(row));
   const account: Account = { write, store, sale, charges };
   settleCollections(account);
   takeBackCharges(account);
@@ -76,7 +73,7 @@ function settleCollections({ write, store, sale, charges }: Account): void {
       type,
       recorded_by: by,
       created_at: at,
-      notes: 'CoD collected from Orders',
+      notes: COD_COLLECTED_NOTE,
       is_told: true,
     });
   if (first) book(id, first, Number(first.cents));
@@ -97,7 +94,7 @@ function takeBackCharges({ write, store, sale, charges }: Account): void {
   set({
     id: creditReversalIdForSale(id),
     amount_cents: isClosed(sale) && !isVoid ? 0 - sumOf(charges) : 0,
-    notes: `Order cancelled: ${sale.cancel_reason ?? ''}`,
+    notes: orderCancelledNote(sale.cancel_reason),
   });
   for (const charge of charges) {
     const amount_cents = isVoid ? 0 - balanceEffect(charge) : 0;
@@ -115,7 +112,7 @@ function settleClosed({ write, store, sale }: Account): void {
   const returns = returnsOf(store, sale).filter(isAccepted);
   const elsewhere = [
     ...(settlement && settlement.transaction_id !== id ? [settlement] : []),
-    ...returns.flatMap((back) => rowsOf(store, back.id).filter((row) => !isMoney(row))),
+    ...returns.flatMap((back) => rowsOf(store, back.id).filter((row) => !isPaymentRow(row))),
   ];
   setRest(write, store, sale, 0 - kept - sumOf(elsewhere));
 }

@@ -5,7 +5,7 @@ import { isAtOrPast, STAGE_ORDER } from '../../../src/lib/orders/fulfillment-sta
 import { formatShortOrderReference } from '../../../src/lib/orders/order-texts';
 import { ORDER_CANCELLED_MESSAGE } from '../../../src/lib/orders/stage-change';
 import { isVoided } from '../../../src/lib/reports/sale-rules';
-import { COD_UNPAID_DELIVERY_CODE, COD_UNPAID_DELIVERY_MESSAGE } from '../../../src/lib/sales/cod';
+import { COD_COLLECTED_NOTE, COD_UNPAID_DELIVERY_CODE, COD_UNPAID_DELIVERY_MESSAGE } from '../../../src/lib/sales/cod';
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { shortSupplyCentsOf } from '../../../src/lib/sales/sale-due';
 import { isCustomerPaymentRecord } from '../../../src/lib/sales/transaction-metadata';
@@ -62,7 +62,7 @@ export function orderCalls(routes: Router, services: Services): void {
       transaction_id: sale.id,
       amount_cents: -stillOwed(store, sale),
       type: tender === 'cash' ? 'payment' : tender,
-      notes: 'CoD collected from Orders',
+      notes: COD_COLLECTED_NOTE,
       recorded_by: userId,
     });
   }

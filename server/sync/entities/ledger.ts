@@ -1,7 +1,13 @@
 import { cancelRestIdForSale, codCollectCreditIdForSale } from '../../../src/lib/ids/stable-ids';
+import { isPaymentRow } from '../../../src/lib/receivables/credit-balance';
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
-import { isCancelRestNote } from '../../../src/lib/sales/undo/cancelled-account';
-import { RETURN_DEBT_REDUCTION_NOTE } from '../../../src/lib/sales/void-rules';
+import { isCancelRestNote, ORDER_CANCELLED_NOTE } from '../../../src/lib/sales/undo/cancelled-account';
+import {
+  isVoidReversalNote,
+  REJECTED_RETURN_NOTE,
+  RETURN_DEBT_REDUCTION_NOTE,
+  REVERSAL_NOTE_PREFIX,
+} from '../../../src/lib/sales/void-rules';
 import { may } from '../../auth/roles';
 import { customerIdOf } from '../../books/customers/customers';
 import {
@@ -26,8 +32,6 @@ import { denied, mayUndo, requireUndo } from '../rights';
 import { columnsOf, currentRow, refuseForeignRow, requireRealId, rowOf, waitFor } from '../rules';
 import { checkNewCheque, chequeChanges } from './cheques';
 
-const MONEY_TAKEN = ['payment', 'mobile_money', 'cheque'];
-const REVERSALS = { voided: 'Void reversal of ', cancelled: 'Order cancelled:' };
 const COLUMNS = [
   'transaction_id',
   'amount_cents',
@@ -73,7 +77,7 @@ function saleOf({ id, transaction_id: named }: Row, { store }: Books): string | 
   return typeof named === 'string' ? named : undefined;
 }
 
-const isReversal = (row: Row) => Object.values(REVERSALS).some((note) => String(row.notes).startsWith(note));
+const isReversal = (row: Row) => isVoidReversalNote(row.notes) || String(row.notes).startsWith(ORDER_CANCELLED_NOTE);
 
 const notUndone = () =>
   new Refused('VOID_ORIGINAL_NOT_READY', 'The void of this sale has not arrived yet.', { retriable: true });
@@ -97,10 +101,9 @@ function newRow(sent: Row, operation: Operation, books: Books): Row {
   if (type === 'cheque') checkNewCheque(row, operation, books);
   if (isConclusion(row, operation, books)) return { ...row, amount_cents: 0 };
   // A payment that is taken back comes out of the drawer again.
-  if (amount > 0 && MONEY_TAKEN.includes(type))
-    requireUndo(operation, rowOf('sales', row.transaction_id, operation, books));
+  if (amount > 0 && isPaymentRow(row)) requireUndo(operation, rowOf('sales', row.transaction_id, operation, books));
   if (amount >= 0) checkDebt(row, books);
-  else if (!MONEY_TAKEN.includes(type)) checkRelief(row, operation, books);
+  else if (!isPaymentRow(row)) checkRelief(row, operation, books);
   else if (!may(member, 'payments:process') && !isOfKeptSale(books.store, operation)) throw denied('payments:process');
   return row;
 }
@@ -119,8 +122,8 @@ function isConclusion(row: Row, operation: Operation, books: Books): boolean {
   if (!sale || !books.store.get(CANCEL_RESTS, cancelRestIdForSale(String(sale.id)))) throw notUndone();
   // The money that the void handed back was the till's own to give.
   const notes = String(row.notes);
-  const original = rowOf('credit_transactions', notes.slice(REVERSALS.voided.length), operation, books);
-  return !notes.startsWith(REVERSALS.voided) || !MONEY_TAKEN.includes(String(original?.type));
+  const original = rowOf('credit_transactions', notes.slice(REVERSAL_NOTE_PREFIX.length), operation, books);
+  return !isVoidReversalNote(notes) || !(original && isPaymentRow(original));
 }
 
 /** What a delivery came short of comes off its debt once. The till takes over the amount from the answer. */
@@ -148,9 +151,7 @@ function changesOf(before: Row, sent: Row, operation: Operation, books: Books): 
 
 /** Two tills took money at the door. One may not have heard of a payment since, of what came short, or in what. */
 const isCollectedTwice = (before: Row, sent: Row, { kind, entityId }: Operation): boolean =>
-  kind === 'create' &&
-  entityId === codCollectCreditIdForSale(String(before.transaction_id), 0) &&
-  MONEY_TAKEN.includes(String(sent.type));
+  kind === 'create' && entityId === codCollectCreditIdForSale(String(before.transaction_id), 0) && isPaymentRow(sent);
 
 /** It is the same money, unless some of it has been paid back: the order's account goes by that. */
 function collectAgain(before: Row, sent: Row, operation: Operation, { store, write }: Books): Row {
@@ -181,7 +182,7 @@ function heldBack(row: Row, { entityId, outlet }: Operation): Refused {
 }
 
 function postHeldOpposite(row: Row, { store, write }: Books): void {
-  if (!String(row.notes).startsWith('Compensate rejected return')) return;
+  if (!String(row.notes).startsWith(REJECTED_RETURN_NOTE)) return;
   const opposite = store
     .ofOutlet('held_ledger_rows', String(row.store_id))
     .map((held) => asInput(held.row))

@@ -1,4 +1,5 @@
 import { readRecord } from '@/lib/values/server-row';
+import { wordOf } from '@/lib/values/words';
 
 /** A row of a customer's ledger, as far as its effect on the balance goes. */
 export interface LedgerAmount {
@@ -15,6 +16,11 @@ export function chequeStatus(details: unknown): string | null {
 
 /** The money on a cheque isn't real until the bank has cleared it. */
 export const chequeAffectsBalance = (details: unknown): boolean => chequeStatus(details) === 'cleared';
+
+/** Money that was received. What a cheque brings isn't real yet. */
+export const isMoneyRow = ({ type }: { type?: unknown }): boolean => ['payment', 'mobile_money'].includes(wordOf(type));
+
+export const isPaymentRow = (row: { type?: unknown }): boolean => isMoneyRow(row) || wordOf(row.type) === 'cheque';
 
 /** What a ledger row adds to the customer's balance. */
 export function creditRowBalanceAmount(row: LedgerAmount | null | undefined): number {

@@ -1,3 +1,4 @@
+import { isMoneyRow } from '@/lib/receivables/credit-balance';
 import { signedCents, sumCents } from '@/lib/sales/cents';
 import { CHANGE_TO_CREDIT_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
 import { wordOf } from '@/lib/values/words';
@@ -104,8 +105,7 @@ interface NotedRow {
 }
 
 export const isChangeDepositedToStoreCredit = (row: NotedRow): boolean =>
-  ['payment', 'mobile_money'].includes(wordOf(row.type)) &&
-  wordOf(row.notes).startsWith(CHANGE_DEPOSITED_TO_STORE_CREDIT_PREFIX.toLowerCase());
+  isMoneyRow(row) && wordOf(row.notes).startsWith(CHANGE_DEPOSITED_TO_STORE_CREDIT_PREFIX.toLowerCase());
 
 const sizeOf = (row: NotedRow) => Math.abs(signedCents(row.amountCents));
 

@@ -1,3 +1,4 @@
+import { isMoneyRow, isPaymentRow } from '@/lib/receivables/credit-balance';
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { saleBalanceDueCents } from '@/lib/sales/part-paid';
 import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
@@ -27,10 +28,9 @@ export interface SaleDebtFacts {
 
 type Rows = readonly SaleLedgerRow[] | null | undefined;
 
-const isMoneyRow = (row: SaleLedgerRow) => ['payment', 'mobile_money'].includes(wordOf(row.type));
 const isCheque = (row: SaleLedgerRow) => wordOf(row.type) === 'cheque';
 
-export const isLinkedCollectionRow = (row: SaleLedgerRow): boolean => isMoneyRow(row) || isCheque(row);
+export const isLinkedCollectionRow = (row: SaleLedgerRow): boolean => isPaymentRow(row);
 
 export const isDebitRow = (row: SaleLedgerRow): boolean =>
   wordOf(row.type) === 'debit' && signedCents(row.amount_cents) > 0;

@@ -1,3 +1,4 @@
+import { isPaymentRow } from '@/lib/receivables/credit-balance';
 import {
   type AllocationLine,
   buildOldestFirstAllocationLines,
@@ -40,8 +41,7 @@ const TRACKED_ELSEWHERE_MARKS = [
   'cod collected from outstanding',
 ];
 
-export const isTrackedCollectCreditType = (type: Text): boolean =>
-  ['payment', 'mobile_money', 'cheque'].includes(wordOf(type));
+export const isTrackedCollectCreditType = (type: Text): boolean => isPaymentRow({ type });
 
 export const isAccountCollectLedgerNote = (notes: Text): boolean =>
   wordOf(notes).startsWith(ACCOUNT_COLLECT_NOTE_PREFIX);

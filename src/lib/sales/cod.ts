@@ -21,6 +21,8 @@ export const COD_OVERRIDE_MIN_REASON_LENGTH = 3;
 export const COD_OVERRIDE_MAX_REASON_LENGTH = 500;
 export const COD_DELIVERY_OVERRIDE_METADATA_KEY = 'cod_delivery_override';
 
+export const COD_COLLECTED_NOTE = 'CoD collected from Orders';
+
 /** Marks the ledger row that takes undelivered goods off the sale's debt. */
 export const COD_SHORT_SUPPLY_NOTE = 'CoD short supply: not delivered';
 

@@ -1,4 +1,4 @@
-import { creditRowBalanceAmount, type LedgerAmount } from '@/lib/receivables/credit-balance';
+import { creditRowBalanceAmount, isMoneyRow, type LedgerAmount } from '@/lib/receivables/credit-balance';
 import { wordOf } from '@/lib/values/words';
 import { wholeCents } from './cents';
 import { creditAppliedCentsFromMetadata } from './part-paid';
@@ -121,5 +121,5 @@ function stillOwedCents(totalCents: number, paidCents: number, money: SaleMoney)
 /** Money received counts as such with either sign. */
 function debtOf(row: LinkedLedgerRow): number {
   const cents = creditRowBalanceAmount(row);
-  return ['payment', 'mobile_money'].includes(wordOf(row.type)) ? -Math.abs(cents) : cents;
+  return isMoneyRow(row) ? -Math.abs(cents) : cents;
 }

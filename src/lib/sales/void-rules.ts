@@ -10,6 +10,8 @@ export const saleRowIsReturn = (type: unknown, totalCents: unknown): boolean =>
   wordOf(type) === 'return' || signedCents(totalCents) < 0;
 
 export const RETURN_DEBT_REDUCTION_NOTE = 'Return: goods taken off amount owed';
+/** Begins the note of the row that puts it back, as the server refused the return. */
+export const REJECTED_RETURN_NOTE = 'Compensate rejected return';
 
 /** What a return takes off the debt on its sale. `amountPaidCents` leaves out cheques that haven't cleared. */
 export function returnDebtReductionCents(sale: {
@@ -58,7 +60,7 @@ export const returnedBaseFromLine = (line: {
   quantity?: unknown;
 }): number => sizeOf(line.base_quantity ?? line.baseQuantity ?? line.quantity);
 
-const REVERSAL_NOTE_PREFIX = 'Void reversal of ';
+export const REVERSAL_NOTE_PREFIX = 'Void reversal of ';
 
 export const voidReversalNote = (ledgerRowId: string): string => `${REVERSAL_NOTE_PREFIX}${ledgerRowId}`;
 

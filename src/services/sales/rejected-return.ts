@@ -6,6 +6,7 @@ import type { CreditTransactionRow, TransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { returnDebtReductionIdForReturn, stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { creditRowBalanceAmount } from '@/lib/receivables/credit-balance';
+import { REJECTED_RETURN_NOTE } from '@/lib/sales/void-rules';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { joinAsWrite, type LocalWrite } from '@/services/local-write';
 import { recordCreditTransaction } from '@/services/receivables/ledger';
@@ -13,8 +14,6 @@ import { refreshSalePaidStateForAllocations } from '@/services/receivables/sale-
 import { localDataEvents } from '@/stores/local-data-events';
 import { updateLocalOriginalRefundStatus } from './refund-status';
 import { dropMovements } from './refused-stock';
-
-const COMPENSATION_NOTE_PREFIX = 'Compensate rejected return';
 
 const TABLES = [
   'transactions',
@@ -100,7 +99,7 @@ async function takeBackCredit(write: LocalWrite, returnId: string): Promise<void
       id: stableUuidFromSeed(`vesk:rejected-return:${row.id}`),
       // What came off a sale's debt is owed on that sale again. The return itself is nothing that the server knows.
       transactionId: row.transaction_id === returnId ? null : row.transaction_id,
-      notes: `${COMPENSATION_NOTE_PREFIX} ${returnId}`,
+      notes: `${REJECTED_RETURN_NOTE} ${returnId}`,
       recordedBy: row.recorded_by,
       visitId: row.visit_id,
       skipCustomerSync: true,

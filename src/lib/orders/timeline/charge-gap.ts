@@ -1,17 +1,11 @@
+import { isMoneyRow } from '@/lib/receivables/credit-balance';
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { COD_SHORT_SUPPLY_NOTE } from '@/lib/sales/cod';
 import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
 import { LEGACY_PARTIAL_PAYMENT_NOTE_PREFIX } from '@/lib/sales/sale-charge';
 import { RETURN_DEBT_REDUCTION_NOTE } from '@/lib/sales/void-rules';
 import { wordOf } from '@/lib/values/words';
-import {
-  isClearedCheque,
-  isMoneyRow,
-  isOfType,
-  type LedgerRows,
-  sizeOf,
-  storeCreditAppliedCentsFromRows,
-} from './ledger';
+import { isClearedCheque, isOfType, type LedgerRows, sizeOf, storeCreditAppliedCentsFromRows } from './ledger';
 import type { LedgerTimelineRow } from './records';
 import type { SaleMetadata } from './totals';
 

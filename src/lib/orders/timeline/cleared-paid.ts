@@ -1,4 +1,4 @@
-import { chequeStatus } from '@/lib/receivables/credit-balance';
+import { chequeStatus, isMoneyRow } from '@/lib/receivables/credit-balance';
 import {
   changeDepositedToStoreCreditCents,
   isChangeDepositedToStoreCreditAllocationCounterpart,
@@ -37,9 +37,7 @@ const isOfCheque = (share: SalePaymentApplication) => wordOf(share.paymentType) 
 
 const hasCleared = (share: SalePaymentApplication) =>
   share.status === 'applied' &&
-  (isOfCheque(share)
-    ? chequeStatus(share.chequeDetails) === 'cleared'
-    : ['payment', 'mobile_money'].includes(wordOf(share.paymentType)));
+  (isOfCheque(share) ? chequeStatus(share.chequeDetails) === 'cleared' : isMoneyRow({ type: share.paymentType }));
 
 export const isWaitingChequeShare = (share: SalePaymentApplication): boolean =>
   isOfCheque(share) && ['pending', 'applied'].includes(share.status) && !hasCleared(share);

@@ -1,4 +1,4 @@
-import { chequeStatus } from '@/lib/receivables/credit-balance';
+import { chequeStatus, isMoneyRow } from '@/lib/receivables/credit-balance';
 import { formatCreditNotes } from '@/lib/receivables/credit-notes';
 import { isChangeDepositedToStoreCredit } from '@/lib/receivables/running-balance';
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
@@ -11,8 +11,6 @@ export type LedgerRows = readonly LedgerTimelineRow[];
 export const sizeOf = (of: { amountCents?: unknown }): number => Math.abs(signedCents(of.amountCents));
 
 export const isOfType = (row: { type?: unknown }, ...types: string[]): boolean => types.includes(wordOf(row.type));
-
-export const isMoneyRow = (row: LedgerTimelineRow): boolean => isOfType(row, 'payment', 'mobile_money');
 
 export const isClearedCheque = (row: LedgerTimelineRow): boolean =>
   isOfType(row, 'cheque') && chequeStatus(row.chequeDetails) === 'cleared';

@@ -1,4 +1,4 @@
-import { chequeStatus } from '@/lib/receivables/credit-balance';
+import { chequeStatus, isMoneyRow } from '@/lib/receivables/credit-balance';
 import {
   changeDepositedToStoreCreditAmounts,
   isChangeDepositedToStoreCredit,
@@ -11,7 +11,7 @@ import { isVoidReversalNote } from '@/lib/sales/void-rules';
 import { groupBy } from '@/lib/values/group-by';
 import { trimmedText, wordOf } from '@/lib/values/words';
 import { buildChequeTenderTimelineEvents, chequeStepTitle, defaultTimelineDate } from './cheque-steps';
-import { formatOrderTimelineDetail, isMoneyRow, isOfType, type LedgerRows, sizeOf } from './ledger';
+import { formatOrderTimelineDetail, isOfType, type LedgerRows, sizeOf } from './ledger';
 import {
   type FormatDate,
   joinFacts,

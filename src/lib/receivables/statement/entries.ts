@@ -1,6 +1,7 @@
 import { customerPurchaseItemSummary, customerPurchaseMethodLabel } from '@/lib/customers/purchases';
 import { formatCurrency } from '@/lib/money';
 import { chequeLabel } from '@/lib/receipts/payment-labels';
+import { isPaymentRow } from '@/lib/receivables/credit-balance';
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
 import { isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
@@ -28,7 +29,6 @@ import type {
 // and what they paid for it. So a sale stands in for its charges, as its total less what was paid at the till, and a
 // return for its ledger rows, as the goods less what was paid out. Either way the ledger's sum is kept.
 
-const PAYMENT_TYPES = ['payment', 'mobile_money', 'cheque'];
 const IMMEDIATE_TENDERS = ['cash', 'card', 'mobile_money', 'momo'];
 const UUID = /[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi;
 
@@ -36,7 +36,7 @@ const keyOf = (text: unknown) => wordOf(text).replaceAll('-', '_');
 const effectOf = (row: LedgerRow) => signedCents(creditRowBalanceAmount(row));
 const joined = (...parts: (string | null | false | undefined)[]) => parts.filter(Boolean).join(' · ');
 
-const isPaymentType = (type: unknown): boolean => PAYMENT_TYPES.includes(keyOf(type));
+const isPaymentType = (type: unknown): boolean => isPaymentRow({ type });
 
 function splitOrderCode({ orderRef, saleId }: PaymentSplitPart): string {
   const reference = orderRef?.trim();

@@ -26,6 +26,9 @@ export function cancelledAccount(ledger: readonly LedgerRow[], legs: readonly Un
   return { chargedCents, restCents: chargedCents - reliefCents };
 }
 
+export const ORDER_CANCELLED_NOTE = 'Order cancelled:';
+export const orderCancelledNote = (reason: unknown): string => `${ORDER_CANCELLED_NOTE} ${reason ?? ''}`;
+
 export const cancelRestNote = (restCents: number, order: string): string =>
   `${restCents > 0 ? CANCEL_REFUND_NOTE_PREFIX : CANCEL_CREDIT_NOTE_PREFIX} order #${order}`;
 

@@ -2,6 +2,7 @@ import type { ReadDb } from '@/db';
 import { codCollectCreditIdForSale } from '@/lib/ids/stable-ids';
 import type { CodCollectedTender } from '@/lib/orders/cod-tender';
 import { wholeCents } from '@/lib/sales/cents';
+import { COD_COLLECTED_NOTE } from '@/lib/sales/cod';
 import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import { isSaleMarkedPaid } from '@/lib/sales/sale-due';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
@@ -87,6 +88,6 @@ export async function confirmPosCodPaymentLocally(
   options: Pick<Collection, 'expectedOwedCents' | 'recordedBy'> = {},
 ): Promise<void> {
   await writeLocally({ reason: 'sale-payment-settled', tables: [], label: `confirmPosCodPayment:${saleId}` }, (write) =>
-    collectCodAndMarkPaidLocally(write, saleId, { ...options, tender, notes: 'CoD collected from Orders' }),
+    collectCodAndMarkPaidLocally(write, saleId, { ...options, tender, notes: COD_COLLECTED_NOTE }),
   );
 }

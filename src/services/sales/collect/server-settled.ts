@@ -2,6 +2,7 @@ import type { LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { nowIso } from '@/lib/dates/time';
 import type { CodCollectedTender } from '@/lib/orders/cod-tender';
+import { isMoneyRow } from '@/lib/receivables/credit-balance';
 import { signedCents } from '@/lib/sales/cents';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
 import { trimmedText, wordOf } from '@/lib/values/words';
@@ -38,7 +39,7 @@ export async function mirrorMarketplaceCodCollectionLocally(
 async function adoptCollection(db: LocalDb, saleId: string, credit: ServerRow): Promise<void> {
   const [id, customerId] = [trimmedText(credit.id), trimmedText(credit.customer_id)];
   const [cents, type, now] = [signedCents(credit.amount_cents), wordOf(credit.type), nowIso()];
-  const isCollection = credit.transaction_id === saleId && cents < 0 && ['payment', 'mobile_money'].includes(type);
+  const isCollection = credit.transaction_id === saleId && cents < 0 && isMoneyRow(credit);
   if (!id || !customerId || !isCollection) return;
   const { changes } = await db.runAsync(
     `INSERT OR IGNORE INTO credit_transactions (id, customer_id, store_id, transaction_id, amount_cents, type, notes, created_at, updated_at)

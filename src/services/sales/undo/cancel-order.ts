@@ -1,6 +1,6 @@
 import { cancelRestIdForSale, creditReversalIdForSale, stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
-import { cancelledAccount, cancelRestNote } from '@/lib/sales/undo/cancelled-account';
+import { cancelledAccount, cancelRestNote, orderCancelledNote } from '@/lib/sales/undo/cancelled-account';
 import { legCents } from '@/lib/sales/undo/legs';
 import { undoReasonOf } from '@/lib/sales/undo/preview';
 import { cancelStockIdSeed } from '@/lib/sales/void-rules';
@@ -109,7 +109,7 @@ async function reverseCharge(
       cents: -chargedCents,
       id: creditReversalIdForSale(sale.saleId),
       transactionId: sale.saleId,
-      notes: `Order cancelled: ${reason}`,
+      notes: orderCancelledNote(reason),
     },
     {
       cents: restCents,
