@@ -356,6 +356,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Asase sardines 125g: carton of 50 675, piece 14, 212 in stock',
       'Baked beans 415g: carton of 24 288, piece 13, 48 in stock',
       'Densu milk sachet 14g: carton of 120 156, piece 1.5, 513 in stock',
+      'Cream biscuits: carton of 72 72, pack of 12 12.5, piece 1, 145 in stock',
       'Sponge: piece 3, 25 in stock',
       'Left out: TIN FOODS, MILK & COCOA, TOTAL',
     ],

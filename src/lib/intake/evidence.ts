@@ -66,6 +66,12 @@ export function priceRatio(price?: string | null, unitPrice?: string | null): nu
   return Number.isFinite(ratio) && count >= 1 && Math.abs(ratio - count) <= count * 0.005 ? count : null;
 }
 
+/** A pack costs up to a third less than its pieces one by one. */
+export const isPriceOfPack = (price: string, unitPrice: string, count: number): boolean => {
+  const times = (readMoney(price) ?? 0) / (readMoney(unitPrice) ?? 0);
+  return times <= count * 1.005 && times >= (count * 2) / 3;
+};
+
 /** The level of which the outermost holds `ratio`. */
 export const levelForRatio = ({ levels }: PackagingPlan, ratio: number): PackagingLevel | null =>
   levels.slice(1).find(({ factor }) => (levels[0]?.factor ?? 0) / factor === ratio) ?? null;
