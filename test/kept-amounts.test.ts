@@ -118,3 +118,19 @@ test('every amount of a list keeps its unit', () => {
   });
   expect(faults).toEqual([]);
 });
+
+test('what somebody types takes the place of what the list said, and outlives the pack too', () => {
+  const row = read('ITEM,PACKING,CTN PRICE,PIECE PRICE,STOCK (CTN)\nMalt can,24,240,11,0');
+  const single = editIntakeRow(asSingleUnit(row), { price: '12', stockQty: '30' });
+  const [ready] = reviewIntakeDraft([applyRowUnits(withPackText(single, '20'))], true).ready;
+  expect(ready && preparePackagingPublish(ready)).toMatchObject({
+    levels: [
+      { name: 'Carton', factor: 20, sell: 240 },
+      { name: 'Piece', sell: 12 },
+    ],
+    stockQuantity: 30,
+  });
+
+  const named = editIntakeRow(row, { packaging: packagingWith(row, { sellOverrides: { 'level-1': '13' } }) });
+  expect(withPackText(named, '20').packaging).toMatchObject({ sellOverrides: { 'level-1': '13' } });
+});
