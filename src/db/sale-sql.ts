@@ -81,6 +81,10 @@ export const isSettledCleanSql = (table = ''): string =>
   `${stageOf(table)} IN ('fulfilled', 'delivered') AND COALESCE(${columnOf(table, 'buyer_payment_status')}, '') IN ('paid', 'partially_refunded')
   AND ${columnOf(table, 'store_funds_status')} IS 'received'`;
 
+/** On `sales`: delivered, and all of it came back. The index of unsettled orders still holds these. */
+export const cameBackWholeSql = (table = ''): string =>
+  `${stageOf(table)} IN ('fulfilled', 'delivered') AND ${columnOf(table, 'buyer_payment_status')} IS 'refunded'`;
+
 /** On `sales`: goods or money of it may still be on their way. */
 export const isUnsettledOrderSql = (table = ''): string =>
   `${stageOf(table)} <> 'not_required' AND NOT (${isSettledCleanSql(table)})`;

@@ -48,6 +48,18 @@ export function withKnownMoney(known: Json | undefined, sent: Json | undefined):
   return result;
 }
 
+/** Who was given an order stays, whatever a till sends that hasn't heard of it. */
+export function withKnownAssignee(known: Json | undefined, sent: Input, operation: Operation, books: Books): Input {
+  const { assignedTo, assignedAt } = asInput(known);
+  const isLater = String(sent.assignedAt ?? '') > String(assignedAt ?? '');
+  const mayGive =
+    sent.assignedTo === operation.author.id ||
+    (canAssignOrdersToOtherStaff(operation.member.role) && worksAt(operation, books, sent.assignedTo));
+  if (isLater && mayGive) return sent;
+  const { assignedTo: _to, assignedAt: _at, ...rest } = sent;
+  return assignedTo ? { ...rest, assignedTo, assignedAt } : rest;
+}
+
 const worksAt = ({ outlet }: Operation, { store }: Books, userId: unknown): boolean =>
   store.ofOutlet('store_members', outlet.id).some((member) => member.user_id === userId);
 

@@ -29,7 +29,7 @@ import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, mayUndo, requireUndo } from '../rights';
 import { columnsOf, currentRow, refuseForeignRow, requireRealId, rowOf } from '../rules';
 import { withKnownCustomer } from './customers';
-import { assigneeOf, handover, withKnownMoney } from './sale-account';
+import { assigneeOf, handover, withKnownAssignee, withKnownMoney } from './sale-account';
 import { linesOf, movementsOf } from './sale-goods';
 import { LINE_PROGRESS } from './sale-records';
 import { checkReturn, rememberRefusal } from './undo';
@@ -160,7 +160,12 @@ function changeSale(known: Row, header: Row, operation: Operation, books: Books)
     ...(header.metadata && {
       metadata: withoutMissingStock(
         store.get('sales', id),
-        withKnownMoney(before.metadata, withKnownProgress(before, header, books)),
+        withKnownAssignee(
+          before.metadata,
+          withKnownMoney(before.metadata, withKnownProgress(before, header, books)),
+          operation,
+          books,
+        ),
       ),
     }),
     // At once: a till whose page of changes ends here would show a void sale as standing.

@@ -10,6 +10,10 @@ export function fulfillmentModeFromSource(record: unknown): FulfillmentMode {
   );
 }
 
+/** The same of a sale as it is stored. */
+export const wasTakenAlong = (sale: Parameters<typeof isImmediateTillHandover>[0] & { metadata: unknown }): boolean =>
+  isImmediateTillHandover({ ...sale, fulfillmentMode: fulfillmentModeFromSource(sale.metadata) });
+
 /** Handed over at the till: such a sale never enters the delivery queue. */
 export function isImmediateTillHandover(sale: {
   saleChannel?: string | null;

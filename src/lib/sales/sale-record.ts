@@ -43,6 +43,7 @@ export interface JoinedSaleRow {
   fulfillment_status: Text;
   fulfillment_batch_id: Text;
   fulfillment_batch_code: Text;
+  batch_assigned_to: Text;
   lifecycle_status: Text;
   payment_method: Text;
   payment_ref: Text;
@@ -88,6 +89,8 @@ export interface SalesRecord {
   fulfillmentStatus: Text;
   fulfillmentBatchId: Text;
   fulfillmentBatchCode: Text;
+  /** Who was given the order. Its cashier is whoever sold it. */
+  assigneeId: Text;
   orderStatus: Text;
   lifecycleStatus: Text;
   paymentMethod: Text;
@@ -146,6 +149,7 @@ export function salesRecordOf(row: JoinedSaleRow): SalesRecord {
     fulfillmentStatus: coalesceFulfillmentStatus(row.fulfillment_status, parsed.fulfillmentStatus),
     fulfillmentBatchId: row.fulfillment_batch_id,
     fulfillmentBatchCode: row.fulfillment_batch_code ?? filledText(source.fulfillment_batch_code),
+    assigneeId: row.batch_assigned_to ?? filledText(metadata.assignedTo),
     orderStatus: saleCanBeVoided(row.lifecycle_status)
       ? (row.order_status ?? row.lifecycle_status)
       : row.lifecycle_status,

@@ -138,7 +138,10 @@ it.each([
     price: 'discount',
     quantity: 5,
     cents: 1620,
-    rows: { products: { discount_percentage: 10 }, product_price_tiers: { min_quantity: 4, unit_price_cents: 1500 } },
+    rows: {
+      products: { discount_price_cents: 1620 },
+      product_price_tiers: { min_quantity: 4, unit_price_cents: 1500 },
+    },
   },
   {
     price: "member's",

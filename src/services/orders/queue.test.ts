@@ -1,13 +1,19 @@
 import { expect, it } from 'vitest';
+import { getLocalDb } from '@/db';
+import { newId } from '@/lib/ids';
 import { DEFAULT_QUEUE_FILTERS, filterQueue, type QueueFilters, queueQueryOf } from '@/lib/orders/queue/filters';
+import { assignTransaction } from '@/services/sales/assign-sale';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { repairOrderQueue } from '@/services/sync/sync-apply/order-repairs';
 import { TINY } from '../../../server/testing';
 import { loadOpenOrder, loadOrderQueue } from './queue';
 import { markOrderDelivered } from './stages';
+import { loadFulfilmentQueue } from './tickets';
 
-withOpenTill();
-const { storeId, cashier } = TINY;
+const server = withOpenTill();
+const { storeId, cashier, owner } = TINY;
 const FORMATS = { timezone: 'Africa/Accra', currencyCode: 'GHS' };
 const MANAGER = { userId: cashier.id, jobRole: 'manager', canViewAll: true };
 
@@ -36,4 +42,45 @@ it('lists what is still to be delivered or paid, to those whose it is', async ()
   expect(await listed({}, '', colleague)).toEqual([]);
   expect(await loadOpenOrder(storeId, owing, colleague, FORMATS)).toBeNull();
   expect(await loadOpenOrder(storeId, owing, MANAGER, FORMATS)).toMatchObject({ owedCents: 4000 });
+});
+
+const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+
+it('is done with an order that was delivered and came back whole, whoever had paid it', async () => {
+  const actor = { role: 'manager', userId: owner.id, name: 'Ama' } as const;
+  for (const method of ['on_account', 'cash']) {
+    const saleId = await sell(cocoaFor(4000, method, 4000, LATER));
+    await markOrderDelivered({ storeId, saleId, actorId: null, isPos: true });
+    const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+    if (!sale) throw new Error('no sale');
+    const answers = { option: 'return_everything', picks: [], reasonCode: 'wrong_item' } as const;
+    const approval = { ...actor, role: 'owner', label: 'Ama' } as const;
+    await postUndoSale(storeId, { undoId: newId(), sale, answers, approval });
+  }
+  for (const step of [async () => {}, () => runSyncCycle('manual')]) {
+    await step();
+    expect(await listed({})).toEqual([]);
+    expect(await listed({ hideSettled: false })).toHaveLength(2);
+    expect(await loadFulfilmentQueue({ storeId, viewer: { ...MANAGER, canFulfil: true } as never })).toEqual([]);
+  }
+});
+
+it('shows an order to whoever was given it, also once a till that had not heard of that has sent it on', async () => {
+  const saleId = await sell(cocoaFor(4000, 'on_account', 4000, { ...LATER, institutionName: 'City Hospital' }));
+  await runSyncCycle('manual');
+  const { metadata } = server().store.get('transactions', saleId) ?? {};
+  await assignTransaction(saleId, cashier.id);
+  const seller = { cashier_id: owner.id };
+  await (await getLocalDb()).execAsync(`UPDATE sales SET cashier_id = '${owner.id}'`);
+  server().store.change({ deviceId: 'x' }, (write) => write.put('sales', { id: saleId, ...seller }));
+  await runSyncCycle('manual');
+  expect(server().store.get('transactions', saleId)?.metadata).toMatchObject({ assignedTo: cashier.id });
+  expect(metadata).not.toHaveProperty('assignedTo');
+
+  const rider = { userId: cashier.id, jobRole: 'cashier', canViewAll: false };
+  expect(await listed({ active: 'mine' })).toEqual([saleId]);
+  expect(await listed({}, '', rider)).toEqual([saleId]);
+  expect(await loadOpenOrder(storeId, saleId, rider, FORMATS)).not.toBeNull();
+  expect(await listed({ payment: 'org:City Hospital' })).toEqual([saleId]);
+  expect(await listed({ payment: 'org:Another' })).toEqual([]);
 });

@@ -31,8 +31,8 @@ interface DetailProps {
 export function PackingDetailBody({ page, queue, onCompleted }: DetailProps) {
   const [drafts, setDrafts] = useState<Readonly<Record<string, SupplyDraft>>>({});
   const [isChoosingDay, setIsChoosingDay] = useState(false);
-  const eligible = getEligiblePackingOrders(page);
-  const mayPack = eligible.every(queue.mayPack);
+  const inPacking = getEligiblePackingOrders(page);
+  const eligible = inPacking.filter(queue.mayPack);
   const { packed, total, ready } = getPackingPageProgress(page, queue.checklist);
 
   const complete = (day: Date) => {
@@ -42,18 +42,19 @@ export function PackingDetailBody({ page, queue, onCompleted }: DetailProps) {
       onCompleted(nextPageId);
     });
   };
-  const footer = mayPack ? (
-    <Button title="Complete packing" disabled={queue.running !== null} onPress={() => setIsChoosingDay(true)} />
-  ) : (
-    <OrderText as="note">You need permission to fulfil orders.</OrderText>
-  );
+  const footer =
+    eligible.length > 0 ? (
+      <Button title="Complete packing" disabled={queue.running !== null} onPress={() => setIsChoosingDay(true)} />
+    ) : (
+      <OrderText as="note">You need permission to fulfil orders.</OrderText>
+    );
   const facts = [
     page.institution !== NO_INSTITUTION && page.institution,
     page.customerPhone,
     formatPackingPageDates(page.deliveryDates),
   ];
   return (
-    <WorkPage footer={eligible.length > 0 && footer}>
+    <WorkPage footer={inPacking.length > 0 && footer}>
       <View style={styles.apart}>
         <View style={styles.shrink}>
           <OrderText as="title" role="heading" aria-level={2}>
@@ -106,7 +107,7 @@ export function PackingDetailBody({ page, queue, onCompleted }: DetailProps) {
           key={order.id}
           order={order}
           queue={queue}
-          isOpen={eligible.includes(order) && queue.mayPack(order)}
+          isOpen={eligible.includes(order)}
           drafts={drafts}
           onDraft={(itemId, draft) => setDrafts({ ...drafts, [itemId]: draft })}
         />

@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Button, Card, StatusBadge } from '@/components/kit';
 import { type SupplyDraft, SupplyRow } from '@/components/orders/OrderLines';
 import { OrderText } from '@/components/orders/OrderText';
+import { UnsuppliedMoney } from '@/components/orders/UnsuppliedMoney';
 import { workStyles } from '@/components/orders/WorkPage';
 import { formatDate, formatItemQuantity, formatShortOrderReference, packNameOf } from '@/lib/orders/order-texts';
 import { isMarketplacePackingOrder, orderHasFulfillmentDecision } from '@/lib/orders/packing/pages';
@@ -70,6 +71,9 @@ export function PackingOrderCard({ order, queue, isOpen, drafts, onDraft }: Card
           loading={queue.running === order.id}
           onPress={() => queue.handleShortPickOrder(order, lines)}
         />
+      ) : null}
+      {order.shortSupplyGoodsCents > 0 ? (
+        <UnsuppliedMoney storeId={order.storeId} orderId={order.id} money={queue.viewer.money} />
       ) : null}
       {isDecided ? (
         <StatusBadge label={isMarketplacePackingOrder(order) ? 'Short-pick saved' : 'Fulfil qty recorded'} />

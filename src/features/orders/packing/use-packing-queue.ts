@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { useLocalData } from '@/components/data';
 import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
 import { type OrdersViewer, useOrdersViewer } from '@/components/orders/use-orders-viewer';
+import { showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { toStoreFilterInstants } from '@/lib/dates/date-range';
@@ -14,11 +15,12 @@ import {
 import { maySeeOrder } from '@/lib/orders/queue/filters';
 import type { OrderReportRecord } from '@/lib/orders/report/row';
 import { cancelsOrder, type SupplyLine, shortPickMoneyText } from '@/lib/orders/short-pick';
+import { unsuppliedMoneyText } from '@/lib/orders/tickets/money';
 import { messageOr } from '@/lib/values/error-message';
-import { listLocalFulfillmentBatches } from '@/services/orders/batches';
 import { closeFinishedBatches, type Packing, packOrders, shortPickOrder } from '@/services/orders/packing';
 import { daysOfPeriod, ORDER_QUEUE_TABLES } from '@/services/orders/queue';
 import { orderReportsService } from '@/services/orders/report';
+import { readUnsuppliedMoney } from '@/services/orders/tickets';
 import {
   clearTicks,
   DEFAULT_PACKING_FILTERS,
@@ -27,7 +29,6 @@ import {
   usePackingStore,
 } from './packing-store';
 
-/** Whoever was given a batch sees and packs its orders, whoever sold them. */
 async function loadPackingQueue(viewer: OrdersViewer, { period, ...filters }: PackingFilters) {
   const { storeId, timezone } = viewer;
   const { startDate, endDate } = daysOfPeriod(period, timezone);
@@ -38,16 +39,7 @@ async function loadPackingQueue(viewer: OrdersViewer, { period, ...filters }: Pa
     unbounded: period === 'all',
     deliveriesOnly: true,
   });
-  const batches = await listLocalFulfillmentBatches(storeId);
-  const isGiven = (order: OrderReportRecord) =>
-    batches.some(({ id, assigned_to }) => id === order.fulfillmentBatchId && assigned_to === viewer.userId);
-  const orders = snapshot.orders.filter((order) => isGiven(order) || maySeeOrder(order, viewer));
-  return {
-    ...snapshot,
-    orders,
-    pages: buildPackingPages(orders),
-    givenIds: orders.filter(isGiven).map(({ id }) => id),
-  };
+  return { ...snapshot, pages: buildPackingPages(snapshot.orders.filter((order) => maySeeOrder(order, viewer))) };
 }
 
 export function usePackingQueue() {
@@ -68,6 +60,8 @@ export function usePackingQueue() {
     showWarningToast('Could not load packing lists. Pull to refresh.');
   }, [error]);
   const pages = reading.data?.pages ?? [];
+  /** Whoever was given an order packs it, whoever sold it. */
+  const mayPack = (order: OrderReportRecord) => viewer.canFulfil || order.assigneeId === userId;
 
   async function shortPick(order: OrderReportRecord, lines: readonly SupplyLine[]) {
     const { quote } = await shortPickOrder(order, lines, online);
@@ -76,7 +70,7 @@ export function usePackingQueue() {
   }
 
   async function complete(page: PackingPage, choice: Pick<Packing, 'day' | 'supply'>) {
-    const orders = getEligiblePackingOrders(page);
+    const orders = getEligiblePackingOrders(page).filter(mayPack);
     const { packed, cancelled } = await packOrders({ ...choice, orders, storeId, actorId: userId, online });
     if (packed > 0) void closeFinishedBatches({ storeId, orders });
     clearTicks(page);
@@ -85,6 +79,12 @@ export function usePackingQueue() {
         ? `Packed ${packed} order(s) with a proposed delivery date — lock on Delivery Schedule`
         : `${cancelled} order(s) cancelled: no items available`,
     );
+    const charged = await readUnsuppliedMoney(
+      storeId,
+      orders.map(({ id }) => id),
+    ).catch(() => []);
+    const unsupplied = unsuppliedMoneyText(charged, money);
+    if (unsupplied) showAlert(page.customer, unsupplied);
     return findNextIncompletePageId(pages, page.id);
   }
 
@@ -98,7 +98,7 @@ export function usePackingQueue() {
     /** "complete", or the order whose short pick is being saved. */
     running,
     setFilters: (change: Partial<PackingFilters>) => setPackingFilters(storeId, { ...filters, ...change }),
-    mayPack: (order: OrderReportRecord) => viewer.canFulfil || Boolean(reading.data?.givenIds.includes(order.id)),
+    mayPack,
     printing: () => ({ checklist, money, now: new Date() }),
     handleShortPickOrder: (order: OrderReportRecord, lines: readonly SupplyLine[]) =>
       run(order.id, () => shortPick(order, lines).catch(warn('Could not save short-pick.'))),

@@ -17,7 +17,7 @@ import { formatProcessAge, serveHeadlineCents, serveMoneyLabel } from './wording
 /** One ticket in the order of its work: the goods, the money, the handover. */
 export function TicketPage({ serving, queue }: { serving: Serving; queue: ServeQueue }) {
   const { ticket } = serving;
-  const other = queue.tickets.find(({ id }) => id !== ticket.id);
+  const other = queue.tickets.find(({ id, next }) => id !== ticket.id && next);
   // The tender must be in view beside the button that takes it.
   const isPaying = ticket.next?.command.type === 'settle';
   const hasFooter = ticket.next || other || serving.error;

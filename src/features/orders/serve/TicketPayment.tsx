@@ -3,7 +3,7 @@ import { Banner, Button, FilterChip } from '@/components/kit';
 import { OrderText } from '@/components/orders/OrderText';
 import { workStyles as styles } from '@/components/orders/WorkPage';
 import { FigureRow } from '@/components/payments/FigureRow';
-import { isOnAccountMoney, isWaitingOnCheque } from '@/lib/orders/tickets/money';
+import { isOnAccountMoney, isWaitingOnCheque, unsuppliedMoneyText } from '@/lib/orders/tickets/money';
 import { COD_CHEQUE_WAITING_PAYMENT_MESSAGE } from '@/lib/sales/cod';
 import type { Serving } from './use-serving';
 import { servePaidByMethodLabel } from './wording';
@@ -35,13 +35,8 @@ export function TicketPayment({ serving }: { serving: Serving }) {
 }
 
 export function UnsuppliedMoney({ serving: { ticket, money } }: { serving: Serving }) {
-  const { unsuppliedPaidCents: paid, unsuppliedOnAccountCents: onAccount } = ticket.charges;
-  const facts = [
-    paid > 0 &&
-      `${money(paid)} was paid for goods that aren't supplied. Pay it back with “Undo sale”, which records the refund.`,
-    onAccount > 0 && `${money(onAccount)} for goods that aren't supplied still stands on the customer's account.`,
-  ].filter(Boolean);
-  return facts.length > 0 ? <Banner tone="warning">{facts.join(' ')}</Banner> : null;
+  const text = unsuppliedMoneyText([ticket.charges], money);
+  return text ? <Banner tone="warning">{text}</Banner> : null;
 }
 
 function Collecting({ serving }: { serving: Serving }) {

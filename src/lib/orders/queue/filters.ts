@@ -2,7 +2,7 @@ import { matchesSaleOriginFilter, type SaleOriginFilter } from '@/lib/sales/sale
 import type { SalesRecord } from '@/lib/sales/sale-record';
 import { isCustomerPaymentRecord } from '@/lib/sales/transaction-metadata';
 import { wordOf } from '@/lib/values/words';
-import { fulfillmentModeFromSource, isImmediateTillHandover } from '../fulfillment-mode';
+import { wasTakenAlong } from '../fulfillment-mode';
 import type { FulfillmentStage } from '../fulfillment-stages';
 import { type OrdersScope, scopedOrdersListFilter } from '../list-scope';
 import { holdsMoney, isSettledOrder, type QueueOrder } from './order';
@@ -37,26 +37,26 @@ function scopeOf(viewer: QueueViewer, active: string): OrdersScope {
 }
 
 /** What is asked of the database. The other filters work on what it gave. */
-export function queueQueryOf({ active, payment, hideSettled }: QueueFilters, viewer: QueueViewer) {
+export function queueQueryOf({ active, hideSettled }: QueueFilters, viewer: QueueViewer) {
   return {
     fulfilmentQueueOnly: true,
     // Nothing short of delivered is settled, and saying so spares the query the whole history.
     excludeSettledClean: hideSettled || !['all', 'mine', 'unassigned', 'delivered'].includes(active),
     excludeCancelled: hideSettled && active !== 'cancelled',
     fulfillmentStatus: ['all', 'mine', 'unassigned'].includes(active) ? null : active,
-    institutionId: institutionOf(payment),
     ...scopeOf(viewer, active),
   };
 }
 
 /** The same scope, for an order that is opened by its address. */
-export function maySeeOrder({ cashierId }: SalesRecord, viewer: QueueViewer): boolean {
+export function maySeeOrder({ cashierId, assigneeId }: SalesRecord, viewer: QueueViewer): boolean {
   const scope = scopeOf(viewer, 'all');
-  return !scope.cashierId || cashierId === scope.cashierId || (!cashierId && scope.includeUnassigned === true);
+  const isOwn = [cashierId, assigneeId].includes(scope.cashierId ?? null);
+  return !scope.cashierId || isOwn || (!cashierId && scope.includeUnassigned === true);
 }
 
 export const belongsInQueue = (sale: SalesRecord): boolean =>
-  !isImmediateTillHandover({ ...sale, fulfillmentMode: fulfillmentModeFromSource(sale.metadata) }) &&
+  !wasTakenAlong(sale) &&
   wordOf(sale.fulfillmentStatus) !== 'not_required' &&
   sale.saleChannel !== 'unknown' &&
   !isCustomerPaymentRecord(sale);

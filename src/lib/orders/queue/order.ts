@@ -34,10 +34,11 @@ const hasBuyerPaid = (order: SalesRecord): boolean =>
 export const holdsMoney = (order: SalesRecord): boolean =>
   order.storeFundsReceived || order.storeFundsState === 'paid_out';
 
-/** Delivered, paid, and the money is here: nothing is left to do. */
+/** Delivered, paid, and the money is here, or all of it came back: nothing is left to do. */
 export function isSettledOrder(order: SalesRecord): boolean {
   if (!['delivered', 'fulfilled'].includes(wordOf(order.fulfillmentStatus)) || wordOf(order.paymentStatus) === 'failed')
     return false;
+  if (wordOf(order.buyerPaymentStatus) === 'refunded') return true;
   const { totalCents, amountReceivedCents, creditAppliedCents } = order;
   const hasRest =
     isSalePartPaid({ ...order, amountPaidCents: amountReceivedCents }) &&

@@ -1,4 +1,4 @@
-import { wholeCents } from '@/lib/sales/cents';
+import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { codOverrideAllowed } from '@/lib/sales/cod';
 import { resolveSalePaidFlags } from '@/lib/sales/paid-labels';
 import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
@@ -41,6 +41,19 @@ export function unsuppliedMoneyOf(record: SalesRecord, { accountOwedCents = null
     unsuppliedOnAccountCents: Math.min(shortCents, wholeCents(accountOwedCents)),
     unsuppliedPaidCents: wholeCents(shortCents - wholeCents(unpaidCents) - wholeCents(returnedCents)),
   };
+}
+
+type UnsuppliedMoney = ReturnType<typeof unsuppliedMoneyOf>;
+
+/** Null when nothing has to be given back. */
+export function unsuppliedMoneyText(charged: readonly UnsuppliedMoney[], money: (cents: number) => string) {
+  const paid = sumCents(charged, (order) => order.unsuppliedPaidCents);
+  const onAccount = sumCents(charged, (order) => order.unsuppliedOnAccountCents);
+  const facts = [
+    paid > 0 && `${money(paid)} was paid for goods that aren't supplied.`,
+    onAccount > 0 && `${money(onAccount)} for goods that aren't supplied still stands on the customer's account.`,
+  ].filter(Boolean);
+  return facts.length > 0 ? `${facts.join(' ')} Give it back with “Undo sale”, which records it.` : null;
 }
 
 const TILL_TENDERS = [{ method: 'cash' }, { method: 'mobile_money' }] as const;

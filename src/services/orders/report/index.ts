@@ -1,5 +1,6 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { isAccountPaymentSql, isInPipelineSql, REJECTED_RETURN_MARKER, soldBySql } from '@/db/sale-sql';
+import { wasTakenAlong } from '@/lib/orders/fulfillment-mode';
 import {
   ORDER_REPORT_STATUS_OPTIONS,
   type OrderReportRecord,
@@ -84,7 +85,7 @@ async function readMatching(query: OrderReportQuery, window: { start: Date; end:
     query.deliveriesOnly && condition("s.fulfillment_status IS NOT 'not_required'"),
   ]);
   const matches = (order: OrderReportRecord) =>
-    !(query.deliveriesOnly && (order.isReturn || order.displayStatusKey === 'cancelled')) &&
+    !(query.deliveriesOnly && (order.isReturn || order.displayStatusKey === 'cancelled' || wasTakenAlong(order))) &&
     (!institutionName || order.institutionName === institutionName) &&
     (statuses.length === 0 || statuses.includes(order.displayStatusKey));
 

@@ -118,8 +118,9 @@ it('keeps an old open order behind many newer sales, and says when a list is cut
     (await read({ unbounded: true, ...query })).orders.map(({ id }) => id);
   expect(await idsOf({ statuses: ['packed'], maxRows: 5 })).toEqual(['s1']);
   expect(await idsOf({ statuses: ['cancelled'], maxRows: 5 })).toEqual(['s2']);
+  await sell(cocoaFor(1000, 'cash', 1000, { customer_id: null }));
   expect(await idsOf({ deliveriesOnly: true })).toEqual(['s1']);
-  expect(new Set(await idsOf({})).size).toBe(900);
+  expect(new Set(await idsOf({})).size).toBe(901);
   expect(await read({ unbounded: true, maxRows: 899 })).toMatchObject({ isCutByRows: true });
   const year = await read({ startDate: new Date('2020-01-01'), endDate: new Date('2020-12-31') });
   expect(year).toMatchObject({ orders: [], cutAt: expect.any(Date) });

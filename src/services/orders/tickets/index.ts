@@ -4,6 +4,7 @@ export {
   loadFulfilmentTicket,
   loadQueueSources,
   loadTicketSource,
+  readUnsuppliedMoney,
   TICKET_QUEUE_LIMIT,
 } from './load';
 export { resolvePendingChequeCreditTransactionIdForSale } from './pending-cheque';

@@ -1,7 +1,7 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { isPosOriginatedSale } from '@/lib/orders/stage-change';
 import { buildTicket, type TicketSource } from '@/lib/orders/tickets/build';
-import { shortSupplyOf } from '@/lib/orders/tickets/money';
+import { shortSupplyOf, unsuppliedMoneyOf } from '@/lib/orders/tickets/money';
 import type { FulfilmentTicket, TicketViewer } from '@/lib/orders/tickets/types';
 import { isDebitRow } from '@/lib/receivables/sale-debt';
 import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
@@ -61,6 +61,12 @@ export const loadFulfilmentQueue = async (query: TicketQuery & { viewer: TicketV
 export async function loadFulfilmentTicket(of: { storeId: string; saleId: string; viewer: TicketViewer }) {
   const source = await loadTicketSource(of.storeId, of.saleId);
   return source && buildTicket(source, of.viewer);
+}
+
+/** Of those orders that came short. */
+export async function readUnsuppliedMoney(storeId: string, saleIds: readonly string[]) {
+  const sources = await Promise.all(saleIds.map((saleId) => loadTicketSource(storeId, saleId)));
+  return sources.flatMap((source) => (source ? [unsuppliedMoneyOf(source.record, source)] : []));
 }
 
 async function sourcesOf(records: readonly SalesRecord[]): Promise<TicketSource[]> {

@@ -1,4 +1,11 @@
-import { isAccountPaymentSql, isReturnSql, isSettledCleanSql, jsonKeySql, returnsTableSql } from '@/db/sale-sql';
+import {
+  cameBackWholeSql,
+  isAccountPaymentSql,
+  isReturnSql,
+  isSettledCleanSql,
+  jsonKeySql,
+  returnsTableSql,
+} from '@/db/sale-sql';
 import { fulfilmentStatusInSql } from '@/lib/orders/pipeline-buckets';
 import { QUEUE_STAGE_WORDS } from '@/lib/orders/queue/filters';
 
@@ -16,8 +23,6 @@ export interface SalesFilter {
   /** Leaves out what is delivered and fully settled. */
   excludeSettledClean?: boolean;
   excludeCancelled?: boolean;
-  /** The name of the buying institution. */
-  institutionId?: string | null;
   customerId?: string | null;
   /** Leaves out payments on account. */
   purchasesOnly?: boolean;
@@ -74,17 +79,16 @@ const IS_QUEUE_ORDER = `${STATUS} <> 'not_required' AND ${IS_PURCHASE} AND (
   OR LOWER(${saidSql('fulfillmentMode', 'fulfillment_mode')}) = 'deliver_later' OR ${EXPECTED_AT} <> '')`;
 
 export function buildWhereClause(filter: SalesFilter): Condition {
-  const { fulfillmentStatus: status, institutionId, customerId } = filter;
+  const { fulfillmentStatus: status, customerId } = filter;
   return allOf([
     // One customer's sales are far fewer than the outlet's: the plus keeps the outlet's index out of the choice.
     condition(`${customerId ? '+' : ''}s.store_id = ? AND s.deleted_at IS NULL`, filter.storeId),
     ...periodOf(filter, status === 'shipped' ? EXPECTED_AT : 's.created_at'),
-    applyCashierFilter(filter, 's'),
+    filter.fulfilmentQueueOnly ? whoseOrder(filter) : applyCashierFilter(filter, 's'),
     status ? statusCondition(status, filter) : null,
-    filter.excludeSettledClean && condition(`NOT (${isSettledCleanSql('s')})`),
+    filter.excludeSettledClean && condition(`NOT (${isSettledCleanSql('s')}) AND NOT (${cameBackWholeSql('s')})`),
     filter.excludeCancelled && condition(`${STATUS} <> 'cancelled'`),
     filter.fulfilmentQueueOnly && condition(IS_QUEUE_ORDER),
-    institutionId ? condition(`${saidSql('source.org_name')} = ?`, institutionId) : null,
     customerId ? condition('s.customer_id = ?', customerId) : null,
     filter.purchasesOnly && condition(IS_PURCHASE),
     !filter.includeReturnDocuments && condition(IS_NO_RETURN),
@@ -103,6 +107,16 @@ export function applyCashierFilter({ cashierId, includeUnassigned }: SalesFilter
   const isNobodys = `${table}.cashier_id IS NULL`;
   if (cashierId === 'unassigned') return condition(isNobodys);
   return condition(`${table}.cashier_id = ?${includeUnassigned ? ` OR ${isNobodys}` : ''}`, cashierId);
+}
+
+const ASSIGNEE = `COALESCE((SELECT assigned_to FROM fulfillment_batches WHERE id = s.fulfillment_batch_id), ${saidSql('assignedTo')})`;
+
+/** An order is also theirs who were given it, whoever sold it. */
+function whoseOrder(filter: SalesFilter): Condition | null {
+  const sold = applyCashierFilter(filter, 's');
+  const { cashierId } = filter;
+  if (!sold || !cashierId || cashierId === 'unassigned') return sold;
+  return condition(`${sold.sql} OR ${ASSIGNEE} = ?`, ...sold.params, cashierId);
 }
 
 /** Outside the queue, a sale without a customer counts as delivered: it was handed over at the till. */

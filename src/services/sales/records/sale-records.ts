@@ -25,6 +25,7 @@ export const COLUMNS = `
   s.discount_cents, s.shipping_cents, s.amount_paid_cents, s.tax_breakdown, s.short_supply_goods_cents,
   s.short_supply_shipping_cents, s.escrow_cents, s.fulfillment_batch_id,
   (SELECT code FROM fulfillment_batches WHERE id = s.fulfillment_batch_id) AS fulfillment_batch_code,
+  (SELECT assigned_to FROM fulfillment_batches WHERE id = s.fulfillment_batch_id) AS batch_assigned_to,
   COALESCE(t.metadata, s.metadata) AS metadata, t.payment_status,
   o.id AS order_id, o.status AS order_status, o.revenue_recognized,
   COALESCE(s.escrow_status, o.escrow_status) AS escrow_status, COALESCE(s.payout_status, o.payout_status) AS payout_status,

@@ -5,6 +5,7 @@ import { Button, type ButtonVariant, EmptyState } from '@/components/kit';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { FulfillmentStatusMark } from '@/components/orders/FulfillmentStatusMark';
 import { OrderText } from '@/components/orders/OrderText';
+import { UnsuppliedMoney } from '@/components/orders/UnsuppliedMoney';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { formatStoreDate, formatStoreDateTime } from '@/lib/dates/store-instant';
 import { deliveryAddressSummary, deliveryNavigateUrl } from '@/lib/orders/delivery-address';
@@ -77,6 +78,9 @@ function Details({ order, viewer, actions }: DetailProps & { order: OpenOrder })
       {isVoidStatus(order.fulfillmentStatus) ? null : (
         <FulfilmentStepper current={parseStage(order.fulfillmentStatus)} picked={picked} onPick={setPicked} />
       )}
+      {order.shortSupplyGoodsCents > 0 ? (
+        <UnsuppliedMoney storeId={order.storeId} orderId={order.id} money={viewer.money} />
+      ) : null}
       {steps.length > 0 ? (
         <View style={styles.row}>
           {steps.map((step, index) => button(step, index === 0 ? 'primary' : 'secondary'))}
