@@ -82,8 +82,8 @@ export function usePackingQueue() {
     const charged = await readUnsuppliedMoney(
       storeId,
       orders.map(({ id }) => id),
-    ).catch(() => []);
-    const unsupplied = unsuppliedMoneyText(charged, money);
+    ).catch(() => null);
+    const unsupplied = charged && unsuppliedMoneyText(charged, money);
     if (unsupplied) showAlert(page.customer, unsupplied);
     return findNextIncompletePageId(pages, page.id);
   }
