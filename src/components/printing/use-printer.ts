@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { isUnprintedJob, isWaitingJob } from '@/lib/printing/printer';
+import { isUnprintedJob, isWaitingJob, type PrinterRecord } from '@/lib/printing/printer';
 import { usePrinterStore } from '@/stores/printer-store';
 
 /** Formatters and transports are large, and a screen that only shows the printer's state opens without them. */
@@ -11,6 +11,19 @@ export async function loadPrinterService() {
 
 const connect = async (printerId: string) => (await loadPrinterService()).connect(printerId);
 const setDefaultPrinter = async (printerId: string) => (await loadPrinterService()).setDefaultPrinter(printerId);
+
+/**
+ * Gives whether the printer is back. All that waits is then on its way, also what has used up its attempts. For a printer
+ * that the browser has forgotten, a tap opens its list.
+ */
+export async function reconnectPrinter({ id, metadata }: PrinterRecord): Promise<boolean> {
+  const service = await loadPrinterService();
+  const canChoose = metadata.transport === 'web-bluetooth';
+  if (!(await service.connect(id)) && !(canChoose && (await service.pairWebBluetoothPrinter(id)))) return false;
+  const { printQueue } = await import('@/services/printing/printers');
+  printQueue.retryAll().catch((error) => console.warn('[PrintQueue] The queue did not run:', error));
+  return true;
+}
 
 /** The saved printers, their links and the queue, as they are now. */
 export function usePrinter() {

@@ -1,6 +1,6 @@
 import { showAlert } from '@/components/overlays/alerts';
 import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
-import { loadPrinterService } from '@/components/printing/use-printer';
+import { loadPrinterService, reconnectPrinter } from '@/components/printing/use-printer';
 import { isUnprintedJob, type PrinterRecord } from '@/lib/printing/printer';
 import { messageOr } from '@/lib/values/error-message';
 
@@ -10,19 +10,17 @@ const alertOf = (otherwise: string) => (error: unknown) => showAlert('Error', me
 
 const loadQueue = async () => (await import('@/services/printing/printers')).printQueue;
 
-export async function toggleConnection({ id, name, metadata }: PrinterRecord): Promise<void> {
+export async function toggleConnection(printer: PrinterRecord): Promise<void> {
   try {
     const service = await loadPrinterService();
-    if (service.isConnected(id)) return await service.disconnect(id);
-    const canChoose = metadata.transport === 'web-bluetooth';
-    if (!(await service.connect(id)) && !(canChoose && (await service.pairWebBluetoothPrinter(id)))) {
+    if (service.isConnected(printer.id)) return await service.disconnect(printer.id);
+    if (!(await reconnectPrinter(printer))) {
       return showAlert(
         'Connection Failed',
         'Could not connect. Make sure the printer is turned on, plugged in or paired, and on the same network.',
       );
     }
-    await service.processQueue();
-    showSuccessToast(`Connected to ${name}`);
+    showSuccessToast(`Connected to ${printer.name}`);
   } catch (error) {
     alertOf('Connection error')(error);
   }

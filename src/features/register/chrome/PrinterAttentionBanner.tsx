@@ -3,8 +3,9 @@ import { useEffect, useState } from 'react';
 import { Button } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { reconnectPrinter } from '@/components/printing/use-printer';
 import { NoticeStrip } from './NoticeStrip';
-import { LONG_AT_TOP, receiptCount, reconnectAndPrint, useTillPrinter } from './printer-state';
+import { LONG_AT_TOP, receiptCount, useTillPrinter } from './printer-state';
 
 /** Every start finds the printer unconnected for a moment, and the tiles must not jump for that. */
 const OFFLINE_HOLD_MS = 3000;
@@ -30,9 +31,9 @@ export function PrinterAttentionBanner() {
   const situation = waiting > 0 ? `queued:${waiting}` : `offline:${name}`;
   if (situation === dismissed) return null;
 
-  function reconnect() {
+  const reconnect = () => {
     setIsReconnecting(true);
-    reconnectAndPrint()
+    reconnectPrinter(printer)
       .then((isBack) => {
         if (isBack) showSuccessToast('Printer connected — printing queued receipts…');
         else showWarningToast('Could not connect. Check the printer is on, then try again.', LONG_AT_TOP);
@@ -42,7 +43,7 @@ export function PrinterAttentionBanner() {
         showWarningToast('Connection failed. Open Printer Settings for help.', LONG_AT_TOP);
       })
       .finally(() => setIsReconnecting(false));
-  }
+  };
 
   const words =
     waiting > 0

@@ -4,12 +4,14 @@ import { StyleSheet, View } from 'react-native';
 import { IconButton } from '@/components/kit/IconButton';
 import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { QuickPrinterSwitcher } from '@/components/printing/QuickPrinterSwitcher';
+import { reconnectPrinter } from '@/components/printing/use-printer';
+import type { PrinterRecord } from '@/lib/printing/printer';
 import { requestPrinterSetup } from '@/services/documents/printer-setup';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { CountMark } from '../CountMark';
 import { useHeaderLook } from './header-look';
-import { LONG_AT_TOP, receiptCount, reconnectAndPrint, useTillPrinter } from './printer-state';
+import { LONG_AT_TOP, receiptCount, useTillPrinter } from './printer-state';
 
 const openSettings = () => router.push('/printer-settings');
 
@@ -23,9 +25,9 @@ export function PrinterStatusIndicator() {
   const [isSwitching, setIsSwitching] = useState(false);
   if (!printer && isMobile) return null;
 
-  function reconnect() {
+  function reconnect(known: PrinterRecord) {
     setIsConnecting(true);
-    reconnectAndPrint()
+    reconnectPrinter(known)
       .then((isBack) => {
         if (isBack && waiting > 0)
           return showInfoToast(`Connected — printing ${receiptCount(waiting, 'queued ')}…`, LONG_AT_TOP);
@@ -42,7 +44,7 @@ export function PrinterStatusIndicator() {
 
   function press() {
     if (!printer) return openSettings();
-    if (!connected) return isConnecting || reconnect();
+    if (!connected) return isConnecting || reconnect(printer);
     if (waiting === 0) return setIsSwitching(true);
     openSettings();
     showInfoToast(`${receiptCount(waiting)} waiting — opening printer settings`);

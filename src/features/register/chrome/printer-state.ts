@@ -1,5 +1,5 @@
 import type { ToastOptions } from '@/components/overlays/toast';
-import { loadPrinterService, usePrinter } from '@/components/printing/use-printer';
+import { usePrinter } from '@/components/printing/use-printer';
 
 export const LONG_AT_TOP: ToastOptions = { duration: 'long', position: 'top' };
 
@@ -10,13 +10,4 @@ export function useTillPrinter() {
   const { defaultPrinter: printer, printers, isConnected, unprintedCount: waiting } = usePrinter();
   const connected = printer !== null && (printer.type === 'device' || isConnected(printer.id));
   return { printer, connected, waiting, hasOthers: printers.length > 1 };
-}
-
-/** Gives whether the printer is back. What waits for it is then on its way. */
-export async function reconnectAndPrint(): Promise<boolean> {
-  const service = await loadPrinterService();
-  const { forceReconnectPrinter } = await import('@/services/printing/printers');
-  if (!(await forceReconnectPrinter())) return false;
-  service.processQueue().catch((error) => console.warn('[PrinterIndicator] The queue did not run:', error));
-  return true;
 }

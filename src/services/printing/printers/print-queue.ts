@@ -9,7 +9,14 @@ import { withWebLock } from '@/platform/tabs/web-lock';
 import { usePrinterStore } from '@/stores/printer-store';
 import { printerEvents } from './events';
 
-type PrintHandler = (job: PrintJob) => Promise<{ success: boolean; error?: string }>;
+/** `isAway`: the printer wasn't reached, so the job itself has not been tried. */
+export interface JobOutcome {
+  success: boolean;
+  error?: string;
+  isAway?: boolean;
+}
+
+type PrintHandler = (job: PrintJob) => Promise<JobOutcome>;
 type JobOptions = Partial<Pick<PrintJob, 'printerId' | 'type' | 'priority' | 'metadata'>>;
 
 const RUN_DELAY_MS = 1000;
@@ -24,10 +31,10 @@ const isJob = (value: unknown): value is PrintJob =>
 const isFinished = ({ status }: PrintJob) => status === 'completed' || status === 'cancelled';
 const ageOf = (job: PrintJob) => Date.now() - job.createdAt;
 
-function isDue({ attempts, lastAttemptAt = 0 }: PrintJob): boolean {
-  const wait = Math.min(QUEUE_CONFIG.INITIAL_RETRY_DELAY * 2 ** (attempts - 1), QUEUE_CONFIG.MAX_RETRY_DELAY);
+function hasWaited(times: number, since: number): boolean {
+  const wait = Math.min(QUEUE_CONFIG.INITIAL_RETRY_DELAY * 2 ** (times - 1), QUEUE_CONFIG.MAX_RETRY_DELAY);
   // A clock that was set back must not keep a receipt waiting.
-  return attempts === 0 || Math.abs(Date.now() - lastAttemptAt) >= wait;
+  return times === 0 || Math.abs(Date.now() - since) >= wait;
 }
 
 /**
@@ -40,6 +47,8 @@ class PrintQueueService {
   private isPrinterReady: (job: PrintJob) => boolean = () => false;
   private running: Promise<void> | null = null;
   private isScheduled = false;
+  /** By the printers that jobs name: how often one was missed in a row. All its jobs wait together for the next try. */
+  private away = new Map<string | undefined, { times: number; since: number }>();
   /** The last save failed: what is stored is older than what is here. */
   private isUnsaved = false;
   /** The text that was last read or written. The queue is looked at every second while jobs wait, and seldom differs. */
@@ -98,6 +107,7 @@ class PrintQueueService {
   /** A person asks: every job that isn't on paper is tried now, also one that has used up its attempts. */
   async retryAll(): Promise<void> {
     await this.running;
+    this.away.clear();
     await this.change(() => {
       this.jobs = this.jobs.map((job) => (isWaitingJob(job) || job.status === 'failed' ? { ...job, ...AS_NEW } : job));
     });
@@ -149,6 +159,11 @@ class PrintQueueService {
     return this.jobs.filter(isWaitingJob).length;
   }
 
+  /** Something is on its way to this printer already, which the queue tries again and again. */
+  hasJobsFor(printerId: string): boolean {
+    return this.jobs.some((job) => job.printerId === printerId && (isWaitingJob(job) || job.status === 'printing'));
+  }
+
   getStats() {
     const count = (status: PrintJob['status']) => this.jobs.filter((job) => job.status === status).length;
     return {
@@ -166,8 +181,13 @@ class PrintQueueService {
       this.jobs = this.jobs.map((job) => (job.status === 'printing' ? { ...job, status: 'queued' } : job));
     });
     for (const job of this.getPendingJobs()) {
-      if (isDue(job) || this.isPrinterReady(job)) await this.attempt(job.id, handler);
+      if (this.isDue(job) || this.isPrinterReady(job)) await this.attempt(job.id, handler);
     }
+  }
+
+  private isDue({ printerId, attempts, lastAttemptAt = 0 }: PrintJob): boolean {
+    const { times, since } = this.away.get(printerId) ?? { times: 0, since: 0 };
+    return hasWaited(times, since) && hasWaited(attempts, lastAttemptAt);
   }
 
   private async attempt(jobId: string, handler: PrintHandler): Promise<void> {
@@ -179,20 +199,25 @@ class PrintQueueService {
     const printerId = job.printerId ?? 'default';
     printerEvents.emit({ type: 'print_started', printerId, data: { jobId } });
 
-    const error = await handler(job).then(
-      (answer) => (answer.success ? null : answer.error || 'Print failed'),
-      (thrown) => messageOr(thrown, 'Unknown error'),
-    );
-    if (error === null) {
+    const { success, error, isAway }: JobOutcome = await handler(job).catch((thrown) => ({
+      success: false,
+      error: messageOr(thrown, 'Unknown error'),
+    }));
+    if (!isAway) this.away.delete(job.printerId);
+    if (success) {
       await this.changeJob(jobId, () => ({ status: 'completed' }));
       printerEvents.emit({ type: 'print_completed', printerId, data: { jobId, duration: Date.now() - startedAt } });
+    } else if (isAway) {
+      const times = (this.away.get(job.printerId)?.times ?? 0) + 1;
+      this.away.set(job.printerId, { times, since: Date.now() });
+      await this.changeJob(jobId, () => ({ status: 'queued', lastError: error, attempts: job.attempts - 1 }));
     } else if (job.attempts < job.maxAttempts) {
       await this.changeJob(jobId, () => ({ status: 'queued', lastError: error }));
       console.warn('[PrintQueue] Job will retry:', jobId, 'Attempt:', job.attempts);
     } else {
       await this.changeJob(jobId, () => ({ status: 'failed', lastError: error }));
       console.error('[PrintQueue] Job failed permanently:', jobId, error);
-      printerEvents.emit({ type: 'print_failed', printerId, data: { jobId, error } });
+      printerEvents.emit({ type: 'print_failed', printerId, data: { jobId, error: error || 'Print failed' } });
     }
     this.announce();
   }

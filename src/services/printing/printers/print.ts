@@ -7,7 +7,7 @@ import { formatTestReceipt, generateTestPayload } from '@/lib/printing/test-page
 import { messageOr } from '@/lib/values/error-message';
 import { printerConnectionManager as connections } from './connections';
 import { printerEvents } from './events';
-import { printQueue } from './print-queue';
+import { type JobOutcome, printQueue } from './print-queue';
 import { connect, getDefaultPrinter, getPrinter, getPrinters, noteUse } from './saved-list';
 
 /** Time to tear off one copy before the next. */
@@ -59,7 +59,10 @@ export async function print(data: string, options: PrintOptions = {}): Promise<P
   };
 
   if (!printer) return queueOrFail(new Error('No printer available'));
-  if (!(await reach(printer))) return queueOrFail(new Error(UNREACHABLE));
+  // Who waits at the till isn't kept by a printer that is known to be away.
+  const isAway = !connections.isConnected(printer.id) && printQueue.hasJobsFor(printer.id);
+  if ((isAway && options.queueIfOffline !== false) || !(await reach(printer)))
+    return queueOrFail(new Error(UNREACHABLE));
   try {
     return await printNow(printer, data, options);
   } catch (error) {
@@ -92,7 +95,8 @@ export async function openCashDrawer(printerId?: string): Promise<PrintResult> {
   const printer = choosePrinter(printerId);
   if (!printer) throw new Error(NO_PRINTER);
   const kick = buildCashDrawerKickPayload(commandsOf(printer));
-  if (!kick) throw new Error('This printer profile does not support a cash drawer');
+  if (!kick || printer.metadata.transport === 'electron-system')
+    throw new Error('This printer profile does not support a cash drawer');
   return printHereAndNow(printer, kick);
 }
 
@@ -105,11 +109,11 @@ export function isPrinterReadyFor(job: PrintJob): boolean {
 }
 
 /** Prints a job of the queue. The drawer stays shut: by now nobody may be standing at it. */
-export async function executeJob(job: PrintJob): Promise<{ success: boolean; error?: string }> {
+export async function executeJob(job: PrintJob): Promise<JobOutcome> {
   const printer = printerOfJob(job);
-  if (!printer) return { success: false, error: NO_PRINTER };
+  if (!printer) return { success: false, error: NO_PRINTER, isAway: true };
   try {
-    if (!(await reach(printer))) return { success: false, error: UNREACHABLE };
+    if (!(await reach(printer))) return { success: false, error: UNREACHABLE, isAway: true };
     await sendCopies(printer, job.data, { copies: job.metadata?.copies });
     return { success: true };
   } catch (error) {

@@ -58,6 +58,15 @@ afterEach(async () => {
   await Promise.all([printer.turnOff(), spare.turnOff()]);
 });
 
+/** They answer, and take nothing. */
+function jamPrinters() {
+  const real = nodeNetwork.connect;
+  return vi.spyOn(nodeNetwork, 'connect').mockImplementation((host, port) => {
+    const { socket, opened } = real(host, port);
+    return { opened, socket: { ...socket, write: () => Promise.reject(new Error('Broken pipe')) } };
+  });
+}
+
 const untilPrinted = (on: LoopbackPrinter, bytes: string) => vi.waitFor(() => expect(on.received()).toBe(bytes));
 
 describe('with the printer on', () => {
@@ -83,11 +92,7 @@ describe('with the printer on', () => {
     const { service, add } = await openTab();
     const [first, second] = [await add(printer), await add(spare)];
     await service.connect(second.id);
-    const real = nodeNetwork.connect;
-    const jam = vi.spyOn(nodeNetwork, 'connect').mockImplementation((host, port) => {
-      const { socket, opened } = real(host, port);
-      return { opened, socket: { ...socket, write: () => Promise.reject(new Error('Broken pipe')) } };
-    });
+    const jam = jamPrinters();
     await expect(service.openCashDrawer(first.id)).rejects.toThrow('Broken pipe');
     expect(await service.print('receipt')).toMatchObject({ printerId: second.id });
     jam.mockRestore();
@@ -141,7 +146,22 @@ describe('with the printer off', () => {
     await untilPrinted(spare, 'urgent,cut off,failed,');
   });
 
-  it('gives up after the last attempt', async () => {
+  it('keeps nobody waiting for a printer that is away, and prints each slip once when it is back', async () => {
+    const { service, queue, add } = await openTab();
+    await add(printer);
+    const tries = vi.spyOn(nodeNetwork, 'connect');
+    for (const slip of 'abcdefgh') await service.print(slip);
+    expect(tries).toHaveBeenCalledTimes(1);
+    for (let hour = 0; hour < 3; hour += 1) await queue.processQueue();
+    expect(tries).toHaveBeenCalledTimes(2);
+    expect(queue.getPendingJobs().map(({ attempts }) => attempts)).toEqual(Array(8).fill(0));
+    tries.mockRestore();
+    await printer.turnOn();
+    await queue.retryAll();
+    await untilPrinted(printer, 'abcdefgh');
+  });
+
+  it('gives up after the last attempt that reached the printer', async () => {
     const job = {
       id: '1',
       data: 'x',
@@ -152,10 +172,16 @@ describe('with the printer off', () => {
       maxAttempts: 2,
     };
     storage.set(STORAGE_KEYS.PRINT_QUEUE, JSON.stringify([job]));
-    const { queue, add } = await openTab();
-    await add(printer);
+    const { service, queue, add } = await openTab();
+    const { id } = await add(printer);
     await queue.processQueue();
-    expect(queue.getJob('1')).toMatchObject({ status: 'failed', lastError: 'Cannot connect to printer' });
+    expect(queue.getJob('1')).toMatchObject({ status: 'queued', attempts: 1 });
+    await printer.turnOn();
+    const jam = jamPrinters();
+    await service.connect(id);
+    await queue.processQueue();
+    jam.mockRestore();
+    expect(queue.getJob('1')).toMatchObject({ status: 'failed', lastError: 'Broken pipe' });
   });
 });
 

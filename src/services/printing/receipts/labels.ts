@@ -60,7 +60,7 @@ export async function printPriceLabels(
   const options = { ...given, printerId: printer.id, copies, cutPaper: true, openCashDrawer: false, queueIfOffline };
   const results: PrintResult[] = [];
   for (const label of labels) {
-    if (results.length > 0) await delay(productGapMs);
+    if (results.length > 0 && !results.at(-1)?.queued) await delay(productGapMs);
     const result = await service.print(formatPriceLabel(label, paper).escpos, options);
     results.push(result);
     if (!result.success && !queueIfOffline) break;

@@ -1,7 +1,9 @@
-import { WIFI_PRINTER_CONFIG } from '@/constants/printing';
+import { ESCPOS, WIFI_PRINTER_CONFIG } from '@/constants/printing';
+import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { withinTime } from '@/lib/async/time-limit';
 import { bytesOf } from '@/lib/printing/bytes';
 import type { PrinterRecord } from '@/lib/printing/printer';
+import { letProcessEnd } from '@/platform/app/let-process-end';
 import { getElectronApi } from '@/platform/app/runtime';
 import { localNetwork, type TcpSocket } from '@/platform/printers/tcp';
 import type { Link, OnLost } from './link';
@@ -20,32 +22,76 @@ export async function openSocket(host: string, port: number, timeoutMs: number):
   }
 }
 
-export async function openNetworkLink({ address: host, port }: PrinterRecord, onLost: OnLost): Promise<Link> {
-  const bridge = getElectronApi();
-  if (bridge?.tcpConnect) {
-    const id = await bridge.tcpConnect({ host, port: port || DEFAULT_PORT });
-    return {
-      async write(data) {
-        const isWritten = await bridge.tcpWrite?.({ id, data: [...bytesOf(data)] });
-        if (!isWritten) throw new Error('Electron TCP print write failed');
-      },
-      // The shell tells nothing about its sockets: a dead one shows at the next write.
-      isAlive: () => true,
-    };
-  }
+/** Long enough for the copies of one receipt. */
+const IDLE_MS = 5000;
 
-  const socket = await openSocket(host, port || DEFAULT_PORT, CONNECTION_TIMEOUT);
-  let isOpen = true;
-  socket.onClose(() => {
-    isOpen = false;
-    onLost('Connection closed', false);
-  });
+/**
+ * Held only while it is used. A printer that is switched off tells nobody, and takes bytes on an old connection as if it
+ * printed them; one that is on lets no other till print meanwhile.
+ */
+export async function openNetworkLink({ address: host, port }: PrinterRecord, onLost: OnLost): Promise<Link> {
+  const place = { host, port: port || DEFAULT_PORT };
+  const link = desktopLink(place) ?? deviceLink(place, onLost);
+  if (!(await link.isAlive())) throw new Error('The printer did not answer.');
+  return link;
+}
+
+function desktopLink(place: { host: string; port: number }): Link | null {
+  const bridge = getElectronApi();
+  const { tcpConnect, tcpWrite, tcpPrint } = bridge ?? {};
+  if (!tcpPrint && !tcpConnect) return null;
+  const send = async (text: string) => {
+    const data = [...bytesOf(text)];
+    return tcpPrint ? tcpPrint({ ...place, data }) : tcpConnect?.(place).then((id) => tcpWrite?.({ id, data }));
+  };
   return {
     async write(data) {
-      if (!isOpen) throw new Error('WiFi connection not available');
-      await withinTime(socket.write(bytesOf(data)), PRINT_TIMEOUT, 'WiFi send timeout');
+      if (!(await send(data))) throw new Error('Electron TCP print write failed');
     },
-    isAlive: () => isOpen,
-    close: () => socket.close(),
+    // Prints nothing.
+    isAlive: async () => (await send(ESCPOS.INIT)) === true,
+  };
+}
+
+function deviceLink({ host, port }: { host: string; port: number }, onLost: OnLost): Link {
+  const inTurn = createKeyedQueue();
+  let held: TcpSocket | null = null;
+  let idle: ReturnType<typeof setTimeout> | undefined;
+
+  function close() {
+    const socket = held;
+    held = null;
+    clearTimeout(idle);
+    socket?.close();
+  }
+
+  async function open(): Promise<TcpSocket> {
+    const socket = await openSocket(host, port, CONNECTION_TIMEOUT);
+    held = socket;
+    socket.onClose(() => {
+      if (held !== socket) return;
+      close();
+      onLost('Connection closed', false);
+    });
+    return socket;
+  }
+
+  const use = (work: (socket: TcpSocket) => Promise<unknown>) =>
+    inTurn('socket', async () => {
+      clearTimeout(idle);
+      try {
+        await work(held ?? (await open()));
+        idle = setTimeout(close, IDLE_MS);
+        letProcessEnd(idle);
+      } catch (error) {
+        close();
+        throw error;
+      }
+    });
+
+  return {
+    write: (data) => use((socket) => withinTime(socket.write(bytesOf(data)), PRINT_TIMEOUT, 'WiFi send timeout')),
+    isAlive: () => use(async () => {}).then(() => true),
+    close,
   };
 }
