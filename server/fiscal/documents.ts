@@ -21,7 +21,7 @@ export const documentsOfSale = (store: Store, storeId: string, saleId: unknown):
 
 export const invoiceOf = (store: Store, saleId: unknown) => store.get('fiscal_events', documentId('sale', saleId));
 
-const documentId = (kind: string, id: unknown) => stableUuidFromSeed(`fiscal:${kind}:${id}`);
+export const documentId = (kind: string, id: unknown) => stableUuidFromSeed(`fiscal:${kind}:${id}`);
 
 /** What refunds and credit notes have left of an invoice. */
 export function centsLeftOf(store: Store, invoice: Row): number {
@@ -35,7 +35,7 @@ export function queueDocument(write: Writer, store: Store, facts: DocumentFacts)
   return write.put('fiscal_events', {
     ...readFiscalEvent({ mode: store.get('fiscal_credentials', facts.store_id)?.mode }),
     // Of the document itself: a sale that comes again, as the server was put back from a copy, keeps its invoice.
-    invoice_number: `INV-${facts.id.slice(0, 8).toUpperCase()}`,
+    invoice_number: `INV-${facts.id.replaceAll('-', '').slice(0, 12).toUpperCase()}`,
     ...facts,
   });
 }
@@ -53,8 +53,9 @@ export function documentFor(store: Store, record: Row): DocumentFacts | undefine
   const storeId = String(record.store_id);
   if (!store.get('fiscal_credentials', storeId)?.enabled || isCustomerPaymentRecord(record)) return undefined;
   const facts = factsOf(store, record, storeId);
+  if (!facts || store.get('fiscal_events', facts.id)) return undefined;
   const { taken_at = null } = store.get('transactions', String(record.id)) ?? {};
-  return facts && !store.get('fiscal_events', facts.id) ? { ...facts, taken_at } : undefined;
+  return facts.doc_type === 'sale' ? { ...facts, taken_at } : facts;
 }
 
 function factsOf(store: Store, record: Row, store_id: string): DocumentFacts | undefined {

@@ -9,6 +9,7 @@ import { acceptsKeyOf, SANDBOX_SAMPLE } from '../../fiscal/authority';
 import {
   against,
   centsLeftOf,
+  documentId,
   documentsOfSale,
   invoiceOf,
   isInFlight,
@@ -107,6 +108,10 @@ export function fiscalCalls(routes: Router, services: Services): void {
 
   routes.post(`${FISCAL}/credit-notes`, (call) => {
     const sale = ownRow(store, managed(call), 'sales', requiredText(call.body, 'sale_id'), 'sale');
+    // The answer may have been lost: the form then asks again, perhaps for another amount.
+    const id = documentId('credit_note', `${sale.id}:${optionalText(call.body, 'idempotency_key') ?? randomUUID()}`);
+    const issued = store.get('fiscal_events', id);
+    if (issued) return { event: issued };
     const amount_cents = requiredCents(call.body, 'amount_cents', { min: 1 });
     const invoice = invoiceOf(store, sale.id);
     if (invoice?.status !== 'stamped') throw conflict('This sale has no stamped invoice.', { code: 'NOT_STAMPED' });
@@ -114,7 +119,7 @@ export function fiscalCalls(routes: Router, services: Services): void {
       throw conflict('A credit note cannot cover the whole invoice.', { code: 'VOID_WHOLE_SALE_FORBIDDEN' });
     }
     const note = { credit_note_id: randomUUID(), amount_cents, reason: optionalText(call.body, 'reason') ?? null };
-    const facts = { ...against(invoice), ...note, id: randomUUID(), doc_type: 'credit_note' as const };
+    const facts = { ...against(invoice), ...note, id, doc_type: 'credit_note' as const };
     return { event: store.change({}, (write) => queueDocument(write, store, facts)) };
   });
 

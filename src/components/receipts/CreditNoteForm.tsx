@@ -5,9 +5,10 @@ import { Text } from '@/components/base/Text';
 import { useAttempt } from '@/components/data/use-attempt';
 import { Button, Card, TextField } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
-import { dollarsToCents, unformatMoney } from '@/lib/money';
+import { dollarsToCents, formatCurrency, unformatMoney } from '@/lib/money';
 import type { ReceiptTransaction } from '@/lib/receipts/receipt-data';
 import { createFiscalCreditNote, fiscalApiError } from '@/services/printing/fiscal';
+import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
@@ -23,7 +24,8 @@ function showRefusal(error: unknown): void {
 /** Lowers the amount of a stamped invoice. How much of it is left only the fiscal service knows. */
 export function CreditNoteForm({ sale, onIssued }: { sale: ReceiptTransaction; onIssued: () => void }) {
   const colors = useThemeColor();
-  const { guard } = usePermission();
+  const { can, guard } = usePermission();
+  const currencyCode = useAuthStore((state) => state.selectedStore?.currency_code) ?? 'GHS';
   const [isOpen, setIsOpen] = useState(false);
   const [amount, setAmount] = useState('');
   const [reason, setReason] = useState('');
@@ -32,8 +34,9 @@ export function CreditNoteForm({ sale, onIssued }: { sale: ReceiptTransaction; o
   // A second tap can come before the button is drawn as switched off.
   const isUnderWay = useRef(false);
 
-  const accepted = () => {
-    showAlert('Credit note', 'Amount adjustment submitted for EVAT stamping.');
+  const accepted = (amountCents: number) => {
+    const issued = formatCurrency(amountCents, currencyCode);
+    showAlert('Credit note', `Amount adjustment submitted for EVAT stamping. ${issued} comes off the invoice.`);
     setIsOpen(false);
     setAmount('');
     setReason('');
@@ -54,6 +57,7 @@ export function CreditNoteForm({ sale, onIssued }: { sale: ReceiptTransaction; o
     setIsSubmitting(false);
   };
 
+  if (!can('settings', 'update')) return null;
   if (!isOpen) {
     return (
       <Button variant="ghost" accessibilityLabel="Issue credit note" onPress={() => setIsOpen(true)}>

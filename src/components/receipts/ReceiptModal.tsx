@@ -10,7 +10,7 @@ import { useShortcut } from '@/components/shortcuts/use-shortcut';
 import { isFiscalStamped } from '@/lib/fiscal/event';
 import { buildSaleReceiptA4Html, saleReceiptA4Title } from '@/lib/receipts/a4-receipt';
 import type { ReceiptTransaction } from '@/lib/receipts/receipt-data';
-import { buildReceiptType, metadataOf } from '@/lib/receipts/receipt-rules';
+import { metadataOf } from '@/lib/receipts/receipt-rules';
 import { describeSaleOutcome } from '@/lib/receipts/sale-outcome';
 import { buildSaleReceiptData } from '@/lib/receipts/sale-receipt';
 import { applyReceiptTenderFromLedger } from '@/services/printing/receipts/tender-from-ledger';
@@ -79,10 +79,7 @@ function useShownReceipt(transaction: ReceiptTransaction) {
   );
   // A payment onto an account is no sale, and gets no stamp.
   const isSale = !metadataOf(transaction).accountReceipt;
-  const fiscal = useFiscalPrintArtifact(isSale ? transaction.id : null, {
-    receiptType: buildReceiptType(transaction),
-    sale: transaction,
-  });
+  const fiscal = useFiscalPrintArtifact(isSale ? transaction : null);
   return {
     receipt: buildSaleReceiptData(tendered.data ?? transaction, outlet, phone, fiscal.event),
     timezone: useStoreTimezone(outlet?.id),

@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Text } from '@/components/base/Text';
@@ -9,7 +9,7 @@ import { Button, KIT_RADIUS } from '@/components/kit';
 import { showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { FISCAL_INBOX_HREF, tillFiscalFailedInboxHint, tillFiscalInboxLinkVisible } from '@/lib/fiscal/inbox';
 import { runPrintOrOfferSetup } from '@/services/documents/printer-setup';
-import { loadTillFiscalBadge } from '@/services/printing/fiscal/local-events';
+import { loadTillFiscalBadge, PENDING_AFTER_MS } from '@/services/printing/fiscal/local-events';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -29,6 +29,12 @@ export function TillFiscalOutletBanner({ style }: { style?: StyleProp<ViewStyle>
   const { can } = usePermission();
   const badge = useLocalData(outlet?.id ?? null, ['fiscal_events'], () => loadTillFiscalBadge(outlet?.id ?? ''));
   const [isBusy, setIsBusy] = useState(false);
+  // Nothing is written when a stamp has been due for too long.
+  const lookAgain = useEffectEvent(() => badge.retry());
+  useEffect(() => {
+    const timer = setInterval(() => lookAgain(), PENDING_AFTER_MS);
+    return () => clearInterval(timer);
+  }, []);
   if (!outlet || badge.status !== 'ready') return null;
   const { reprintNeeded, pending, failed } = badge.data;
   if (reprintNeeded + pending + failed === 0) return null;

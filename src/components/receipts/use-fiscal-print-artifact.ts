@@ -1,6 +1,6 @@
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
-import { type FiscalEvent, type FiscalEventPick, isFiscalStamped } from '@/lib/fiscal/event';
+import { type FiscalEvent, isFiscalStamped, type StampedReceipt } from '@/lib/fiscal/event';
 import type { FiscalMode, FiscalSeller } from '@/lib/fiscal/mode';
 import { type EvatReceiptView, resolveEvatReceiptView } from '@/lib/fiscal/receipt-view';
 import {
@@ -21,14 +21,11 @@ export interface FiscalPrintArtifact {
   loading: boolean;
   reload(): void;
   /** Tells the server that the stamped slip is on paper. Never fails: the slip then stays marked. */
-  notePrinted(): Promise<void>;
+  notePrinted(printed?: FiscalEvent | null): Promise<void>;
 }
 
 /** The e-VAT side of a sale's receipt at the open outlet, kept current while the receipt is shown. */
-export function useFiscalPrintArtifact(
-  saleId: string | null | undefined,
-  { sale, receiptType, returnId, creditNoteId }: FiscalEventPick & { sale?: unknown } = {},
-): FiscalPrintArtifact {
+export function useFiscalPrintArtifact(receipt: StampedReceipt | null): FiscalPrintArtifact {
   const outlet = useAuthStore((state) => state.selectedStore);
   const { can } = usePermission();
   const storeId = outlet?.id ?? '';
@@ -42,9 +39,10 @@ export function useFiscalPrintArtifact(
   const facts = useLocalData(outlet && JSON.stringify([storeId, country]), ['store_settings', 'fiscal_events'], () =>
     Promise.all([isGhanaEvatOn(storeId, country), getOutletFiscalMode(storeId), getOutletFiscalSeller(storeId)]),
   );
-  const request = { storeId, saleId: saleId ?? '', receiptType, returnId, creditNoteId };
-  const stampKey = outlet && saleId ? JSON.stringify(request) : null;
-  const stamp = useLocalData(stampKey, ['fiscal_events', 'sales'], () => loadFiscalArtifactForReceipt(request));
+  const stampKey = outlet && receipt && JSON.stringify([storeId, receipt.id]);
+  const stamp = useLocalData(stampKey, ['fiscal_events', 'sales'], async () =>
+    receipt ? loadFiscalArtifactForReceipt(receipt) : null,
+  );
 
   const [evatOn = false, outletMode = null, outletSeller = null] = facts.data ?? [];
   const event = stamp.status === 'ready' ? stamp.data : null;
@@ -52,14 +50,14 @@ export function useFiscalPrintArtifact(
     facts.retry();
     stamp.retry();
   };
-  const notePrinted = async () => {
-    if (!event || !isFiscalStamped(event) || !can('settings', 'update')) return;
-    await markFiscalReprintDone(storeId, event.id).then(reload, () => {});
+  const notePrinted = async (printed = event) => {
+    if (!printed || !isFiscalStamped(printed) || !can('settings', 'update')) return;
+    await markFiscalReprintDone(storeId, printed.id).then(reload, () => {});
   };
   const view = resolveEvatReceiptView(event, evatOn, {
     outletMode,
-    previewSeed: saleId,
-    sale,
+    previewSeed: receipt?.id,
+    sale: receipt,
     seller: outletSeller,
     tradingName: outlet?.name,
   });

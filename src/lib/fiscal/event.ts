@@ -1,4 +1,4 @@
-import { filledText, numberOr, type ServerRow } from '@/lib/values/server-row';
+import { filledText, numberOr, readRecord, type ServerRow } from '@/lib/values/server-row';
 import { type FiscalMode, normalizeFiscalMode } from './mode';
 
 /** One document on its way to a stamp. The server moves it on; a device only mirrors what it last heard. */
@@ -64,6 +64,21 @@ export function readFiscalEvent(row: ServerRow): FiscalEvent {
 
 export const isFiscalStamped = (event?: Pick<FiscalEvent, 'status'> | null): boolean =>
   event?.status.toLowerCase() === 'stamped';
+
+/** A receipt whose stamp is looked for. */
+export interface StampedReceipt {
+  id: string;
+  store_id: string;
+  metadata?: unknown;
+  payment_reference?: string | null;
+}
+
+/** The sale under which a receipt's document stands. That of a return stands under the sale that the goods came from. */
+export function fiscalDocumentOf({ id, metadata, payment_reference }: StampedReceipt) {
+  const { type, originalTransactionId } = readRecord(metadata) ?? {};
+  if (type !== 'return') return { saleId: id };
+  return { saleId: filledText(originalTransactionId) ?? filledText(payment_reference) ?? id, returnId: id };
+}
 
 /** A sale may have several documents: its own, refunds and credit notes. */
 export function pickFiscalEventForReceipt(

@@ -4,6 +4,7 @@ import { showAlert } from '@/components/overlays/alerts';
 import { useFiscalPrintArtifact, useReceiptPhone } from '@/components/receipts';
 import type { CompletedSale } from '@/lib/checkout/checkout-sale';
 import { messageOr } from '@/lib/values/error-message';
+import { awaitStamp } from '@/services/printing/fiscal';
 import { useAuthStore } from '@/stores/auth-store';
 import type { ReceiptJob } from './receipt-delivery';
 
@@ -17,13 +18,15 @@ export function useReceiptActions(sale: CompletedSale | null) {
   const outlet = useAuthStore((auth) => auth.selectedStore);
   const phone = useReceiptPhone(outlet);
   const timezone = useStoreTimezone(outlet?.id);
-  const fiscal = useFiscalPrintArtifact(sale?.id, { sale });
+  const fiscal = useFiscalPrintArtifact(sale);
   // Of the sale, so that a slow printer holds up no later receipt.
   const [printingId, setPrintingId] = useState<string | null>(null);
   const [showPrinterSetup, setShowPrinterSetup] = useState(false);
 
   async function deliver(verb: 'print' | 'share', action: (delivery: Delivery, job: ReceiptJob) => Promise<void>) {
     if (!sale) return showAlert('Error', `No transaction to ${verb}`);
+    setPrintingId(sale.id);
+    const stamp = fiscal.evatOn ? await awaitStamp(sale).catch(() => fiscal.event) : fiscal.event;
     const job: ReceiptJob = {
       sale,
       outlet,
@@ -33,13 +36,10 @@ export function useReceiptActions(sale: CompletedSale | null) {
         evatEnabled: fiscal.evatOn,
         fiscalMode: fiscal.outletMode ?? null,
         fiscalSeller: fiscal.outletSeller ?? null,
-        fiscal: fiscal.event,
+        fiscal: stamp,
       },
-      notePrinted: async () => {
-        if (fiscal.view.kind === 'stamped') await fiscal.notePrinted();
-      },
+      notePrinted: () => fiscal.notePrinted(stamp),
     };
-    setPrintingId(sale.id);
     await import('./receipt-delivery')
       .then((delivery) => action(delivery, job))
       .catch((error) => {

@@ -55,7 +55,7 @@ export async function printHistoryReceipt(transaction: ReceiptTransaction, repri
   let stampId: string | undefined;
   try {
     const result = await send(async () => {
-      const fiscal = await loadFiscalArtifactForReceipt({ storeId, saleId: transaction.id, receiptType });
+      const fiscal = await loadFiscalArtifactForReceipt(transaction);
       if (fiscal?.status === 'stamped') stampId = fiscal.id;
       const data = buildReprintReceiptData(transaction, outlet, { phone: await resolveReceiptPhone(outlet) });
       return { ...data, app: buildReceiptAppInfo(), receiptType, fiscal };

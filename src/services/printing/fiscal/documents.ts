@@ -1,16 +1,24 @@
+import { withinServerWait } from '@/lib/async/server-or-device';
+import { delay } from '@/lib/dates/time';
 import {
   type FiscalEvent,
-  type FiscalEventPick,
+  fiscalDocumentOf,
+  isFiscalStamped,
   normalizeFiscalPrintArtifact,
   pickFiscalEventForReceipt,
   readFiscalEvent,
+  type StampedReceipt,
 } from '@/lib/fiscal/event';
 import { isOnline } from '@/lib/network';
 import { isRecord } from '@/lib/values/guards';
+import { numberOr } from '@/lib/values/server-row';
 import { ApiError, apiClient, underKey } from '@/services/api';
-import { loadLocalFiscalEventForSale, loadLocalFiscalEventsForSale, upsertLocalFiscalEvent } from './local-events';
-import { getOutletFiscalMode } from './outlet';
+import { loadLocalFiscalEventsForSale, upsertLocalFiscalEvent } from './local-events';
+import { getOutletFiscalMode, isGhanaEvatOn } from './outlet';
 import { fiscalPath } from './paths';
+
+const STAMP_WAIT_MS = 3000;
+const STAMP_CHECK_MS = 400;
 
 export interface FiscalApiErrorInfo {
   code?: string;
@@ -29,22 +37,35 @@ async function fetchAndKeepEvents(storeId: string, saleId: string): Promise<Fisc
 
 /** What the server knows of the sale; else, whatever went wrong, what this device last heard. */
 export async function refreshFiscalEventsForSale(storeId: string, saleId: string): Promise<FiscalEvent[]> {
-  const fetched = await fetchAndKeepEvents(storeId, saleId).catch(() => []);
+  const fetched = await withinServerWait(fetchAndKeepEvents(storeId, saleId)).catch(() => []);
   return fetched.length > 0 ? fetched : loadLocalFiscalEventsForSale(storeId, saleId).catch(() => []);
 }
 
-/** A stamp that is here already never changes, so it serves without a connection. */
-export async function loadFiscalArtifactForReceipt(
-  request: FiscalEventPick & { storeId: string; saleId: string },
-): Promise<FiscalEvent | null> {
-  const { storeId, saleId } = request;
-  const outletMode = await getOutletFiscalMode(storeId);
-  const local = await loadLocalFiscalEventForSale(storeId, saleId, request);
-  const event =
-    local?.status === 'stamped' && local.qr_payload
-      ? local
-      : pickFiscalEventForReceipt(await refreshFiscalEventsForSale(storeId, saleId), request);
-  return event && normalizeFiscalPrintArtifact(event, outletMode);
+/**
+ * The stamp of a sale's or a return's own receipt. One that is here already never changes, so it serves without a
+ * connection; an outlet without e-VAT asks nobody.
+ */
+export async function loadFiscalArtifactForReceipt(receipt: StampedReceipt): Promise<FiscalEvent | null> {
+  const { store_id: storeId } = receipt;
+  const { saleId, returnId } = fiscalDocumentOf(receipt);
+  const own = (events: FiscalEvent[]) =>
+    returnId ? events.find((event) => event.return_id === returnId) : pickFiscalEventForReceipt(events);
+  const known = await loadLocalFiscalEventsForSale(storeId, saleId);
+  const local = own(known);
+  const isComplete = local?.status === 'stamped' && local.qr_payload !== null;
+  const mayHaveMore = !isComplete && (known.length > 0 || (await isGhanaEvatOn(storeId)));
+  const event = mayHaveMore ? own(await refreshFiscalEventsForSale(storeId, saleId)) : local;
+  return event ? normalizeFiscalPrintArtifact(event, await getOutletFiscalMode(storeId)) : null;
+}
+
+/** For a slip that is printed right after its sale, which may still be on its way to be stamped: that is worth a moment. */
+export async function awaitStamp(receipt: StampedReceipt): Promise<FiscalEvent | null> {
+  const until = Date.now() + STAMP_WAIT_MS;
+  for (;;) {
+    const event = await loadFiscalArtifactForReceipt(receipt);
+    if (isFiscalStamped(event) || Date.now() >= until || !(await isOnline())) return event;
+    await delay(STAMP_CHECK_MS);
+  }
 }
 
 /** Somebody who may not report it has printed the slip all the same: that is no failure. */
@@ -58,12 +79,15 @@ export async function markFiscalReprintDone(storeId: string, eventId: string): P
   }
 }
 
+/** Gives the amount of the note that stands now: under a key that the server knows, that of the first try. */
 export async function createFiscalCreditNote(
   note: { storeId: string; saleId: string; amountCents: number; reason?: string },
   key: string,
-): Promise<void> {
-  const body = { sale_id: note.saleId, amount_cents: note.amountCents, reason: note.reason };
-  await apiClient.post(fiscalPath(note.storeId, 'credit-notes'), body, underKey(key));
+): Promise<number> {
+  const body = { sale_id: note.saleId, amount_cents: note.amountCents, reason: note.reason, idempotency_key: key };
+  const path = fiscalPath(note.storeId, 'credit-notes');
+  const answer = await apiClient.post<{ event?: { amount_cents?: unknown } } | undefined>(path, body, underKey(key));
+  return numberOr(answer?.event?.amount_cents, note.amountCents);
 }
 
 export function fiscalApiError(error: unknown): FiscalApiErrorInfo {

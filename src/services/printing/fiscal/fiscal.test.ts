@@ -11,11 +11,13 @@ import { startLoopbackPrinter } from '../../../../test/printers/loopback-printer
 import { enhancedPrinterService } from '../printers';
 import { reprintStampedSlips } from '../receipts';
 import {
+  createFiscalCreditNote,
   isGhanaEvatOn,
   loadFiscalArtifactForReceipt,
   loadLocalFiscalEventForSale,
   loadTillFiscalBadge,
   markFiscalReprintDone,
+  notePrintedSlip,
   upsertLocalFiscalEvent,
 } from '.';
 
@@ -42,7 +44,7 @@ it('asks for a stamp until it has it, keeps it for when the server is gone, and 
   const heard = vi.fn();
   onTestFinished(localDataEvents.subscribe(({ tables }) => tables.includes('fiscal_events') && heard()));
   server().services.fiscal.next({ kind: 'delay', ms: 300 });
-  const request = { storeId, saleId: sell(server()) };
+  const request = { id: sell(server()), store_id: storeId };
   const pending = await loadFiscalArtifactForReceipt(request);
   expect(pending).toMatchObject({ qr_payload: null });
   await allAnswered(server());
@@ -54,6 +56,31 @@ it('asks for a stamp until it has it, keeps it for when the server is gone, and 
   server().faults.always(SALE_CALL, { kind: 'no-answer' });
   expect(await loadFiscalArtifactForReceipt(request)).toEqual(stamped);
   expect(heard).not.toHaveBeenCalled();
+});
+
+it('finds the stamp of each return under the returned sale', async () => {
+  const saleId = sell(server());
+  await allAnswered(server());
+  const returns = ['first', 'second'].map(() => {
+    const metadata = { type: 'return', originalTransactionId: saleId };
+    return { id: sell(server(), { metadata, total_cents: -1000 }), store_id: storeId, metadata };
+  });
+  await allAnswered(server());
+  const stamps = await Promise.all(returns.map((one) => loadFiscalArtifactForReceipt(one)));
+  expect(stamps).toMatchObject(returns.map(({ id }) => ({ doc_type: 'refund', status: 'stamped', return_id: id })));
+});
+
+it('issues a credit note once, whatever amount the second try names', async () => {
+  const saleId = sell(server());
+  await allAnswered(server());
+  const { store } = server();
+  const member = store.ofOutlet('store_members', storeId).find(({ user_id }) => user_id === TINY.cashier.id);
+  store.change({}, (write) => write.put('store_members', { id: member?.id, role: 'manager' }));
+  server().faults.next(/credit-notes/, { kind: 'answer-lost' });
+  const issue = (amountCents: number) => createFiscalCreditNote({ storeId, saleId, amountCents }, 'a key');
+  await expect(issue(500)).rejects.toThrow();
+  expect(await issue(700)).toBe(500);
+  expect(store.all('fiscal_events').filter(({ doc_type }) => doc_type === 'credit_note')).toHaveLength(1);
 });
 
 it('takes from a realtime event only what it carried', async () => {
@@ -68,6 +95,7 @@ it('takes from a realtime event only what it carried', async () => {
 
 it('reprints late stamps on a printer only, and never the stamp of a refund', async () => {
   const saleId = sell(server(), { created_at: AN_HOUR_AGO });
+  const quickId = sell(server());
   await allAnswered(server());
   await runSyncCycle('manual');
   const refund = { id: 'refund', doc_type: 'refund', status: 'stamped', reprint_needed: true };
@@ -82,12 +110,15 @@ it('reprints late stamps on a printer only, and never the stamp of a refund', as
   store.change({}, (write) => write.put('store_members', { id: member?.id, role: 'manager' }));
   await expect(reprint()).rejects.toThrow('No printer configured');
   expect(await waiting()).toBe(2);
+  // Its stamp was in time, but the cashier quicker.
+  await notePrintedSlip(storeId, quickId, false);
+  expect(await waiting()).toBe(3);
 
   const printer = await startLoopbackPrinter();
   onTestFinished(printer.turnOff);
   const saved = { paperSize: '80mm', enabled: true, isDefault: true, metadata: {} } as const;
   await enhancedPrinterService.addPrinterManual({ ...networkFind(printer.address, printer.port), ...saved });
-  expect(await reprint()).toBe(1);
+  expect(await reprint()).toBe(2);
   expect(await waiting()).toBe(1);
   await vi.waitFor(() => expect(printer.received()).toMatch(/Cocoa drink.*SELLER TIN: +C123.*INV-\w+/s));
 });

@@ -1,4 +1,6 @@
 import { type SqlValue, withLocalDb } from '@/db';
+import { readAppState, writeAppState } from '@/db/app-state';
+import type { ReadDb } from '@/db/driver/types';
 import { onTurn } from '@/db/on-turn';
 import { nowIso } from '@/lib/dates/time';
 import { type FiscalEvent, type FiscalEventPick, pickFiscalEventForReceipt, readFiscalEvent } from '@/lib/fiscal/event';
@@ -12,6 +14,7 @@ export interface TillFiscalBadge {
 
 const LIVE_EVENTS = 'fiscal_events WHERE store_id = ? AND deleted_at IS NULL';
 const MOST_REPRINTS = 40;
+export const PENDING_AFTER_MS = 120_000;
 
 /**
  * Writes only the fields that the record carries: a realtime event must not wipe a stamp. Tells no screen, since
@@ -42,20 +45,58 @@ export async function loadLocalFiscalEventForSale(storeId: string, saleId: strin
   return pickFiscalEventForReceipt(await loadLocalFiscalEventsForSale(storeId, saleId), pick);
 }
 
-export const loadReprintNeededEvents = (storeId: string): Promise<FiscalEvent[]> =>
-  readEvents("AND reprint_needed = 1 AND status = 'stamped' ORDER BY updated_at DESC LIMIT ?", [
-    storeId,
-    MOST_REPRINTS,
-  ]);
+const unstampedSlipsKey = (storeId: string) => `fiscal:unstamped_slips:${storeId}`;
 
+/**
+ * The sales whose slip this device has printed without a stamp. The server marks only stamps that came late, and doesn't
+ * know how quick the cashier was.
+ */
+async function readUnstampedSlips(db: ReadDb, storeId: string): Promise<string[]> {
+  const kept: unknown = JSON.parse((await readAppState(db, unstampedSlipsKey(storeId))) ?? '[]');
+  return Array.isArray(kept) ? kept.map(String) : [];
+}
+
+/** Whatever goes wrong here, the slip is on paper. */
+export async function notePrintedSlip(storeId: string, saleId: string, isStamped: boolean): Promise<void> {
+  await onTurn('fiscal-slip', async (db) => {
+    const before = await readUnstampedSlips(db, storeId);
+    if (before.includes(saleId) !== isStamped) return;
+    const others = before.filter((id) => id !== saleId);
+    const after = isStamped ? others : [...others, saleId].slice(-MOST_REPRINTS);
+    await writeAppState(db, unstampedSlipsKey(storeId), JSON.stringify(after));
+  }).catch((error) => console.warn('[Fiscal] The printed slip was not noted', error));
+}
+
+/** With the outlet as first parameter and the slips without a stamp as second. Each half has its index. */
+const REPRINTS = `id IN (
+  SELECT id FROM fiscal_events WHERE store_id = ?1 AND reprint_needed = 1
+  UNION SELECT id FROM fiscal_events WHERE store_id = ?1 AND sale_id IN (SELECT value FROM json_each(?2))
+    AND doc_type = 'sale' AND status = 'stamped'
+) AND deleted_at IS NULL`;
+
+export const loadReprintNeededEvents = (storeId: string): Promise<FiscalEvent[]> =>
+  withLocalDb(async (db) => {
+    const rows = await db.getAllAsync<ServerRow>(
+      `SELECT * FROM fiscal_events WHERE ${REPRINTS} AND status = 'stamped' ORDER BY updated_at DESC LIMIT ?3`,
+      [storeId, JSON.stringify(await readUnstampedSlips(db, storeId)), MOST_REPRINTS],
+    );
+    return rows.map(readFiscalEvent);
+  });
+
+/** Each sale waits for its stamp a moment: that is no news. */
 export async function loadTillFiscalBadge(storeId: string): Promise<TillFiscalBadge> {
-  const counts = await withLocalDb((db) =>
+  const counts = await withLocalDb(async (db) =>
     db.getFirstAsync<TillFiscalBadge>(
-      `SELECT COUNT(*) FILTER (WHERE reprint_needed = 1) AS reprintNeeded,
-              COUNT(*) FILTER (WHERE status IN ('queued', 'sent')) AS pending,
+      `SELECT (SELECT COUNT(*) FROM fiscal_events WHERE ${REPRINTS}) AS reprintNeeded,
+              COUNT(*) FILTER (WHERE status IN ('queued', 'sent') AND updated_at < ?3) AS pending,
               COUNT(*) FILTER (WHERE status IN ('failed', 'callback_needed')) AS failed
-       FROM ${LIVE_EVENTS}`,
-      [storeId],
+       FROM fiscal_events WHERE store_id = ?1 AND reprint_needed IN (0, 1) AND deleted_at IS NULL
+         AND status IN ('queued', 'sent', 'failed', 'callback_needed')`,
+      [
+        storeId,
+        JSON.stringify(await readUnstampedSlips(db, storeId)),
+        new Date(Date.now() - PENDING_AFTER_MS).toISOString(),
+      ],
     ),
   );
   return counts ?? { reprintNeeded: 0, pending: 0, failed: 0 };

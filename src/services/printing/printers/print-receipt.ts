@@ -1,9 +1,11 @@
+import { fiscalDocumentOf, isFiscalStamped } from '@/lib/fiscal/event';
 import type { PrintResult } from '@/lib/printing/print-result';
 import { type PaperSize, type PrinterRecord, type PrintOptions, receiptPaperOf } from '@/lib/printing/printer';
 import type { ReceiptData } from '@/lib/receipts/receipt-data';
 import { messageOr } from '@/lib/values/error-message';
 import { getElectronApi } from '@/platform/app/runtime';
 import { createPdfFile, offerAsPdf } from '@/platform/printers/pdf-file';
+import { notePrintedSlip } from '../fiscal/local-events';
 import { type ReceiptPrintOptions, receiptLayoutOf } from '../receipts/layout';
 import { choosePrinter, NO_PRINTER, print } from './print';
 
@@ -60,8 +62,13 @@ export async function generateLayoutPDF(layout: ReceiptLayout): Promise<string> 
   return 'electron:print-dialog';
 }
 
-export const printReceipt = async (data: ReceiptData, options: ReceiptPrintOptions = {}): Promise<PrintResult> =>
-  printLayout(await receiptLayoutOf(data, options), options);
+export async function printReceipt(data: ReceiptData, options: ReceiptPrintOptions = {}): Promise<PrintResult> {
+  const result = await printLayout(await receiptLayoutOf(data, options), options);
+  const { saleId, returnId } = fiscalDocumentOf(data.transaction);
+  if (options.evatEnabled && result.success && !returnId)
+    await notePrintedSlip(data.transaction.store_id, saleId, isFiscalStamped(options.fiscal ?? data.fiscal));
+  return result;
+}
 
 export const printToPDF = (data: ReceiptData, options?: ReceiptPrintOptions): Promise<PrintResult> =>
   receiptLayoutOf(data, options).then(printLayoutToPDF, failPdf);

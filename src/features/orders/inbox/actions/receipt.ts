@@ -54,7 +54,7 @@ function showPrintFailure(message: string): void {
 
 async function loadPrint(transaction: ReceiptTransaction, timezone: string) {
   const outlet = useAuthStore.getState().selectedStore;
-  const fiscal = await loadFiscalArtifactForReceipt({ storeId: transaction.store_id, saleId: transaction.id });
+  const fiscal = await loadFiscalArtifactForReceipt(transaction);
   const data = buildReprintReceiptData(transaction, outlet, { phone: await resolveReceiptPhone(outlet) });
   return { data: { ...data, fiscal }, options: { timezone, evatEnabled: Boolean(fiscal), fiscal } };
 }
