@@ -10,6 +10,7 @@ import { enforceIdleLogoutIfDue } from './idle-logout';
 import {
   enforceLoginAfterUncleanShutdown,
   forgetUncleanShutdownCheckForTests,
+  markOwnReload,
   signOutOnAppQuit,
 } from './shutdown-marks';
 import { withSignedInCashier } from './testing';
@@ -67,6 +68,17 @@ describe('a till that nobody sells at', () => {
 
 describe('the next start', () => {
   afterEach(() => vi.unstubAllGlobals());
+
+  it('goes on behind the passcode after a reload that the application asked for, once', async () => {
+    await markOwnReload();
+    forgetUncleanShutdownCheckForTests();
+    await enforceLoginAfterUncleanShutdown();
+    expect(session().isAuthenticated).toBe(true);
+    expect(useSessionLockStore.getState()).toMatchObject({ isLocked: true });
+    forgetUncleanShutdownCheckForTests();
+    await enforceLoginAfterUncleanShutdown();
+    expect(session().isAuthenticated).toBe(false);
+  });
 
   it('asks nobody to sign out after the desktop window was closed properly', async () => {
     await signOutOnAppQuit();

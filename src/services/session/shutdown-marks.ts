@@ -11,6 +11,19 @@ import { isAwaitingPasscode } from './sign-up/awaiting-passcode';
 /** "1" after a run that signed out and quit, "0" while one is running: so a crash, too, leaves "0" behind. */
 const CLEAN_SHUTDOWN_KEY = 'session:clean_shutdown_v1';
 
+/** When the application last asked for a reload of its own. The next start uses it up. */
+const OWN_RELOAD_KEY = 'session:own_reload_v1';
+const OWN_RELOAD_MS = 60_000;
+
+/** A reload that the person asked for here ends no session. Called right before it. */
+export const markOwnReload = (): Promise<void> => keyValueStore.setItem(OWN_RELOAD_KEY, String(Date.now()));
+
+async function takeOwnReload(): Promise<boolean> {
+  const at = Number(await keyValueStore.getItem(OWN_RELOAD_KEY));
+  if (at) await keyValueStore.removeItem(OWN_RELOAD_KEY);
+  return Math.abs(Date.now() - at) < OWN_RELOAD_MS;
+}
+
 export async function markCleanShutdown(): Promise<void> {
   await mark('1', '[SessionShutdown] Failed to mark clean shutdown');
 }
@@ -64,18 +77,22 @@ export async function enforceLoginAfterUncleanShutdown(): Promise<void> {
   hasRun = true;
   try {
     const runtime = getRuntimeTarget();
-    if (shouldPreserveSessionAcrossReload(runtime)) await lockPreservedSession(runtime);
+    const isOwnReload = await takeOwnReload();
+    if (isOwnReload || shouldPreserveSessionAcrossReload(runtime)) await lockPreservedSession(runtime, isOwnReload);
     else await endSessionAfterUncleanShutdown();
   } catch (error) {
     console.error('[SessionShutdown] enforceLoginAfterUncleanShutdown failed', error);
   }
 }
 
-async function lockPreservedSession(runtime: RuntimeTarget): Promise<void> {
+async function lockPreservedSession(runtime: RuntimeTarget, isOwnReload: boolean): Promise<void> {
   const tokens = await Promise.all([secureStorage.getAuthToken(), secureStorage.getRefreshToken()]);
   const hasStoredCredentials = tokens.some(Boolean) || useAuthStore.getState().isAuthenticated;
   const { lock, unlock } = useSessionLockStore.getState();
-  if (!shouldLockPreservedPwaSession({ runtime, hasStoredCredentials })) return unlock();
+  const isLeftOpen = isOwnReload
+    ? !hasStoredCredentials
+    : !shouldLockPreservedPwaSession({ runtime, hasStoredCredentials });
+  if (isLeftOpen) return unlock();
   if (await isAwaitingPasscode(await secureStorage.getUserId())) return unlock();
   console.info('[SessionShutdown] PWA reload — keeping session and requiring passcode lock');
   lock('reload');

@@ -6,7 +6,9 @@ import { Button, Card, Sheet } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
 import { showInfoToast, showSuccessToast } from '@/components/overlays/toast';
 import { isNative } from '@/platform/app/runtime';
+import { afterModalHistory } from '@/platform/screen/modal-dismiss';
 import { reloadApp } from '@/services/device/app-updates/ota-updates';
+import { markOwnReload } from '@/services/session/shutdown-marks';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
 import { FONT_PRESETS, type FontPreset, getFontPresetSampleFamily, loadFontPresetSamples } from '@/theme/font-presets';
 import { useThemeColor } from '@/theme/theme-store';
@@ -17,8 +19,10 @@ async function switchFont({ id, label }: FontPreset): Promise<void> {
   useAppSettingsStore.getState().setFontPreset(id);
   showInfoToast('Applying font…');
   try {
+    await markOwnReload();
     if (isNative()) await reloadApp();
-    else globalThis.location.reload();
+    // The sheet's step back through the history would break off the loading.
+    else afterModalHistory(() => globalThis.location.reload());
   } catch {
     showSuccessToast(`Display font: ${label}`);
   }

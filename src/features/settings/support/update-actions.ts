@@ -9,14 +9,17 @@ const LATER = { text: 'Later', style: 'cancel' } as const;
 export async function handleCheckForUpdates(onDownload: () => void): Promise<void> {
   const answer = await checkAppUpdateStatus();
   if (answer.status !== 'update_available') return showAlert(answer.title, answer.message);
+  // Both sign out before anything else.
+  const unlessSelling = (start: () => void) => () =>
+    blocksUpdate() ? showAlert(FINISH_SALE_TITLE, OPEN_SALE_TEXT) : start();
   const action =
-    answer.kind === 'ota' ? { text: 'Download', onPress: onDownload } : { text: 'Update', onPress: () => void apply() };
+    answer.kind === 'ota'
+      ? { text: 'Download', onPress: unlessSelling(onDownload) }
+      : { text: 'Update', onPress: unlessSelling(() => void apply()) };
   showAlert(answer.title, answer.message, [LATER, action]);
 }
 
 async function apply(): Promise<void> {
-  // The adapter signs out before it looks for an open sale, and the sign-out empties the cart.
-  if (blocksUpdate()) return showAlert(FINISH_SALE_TITLE, OPEN_SALE_TEXT);
   try {
     const adapter = getUpdateAdapter();
     // It goes by its own last check, which may be older than ours.

@@ -1,4 +1,5 @@
 import { APP_VERSION } from '@/constants/version';
+import { withinTime } from '@/lib/async/time-limit';
 import { messageOr } from '@/lib/values/error-message';
 import { getRuntimeTarget } from '@/platform/app/runtime';
 import { pwaUpdateService } from './pwa-update-service';
@@ -12,12 +13,15 @@ export type AppUpdateStatusResult = { currentVersion: string; title: string; mes
   | { status: 'error' }
 );
 
+/** Each source has a limit of its own, and they add up. */
+const MOST_WAIT_MS = 40_000;
+
 const formatNotes = (notes: string) => (notes.trim() ? `\n\n${notes.trim()}` : '');
 
 /** The release policy, the package and the bundle over the air, in one answer for a person. Never fails. */
 export async function checkAppUpdateStatus(currentVersion = APP_VERSION): Promise<AppUpdateStatusResult> {
   try {
-    return await askEverySource(currentVersion);
+    return await withinTime(askEverySource(currentVersion), MOST_WAIT_MS, 'The server is slow. Try again in a moment.');
   } catch (error) {
     const message = messageOr(error, 'Could not check for updates.');
     return { status: 'error', currentVersion, title: 'Update Check Failed', message };
