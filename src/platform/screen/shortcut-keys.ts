@@ -27,8 +27,8 @@ const CONTROL = `button, a, ${['button', 'link', 'tab', 'menuitem', 'switch', 'c
 /** A counter's scanner types faster than this, also a slow one, and no person types four characters and Enter so. */
 const SCAN_GAP_MS = 80;
 const SHORTEST_CODE = 4;
-/** On the page a letter may as well begin a word, which goes into the search. */
-const TYPING_GAP_MS = 300;
+/** On the page a letter may as well begin a word, which goes into the search. One finger looks for the next letter. */
+const TYPING_GAP_MS = 1000;
 
 export function shouldIgnoreShortcutTarget(target: unknown, { allowInEditable = false } = {}): boolean {
   if (allowInEditable || typeof HTMLElement === 'undefined' || !(target instanceof HTMLElement)) return false;
