@@ -37,7 +37,11 @@ export function pull(services: Services, call: Call) {
       cursor,
     });
   }
-  return { ...page(services, outlet, position), ...(lost.length > 0 && { lost }) };
+  return {
+    ...page(services, outlet, position),
+    push_quarantined: device?.push_quarantined_at != null,
+    ...(lost.length > 0 && { lost }),
+  };
 }
 
 function page({ store }: Services, outlet: StoreRow, after: number) {

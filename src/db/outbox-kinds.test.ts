@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { cyrb53 } from '@/lib/intake/cyrb53';
+import { isQuarantineExemptRow } from '@/lib/sync/outbox/kinds';
 import {
   DROPPED_ROW_CATALOG_TYPES,
   DROPPED_ROW_CREDIT_TYPES,
@@ -7,7 +8,7 @@ import {
   DROPPED_ROW_STOCK_TYPES,
   NO_DISCARD_OUTBOX_TYPES,
 } from './outbox-sql';
-import { isQuarantineExemptRow, PUSH_SELECTION_INDEXES } from './push-selection';
+import { PUSH_SELECTION_INDEXES } from './push-selection';
 
 const ACCOUNT = 'credit_transactions payment_allocations payment_balance_allocations use_credit_allocations';
 

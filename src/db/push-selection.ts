@@ -1,12 +1,6 @@
-import { kindsThat, outboxKind } from '@/lib/sync/outbox/kinds';
+import { kindsThat } from '@/lib/sync/outbox/kinds';
 import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/outbox/row-owner';
 import { MAX_PUSH_ATTEMPTS } from './outbox-sql';
-
-/** What the order of sending reads of a queued row. */
-interface QueuedRow {
-  entity_type: string;
-  operation: string;
-}
 
 const sqlList = (types: readonly string[]) => types.map((type) => `'${type}'`).join(', ');
 
@@ -18,18 +12,12 @@ const sqlList = (types: readonly string[]) => types.map((type) => `'${type}'`).j
 const PUSH_FIRST = kindsThat(({ money, whilePaused }) => money !== null || whilePaused !== null).toSorted();
 
 /** Money, and what money refers to: when a batch is full, the catalogue waits. */
-export function isPushFirstRow(row: QueuedRow): boolean {
+export function isPushFirstRow(row: { entity_type: string }): boolean {
   return PUSH_FIRST.includes(row.entity_type);
 }
 
 /** 0 for those rows, 1 for all others. */
 export const PUSH_FIRST_RANK_SQL = `CASE WHEN entity_type IN (${sqlList(PUSH_FIRST)}) THEN 0 ELSE 1 END`;
-
-/** Rows that the server takes from a device whose other changes it keeps in quarantine. */
-export function isQuarantineExemptRow(row: QueuedRow): boolean {
-  const sent = outboxKind(row.entity_type)?.whilePaused;
-  return sent === 'all' || (sent === 'new' && row.operation === 'create');
-}
 
 /** All of them go first, and the rank is what the index knows. */
 export const QUARANTINE_EXEMPT_SQL = `(${PUSH_FIRST_RANK_SQL}) = 0 AND (entity_type IN (${sqlList(kindsThat(({ whilePaused }) => whilePaused === 'all'))})

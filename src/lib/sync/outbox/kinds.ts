@@ -106,3 +106,9 @@ export const kindsThat = (answer: (kind: OutboxKind) => boolean): readonly strin
 
 /** Changes of a sale, under whichever of its records. They name it by the id that these share. */
 export const SALE_RECORD_TYPES = kindsThat(({ about }) => about === 'sale' || about === 'order');
+
+/** Rows that the server takes from a device whose uploads are paused. */
+export function isQuarantineExemptRow(row: { entity_type: string; operation: string }): boolean {
+  const sent = outboxKind(row.entity_type)?.whilePaused;
+  return sent === 'all' || (sent === 'new' && row.operation === 'create');
+}

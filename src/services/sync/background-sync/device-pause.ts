@@ -3,7 +3,8 @@
 import { isScheduledTrigger, type SyncTrigger } from '@/lib/sync/cycle/cycle-result';
 
 let pauseReason: string | null = null;
-let pushQuarantined = false;
+/** Null until the server has said so in this run. */
+let pushQuarantined: boolean | null = null;
 
 /** The server refused this device: automatic sync stops until somebody acts. */
 export function noteDeviceSyncDenial(reason?: string | null): void {
@@ -27,11 +28,16 @@ export function shouldSkipAutomaticSync(trigger: SyncTrigger): boolean {
   return isDeviceSyncPaused() && isScheduledTrigger(trigger);
 }
 
-/** Takes the server's latest word. In quarantine only money, visits and new customers are sent. */
-export function notePushQuarantine(flag: unknown): void {
+/**
+ * Takes the server's latest word. In quarantine only money, visits and new customers are sent. True when the rest, which
+ * the server has held back, may go from now on.
+ */
+export function notePushQuarantine(flag: unknown): boolean {
+  const wasOpen = pushQuarantined === false;
   pushQuarantined = flag === true;
+  return !pushQuarantined && !wasOpen;
 }
 
 export function isPushQuarantined(): boolean {
-  return pushQuarantined;
+  return pushQuarantined === true;
 }

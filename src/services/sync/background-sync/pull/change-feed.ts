@@ -24,6 +24,8 @@ import { readLostTimes, syncService } from '@/services/sync/outbox';
 import { setLastPullServerCounts } from '@/services/sync/server-counts';
 import type { PullPosition } from '@/services/sync/sync-apply/pull-position';
 import type { SyncCycleContext } from '../cycle-context';
+import { notePushQuarantine } from '../device-pause';
+import { requestFollowUpSync } from '../index';
 import { runLongOfflineBootstrapRecovery } from '../recovery';
 import { runSyncRequestWithAuthRefresh } from '../sync-session';
 import { assertPullGoesOn, MORE_WAITS, type PullRun, PullStopped, runPull, takeIn } from './pull-run';
@@ -89,6 +91,7 @@ async function pullPages(run: PullRun): Promise<void> {
     if (isBootstrapRequiredResponse(answer)) await demandBootstrap(run, cursor, answer);
     const returned = await syncService.returnLostChanges(storeId, readLostTimes(answer.lost));
     if (returned > 0) await demandBootstrap(run, cursor, { code: 'CHANGES_LOST', message: 'The server lost changes.' });
+    await followPause(answer.push_quarantined, storeId);
     await applyPulledStoreCatalog(answer.store_catalog);
     await assertPullGoesOn(run);
 
@@ -100,6 +103,13 @@ async function pullPages(run: PullRun): Promise<void> {
     setLastPullServerCounts(answer.server_counts, storeId);
   }
   if (hasMore) throw new PullStopped(MORE_WAITS);
+}
+
+/** A device that has nothing else to send would hear only after an hour that its uploads go on. */
+async function followPause(flag: unknown, storeId: string): Promise<void> {
+  if (typeof flag !== 'boolean' || !notePushQuarantine(flag)) return;
+  const released = await syncService.releaseGateBWaitingRows({ kind: 'manager_release', storeId });
+  if (released > 0) requestFollowUpSync();
 }
 
 /**

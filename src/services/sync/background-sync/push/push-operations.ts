@@ -88,7 +88,9 @@ async function sendInBatches(rows: readonly OutboxEntry[], run: PushRun): Promis
       answer = await pushChunk(batch, run);
       throwIfAborted(run.signal);
     }
-    notePushQuarantine(answer.push_quarantined);
+    if (notePushQuarantine(answer.push_quarantined)) {
+      await syncService.releaseGateBWaitingRows({ kind: 'manager_release', storeId: run.session.storeId });
+    }
     standing = { ...standing, ...readStanding(answer) };
 
     const results = (Array.isArray(answer.results) ? answer.results : []).map(readPushResult);
