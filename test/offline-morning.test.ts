@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { onTurn } from '@/db/on-turn';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { keyValueStore } from '@/platform/storage/key-value';
@@ -115,3 +116,19 @@ it('a till that missed more than one pull brings goes on by itself, and counts a
   expect(await countHere()).toEqual([{ n: 20_000 }]);
   await vi.waitFor(async () => expect(await countHere()).toEqual([{ n: 25_000 }]), { timeout: 30_000, interval: 200 });
 }, 90_000);
+
+it('sales made while the server answers nothing but errors go by themselves afterwards', async () => {
+  await session().login(owner.phone, owner.passcode, storeId);
+  await openOutlet(storeId);
+  server.faults.always('/sync/push', { kind: 'status', status: 500, body: { error: 'Broken' } });
+  for (const cents of [1000, 2000, 3000]) {
+    await sellAt(storeId, cents);
+    for (let cycle = 0; cycle < 3; cycle += 1) await runSyncCycle('manual');
+  }
+  server.faults.clear();
+  await runSyncCycle('manual');
+  // A row that met a fault is left alone for ten minutes.
+  await onTurn('test', (db) => db.runAsync("UPDATE sync_queue SET last_conflict_at = '2026-01-01T00:00:00.000Z'"));
+  await expectAllSent();
+  expect(salesAt(storeId)).toEqual([1000, 2000, 3000]);
+}, 60_000);

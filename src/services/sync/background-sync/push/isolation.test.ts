@@ -36,6 +36,15 @@ it('finds the one bad row by halves and lands all others in order', async () => 
   });
 });
 
+it('blames the server where it refuses every row, and a row that is refused beside others', async () => {
+  const codes = async (batch: string, bad: string) =>
+    (await push([batch], (rows) => [...rows].some((row) => bad.includes(row)) && refused(500))).results.map(
+      ({ code }) => code,
+    );
+  expect(await codes('abc', 'abc')).toEqual(['PUSH_ABORTED', 'PUSH_ABORTED', 'PUSH_ABORTED']);
+  expect(await codes('abc', 'ab')).toEqual(['PUSH_REQUEST_REJECTED', 'PUSH_REQUEST_REJECTED', undefined]);
+});
+
 it('halves what is too large in every batch, but looks for a bad row only once', async () => {
   const { landed, unsent } = await push(['a', 'bc', 'de', 'fg', 'hi'], (rows) => {
     if (rows === 'a' || rows === 'de') return refused(413);

@@ -54,7 +54,18 @@ export async function pushBatchesIsolatingFailures(
       return { results, unsent: { ids, error: error instanceof Error ? error.message : 'Push request failed' } };
     }
   }
-  return { results };
+  return { results: withServersFaults(results) };
+}
+
+/**
+ * Where nothing at all gets through, the server is at fault and not each of the changes. Beside others that landed a
+ * change may be: it goes to a person, or it would be sent for ever and nobody would hear of it.
+ */
+function withServersFaults(results: readonly PushResult[]): PushResult[] {
+  const hasLanded = results.some(({ success }) => success);
+  return results.map((result) =>
+    !hasLanded && result.request_status === 500 ? { ...result, code: 'PUSH_ABORTED' } : result,
+  );
 }
 
 const statusOf = (error: unknown): number | undefined => (error instanceof ApiError ? error.statusCode : undefined);
