@@ -95,8 +95,6 @@ test('a delivery is entered at its cost, and part of it sent to the other shop',
   await till.getByLabel(`Transfer ${name} crate`).fill('2');
   await button(till, 'Create transfer').dblclick();
   await expect(till.getByText(/^Transfer created: Tema Warehouse → Adom Corner Shop/)).toBeVisible();
-  await button(till, 'OK').click();
-  await openAddress(till, '/warehouse');
   await button(till, /TR-0003/).click();
   await button(till, 'Ship').click();
   await button(till.getByRole('alertdialog'), 'Ship').click();

@@ -111,8 +111,6 @@ test('a wholesaler’s day ends with the same money and the same stock on every 
     await button(dialog, new RegExp(`^${sugar.name}`)).click();
     await desk.getByLabel(`Transfer ${sugar.name} pc`).fill('20');
     await button(desk, 'Create transfer').click();
-    await button(desk, 'OK').click();
-    await openAddress(desk, '/warehouse');
     await button(desk, /^Tema Warehouse → Floor, Tiny Kiosk/).click();
     for (const step of ['Ship', 'Receive']) {
       await button(desk, step).click();

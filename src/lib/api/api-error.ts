@@ -34,7 +34,7 @@ export class ApiError extends Error {
 }
 
 /** It was done before, under the same key and with other content. `payload.answer` is what was said then. */
-export const isAlreadyDone = (error: unknown): boolean =>
+export const isAlreadyDone = (error: unknown): error is ApiError =>
   error instanceof ApiError && error.payload?.code === 'already_done';
 
 export const isNotFound = (error: unknown): boolean => error instanceof ApiError && error.statusCode === 404;

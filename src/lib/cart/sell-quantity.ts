@@ -8,7 +8,7 @@ import {
   WHOLE_UNIT_QUANTITY_MESSAGE,
 } from '@/lib/quantities/entry';
 import { isUsableFactor, QUANTITY_TOLERANCE as TOLERANCE } from '@/lib/quantities/packaging';
-import { typedQuantity } from '@/lib/quantities/typed';
+import { plainQuantityText, typedQuantity } from '@/lib/quantities/typed';
 import { numberOr } from '@/lib/values/server-row';
 import { FRACTIONAL_STEP, quantityStep, type SellUnit } from './unit-quantity';
 
@@ -114,12 +114,19 @@ export function parseSellQuantityInput(
   return entry.ok ? entry : { ok: false, error: entry.error };
 }
 
-/** For the stock screens' fields: a decimal in a whole unit is kept, for the screen to refuse at its confirm. */
+/**
+ * For the stock screens' fields. An empty one is 0; a decimal in a whole unit is kept, and what can't be read is not a
+ * number, for the screen to refuse at its confirm.
+ */
 export function quantityDraftChange(text: string, allowFraction: boolean): { draft: string; stored: number } {
   const draft = sanitizeQuantityInput(text, allowFraction);
   const entry = confirmEntryQuantity(draft, { allowFraction });
   if (entry.ok) return { draft, stored: entry.quantity };
-  return { draft, stored: entry.error === 'whole_only' ? (typedQuantity(draft) ?? 0) : 0 };
+  const isNone = draft === '' || Number(plainQuantityText(draft)) === 0;
+  return {
+    draft,
+    stored: isNone ? 0 : entry.error === 'whole_only' ? (typedQuantity(draft) ?? Number.NaN) : Number.NaN,
+  };
 }
 
 interface SellQuantityDraft {

@@ -16,7 +16,7 @@ it.each([
   expect(roundEntryQuantity(typed)).toBe(quantity);
   const unit = { is_fractional: true, conversion_factor: 1 };
   expect(parseSellQuantityInput(typed, unit)).toMatchObject(Number.isNaN(quantity) ? { ok: false } : { quantity });
-  expect(quantityDraftChange(typed, true)).toEqual({ draft: typed, stored: quantity || 0 });
+  expect(quantityDraftChange(typed, true)).toEqual({ draft: typed, stored: quantity });
 });
 
 it('keeps a comma in a whole unit too, so that 2,5 is refused and not read as 25', () => {

@@ -1,4 +1,5 @@
-import { addBaseQuantities, formatGroupedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
+import { addBaseQuantities, formatGroupedQuantity } from '@/lib/quantities/base';
+import { type EntryRefusal, entryBaseQuantity, WHOLE_UNIT_QUANTITY_MESSAGE } from '@/lib/quantities/entry';
 import { isUsableFactor, type PackagingUnit, pluralUnit, type UnitStackRow } from '@/lib/quantities/packaging';
 import { typedQuantity } from '@/lib/quantities/typed';
 
@@ -54,24 +55,25 @@ export function buildStockLinesForUnits(units: readonly StockCountUnit[]): Stock
 /** Keeps its point or comma also in a whole unit: "2,5" must never become 25. */
 export const sanitizeStockQtyInput = (text: string | null | undefined): string => (text ?? '').replace(/[^\d.,]/g, '');
 
-/** To two places. In a whole unit a fraction is no quantity. */
-export function parseStockQty(value: string | null | undefined, allowFraction = false): number {
-  const quantity = typedQuantity(sanitizeStockQtyInput(value)) ?? 0;
-  if (allowFraction) return Math.floor(roundBaseQuantity(quantity * 100)) / 100;
-  return Number.isInteger(quantity) ? quantity : 0;
-}
-
-export const lineToBaseQuantity = (qty: number, factor: number): number =>
-  Number.isFinite(qty) && qty > 0 && isUsableFactor(factor) ? roundBaseQuantity(qty * factor) : 0;
-
-export function totalBaseFromStockLines(lines: readonly StockEntryLine[], units: readonly StockCountUnit[]): number {
-  if (units.length === 0) return parseStockQty(lines[0]?.qty);
-  return addBaseQuantities(
-    lines.map((line) => {
-      const unit = units.find(({ uomId }) => uomId === line.uomId);
-      return unit ? lineToBaseQuantity(parseStockQty(line.qty, unit.isFractional), unit.conversionFactor) : 0;
-    }),
-  );
+/** What the typed packs come to, or why they are no quantity. Only an empty field is 0. */
+export function totalBaseFromStockLines(
+  lines: readonly StockEntryLine[],
+  units: readonly StockCountUnit[],
+): { ok: true; base: number } | EntryRefusal {
+  let base = 0;
+  for (const { uomId, qty } of lines) {
+    const unit = units.find((one) => one.uomId === uomId);
+    if (qty === '' || typedQuantity(qty) === 0) continue;
+    const entry = entryBaseQuantity(
+      qty,
+      unit?.isFractional === true,
+      unit?.conversionFactor ?? 1,
+      WHOLE_UNIT_QUANTITY_MESSAGE,
+    );
+    if (!entry.ok) return entry;
+    base = addBaseQuantities([base, entry.base]);
+  }
+  return { ok: true, base };
 }
 
 export const pluralizeUnitName = (name: string | null | undefined, count: number): string =>

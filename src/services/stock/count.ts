@@ -19,6 +19,8 @@ export interface CountDraft {
   /** A user's id or a person's name. */
   countedBy: string;
   postedBy: string;
+  /** A count that comes again with its key posts nothing twice. */
+  key?: string;
 }
 
 export type CountResult = LiveCommandResult<{ countLines: CountPrintRow[] }>;
@@ -61,7 +63,7 @@ export async function postCount(
   });
   const actors = countLedgerActors({ ...draft, sessionUserId: context.actorUserId, people });
   const post = place.locationType === 'floor' ? postOnFloor : postOnServer;
-  return inTurn(context.storeId, () => post(context, { id: newId(), place, entries, ...actors }));
+  return inTurn(context.storeId, () => post(context, { id: draft.key ?? newId(), place, entries, ...actors }));
 }
 
 /** All lines or none. The stock is read in the transaction that writes, so that no sale can come between. */
@@ -116,6 +118,8 @@ async function postOnServer(context: LiveCommandDeps, count: Count): Promise<Cou
       counted_by: count.countedBy,
       count_base_quantity: line.systemQty,
       reference_id: id,
+      // Counted anew after a lost answer it is another movement.
+      idempotency_key: [id, line.systemQty, line.countedQty].join(':'),
     });
     if (!written.ok) return { ...written, id };
   }

@@ -40,7 +40,8 @@ export interface AdjustmentAnswer {
 }
 
 export async function adjustStock(request: WarehouseAdjustment): Promise<AdjustmentAnswer> {
-  const answer = await apiClient.post<AdjustmentAnswer>('/inventory/adjust', request);
+  const repeats = request.idempotency_key ? ({ retry: 'idempotent' } as const) : {};
+  const answer = await apiClient.post<AdjustmentAnswer>('/inventory/adjust', request, undefined, repeats);
   try {
     await mirrorAdjustment(request, answer);
   } catch (error) {

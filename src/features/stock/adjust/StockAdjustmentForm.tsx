@@ -63,11 +63,13 @@ export function StockAdjustmentForm(props: StockAdjustmentFormProps) {
 
   const reasons = filterStockAdjustReasons(STOCK_ADJUST_REASONS, props).filter(({ modes }) => modes.includes(mode));
   const reason = isOpening ? 'Opening stock' : (reasons.find(({ value }) => value === chosenReason)?.value ?? '');
-  const quantity = lines.some((line) => /\d/.test(line.qty)) ? totalBaseFromStockLines(lines, units) : null;
+  const typed = totalBaseFromStockLines(lines, units);
+  const quantity = typed.ok && lines.some((line) => line.qty) ? typed.base : null;
   const entry: FloorAdjustmentEntry = { mode, quantity, reason, notes };
   const stock = product.stock_quantity;
 
   const save = async () => {
+    if (!typed.ok) return showError('Invalid Quantity', typed.message);
     if (isOpening && !(await isOnline())) return showError('Offline', OPENING_OFFLINE_REASON);
     const { selectedStore, user } = useAuthStore.getState();
     if (!selectedStore) throw new Error('Store ID not found');
@@ -124,7 +126,9 @@ export function StockAdjustmentForm(props: StockAdjustmentFormProps) {
             spokenAs={isOpening ? 'Opening stock in' : 'Quantity in'}
             disabled={busy}
           />
-          {isOpening ? (
+          {!typed.ok ? (
+            <Note>{typed.message}</Note>
+          ) : isOpening ? (
             <Note>{formatOpeningStockTotal(quantity ?? 0, baseName)}</Note>
           ) : (
             <FigureRow

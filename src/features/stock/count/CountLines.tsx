@@ -4,9 +4,15 @@ import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { Button, KIT_CONTROL_HEIGHT, KIT_RADIUS, resolveBadgeColors } from '@/components/kit';
 import { roundBaseQuantity } from '@/lib/quantities/base';
-import { type CountLine, countLineBaseQty } from '@/lib/stock/count/lines';
+import type { CountLine } from '@/lib/stock/count/lines';
 import type { CostText } from '@/lib/stock/count/variance-page';
-import { emptyQtyByUom, type QtyByUom, type StockloomProduct, stockHeadline } from '@/lib/stock/workspace';
+import {
+  emptyQtyByUom,
+  type QtyByUom,
+  type StockloomProduct,
+  stockHeadline,
+  uomQtyToBase,
+} from '@/lib/stock/workspace';
 import { useThemeColor } from '@/theme/theme-store';
 import { PrimaryPackQty, SearchableSelect, type SelectOption, UomPackModal, useStockloomStyles } from '../workspace';
 import { PackFields } from '../workspace/entry/PackFields';
@@ -32,8 +38,11 @@ export interface CountLineProps {
 }
 
 function varianceOf({ line, product, systemQty, costText }: CountLineProps): LineVariance {
-  if (!product) return { ready: false, varianceQty: 0, absHeadline: '', valueLabel: '' };
-  const varianceQty = roundBaseQuantity(countLineBaseQty(product, line) - systemQty);
+  const none = { varianceQty: 0, absHeadline: '', valueLabel: '' };
+  if (!product) return { ready: false, ...none };
+  const counted = uomQtyToBase(product, line.qtyByUom);
+  if (!counted.ok) return { ready: true, ...none, problem: counted.message };
+  const varianceQty = roundBaseQuantity(counted.base - systemQty);
   return {
     ready: true,
     varianceQty,

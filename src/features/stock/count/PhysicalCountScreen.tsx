@@ -46,7 +46,12 @@ function Count() {
     <StockloomScreen
       title={COUNT_TITLE}
       actions={NEIGHBOURS.filter(({ key }) => exists(key)).map((to) => ({ ...to, onPress: () => router.push(to.key) }))}
-      banner={needsConnection ? <StockloomBanner message="Connect to update warehouse stock." /> : null}
+      loading={draft.isLoading || undefined}
+      banner={
+        draft.lostPlace || needsConnection ? (
+          <StockloomBanner message={draft.lostPlace ?? 'Connect to update warehouse stock.'} />
+        ) : null
+      }
       scrollable={false}
       bodyStyle={shared.document}
     >
@@ -103,6 +108,7 @@ function CountList({ draft, storeName, isNarrow }: { draft: CountDraft; storeNam
       keyboardShouldPersistTaps="handled"
       windowSize={5}
       contentContainerStyle={styles.list}
+      style={draft.isPosting && styles.untouchable}
       renderItem={({ item: line, index }) => (
         <Line
           line={line}
@@ -125,7 +131,7 @@ function PostBar({ draft, isNarrow }: { draft: CountDraft; isNarrow: boolean }) 
   const { productsById } = useStockloom();
   const costText = useCostText();
   const totals = countVarianceTotals(draft.rows, productsById);
-  const isEmpty = draft.rows.length === 0;
+  const { isEmpty } = draft;
   return (
     <View style={[styles.bar, !isNarrow && shared.row, { paddingBottom: useTabBarSafePadding(12) }]}>
       <View style={[shared.row, !isNarrow && shared.fill]}>
@@ -158,4 +164,5 @@ const styles = StyleSheet.create({
   whole: { width: '100%' },
   first: { marginRight: 'auto' },
   bar: { gap: 8 },
+  untouchable: { pointerEvents: 'none' },
 });

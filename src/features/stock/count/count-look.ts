@@ -22,12 +22,15 @@ export interface LineVariance {
   absHeadline: string;
   /** Empty for those who may not see costs. */
   valueLabel: string;
+  /** Why what was typed is no quantity. */
+  problem?: string;
 }
 
 export const countVarianceBadgeTone = (varianceQty: number): BadgeTone =>
   varianceQty < 0 ? 'danger' : varianceQty > 0 ? 'primary' : 'success';
 
-export function countVarianceFeedback({ ready, varianceQty, absHeadline, valueLabel: value }: LineVariance) {
+export function countVarianceFeedback({ ready, varianceQty, absHeadline, valueLabel: value, problem }: LineVariance) {
+  if (problem) return { qtyLabel: problem, valueLabel: '', tone: 'warning' as const };
   const tone: BadgeTone = ready ? countVarianceBadgeTone(varianceQty) : 'neutral';
   if (!ready) return { qtyLabel: '—', valueLabel: '', tone };
   if (varianceQty < 0)

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
-import { Button, StatusBadge } from '@/components/kit';
+import { Button } from '@/components/kit';
 import { newId } from '@/lib/ids';
 import {
   baseUnitsLabel,
@@ -9,7 +9,6 @@ import {
   emptyOpeningLine,
   type OpeningDraftLine,
   openedOpeningPlaces,
-  openingLineBaseQty,
   qtyAt,
   type StockloomPlace,
   type StockloomProduct,
@@ -18,6 +17,7 @@ import {
 import { useThemeColor } from '@/theme/theme-store';
 import { SearchableSelect, useStockloom, useStockloomStyles } from '../workspace';
 import { PackFields } from '../workspace/entry/PackFields';
+import { TypedTotal } from '../workspace/entry/TypedTotal';
 import { ALL_OPENED_NOTE, openingAlreadyOnHandLabel, openingPlaceLabel } from './opening-labels';
 
 interface OpeningLinesProps {
@@ -76,7 +76,6 @@ interface OpeningLineBlockProps {
 function OpeningLineBlock({ product, line, placeChoices, onChange, onRemove }: OpeningLineBlockProps) {
   const colors = useThemeColor();
   const shared = useStockloomStyles();
-  const total = openingLineBaseQty(product, line);
   return (
     <View style={[shared.card, styles.block, { backgroundColor: colors.backgroundSoft }]}>
       <View style={styles.place}>
@@ -103,11 +102,7 @@ function OpeningLineBlock({ product, line, placeChoices, onChange, onRemove }: O
         />
       </View>
       <View style={styles.total}>
-        <StatusBadge
-          label={baseUnitsLabel(product, total)}
-          tone={total > 0 ? 'primary' : 'neutral'}
-          style={styles.badge}
-        />
+        <TypedTotal product={product} qtyByUom={line.qtyByUom} />
         {onRemove ? (
           <Button
             variant="ghost"
@@ -127,6 +122,5 @@ const styles = StyleSheet.create({
   block: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-end', gap: 8, padding: 12 },
   place: { flexGrow: 1, flexBasis: 200 },
   packs: { flexGrow: 1, flexShrink: 1, flexBasis: 272 },
-  total: { width: '100%', flexDirection: 'row', justifyContent: 'space-between' },
-  badge: { alignSelf: 'center' },
+  total: { width: '100%', flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
 });

@@ -30,8 +30,8 @@ export function ReceiveLineWell({ product, costsIn, ...well }: Props) {
       <Field label="Qty received" style={isWide && styles.quantity}>
         {product ? (
           <PrimaryPackQty
-            key={product.id}
-            autoFocus={isJustChosen}
+            key={`${product.id}:${line.isNext}`}
+            autoFocus={isJustChosen || Boolean(line.isNext)}
             product={product}
             qtyByUom={qtyByUom}
             onChange={setQuantities}

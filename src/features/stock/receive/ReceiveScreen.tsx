@@ -14,6 +14,7 @@ import {
 } from '../workspace';
 import { DocumentScreen } from '../workspace/document/DocumentScreen';
 import { HeadField, HeadFields, SupplierField } from '../workspace/document/head-fields';
+import { PostedNotice } from '../workspace/document/PostedNotice';
 import { AddLineButton, DocumentFooter, useIsWide } from '../workspace/document/parts';
 import { ReceiptCard } from './ReceiptCard';
 import { ReceiveLineWell } from './ReceiveLineWell';
@@ -35,7 +36,8 @@ function ReceiveForm({ onSaved }: { onSaved(saved: SavedReceive): void }) {
   const { products, productsById } = useStockloom();
   const options = productOptions(products);
   const isWide = useIsWide();
-  const { header, changeHeader, draft, currencyCode, showsCosts, isSaving, save } = useReceiveForm(onSaved);
+  const form = useReceiveForm(onSaved);
+  const { header, changeHeader, draft, currencyCode, showsCosts, posted, isSaving } = form;
   const reference = header.invoice.trim();
   const choose = (change: Partial<ReceiveHeader>) => {
     changeHeader(change);
@@ -51,14 +53,18 @@ function ReceiveForm({ onSaved }: { onSaved(saved: SavedReceive): void }) {
     <DocumentScreen
       {...FRAME}
       subtitle={reference ? `PO #${reference}` : 'NEW-PO'}
+      isLoading={form.isLoading}
       isSaving={isSaving}
+      onDiscard={form.discard}
+      news={posted?.at ?? undefined}
       offlineText={RECEIVE_OFFLINE_REASON}
       footer={
         <DocumentFooter figures={showsCosts ? [count, total] : [count]}>
-          <PrimaryButton label="Accept Delivery & Stock In" loading={isSaving} onPress={save} />
+          <PrimaryButton label="Accept Delivery & Stock In" loading={isSaving} onPress={form.save} />
         </DocumentFooter>
       }
     >
+      {posted ? <PostedNotice posted={posted} verb="Received" onDismiss={form.dismissPosted} /> : null}
       <HeaderFields header={header} onChange={choose} />
       <Text role="heading" aria-level={2} style={shared.name}>
         Shipment Inventory Items

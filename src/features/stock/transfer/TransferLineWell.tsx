@@ -46,8 +46,8 @@ export function TransferLineWell({
       <Field label="Quantity" style={isWide && styles.quantity}>
         {product ? (
           <PackQuantity
-            key={product.id}
-            autoFocus={isJustChosen}
+            key={`${product.id}:${line.isNext}`}
+            autoFocus={isJustChosen || Boolean(line.isNext)}
             product={product}
             number={number}
             qtyByUom={line.qtyByUom}
@@ -67,7 +67,7 @@ function PackQuantity({
   autoFocus,
   ...entry
 }: {
-  autoFocus: boolean;
+  autoFocus?: boolean;
   product: StockloomProduct;
   number: number;
   qtyByUom: QtyByUom;
@@ -95,7 +95,6 @@ function PackQuantity({
           {...unitField({ ...entry, accessibilityPrefix: 'Transfer' }, pack)}
           fill
           blankWhenZero
-          keepsDecimals
           placeholder="Qty"
           autoFocus={autoFocus}
         />

@@ -38,7 +38,9 @@ function TransferForm({ start }: { start: TransferStart }) {
       isAllowed={(can) => canTransferStock(can, true)}
       deniedText={TRANSFER_DENIED_REASON}
       news={unfinished?.id ?? saved?.ref}
+      isLoading={form.isLoading}
       isSaving={form.isSaving}
+      onDiscard={form.discard}
       offlineText={TRANSFER_OFFLINE_REASON}
       footer={
         <DocumentFooter figures={[['Lines', String(moving.length)]]}>

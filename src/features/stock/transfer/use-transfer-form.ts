@@ -1,5 +1,7 @@
 import { useState } from 'react';
 import { useLocalData } from '@/components/data';
+import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
+import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
 import { nowIso } from '@/lib/dates/time';
 import {
@@ -11,7 +13,14 @@ import {
   transferNoteFromLocal,
   transferSavedMessage,
 } from '@/lib/stock/transfer';
-import { type DraftLine, placeById, type StockloomSnapshot } from '@/lib/stock/workspace';
+import {
+  type DraftLine,
+  emptyDraftLine,
+  lineCountLabel,
+  placeById,
+  primaryReceiveUom,
+  type StockloomSnapshot,
+} from '@/lib/stock/workspace';
 import {
   isSameTransfer,
   readUnfinishedTransfer,
@@ -21,9 +30,17 @@ import {
 } from '@/services/stock/workspace';
 import { useAuthStore } from '@/stores/auth-store';
 import { useStockloom } from '../workspace';
-import { useDraftLines, useSingleSave } from '../workspace/document/hooks';
+import { useDraftLines } from '../workspace/document/hooks';
+import { useKeptDocument } from '../workspace/document/use-kept-document';
+import { useScannedProduct } from '../workspace/document/use-scanned-product';
 
 export type TransferStart = Partial<TransferRoute> & { productId?: string };
+
+interface TransferDocument {
+  /** What was chosen of it. */
+  route: Partial<TransferRoute>;
+  lines: readonly DraftLine[];
+}
 
 /** An end that wasn't chosen is the usual one: goods go from the warehouse to the Floor, and to anywhere else from it. */
 function withUsualEnds(
@@ -41,17 +58,24 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
   const { snapshot, saveTransfer, run } = useStockloom();
   const { storeId, actorUserId, productsById } = snapshot;
   const storeName = useAuthStore((auth) => auth.selectedStore?.name || 'Store');
-  const [chosen, setChosen] = useState(startRoute);
-  const draft = useDraftLines(productId);
+  // What another screen leads to with a product or places of its own goes with this one.
+  const isOwn = Boolean(productId || startRoute.fromPlaceId || startRoute.toPlaceId);
+  const document = useKeptDocument<TransferDocument>(isOwn ? null : 'transfer', () => ({
+    route: startRoute,
+    lines: [emptyDraftLine(productId)],
+  }));
+  const { lines } = document.content;
+  const draft = useDraftLines(lines, (change) => document.edit((now) => ({ lines: change(now.lines) })));
   const [saved, setSaved] = useState<TransferNoteDoc | null>(null);
-  const { isSaving, once } = useSingleSave();
   const unfinished = useLocalData(storeId || null, [UNFINISHED_TRANSFER], () =>
     readUnfinishedTransfer({ storeId, actorUserId }),
   ).data;
-  const route = withUsualEnds(chosen, snapshot);
-  const typed = { ...route, lines: flattenTransferLines(draft.lines, productsById) };
+  const route = withUsualEnds(document.content.route, snapshot);
+  const typed = { ...route, lines: flattenTransferLines(lines, productsById) };
+  useScannedProduct((product) => draft.scan(product.id, primaryReceiveUom(product).id));
+  useLeaveQuestion({ isAsked: isOwn && typed.lines.length > 0, message: 'This transfer hasn’t been saved.' });
 
-  const post = async (input: TransferInput, lines: readonly DraftLine[]) => {
+  const post = async (input: TransferInput, of: readonly DraftLine[]) => {
     const result = await saveTransfer(input);
     if (!result.ok) return showErrorToast(result.reason);
     const fromName = placeById(snapshot.locations, input.fromPlaceId)?.name ?? 'Source';
@@ -64,10 +88,9 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
       actor: snapshot.actorName,
       when: nowIso(),
     };
-    const note = transferNoteFromLocal(head, lines, productsById);
+    const note = transferNoteFromLocal(head, of, productsById);
     setSaved(note);
-    setChosen(route);
-    if (isSameTransfer(input, typed)) draft.clear();
+    if (isSameTransfer(input, typed)) document.change(() => ({ route, lines: [emptyDraftLine()] }));
     showSuccessToast(
       transferSavedMessage({ fromName, toName, productNames: note.lines.map((line) => line.productName) }),
     );
@@ -75,12 +98,8 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
 
   const save = async () => {
     // What an unfinished transfer has shipped is missing at the source.
-    const problem = firstTransferError(
-      { ...route, lines: draft.lines },
-      productsById,
-      unfinished ? undefined : snapshot.balances,
-    );
-    return problem ? showErrorToast(problem) : post(typed, draft.lines);
+    const problem = firstTransferError({ ...route, lines }, productsById, unfinished ? undefined : snapshot.balances);
+    return problem ? showErrorToast(problem) : post(typed, lines);
   };
 
   const takeBack = async () => {
@@ -89,17 +108,26 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
     else showInfoToast('Transfer cancelled. Its stock is at the source.');
   };
 
+  const discard = async () => {
+    const message = `What was typed on ${lineCountLabel(lines.length)} will be lost.`;
+    if (await confirm('Discard this transfer?', message, { confirmText: 'Discard', destructive: true }))
+      document.clear();
+  };
+
   return {
     route,
-    setRoute: setChosen,
+    setRoute: (chosen: TransferRoute) => document.edit(() => ({ route: chosen })),
     draft,
-    isSaving,
-    save: () => once(save),
+    isLoading: document.isLoading,
+    isSaving: document.isSaving,
+    save: () => document.once(save),
+    discard: typed.lines.length > 0 && discard,
     saved,
     dismissSaved: () => setSaved(null),
     // Every transfer is unfinished while it is saved.
-    unfinished: isSaving ? null : unfinished,
-    finishUnfinished: () => unfinished && once(() => post(unfinished.input, draftLinesOf(unfinished.input.lines))),
-    cancelUnfinished: () => once(takeBack),
+    unfinished: document.isSaving ? null : unfinished,
+    finishUnfinished: () =>
+      unfinished && document.once(() => post(unfinished.input, draftLinesOf(unfinished.input.lines))),
+    cancelUnfinished: () => document.once(takeBack),
   };
 }

@@ -28,16 +28,23 @@ export function NeedsWarehouseRight({ title, children }: { title: string; childr
   );
 }
 
+interface WarehouseFrameProps {
+  title: string;
+  children(at: InWarehouse): ReactNode;
+  /** What there is to do at an outlet that no warehouse serves. */
+  withoutWarehouse?(storeId: string): ReactNode;
+}
+
 /** For a screen that shows one warehouse: it says so when the person may see none, or the outlet has none. */
-export function WarehouseFrame({ title, children }: { title: string; children(at: InWarehouse): ReactNode }) {
+export function WarehouseFrame(props: WarehouseFrameProps) {
   return (
-    <NeedsWarehouseRight title={title}>
-      <FoundWarehouse title={title}>{children}</FoundWarehouse>
+    <NeedsWarehouseRight title={props.title}>
+      <FoundWarehouse {...props} />
     </NeedsWarehouseRight>
   );
 }
 
-function FoundWarehouse({ title, children }: { title: string; children(at: InWarehouse): ReactNode }) {
+function FoundWarehouse({ title, children, withoutWarehouse }: WarehouseFrameProps) {
   const { storeId, warehouses, warehouse, choose, isLoading } = useWarehouse();
   const { can } = usePermission();
   const mayAdd = useScreenExists()(NEW_WAREHOUSE_HREF) && can('warehouse', 'create');
@@ -61,6 +68,7 @@ function FoundWarehouse({ title, children }: { title: string; children(at: InWar
         actionLabel={mayAdd ? 'Create a warehouse' : undefined}
         onAction={() => router.push(NEW_WAREHOUSE_HREF)}
       />
+      {storeId && !isLoading ? withoutWarehouse?.(storeId) : null}
     </WarehouseScreen>
   );
 }

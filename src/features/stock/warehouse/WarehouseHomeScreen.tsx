@@ -34,7 +34,12 @@ import { type InWarehouse, WarehouseFrame, WarehouseScreen } from './WarehouseFr
 const TITLE = 'Warehouse';
 
 export function WarehouseHomeScreen() {
-  return <WarehouseFrame title={TITLE}>{(at) => <WarehouseHome {...at} />}</WarehouseFrame>;
+  return (
+    // Other outlets send goods to any shop.
+    <WarehouseFrame title={TITLE} withoutWarehouse={(storeId) => <UnderWay storeId={storeId} />}>
+      {(at) => <WarehouseHome {...at} />}
+    </WarehouseFrame>
+  );
 }
 
 function WarehouseHome({ storeId, warehouse, picker }: InWarehouse) {

@@ -1,3 +1,4 @@
+export const WAREHOUSE_ROUTE = '/warehouse';
 export const WAREHOUSE_STOCK_ROUTE = '/warehouse/product-catalog';
 export const WAREHOUSE_CATALOGUE_ROUTE = '/warehouse/catalogue';
 export const WAREHOUSE_UNITS_ROUTE = '/warehouse/units';

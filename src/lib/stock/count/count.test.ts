@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { parseStockQty, stackToStockCountUnits, totalBaseFromStockLines } from '../count-units';
+import { stackToStockCountUnits, totalBaseFromStockLines } from '../count-units';
 import { resolveActorStockCta } from '../stock-cta';
 import { planWarehouseAdjustment } from '../warehouse-adjustment';
 import type { StockloomProduct } from '../workspace';
@@ -23,6 +23,7 @@ it.each([
   [[line('')], /at least one/],
   [[line('b'), line('b', 1)], /appear once/],
   [[line('b', 1.5)], /whole units/],
+  [[line('b', Number.NaN)], /valid quantity/],
 ])('holds back the count %j', (lines, reason) => expect(firstCountError(lines, products)).toMatch(reason));
 
 it('values a variance at cost, the largest loss first, and only for those who may see costs', () => {
@@ -54,13 +55,25 @@ it('gives a sheet a column for each pack while there are four at most', () => {
   expect(countSheetNumber('Main Warehouse', new Date(2026, 2, 3, 9, 5))).toBe('CS-MAINWA-20260303-0905');
 });
 
-it('reads 2.5 kg as 2.5, and a whole unit by its digits', () => {
+it.each([
+  [
+    { kg: '2.5', sack: '2' },
+    { ok: true, base: 102.5 },
+  ],
+  [{ sack: '1,200' }, { ok: true, base: 60_000 }],
+  [
+    { sack: '0', kg: '' },
+    { ok: true, base: 0 },
+  ],
+  [{ sack: '2.5' }, { error: 'whole_only' }],
+  [{ kg: '3', sack: '1.2.3' }, { ok: false }],
+])('adds up what was typed, and never takes what it can’t read for none: %#', (typed, total) => {
   const units = stackToStockCountUnits([
     { uom_id: 'sack', conversion_factor: 50 },
     { uom_id: 'kg', conversion_factor: 1, is_fractional: true },
   ]);
-  const lines = Object.entries({ kg: '2.5', sack: '2' }).map(([id, qty]) => ({ id, uomId: id, qty }));
-  expect([totalBaseFromStockLines(lines, units), parseStockQty('1,200')]).toEqual([102.5, 1200]);
+  const lines = Object.entries(typed).map(([id, qty]) => ({ id, uomId: id, qty }));
+  expect(totalBaseFromStockLines(lines, units)).toMatchObject(total);
 });
 
 it.each([

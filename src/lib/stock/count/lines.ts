@@ -1,5 +1,5 @@
 import { roundBaseQuantity } from '@/lib/quantities/base';
-import { WHOLE_UNIT_QUANTITY_MESSAGE } from '@/lib/quantities/entry';
+import { INVALID_QUANTITY_MESSAGE, QuantityEntryError, WHOLE_UNIT_QUANTITY_MESSAGE } from '@/lib/quantities/entry';
 import {
   productAllowsPartQuantities,
   type QtyByUom,
@@ -7,6 +7,7 @@ import {
   qtyByUomFromBase,
   type StockBalances,
   type StockloomProduct,
+  typedBaseQty,
   uomQtyToBase,
 } from '../workspace';
 
@@ -37,8 +38,9 @@ export function applyCountProduct(line: CountLine, product: StockloomProduct | u
   return { ...line, productId: product.id, qtyByUom: qtyByUomFromBase(product, baseQty) };
 }
 
+/** Not a number while an entry can't be read. */
 export const countLineBaseQty = (product: StockloomProduct | undefined, line: CountLine): number =>
-  product ? uomQtyToBase(product, line.qtyByUom) : 0;
+  product ? typedBaseQty(product, line.qtyByUom) : 0;
 
 export const countHasProduct = (lines: readonly CountLine[], productId: string, exceptKey?: string): boolean =>
   productId !== '' && lines.some((line) => line.key !== exceptKey && line.productId === productId);
@@ -51,9 +53,9 @@ export function firstCountError(lines: readonly CountLine[], products: ProductsB
   for (const { productId, qtyByUom } of lines.filter((line) => line.productId)) {
     if (seen.has(productId)) return REPEATED_PRODUCT_REASON;
     seen.add(productId);
-    const wholeUnits = products.get(productId)?.uoms.filter((unit) => !unit.isFractional) ?? [];
-    const typed = wholeUnits.map((unit) => qtyByUom[unit.id] ?? 0);
-    if (typed.some((qty) => !(qty <= 0 || Number.isInteger(qty)))) return WHOLE_UNIT_QUANTITY_MESSAGE;
+    const product = products.get(productId);
+    const total = product && uomQtyToBase(product, qtyByUom, WHOLE_UNIT_QUANTITY_MESSAGE);
+    if (total?.ok === false) return total.message;
   }
   return seen.size === 0 ? 'Add at least one product.' : null;
 }
@@ -61,7 +63,14 @@ export function firstCountError(lines: readonly CountLine[], products: ProductsB
 /** Counted base units by product, in the order of the lines. */
 export function countedMapFromLines(lines: readonly CountLine[], products: ProductsById): Map<string, number> {
   const known = lines.filter((line) => products.has(line.productId));
-  return new Map(known.map((line) => [line.productId, countLineBaseQty(products.get(line.productId), line)]));
+  return new Map(
+    known.map((line) => {
+      const counted = countLineBaseQty(products.get(line.productId), line);
+      // Read as none it would empty the shelf.
+      if (Number.isNaN(counted)) throw new QuantityEntryError(INVALID_QUANTITY_MESSAGE);
+      return [line.productId, counted];
+    }),
+  );
 }
 
 export function normalizeCountBaseQty(product: StockloomProduct, counted: number): number {
@@ -75,7 +84,7 @@ export function resolveCountPostQuantities(product: StockloomProduct, counted: n
   return { productId: product.id, systemQty, countedQty, varianceQty: roundBaseQuantity(countedQty - systemQty) };
 }
 
-/** The count as it would be posted now, by this device's figures. */
+/** The count as it would be posted now, by this device's figures. Lines that can't be read yet are left out. */
 export const buildCountPrintRows = (
   lines: readonly CountLine[],
   products: ProductsById,
@@ -84,6 +93,7 @@ export const buildCountPrintRows = (
 ): CountPrintRow[] =>
   lines.flatMap((line) => {
     const product = products.get(line.productId);
-    if (!product) return [];
-    return resolveCountPostQuantities(product, countLineBaseQty(product, line), qtyAt(balances, product.id, placeId));
+    const counted = countLineBaseQty(product, line);
+    if (!product || Number.isNaN(counted)) return [];
+    return resolveCountPostQuantities(product, counted, qtyAt(balances, product.id, placeId));
   });

@@ -96,16 +96,17 @@ export const deliveryBaseQty = (line: DeliveryLine): number =>
 
 /** In cents; null while its cost is unknown. */
 export function deliveryLineCents(line: DeliveryLine): number | null {
-  const cents = typedCostCents(line.cost);
-  return cents === null || Number.isNaN(cents) ? null : Math.round(cents * deliveryQty(line));
+  const cents = (typedCostCents(line.cost) ?? Number.NaN) * deliveryQty(line);
+  return Number.isNaN(cents) ? null : Math.round(cents);
 }
 
 /** Of the lines whose cost is known. */
 export const deliveryTotalCents = (lines: readonly DeliveryLine[]): number =>
   addBaseQuantities(lines.map(deliveryLineCents));
 
+/** Also those whose quantity their unit will refuse. */
 export const usableDeliveryLines = (lines: readonly DeliveryLine[]): DeliveryLine[] =>
-  lines.filter((line) => line.productId !== '' && deliveryQty(line) > 0);
+  lines.filter((line) => line.productId !== '' && deliveryQty(line) !== 0);
 
 export function firstDeliveryError(delivery: {
   supplierId: string;

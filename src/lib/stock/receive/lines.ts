@@ -14,6 +14,7 @@ import {
   type StockloomPlace,
   type StockloomProduct,
   type StockloomUom,
+  typedBaseQty,
   uomById,
   uomQtyToBase,
 } from '@/lib/stock/workspace';
@@ -45,14 +46,15 @@ export function sumKnown(amounts: readonly (number | null)[]): number | null {
 
 /** A sync may take a unit away under a line. Its quantity then goes to the largest pack, unless another unit has one. */
 export function reconcileReceiveQtyByUom(product: StockloomProduct, qtyByUom: QtyByUom): QtyByUom {
-  const typed = Object.entries(qtyByUom).filter(([, qty]) => Number.isFinite(qty) && qty > 0);
+  const typed = Object.entries(qtyByUom).filter(([, qty]) => qty !== 0);
   const own = typed.filter(([uomId]) => uomById(product, uomId));
   const stray = own.length > 0 ? 0 : typed.reduce((sum, [, qty]) => sum + qty, 0);
   return { ...emptyQtyByUom(product), [primaryReceiveUom(product).id]: stray, ...Object.fromEntries(own) };
 }
 
+/** Not a number while an entry can't be read. */
 export const receiveLineBaseQty = (product: StockloomProduct | undefined, line: DraftLine): number =>
-  product ? uomQtyToBase(product, reconcileReceiveQtyByUom(product, line.qtyByUom)) : 0;
+  product ? typedBaseQty(product, reconcileReceiveQtyByUom(product, line.qtyByUom)) : 0;
 
 export const catalogBuyCostGhs = (unit?: StockloomUom): number | null =>
   unit?.buyCostGhs && unit.buyCostGhs > 0 ? roundMoney(unit.buyCostGhs) : null;
@@ -72,7 +74,7 @@ export function receiveLineTotalGhs(product: StockloomProduct | undefined, line:
 }
 
 export const filledReceiveLines = (lines: readonly DraftLine[], products: ProductsById): DraftLine[] =>
-  lines.filter((line) => receiveLineBaseQty(products.get(line.productId), line) > 0);
+  lines.filter((line) => costedUnits(products.get(line.productId), line).length > 0);
 
 /** Of the lines that have a cost; null when none has. */
 export function receiveGrandTotalGhs(lines: readonly DraftLine[], products: ProductsById): number | null {
@@ -104,8 +106,10 @@ export function firstReceiveError(
   if (!delivery.supplierId) return NO_SUPPLIER_REASON;
   for (const line of delivery.lines) {
     const product = products.get(line.productId);
-    if (!product && Object.values(line.qtyByUom).some((qty) => qty > 0)) return NO_PRODUCT_REASON;
-    if (receiveLineBaseQty(product, line) > 0 && !placeById(places, delivery.placeId)) return NO_PLACE_REASON;
+    if (!product && Object.values(line.qtyByUom).some((qty) => qty !== 0)) return NO_PRODUCT_REASON;
+    const total = product && uomQtyToBase(product, reconcileReceiveQtyByUom(product, line.qtyByUom));
+    if (total?.ok === false) return total.message;
+    if (total && total.base > 0 && !placeById(places, delivery.placeId)) return NO_PLACE_REASON;
   }
   return null;
 }

@@ -2,7 +2,6 @@ import { addBaseQuantities, formatObservedQuantity, roundBaseQuantity } from '@/
 import {
   type DraftLine,
   distinctNames,
-  entryInUom,
   type FlatLine,
   flattenProductQtyByUom,
   NO_PRODUCT_REASON,
@@ -10,6 +9,7 @@ import {
   type ProductsById,
   qtyAt,
   type StockBalances,
+  typedBaseQty,
   uomQtyToBase,
 } from '@/lib/stock/workspace';
 import { groupBy } from '@/lib/values/group-by';
@@ -23,9 +23,10 @@ export interface TransferDraft extends TransferRoute {
   lines: readonly DraftLine[];
 }
 
+/** Not a number while an entry can't be read. */
 export function transferLineBaseQty(line: DraftLine, products: ProductsById): number {
   const product = products.get(line.productId);
-  return product ? uomQtyToBase(product, line.qtyByUom) : 0;
+  return product ? typedBaseQty(product, line.qtyByUom) : 0;
 }
 
 /** In base units, over all lines of the product. */
@@ -70,9 +71,9 @@ export function transferShortageError(
 function entryError({ productId, qtyByUom }: DraftLine, products: ProductsById): string | null {
   const product = products.get(productId);
   // The product has left the catalogue since: its quantity is not to be dropped without a word.
-  if (!product) return Object.values(qtyByUom).some((qty) => qty > 0) ? NO_PRODUCT_REASON : null;
-  const entries = product.uoms.flatMap((unit) => (qtyByUom[unit.id] ? entryInUom(unit, qtyByUom[unit.id] ?? 0) : []));
-  return entries.find((entry) => !entry.ok)?.message ?? null;
+  if (!product) return Object.values(qtyByUom).some((qty) => qty !== 0) ? NO_PRODUCT_REASON : null;
+  const total = uomQtyToBase(product, qtyByUom);
+  return total.ok ? null : total.message;
 }
 
 /** Without balances the source isn't looked at. */

@@ -1,5 +1,5 @@
 import { exceedsAvailable, formatObservedQuantity } from '@/lib/quantities/base';
-import { entryInUom, type ProductsById, qtyAt, type StockBalances } from '@/lib/stock/workspace';
+import { type ProductsById, qtyAt, type StockBalances, uomQtyToBase } from '@/lib/stock/workspace';
 import { type TransferDraft, transferMovingQty } from './lines';
 
 /** Goods of a warehouse on their way to an outlet's floor. */
@@ -21,7 +21,7 @@ export function outletTransferProblem(
 ): Problem | null {
   if (!fromPlaceId) return missing('Please select a source warehouse');
   if (!toStoreId) return missing('Please select a destination store');
-  const typedOf = (line: (typeof lines)[number]) => Object.values(line.qtyByUom).filter((qty) => qty > 0);
+  const typedOf = (line: (typeof lines)[number]) => Object.values(line.qtyByUom).filter((qty) => qty !== 0);
   if (lines.every((line) => !line.productId && typedOf(line).length === 0))
     return missing('Please add items to transfer');
   if (lines.some((line) => !products.has(line.productId) || typedOf(line).length === 0))
@@ -31,15 +31,10 @@ export function outletTransferProblem(
 
 function refusedEntry(lines: OutletTransferDraft['lines'], products: ProductsById): Problem | null {
   for (const { productId, qtyByUom } of lines) {
-    for (const unit of products.get(productId)?.uoms ?? []) {
-      const typed = qtyByUom[unit.id];
-      const entry = typed ? entryInUom(unit, typed) : null;
-      if (entry && !entry.ok)
-        return {
-          title: entry.error === 'whole_only' ? 'Whole units only' : 'Invalid quantity',
-          message: entry.message,
-        };
-    }
+    const product = products.get(productId);
+    const total = product && uomQtyToBase(product, qtyByUom);
+    if (total?.ok === false)
+      return { title: total.error === 'whole_only' ? 'Whole units only' : 'Invalid quantity', message: total.message };
   }
   return null;
 }

@@ -8,7 +8,7 @@ import {
   lineCountLabel,
   type ProductsById,
   type StockloomProduct,
-  uomQtyToBase,
+  typedBaseQty,
 } from '@/lib/stock/workspace';
 import { numberOr } from '@/lib/values/server-row';
 
@@ -85,7 +85,7 @@ export function transferLineQtyLabel(product: StockloomProduct, { qtyByUom }: Dr
   const used = product.uoms.filter((unit) => (qtyByUom[unit.id] ?? 0) > 0).sort((a, b) => b.factor - a.factor);
   const parts = used.map((unit) => countOfUnit(qtyByUom[unit.id] ?? 0, unit.label));
   if (used.length === 0 || used.some((unit) => unit.factor !== 1))
-    parts.push(baseUnitsLabel(product, uomQtyToBase(product, qtyByUom)));
+    parts.push(baseUnitsLabel(product, typedBaseQty(product, qtyByUom)));
   return parts.join(' · ');
 }
 
@@ -96,7 +96,7 @@ export function transferNoteFromLocal(
 ): TransferNoteDoc {
   const noteLines = lines.flatMap((line) => {
     const product = products.get(line.productId);
-    const qty = product ? uomQtyToBase(product, line.qtyByUom) : 0;
+    const qty = product ? typedBaseQty(product, line.qtyByUom) : 0;
     if (!product || qty <= 0) return [];
     return {
       productName: product.name,

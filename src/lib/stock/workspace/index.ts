@@ -4,5 +4,6 @@ export * from './labels';
 export * from './lines';
 export * from './opening';
 export * from './places';
+export * from './posted';
 export * from './snapshot';
 export * from './units';

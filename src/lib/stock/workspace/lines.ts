@@ -8,8 +8,8 @@ export interface DraftLine {
   /** Empty until a product is picked. */
   productId: string;
   qtyByUom: QtyByUom;
-  /** Somebody is about to choose its product: the picker opens with it. */
-  isNext?: boolean;
+  /** Its product, or with one its quantity, is what comes next. Another number asks for it anew. */
+  isNext?: number;
 }
 
 /** One unit of a line, as it is sent. */

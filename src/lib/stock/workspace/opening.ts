@@ -1,6 +1,6 @@
 import { qtyAt } from './balances';
 import type { StockBalances, StockloomPlace, StockloomProduct, StockRecords } from './snapshot';
-import { emptyQtyByUom, flattenProductQtyByUom, type QtyByUom, uomQtyToBase } from './units';
+import { emptyQtyByUom, flattenProductQtyByUom, type QtyByUom } from './units';
 
 // An opening is a product's first stock at a place. After it, only a count corrects the place.
 
@@ -87,11 +87,8 @@ export function openingDraftLines(
   return kept.length > 0 ? kept : [emptyOpeningLine(product, eligiblePlaces, [], `${keyPrefix}-default`)];
 }
 
-export const openingLineBaseQty = (product: StockloomProduct, line: OpeningDraftLine): number =>
-  uomQtyToBase(product, line.qtyByUom);
-
 export const openingLinesHaveQty = (product: StockloomProduct, lines: Lines): boolean =>
-  lines.some((line) => openingLineBaseQty(product, line) > 0);
+  flattenOpeningLines(product, lines).length > 0;
 
 export const flattenOpeningLines = (product: StockloomProduct, lines: Lines) =>
   lines.flatMap(({ placeId, qtyByUom }) =>

@@ -12,6 +12,7 @@ import {
 } from '../receive';
 import { buildTransferNoteHtml, firstTransferError, transferNoteFromTransfer } from '../transfer';
 import {
+  compareWithPosted,
   documentsOfLedger,
   openingDraftLines,
   placeSelectionLabel,
@@ -20,7 +21,7 @@ import {
   type StockloomPlace,
   type StockloomProduct,
   stockDetailLabel,
-  uomQtyToBase,
+  typedBaseQty,
 } from '.';
 
 const product = (id: string, uoms: StockloomProduct['uoms']): StockloomProduct => ({
@@ -59,7 +60,7 @@ it.each([
   [RICE, 2.5, '2.5 kg'],
 ])('splits a quantity into packs that add up to it again: %#', (of, qty, label) => {
   expect(stockDetailLabel(of, qty)).toBe(label);
-  expect(uomQtyToBase(of, qtyByUomFromBase(of, qty))).toBe(qty);
+  expect(typedBaseQty(of, qtyByUomFromBase(of, qty))).toBe(qty);
 });
 
 it.each([
@@ -128,6 +129,8 @@ describe('a delivery', () => {
     [{ supplierId: '' }, 'Supplier is required.'],
     [{ lines: [...delivery.lines, line('gone', { pc: 1 })] }, 'Pick a product.'],
     [{ placeId: 'gone' }, 'Pick Floor or a warehouse.'],
+    [{ lines: [...delivery.lines, line('Malt', { crate: 2.5 })] }, TRANSFER_WHOLE_UNIT_MESSAGE],
+    [{ lines: [...delivery.lines, line(RICE.id, { kg: Number.NaN })] }, 'Enter a valid quantity.'],
     [{ lines: [...delivery.lines, line('', {})] }, null],
   ])('is checked: %#', (change, problem) =>
     expect(firstReceiveError({ ...delivery, ...change }, productsById, PLACES)).toBe(problem),
@@ -164,6 +167,13 @@ describe('a delivery', () => {
       expect(receiveSavedMessage(receipt)).toBe('Received WB-1 from A & B into Depot.');
     },
   );
+});
+
+it('leaves of a delivery what goes beyond the one that was posted, whatever its packs', () => {
+  const flat = (productId: string, uomId: string, qty: number) => ({ productId, uomId, qty });
+  const typed = [flat('Malt', 'crate', 3), flat('Malt', 'pc', 6), flat(RICE.id, 'kg', 1)];
+  const posted = [flat('Malt', 'pc', 30), flat(RICE.id, 'kg', 2.5)];
+  expect(compareWithPosted(typed, posted, productsById)).toEqual({ more: [['Malt', 12]], less: [[RICE.id, 1.5]] });
 });
 
 it.each([

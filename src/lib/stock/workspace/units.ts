@@ -1,9 +1,9 @@
 import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
-import { entryBaseQuantity, QuantityEntryError } from '@/lib/quantities/entry';
+import { type EntryRefusal, entryBaseQuantity, QuantityEntryError } from '@/lib/quantities/entry';
 import { QUANTITY_TOLERANCE } from '@/lib/quantities/packaging';
 import type { StockloomProduct, StockloomUom } from './snapshot';
 
-/** What was typed, by unit id. A missing unit is 0. */
+/** What was typed, by unit id. A missing unit is 0, and what can't be read is not a number. */
 export type QtyByUom = Readonly<Record<string, number>>;
 
 type WithUnits = Pick<StockloomProduct, 'uoms'>;
@@ -35,8 +35,8 @@ export const productAllowsPartQuantities = (product: WithUnits): boolean =>
 export const emptyQtyByUom = (product: WithUnits): QtyByUom =>
   Object.fromEntries(product.uoms.map((unit) => [unit.id, 0]));
 
-export const entryInUom = (unit: StockloomUom, qty: number | string) =>
-  entryBaseQuantity(qty, unit.isFractional === true, unit.factor);
+export const entryInUom = (unit: StockloomUom, qty: number | string, wholeMessage?: string) =>
+  entryBaseQuantity(qty, unit.isFractional === true, unit.factor, wholeMessage);
 
 export function requireUomEntry(product: WithUnits, uomId: string, qty: number | string) {
   const unit = uomById(product, uomId);
@@ -46,14 +46,35 @@ export function requireUomEntry(product: WithUnits, uomId: string, qty: number |
   return { selected: entry.selected, base: entry.base };
 }
 
-/** A quantity that its unit refuses adds nothing. */
-export function uomQtyToBase(product: WithUnits, qtyByUom: QtyByUom): number {
-  const entries = product.uoms.map((unit) => entryInUom(unit, qtyByUom[unit.id] ?? 0));
-  return addBaseQuantities(entries.map((entry) => (entry.ok ? entry.base : 0)));
+/** All that was typed, or why it is no quantity. Only an empty field is 0: half a carton must never pass for none. */
+export function uomQtyToBase(
+  product: WithUnits,
+  qtyByUom: QtyByUom,
+  wholeMessage?: string,
+): { ok: true; base: number } | EntryRefusal {
+  let base = 0;
+  for (const unit of product.uoms) {
+    const typed = qtyByUom[unit.id];
+    if (typed === undefined || typed === 0) continue;
+    const entry = entryInUom(unit, typed, wholeMessage);
+    if (!entry.ok) return entry;
+    base = addBaseQuantities([base, entry.base]);
+  }
+  return { ok: true, base };
 }
 
+/** Not a number while an entry can't be read. */
+export function typedBaseQty(product: WithUnits, qtyByUom: QtyByUom): number {
+  const total = uomQtyToBase(product, qtyByUom);
+  return total.ok ? total.base : Number.NaN;
+}
+
+/** Each unit in which something was typed, also what its unit will refuse. */
 export const flattenProductQtyByUom = (product: WithUnits, qtyByUom: QtyByUom) =>
-  product.uoms.map((unit) => ({ uomId: unit.id, qty: qtyByUom[unit.id] ?? 0 })).filter(({ qty }) => qty > 0);
+  product.uoms.flatMap(({ id: uomId }) => {
+    const qty = qtyByUom[uomId];
+    return qty === undefined || qty === 0 ? [] : { uomId, qty };
+  });
 
 export const flattenCatalogQtyByUom = (
   products: readonly StockloomProduct[],

@@ -80,7 +80,10 @@ describe('a delivery', () => {
     await receive({ idempotencyKey: 'k', lines });
     server().faults.clear();
     expect(await receive(more)).toMatchObject({ ok: true });
-    expect(await receive({ idempotencyKey: 'k', lines })).toMatchObject({ ok: false, stage: 'create', isDone: true });
+    expect(await receive({ idempotencyKey: 'k', lines })).toMatchObject({
+      ...{ ok: false, stage: 'create', isDone: true },
+      posted: { placeId: WAREHOUSE_ID, lines: [{ qty: 2 }, { qty: 1 }] },
+    });
     expect(server().store.all('consignments')).toMatchObject([{ items: [{ quantity_ordered: 2 }, {}] }]);
   });
 
@@ -124,6 +127,15 @@ describe('a transfer', () => {
     expect(await transfer(toWarehouse(2))).toMatchObject({ ok: true, status: 'received' });
     expect(held()).toEqual([0, 24]);
     expect(await readUnfinishedTransfer(manager)).toBeNull();
+  });
+
+  it('changed after a lost answer takes the place of the one that was made', async () => {
+    loseAnswers(/transfers$/);
+    await transfer(toWarehouse(2));
+    server().faults.clear();
+    expect(await transfer(toWarehouse(1))).toMatchObject({ ok: true, ref: 'TR-0001' });
+    expect(held()).toEqual([12, 12]);
+    expect(server().store.all('stock_transfers')).toHaveLength(1);
   });
 
   it('gives back what was shipped before other lines move', async () => {

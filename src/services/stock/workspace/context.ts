@@ -1,3 +1,5 @@
+import type { PostedGoods } from '@/lib/stock/workspace';
+
 export type Can = (resource: string, action: string) => boolean;
 
 /** Who works on whose stock. */
@@ -19,6 +21,8 @@ export interface CommandFailure {
   stage?: 'floor' | 'warehouse' | 'create' | 'ship' | 'receive';
   /** The server had done it before, with other content. */
   isDone?: true;
+  /** What it had moved then, when that is known. */
+  posted?: PostedGoods;
 }
 
 export type LiveCommandResult<Extras = object> = ({ ok: true; id: string } & Extras) | CommandFailure;

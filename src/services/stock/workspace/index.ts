@@ -1,4 +1,5 @@
 export * from './context';
+export * from './kept-documents';
 export { createLiveSnapshot } from './live-snapshot';
 export * from './opening';
 export { liveQtyAt } from './read-balances';

@@ -80,7 +80,8 @@ function prepareOpeningLines(snapshot: StockloomSnapshot, input: OpeningInput): 
     const place = placeById(snapshot.openingPlaces, placeId);
     if (!place) return refusal(NO_PLACE_REASON);
     try {
-      if (Number(qty) > 0) lines.push({ productId: product.id, place, qty: requireUomEntry(product, uomId, qty).base });
+      if (Number(qty) !== 0)
+        lines.push({ productId: product.id, place, qty: requireUomEntry(product, uomId, qty).base });
     } catch (error) {
       if (error instanceof QuantityEntryError) return refusal(error.message);
       throw error;

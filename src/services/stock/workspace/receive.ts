@@ -3,14 +3,26 @@ import { calendarYmd } from '@/lib/dates/calendar-date';
 import { dollarsToCents } from '@/lib/money';
 import { isOnline } from '@/lib/network';
 import { NO_SUPPLIER_REASON, type ReceiveFlatLine } from '@/lib/stock/receive';
-import { NO_PLACE_REASON, NO_QTY_REASON, placeById, type StockloomSnapshot } from '@/lib/stock/workspace';
+import {
+  areSameGoods,
+  type FlatLine,
+  NO_PLACE_REASON,
+  NO_QTY_REASON,
+  type PostedGoods,
+  placeById,
+  postedGoodsOf,
+  type StockloomSnapshot,
+} from '@/lib/stock/workspace';
 import { messageOr } from '@/lib/values/error-message';
+import { isRecord } from '@/lib/values/guards';
 import { createConsignment, type NewConsignment, receiveConsignment } from '../stock-documents';
 import { type Can, type CommandFailure, type LiveCommandDeps, type LiveCommandResult, refusal } from './context';
 import { resolveLineQty } from './resolve-line';
 
 export const RECEIVE_DENIED_REASON = 'You cannot receive stock.';
 export const RECEIVE_OFFLINE_REASON = 'Connect to receive stock.';
+
+const DONE_BEFORE_REASON = 'An earlier save went through. Look at what it posted before you save more.';
 
 export const canReceiveStock = (can: Can): boolean => can('warehouse', 'update');
 
@@ -20,10 +32,15 @@ export interface ReceiveInput {
   receivedAt?: string;
   /** A save that comes again with its key stocks nothing twice. */
   idempotencyKey?: string;
+  /** What the first save with this key asked for: a server may repeat its answer to that, and not say what it posted. */
+  firstSent?: readonly FlatLine[];
   lines: readonly ReceiveFlatLine[];
 }
 
-/** Posts one consignment for each supplier and place, and gives the id of the first. */
+/**
+ * Posts one consignment for each supplier and place, and gives the id of the first. Where an earlier save with the key had
+ * been posted, with other goods than now, that is told, and nothing is posted on top.
+ */
 export async function saveReceive(
   context: LiveCommandDeps,
   snapshot: StockloomSnapshot,
@@ -34,13 +51,18 @@ export async function saveReceive(
   const consignments = planConsignments(context.storeId, snapshot, input);
   if (!Array.isArray(consignments)) return consignments;
 
-  let firstId: string | undefined;
+  const done: Posting[] = [];
   for (const consignment of consignments) {
-    const posted = await postConsignment(consignment);
-    if (!posted.ok) return { ...posted, id: posted.id ?? firstId };
-    firstId ??= posted.id;
+    const posting = await postConsignment(consignment, input.firstSent);
+    if ('reason' in posting) return { ...posting, id: posting.id ?? done[0]?.id };
+    done.push(posting);
   }
-  return firstId ? { ok: true, id: firstId } : refusal(NO_QTY_REASON);
+  const [first] = done;
+  if (!first) return refusal(NO_QTY_REASON);
+  const earlier = done.find(({ isOther }) => isOther);
+  if (!earlier) return { ok: true, id: first.id };
+  const posted = { ...earlier.posted, lines: done.flatMap(({ posted }) => posted.lines) };
+  return refusal(DONE_BEFORE_REASON, { id: first.id, stage: 'create', isDone: true, posted });
 }
 
 function planConsignments(
@@ -78,15 +100,40 @@ function planConsignments(
   }));
 }
 
-async function postConsignment(request: NewConsignment): Promise<LiveCommandResult> {
+interface Posting {
+  id: string;
+  posted: PostedGoods;
+  /** An earlier save with the key had been posted, and asked for something else. */
+  isOther: boolean;
+}
+
+async function postConsignment(
+  request: NewConsignment,
+  firstSent: readonly FlatLine[] | undefined,
+): Promise<Posting | CommandFailure> {
+  const wanted = {
+    at: null,
+    placeId: request.destination_location_id,
+    lines: request.items.map((item) => ({
+      productId: item.product_id,
+      uomId: item.uom_id,
+      qty: item.quantity_ordered,
+    })),
+  };
   let id: string | undefined;
   try {
-    ({ id } = await createConsignment(request));
-    await receiveConsignment(id);
-    return { ok: true, id };
+    const made = await createConsignment(request);
+    id = made.id;
+    const received = await receiveConsignment(id);
+    const posted =
+      postedGoodsOf(received) ?? postedGoodsOf(made) ?? (firstSent ? { ...wanted, lines: firstSent } : wanted);
+    return { id, posted, isOther: !areSameGoods(posted.lines, wanted.lines) };
   } catch (error) {
+    const answer = isAlreadyDone(error) ? error.payload?.answer : null;
+    const before = postedGoodsOf(answer);
+    if (before && isRecord(answer)) return { id: String(answer.id), posted: before, isOther: true };
     const isDone = isAlreadyDone(error) && { isDone: true as const };
     if (!id) return refusal(messageOr(error, 'Could not create receive.'), { stage: 'create', ...isDone });
-    return refusal(messageOr(error, 'Receive was created but not posted.'), { id, stage: 'receive' });
+    return refusal(`Receive was created but not posted. ${messageOr(error, '')}`.trim(), { id, stage: 'receive' });
   }
 }

@@ -2,14 +2,23 @@ import { ApiError, isAlreadyDone } from '@/lib/api/api-error';
 import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
 import { draftLinesOf, transferRouteError, transferShortageError } from '@/lib/stock/transfer';
-import { NO_QTY_REASON, placeById, type StockloomPlace, type StockloomSnapshot } from '@/lib/stock/workspace';
+import {
+  areSameGoods,
+  NO_QTY_REASON,
+  placeById,
+  postedGoodsOf,
+  type StockloomPlace,
+  type StockloomSnapshot,
+} from '@/lib/stock/workspace';
 import { messageOr } from '@/lib/values/error-message';
+import { filledText, readRecord } from '@/lib/values/server-row';
 import { cancelTransfer, createTransfer, type NewTransfer, receiveTransfer, shipTransfer } from '../stock-documents';
 import { getWarehouses } from '../warehouses';
 import { type Can, type CommandFailure, type LiveCommandDeps, type LiveCommandResult, refusal } from './context';
 import { resolveLineQty } from './resolve-line';
 import {
   noteUnfinishedTransfer,
+  readNotedTransfer,
   readUnfinishedTransfer,
   type TransferInput,
   type UnfinishedTransfer,
@@ -34,34 +43,50 @@ export async function saveTransfer(
   if (!canTransferStock(context.can, involvesVan)) return refusal(TRANSFER_DENIED_REASON);
   if (!(await isOnline())) return refusal(TRANSFER_OFFLINE_REASON);
 
-  const earlier = await readUnfinishedTransfer(context);
+  const earlier = await readNotedTransfer(context);
+  const isUnfinished = earlier !== null && earlier.next !== 'create';
   // Not checked against the source again: what was shipped is no longer there.
-  if (earlier && isSameTransfer(earlier.input, input)) return finish(context, earlier);
+  if (isUnfinished && isSameTransfer(earlier.input, input)) return finish(context, earlier);
 
   const request = (await checkPlaces(input, ends)) ?? planTransfer(context.storeId, snapshot, input);
   if ('reason' in request) return request;
-  const draft = { ...input, lines: draftLinesOf(input.lines) };
-  const stopped = await takeBackUnfinishedTransfer(context);
+  const stopped = isUnfinished ? await takeBackUnfinishedTransfer(context) : null;
   if (stopped) return stopped;
-  const shortage = transferShortageError(draft, snapshot.productsById, snapshot.balances);
+  // What was taken back is at the source again, which this device hears of by the next sync.
+  const draft = { ...input, lines: draftLinesOf(input.lines) };
+  const shortage = isUnfinished ? null : transferShortageError(draft, snapshot.productsById, snapshot.balances);
   if (shortage) return refusal(shortage);
 
+  const asked = earlier?.next === 'create' ? earlier : null;
+  const key = asked?.key ?? newId();
+  await noteUnfinishedTransfer(context, { next: 'create', key, input });
   try {
-    const { id, reference_number } = await createTransfer(request);
-    return await finish(context, { id, ref: reference_number || undefined, next: 'ship', input });
+    const made = await createTransfer({ ...request, idempotency_key: key });
+    const transfer = { id: made.id, ref: made.reference_number || undefined, next: 'ship', input } as const;
+    const goods = postedGoodsOf(made);
+    if (!asked || !goods || areSameGoods(goods.lines, input.lines)) return await finish(context, transfer);
+    return await insteadOf({ ...transfer, input: asked.input });
   } catch (error) {
+    const answer = isAlreadyDone(error) ? readRecord(error.payload?.answer) : null;
+    if (answer && asked)
+      return insteadOf({
+        id: String(answer.id),
+        ref: filledText(answer.reference_number) ?? undefined,
+        next: 'ship',
+        input: asked.input,
+      });
     return refusal(messageOr(error, 'Could not create transfer.'), { stage: 'create' });
+  }
+
+  /** The server keeps to what was asked for first: that is taken back like any other that didn't arrive. */
+  async function insteadOf(first: UnfinishedTransfer): Promise<TransferResult> {
+    await noteUnfinishedTransfer(context, first);
+    return saveTransfer(context, snapshot, input);
   }
 }
 
-export const isSameTransfer = (a: TransferInput, b: TransferInput): boolean => contentOf(a) === contentOf(b);
-
-const contentOf = ({ fromPlaceId, toPlaceId, lines }: TransferInput): string =>
-  JSON.stringify([
-    fromPlaceId,
-    toPlaceId,
-    lines.map(({ productId, uomId, qty }) => `${productId}:${uomId}:${qty}`).sort(),
-  ]);
+export const isSameTransfer = (a: TransferInput, b: TransferInput): boolean =>
+  a.fromPlaceId === b.fromPlaceId && a.toPlaceId === b.toPlaceId && areSameGoods(a.lines, b.lines);
 
 async function checkPlaces(input: TransferInput, ends: readonly StockloomPlace[]): Promise<CommandFailure | null> {
   const problem = transferRouteError(input);
@@ -106,8 +131,11 @@ export async function createOutletTransfer(
     });
     return { ok: true, id, ref: reference_number || undefined };
   } catch (error) {
-    const isDone = isAlreadyDone(error) && { isDone: true as const };
-    return refusal(messageOr(error, 'Could not create transfer.'), { stage: 'create', ...isDone });
+    const done = isAlreadyDone(error) && {
+      isDone: true as const,
+      posted: postedGoodsOf(error.payload?.answer) ?? undefined,
+    };
+    return refusal(messageOr(error, 'Could not create transfer.'), { stage: 'create', ...done });
   }
 }
 
@@ -128,7 +156,6 @@ function planTransfer(
     destination_store_id: storeId,
     source_location_id: input.fromPlaceId,
     destination_location_id: input.toPlaceId,
-    idempotency_key: newId(),
     items,
   };
 }

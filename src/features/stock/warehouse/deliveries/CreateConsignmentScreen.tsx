@@ -15,6 +15,7 @@ import {
 } from '../../workspace';
 import { DocumentScreen } from '../../workspace/document/DocumentScreen';
 import { HeadField, HeadFields, SupplierField } from '../../workspace/document/head-fields';
+import { PostedNotice } from '../../workspace/document/PostedNotice';
 import { AddLineButton, DocumentFooter } from '../../workspace/document/parts';
 import { useLineScanner } from '../../workspace/document/use-line-scanner';
 import { DeliveryLineWell } from './DeliveryLineWell';
@@ -46,12 +47,14 @@ function DeliveryForm() {
       deniedText={RECEIVE_DENIED_REASON}
       offlineText={RECEIVE_OFFLINE_REASON}
       isSaving={form.isSaving}
+      news={form.posted?.at ?? undefined}
       footer={
         <DocumentFooter figures={form.showsCosts ? [count, total] : [count]}>
           <PrimaryButton label="Save and post" loading={form.isSaving} onPress={form.save} />
         </DocumentFooter>
       }
     >
+      {form.posted ? <PostedNotice posted={form.posted} verb="Received" onDismiss={form.dismissPosted} /> : null}
       <HeaderFields form={form} />
       <Text role="heading" aria-level={2} style={shared.name}>
         Items

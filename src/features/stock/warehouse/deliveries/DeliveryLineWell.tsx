@@ -87,12 +87,12 @@ export function DeliveryLineWell({ line, number, product, options, showsCosts, o
               </View>
             )}
             <QtyInput
-              key={unit?.uom_id}
+              key={`${unit?.uom_id}:${line.isNext}`}
               fill
               blankWhenZero
-              keepsDecimals
               withFractionEntry={false}
               placeholder="0"
+              autoFocus={Boolean(line.isNext)}
               accessibilityLabel={`Quantity row ${number}`}
               allowFraction={unit?.is_fractional === true}
               unitLabel={buyingUnitLabel(unit)}

@@ -1,7 +1,9 @@
 import { router } from 'expo-router';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useCanViewCosts } from '@/components/catalog/use-product-permissions';
 import { useAttempt } from '@/components/data/use-attempt';
+import { useNow } from '@/components/dates/use-now';
+import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { showError } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { calendarYmd } from '@/lib/dates/calendar-date';
@@ -10,15 +12,20 @@ import {
   type DeliveryLine,
   defaultBuyingUnit,
   deliveryQty,
+  deliveryUnit,
+  factorOf,
   firstDeliveryError,
   flattenDelivery,
   receivedAtFromDate,
   unitCostText,
+  usableDeliveryLines,
 } from '@/lib/stock/receive';
-import { emptyDraftLine, type StockloomProduct } from '@/lib/stock/workspace';
+import { emptyDraftLine, type FlatLine, type PostedGoods, type StockloomProduct } from '@/lib/stock/workspace';
 import { warehouseService } from '@/services/stock/warehouse-service';
 import { useStockloom } from '../../workspace';
 import { useSingleSave } from '../../workspace/document/hooks';
+import { type PostedBefore, splitFromPosted } from '../../workspace/document/PostedNotice';
+import { useScannedProduct } from '../../workspace/document/use-scanned-product';
 import { DELIVERIES_ROUTE } from '../paths';
 import { useWarehouse } from '../use-warehouse';
 
@@ -26,7 +33,7 @@ export interface DeliveryHeader {
   supplierId: string;
   placeId: string;
   reference: string;
-  /** "YYYY-MM-DD" */
+  /** "YYYY-MM-DD"; empty until somebody chooses another day than today. */
   expectedOn: string;
 }
 
@@ -56,16 +63,19 @@ async function configureItemWithProduct(line: DeliveryLine, product: StockloomPr
 }
 
 export function useDeliveryForm() {
-  const { locations, products, productsById, saveReceive } = useStockloom();
+  const { locations, productsById, saveReceive } = useStockloom();
   const usual = useWarehouse().warehouse;
   const showsCosts = useCanViewCosts();
   const [typed, setTyped] = useState<DeliveryHeader>(() => ({
     supplierId: '',
     placeId: '',
     reference: '',
-    expectedOn: calendarYmd(new Date()),
+    expectedOn: '',
   }));
   const [lines, setLines] = useState(() => [emptyLine()]);
+  const [posted, setPosted] = useState<PostedBefore | null>(null);
+  const firstSent = useRef<readonly FlatLine[]>(undefined);
+  const today = calendarYmd(new Date(useNow(60_000)));
   const { isSaving, once } = useSingleSave();
   const attempt = useAttempt();
   const warehouses = locations.filter((place) => place.locationType === 'warehouse');
@@ -78,7 +88,7 @@ export function useDeliveryForm() {
   const chooseProduct = async (line: DeliveryLine, productId: string) => {
     const product = productsById.get(productId);
     if (!product) return;
-    const bare = { ...emptyLine(deliveryQty(line)), key: line.key, productId };
+    const bare = { ...emptyLine(deliveryQty(line)), key: line.key, isNext: line.isNext, productId };
     change(line.key, () => bare);
     const whole = await configureItemWithProduct(bare, product);
     // What was typed or chosen meanwhile stays.
@@ -89,13 +99,20 @@ export function useDeliveryForm() {
     );
   };
 
-  const scan = (code: string) => {
-    const product = products.find(({ barcode, sku }) => barcode === code || sku === code);
-    if (!product) return showError('Not Found', `Product with barcode ${code} not found.`);
-    const line = emptyLine(1);
-    setLines((all) => [...all.filter(({ productId }) => productId), line]);
+  const scan = useScannedProduct((product) => {
+    const isNext = Date.now();
+    const others = lines.filter(({ productId }) => productId && productId !== product.id);
+    const rest = others.map((line) => ({ ...line, isNext: undefined }));
+    const there = lines.find(({ productId }) => productId === product.id);
+    if (there) return setLines([...rest, { ...there, isNext, qtyByUom: { [there.uomId]: deliveryQty(there) + 1 } }]);
+    const line = { ...emptyLine(1), isNext };
+    setLines([...rest, line]);
     void chooseProduct(line, product.id);
-  };
+  });
+  useLeaveQuestion({
+    isAsked: usableDeliveryLines(lines).length > 0,
+    message: 'This delivery hasn’t been saved.',
+  });
 
   const save = async () => {
     const delivery = { supplierId: header.supplierId, placeId: header.placeId, lines };
@@ -107,23 +124,44 @@ export function useDeliveryForm() {
       receivedAt: receivedAtFromDate(header.expectedOn, new Date()),
       lines: flat,
     };
-    const result = await attempt((idempotencyKey) => saveReceive({ ...entry, idempotencyKey }));
-    if (!result.ok) return showError('Failed to save receive stock entry', result.reason);
+    const result = await attempt((idempotencyKey) =>
+      saveReceive({ ...entry, idempotencyKey, firstSent: firstSent.current }),
+    );
+    if (!result.ok) {
+      if (result.posted) return leaveTheRest(flat, result.posted);
+      if (result.stage) firstSent.current ??= flat;
+      return showError('Failed to save receive stock entry', result.reason);
+    }
+    setLines([emptyLine()]);
     showSuccessToast('The delivery is in the warehouse.');
     router.dismissTo(DELIVERIES_ROUTE);
   };
 
+  /** What was posted before isn't received again. */
+  const leaveTheRest = (flat: readonly FlatLine[], goods: PostedGoods) => {
+    const { more, before } = splitFromPosted(flat, goods, productsById);
+    const rest = more.flatMap(([id, quantity]) => {
+      const line = lines.find(({ productId }) => productId === id);
+      return line ? { ...line, qtyByUom: { [line.uomId]: quantity / factorOf(deliveryUnit(line)) } } : [];
+    });
+    firstSent.current = undefined;
+    setPosted(before);
+    setLines(rest.length > 0 ? rest : [emptyLine()]);
+  };
+
   return {
-    header,
+    header: { ...header, expectedOn: header.expectedOn || today },
+    posted,
+    dismissPosted: () => setPosted(null),
     changeHeader: (edit: Partial<DeliveryHeader>) => setTyped((before) => ({ ...before, ...edit })),
     warehouses,
     lines,
-    addLine: () => setLines((all) => [...all, { ...emptyLine(), isNext: true }]),
+    addLine: () => setLines((all) => [...all, { ...emptyLine(), isNext: 1 }]),
     removeLine: (key: string) =>
       setLines((all) => (all.length > 1 ? all.filter((line) => line.key !== key) : [emptyLine()])),
     changeLine: (line: DeliveryLine) => change(line.key, () => line),
     chooseProduct,
-    scan,
+    scan: (code: string) => scan(code, (text) => showError('Not Found', text)),
     showsCosts,
     isSaving,
     save: () => once(save),

@@ -1,10 +1,12 @@
+import { router } from 'expo-router';
 import { useState } from 'react';
 import { Text } from '@/components/base/Text';
 import { useServerData } from '@/components/data';
 import { useAttempt } from '@/components/data/use-attempt';
 import { Banner, Button, TextField } from '@/components/kit';
-import { useSafeBackHandler } from '@/components/navigation/safe-back';
-import { showError, showInfo } from '@/components/overlays/alerts';
+import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
+import { showError } from '@/components/overlays/alerts';
+import { showSuccessToast } from '@/components/overlays/toast';
 import {
   flattenTransferLines,
   outletTransferProblem,
@@ -19,6 +21,7 @@ import {
   placeById,
   primaryReceiveUom,
   qtyAt,
+  qtyByUomFromBase,
 } from '@/lib/stock/workspace';
 import { warehouseService } from '@/services/stock/warehouse-service';
 import {
@@ -40,8 +43,11 @@ import {
 import { DocumentScreen } from '../../workspace/document/DocumentScreen';
 import { HeadField, HeadFields } from '../../workspace/document/head-fields';
 import { useDraftLines, useSingleSave } from '../../workspace/document/hooks';
+import { type PostedBefore, PostedNotice, splitFromPosted } from '../../workspace/document/PostedNotice';
 import { AddLineButton, DocumentFooter } from '../../workspace/document/parts';
 import { useLineScanner } from '../../workspace/document/use-line-scanner';
+import { useScannedProduct } from '../../workspace/document/use-scanned-product';
+import { WAREHOUSE_ROUTE } from '../paths';
 import { useWarehouse } from '../use-warehouse';
 
 export function TransferFormScreen() {
@@ -53,11 +59,12 @@ export function TransferFormScreen() {
 }
 
 function useOutletTransferForm() {
-  const { storeId, locations, floor, products, productsById, balances, run } = useStockloom();
-  const goBack = useSafeBackHandler();
+  const { storeId, locations, floor, productsById, balances, run } = useStockloom();
   const usual = useWarehouse().warehouse;
   const outlets = useServerData(storeId || null, () => warehouseService.getStores());
-  const draft = useDraftLines();
+  const [lines, setLines] = useState<readonly DraftLine[]>(() => [emptyDraftLine()]);
+  const draft = useDraftLines(lines, setLines);
+  const [posted, setPosted] = useState<PostedBefore | null>(null);
   const [chosen, choose] = useState({ fromPlaceId: '', toStoreId: '', notes: '' });
   const { isSaving, once } = useSingleSave();
   const attempt = useAttempt();
@@ -69,29 +76,45 @@ function useOutletTransferForm() {
   const toPlaceId = outlet?.floor_location_id ?? (toStoreId === storeId ? floor?.id : undefined);
 
   const submit = async () => {
-    const problem = outletTransferProblem({ fromPlaceId, toStoreId, lines: draft.lines }, productsById, balances);
+    const problem = outletTransferProblem({ fromPlaceId, toStoreId, lines }, productsById, balances);
     if (problem) return showError(problem.title, problem.message);
     if (!toPlaceId)
       return showError('Validation', 'Destination store has no retail floor location yet. Sync and try again.');
-    const goods = flattenTransferLines(draft.lines, productsById);
+    const goods = flattenTransferLines(lines, productsById);
     const content = { fromPlaceId, toPlaceId, toStoreId, notes: chosen.notes, lines: goods };
     const result = await attempt((idempotencyKey) =>
       run((context, snapshot) => createOutletTransfer(context, snapshot, { ...content, idempotencyKey })),
     );
+    if (!result.ok && result.posted) {
+      // A colleague has shipped what the first save made.
+      const { more, before } = splitFromPosted(goods, result.posted, productsById);
+      const rest = more.flatMap(([id, quantity]) => {
+        const product = productsById.get(id);
+        return product
+          ? { ...emptyDraftLine(id), qtyByUom: qtyByUomFromBase(inWarehouseUnits(product), quantity) }
+          : [];
+      });
+      setPosted(before);
+      return setLines(rest.length > 0 ? rest : [emptyDraftLine()]);
+    }
     if (!result.ok) return showError('Failed to create transfer', result.reason);
     const from = placeById(locations, fromPlaceId)?.name ?? 'Warehouse';
-    showInfo('Success', `Transfer created: ${from} → ${outlet?.name ?? 'Store'} · Retail Floor`, goBack);
+    // Left at once: on a form that is still filled it could be sent again.
+    setLines([emptyDraftLine()]);
+    showSuccessToast(`Transfer created: ${from} → ${outlet?.name ?? 'Store'} · Retail Floor`);
+    router.dismissTo(WAREHOUSE_ROUTE);
   };
 
-  const scan = (code: string) => {
-    const found = products.find(({ barcode, sku }) => barcode === code || sku === code);
-    if (!found) return showError('Not Found', `No product found for barcode: ${code}`);
-    const unit = primaryReceiveUom(inWarehouseUnits(found));
-    draft.append({ ...emptyDraftLine(found.id), qtyByUom: { [unit.id]: 1 } });
-  };
+  const scan = useScannedProduct((product) => draft.scan(product.id, primaryReceiveUom(inWarehouseUnits(product)).id));
+  useLeaveQuestion({
+    isAsked: flattenTransferLines(lines, productsById).length > 0,
+    message: 'This transfer hasn’t been saved.',
+  });
 
   return {
-    ...{ outlets, draft, warehouses, fromPlaceId, toStoreId, isSaving, scan },
+    ...{ outlets, draft, warehouses, fromPlaceId, toStoreId, isSaving, posted },
+    scan: (code: string) => scan(code, (text) => showError('Not Found', text)),
+    dismissPosted: () => setPosted(null),
     notes: chosen.notes,
     change: (edit: Partial<typeof chosen>) => choose((before) => ({ ...before, ...edit })),
     /** Known only at this outlet. */
@@ -134,6 +157,7 @@ function TransferForm() {
           <Button size="sm" variant="outline" title="Try again" onPress={outlets.retry} />
         </Banner>
       ) : null}
+      {form.posted ? <PostedNotice posted={form.posted} verb="Sent" onDismiss={form.dismissPosted} /> : null}
       <Ends form={form} />
       <Text role="heading" aria-level={2} style={shared.name}>
         Items to send

@@ -24,6 +24,10 @@ interface Props {
   news?: string;
   /** What is typed during a save would be neither sent nor kept. */
   isSaving?: boolean;
+  /** What was typed before is still being read. */
+  isLoading?: boolean;
+  /** Only while there is something to discard. */
+  onDiscard?: (() => void) | false;
   /** Stays in view under the document. */
   footer: ReactNode;
   children: ReactNode;
@@ -36,6 +40,9 @@ export function DocumentScreen({
   offlineText,
   news,
   isSaving,
+  isLoading,
+  onDiscard,
+  actions = [],
   footer,
   children,
   ...head
@@ -58,12 +65,15 @@ export function DocumentScreen({
   }
   const offline = (
     <Banner tone="warning" title={offlineText}>
-      You are offline. What you type here stays while this screen is open.
+      You are offline. What you type here stays until you can post it.
     </Banner>
   );
+  const discard = { key: 'discard', label: 'Discard', icon: 'trash-outline', disabled: isSaving } as const;
   return (
     <StockloomScreen
       {...head}
+      actions={onDiscard ? [...actions, { ...discard, onPress: onDiscard }] : actions}
+      loading={isLoading || undefined}
       scrollable={false}
       banner={offlineText && !isOnline ? offline : null}
       bodyStyle={styles.body}

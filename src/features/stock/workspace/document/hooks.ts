@@ -1,30 +1,67 @@
-import { useState } from 'react';
+import { useId, useState } from 'react';
+import { create } from 'zustand';
 import { showErrorToast } from '@/components/overlays/toast';
-import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { addBaseQuantities } from '@/lib/quantities/base';
 import { type DraftLine, emptyDraftLine } from '@/lib/stock/workspace';
 import { messageOr } from '@/lib/values/error-message';
 
-/** A document's lines: never fewer than one. */
-export function useDraftLines(productId?: string) {
-  const [lines, setLines] = useState(() => [emptyDraftLine(productId)]);
+type Lines = readonly DraftLine[];
+
+/** What can be done to a document's lines, of which there is never fewer than one. `edit` changes those of now. */
+export function useDraftLines(lines: Lines, edit: (change: (lines: Lines) => Lines) => void) {
+  // The line or the product that is asked for next. Not kept: who comes back to the lines was about to do something else.
+  const [next, setNext] = useState({ what: '', isNext: 0 });
+  const ask = (what: string) => setNext(({ isNext }) => ({ what, isNext: isNext + 1 }));
+  const add = (before: (lines: Lines) => Lines) => {
+    const line = emptyDraftLine();
+    ask(line.key);
+    edit((all) => [...before(all), line]);
+  };
   return {
-    lines,
-    add: () => setLines((all) => [...all, { ...emptyDraftLine(), isNext: true }]),
+    lines: lines.map((line) =>
+      [line.key, line.productId].includes(next.what) && next.isNext > 0 ? { ...line, isNext: next.isNext } : line,
+    ),
+    add: () => add((all) => all),
     /** Asks for the first product, unless one is there. */
-    begin: () =>
-      setLines((all) => (all.some((line) => line.productId) ? all : [{ ...emptyDraftLine(), isNext: true }])),
-    /** Lines without a product make way for it. */
-    append: (line: DraftLine) => setLines((all) => [...all.filter(({ productId }) => productId), line]),
-    change: (line: DraftLine) => setLines((all) => all.map((one) => (one.key === line.key ? line : one))),
+    begin: () => {
+      if (!lines.some((line) => line.productId)) add(() => []);
+    },
+    /** One more of the unit. How many there are is what is typed next. */
+    scan: (productId: string, uomId: string) => {
+      ask(productId);
+      edit((all) => withOneMore(all, productId, uomId));
+    },
+    change: ({ isNext: _, ...line }: DraftLine) => edit((all) => all.map((one) => (one.key === line.key ? line : one))),
     remove: (key: string) =>
-      setLines((all) => (all.length > 1 ? all.filter((one) => one.key !== key) : [emptyDraftLine()])),
-    clear: () => setLines([emptyDraftLine()]),
+      edit((all) => (all.length > 1 ? all.filter((one) => one.key !== key) : [emptyDraftLine()])),
   };
 }
 
-/** One save at a time, and a word when it throws. */
-export function useSingleSave() {
-  const [isSaving, alone] = useOneAtATime();
+function withOneMore(lines: Lines, productId: string, uomId: string): Lines {
+  const there = lines.find((line) => line.productId === productId);
+  const { qtyByUom, ...line } = there ?? emptyDraftLine(productId);
+  const more = { ...line, qtyByUom: { ...qtyByUom, [uomId]: addBaseQuantities([qtyByUom[uomId], 1]) } };
+  // Lines without a product make way.
+  return there ? lines.map((one) => (one === there ? more : one)) : [...lines.filter((one) => one.productId), more];
+}
+
+const useSavings = create<Readonly<Record<string, boolean>>>(() => ({}));
+
+export const isBeingSaved = (name: string | null): boolean => name !== null && useSavings.getState()[name] === true;
+
+/** One save at a time, of a kept document on all its screens, and a word when it throws. */
+export function useSingleSave(documentName?: string | null) {
+  const own = useId();
+  const name = documentName ?? own;
+  const isSaving = useSavings((savings) => savings[name] === true);
   const tell = (error: unknown) => showErrorToast(messageOr(error, 'Could not save. Try again.'));
-  return { isSaving, once: (save: () => Promise<void>) => alone(() => save().catch(tell)) };
+  const once = async (save: () => Promise<void>) => {
+    // A second tap can arrive before the button is drawn as busy.
+    if (isBeingSaved(name)) return;
+    useSavings.setState({ [name]: true });
+    await save()
+      .catch(tell)
+      .finally(() => useSavings.setState({ [name]: false }));
+  };
+  return { isSaving, once };
 }

@@ -58,7 +58,7 @@ export function LineWell({
       <SearchableSelect
         avatar
         wrapValue
-        startsOpen={line.isNext && !line.productId}
+        startsOpen={Boolean(line.isNext) && !line.productId}
         infieldLabel="Product"
         placeholder="Select product"
         searchPlaceholder="Name, SKU, or barcode"

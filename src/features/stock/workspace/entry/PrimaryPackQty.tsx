@@ -1,19 +1,14 @@
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
-import { Button, StatusBadge } from '@/components/kit';
-import {
-  baseUnitsLabel,
-  primaryReceiveUom,
-  qtyBreakdownText,
-  secondaryPackCount,
-  uomQtyToBase,
-} from '@/lib/stock/workspace';
+import { Button } from '@/components/kit';
+import { primaryReceiveUom, qtyBreakdownText, secondaryPackCount, typedBaseQty } from '@/lib/stock/workspace';
 import { useThemeColor } from '@/theme/theme-store';
 import { Field } from '../Field';
 import { useStockloomStyles } from '../styles';
 import { type PackEntryProps, unitField } from './pack-fields';
 import { QtyInput } from './QtyInput';
+import { TypedTotal } from './TypedTotal';
 
 interface Props extends PackEntryProps {
   onMore(): void;
@@ -29,7 +24,7 @@ export function PrimaryPackQty({ onMore, infieldLabel, qtyPlaceholder, autoFocus
   const { product, qtyByUom } = entry;
   const primary = primaryReceiveUom(product);
   const others = secondaryPackCount(product, qtyByUom);
-  const total = uomQtyToBase(product, qtyByUom);
+  const total = typedBaseQty(product, qtyByUom);
   return (
     <Field label={infieldLabel}>
       <View style={styles.line}>
@@ -60,10 +55,10 @@ export function PrimaryPackQty({ onMore, infieldLabel, qtyPlaceholder, autoFocus
           </Button>
         ) : null}
       </View>
-      {total > 0 && (others > 0 || primary.factor > 1) ? (
+      {Number.isNaN(total) || (total > 0 && (others > 0 || primary.factor > 1)) ? (
         <View style={shared.row}>
-          <StatusBadge label={baseUnitsLabel(product, total)} />
-          {others > 0 ? (
+          <TypedTotal product={product} qtyByUom={qtyByUom} />
+          {others > 0 && total > 0 ? (
             <Text numberOfLines={1} style={[shared.meta, shared.fill]}>
               ({qtyBreakdownText(product, qtyByUom)})
             </Text>

@@ -1,10 +1,11 @@
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
-import { asUnitsHeader, baseUnitsLabel, timesUnitsHint, uomQtyToBase } from '@/lib/stock/workspace';
+import { asUnitsHeader, timesUnitsHint } from '@/lib/stock/workspace';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useStockloomStyles } from '../styles';
 import { type PackEntryProps, unitField } from './pack-fields';
 import { QtyInput } from './QtyInput';
+import { TypedTotal } from './TypedTotal';
 
 /** A field for each unit of the product, and what they come to. */
 export function ProductUomQtyFields({
@@ -14,7 +15,6 @@ export function ProductUomQtyFields({
 }: PackEntryProps & { compact?: boolean; blankWhenZero?: boolean }) {
   const shared = useStockloomStyles();
   const { product } = entry;
-  const total = uomQtyToBase(product, entry.qtyByUom);
   return (
     <View style={styles.columns}>
       {product.uoms.map((unit) => (
@@ -32,7 +32,7 @@ export function ProductUomQtyFields({
       <View style={styles.column}>
         <Text style={shared.meta}>{asUnitsHeader(product)}</Text>
         <View style={styles.total}>
-          <Text style={[shared.qty, total === 0 && shared.statusEmpty]}>{baseUnitsLabel(product, total)}</Text>
+          <TypedTotal product={product} qtyByUom={entry.qtyByUom} />
         </View>
       </View>
     </View>
@@ -42,5 +42,5 @@ export function ProductUomQtyFields({
 const styles = StyleSheet.create({
   columns: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-end', gap: 12 },
   column: { gap: 4 },
-  total: { minHeight: TOUCH_TARGET, justifyContent: 'center' },
+  total: { minHeight: TOUCH_TARGET, flexDirection: 'row', alignItems: 'center' },
 });

@@ -7,6 +7,7 @@ import { FigureInput } from './FigureInput';
 import { FractionEntry, FractionPreviewText } from './FractionEntry';
 
 export interface QtyInputProps {
+  /** What can't be read is not a number; half a piece stays 0.5. The save refuses both in words. */
   value: number;
   onChange(value: number): void;
   accessibilityLabel: string;
@@ -18,8 +19,6 @@ export interface QtyInputProps {
   allowFraction?: boolean;
   /** False where a row has no room for numerator and denominator: "2.5" and "1/3" can still be typed. */
   withFractionEntry?: boolean;
-  /** Keeps "2.5" in a whole unit as typed, for a screen that refuses it in words. */
-  keepsDecimals?: boolean;
   unitLabel?: string;
   placeholder?: string;
   leading?: ReactNode;
@@ -31,14 +30,12 @@ export function QtyInput(props: QtyInputProps) {
   const { value, onChange, allowFraction = false, withFractionEntry = true, unitLabel, fill } = props;
   const [typed, setTyped] = useState<{ draft: string; stored: number; isComposed: boolean } | null>(null);
   const width = (props.compact ? 56 : Math.max(64, props.width ?? 80)) * useTextEnlargement();
-  const keepsDecimals = allowFraction || props.keepsDecimals;
   // A value that the caller has set since wins over what was typed.
-  const draft = typed?.stored === value ? typed.draft : null;
+  const draft = typed && Object.is(typed.stored, value) ? typed.draft : null;
+  const resting = Number.isFinite(value) ? formatObservedQuantity(value) : '?';
 
   const edit = (text: string, isComposed = false) => {
-    const { draft, stored: read } = quantityDraftChange(text, allowFraction);
-    // Half a piece is no quantity, and never the digits without their point.
-    const stored = keepsDecimals || Number.isInteger(read) ? read : 0;
+    const { draft, stored } = quantityDraftChange(text, allowFraction);
     setTyped({ draft, stored, isComposed });
     onChange(stored);
   };
@@ -52,9 +49,9 @@ export function QtyInput(props: QtyInputProps) {
         placeholder={props.placeholder ?? '0'}
         leading={props.leading}
         autoFocus={props.autoFocus}
-        value={draft ?? (props.blankWhenZero && value === 0 ? '' : formatObservedQuantity(value))}
+        value={draft ?? (props.blankWhenZero && value === 0 ? '' : resting)}
         onChangeText={(text) => edit(text)}
-        onBlur={() => setTyped(null)}
+        onBlur={() => setTyped((last) => (Number.isNaN(last?.stored) ? last : null))}
         style={fill ? null : { width }}
       />
       {typed?.isComposed ? null : <FractionPreviewText draft={draft} unitLabel={unitLabel} />}

@@ -2,17 +2,11 @@ import { View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { Button, Sheet } from '@/components/kit';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import {
-  asUnitsHeader,
-  baseUnitsLabel,
-  formatGhs,
-  type StockloomProduct,
-  timesUnitsHint,
-  uomQtyToBase,
-} from '@/lib/stock/workspace';
+import { asUnitsHeader, formatGhs, type StockloomProduct, timesUnitsHint } from '@/lib/stock/workspace';
 import { useStockloomStyles } from '../styles';
 import { type PackEntryProps, unitField } from './pack-fields';
 import { QtyInput } from './QtyInput';
+import { TypedTotal } from './TypedTotal';
 
 interface Props extends Pick<PackEntryProps, 'qtyByUom' | 'onChange'> {
   visible: boolean;
@@ -32,7 +26,7 @@ export function UomPackModal({ visible, product, qtyByUom, onChange, onClose, on
     <>
       <View style={[shared.productRow, shared.row]}>
         <Text style={[shared.meta, shared.fill]}>{asUnitsHeader(product)}</Text>
-        <Text style={shared.qty}>{baseUnitsLabel(product, uomQtyToBase(product, qtyByUom))}</Text>
+        <TypedTotal product={product} qtyByUom={qtyByUom} />
       </View>
       <View style={shared.row}>
         <Button title="Clear" variant="outline" onPress={onClear} />

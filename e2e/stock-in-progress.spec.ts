@@ -1,0 +1,73 @@
+import type { Page } from '@playwright/test';
+import { balanceAt, floorOf } from '../server/books/stock/stock';
+import { MANAGER } from '../server/demo/people';
+import type { TestServer } from '../server/testing';
+import { expect, goTo, test } from './fixtures';
+import { button, scan } from './selling';
+
+test.use({ shop: { merchant: 'demo', person: MANAGER } });
+
+const NAME = 'Kola Star 300 ml';
+const product = ({ store }: TestServer, name = NAME) => store.all('products').find((row) => row.name === name) ?? {};
+const onFloor = (server: TestServer, name = NAME) => {
+  const { id, store_id } = product(server, name);
+  return balanceAt(server.store, String(store_id), String(id), String(floorOf(server.store, String(store_id))));
+};
+
+async function pick(page: Page, picker: string, option: string): Promise<void> {
+  await button(page, new RegExp(`^${picker}`)).click();
+  await page.getByRole('dialog').getByRole('searchbox').fill(option);
+  await button(page.getByRole('dialog'), new RegExp(`^${option}`)).click();
+}
+
+test('a delivery outlasts its screen, and is stocked once though it was changed after a lost answer', async ({
+  till,
+  server,
+}) => {
+  const before = onFloor(server);
+  await goTo(till, `${server.url}/stockloom/receive`, MANAGER);
+  await pick(till, 'Supplier', 'Densu Beverages');
+  await pick(till, 'Product row 1', NAME);
+  const crates = till.getByLabel(`Receive ${NAME} crate`);
+  await crates.fill('2.5');
+  await button(till, 'Accept Delivery & Stock In').click();
+  await expect(till.getByText(/moves in whole units only/).first()).toBeVisible();
+  expect(onFloor(server)).toBe(before);
+  await crates.fill('2');
+
+  await till.getByRole('link', { name: 'Movements' }).or(button(till, 'Movements')).first().click();
+  await expect(till).toHaveURL(/movements/);
+  await till.goBack();
+  await expect(crates).toHaveValue('2');
+  await goTo(till, `${server.url}/stockloom/receive`, MANAGER);
+  await expect(crates).toHaveValue('2');
+
+  server.faults.always(/receive$/, { kind: 'answer-lost' });
+  await button(till, 'Accept Delivery & Stock In').click();
+  await expect(till.getByText(/^Receive was created but not posted/)).toBeVisible({ timeout: 20_000 });
+  server.faults.clear();
+  await crates.fill('3');
+  await button(till, 'Accept Delivery & Stock In').click();
+  await expect(till.getByText(/^Received at \d\d:\d\d: 1 line$/)).toBeVisible();
+  await expect(crates).toHaveValue('1');
+  expect(onFloor(server)).toBe(before + 48);
+  await button(till, 'Accept Delivery & Stock In').click();
+  await expect(till.getByText('Goods received')).toBeVisible();
+  expect(onFloor(server)).toBe(before + 72);
+});
+
+test('products are received by scanner alone', async ({ till, server }) => {
+  const coded = server.store.all('products').filter(({ barcode, store_id }) => barcode && store_id === product(server).store_id);
+  const some = coded.slice(0, 12);
+  await goTo(till, `${server.url}/stockloom/receive`, MANAGER);
+  await pick(till, 'Supplier', 'Densu Beverages');
+  await till.keyboard.press('Escape');
+  for (const { barcode } of some) {
+    await scan(till, String(barcode));
+    await till.waitForTimeout(120);
+    await till.keyboard.type('4', { delay: 120 });
+    await till.waitForTimeout(120);
+  }
+  await till.screenshot({ path: '/tmp/goods/scan.png' });
+  for (const { name } of some) await expect(till.getByLabel(new RegExp(`^Receive ${String(name).replace(/[.()]/g, '.')} \\S+$`)).first()).toHaveValue('4');
+});

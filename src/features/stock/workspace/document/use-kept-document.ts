@@ -1,0 +1,57 @@
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import type { KeptKey } from '@/components/data/use-attempt';
+import { keepDocument, keptDocumentName, keptDocuments, loadKeptDocument } from '@/services/stock/workspace';
+import { useAuthStore } from '@/stores/auth-store';
+import { isBeingSaved, useSingleSave } from './hooks';
+
+/**
+ * What is typed into a count, a delivery or a transfer. It belongs to the outlet and the person, not to a screen, so that
+ * looking something up, a second screen and a restart find it as it was. Without a kind it goes with its screen.
+ */
+export function useKeptDocument<Content extends object>(kind: string | null, begin: () => Content) {
+  const name = useAuthStore(({ selectedStore, user }) =>
+    kind && selectedStore && user ? keptDocumentName(kind, selectedStore.id, user.id) : null,
+  );
+  const [own, setOwn] = useState(begin);
+  const kept = useStore(keptDocuments, (all) => (name ? all[name] : null));
+  const saving = useSingleSave(name);
+  useEffect(() => {
+    if (name) void loadKeptDocument(name);
+  }, [name]);
+
+  const content: Content = { ...own, ...kept };
+  const now = (): Content => ({ ...own, ...(name && keptDocuments.getState()[name]) });
+  const change = (edit: (content: Content) => Partial<Content>) => {
+    if (name) keepDocument(name, { ...now(), ...edit(now()) });
+    else setOwn((content) => ({ ...content, ...edit(content) }));
+  };
+  return {
+    ...saving,
+    isLoading: kept === undefined,
+    content,
+    now,
+    change,
+    /** For what a person does: nothing changes under a save. */
+    edit: (edit: (content: Content) => Partial<Content>) => {
+      if (!isBeingSaved(name)) change(edit);
+    },
+    clear: () => {
+      if (name) keepDocument(name, null);
+      setOwn(begin());
+    },
+  };
+}
+
+/** The key of the document's attempt lies in it. */
+export const keyOfDocument = (document: {
+  now(): { key: string | null };
+  change(edit: () => { key: string | null }): void;
+}): KeptKey => ({
+  get current() {
+    return document.now().key;
+  },
+  set current(key) {
+    if (key !== document.now().key) document.change(() => ({ key }));
+  },
+});

@@ -1,0 +1,53 @@
+import { createStore } from 'zustand/vanilla';
+import { withLocalDb } from '@/db';
+import { deleteAppState, readAppState, writeAppState } from '@/db/app-state';
+import { withDbTransaction } from '@/db/db-queue';
+import { createSingleTimer } from '@/lib/async/single-timer';
+import { readRecord } from '@/lib/values/server-row';
+
+// Counts, deliveries and transfers while they are typed. They outlast their screen and a restart, until they are posted or
+// discarded.
+
+type Documents = Readonly<Record<string, object | null>>;
+
+/** A burst of digits costs one write. */
+const WRITE_DELAY_MS = 300;
+
+const delayedWrite = createSingleTimer();
+const unwritten = new Set<string>();
+
+/** By name; null where none is in progress, and missing until it was read. */
+export const keptDocuments = createStore<Documents>(() => ({}));
+
+export const keptDocumentName = (kind: string, storeId: string, userId: string): string =>
+  `stock_document:${kind}:${storeId}:${userId}`;
+
+/** Never fails: what can't be read is begun anew. */
+export async function loadKeptDocument(name: string): Promise<void> {
+  const stored = await withLocalDb((db) => readAppState(db, name)).catch(() => null);
+  if (!(name in keptDocuments.getState())) keptDocuments.setState({ [name]: readRecord(stored) });
+}
+
+export function keepDocument(name: string, content: object | null): void {
+  keptDocuments.setState({ [name]: content });
+  unwritten.add(name);
+  delayedWrite.arm(WRITE_DELAY_MS, () => void writeKeptDocuments());
+}
+
+/** At once: before a save, so that its key outlives a crash. */
+export async function writeKeptDocuments(): Promise<void> {
+  delayedWrite.disarm();
+  const names = [...unwritten];
+  unwritten.clear();
+  if (names.length === 0) return;
+  try {
+    await withDbTransaction(async (db) => {
+      for (const name of names) {
+        const content = keptDocuments.getState()[name];
+        await (content ? writeAppState(db, name, JSON.stringify(content)) : deleteAppState(db, name));
+      }
+    }, 'stock-documents');
+  } catch (error) {
+    console.warn('[Stockloom] could not keep what is typed', error);
+  }
+}
