@@ -57,7 +57,9 @@ test('a delivery outlasts its screen, and is stocked once though it was changed 
 });
 
 test('products are received by scanner alone', async ({ till, server }) => {
-  const coded = server.store.all('products').filter(({ barcode, store_id }) => barcode && store_id === product(server).store_id);
+  const coded = server.store
+    .all('products')
+    .filter(({ barcode, store_id }) => barcode && store_id === product(server).store_id);
   const some = coded.slice(0, 12);
   await goTo(till, `${server.url}/stockloom/receive`, MANAGER);
   await pick(till, 'Supplier', 'Densu Beverages');
@@ -69,5 +71,8 @@ test('products are received by scanner alone', async ({ till, server }) => {
     await till.waitForTimeout(120);
   }
   await till.screenshot({ path: '/tmp/goods/scan.png' });
-  for (const { name } of some) await expect(till.getByLabel(new RegExp(`^Receive ${String(name).replace(/[.()]/g, '.')} \\S+$`)).first()).toHaveValue('4');
+  for (const { name } of some)
+    await expect(
+      till.getByLabel(new RegExp(`^Receive ${String(name).replace(/[.()]/g, '.')} \\S+$`)).first(),
+    ).toHaveValue('4');
 });
