@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { AppText } from '@/components/base/Text';
-import { useLocalData } from '@/components/data';
+import { useIsInFront, useLocalData } from '@/components/data';
 import { Button, Card } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Note } from '@/components/payments/Note';
@@ -29,9 +29,11 @@ function OwnCount({ storeId, holder }: { storeId: string; holder: VanHolder }) {
   const { userId } = holder;
   const account = useLocalData(`render-account:${storeId}:${userId}`, TABLES, () => readRenderAccount(storeId, userId));
   const [isOpen, setIsOpen] = useState(false);
+  const isInFront = useIsInFront();
   useEffect(() => {
+    if (!isInFront) return;
     refreshOwnVanCount(storeId, userId).catch((error) => console.warn('[RenderAccount] Could not refresh', error));
-  }, [storeId, userId]);
+  }, [storeId, userId, isInFront]);
 
   const { phase, row, isDue } = account.data ?? { phase: 'none', row: null, isDue: false };
   const isWithManager = phase === 'uploading' || phase === 'pending_review';

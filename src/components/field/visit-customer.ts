@@ -1,5 +1,6 @@
 import { router } from 'expo-router';
 import { showAlert } from '@/components/overlays/alerts';
+import { withinServerWait } from '@/lib/async/server-or-device';
 import { type FieldHubAction, fieldActionHubHref } from '@/lib/field/action-gate';
 import { evaluateFieldSellGate, FIELD_STOCK_UNASSIGNED_MESSAGE } from '@/lib/field/field-selling';
 import { messageOr } from '@/lib/values/error-message';
@@ -74,7 +75,9 @@ async function hasVan({ storeId, agentUserId }: Rep): Promise<boolean> {
   const readPlace = () => getLocalAgentBagLocationId(storeId, agentUserId);
   let place = await readPlace();
   if (!place) {
-    await fetchMyAgentBag(storeId).catch((error) => console.warn('[Field] Could not ask for the van', error));
+    await withinServerWait(fetchMyAgentBag(storeId)).catch((error) =>
+      console.warn('[Field] Could not ask for the van', error),
+    );
     place = await readPlace();
   }
   return evaluateFieldSellGate({ assignedLocationId: place }).canBegin;

@@ -44,7 +44,7 @@ export function TeamOpsTabs<Key extends string>({ label, value, options, onChang
           <Pressable
             key={tab.key}
             role="tab"
-            accessibilityLabel={tab.label}
+            accessibilityLabel={typeof tab.count === 'number' ? `${tab.label} ${tab.count}` : tab.label}
             accessibilityState={{ selected: isOpen }}
             onPress={() => onChange(tab.key)}
             style={({ pressed }) => [

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import type { IconName } from '@/components/base/Icon';
@@ -41,11 +41,11 @@ export function FieldStockScreen() {
   const mayView = isField || role === 'agent' || seesAll;
   const [chosenId, setChosenId] = useState<string | null>(null);
   const [query, setQuery] = useState('');
-  const own = useOwnVan(mayView ? storeId : '');
-  const question = { storeId, userId, seesAll, chosenId, remote: own.van };
+  const own = useOwnVanRefresh(mayView ? storeId : '');
+  const question = { storeId, userId, seesAll, chosenId };
   const key = storeId && userId && mayView ? JSON.stringify(question) : null;
   const read = useLocalData(key, TABLES, () => loadVanStock(question));
-  // What is shown stays while the server's word is taken in.
+  // What is shown stays while another van is read.
   const [shownStock, setShownStock] = useState(read.data);
   if (read.data && read.data !== shownStock) setShownStock(read.data);
   const stock = read.data ?? shownStock;
@@ -122,20 +122,17 @@ export function FieldStockScreen() {
 }
 
 /** The server is asked on each way in: what it knows is kept here for the road. */
-function useOwnVan(storeId: string) {
+function useOwnVanRefresh(storeId: string) {
   const isInFront = useIsInFront();
-  const [van, setVan] = useState<Awaited<ReturnType<typeof refreshOwnVan>>>(undefined);
   const [isRefreshing, setIsRefreshing] = useState(false);
-  const ask = async () => setVan(await refreshOwnVan(storeId));
-  const askAgain = useEffectEvent(ask);
   useEffect(() => {
-    if (isInFront && storeId) void askAgain();
+    if (isInFront && storeId) void refreshOwnVan(storeId);
   }, [isInFront, storeId]);
   const refresh = () => {
     setIsRefreshing(true);
-    void ask().finally(() => setIsRefreshing(false));
+    void refreshOwnVan(storeId).finally(() => setIsRefreshing(false));
   };
-  return { van, isRefreshing, refresh };
+  return { isRefreshing, refresh };
 }
 
 function Nothing({ hasVan, hasLines }: { hasVan: boolean; hasLines: boolean }) {

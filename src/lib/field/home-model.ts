@@ -32,6 +32,7 @@ export interface NextStopShop {
   contactName: string | null;
   phone: string | null;
   lastVisitLabel: string | null;
+  isVisitedToday: boolean;
   routeSequence: number | null;
   plannedTimeLabel: string | null;
   distanceMeters: number | null;

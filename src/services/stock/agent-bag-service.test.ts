@@ -4,11 +4,13 @@ import '@/services/session';
 import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { queueRow } from '@/services/sync/outbox/testing';
+import { useAuthStore } from '@/stores/auth-store';
 import { assignVan } from '../../../server/books/field/vans';
 import { TINY } from '../../../server/testing';
 import {
   fetchAgentBag,
   fetchMyAgentBag,
+  getLocalAgentBagLocation,
   listFloorProductsForLoadout,
   listLocalBagStock,
   loadOutToBag,
@@ -56,7 +58,11 @@ it('loads a van once, doesn’t bring back what was sold from it offline, and em
 
 it('tells a rep that they have no van, and nothing of a colleague’s', async () => {
   server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'agent' }));
+  const taken = { assigned_user_id: cashier.id, location_type: 'agent_bag', name: 'Taken this morning' };
+  await insertRow('inventory_locations', { id: 'taken', store_id: storeId, ...taken });
+  expect(useAuthStore.getState().user?.id).toBe(cashier.id);
   expect(await fetchMyAgentBag(storeId)).toEqual({ bag: null, items: [] });
+  expect(await getLocalAgentBagLocation(storeId, cashier.id)).toBeNull();
   await expect(fetchAgentBag(storeId, giveVan(rep.memberId))).rejects.toMatchObject({ statusCode: 403 });
 });
 

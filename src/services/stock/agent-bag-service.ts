@@ -13,6 +13,7 @@ import { isOnline } from '@/lib/network';
 import { roundBaseQuantity } from '@/lib/quantities';
 import { ApiError, type ApiRequestOptions, apiClient } from '@/services/api';
 import { writeLocally } from '@/services/local-write';
+import { useAuthStore } from '@/stores/auth-store';
 
 // A sales rep's Van Inventory. It is read and sold from offline; loading and unloading it is the server's to do.
 
@@ -94,16 +95,28 @@ async function fetchBag(path: string, options: ApiRequestOptions = {}): Promise<
 export const fetchAgentBag = async (storeId: string, bagId: string | null): Promise<AgentBag | null> =>
   bagId ? fetchBag(bagPath(storeId, bagId)) : null;
 
-/** The signed-in rep's own, which is then kept here for the road. */
+/** The signed-in rep's own. What the server says is then kept here for the road, also that there is none. */
 export async function fetchMyAgentBag(
   storeId: string,
   options: Pick<ApiRequestOptions, 'suppressPermissionDenied'> = {},
 ): Promise<AgentBag | null> {
+  const userId = useAuthStore.getState().user?.id;
+  const held = userId ? await getLocalAgentBagLocation(storeId, userId) : null;
   const before = await withLocalDb((db) => readVanFigures(db, storeId));
   const answer = await fetchBag(bagPath(storeId, 'me'), options);
   if (answer?.bag?.id) await mirrorBag(storeId, answer.bag, answer.items ?? [], before);
+  else if (answer && held) await forgetVan(held.id);
   return answer;
 }
+
+/** It was the rep's before the server was asked: one that the sync has brought meanwhile isn't touched. */
+const forgetVan = (vanId: string): Promise<void> =>
+  writeLocally(
+    { reason: 'agent-bag-fetched', tables: ['inventory_locations'], assertPolicy: false },
+    async ({ db }) => {
+      await db.runAsync('UPDATE inventory_locations SET assigned_user_id = NULL WHERE id = ?', [vanId]);
+    },
+  );
 
 /** What the outlet's vans hold, by place and product, each as its whole row. */
 async function readVanFigures(db: ReadDb, storeId: string): Promise<ReadonlyMap<string, string>> {

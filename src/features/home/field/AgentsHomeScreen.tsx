@@ -25,6 +25,7 @@ import { links } from '@/platform/links';
 import type { Coords } from '@/services/field';
 import { buildFieldHome, captureFieldHomeFix, FIELD_HOME_TABLES, loadNearestShops } from '@/services/field/home';
 import { FIELD_STANDING_TABLES, readFieldStanding, refreshFieldStanding } from '@/services/field/today';
+import { refreshOwnVan } from '@/services/stock/vans/van-stock';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTextEnlargement } from '@/theme/use-type-scale';
@@ -63,7 +64,7 @@ export function AgentsHomeScreen() {
   const standing = useLocalData(rep && `standing:${rep}`, FIELD_STANDING_TABLES, () =>
     readFieldStanding(storeId, userId),
   );
-  const { isRefreshing, refresh } = useFieldRefresh({ storeId, agentUserId: userId, timezone });
+  const { round, isRefreshing, refresh } = useFieldRefresh({ storeId, agentUserId: userId, timezone });
   useStartSale(standing.data, mayVisit);
 
   return (
@@ -104,6 +105,7 @@ export function AgentsHomeScreen() {
             userId={userId}
             timezone={timezone}
             mayVisit={mayVisit}
+            round={round}
             visitedId={standing.data?.visit?.customer_id}
           />
         ) : null}
@@ -112,23 +114,41 @@ export function AgentsHomeScreen() {
   );
 }
 
-/** Each time the home comes to the front, and when it is pulled down. */
-function useFieldRefresh(rep: { storeId: string; agentUserId: string; timezone: string }) {
+interface Refreshed {
+  storeId: string;
+  agentUserId: string;
+  timezone: string;
+}
+
+/**
+ * A round begins each time the home comes to the front or is pulled down, and with a new day: it stays mounted while the
+ * rep drives on. What changes on the road goes by it.
+ */
+function useFieldRefresh(rep: Refreshed) {
+  const { storeId, agentUserId, timezone } = rep;
   const isInFront = useIsInFront();
+  const today = useBusinessToday(timezone);
+  const [round, setRound] = useState(0);
   const [isRefreshing, setIsRefreshing] = useState(false);
   const bringUpToDate = useEffectEvent(async () => {
-    if (!rep.storeId || !rep.agentUserId) return;
-    await refreshFieldStanding(rep).catch((error) => console.warn('[AgentsHome] load failed', error));
+    setRound((last) => last + 1);
+    await askAnew(rep);
   });
   useEffect(() => {
-    if (isInFront && rep.storeId && rep.agentUserId) void bringUpToDate();
-  }, [isInFront, rep.storeId, rep.agentUserId]);
+    if (isInFront && storeId && agentUserId && today) void bringUpToDate();
+  }, [isInFront, storeId, agentUserId, today]);
   const refresh = async () => {
     setIsRefreshing(true);
-    await refreshFieldStanding(rep).catch((error) => console.warn('[AgentsHome] load failed', error));
+    setRound((last) => last + 1);
+    await askAnew(rep);
     setIsRefreshing(false);
   };
-  return { isRefreshing, refresh };
+  return { round, isRefreshing, refresh };
+}
+
+async function askAnew(rep: Refreshed): Promise<void> {
+  const standing = refreshFieldStanding(rep).catch((error) => console.warn('[AgentsHome] load failed', error));
+  await Promise.all([standing, refreshOwnVan(rep.storeId)]);
 }
 
 interface FieldPanelsProps {
@@ -136,11 +156,13 @@ interface FieldPanelsProps {
   userId: string;
   timezone: string;
   mayVisit: boolean;
+  /** Changes when the rep may have moved on. */
+  round: number;
   /** The customer at whom the rep is now. */
   visitedId?: string;
 }
 
-function FieldPanels({ storeId, userId, timezone, mayVisit, visitedId }: FieldPanelsProps) {
+function FieldPanels({ storeId, userId, timezone, mayVisit, round, visitedId }: FieldPanelsProps) {
   const flexBasis = LEAST_CARD_WIDTH * useTextEnlargement();
   const { role } = usePermission(storeId);
   const today = useBusinessToday(timezone);
@@ -148,7 +170,7 @@ function FieldPanels({ storeId, userId, timezone, mayVisit, visitedId }: FieldPa
     buildFieldHome({ storeId, agentUserId: userId }),
   );
   const van = useOwnVan(storeId, userId);
-  const fix = useHomeFix();
+  const fix = useHomeFix(round);
   const near = fix && reading.data?.nextStop.source === 'book' ? fix : null;
   const nearest = useLocalData(
     near && `near:${storeId}:${userId}:${near.latitude}:${near.longitude}`,
@@ -217,17 +239,19 @@ const ReadAgain = ({ retry }: { retry(): void }) => (
   </Banner>
 );
 
-function useHomeFix(): Coords | null {
+/** The old one stays until there is a new one. */
+function useHomeFix(round: number): Coords | null {
   const [fix, setFix] = useState<Coords | null>(null);
   useEffect(() => {
-    let isGone = false;
+    if (round === 0) return;
+    let isStale = false;
     void captureFieldHomeFix().then((found) => {
-      if (found && !isGone) setFix(found);
+      if (found && !isStale) setFix(found);
     });
     return () => {
-      isGone = true;
+      isStale = true;
     };
-  }, []);
+  }, [round]);
   return fix;
 }
 
@@ -245,9 +269,7 @@ function NextStopSection({
   onBegin(shop: NextStopShop): void;
 }) {
   // Nobody goes next to where they are or have been today.
-  const done = home.route.stops.filter((stop) => stop.status === 'done').map((stop) => stop.customerId);
-  const over = new Set([visitedId, ...done]);
-  const candidates = all.filter((shop) => !over.has(shop.customerId));
+  const candidates = all.filter((shop) => !shop.isVisitedToday && shop.customerId !== visitedId);
   const { shops } = rankNextStop({ candidates, fix, source: home.nextStop.source });
   if (all.length === 0) {
     return (
@@ -262,7 +284,7 @@ function NextStopSection({
   }
   if (shops.length === 0) return null;
   const navigate = (shop: NextStopShop) =>
-    shopHasMapPin(shop) && void links.open(shopDirectionsUrl({ ...shop, origin: fix, platform: Platform.OS }));
+    shopHasMapPin(shop) && void links.open(shopDirectionsUrl({ ...shop, platform: Platform.OS }));
   return (
     <View style={styles.section}>
       <SectionHeading>{home.nextStop.source === 'today' ? 'Next on your route' : 'Next stop'}</SectionHeading>

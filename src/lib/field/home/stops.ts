@@ -97,6 +97,7 @@ export function buildCandidatePool(pool: {
   return [...byCustomer.values()].slice(0, Math.max(0, limit)).map((row) => {
     const route = routeByCustomerId?.get(row.customerId);
     const average = finiteOrNull(row.avgOrderCents);
+    const lastVisitLabel = relativeDayLabel(row.lastVisitAt, nowMs);
     return {
       customerId: row.customerId,
       name: row.name,
@@ -107,7 +108,8 @@ export function buildCandidatePool(pool: {
       balanceCents: finiteOrNull(row.balanceCents) ?? 0,
       contactName: row.partyType === 'person' ? row.name : null,
       phone: trimmedText(row.phone),
-      lastVisitLabel: relativeDayLabel(row.lastVisitAt, nowMs),
+      lastVisitLabel,
+      isVisitedToday: lastVisitLabel === 'Today',
       routeSequence: route?.sequence ?? null,
       plannedTimeLabel: route?.timeLabel ?? null,
       distanceMeters: null,

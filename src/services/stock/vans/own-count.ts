@@ -2,6 +2,7 @@ import { type LocalDb, type ReadDb, withLocalDb } from '@/db';
 import { sqlOutboxStillSending } from '@/db/outbox-sql';
 import type { StoreSettingsRow } from '@/db/schema/rows';
 import { readPendingStockDeltas, sumPendingStockDeltaFor } from '@/db/stock';
+import { isSlowServer, serverOrDevice } from '@/lib/async/server-or-device';
 import { nowIso } from '@/lib/dates/time';
 import { renderCountIsDue } from '@/lib/field/duty-day';
 import {
@@ -28,26 +29,26 @@ export interface OwnVanPreview {
 }
 
 /** The signed-in rep's van, and what should be on it. Without a connection that is what this device knows. */
-export async function previewOwnVanCount(storeId: string, userId: string): Promise<OwnVanPreview> {
-  try {
-    const answer = await apiClient.get<{
-      location_id: string;
-      van_name: string | null;
-      lines: ExpectedLine[];
-      cash_expected_cents: number;
-    }>(vanPath(storeId, 'mine', 'preview'));
-    const { location_id: locationId, van_name: vanName, cash_expected_cents: cash } = answer;
-    const unsent = await withLocalDb((db) => readPendingStockDeltas(db, storeId));
-    const isOfVan = unsent.some((change) => change.locationId === locationId);
-    const lines = answer.lines.map(({ product_id, expected }) => {
-      const { delta } = sumPendingStockDeltaFor(unsent, { productId: product_id, locationId });
-      return { product_id, expected: roundBaseQuantity(expected + delta) };
-    });
-    return { locationId, vanName, lines, cashExpectedCents: isOfVan ? null : cash };
-  } catch (error) {
-    if (!isOutOfReach(error)) throw error;
-    return previewFromHere(storeId, userId);
-  }
+export const previewOwnVanCount = (storeId: string, userId: string): Promise<OwnVanPreview> =>
+  serverOrDevice(askForPreview(storeId), async (failure) =>
+    isOutOfReach(failure) || isSlowServer(failure) ? previewFromHere(storeId, userId) : null,
+  );
+
+async function askForPreview(storeId: string): Promise<OwnVanPreview> {
+  const answer = await apiClient.get<{
+    location_id: string;
+    van_name: string | null;
+    lines: ExpectedLine[];
+    cash_expected_cents: number;
+  }>(vanPath(storeId, 'mine', 'preview'));
+  const { location_id: locationId, van_name: vanName, cash_expected_cents: cash } = answer;
+  const unsent = await withLocalDb((db) => readPendingStockDeltas(db, storeId));
+  const isOfVan = unsent.some((change) => change.locationId === locationId);
+  const lines = answer.lines.map(({ product_id, expected }) => {
+    const { delta } = sumPendingStockDeltaFor(unsent, { productId: product_id, locationId });
+    return { product_id, expected: roundBaseQuantity(expected + delta) };
+  });
+  return { locationId, vanName, lines, cashExpectedCents: isOfVan ? null : cash };
 }
 
 const OUT_OF_REACH: readonly unknown[] = [
