@@ -82,6 +82,22 @@ export async function balancedPosition({ maxAge, timeout }: { maxAge: number; ti
   return (await location.getCurrentPositionAsync({ accuracy: location.Accuracy.Balanced })).coords;
 }
 
+/** A reading by the satellite receiver, which takes longer and more of the battery. */
+export async function precisePosition({ timeout }: { timeout: number }): Promise<Fix> {
+  const geolocation = browserGeolocation();
+  if (geolocation) return askBrowser(geolocation, { enableHighAccuracy: true, timeout, maximumAge: 0 });
+  const location = await import('expo-location');
+  return (await location.getCurrentPositionAsync({ accuracy: location.Accuracy.High })).coords;
+}
+
+/** The person has allowed to read only roughly where they are. */
+export async function isPositionKeptVague(): Promise<boolean> {
+  if (browserGeolocation()) return false;
+  const { getForegroundPermissionsAsync } = await import('expo-location');
+  const { android, ios } = await getForegroundPermissionsAsync();
+  return android?.accuracy === 'coarse' || ios?.accuracy === 'reduced';
+}
+
 /** What the device's own geocoder knows of a position. Browsers have none. */
 export async function readDeviceAddress(at: { latitude: number; longitude: number }): Promise<unknown> {
   if (!isNative()) return undefined;

@@ -1,7 +1,9 @@
 import { isAtOrPast } from '@/lib/orders/fulfillment-stages';
 import { commandAllowed } from '@/lib/orders/tickets/actions';
 import type { FulfilmentTicket, TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
+import { deliverySaleStockShortMessage } from '@/lib/sales/stock-shortfall';
 import { applyTicketCommand, loadFulfilmentTicket } from '@/services/orders/tickets';
+import { findDeliverySaleStockShortfalls } from '@/services/sales/delivery-stock';
 
 export interface VanHandover {
   saleId: string;
@@ -15,6 +17,8 @@ export interface VanHandover {
 export type VanHandoverResult =
   { ok: true } | { ok: false; message: string; codOverride?: { allowed: false; owedCents: number } };
 
+const NOTHING_SHORT = { shortfalls: [], sourceType: null };
+
 /** Hands a booked order over from the van: packed from its stock, unless it was packed before, and then delivered. */
 export async function fulfillTicketFromFieldBag(handover: VanHandover): Promise<VanHandoverResult> {
   const { saleId, storeId, visitId, bagLocationId, viewer } = handover;
@@ -25,10 +29,15 @@ export async function fulfillTicketFromFieldBag(handover: VanHandover): Promise<
     });
 
   const ticket = await loadFulfilmentTicket({ storeId, saleId, viewer });
-  // First of all, or goods that stay in the van would leave its books.
+  const isPacked = ticket && isAtOrPast(ticket.stage, 'packed') && ticket.goods.kind !== 'deferred';
+  // Before anybody pays for goods that aren't there.
+  const { shortfalls, sourceType } = isPacked
+    ? NOTHING_SHORT
+    : await findDeliverySaleStockShortfalls({ saleId, storeId, locationId: bagLocationId, sourceType: 'agent_bag' });
+  if (shortfalls.length > 0) return { ok: false, message: deliverySaleStockShortMessage(shortfalls, sourceType) };
+  // And before packing, or goods that stay in the van would leave its books.
   const unpaid = ticket?.codDelivery && commandAllowed(ticket, { type: 'complete' });
   if (unpaid?.reason === 'cod_unpaid') return notPaid(unpaid.message, ticket);
-  const isPacked = ticket && isAtOrPast(ticket.stage, 'packed') && ticket.goods.kind !== 'deferred';
   if (!isPacked) {
     const packed = await run({ type: 'confirm_goods' });
     if (packed.status === 'rejected')

@@ -6,8 +6,15 @@ import {
 } from '@/lib/diagnostics/dev-host';
 import { isPin } from '@/lib/field/geofence';
 import { VisitRefusal } from '@/lib/field/visit-end';
-import { balancedPosition, type Fix, lastKnownPosition, mayReadPosition } from '@/platform/location';
-import { showNotice } from '@/stores/notices';
+import {
+  balancedPosition,
+  type Fix,
+  isPositionKeptVague,
+  lastKnownPosition,
+  mayReadPosition,
+  precisePosition,
+} from '@/platform/location';
+import { answerNotice, showNotice } from '@/stores/notices';
 
 // Where the sales rep is: quickly, and without draining the phone.
 
@@ -18,6 +25,8 @@ const MAX_AGE_MS = 60_000;
 const LAST_KNOWN_TIMEOUT_MS = 1500;
 /** Where no position comes, nobody stands in the sun for longer than this. */
 const FRESH_TIMEOUT_MS = 8000;
+/** The satellite receiver may have been off for days. */
+const PRECISE_TIMEOUT_MS = 30_000;
 
 export const GPS_REQUIRED_CODE = 'GPS_REQUIRED';
 export const BEGIN_VISIT_GPS_REQUIRED = 'A GPS fix is required to begin a visit.';
@@ -95,8 +104,27 @@ export async function warmupGps(): Promise<void> {
   }
 }
 
+/** In a village the networks around tell a phone no better than a kilometre where it is. */
+async function capturePrecisely(): Promise<Coords | null> {
+  if (!(await mayReadPosition({ ask: true }).catch(() => false))) return null;
+  let giveUp = () => {};
+  const givenUp = new Promise<null>((resolve) => {
+    giveUp = () => resolve(null);
+  });
+  const notice = showNotice({
+    title: 'Finding your position',
+    message: 'Stay outside for a moment. This can take half a minute.',
+    buttons: [{ text: 'Cancel', style: 'cancel', onPress: giveUp }],
+  });
+  const reading = within(PRECISE_TIMEOUT_MS, precisePosition({ timeout: PRECISE_TIMEOUT_MS }));
+  const found = await Promise.race([reading, givenUp]);
+  answerNotice(notice);
+  return remember(accept(found));
+}
+
+/** The first attempt is quick, each "Retry" thorough. */
 export const captureFieldGps = (storeId: string, attempt = 0): Promise<Coords | null> =>
-  captureVisitCoords(storeId, () => captureCoords(), attempt);
+  captureVisitCoords(storeId, attempt > 0 ? capturePrecisely : () => captureCoords(), attempt);
 
 /** How a caller has the position taken. `coords` given, even as null, is used as it is. */
 export interface GpsInput {
@@ -158,7 +186,9 @@ export async function withGpsRetry<T>(
       return await run(attempt);
     } catch (error) {
       if (!isGpsRequiredError(error)) throw error;
-      if (!(await promptGpsRetryAlert(title, message))) return null;
+      const isKeptVague = await isPositionKeptVague().catch(() => false);
+      const why = isKeptVague ? `${message}\n\nAllow the precise location for this app in the settings.` : message;
+      if (!(await promptGpsRetryAlert(title, why))) return null;
     }
   }
 }

@@ -12,8 +12,8 @@ import { FIELD_PLAN_DENIED_COPY, FIELD_PLAN_TABS, type FieldPlanTab, type GoalsF
 import { shiftMonthKey } from '@/lib/field/goal-inputs';
 import { useAuthStore } from '@/stores/auth-store';
 import { useMinWidth } from '@/theme/responsive';
-import { ProductTargets } from './ProductTargets';
-import { RouteTargets } from './RouteTargets';
+import { type FocusEdit, ProductTargets } from './ProductTargets';
+import { type RouteEdit, RouteTargets } from './RouteTargets';
 import { TeamTargets } from './TeamTargets';
 
 /** On a phone the three share one row. */
@@ -31,6 +31,8 @@ export function FieldPlanScreen() {
   const [asked, setAsked] = useState<string | null>(null);
   const [round, setRound] = useState(0);
   const goals = useEdits<GoalsForm>('Some goals aren’t saved yet.');
+  const focus = useEdits<FocusEdit>('Some product targets aren’t saved yet.');
+  const routes = useEdits<RouteEdit>('Some routes aren’t saved yet.');
   const month = asked ?? today.slice(0, 7);
   const step = (months: number) => setAsked(shiftMonthKey(month, months));
   const of = storeId && { key: `${storeId}:${month}:${round}`, storeId, month, monthLabel: monthLabel(month) };
@@ -59,8 +61,8 @@ export function FieldPlanScreen() {
             </View>
           )}
           {tab === 'targets' ? <TeamTargets {...of} key={of.key} edits={goals} /> : null}
-          {tab === 'products' ? <ProductTargets {...of} key={of.key} /> : null}
-          {tab === 'routes' ? <RouteTargets storeId={of.storeId} today={today} round={round} /> : null}
+          {tab === 'products' ? <ProductTargets {...of} key={of.key} edits={focus} /> : null}
+          {tab === 'routes' ? <RouteTargets storeId={of.storeId} today={today} round={round} edits={routes} /> : null}
         </View>
       ) : null}
     </TeamOpsScreenLayout>

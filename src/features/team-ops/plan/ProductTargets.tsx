@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Loaded, useServerData } from '@/components/data';
+import type { Edits } from '@/components/data/use-edits';
 import { Banner, Button, Card, EmptyState, FilterChip, StatusBadge, TextField } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
 import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
@@ -39,7 +40,18 @@ async function draftsOf(rows: readonly ProductTargetRow[]): Promise<FocusProduct
   return rows.map((row) => draftFromServer(row, units.get(row.product_id)));
 }
 
-export function ProductTargets({ storeId, month }: { storeId: string; month: string }) {
+/** The products go whole, with those that the person saw: the save lays the difference over those of now. */
+export interface FocusEdit {
+  focus: { opened: readonly FocusProductDraft[]; drafts: readonly FocusProductDraft[] };
+}
+
+interface ProductTargetsProps {
+  storeId: string;
+  month: string;
+  edits: Edits<FocusEdit>;
+}
+
+export function ProductTargets({ storeId, month, edits }: ProductTargetsProps) {
   const targets = useServerData(`focus:${storeId}:${month}`, async () => {
     const { data, apiAvailable } = await fetchFieldPlanProductTargets(storeId, month);
     return { drafts: await draftsOf(data.products), apiAvailable };
@@ -48,7 +60,7 @@ export function ProductTargets({ storeId, month }: { storeId: string; month: str
     <Loaded from={targets} what="the focus products">
       {({ drafts, apiAvailable }) =>
         apiAvailable ? (
-          <FocusProducts storeId={storeId} month={month} read={drafts} />
+          <FocusProducts storeId={storeId} month={month} read={drafts} edits={edits} />
         ) : (
           <Banner title="Not available yet">This server has no focus products yet.</Banner>
         )
@@ -57,10 +69,14 @@ export function ProductTargets({ storeId, month }: { storeId: string; month: str
   );
 }
 
-function FocusProducts({ storeId, month, read }: { storeId: string; month: string; read: FocusProductDraft[] }) {
+function FocusProducts({ storeId, month, read, edits }: ProductTargetsProps & { read: FocusProductDraft[] }) {
   const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
-  const [loaded, setLoaded] = useState(read);
-  const [drafts, setDrafts] = useState(read);
+  const [saved, setSaved] = useState<{ in: FocusProductDraft[]; drafts: FocusProductDraft[] } | null>(null);
+  const latest = saved?.in === read ? saved.drafts : read;
+  const now = { focus: { opened: latest, drafts: latest } };
+  const { opened: loaded, drafts } = edits.over(month, now).focus;
+  const setDrafts = (next: readonly FocusProductDraft[]) =>
+    edits.change(month, now, { focus: { opened: loaded, drafts: next } });
   const [isBusy, setIsBusy] = useState(false);
   const [isPicking, setIsPicking] = useState(false);
   const free = FIELD_PLAN_MAX_FOCUS - drafts.length;
@@ -78,11 +94,11 @@ function FocusProducts({ storeId, month, read }: { storeId: string; month: strin
       const answer = await saveFieldPlanProductTargets(storeId, month, { opened, rows: products });
       // It tells what was sold this month, and another one may be shown.
       const isShown = answer.month_start.startsWith(month);
-      const saved = await draftsOf(
+      const stored = await draftsOf(
         isShown ? answer.products : answer.products.map((row) => ({ ...row, progress: null })),
       );
-      setLoaded(saved);
-      setDrafts(saved);
+      setSaved({ in: read, drafts: stored });
+      edits.drop(month);
       showSuccessToast('Product targets saved. Agents will see them on their next sync.');
     } catch (error) {
       console.warn('[FieldPlan] Failed to save focus products', error);
@@ -92,17 +108,13 @@ function FocusProducts({ storeId, month, read }: { storeId: string; month: strin
   }
 
   async function add(product: { id: string; name: string }) {
-    setIsPicking(false);
     const units = await loadSellableUnits([product.id]);
-    setDrafts((now) =>
-      now.length >= FIELD_PLAN_MAX_FOCUS || now.some((draft) => draft.product_id === product.id)
-        ? now
-        : [...now, newFocusDraft(product, units.get(product.id) ?? [])],
-    );
+    setDrafts([...drafts, newFocusDraft(product, units.get(product.id) ?? [])]);
+    setIsPicking(false);
   }
 
   const change = (next: FocusProductDraft) =>
-    setDrafts((now) => now.map((draft) => (draft.product_id === next.product_id ? next : draft)));
+    setDrafts(drafts.map((draft) => (draft.product_id === next.product_id ? next : draft)));
   return (
     <View style={styles.column}>
       <Hint>The goals hold for every month until you change them. {fieldPlanFocusSlotsLabel(free)}</Hint>

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useLocalData, useServerData } from '@/components/data';
+import type { Edits } from '@/components/data/use-edits';
 import { DatePickerField } from '@/components/dates';
 import { Button, EmptyState, FilterChip, StatusBadge, TextField } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
@@ -31,7 +32,19 @@ import { PickSheet } from './PickSheet';
 
 const WEEKDAYS = [1, 2, 3, 4, 5, 6, 7];
 
-export function RouteTargets({ storeId, today, round }: { storeId: string; today: string; round: number }) {
+/** A route goes whole, with the one that the person saw: the save lays the difference over the one of now. */
+export interface RouteEdit {
+  route: { opened: PlannedRoute; zone: string; stops: readonly PlannedStop[] };
+}
+
+interface RouteTargetsProps {
+  storeId: string;
+  today: string;
+  round: number;
+  edits: Edits<RouteEdit>;
+}
+
+export function RouteTargets({ storeId, today, round, edits }: RouteTargetsProps) {
   const reps = useLocalData(`reps:${storeId}`, ['store_members', 'users'], () => listSalesReps(storeId));
   const [repId, setRepId] = useState<string | null>(null);
   const [scope, setScope] = useState<FieldPlanRouteScope>('week');
@@ -77,23 +90,27 @@ export function RouteTargets({ storeId, today, round }: { storeId: string; today
         </View>
       )}
       <Loaded from={route} what="the route">
-        {(read) => rep && at && <RouteEditor key={key} storeId={storeId} rep={rep} at={at} read={read} />}
+        {(read) => rep && at && <RouteEditor key={key} {...{ storeId, rep, at, read, edits }} />}
       </Loaded>
     </View>
   );
 }
 
-interface RouteEditorProps {
-  storeId: string;
+interface RouteEditorProps extends Pick<RouteTargetsProps, 'storeId' | 'edits'> {
   rep: SalesRep;
   at: RouteScope;
   read: PlannedRoute;
 }
 
-function RouteEditor({ storeId, rep, at, read }: RouteEditorProps) {
-  const [saved, setSaved] = useState(read);
-  const [zone, setZone] = useState(read.route?.zone_name ?? '');
-  const [stops, setStops] = useState<readonly PlannedStop[]>(read.stops);
+function RouteEditor({ storeId, rep, at, read, edits }: RouteEditorProps) {
+  const [answered, setAnswered] = useState<{ in: PlannedRoute; route: PlannedRoute } | null>(null);
+  const latest = answered?.in === read ? answered.route : read;
+  const key = JSON.stringify(at);
+  const now = { route: { opened: latest, zone: latest.route?.zone_name ?? '', stops: latest.stops } };
+  const shown = edits.over(key, now).route;
+  const { opened: saved, zone, stops } = shown;
+  const change = (fields: Partial<RouteEdit['route']>) => edits.change(key, now, { route: { ...shown, ...fields } });
+  const setStops = (next: readonly PlannedStop[]) => change({ stops: next });
   const [isBusy, setIsBusy] = useState(false);
   const [isPicking, setIsPicking] = useState(false);
   const [asksToClear, setAsksToClear] = useState(false);
@@ -108,9 +125,8 @@ function RouteEditor({ storeId, rep, at, read }: RouteEditorProps) {
     setIsBusy(true);
     try {
       const answer = await saving;
-      setSaved(answer);
-      setStops(answer.stops);
-      setZone(answer.route?.zone_name ?? '');
+      setAnswered({ in: read, route: answer });
+      edits.drop(key);
       showSuccessToast(done);
     } catch (error) {
       console.warn('[FieldPlan] Failed to save route', error);
@@ -136,8 +152,7 @@ function RouteEditor({ storeId, rep, at, read }: RouteEditorProps) {
       const from = await fetchFieldPlanRoute(storeId, { agentUserId: rep.userId, weekday: source });
       const count = from.stops.length;
       if (count === 0) return showInfoToast(`No ${sourceDay} default to ${isDate ? 'fill from' : 'copy'}.`);
-      setStops(from.stops);
-      if (!zone.trim() && from.route?.zone_name) setZone(from.route.zone_name);
+      change({ stops: from.stops, zone: zone.trim() ? zone : (from.route?.zone_name ?? '') });
       showInfoToast(
         isDate
           ? `Filled ${count} stops from the ${sourceDay} default. Save to override this date.`
@@ -165,7 +180,12 @@ function RouteEditor({ storeId, rep, at, read }: RouteEditorProps) {
         ) : undefined
       }
     >
-      <TextField label="Zone" placeholder="e.g. Makola north" value={zone} onChangeText={setZone} />
+      <TextField
+        label="Zone"
+        placeholder="e.g. Makola north"
+        value={zone}
+        onChangeText={(text) => change({ zone: text })}
+      />
       {isDate && !hasRoute && stops.length === 0 ? (
         <Hint>
           On this date {rep.displayName} drives the {day} route. Fill it in to change it for this date only.
@@ -249,9 +269,7 @@ function RouteEditor({ storeId, rep, at, read }: RouteEditorProps) {
               .filter(({ id, is_default }) => !is_default && !stops.some((stop) => stop.customer_id === id))
               .map(({ id, name, phone }) => ({ id, name: name ?? 'Customer', detail: phone ?? undefined }));
           }}
-          onPick={({ id, name }) =>
-            setStops((now) => [...now, { customer_id: id, customer_name: name, planned_time: null }])
-          }
+          onPick={({ id, name }) => setStops([...stops, { customer_id: id, customer_name: name, planned_time: null }])}
           onClose={() => setIsPicking(false)}
         />
       ) : null}
