@@ -26,11 +26,17 @@ import {
   productivePct,
   visitsPct,
 } from '../../src/lib/field/workdays';
+import {
+  toPatternRow,
+  visitCollectionsKpiCounts,
+  visitCollectionsSumCents,
+} from '../../src/lib/reports/merchant/table/visit-collections';
 import { isVoided } from '../../src/lib/reports/sale-rules';
 import { paidSaleIdOf } from '../../src/lib/sales/checkout/ledger-rows';
 import { isVisitProductive } from '../books/field/visits';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
+import { asInput } from '../http/input';
 import { nameOfOutlet, personName, type ReportBuilder, type ReportScope, timezoneOf } from './scope';
 
 // Reports about the sales reps' visits. Money and goals count by the rules of the reps' own devices.
@@ -379,7 +385,7 @@ export const fieldStockCount: ReportBuilder = async (scope) => ({
 export const fieldVisitCollections: ReportBuilder = async (scope) => {
   const { store, query } = scope;
   const found = (await datedRows(scope, 'credit_transactions', 'created_at'))
-    .filter(({ row }) => isVisitStampedCollection(row))
+    .filter(({ row }) => isVisitStampedCollection(row) && !isCalledOff(row))
     .map((one) => ({ ...one, agentId: String(store.get('agent_visits', String(one.row.visit_id))?.agent_user_id) }));
   const rows = found
     .filter(({ agentId }) => !query.agent_id || agentId === query.agent_id)
@@ -399,5 +405,11 @@ export const fieldVisitCollections: ReportBuilder = async (scope) => {
         date,
       }),
     );
-  return { rows, agents: peopleOf(store, found) };
+  // The screen gets no more than the newest rows.
+  const all = rows.map(toPatternRow);
+  const summary = { collected_cents: visitCollectionsSumCents(all), ...visitCollectionsKpiCounts(all) };
+  return { rows, summary, agents: peopleOf(store, found) };
 };
+
+/** A cheque that was handed back, as its sale was undone. */
+const isCalledOff = (row: Row): boolean => row.type === 'cheque' && asInput(row.cheque_details).status === 'cancelled';

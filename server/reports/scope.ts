@@ -163,8 +163,8 @@ const notSuppliedOf = (sale: Row): number =>
     unpaidShortSupplyCents: unpaidShortSupplyCents(signedCents(sale.short_supply_goods_cents), sale.source),
   });
 
-export interface LineFact {
-  sale: SaleFact;
+export interface LineFact<Sale = SaleFact> {
+  sale: Sale;
   productId: string;
   /** In base units; below zero for a return. */
   quantity: number;
@@ -185,7 +185,7 @@ export async function eachBasket(
 }
 
 /** The goods of a sale. A return's lines have no subtotal: what they were worth is noted beside them. */
-export function lineFacts(store: Store, sale: SaleFact): LineFact[] {
+export function lineFacts<Sale extends { id: string }>(store: Store, sale: Sale): LineFact<Sale>[] {
   return store
     .having('sale_items', 'sale_id', sale.id)
     .filter((line) => !line.deleted_at)

@@ -44,6 +44,12 @@ export function customerBookCalls(routes: Router, services: Services): void {
     return { data: countRecruiting(store, outlet, { month, from, to }) };
   });
 
+  routes.get('/stores/:storeId/customers/owner-history', (call) => {
+    const { store: outlet } = atNamedOutlet(services, call, MANAGE);
+    const most = Math.max(1, Number(call.query.get('limit')) || 100);
+    return { data: store.ofOutlet(OWNER_HISTORY, outlet.id).slice(-most).reverse() };
+  });
+
   routes.post(`${CUSTOMER}/claim`, (call) => {
     const { customer, member, user } = atCustomer(call, 'customers:update');
     if (member.role !== 'agent') throw forbidden('Only a Sales Rep can claim a customer.');

@@ -12,6 +12,7 @@ import type { Writer } from '../../data/store';
 import { badRequest } from '../../http/errors';
 import { asInput, type Input, inputList, oneOf, optionalName, optionalNumber, requiredNumber } from '../../http/input';
 import type { Router } from '../../http/router';
+import { lineFacts } from '../../reports/scope';
 import type { Services } from '../../services';
 import { atFieldOutlet } from './visits';
 
@@ -199,11 +200,11 @@ export function fieldPlanCalls(routes: Router, services: Services): void {
       const isCounted = !sale.deleted_at && !CLOSED.includes(String(sale.lifecycle_status));
       const at = Date.parse(String(sale.placed_at));
       if (!isCounted || !(at >= begins && at < ends)) continue;
-      for (const line of store.having('sale_items', 'sale_id', String(sale.id))) {
-        const sum = line.deleted_at ? undefined : sold.get(String(line.product_id));
+      for (const { productId, netCents, quantity } of lineFacts(store, { id: String(sale.id) })) {
+        const sum = sold.get(productId);
         if (!sum) continue;
-        sum.cents += Number(line.subtotal_cents ?? 0);
-        sum.units += Number(line.base_quantity ?? line.quantity ?? 0);
+        sum.cents += netCents;
+        sum.units += quantity;
       }
     }
     return sold;

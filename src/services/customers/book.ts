@@ -1,5 +1,6 @@
 import { withLocalDb } from '@/db';
 import { isSalesRepJob } from '@/lib/access/job-roles';
+import { isNotFound } from '@/lib/api/api-error';
 import {
   CUSTOMER_COVER_REQUIRED,
   isCustomerCoverRequiredError,
@@ -175,6 +176,18 @@ export async function transferOwnership(
       [now, now, storeId, customerId],
     );
   });
+}
+
+/** Of all customers, the latest first. Null where the server tells them only one by one. */
+export async function listLatestOwnerMoves(storeId: string, limit: number): Promise<ServerRow[] | null> {
+  try {
+    const path = `/stores/${encodeURIComponent(storeId)}/customers/owner-history?limit=${limit}`;
+    const answer = await apiClient.get(path, undefined, { suppressExpectedNotFoundLog: true });
+    return isRecord(answer) && Array.isArray(answer.data) ? answer.data.filter(isRecord) : null;
+  } catch (error) {
+    if (isNotFound(error)) return null;
+    throw error;
+  }
 }
 
 export async function listOwnerHistory(storeId: string, customerId: string, limit = 20): Promise<ServerRow[]> {

@@ -1,11 +1,12 @@
 import { withLocalDb } from '@/db';
 import type { SqlParams } from '@/db/driver/types';
 import { type AssignmentSource, destDisplayName, type RouteLeft } from '@/lib/rep-books/assignment';
-import { filledText } from '@/lib/values/server-row';
+import { filledText, type ServerRow } from '@/lib/values/server-row';
 import {
   announceCustomerBook,
   createCover,
   endCover,
+  listLatestOwnerMoves,
   listLeaveOwnerIds,
   listOwnerHistory,
   transferOwnership,
@@ -208,7 +209,9 @@ export async function listAssignmentCovers(storeId: string): Promise<AssignmentC
   });
 }
 
-/** Of the customers that changed last. One whose history can't be had shows none. */
+const MOST_MOVES = 500;
+
+/** The outlet's latest moves of these customers. */
 export async function listAssignmentHistory(asked: {
   storeId: string;
   customers: readonly AssignmentCustomer[];
@@ -217,25 +220,49 @@ export async function listAssignmentHistory(asked: {
   limitPerCustomer?: number;
 }): Promise<AssignmentHistoryEntry[]> {
   const { storeId, customers, reps, maxCustomers = 15, limitPerCustomer = 8 } = asked;
+  const names = new Map(customers.map(({ id, name }) => [id, name]));
+  const moves =
+    (await listLatestOwnerMoves(storeId, MOST_MOVES)) ??
+    (await askOneByOne(storeId, customers, { maxCustomers, limitPerCustomer }));
+  return moves
+    .flatMap((entry): AssignmentHistoryEntry[] => {
+      const customerId = String(entry.customer_id);
+      const customerName = names.get(customerId);
+      if (customerName === undefined) return [];
+      return [
+        {
+          id: String(entry.id),
+          customerId,
+          customerName,
+          fromName: destDisplayName(filledText(entry.from_owner), reps),
+          toName: destDisplayName(filledText(entry.to_owner), reps),
+          reason: filledText(entry.reason),
+          createdAt: filledText(entry.created_at) ?? '',
+        },
+      ];
+    })
+    .sort((a, b) => b.createdAt.localeCompare(a.createdAt));
+}
+
+/** Those that changed last. One whose history can't be had shows none. */
+async function askOneByOne(
+  storeId: string,
+  customers: readonly AssignmentCustomer[],
+  { maxCustomers, limitPerCustomer }: { maxCustomers: number; limitPerCustomer: number },
+): Promise<ServerRow[]> {
   const latest = [...customers]
     .sort((a, b) => (b.updatedAt ?? '').localeCompare(a.updatedAt ?? ''))
     .slice(0, maxCustomers);
-  const historyOf = async ({ id, name }: AssignmentCustomer): Promise<AssignmentHistoryEntry[]> =>
+  const historyOf = async ({ id }: AssignmentCustomer): Promise<ServerRow[]> =>
     (await listOwnerHistory(storeId, id, limitPerCustomer).catch(() => [])).map((entry) => ({
-      id: String(entry.id),
-      customerId: id,
-      customerName: name,
-      fromName: destDisplayName(filledText(entry.from_owner), reps),
-      toName: destDisplayName(filledText(entry.to_owner), reps),
-      reason: filledText(entry.reason),
-      createdAt: filledText(entry.created_at) ?? '',
+      ...entry,
+      customer_id: id,
     }));
-
-  const entries: AssignmentHistoryEntry[] = [];
+  const moves: ServerRow[] = [];
   for (let at = 0; at < latest.length; at += HISTORY_AT_ONCE) {
-    entries.push(...(await Promise.all(latest.slice(at, at + HISTORY_AT_ONCE).map(historyOf))).flat());
+    moves.push(...(await Promise.all(latest.slice(at, at + HISTORY_AT_ONCE).map(historyOf))).flat());
   }
-  return entries.sort((a, b) => b.createdAt.localeCompare(a.createdAt));
+  return moves;
 }
 
 interface Batch {

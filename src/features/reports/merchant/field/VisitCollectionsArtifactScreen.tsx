@@ -39,12 +39,17 @@ export function VisitCollectionsArtifactScreen({ reportId, onBack, ...options }:
   const { data, money, agentId, setAgentId } = report;
   const all = filterVisitCollectionPatternRows((data?.rows ?? []).map(toPatternRow));
   const rows = filterVisitCollectionsBySearch(all, query);
-  const counts = visitCollectionsKpiCounts(all);
+  // Of all collections, also those that the answer has no room for.
+  const counts = {
+    collected_cents: visitCollectionsSumCents(all),
+    ...visitCollectionsKpiCounts(all),
+    ...(data?.summary as Partial<ReturnType<typeof visitCollectionsKpiCounts>> | undefined),
+  };
   const kpis: KpiItem[] = [
     {
       key: 'sum',
       label: 'Collected',
-      value: money(visitCollectionsSumCents(all)),
+      value: money(counts.collected_cents),
       meta: `${counts.all} collections`,
       icon: 'cash-outline',
     },
