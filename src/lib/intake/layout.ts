@@ -24,8 +24,19 @@ import { readPackagingText } from './packaging-text';
 // What the columns of a product list hold.
 
 const ALL = FIELDS.map(({ field }) => field);
+const AFTER_SELLING_UNIT: readonly ImportField[] = ['uom', 'opening_location'];
 /** Found by their headings before a layout is built; the others follow from the headings alone. */
-const PLAIN = ALL.slice(0, 9);
+const PLAIN: readonly ImportField[] = [
+  'name',
+  'price',
+  'cost',
+  'sku',
+  'barcode',
+  'quantity',
+  'low_stock_threshold',
+  ...AFTER_SELLING_UNIT,
+];
+const OTHERS = ALL.filter((field) => !PLAIN.includes(field));
 /** In a layout these answer to fewer names than in a suggestion. */
 const STRICT: Partial<Record<ImportField, readonly string[]>> = {
   packaging: ['packaging', 'packaging_stack', 'contents', 'content', 'stack'],
@@ -97,7 +108,7 @@ export const dataLines = (lines: readonly string[], { dataStartIndex }: BulkCsvL
 
 export function recognizedScore(headers: readonly string[]): { score: number; hasName: boolean; hasPrice: boolean } {
   const has = (field: ImportField) => headerIndex(headers, namesOf(field)) >= 0;
-  const others = PLAIN.slice(2).filter(has).length;
+  const others = PLAIN.filter((field) => !['name', 'price'].includes(field) && has(field)).length;
   const [hasName, hasPrice] = [has('name'), has('price')];
   return { score: (hasName ? 10 : 0) + (hasPrice ? 10 : 0) + others, hasName, hasPrice };
 }
@@ -202,7 +213,7 @@ export function layoutFromHeaderRow(
   const count = headerless ? Math.max(found.headers.length, BULK_CSV_HEADERS.length) : found.headers.length;
   const headers = Array.from({ length: count }, (_, index) => found.headers[index] ?? '');
   const positions = { ...NOWHERE, ...plain };
-  for (const field of ALL.slice(9)) positions[field] = headerIndex(headers, STRICT[field] ?? namesOf(field));
+  for (const field of OTHERS) positions[field] = headerIndex(headers, STRICT[field] ?? namesOf(field));
   if (positions.unit_price === positions.price) positions.unit_price = -1;
   if (positions.unit_cost === positions.cost) positions.unit_cost = -1;
   const dataStartIndex = headerless ? lineIndex : lineIndex + found.lines;
@@ -337,10 +348,10 @@ export function layoutForMapping(lines: readonly string[], headerMode?: HeaderMo
 /** What a column feeds. One that names both the unit and the selling unit is the latter only beside a packaging column. */
 export function fieldForColumn({ positions }: BulkCsvLayout, index: number): ColumnField {
   const order: ImportField[] = [
-    ...PLAIN.slice(0, 7),
+    ...PLAIN.filter((field) => !AFTER_SELLING_UNIT.includes(field)),
     ...(positions.packaging >= 0 ? (['selling_unit'] as const) : []),
-    ...PLAIN.slice(7),
-    ...ALL.slice(9),
+    ...AFTER_SELLING_UNIT,
+    ...OTHERS,
   ];
   return order.find((field) => positions[field] === index) ?? 'skip';
 }

@@ -26,13 +26,14 @@ export function outcomesOf(sale: Sale, deeds: Deeds, requests: readonly Request[
   const isCalledOff = deeds.cancelled.has(sale.id) || deeds.voided.has(sale.id);
   if (isCalledOff && !(sale.isOrder && givers)) return [{ parcel: null, worthCents: 0 }];
   const packed = deeds.parcels.get(sale.id) ?? [];
-  // Where one hands over what another has only packed, the customer has the first.
-  const handedOver = packed.filter(({ till }) => givers?.has(till));
+  const own = packed.filter(({ till }) => givers?.has(till));
+  // Where one hands over what another has only packed, the customer has the first. Whoever packed nothing gave any parcel.
+  const handedOver = own.length === givers?.size ? own : packed;
   // Whoever had heard of a part of the other's parcel packed only the rest.
   const together = (parcel: Parcel): Parcel => {
     return { ...parcel, lines: new Map([...packed, parcel].flatMap(({ lines }) => [...lines])) };
   };
-  const parcels = (handedOver.length > 0 ? handedOver : packed).flatMap((parcel) => [parcel, together(parcel)]);
+  const parcels = handedOver.flatMap((parcel) => [parcel, together(parcel)]);
   return (parcels.length > 0 ? parcels : [null]).flatMap((parcel) =>
     orderedIn(sale, requests).flatMap((ordered) =>
       suppliedIn(sale, ordered, parcel, requests).flatMap((supplied) => {

@@ -1,3 +1,4 @@
+import { CUSTOMER_CONTACT_FIELDS } from '@/lib/customers/customer';
 import type { ServerRow } from '@/lib/values/server-row';
 import type { ReviewItem } from '@/services/sync/outbox';
 import { asNumber, clean, firstClean, formatPrice, named, recordOr, type Side } from './values';
@@ -33,13 +34,9 @@ export function describeCustomerChange(item: ReviewItem) {
   };
 }
 
-const TEXT_FIELDS = [
-  ['phone', 'phone number'],
-  ['email', 'email'],
-  ['address', 'address'],
-  ['town', 'town'],
-  ['notes', 'notes'],
-] as const;
+const TEXT_FIELDS = CUSTOMER_CONTACT_FIELDS.filter((key) => key !== 'name').map(
+  (key) => [key, key === 'phone' ? 'phone number' : key] as const,
+);
 
 function fieldDifferences({ local, saved }: Sides): Difference[] {
   if (!local || !saved) return [];
