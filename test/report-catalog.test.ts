@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
-import { composeTillHubEntries, TILL_HUB_DEFINITIONS } from '@/lib/reports/hub';
+import { TILL_HUB_DEFINITIONS } from '@/lib/reports/definitions';
+import { composeTillHubEntries } from '@/lib/reports/hub';
 import { getReportCatalog } from '@/services/reports/catalog';
 import { getAgreedPricesReport, listListingExceptions } from '@/services/reports/sale-controls';
 import { withOpenTill } from '@/services/sales/testing';

@@ -1,4 +1,4 @@
-import { isSalesRepJob } from '@/lib/access/job-roles';
+import { isSalesRepJob, type StoreJobKey } from '@/lib/access/job-roles';
 import { trimmedText, wordOf } from '@/lib/values/words';
 
 // Whose orders somebody sees who may not see all: a sales rep their own, anybody else also those of nobody.
@@ -22,7 +22,19 @@ export function scopedOrdersListFilter(viewer: {
   };
 }
 
-export const canAssignOrdersToOtherStaff = (role: Text): boolean => !['', 'cashier', 'agent'].includes(wordOf(role));
+const GIVES_ORDERS: Readonly<Record<StoreJobKey | 'owner' | 'admin', boolean>> = {
+  owner: true,
+  admin: true,
+  manager: true,
+  supervisor: true,
+  storekeeper: true,
+  team_member: true,
+  cashier: false,
+  agent: false,
+};
+
+export const canAssignOrdersToOtherStaff = (role: Text): boolean =>
+  Object.entries(GIVES_ORDERS).some(([job, gives]) => gives && job === wordOf(role));
 
 /** A sales rep's sale is their own, whoever was asked for. */
 export function resolveOrderAssigneeOnCreate(sale: {

@@ -1,4 +1,5 @@
 import { isRecord } from '@/lib/values/guards';
+import { TILL_HUB_DEFINITIONS } from './definitions';
 
 export const NEEDS_MANAGER = 'You need a manager permission to open this report.';
 
@@ -39,23 +40,17 @@ export function isAllowed(permission: string, can?: Can): boolean {
   return can?.(resource, action) ?? true;
 }
 
-// biome-ignore format: a table
-const OFFLINE_CORE = [
-  { id: 'till_day_close', title: 'Day close', pack: 'reports_core', permission: 'reports:view_sales', domain: 'sales' },
-  { id: 'product_sales', title: 'Sales by Products', pack: 'reports_core', permission: 'reports:view_sales', domain: 'sales' },
-  { id: 'stock_on_hand', title: 'Stock on hand', pack: 'reports_inventory', permission: 'reports:view_inventory', domain: 'inventory' },
-  { id: 'low_stock', title: 'Low stock', pack: 'reports_inventory', permission: 'reports:view_inventory', domain: 'inventory' },
-  { id: 'tax_report', title: 'Tax', pack: 'reports_finance_tax', permission: 'reports:view_financial', domain: 'finance' },
-  { id: 'debtors', title: 'Debtors', pack: 'reports_core', permission: 'reports:view_sales', domain: 'customers' },
-  { id: 'top_customers', title: 'Sales by Customers', pack: 'reports_core', permission: 'reports:view_sales', domain: 'customers' },
-];
-
 /** For a till that has never had the server's catalog. */
 export function buildOfflineCoreCatalog(storeId: string, can?: Can): ReportCatalog {
-  const reports = OFFLINE_CORE.map((report) => {
-    const enabled = isAllowed(report.permission, can);
+  const core = TILL_HUB_DEFINITIONS.filter(({ isOfflineCore }) => isOfflineCore);
+  const reports = core.map(({ id, title, pack, permission, domain }) => {
+    const enabled = isAllowed(permission, can);
     return {
-      ...report,
+      id,
+      title,
+      pack,
+      permission,
+      domain,
       offline_core: true,
       enabled,
       reasons: enabled ? [] : [{ code: 'permission', message: NEEDS_MANAGER, lock: true }],

@@ -77,8 +77,7 @@ class PrinterConnectionManager {
       if (connection?.status !== 'connected' || !connection.link) throw new Error('Printer not connected');
       const { link, printer } = connection;
       try {
-        const paper = printer.paperSize === '58mm' ? '58mm' : '80mm';
-        await link.write(link.drawsText ? data : toPrinterBytes(data, paper, printer.characterSet));
+        await link.write(link.drawsText ? data : toPrinterBytes(data, printer.paperSize, printer.characterSet));
         connection.consecutiveFailures = 0;
       } catch (error) {
         connection.consecutiveFailures += 1;

@@ -56,12 +56,11 @@ export async function printPriceLabels(
   const printer = (given.printerId && service.getPrinter(given.printerId)) || service.getDefaultPrinter();
   if (!printer) return { success: false, mode, needsPrinterSetup: true };
 
-  const paper = printer.paperSize === '80mm' ? '80mm' : '58mm';
   const options = { ...given, printerId: printer.id, copies, cutPaper: true, openCashDrawer: false, queueIfOffline };
   const results: PrintResult[] = [];
   for (const label of labels) {
     if (results.length > 0 && !results.at(-1)?.queued) await delay(productGapMs);
-    const result = await service.print(formatPriceLabel(label, paper).escpos, options);
+    const result = await service.print(formatPriceLabel(label, printer.paperSize).escpos, options);
     results.push(result);
     if (!result.success && !queueIfOffline) break;
   }
