@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import type { CatalogKey } from '@/lib/intake/catalog-check';
+import { type CatalogKey, matchCatalog, outerPackFactor } from '@/lib/intake/catalog-check';
 import { type IntakeImportOptions, mergeIntoDraft, parseIntakeUpload, prepareForDraft } from '@/lib/intake/landing';
+import { applyNameStyleToRows, NAME_STYLES } from '@/lib/intake/name-styles';
 import { openColumns, sniffBulkProductsCsv } from '@/lib/intake/product-list';
 import { reviewIntakeDraft } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
@@ -402,3 +403,28 @@ test.each<[file: string, person: Person, lines: string[]]>([
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });
+
+test.each(NAME_STYLES.map(({ value }) => value))(
+  'the next list finds what the first one brought, named in style %s',
+  (style) => {
+    for (const file of [
+      '04-carton-and-piece-price.csv',
+      '33-merged-names.csv',
+      '34-hardware.csv',
+      '35-medicines.csv',
+    ]) {
+      const text = readFileSync(`${import.meta.dirname}/price-lists/${file}`, 'utf8');
+      const rowsOf = (list: string) =>
+        parseIntakeUpload({
+          text: list,
+          fields: sniffBulkProductsCsv(list).columns.map(({ field }) => field),
+          options: {},
+        }).rows;
+      const first = applyNameStyleToRows(rowsOf(text), style).rows;
+      const keys = first.map((row) => keyOf({ id: row.name, name: row.name, packFactor: outerPackFactor(row) }));
+      const next = rowsOf(text.toUpperCase());
+      const found = matchCatalog(next, keys, { catalogId: 'main' });
+      expect(next.map(({ id }) => found.get(id)?.productId)).toEqual(first.map(({ name }) => name));
+    }
+  },
+);

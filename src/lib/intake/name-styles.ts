@@ -135,8 +135,14 @@ export function rowNameParts(row: BulkProductRow): ProductNameParts | null {
   const parts = rowPackParts(row);
   // "Candles 6 pieces" in cartons of 24: the six belong to the product.
   const isOwnCount = written.count && written.count !== rowPackaging(row).levels[0]?.factor;
-  if (isOwnCount && parts.outerUnit && !row.nameBase) return null;
+  if (isOwnCount && !row.nameBase) return null;
   return { base, ...parts, size: parts.size ?? written.size };
+}
+
+/** The row's name in every style. */
+export function styledNames(row: BulkProductRow): string[] {
+  const parts = rowNameParts(row);
+  return parts ? NAME_STYLES.flatMap(({ value }) => (value === 'original' ? [] : formatProductName(parts, value))) : [];
 }
 
 /** A name that the merchant wrote or changed is never restyled. */
