@@ -1,7 +1,9 @@
 import { router, useLocalSearchParams } from 'expo-router';
+import { useStore } from 'zustand';
 import { useDraftView, useIntakeDraft } from '@/components/intake/use-intake-draft';
 import { Banner, Button } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { ReportScreenLayout } from '@/components/report';
 import { REOPENED_MESSAGE } from '@/services/catalog/intake/draft';
 import type { KeptDraft } from '@/services/catalog/intake/kept-draft';
@@ -60,6 +62,10 @@ function OpenDraft({ draft, target, ...place }: OpenDraftProps) {
   const { loaded, saveError, isElsewhere } = useDraftView(draft);
   const { view } = useLocalSearchParams<{ view?: string }>();
   const workbench = useIntakeWorkbench(draft, { ...place, wizardMode: view !== TABLE });
+  useLeaveQuestion({
+    isAsked: useStore(workbench.store, ({ busy }) => busy),
+    message: 'The import is still running, and would stop here.',
+  });
   const picker = <CatalogPicker target={target} />;
   const name = target.catalogs.find(({ id }) => id === place.catalogId)?.name ?? 'your catalog';
   if (loaded)

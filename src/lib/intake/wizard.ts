@@ -80,6 +80,7 @@ export interface StageContext {
   multiColumnImport?: boolean;
   source?: RowSource | 'mixed';
   catalogId?: string | null;
+  isImporting?: boolean;
 }
 
 export const defaultWizardState = (): WizardState => ({ stage: 'profile', visited: [], decisions: {} });
@@ -207,17 +208,12 @@ function blockingTexts(
   }
 }
 
-function warningTexts(
-  stage: WizardStage,
-  wizard: WizardState,
-  context: StageContext,
-  review: () => BulkReview,
-): string[] {
+function warningTexts(stage: WizardStage, context: StageContext, review: () => BulkReview): string[] {
   if (stage === 'stock' && !context.canAdjustStock) return ['Stock access is not available; opening stock stays off.'];
   if (stage === 'units' && context.rows.some(({ packaging }) => packaging?.ai === 'pending'))
     return ['AI is still checking some pack sizes. You can continue.'];
   if (stage === 'prices') return pricesStageWarningMessages(review(), context.rows);
-  if (stage === 'import' && wizard.importSession?.phase === 'running')
+  if (stage === 'import' && context.isImporting)
     return ['Import is still running. You can stop and review the results.'];
   return [];
 }
@@ -230,7 +226,7 @@ export function canLeave(
 ): { ok: boolean; blocking: string[]; warnings: string[] } {
   const review = () => given ?? reviewOf(context, wizard);
   const blocking = blockingTexts(stage, wizard, context, review);
-  return { ok: !blocking.length, blocking, warnings: warningTexts(stage, wizard, context, review) };
+  return { ok: !blocking.length, blocking, warnings: warningTexts(stage, context, review) };
 }
 
 /**

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
+import { askToDrop } from '@/components/navigation/use-leave-question';
 import { Overlay } from '@/components/overlays/Overlay';
 import { ELEVATION } from '@/theme/elevation';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
@@ -11,13 +12,18 @@ import { WorkbenchButton } from './WorkbenchButton';
 interface IntakeDialogProps {
   title: string;
   onClose: () => void;
+  /** What would be lost with it, as a sentence: it is asked for before the dialog closes. */
+  holds?: string | false;
   children?: ReactNode;
   /** As high as the window allows; what is in it scrolls by itself. */
   fill?: boolean;
 }
 
 /** Shown while it is mounted. */
-export function IntakeDialog({ title, onClose, children, fill = false }: IntakeDialogProps) {
+export function IntakeDialog({ title, onClose: close, holds, children, fill = false }: IntakeDialogProps) {
+  const onClose = async () => {
+    if (!holds || (await askToDrop(holds))) close();
+  };
   const colors = useThemeColor();
   const { width, height } = useWindowDimensions();
   const isCompact = fill && (width < 600 || height < 760);

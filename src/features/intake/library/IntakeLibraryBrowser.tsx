@@ -45,7 +45,12 @@ export function IntakeLibraryBrowser({ onClose }: { onClose: () => void }) {
   }, [search]);
 
   return (
-    <IntakeDialog fill title="Product library" onClose={onClose}>
+    <IntakeDialog
+      fill
+      title="Product library"
+      holds={state.selection.size > 0 && `${products(state.selection.size)} that you ticked would be dropped.`}
+      onClose={onClose}
+    >
       <View style={own.browser} onLayout={({ nativeEvent }) => setHeight(nativeEvent.layout.height)}>
         <SearchRow search={search} />
         {isTight ? null : (

@@ -192,7 +192,9 @@ export function createLibrarySearch(ask: Ask, sheetKeys: () => ReadonlySet<strin
   /** The next page, and up to so many more while they bring little to pick. */
   async function load(further: number): Promise<void> {
     const { filters, products: shown } = store.getState();
-    if (busy || failed || !place.hasMore || shown.length >= LIST_CAP) return store.setState({ loading: 'idle' });
+    // Whatever is being read says itself when it is through.
+    if (busy) return;
+    if (failed || !place.hasMore || shown.length >= LIST_CAP) return store.setState({ loading: 'idle' });
     const mine = ticket;
     controller = new AbortController();
     const { signal } = controller;

@@ -1,11 +1,13 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Banner, KIT_WIDE_BREAKPOINT } from '@/components/kit';
 import { CheckRow } from '@/components/kit/CheckRow';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { Hint, Label } from '@/components/kit/Words';
+import { formatStoreDate } from '@/lib/dates/store-instant';
 import type { IntakeImportOptions } from '@/lib/intake/landing';
-import { leftOutTexts, uploadAddLabel } from '@/lib/intake/landing';
+import { DRAFT_FULL_MESSAGE, leftOutTexts, uploadAddLabel } from '@/lib/intake/landing';
 import type { BulkCsvColumn } from '@/lib/intake/layout';
 import { planDraftMerge } from '@/lib/intake/merge';
 import { type BulkCsvAnalysis, bulkMappingIssues, openColumns, sniffBulkProductsCsv } from '@/lib/intake/product-list';
@@ -48,6 +50,11 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
 
   const leftOut = plan ? plan.dropped.length + (preview?.leftOut?.length ?? 0) : 0;
 
+  const timeZone = useStoreTimezone(useWorkbenchState(({ storeId }) => storeId));
+  const room = workbench.room();
+  const isFull = (plan?.add.length ?? 0) > room;
+  const error = useWorkbenchState((state) => state.error);
+
   const add = async () => {
     if (!preview) return;
     await workbench.importCsv(preview);
@@ -85,7 +92,9 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
         <Hint>
           {`${selection.file?.name ?? 'Pasted list'} · ${formatCount(selection.sniff.dataRowCount)} lines. Say what each column holds.`}
         </Hint>
-        {before ? <Banner tone="warning">{`This file was added before, with ${before.added} products.`}</Banner> : null}
+        {before ? (
+          <Banner tone="warning">{`This file was added before, ${formatStoreDate(before.at, timeZone)}, with ${before.added} products.`}</Banner>
+        ) : null}
         {open.length ? (
           <>
             <Label>
@@ -119,6 +128,10 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
         />
         {sniff.columns.filter((column) => !open.includes(column)).map(cardOf)}
         {hasMore ? <CheckRow label="Offer pack columns too" checked={showMore} onChange={setShowMore} /> : null}
+        {isFull ? (
+          <Banner tone="warning">{`${DRAFT_FULL_MESSAGE} There is room for ${formatCount(room)} more now.`}</Banner>
+        ) : null}
+        {error && !isFull ? <Banner tone="danger">{error}</Banner> : null}
         {[...bulkMappingIssues(fields), ...(preview?.errors.slice(0, 5) ?? [])].map((issue) => (
           <Banner key={issue} tone="warning">
             {issue}
@@ -144,7 +157,7 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
         <WorkbenchButton variant="ghost" title="Discard" onPress={() => workbench.setPending(null)} />
         <WorkbenchButton
           title={label ?? (issues.length ? 'Add' : 'Nothing to add')}
-          disabled={!label || !preview}
+          disabled={!label || !preview || isFull}
           loading={isAdding}
           onPress={() => void add()}
         />

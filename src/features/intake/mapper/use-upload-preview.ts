@@ -60,13 +60,14 @@ export function useUploadPreview(selection: IntakeCsvSelection | null): UploadPr
   // The dialog stands before its list is looked through.
   const latest = useDeferredValue(selection, null);
   const analysis = latest && analysisOf(latest);
-  const [preview, setPreview] = useState<BulkParseResult | null>(null);
+  const [read, setRead] = useState<{ of: IntakeCsvSelection; result: BulkParseResult } | null>(null);
   const [progress, setProgress] = useState<PreviewProgress | null>(null);
   useEffect(() => {
     if (!latest || !analysis) {
-      setPreview(null);
+      setRead(null);
       return;
     }
+    const setPreview = (result: BulkParseResult) => setRead({ of: latest, result });
     const { text, fields, headerMode, options, file } = latest;
     const key = JSON.stringify([fields, headerMode, options, Boolean(file)]);
     const known = keptFor(text).get(key);
@@ -100,5 +101,7 @@ export function useUploadPreview(selection: IntakeCsvSelection | null): UploadPr
       setProgress(null);
     };
   }, [latest, analysis]);
-  return { analysis, preview: latest === selection ? preview : null, progress, unnamed: preview?.unnamed ?? {} };
+  // Added by the choices from before, a list would bring other prices than those that stand here.
+  const preview = read && read.of === selection ? read.result : null;
+  return { analysis, preview, progress, unnamed: read?.result.unnamed ?? {} };
 }

@@ -190,7 +190,12 @@ export function IntakeTable({ catalogName, picker, onOpenGuide }: IntakeTablePro
         </IntakeDialog>
       ) : null}
       {screen.pending ? (
-        <IntakeDialog fill title="Match the columns" onClose={() => workbench.setPending(null)}>
+        <IntakeDialog
+          fill
+          title="Match the columns"
+          holds="The list isn’t added yet."
+          onClose={() => workbench.setPending(null)}
+        >
           <ColumnMapper selection={screen.pending} />
         </IntakeDialog>
       ) : null}

@@ -8,7 +8,11 @@ export function PasteDialog({ text }: { text: string }) {
   const { store, readPaste } = useWorkbench();
   const error = useWorkbenchState((state) => state.error);
   return (
-    <IntakeDialog title="Paste a list" onClose={() => store.setState({ pasteText: null, error: '' })}>
+    <IntakeDialog
+      title="Paste a list"
+      holds={text.trim() !== '' && 'The list isn’t added yet.'}
+      onClose={() => store.setState({ pasteText: null, error: '' })}
+    >
       <Text style={styles.body}>
         Copy the columns from Excel or Sheets, with their headings if there are any. One product a line, its price in a
         column of its own.

@@ -23,6 +23,7 @@ export function useIntakeWizard() {
   const { canAdjustStock } = useWorkbenchState(({ rights }) => rights);
   const businessProfile = useWorkbenchState((state) => state.businessProfile);
   const pending = useWorkbenchState((state) => state.pending);
+  const isImporting = useWorkbenchState(({ busy }) => busy);
   const rows = draft.rows.filter((row) => !isBulkRowBlank(row));
   const context: StageContext = {
     rows,
@@ -34,6 +35,7 @@ export function useIntakeWizard() {
     mappingIssues: pending ? bulkMappingIssues(pending.fields, pending.sniff.columns, pending.settled) : undefined,
     source: primarySource(rows),
     catalogId: workbench.catalogId,
+    isImporting,
   };
   const entries = stagesFor(wizard.profile, context, wizard, review);
   const at = entries.findIndex(({ stage }) => stage === wizard.stage);

@@ -163,8 +163,7 @@ export function makeImporting(core: WorkbenchCore): Importing {
     const held = draft.latest().rows.filter((row) => heldByCatalog(row) && !confirmedIds.has(row.id));
     await within(core.checkCatalog([...confirmedIds, ...held.map(({ id }) => id)]), LONGEST_CHECK_MS);
     const batch = core.review().ready.flatMap(({ id }) => (confirmedIds.has(id) ? [id] : []));
-    isStopped = false;
-    store.setState({ stopping: false, notice: '', run: { done: 0, total: batch.length, failed: 0 } });
+    store.setState({ notice: '', run: { done: 0, total: batch.length, failed: 0 } });
     core.setWizard((wizard) => ({
       ...wizard,
       importSession: {
@@ -186,7 +185,8 @@ export function makeImporting(core: WorkbenchCore): Importing {
     async publish(retryIds) {
       if (isPublishing) return;
       isPublishing = true;
-      store.setState({ busy: true, confirming: null, error: '' });
+      isStopped = false;
+      store.setState({ busy: true, stopping: false, confirming: null, error: '' });
       try {
         await importRows(retryIds);
       } catch (error) {

@@ -5,6 +5,7 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { buildPriceSources } from '@/lib/catalog/workspace/price-sources';
 import { Hint, layout, Strong } from '../parts';
 import { headlineOf } from './page-figures';
+import { openUnitsEditor } from './tabs/UnitsTab';
 import type { Workspace } from './workspace';
 
 /** What the person came for: the price, and the way to change it. */
@@ -13,6 +14,9 @@ export function ProductSummary(workspace: Workspace) {
   const { money } = useOutletMoney();
   const headline = headlineOf(workspace);
   const discounts = buildPriceSources(model).filter(({ source }) => source === 'timed_discount');
+  // The sheet has the base unit's price, which isn't the one that stands here.
+  const isOfPack = headline.kind === 'unit' && !headline.isBase;
+  const changePrice = () => (isOfPack ? openUnitsEditor(workspace) : openSheet('price'));
   return (
     <Card style={[layout.wrap, styles.card]}>
       <View style={[layout.row, styles.figures]}>
@@ -46,9 +50,7 @@ export function ProductSummary(workspace: Workspace) {
           {product.is_active === 1 ? null : <StatusBadge label="Inactive" tone="warning" />}
         </View>
       </View>
-      {sections.canEditPrice ? (
-        <Button title="Change price" onPress={() => openSheet('price')} style={styles.action} />
-      ) : null}
+      {sections.canEditPrice ? <Button title="Change price" onPress={changePrice} style={styles.action} /> : null}
     </Card>
   );
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { answerSheet, registerActionSheet } from '@/components/overlays/alerts';
 import { getLocalDb } from '@/db';
+import { secureStorage } from '@/lib/access/secure-storage';
 import { outletProductPermissions } from '@/lib/catalog/product-permissions';
 import { NO_DISCOUNT, openPriceForm, type PriceForm, typeInto } from '@/lib/catalog/workspace/price-form';
 import { buildPriceSources } from '@/lib/catalog/workspace/price-sources';
@@ -291,6 +292,12 @@ it('lists, pages, filters and counts the outlet’s products', async () => {
   expect([await names({ search: 'cocoa' }), await names({ activityFilter: 'inactive' })]).toEqual([[], [cocoa.name]]);
   expect((await pageOf()).product.is_active).toBe(0);
   expect(till.server.store.get('products', sugar.id)?.expires_on).toBe('2020-01-31');
+});
+
+it('switches the product at the page’s own outlet, whichever was opened since', async () => {
+  await secureStorage.setCurrentStoreId('opened-in-another-tab');
+  await toggleActiveStatus(productId, false, storeId);
+  expect((await pageOf()).product.is_active).toBe(0);
 });
 
 it('keeps what a colleague changed while the details were being edited', async () => {

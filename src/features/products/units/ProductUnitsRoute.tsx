@@ -28,7 +28,7 @@ export function ProductUnitsRoute() {
   return (
     <FormScreenLayout
       title="Units & Pricing"
-      onBack={() => unlessUnsaved(editor.current, goBack)}
+      onBack={goBack}
       maxWidth={FORM_SCREEN_WIDE_MAX_WIDTH}
       scrollable={false}
       keyboardAvoiding={false}
@@ -74,7 +74,7 @@ function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps)
           initialDraft: draft,
           onSave: save,
           onSaved: confirmSave,
-          onCancel: () => unlessUnsaved(editor.current, goBack),
+          onCancel: goBack,
           children: (
             <View style={layout.row}>
               <View style={layout.fill}>

@@ -1,10 +1,12 @@
 import { type ReactNode, type Ref, useImperativeHandle, useState } from 'react';
+import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { showError } from '@/components/overlays/alerts';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import type { TierSaveResult } from '@/lib/catalog/tier-save';
 import { type FormProblem, findDraftProblem } from '@/lib/catalog/unit-editing/draft-problems';
 import type { UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
 import { messageOr } from '@/lib/values/error-message';
+import { UNSAVED_UNITS } from './unless-unsaved';
 
 export interface UnitsEditorHandle {
   hasUnsavedChanges(): boolean;
@@ -50,6 +52,7 @@ export function useUnitsForm<Form>(
       console.error('[units] save failed', error);
       showError('Could not save', messageOr(error, 'Failed to save unit settings.'));
     });
+  useLeaveQuestion({ isAsked: isChanged, message: UNSAVED_UNITS });
   useImperativeHandle(handle, () => ({ hasUnsavedChanges: () => isChanged, save }));
 
   return {

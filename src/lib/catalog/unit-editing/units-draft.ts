@@ -131,14 +131,20 @@ export function draftFromPreset(preset: UnitPreset, pool: readonly GlobalUnitCho
   return { base: card(preset.baseUnit, { qty: '1', sellPrice: amountText(preset.basePriceCents) }), packs };
 }
 
-/** Adds the packs that the product lacks, outermost first; each takes its price from the base units in it. */
+/**
+ * Adds the packs that the product lacks, outermost first; each takes its price from the base units in it. What is smaller
+ * than the base unit is no pack: of 6 packs with 12 biscuits each, priced by the pack, the carton holds 6.
+ */
 export function withPacks(
   draft: UnitsDraft,
   packs: readonly { name: string; factor: number }[],
   pool: readonly GlobalUnitChoice[],
 ): UnitsDraft {
   const known = new Set(cardsOf(draft).map(({ unit }) => normalizeUnitKey(unit.name)));
+  const baseKey = normalizeUnitKey(draft.base.unit.name);
+  const baseFactor = packs.find(({ name }) => normalizeUnitKey(name) === baseKey)?.factor ?? 1;
   const added = packs
+    .map(({ name, factor }) => ({ name, factor: factor / baseFactor }))
     .filter(({ name, factor }) => factor > 1 && !known.has(normalizeUnitKey(name)))
     .map(({ name, factor }) => newUnitCard(unitChoiceNamed(pool, name), { qty: String(factor) }));
   return added.length ? { ...draft, packs: [...draft.packs, ...added] } : draft;

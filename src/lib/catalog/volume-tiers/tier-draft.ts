@@ -24,7 +24,10 @@ export function buildVolumeTierDraft(tier: {
   displayOrder?: number;
 }): VolumeTierDraft {
   const { uomId, minQuantity, unitPrice, channel = 'both', displayOrder = 0 } = tier;
-  return { uomId, minQuantity, maxQuantity: null, unitPriceCents: dollarsToCents(unitPrice), channel, displayOrder };
+  const unitPriceCents = dollarsToCents(unitPrice);
+  // Nothing is sold for 0: before its unit has a price, a tier waits for one.
+  const isOpen = unitPriceCents > 0 ? {} : { unitPriceInputDraft: '' };
+  return { uomId, minQuantity, maxQuantity: null, unitPriceCents, channel, displayOrder, ...isOpen };
 }
 
 /** The one unit and channel whose tiers an editor holds. */

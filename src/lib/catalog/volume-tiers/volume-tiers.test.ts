@@ -32,6 +32,10 @@ it('each added tier is one step further and cheaper', () => {
   expect(normalizeTierMins([2, 3, 10], 1)).toEqual([2, 4, 10]);
 });
 
+it('before the unit has a price, its tier waits for one', () => {
+  expect(addTier([], { ...UNIT, unitListPrice: 0 })).toMatchObject([{ unitPriceInputDraft: '' }]);
+});
+
 it('a half-typed price keeps the old one until it is whole', () => {
   const typing = commitTierPriceFromText(addTier([], UNIT), 0, '12.', UNIT);
   expect(typing).toMatchObject([{ unitPriceCents: 900, unitPriceInputDraft: '12.' }]);

@@ -23,6 +23,7 @@ export type PriceHeadline =
   | {
       kind: 'unit';
       unitLabel: string;
+      isBase: boolean;
       priceCents: number;
       costCents: number | null;
       /** Of the price. */
@@ -63,6 +64,7 @@ export function buildPriceHeadline(product: {
   return {
     kind: 'unit',
     unitLabel: unit.label,
+    isBase: unit.isBase,
     priceCents,
     costCents,
     marginPct: costCents && priceCents > 0 ? ((priceCents - costCents) / priceCents) * 100 : null,

@@ -29,10 +29,18 @@ export interface ProductChanges extends Omit<ProductFields, keyof DiscountFields
 
 type UpdatedProduct = ProductRow & { stock_quantity: number };
 
-/** Gives the product as it is afterwards, or null when there is none with that id. */
-export async function updateProduct(id: string, changes: Changes<ProductChanges>): Promise<UpdatedProduct | null> {
+/**
+ * Gives the product as it is afterwards, or null when there is none with that id. A page names its outlet, whose listing is
+ * switched: another tab may have opened another one since.
+ */
+export async function updateProduct(
+  id: string,
+  changes: Changes<ProductChanges>,
+  storeId?: string | null,
+): Promise<UpdatedProduct | null> {
   const { isActive } = changes;
-  const openOutletId = isActive === undefined ? null : await secureStorage.getCurrentStoreId().catch(() => null);
+  const openOutletId =
+    isActive === undefined ? null : (storeId ?? (await secureStorage.getCurrentStoreId().catch(() => null)));
   return writeLocally({ reason: reasonOf(changes), tables: [], label: `updateProduct:${id}` }, async (write) => {
     const now = nowIso();
     const before = await readProductRow(write.db, id);
@@ -55,9 +63,9 @@ export async function updateProduct(id: string, changes: Changes<ProductChanges>
   });
 }
 
-export async function toggleActiveStatus(productId: string, isActive: boolean): Promise<void> {
+export async function toggleActiveStatus(productId: string, isActive: boolean, storeId?: string | null): Promise<void> {
   const changes = changesSince({ isActive: !isActive }, { isActive });
-  if (!(await updateProduct(productId, changes))) throw new Error('Product not found');
+  if (!(await updateProduct(productId, changes, storeId))) throw new Error('Product not found');
 }
 
 function reasonOf({ isActive, priceCents }: ProductChanges): string {

@@ -48,4 +48,11 @@ it('packs join the units that the product has, each once', () => {
   const once = withPacks(draft, packs, []);
   expect(once.packs.map(({ name, qty, sellPrice }) => [name, qty, sellPrice])).toEqual([['Carton', '12', '']]);
   expect(withPacks(once, packs, [])).toBe(once);
+
+  const inBottles = [
+    { name: 'Crate', factor: 72 },
+    { name: 'Bottle', factor: 12 },
+    { name: 'Glass', factor: 1 },
+  ];
+  expect(withPacks(draft, inBottles, []).packs.map(({ name, qty }) => [name, qty])).toEqual([['Crate', '6']]);
 });

@@ -46,7 +46,7 @@ export function StatusSheet({ product, model, outlet, sections, openSheet }: Wor
       if (typed !== challenge)
         return showAlert('Incorrect letters', 'Type the 5 letters exactly to confirm this action.');
       try {
-        await toggleActiveStatus(product.id, activates);
+        await toggleActiveStatus(product.id, activates, outlet?.storeId);
         openSheet(null);
         // Only the outlet's own listing was switched.
         if (activates && outlet?.isOutletScope && !model.product.is_active)

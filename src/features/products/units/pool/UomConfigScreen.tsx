@@ -5,6 +5,7 @@ import { Loaded } from '@/components/data';
 import { Button, Card, FilterChip, FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout, StatusBadge } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { useRouteText } from '@/components/stock/use-route-text';
 import type { GlobalUnitChoice } from '@/lib/catalog/unit-editing/unit-choices';
@@ -12,7 +13,7 @@ import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
 import { EditorFooter } from '../editor/EditorFooter';
 import { fieldRow, NumberField } from '../NumberField';
-import { unlessUnsaved } from '../unless-unsaved';
+import { UNSAVED_UNITS } from '../unless-unsaved';
 import { useCurrencySign } from '../use-currency-sign';
 import { NewUnitSheet } from './NewUnitSheet';
 import { type StackDraft, useUomConfig } from './use-uom-config';
@@ -33,12 +34,12 @@ function UomConfig({ productId }: { productId?: string }) {
   const config = useUomConfig(productId);
   const [isCreating, setIsCreating] = useState(false);
   const { pool, product, stack } = config;
-  const leave = () => unlessUnsaved({ hasUnsavedChanges: () => config.isChanged, save: config.save }, goBack);
+  useLeaveQuestion({ isAsked: config.isChanged, message: UNSAVED_UNITS });
   return (
     <FormScreenLayout
       title="Units"
       subtitle={productId ? (product.data?.name ?? ' ') : 'Shared by every product'}
-      onBack={leave}
+      onBack={goBack}
       maxWidth={FORM_SCREEN_WIDE_MAX_WIDTH}
       footer={
         product.data ? (
