@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { emptyForUnread, ownDates, upwardImports } from './floors';
+import { emptyForUnread, fixedCurrency, ownDates, upwardImports } from './floors';
 
 test.each([
   ['services/sales/a.ts', "import { x } from '@/services/stock';", false],
@@ -23,6 +23,14 @@ test.each([
   ['lib/dates/a.ts', 'time.toLocaleTimeString()', false],
 ])('a date in %s written by %s is refused: %s', (file, code, isRefused) => {
   expect(ownDates(file, code)).toHaveLength(isRefused ? 1 : 0);
+});
+
+test.each([
+  ['features/a.tsx', '<Hint>Cost (GH₵)</Hint>', true],
+  ['lib/intake/a.ts', '// "₵9.50" is typed.', false],
+  ['lib/money/index.ts', "GHS: '₵',", false],
+])('a sign in %s written by %s is refused: %s', (file, code, isRefused) => {
+  expect(fixedCurrency(file, code)).toHaveLength(isRefused ? 1 : 0);
 });
 
 test.each([

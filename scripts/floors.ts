@@ -100,6 +100,21 @@ export function ownToday(file: string, code: string): string[] {
   );
 }
 
+const IS_SAMPLE = /^features\/(gallery\/|.*\/sample\.ts$)/;
+
+/** A shop in Lagos doesn't sell in cedis. The signs that a price list may have are known to the reader of its cells. */
+export function fixedCurrency(file: string, code: string): string[] {
+  const isAsked = /^(features|components|lib\/intake|lib\/pricing)\//.test(file) && file !== 'lib/intake/cells.ts';
+  if (isTest(file) || !isAsked || IS_SAMPLE.test(file)) return [];
+  const lines = code.split('\n');
+  const isComment = (line = '') => /^\s*(\/\/|\/?\*)/.test(line);
+  return lines.flatMap((line, at) =>
+    line.includes('₵') && !isComment(line) && !isComment(lines[at - 1])
+      ? [`src/${file}:${at + 1} writes the cedi's sign: take formatCurrency or editorCurrencySign (lib/money)`]
+      : [],
+  );
+}
+
 /** Where an empty list does no harm, the line above says why. */
 export function emptyForUnread(file: string, code: string): string[] {
   if (isTest(file) || !file.startsWith('features/')) return [];
@@ -128,6 +143,7 @@ if (process.argv[1] === fileURLToPath(import.meta.url)) {
       ...upwardImports(file, code),
       ...ownDates(file, code),
       ...ownToday(file, code),
+      ...fixedCurrency(file, code),
       ...emptyForUnread(file, code),
     ]),
     ...sources('routes').flatMap(({ file, code }) => thickRoutes(file, code)),

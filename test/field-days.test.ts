@@ -205,7 +205,7 @@ it('believes a rep who was offline overnight, not the midnight that the office t
   });
   await office(async () => {
     await sync();
-    expect(await inferForgottenDutyForStore({ storeId })).toBe(1);
+    expect(await inferForgottenDutyForStore(storeId)).toBe(1);
     await sync();
     expect(await visits()).toMatchObject([{ status: 'ended', notes: 'Ended by inferred midnight end day.' }]);
   });

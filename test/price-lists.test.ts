@@ -17,6 +17,8 @@ interface Person {
   answers?: Pick<IntakeImportOptions, keyof AmountUnits>;
   /** Typed where a row asks how many are in its carton. */
   count?: string;
+  /** The outlet's. */
+  currency?: string;
   catalog?: readonly Partial<CatalogKey>[];
 }
 
@@ -31,7 +33,7 @@ const keyOf = (key: Partial<CatalogKey>): CatalogKey => ({
 });
 
 /** What will stand on the till, and what waits, each product as one line. */
-async function read(file: string, { answers = {}, count, catalog = [] }: Person): Promise<string[]> {
+async function read(file: string, { answers = {}, count, currency, catalog = [] }: Person): Promise<string[]> {
   const text = readFileSync(`${import.meta.dirname}/price-lists/${file}`, 'utf8');
   const { columns, headerless, error } = sniffBulkProductsCsv(text);
   if (error) return [error];
@@ -40,7 +42,11 @@ async function read(file: string, { answers = {}, count, catalog = [] }: Person)
   const open = openColumns(columns).map(({ header }) => `What is “${header}”?`);
 
   const newPublicationId = () => 'request';
-  const { rows, leftOut = [], unnamed = {} } = parseIntakeUpload({ text, fields, headerMode, options: answers });
+  const {
+    rows,
+    leftOut = [],
+    unnamed = {},
+  } = parseIntakeUpload({ text, fields, headerMode, options: { ...answers, currency } });
   const asked = Object.entries(unnamed).map(([unit, row]) => unitQuestion(row, unit as keyof AmountUnits).title);
   const merged = mergeIntoDraft([], await prepareForDraft(rows, { newPublicationId }), {
     merge: true,
@@ -398,6 +404,19 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Vitamin C 100mg tabs: box of 1000 200, tablet 0.2, cost 0.06, 1000 in stock',
       'Albendazole 400mg tab: piece 4, cost 2, 50 in stock',
       'Left out: GRAND TOTAL 762',
+    ],
+  ],
+  [
+    '36-abidjan.csv',
+    { currency: 'XOF', answers: { priceUnit: 'outer', costUnit: 'outer', stockUnit: 'outer' } },
+    [
+      'Lait concentré 12 x 400g: is 9,250.00 the price of a piece or of a pack of 12?',
+      'Lait concentré 12 x 400g: is 7,500.00 the cost of a piece or of a pack of 12?',
+      'Lait concentré 12 x 400g: does its stock of 5 count pieces or packs of 12?',
+      'Riz parfumé 25kg: piece 17200, cost 15500, 12 in stock',
+      'Huile de palme 1L: piece 1350, cost 1100, 48 in stock',
+      'Savon 400g: piece 450, cost 350, 1200 in stock',
+      'Lait concentré 12 x 400g: pack of 12 9250, piece 771, cost 625, 60 in stock',
     ],
   ],
 ])('%s', async (file, person, lines) => {

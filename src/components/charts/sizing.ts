@@ -27,6 +27,7 @@ export const reportCartesianPlotHeight = (density: ChartDensity) => CARTESIAN_HE
 
 export const reportPiePlotHeight = (density: ChartDensity) => PIE_HEIGHT[density];
 
+// Signs as wide as a capital.
 const shareOf = (character: string) => ('., :'.includes(character) ? 0.36 : '₵$€£'.includes(character) ? 0.9 : 0.64);
 
 /** Text in a drawing can't be measured before it is drawn; this errs on the wide side. */

@@ -9,6 +9,7 @@ import {
   normalizePhoneDigits,
   type PhoneValue,
   parseE164,
+  phoneExample,
   phoneValueFromTypedText,
   toE164,
 } from '@/lib/countries/phone';
@@ -82,7 +83,7 @@ export function PhoneNumberField({
         </Pressable>
         <TextField
           accessibilityLabel={label}
-          placeholder="e.g. 24 123 4567"
+          placeholder={phoneExample(value.countryCode)}
           inputMode="tel"
           autoComplete="tel-national"
           {...field}

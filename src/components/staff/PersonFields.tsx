@@ -36,7 +36,6 @@ export function PersonFields(props: PersonFieldsProps) {
         <View style={styles.column}>
           <PhoneNumberField
             label="Phone Number"
-            placeholder="e.g. 24 123 4567"
             value={form.phone}
             onChange={form.setPhone}
             editable={!isBlocked}

@@ -17,6 +17,7 @@ import {
 import { getCurrencySymbol } from '@/lib/money';
 import { changesSince } from '@/lib/values/changes';
 import { createPartner, getPartner, updatePartner } from '@/services/customers/partners';
+import { useAuthStore } from '@/stores/auth-store';
 import { usePartnersBack } from './frame/PartnersPage';
 import { useOpenScope } from './frame/scope';
 import { partnerHref } from './PartnerRow';
@@ -106,7 +107,8 @@ function PartnerForm({ mode, loaded, onBack }: PartnerFormProps) {
     }
   }
 
-  const currency = getCurrencySymbol(loaded?.currency_code);
+  const outletCurrency = useAuthStore((auth) => auth.selectedStore?.currency_code);
+  const currency = getCurrencySymbol(loaded?.currency_code ?? outletCurrency);
   return (
     <FormScreenLayout
       title={TITLES[mode]}

@@ -1,6 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button, TextField } from '@/components/kit';
+import { getDefaultPhoneValue, phoneExample } from '@/lib/countries/phone';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { DeviceName } from './DeviceName';
 import { StepHeading } from './StepHeading';
@@ -22,7 +23,7 @@ export function PhoneStep({ flow, onUsePassword, onUseStoreCode, onCreateAccount
       <TextField
         autoFocus
         label="Mobile number"
-        placeholder="024 000 0000"
+        placeholder={phoneExample(getDefaultPhoneValue().countryCode)}
         value={phone}
         onChangeText={flow.setPhone}
         inputMode="tel"

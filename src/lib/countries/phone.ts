@@ -63,6 +63,21 @@ export function emptyPhoneIn(countryCode: string | null | undefined): PhoneValue
   return { countryCode: country.countryCode, dialCode: country.dialCode, nationalNumber: '' };
 }
 
+const EXAMPLES = new Map([
+  ['GH', '024 123 4567'],
+  ['NG', '0803 123 4567'],
+  ['CI', '07 08 12 34 56'],
+  ['BJ', '01 90 12 34 56'],
+  ['TG', '90 12 34 56'],
+  ['BF', '70 12 34 56'],
+  ['SN', '77 123 45 67'],
+  ['KE', '0712 345 678'],
+]);
+
+/** How people of a country write a number; nothing where nobody has said. */
+export const phoneExample = (countryCode: string | null | undefined): string | undefined =>
+  EXAMPLES.get(countryCode || FALLBACK_COUNTRY);
+
 export function toE164({ dialCode, nationalNumber, countryCode }: PhoneValue): string {
   return normalizeToE164(dialCode, nationalNumber, countryCode);
 }

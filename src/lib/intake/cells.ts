@@ -1,3 +1,5 @@
+import { isCfaFranc } from '@/lib/money';
+
 // The cells of a product list, undoing what spreadsheets do to them.
 
 /** The cells of a line, and where a quote opened that never closed, inside a text that had begun. */
@@ -82,7 +84,7 @@ const CURRENCIES: Record<string, string> = {
   EUR: '€|eur|euros?',
   GBP: '£|gbp|pounds?(?! of)',
   KES: 'ksh?s?\\.?|kes',
-  XOF: 'f?\\s?cfa|xof|xaf',
+  XOF: 'f?\\s?cfa|xof|xaf|(?<=\\d\\s*)f(?:rs?|rancs)?\\.?',
   ZAR: 'zar|rands?|r(?=\\s*\\d)',
   TZS: 'tsh?s?\\.?|tzs',
   UGX: 'ush?s?\\.?|ugx',
@@ -141,6 +143,9 @@ export function foreignCurrency(cell: string, currency = 'GHS'): string {
 /** Empty, or the dash that spreadsheets show for no amount: "GH₵ -". */
 export const isNoAmount = (cell: string): boolean => /^[-–—]*$/.test(withoutCurrency(cell));
 
+/** Where francs are counted, "17.200" is seventeen thousand. */
+const FRANCS_IN_GROUPS = /^-?[1-9]\d{0,2}(?:\.\d{3})+$/;
+
 /** "1.234,56" and "1,234.56" alike: which sign comes last tells the decimals from the thousands. */
 function withDecimalPoint(digits: string): string {
   const comma = digits.lastIndexOf(',');
@@ -152,12 +157,13 @@ function withDecimalPoint(digits: string): string {
 }
 
 /** An amount as people and spreadsheets write it, or null. "(12)" is a negative one. */
-export function parseNumericCell(cell: string | null | undefined): number | null {
+export function parseNumericCell(cell: string | null | undefined, currency?: string): number | null {
   const written = withoutCurrency(unwrapExcelCell(cell));
   const negative = /^\(.*\)$/.test(written);
   const digits = written.replace(/[()']/g, '');
   if (!/^[\d.,\-+e]+$/i.test(digits)) return null;
-  const plain = withDecimalPoint(digits);
+  const isGrouped = isCfaFranc(currency) && FRANCS_IN_GROUPS.test(digits);
+  const plain = isGrouped ? digits.replaceAll('.', '') : withDecimalPoint(digits);
   if (!/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(plain)) return null;
   const value = Number(plain);
   if (!Number.isFinite(value)) return null;
@@ -169,11 +175,11 @@ export const plainNumber = (value: number): string => String(Number(value.toFixe
 /** An amount as digits and a point. What is none, or isn't the outlet's money, stays as it was written. */
 export function amountText(cell: string, currency?: string): string {
   if (isNoAmount(cell)) return '';
-  const amount = parseNumericCell(cell);
+  const amount = parseNumericCell(cell, currency);
   return amount === null || amount < 0 || foreignCurrency(cell, currency) ? cell : plainNumber(amount);
 }
 
-const HEADING_CURRENCY = /gh[sc¢₵?]|ngn|kes|ksh|usd|cedis?|naira/gi;
+const HEADING_CURRENCY = /gh[sc¢₵?]|ngn|kes|ksh|usd|cedis?|naira|f?\s?cfa|xof|xaf/gi;
 
 /** "Selling Price (GH₵)" is "selling_price". */
 export const normalizeHeader = (text: string): string =>
@@ -181,6 +187,8 @@ export const normalizeHeader = (text: string): string =>
     .replace(/^\ufeff/, '')
     .replaceAll('\u00a0', ' ')
     .trim()
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
     .toLowerCase()
     .replace(HEADING_CURRENCY, ' ')
     .replace(/\s*\([^()]*\)\s*/g, ' ')

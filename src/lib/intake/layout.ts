@@ -473,7 +473,7 @@ export function readInvoiceCosts(
   const [quantity, paid] = [at('quantity'), at('unit_price')];
   const isOther = ({ field }: BulkCsvColumn) => field === 'cost' || field === 'unit_cost';
   if ([quantity, paid, at('price')].includes(-1) || columns.some(isOther)) return [...columns];
-  const found = sampled(lines, layout).map((cells) => cells.map(parseNumericCell));
+  const found = sampled(lines, layout).map((cells) => cells.map((cell) => parseNumericCell(cell)));
   const totals = found.map((cells) => (cells[quantity] ?? Number.NaN) * (cells[paid] ?? Number.NaN));
   const isAmount = ({ index, field }: BulkCsvColumn) =>
     field === 'skip' &&

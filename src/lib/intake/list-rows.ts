@@ -8,7 +8,7 @@ import { saysAlready } from './name-styles';
 import { isPackagingMeasureUnit, isPackagingWrapperUnit, unitHint, wrapperRank } from './packaging-text';
 import type { ProfileChoice } from './profile';
 import { resolveRowPackaging } from './resolve-packaging';
-import { type BulkProductRow, createEmptyBulkRow, isBulkRowBlank } from './row';
+import { type BulkProductRow, createEmptyBulkRow, isBulkRowBlank, ownCurrency } from './row';
 import {
   type AmountUnits,
   inferNamePackaging,
@@ -116,7 +116,7 @@ function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amo
     price: price || unitPrice,
     unitPrice: price && unitPrice,
     cost,
-    stock: isDozens ? plainNumber(12 * Number(counted)) : amountText(isCounted ? counted : quantity),
+    stock: isDozens ? plainNumber(12 * Number(counted)) : amountText(isCounted ? counted : quantity, options.currency),
     loose: options.ignoreQuantity ? '' : besides || amountText(cells('unit_quantity')),
     per: {
       price: isOfPurchase ? '' : perPrice,
@@ -206,7 +206,7 @@ const saidOf = ({ price, unitPrice, cost, stock, loose, per }: Amounts): SaidAmo
 
 function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   const { options, layout } = reader;
-  const empty = createEmptyBulkRow();
+  const empty = { ...createEmptyBulkRow(), ...ownCurrency(options.currency) };
   const amounts = readAmounts(cells, reader);
   const said = saidOf(amounts);
   const name = nameOf(cells, layout);

@@ -1,3 +1,4 @@
+import { getCurrencySymbol, isCfaFranc } from '@/lib/money';
 import { readMoney, toCentsPrecision } from './money';
 import type { BulkReview } from './review';
 import type { BulkProductRow } from './row';
@@ -15,9 +16,10 @@ export function formatPriceBasisExample(row: BulkProductRow, kind: AmountKind): 
   if (levels.length < 2 || !outer || !inner) return null;
   const amountOf = (level: typeof outer) => levelAmounts(row, level)[kind === 'cost' ? 'cost' : 'sell'];
   const [whole, each] = [amountOf(outer), amountOf(inner)];
+  const sign = getCurrencySymbol(row.currency);
   const parts = [
-    whole && `${kind === 'cost' ? 'cost' : 'selling price'} ₵${whole.toFixed(2)} per ${outer.name}`,
-    each && `₵${each.toFixed(2)} per ${inner.name}`,
+    whole && `${kind === 'cost' ? 'cost' : 'selling price'} ${sign}${whole.toFixed(2)} per ${outer.name}`,
+    each && `${sign}${each.toFixed(2)} per ${inner.name}`,
   ].filter(Boolean);
   return parts.length ? `${row.name.trim() || 'Example product'}: ${parts.join(' → ')}` : null;
 }
@@ -33,7 +35,8 @@ export function marginPercent(text: string): number | null {
 
 export function fillPriceFromMargin(row: BulkProductRow, margin: number): BulkProductRow {
   if (!canFillPrice(row)) return row;
-  const price = toCentsPrecision((readMoney(row.cost) ?? 0) / (1 - margin / 100)).toFixed(2);
+  const worked = (readMoney(row.cost) ?? 0) / (1 - margin / 100);
+  const price = (isCfaFranc(row.currency) ? Math.round(worked) : toCentsPrecision(worked)).toFixed(2);
   if (!row.packaging) return { ...row, touched: true, price };
   const { ai, priceUnitKey: _, ...packaging } = row.packaging;
   const { costUnitKey } = packaging;
@@ -100,7 +103,9 @@ export function pricesStageWarningMessages(review: BulkReview, rows: readonly Bu
   return [
     ...(dear ? [`${dear} ${dear === 1 ? 'product has' : 'products have'} cost higher than selling price.`] : []),
     ...(placeholders
-      ? [`${placeholders} use a ₵1.00 placeholder selling price — check that this is intentional.`]
+      ? [
+          `${placeholders} use a ${getCurrencySymbol(review.placeholderPrices[0]?.currency)}1.00 placeholder selling price — check that this is intentional.`,
+        ]
       : []),
   ];
 }

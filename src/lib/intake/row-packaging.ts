@@ -1,4 +1,4 @@
-import { formatMoney } from '@/lib/money';
+import { formatMoney, getCurrencySymbol, isCfaFranc } from '@/lib/money';
 import { omit } from '@/lib/values/omit';
 import { proportionalMoney, readMoney } from './money';
 import {
@@ -40,7 +40,9 @@ export function levelAmounts(row: BulkProductRow, level: PackagingLevel, plan = 
   };
   const typed = row.packaging?.sellOverrides?.[level.key];
   const cost = scaled(row.cost, row.packaging?.costUnitKey);
-  const sell = typed === undefined ? scaled(row.price, row.packaging?.priceUnitKey) : readMoney(typed);
+  const isAsTyped = typed !== undefined || level.key === row.packaging?.priceUnitKey || plan.levels.length === 1;
+  const worked = typed === undefined ? scaled(row.price, row.packaging?.priceUnitKey) : readMoney(typed);
+  const sell = worked !== null && !isAsTyped && isCfaFranc(row.currency) ? Math.round(worked) : worked;
   return {
     cost,
     sell,
@@ -54,7 +56,7 @@ export function levelSellPriceSummary(row: BulkProductRow, plan = rowPackaging(r
   if (plan.error || plan.levels.length < 2 || !readMoney(row.price)) return null;
   const prices = plan.levels.flatMap((level) => {
     const { sell } = levelAmounts(row, level, plan);
-    return sell ? [`${level.name} ₵${sell.toFixed(2)}`] : [];
+    return sell ? [`${level.name} ${getCurrencySymbol(row.currency)}${sell.toFixed(2)}`] : [];
   });
   return prices.length > 1 ? prices.join(' · ') : null;
 }

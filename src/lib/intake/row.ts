@@ -88,6 +88,8 @@ export interface BulkProductRow {
   name: string;
   sku: string;
   barcode: string;
+  /** The outlet's; without one it is the cedi. */
+  currency?: string;
   shelfLabelId: string | null;
   shelfLabelName: string;
   cost: string;
@@ -159,6 +161,10 @@ export const createEmptyBulkRow = (defaults: RowDefaults = {}): BulkProductRow =
   mediaThumbUrl: null,
   mediaName: null,
 });
+
+/** Rows in cedis don't say so. */
+export const ownCurrency = (code?: string | null): Pick<BulkProductRow, 'currency'> =>
+  code && code !== 'GHS' ? { currency: code } : {};
 
 /** Holds nothing that somebody entered. */
 export function isBulkRowBlank(row: BulkProductRow): boolean {

@@ -1,5 +1,5 @@
 import { defaultFractionalForUnitType } from '@/lib/catalog/units';
-import { formatMoney } from '@/lib/money';
+import { formatMoney, getCurrencySymbol } from '@/lib/money';
 import { formatCount } from '@/lib/text/count';
 import { readMoney } from './money';
 import type { BulkProductRow } from './row';
@@ -104,7 +104,9 @@ export function tillSummary(
   const choices = resolveRowUnitChoices(row, state);
   const prices = plan.levels.flatMap((level, at) => {
     const { sell } = levelAmounts(row, level, plan);
-    return sell && choices?.[at]?.sell !== false ? [`${level.name} ₵${formatMoney(sell)}`] : [];
+    return sell && choices?.[at]?.sell !== false
+      ? [`${level.name} ${getCurrencySymbol(row.currency)}${formatMoney(sell)}`]
+      : [];
   });
   const counted = plan.levels.find(({ key }) => key === row.packaging?.stockUnitKey)?.factor ?? 0;
   const stock = openingStockOff ? 0 : (readMoney(row.stockQty) ?? 0) * counted;

@@ -16,6 +16,9 @@ export const SUPPORTED_CURRENCIES = {
   RWF: 'FRw',
 } as const;
 
+/** CFA francs have no coin below one: a price that is worked out is rounded to whole ones. */
+export const isCfaFranc = (currencyCode?: string | null): boolean => currencyCode === 'XOF' || currencyCode === 'XAF';
+
 const SYMBOLS = new Map<string, string>(Object.entries(SUPPORTED_CURRENCIES));
 const MONEY_TEXT = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
@@ -101,10 +104,15 @@ export const parseCurrency = (text: string): number => dollarsToCents(parseMoney
 
 const fullFormats = new Map<string, Intl.NumberFormat>();
 
-/** Money on receipts and the payment sheet, which name their currency in full: "GH₵2,500.75". */
+/**
+ * Money on receipts and the payment sheet, which name their currency in full: "GH₵2,500.75". Francs are written whole,
+ * but for an amount that isn't: nobody could pay what they can't see.
+ */
 export function formatCurrencyInFull(cents: number, currencyCode?: string | null): string {
   const currency = currencyCode || 'GHS';
-  const format = fullFormats.get(currency) ?? new Intl.NumberFormat('en-GH', { style: 'currency', currency });
-  fullFormats.set(currency, format);
+  const places = Number.isInteger(cents / 100) ? {} : { minimumFractionDigits: 2, maximumFractionDigits: 2 };
+  const key = `${currency}/${places.minimumFractionDigits ?? ''}`;
+  const format = fullFormats.get(key) ?? new Intl.NumberFormat('en-GH', { style: 'currency', currency, ...places });
+  fullFormats.set(key, format);
   return format.format(Number.isFinite(cents) ? cents / 100 : 0);
 }

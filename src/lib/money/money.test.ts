@@ -1,5 +1,12 @@
 import { describe, expect, it } from 'vitest';
-import { formatCurrency, formatCurrencyCompact, formatMoneyInput, parseCurrency, SUPPORTED_CURRENCIES } from './index';
+import {
+  formatCurrency,
+  formatCurrencyCompact,
+  formatCurrencyInFull,
+  formatMoneyInput,
+  parseCurrency,
+  SUPPORTED_CURRENCIES,
+} from './index';
 
 describe('money as a person types it', () => {
   it.each([
@@ -35,3 +42,11 @@ it.each([
   [876_543_210_000, '₵8.76543B'],
   [-15_000_000, '₵-150K'],
 ])('shortens %i cents to %s', (cents, text) => expect(formatCurrencyCompact(cents, 'GHS')).toBe(text));
+
+it.each([
+  [8300, 'XOF', 'F CFA 83'],
+  [8333, 'XOF', 'F CFA 83.33'],
+  [8300, 'GHS', 'GH₵83.00'],
+])('writes %i cents of %s in full as %s', (cents, currency, text) => {
+  expect(formatCurrencyInFull(cents, currency).replace(/\s/g, ' ')).toBe(text);
+});

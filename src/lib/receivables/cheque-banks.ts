@@ -38,7 +38,7 @@ export const GHANA_CHEQUE_BANKS: readonly ChequeBank[] = [
 
 export const resolveStoreCountryCode = normalizeDefaultCountry;
 
-/** The banks to choose from, "Other" last. None in a country whose banks nobody has listed. */
+/** The banks to choose from, "Other" last: it is all there is in a country whose banks nobody has listed. */
 export function banksForStoreCountry(
   countries: readonly { code: string; banks?: readonly ChequeBank[] | null }[] | null | undefined,
   countryCode: string | null | undefined,
@@ -47,7 +47,6 @@ export function banksForStoreCountry(
   const country = countries?.find((entry) => wordOf(entry.code) === wordOf(code));
   const listed = (country?.banks ?? []).filter((bank) => trimmedText(bank.code) && trimmedText(bank.name));
   const banks = listed.length === 0 && code === 'GH' ? GHANA_CHEQUE_BANKS : listed;
-  if (banks.length === 0) return [];
   return [...banks.filter((bank) => wordOf(bank.code) !== CHEQUE_BANK_OTHER_CODE), CHEQUE_BANK_OTHER];
 }
 

@@ -28,9 +28,9 @@ it.each([
   expect(canCancelReceivedCheque({ userId: 'me', ...ask })).toBe(may);
 });
 
-it('offers the banks of Ghana when none are listed, and none elsewhere', () => {
+it('offers the banks of Ghana when none are listed, and any bank elsewhere', () => {
   expect(banksForStoreCountry([], '')).toHaveLength(24);
-  expect(banksForStoreCountry([], 'NG')).toEqual([]);
+  expect(banksForStoreCountry([], 'NG').map(({ name }) => name)).toEqual(['Other']);
 });
 
 it.each([

@@ -15,6 +15,7 @@ import { isRecord } from '@/lib/values/guards';
 import type { ServerRow } from '@/lib/values/server-row';
 import { assertCanMutateOffline, isOfflineMutationBlocked } from '@/services/access/offline-policy';
 import { hasPending, type LocalWrite, writeLocally } from '@/services/local-write';
+import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { type GpsInput, requireBeginCoords, takeFix } from './position';
 import { assertMayForceEnd } from './rights';
 import { applyFieldRows } from './server-rows';
@@ -216,16 +217,19 @@ export async function inferForgottenDuty({
   return { session: ended, inferred: true };
 }
 
-export async function inferForgottenDutyForStore(input: Omit<OfRep, 'agentUserId'>): Promise<number> {
+export async function inferForgottenDutyForStore(storeId: string): Promise<number> {
+  // A day ends for good: by the outlet's own clock, not by what a screen takes it for until it knows.
+  const timezone = await loadStoreTimezone(storeId);
   const open = await withLocalDb((db) =>
     db.getAllAsync<{ id: string }>(
       `SELECT DISTINCT agent_user_id AS id FROM agent_duty_sessions
        WHERE store_id = ? AND status = 'open' AND deleted_at IS NULL`,
-      [input.storeId],
+      [storeId],
     ),
   );
   let count = 0;
-  for (const { id } of open) count += Number((await inferForgottenDuty({ ...input, agentUserId: id })).inferred);
+  for (const { id } of open)
+    count += Number((await inferForgottenDuty({ storeId, timezone, agentUserId: id })).inferred);
   return count;
 }
 

@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Banner, Button, FilterChip, TextField } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
+import { phoneExample } from '@/lib/countries/phone';
 import { creditLimitUnavailableHint } from '@/lib/customers/credit-limit';
 import type { PartyType } from '@/lib/customers/customer';
 import { getDepartmentLabel } from '@/lib/customers/departments';
@@ -67,7 +68,7 @@ export function CustomerFields(props: FieldsProps) {
       <TextField
         {...bound(props, 'phoneText')}
         label="Phone number"
-        placeholder="024 123 4567"
+        placeholder={phoneExample(draft.countryCode)}
         inputMode="tel"
         autoFocus={!isMobile && !draft.phoneText}
         error={draft.phoneError ?? undefined}

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Banner, FilterChip, TextField } from '@/components/kit';
+import { FilterChip, TextField } from '@/components/kit';
 import { CheckRow } from '@/components/kit/CheckRow';
 import { formatMoneyInput, getCurrencySymbol } from '@/lib/money';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -42,10 +42,7 @@ export function CollectFields({ entry, disabled = false, onSubmit, children }: C
         </View>
       ) : null}
       {values.tender === 'cheque' ? (
-        <>
-          <ChequeFields values={values} banks={banks} disabled={disabled} onChange={change} />
-          {banks.length === 0 ? <Banner tone="danger" title="No banks for this country" /> : null}
-        </>
+        <ChequeFields values={values} banks={banks} disabled={disabled} onChange={change} />
       ) : (
         <TextField
           label={`Amount (${getCurrencySymbol(currencyCode)})`}

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { use, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Card, TextField } from '@/components/kit';
 import { OptionRow } from '@/components/kit/OptionRow';
@@ -9,13 +9,15 @@ import { opMessage, opNumber, readOpText, withOpNumber, writeOpNumber } from '@/
 import type { PriceOp } from '@/lib/pricing/session/review';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
+import { PriceCurrency, usePriceSign } from './parts';
 import { EMPTY_OPS } from './price-session';
 
-const KINDS = [
-  { kind: 'percent', label: 'Percentage change', hint: 'Increase or decrease by %' },
-  { kind: 'amount', label: 'Fixed amount (GH₵)', hint: 'Add or subtract GH₵' },
-  { kind: 'exact', label: 'Set exact price', hint: 'Set one GH₵ price' },
-] as const;
+const kindsIn = (sign: string) =>
+  [
+    { kind: 'percent', label: 'Percentage change', hint: 'Increase or decrease by %' },
+    { kind: 'amount', label: `Fixed amount (${sign})`, hint: `Add or subtract ${sign}` },
+    { kind: 'exact', label: 'Set exact price', hint: `Set one ${sign} price` },
+  ] as const;
 
 const STARTS = [
   { value: 'current', label: 'Current book price', hint: 'Blank cells fall back to the public catalog price.' },
@@ -38,12 +40,13 @@ interface AdjustPricesFormProps {
 /** One rule for the prices of many units. */
 export function AdjustPricesForm({ op, onChangeOp, startValue, onChangeStartValue, ...form }: AdjustPricesFormProps) {
   const { isMobile } = useResponsive();
+  const sign = usePriceSign();
   return (
     <View style={[styles.cards, !isMobile && styles.beside]}>
       <Card style={[styles.card, !isMobile && styles.share]}>
         <SectionHeading inCard>How to change prices</SectionHeading>
         <RadioRows label="How to change prices">
-          {KINDS.map(({ kind, label, hint }) => (
+          {kindsIn(sign).map(({ kind, label, hint }) => (
             <RadioRow
               key={kind}
               label={label}
@@ -119,11 +122,11 @@ function Direction({ op, disabled, onChange }: { op: PriceOp; disabled: boolean;
   );
 }
 
-const FIELDS = {
+const fieldsIn = (sign: string) => ({
   percent: { label: 'Percentage', spoken: 'Percentage', placeholder: 'e.g. 10' },
-  amount: { label: 'Amount (GH₵)', spoken: 'Fixed amount in GH₵', placeholder: '0.00' },
-  exact: { label: 'New price (GH₵)', spoken: 'Exact price in GH₵', placeholder: '0.00' },
-};
+  amount: { label: `Amount (${sign})`, spoken: `Fixed amount in ${sign}`, placeholder: '0.00' },
+  exact: { label: `New price (${sign})`, spoken: `Exact price in ${sign}`, placeholder: '0.00' },
+});
 
 interface OpValueInputProps {
   op: PriceOp;
@@ -136,12 +139,14 @@ interface OpValueInputProps {
 /** Keeps what is typed as long as the rule's figure is the one that it reads as. */
 export function OpValueInput({ op, disabled, canPreview, onChangeOp, onSubmit }: OpValueInputProps) {
   const colors = useThemeColor();
+  const currency = use(PriceCurrency);
+  const sign = usePriceSign();
   const [typed, setTyped] = useState<{ text: string; parsed: number; before: number } | null>(null);
   const value = opNumber(op);
   const isTyped = typed !== null && (Object.is(value, typed.parsed) || Object.is(value, typed.before));
   const text = isTyped ? typed.text : writeOpNumber(op);
-  const { label, spoken, placeholder } = FIELDS[op.kind];
-  const { tone, message } = opMessage(op, text);
+  const { label, spoken, placeholder } = fieldsIn(sign)[op.kind];
+  const { tone, message } = opMessage(op, text, currency);
   return (
     <View style={styles.value}>
       <TextField
@@ -153,7 +158,7 @@ export function OpValueInput({ op, disabled, canPreview, onChangeOp, onSubmit }:
         editable={!disabled}
         value={text}
         error={tone === 'error' ? message : undefined}
-        leading={op.kind === 'percent' ? undefined : <Hint style={styles.currency}>GH₵</Hint>}
+        leading={op.kind === 'percent' ? undefined : <Hint style={styles.currency}>{sign}</Hint>}
         trailing={op.kind === 'percent' ? <Hint>%</Hint> : undefined}
         onChangeText={(next) => {
           const parsed = readOpText(op.kind, next);

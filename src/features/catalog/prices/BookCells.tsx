@@ -13,7 +13,7 @@ import {
 import { formatCents } from '@/lib/pricing/session/money-cells';
 import type { BulkUnitRow } from '@/lib/pricing/session/rows';
 import { formatCount } from '@/lib/text/count';
-import { ColumnName, Foot, MoneyCell, TypedColumnName, unitRow, useHasColumns } from './parts';
+import { ColumnName, Foot, MoneyCell, TypedColumnName, unitRow, useHasColumns, usePriceSign } from './parts';
 import type { PriceSession } from './price-session';
 
 /** A book's price for each unit. An emptied cell gives the unit back to its public price. */
@@ -123,6 +123,7 @@ function SingleBookRowItem({ row, draft, isDesktop, ...on }: SingleBookRowItemPr
       <StatusBadge key={code} label={label} tone={TONES[tone]} />
     )),
   ];
+  const sign = usePriceSign();
   const unit = `${row.unit_label}${row.is_default_sell ? ' · default' : ''}`;
   if (!isDesktop) {
     return (
@@ -139,7 +140,7 @@ function SingleBookRowItem({ row, draft, isDesktop, ...on }: SingleBookRowItemPr
           <Figure label="Public" value={publicText} />
           <Figure label="Saved book" value={savedText} />
         </View>
-        <Hint>Book price (GH₵)</Hint>
+        <Hint>{`Book price (${sign})`}</Hint>
         {input}
         {chips.length > 0 ? <View style={styles.chips}>{chips}</View> : null}
       </View>
@@ -175,7 +176,7 @@ function Heading() {
       <ColumnName label="Unit" style={unitRow.unit} />
       <ColumnName label="Cost" style={styles.figure} />
       <ColumnName label="Public" style={styles.figure} />
-      <TypedColumnName label="Book price (GH₵)" />
+      <TypedColumnName label="Book price" />
       <View style={styles.action} />
       <View style={unitRow.unit} />
     </View>

@@ -4,7 +4,7 @@ import { LongList, RowText } from '@/components/kit/LongList';
 import { Hint, Label } from '@/components/kit/Words';
 import { formatCents } from '@/lib/pricing/session/money-cells';
 import type { BuyCostChange } from '@/lib/pricing/session/saving';
-import { Foot, priceText } from './parts';
+import { Foot, usePriceText } from './parts';
 
 const NAMED = 3;
 
@@ -16,6 +16,7 @@ interface CostsProps {
 
 /** Over the new prices, where costs are changed too. */
 export function BuyCostBanner({ changes, saving, onSave, isAlone }: CostsProps & { isAlone: boolean }) {
+  const priceText = usePriceText();
   const active = changes.filter(({ excluded }) => !excluded);
   const named = active
     .slice(0, NAMED)
@@ -45,6 +46,7 @@ interface BuyCostCardProps extends CostsProps {
 
 /** Where nothing but costs was typed. */
 export function BuyCostCard({ changes, saving, onSave, onToggle, onBack }: BuyCostCardProps) {
+  const priceText = usePriceText();
   const active = changes.filter(({ excluded }) => !excluded).length;
   return (
     <>

@@ -1,5 +1,7 @@
+import { useEffect } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { useServerData } from '@/components/data';
 import { Banner, Button } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { Hint } from '@/components/kit/Words';
@@ -11,12 +13,12 @@ import { countReview } from '@/lib/pricing/session/review';
 import { narrowUnits, type UnitScope } from '@/lib/pricing/session/rows';
 import type { PriceRow } from '@/lib/pricing/session/saving';
 import { formatCount } from '@/lib/text/count';
-import type { MerchantCatalog } from '@/services/catalog/business-api-service';
+import { listMerchantCatalogs, type MerchantCatalog } from '@/services/catalog/business-api-service';
 import { useThemeColor } from '@/theme/theme-store';
 import { AdjustPricesForm } from './AdjustPricesForm';
 import { BookCells } from './BookCells';
 import { BuyCostBanner, BuyCostCard } from './BuyCosts';
-import { Foot } from './parts';
+import { Foot, PriceCurrency } from './parts';
 import { costsOf, type PriceSession, reviewOf } from './price-session';
 import { ReviewList } from './ReviewList';
 import { SaveProgress } from './SaveProgress';
@@ -29,13 +31,30 @@ interface PriceSessionPagesProps {
   /** Whose prices these are. */
   about?: string;
   merchantId: string;
-  catalogs?: readonly MerchantCatalog[];
+  /** A price book has its one; else any may be chosen. */
   catalogId?: string;
   onLeave(): void;
 }
 
-/** From the pick of the products to what became of their new prices. */
-export function PriceSessionPages({ session, title, about, onLeave, ...pick }: PriceSessionPagesProps) {
+/** From the pick of the products to what became of their new prices, in the money of the catalog. */
+export function PriceSessionPages(props: PriceSessionPagesProps) {
+  const { session, merchantId, catalogId } = props;
+  const { data } = useServerData(`merchant-catalogs:${merchantId}`, () => listMerchantCatalogs(merchantId));
+  const catalog = data?.find(({ id, is_default }) => (catalogId ? id === catalogId : is_default)) ?? data?.[0];
+  const currency = catalog?.currency_code ?? null;
+  useEffect(() => session.setCurrency(currency), [session, currency]);
+  return (
+    <PriceCurrency value={currency}>
+      <Pages {...props} catalogs={catalogId === undefined ? data : undefined} />
+    </PriceCurrency>
+  );
+}
+
+interface PagesProps extends PriceSessionPagesProps {
+  catalogs?: readonly MerchantCatalog[];
+}
+
+function Pages({ session, title, about, onLeave, ...pick }: PagesProps) {
   const { step, rows, picked } = useStore(session.state);
   useLeaveQuestion({ isAsked: session.hasEdits(), message: 'Some new prices aren’t saved yet.' });
   const isBetween = step === 'adjust' || step === 'single' || step === 'review';
@@ -63,8 +82,8 @@ export function PriceSessionPages({ session, title, about, onLeave, ...pick }: P
 }
 
 function AdjustStep({ session }: { session: PriceSession }) {
-  const { op, rows, scope, startValue, busy } = useStore(session.state);
-  const { tone } = opMessage(op, writeOpNumber(op));
+  const { op, rows, scope, startValue, busy, currency } = useStore(session.state);
+  const { tone } = opMessage(op, writeOpNumber(op), currency);
   const canPreview = Number.isFinite(opNumber(op)) && tone !== 'error';
   const units = narrowUnits(rows, scope).length;
   return (

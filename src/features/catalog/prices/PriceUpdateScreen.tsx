@@ -1,14 +1,12 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useStore } from 'zustand';
-import { useServerData } from '@/components/data';
 import { EmptyState } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useMerchantRights } from '@/components/organisation/navigation/use-places';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import { ReportScreenLayout } from '@/components/report';
 import { sanitizeReturnTo } from '@/lib/navigation/return-path';
-import { listMerchantCatalogs } from '@/services/catalog/business-api-service';
 import { productsToPrice } from './chosen-products';
 import { catalogPrices } from './editors';
 import { PriceSessionPages } from './PriceSessionPages';
@@ -49,7 +47,6 @@ interface PriceUpdateProps {
 function PriceUpdate({ merchantId, productIds, onLeave }: PriceUpdateProps) {
   const [session] = useState(() => new PriceSession(catalogPrices(merchantId)));
   const isFirstLoad = useStore(session.state, ({ busy, rows }) => busy === 'loading' && rows.length === 0);
-  const catalogs = useServerData(`merchant-catalogs:${merchantId}`, () => listMerchantCatalogs(merchantId)).data;
   const begin = useEffectEvent(() => {
     if (productIds.length > 0 && session.pick(productIds))
       void session.load(productIds.length === 1 ? 'single' : 'all');
@@ -62,7 +59,6 @@ function PriceUpdate({ merchantId, productIds, onLeave }: PriceUpdateProps) {
       title={TITLE}
       about="What everybody pays"
       merchantId={merchantId}
-      catalogs={catalogs}
       onLeave={onLeave}
     />
   );

@@ -6,7 +6,7 @@ import { Hint, Label } from '@/components/kit/Words';
 import { formatCents } from '@/lib/pricing/session/money-cells';
 import type { AdjustFailure, PriceReviewRow, PriceWarning } from '@/lib/pricing/session/review';
 import type { BadgeTone } from '@/theme/kit-tokens';
-import { ColumnName, MoneyCell, outletsKeepOwn, priceText, TypedColumnName, unitRow } from './parts';
+import { ColumnName, MoneyCell, outletsKeepOwn, TypedColumnName, unitRow, usePriceText } from './parts';
 
 export interface ReviewRowProps {
   item: PriceReviewRow;
@@ -93,6 +93,7 @@ function notesOf(
 /** A unit with its price of now and the one that it gets. */
 export const ReviewRow = memo(function ReviewRow(props: ReviewRowProps) {
   const { item, isDesktop, editor, focusedText } = props;
+  const priceText = usePriceText();
   const { row, proposed_cents: proposed, state } = item;
   const isOut = state === 'excluded';
   const name = `${row.name} ${row.unit_label}`;
@@ -170,7 +171,7 @@ export function ReviewHeading({ editor }: { editor: 'catalog' | 'book' }) {
       <ColumnName label="Product" style={unitRow.name} />
       {editor === 'book' ? figure('Public') : null}
       {figure(editor === 'book' ? 'Book now' : 'Now')}
-      <TypedColumnName label="New price (GH₵)" />
+      <TypedColumnName label="New price" />
       <View style={styles.noted} />
       <View style={styles.action} />
     </View>

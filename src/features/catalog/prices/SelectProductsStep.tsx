@@ -15,7 +15,7 @@ import { rowHighlight } from '@/theme/interaction';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { useCatalogProducts } from '../use-catalog-products';
-import { Foot, priceText } from './parts';
+import { Foot, usePriceText } from './parts';
 import type { PriceSession } from './price-session';
 
 interface PriceHead {
@@ -36,6 +36,7 @@ interface SelectProductsStepProps {
 /** Which products are to have new prices. */
 export function SelectProductsStep({ session, head, merchantId, catalogs, catalogId }: SelectProductsStepProps) {
   const { isMobile } = useResponsive();
+  const priceText = usePriceText();
   const picked = useStore(session.state, (state) => state.picked);
   const busy = useStore(session.state, (state) => state.busy);
   const list = useCatalogProducts(merchantId, '', catalogId);
@@ -100,7 +101,7 @@ export function SelectProductsStep({ session, head, merchantId, catalogs, catalo
       ) : (
         <LongTable
           {...rows}
-          columns={columnsWith(isChecked)}
+          columns={columnsWith(isChecked, priceText)}
           isChecked={isChecked}
           labelOf={(product) => spoken(product, isChecked(product))}
           onRowPress={({ id }) => session.toggle(id)}
@@ -133,7 +134,10 @@ function Tick({ isPicked }: { isPicked: boolean }) {
   return <Icon name={isPicked ? 'checkbox' : 'square-outline'} size={22} color={isPicked ? primary : neutralSubtle} />;
 }
 
-const columnsWith = (isPicked: (product: CatalogProduct) => boolean): LongTableColumn<CatalogProduct>[] => [
+const columnsWith = (
+  isPicked: (product: CatalogProduct) => boolean,
+  priceText: ReturnType<typeof usePriceText>,
+): LongTableColumn<CatalogProduct>[] => [
   {
     label: 'Product',
     width: 280,
@@ -159,6 +163,7 @@ const columnsWith = (isPicked: (product: CatalogProduct) => boolean): LongTableC
 
 function ProductCard({ product, isPicked, onPress }: { product: CatalogProduct; isPicked: boolean; onPress(): void }) {
   const colors = useThemeColor();
+  const priceText = usePriceText();
   const { name, sku, barcode } = product;
   return (
     <Pressable

@@ -11,10 +11,11 @@ import {
   Foot,
   MoneyCell,
   outletsKeepOwn,
-  priceText,
   TypedColumnName,
   unitRow,
   useHasColumns,
+  usePriceSign,
+  usePriceText,
 } from './parts';
 import { countCells, type PriceSession } from './price-session';
 
@@ -83,6 +84,7 @@ const LOOKS = { unchanged: 'plain', dirty: 'changed', invalid: 'wrong' } as cons
 
 function SingleUnitRow(props: SingleUnitRowProps) {
   const { row, isDesktop, sellText, costText, sellState, costState, costPlaceholder } = props;
+  const [sign, priceText] = [usePriceSign(), usePriceText()];
   const colors = useThemeColor();
   const name = `${row.name} ${row.unit_label}`;
   const sell = (
@@ -119,11 +121,11 @@ function SingleUnitRow(props: SingleUnitRowProps) {
         </View>
         <View style={unitRow.line}>
           <View style={unitRow.grow}>
-            <Hint>Buy cost (GH₵)</Hint>
+            <Hint>{`Buy cost (${sign})`}</Hint>
             {cost}
           </View>
           <View style={unitRow.grow}>
-            <Hint>Sell price (GH₵)</Hint>
+            <Hint>{`Sell price (${sign})`}</Hint>
             {sell}
           </View>
         </View>
@@ -155,8 +157,8 @@ function Heading() {
       <ColumnName label="Product" style={unitRow.name} />
       <ColumnName label="Unit" style={unitRow.unit} />
       <ColumnName label="Now" style={unitRow.figure} />
-      <TypedColumnName label="Buy cost (GH₵)" />
-      <TypedColumnName label="Sell price (GH₵)" />
+      <TypedColumnName label="Buy cost" />
+      <TypedColumnName label="Sell price" />
     </View>
   );
 }

@@ -1,8 +1,9 @@
-import { useState } from 'react';
+import { createContext, use, useState } from 'react';
 import { type StyleProp, StyleSheet, TextInput, type TextStyle, View } from 'react-native';
 import { Button, type ButtonProps } from '@/components/kit/Button';
 import { RowText } from '@/components/kit/LongList';
 import { Hint, Label } from '@/components/kit/Words';
+import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { formatCents } from '@/lib/pricing/session/money-cells';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { fieldColors, focusHalo, OPACITY, TOUCH_TARGET } from '@/theme/interaction';
@@ -13,10 +14,18 @@ import { useFieldFontSize, useTextEnlargement } from '@/theme/use-type-scale';
 
 // What the pages of a price change are made of.
 
-export const priceText = (cents: number | null | undefined): string => {
-  const amount = formatCents(cents);
-  return amount ? `GH₵ ${amount}` : '—';
-};
+/** The catalog's, around all pages of a price change. */
+export const PriceCurrency = createContext<string | null>(null);
+
+export const usePriceSign = (): string => editorCurrencySign(use(PriceCurrency));
+
+export function usePriceText(): (cents: number | null | undefined) => string {
+  const sign = usePriceSign();
+  return (cents) => {
+    const amount = formatCents(cents);
+    return amount ? `${sign} ${amount}` : '—';
+  };
+}
 
 export const outletsKeepOwn = (count: number): string => `${count} outlet${count === 1 ? '' : 's'} keep own price`;
 
@@ -48,7 +57,7 @@ export const ColumnName = ({ label, style }: { label: string; style: StyleProp<T
 );
 
 export const TypedColumnName = ({ label }: { label: string }) => (
-  <ColumnName label={label} style={[unitRow.cell, styles.right]} />
+  <ColumnName label={`${label} (${usePriceSign()})`} style={[unitRow.cell, styles.right]} />
 );
 
 interface FootProps {

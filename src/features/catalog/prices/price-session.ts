@@ -88,6 +88,8 @@ export interface PriceSessionState {
   busy: 'selecting' | 'loading' | 'saving' | 'reloading' | null;
   progress: BatchProgress;
   sent: { changes: readonly PriceChange[]; results: readonly PriceSaveResult[] } | null;
+  /** The catalog's, once it is known. */
+  currency: string | null;
   /** Saved by this session: a rule that is still set must not be worked out once more from the new price. */
   saved: ReadonlyMap<string, number>;
 }
@@ -117,6 +119,7 @@ const START: PriceSessionState = {
   busy: null,
   progress: NO_PROGRESS,
   sent: null,
+  currency: null,
   saved: new Map(),
 };
 
@@ -131,9 +134,9 @@ const keeping = <Value>(map: ReadonlyMap<string, Value>, keep: (key: string) => 
 
 /** What would be saved. Of prices typed one by one only those units are there that have one. */
 export function reviewOf(kind: PriceEditor['kind'], state: PriceSessionState): PriceReviewRow[] {
-  const { rows, scope, op, startValue, prices, excluded, mode } = state;
+  const { rows, scope, op, startValue, prices, excluded, mode, currency } = state;
   const shown = mode === 'single' ? rows.filter(({ key }) => prices.has(key)) : narrowUnits(rows, scope);
-  return buildReviewRows(shown, op, { editor: kind, startValue, manual: prices, excluded });
+  return buildReviewRows(shown, op, { editor: kind, startValue, manual: prices, excluded, currency });
 }
 
 export const costsOf = ({ rows, costTexts, excluded, mode }: PriceSessionState): BuyCostChange[] =>
@@ -259,6 +262,7 @@ export class PriceSession {
     };
   }
 
+  setCurrency = (currency: string | null): void => this.#set({ currency });
   setOp = (op: PriceOp): void => this.#set({ op });
   setScope = (scope: UnitScope): void => this.#set({ scope });
   setStartValue = (startValue: 'current' | 'public'): void => this.#set({ startValue });

@@ -8,6 +8,7 @@ import type { PackagingLevel } from '@/lib/intake/packaging';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { levelAmounts, rowPackaging } from '@/lib/intake/row-packaging';
 import { bulkRowHasWarning } from '@/lib/intake/row-problems';
+import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { omit } from '@/lib/values/omit';
 import { useThemeColor } from '@/theme/theme-store';
 import { ReadingChips, TypedField, UnitChoice, useWorkbenchStyles, WorkbenchButton } from '../kit';
@@ -83,8 +84,8 @@ export function PackagingSection({ row, disabled }: SectionProps) {
         </View>
       ) : null}
       <View style={styles.twoUp}>
-        {amount('cost', 'Cost · GH₵')}
-        {amount('price', 'Selling price · GH₵')}
+        {amount('cost', `Cost · ${editorCurrencySign(row.currency)}`)}
+        {amount('price', `Selling price · ${editorCurrencySign(row.currency)}`)}
       </View>
       {choice('Cost is for one', 'costUnitKey', packaging?.costUnitKey)}
       {choice('Price is for one', 'priceUnitKey', packaging?.priceUnitKey)}
@@ -152,11 +153,11 @@ function LevelBlock({ row, level, disabled }: SectionProps & { level: PackagingL
       />
       <View style={styles.twoUp}>
         <View style={[styles.flex, { gap: 4 }]}>
-          <Text style={styles.muted}>Cost · GH₵</Text>
+          <Text style={styles.muted}>{`Cost · ${editorCurrencySign(row.currency)}`}</Text>
           <Text style={[styles.body, { paddingVertical: 8 }]}>{money(cost) || '—'}</Text>
         </View>
         <TypedField
-          label={`Sell · GH₵${edited ? ' · edited' : ''}`}
+          label={`Sell · ${editorCurrencySign(row.currency)}${edited ? ' · edited' : ''}`}
           numeric
           value={overrides[key] ?? money(sell)}
           disabled={disabled}

@@ -3,6 +3,7 @@ import { type CatalogCheck, catalogCheckNote } from '@/lib/intake/catalog-check'
 import { intakeImportPrompt } from '@/lib/intake/import-results';
 import { readMoney } from '@/lib/intake/money';
 import type { BulkReview } from '@/lib/intake/review';
+import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { IntakeDialog, WorkbenchButton, type WorkbenchStyles } from '../kit';
 
 interface ImportConfirmProps {
@@ -43,7 +44,7 @@ export function ImportConfirm({
       ) : null}
       {placeholders ? (
         <Text style={styles.muted}>
-          {`${placeholders} rows use a GH₵1.00 selling price. Check that this is intentional.`}
+          {`${placeholders} rows use a ${editorCurrencySign(review.placeholderPrices[0]?.currency)}1.00 selling price. Check that this is intentional.`}
         </Text>
       ) : null}
       {note ? <Text style={styles.muted}>{note}</Text> : null}

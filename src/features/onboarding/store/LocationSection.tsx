@@ -10,6 +10,7 @@ import {
   SignupTwoColumnRow,
   useSignupLayout,
 } from '@/components/signup';
+import { taxesAreOff } from '@/lib/tax';
 import { isNative } from '@/platform/app/runtime';
 import { locationCaptureLabel } from '@/services/settings/store-location';
 import { useOnboardingStore } from '@/stores/onboarding-store';
@@ -107,7 +108,7 @@ function CountryCard({ isLocated }: { isLocated: boolean }) {
         label="Tax Rate"
         value={taxPercentage === undefined ? '—' : `${Number((taxPercentage * 100).toFixed(2))}%`}
       />
-      {taxPercentage ? <SignupText>Taxes are off until you switch them on under Outlets → Tax.</SignupText> : null}
+      {taxPercentage ? <SignupText>{taxesAreOff(countryCode)}</SignupText> : null}
       {isLocated ? null : (
         <SignupText>
           Capture location above to confirm or update these settings, or enter coordinates manually.

@@ -14,6 +14,7 @@ import {
   type NewOutlet,
   type OutletDefaults,
 } from '@/lib/organisation/new-outlet';
+import { taxesAreOff } from '@/lib/tax';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { LinkWarehousesPicker, ListingsCopyOutletPicker, PhoneCopyFromOutletPicker } from './pickers';
@@ -221,7 +222,7 @@ export function ReviewStep({ outlet, sources, warehouses, defaults }: StepProps)
       <ReviewRow label="Warehouses" value={goods[outlet.warehouses]} />
       <ReviewRow label="Currency" value={defaults ? defaults.currency_code || 'GHS' : '…'} />
       <ReviewRow label="Tax rate" value={defaults ? createOutletReviewTaxRateLabel(defaults.tax_rate) : '…'} />
-      {defaults?.tax_rate ? <Hint>Taxes are off until you switch them on under Outlets → Tax.</Hint> : null}
+      {defaults?.tax_rate ? <Hint>{taxesAreOff(outlet.phone.countryCode)}</Hint> : null}
     </Card>
   );
 }

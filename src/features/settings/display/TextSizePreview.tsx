@@ -11,6 +11,9 @@ interface TextSizePreviewProps {
   colors: Palette;
 }
 
+// No price of anybody's.
+const SAMPLE_PRICE = '₵32.00';
+
 export function TextSizePreview({ preset, overrides, colors }: TextSizePreviewProps) {
   const density = resolveUiDensity(preset);
   const { space, stackTitleAndPrice } = density;
@@ -30,7 +33,7 @@ export function TextSizePreview({ preset, overrides, colors }: TextSizePreviewPr
           Bottled Water (500ml)
         </AppText>
         <AppText {...size} variant="lg" weight="semiBold" style={strong}>
-          ₵32.00
+          {SAMPLE_PRICE}
         </AppText>
       </View>
       <AppText {...size} variant="sm" weight="medium" uppercase style={quiet}>

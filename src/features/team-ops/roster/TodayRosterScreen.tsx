@@ -127,7 +127,7 @@ export function TodayRosterScreen() {
 /** A day that somebody forgot to end yesterday ends at its midnight first. */
 async function readRoster(of: Parameters<typeof listTodayDutySessions>[0]): Promise<DutySession[]> {
   if (of.readAll)
-    await inferForgottenDutyForStore(of).catch((error) =>
+    await inferForgottenDutyForStore(of.storeId).catch((error) =>
       console.warn('[TodayRoster] Forgotten days stay open', error),
     );
   return listTodayDutySessions(of);

@@ -1,4 +1,5 @@
-import { unformatMoney } from '@/lib/money';
+import { isCfaFranc, unformatMoney } from '@/lib/money';
+import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { formatCents, MAX_PRICE_CENTS, parseMoneyToCents } from './money-cells';
 import type { PriceOp } from './review';
 
@@ -25,17 +26,22 @@ export function writeOpNumber(op: PriceOp): string {
   return op.kind === 'percent' ? String(value) : formatCents(value);
 }
 
-const HINTS = {
-  percent: 'Calculated once from each unit’s starting price and rounded to 2 decimal places.',
-  amount: 'Adds or subtracts this fixed GH₵ amount on each selected unit.',
-  exact: 'Sets every selected unit to this exact GH₵ price.',
-};
+const hintsIn = (sign: string, currency: string | null | undefined) => ({
+  percent: `Calculated once from each unit’s starting price and rounded to ${isCfaFranc(currency) ? 'whole francs' : '2 decimal places'}.`,
+  amount: `Adds or subtracts this fixed ${sign} amount on each selected unit.`,
+  exact: `Sets every selected unit to this exact ${sign} price.`,
+});
 
 /** The line under the field. An error keeps the review from opening. */
-export function opMessage(op: PriceOp, text: string): { tone: 'error' | 'warning' | 'hint'; message: string } {
+export function opMessage(
+  op: PriceOp,
+  text: string,
+  currency?: string | null,
+): { tone: 'error' | 'warning' | 'hint'; message: string } {
+  const sign = editorCurrencySign(currency);
   const isPercent = op.kind === 'percent';
   if (text.trim() && Number.isNaN(readOpText(op.kind, text))) {
-    const what = isPercent ? 'percentage' : 'GH₵ amount';
+    const what = isPercent ? 'percentage' : `${sign} amount`;
     return { tone: 'error', message: `Enter a valid ${what} (0 or greater).` };
   }
   if (op.kind === 'exact' && op.cents > MAX_PRICE_CENTS)
@@ -46,6 +52,6 @@ export function opMessage(op: PriceOp, text: string): { tone: 'error' | 'warning
       message: 'Decreasing by more than 100% will mark positive prices as invalid in review.',
     };
   if (op.kind === 'exact' && op.cents === 0)
-    return { tone: 'warning', message: 'Setting GH₵ 0.00 will show a zero-price warning in review.' };
-  return { tone: 'hint', message: HINTS[op.kind] };
+    return { tone: 'warning', message: `Setting ${sign} 0.00 will show a zero-price warning in review.` };
+  return { tone: 'hint', message: hintsIn(sign, currency)[op.kind] };
 }

@@ -1,3 +1,4 @@
+import { isCfaFranc } from '@/lib/money';
 import { MAX_PRICE_CENTS } from './money-cells';
 import type { BulkUnitRow } from './rows';
 
@@ -27,6 +28,7 @@ export interface ReviewOptions {
   /** Typed for single rows, in place of the operation. */
   manual: ReadonlyMap<string, number>;
   excluded: ReadonlySet<string>;
+  currency?: string | null;
 }
 
 export interface PriceReviewRow {
@@ -62,21 +64,22 @@ export interface PriceSaveChange {
 
 const failed = (reason: AdjustFailure): Adjusted => ({ ok: false, reason });
 
-/** Rounded once, at the end. */
-function rounded(raw: number): Adjusted {
-  const cents = Math.round(raw) + 0;
+/** Rounded once, at the end, in steps of so many cents. */
+function rounded(raw: number, step = 1): Adjusted {
+  const cents = Math.round(raw / step) * step + 0;
   if (!Number.isFinite(cents) || cents > MAX_PRICE_CENTS) return failed(cents < 0 ? 'negative' : 'overflow');
   return cents < 0 ? failed('negative') : { ok: true, cents };
 }
 
-export function adjustCents(start: number | null, op: PriceOp): Adjusted {
+export function adjustCents(start: number | null, op: PriceOp, currency?: string | null): Adjusted {
   if (op.kind === 'exact') return Number.isFinite(op.cents) ? rounded(op.cents) : failed('invalid');
   const by = op.kind === 'amount' ? op.cents : op.percent;
   if (!Number.isFinite(by) || by < 0) return failed('invalid');
   if (start === null) return failed('no_start_price');
   if (!Number.isFinite(start) || start < 0) return failed('invalid');
   if (op.kind === 'amount') return rounded(op.direction === 'add' ? start + by : start - by);
-  return rounded((start * (op.direction === 'increase' ? 100 + by : 100 - by)) / 100);
+  const step = isCfaFranc(currency) ? 100 : 1;
+  return rounded((start * (op.direction === 'increase' ? 100 + by : 100 - by)) / 100, step);
 }
 
 function startOf(row: BulkUnitRow, { editor, startValue }: ReviewOptions) {
@@ -111,7 +114,9 @@ export const buildReviewRows = (rows: readonly BulkUnitRow[], op: PriceOp, optio
     const start = startOf(row, options);
     const typed = options.manual.get(row.key);
     const result =
-      typed === undefined ? adjustCents(start.cents, op) : adjustCents(null, { kind: 'exact', cents: typed });
+      typed === undefined
+        ? adjustCents(start.cents, op, options.currency)
+        : adjustCents(null, { kind: 'exact', cents: typed });
     const proposed = result.ok ? result.cents : null;
     const excluded = options.excluded.has(row.key);
     const state = excluded

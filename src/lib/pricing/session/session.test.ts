@@ -55,6 +55,14 @@ test.each<[number | null, PriceOp, number | string]>([
   expect(adjusted.ok ? adjusted.cents : adjusted.reason).toBe(result);
 });
 
+test('a percentage leaves whole francs', () => {
+  const op: PriceOp = { kind: 'percent', direction: 'increase', percent: 7 };
+  expect([adjustCents(15_000, op, 'XOF'), adjustCents(15_050, op, 'GHS')]).toMatchObject([
+    { cents: 16_100 },
+    { cents: 16_104 },
+  ]);
+});
+
 test('a typed price stands in for the operation, and only changed units are saved', () => {
   const rows = [unit(), unit({ uom_id: 'box' }), unit({ uom_id: 'crate', outlet_override_count: 2 })];
   const op: PriceOp = { kind: 'percent', direction: 'increase', percent: 10 };

@@ -3,9 +3,10 @@ import { newId } from '@/lib/ids';
 import { migrateIntakeRow, recoverIntakeRow } from '@/lib/intake/editing';
 import { type ImportedTombstone, importedTombstone, tombstoneRow } from '@/lib/intake/merge';
 import { storedNameStyle } from '@/lib/intake/name-styles';
-import { type BulkProductRow, createEmptyBulkRow, type RowSource } from '@/lib/intake/row';
+import { type BulkProductRow, createEmptyBulkRow, ownCurrency, type RowSource } from '@/lib/intake/row';
 import { migrateWizardState } from '@/lib/intake/wizard';
 import { isRecord } from '@/lib/values/guards';
+import { useAuthStore } from '@/stores/auth-store';
 import type { FileImportRecord, IntakeDraftState } from './draft-state';
 
 // A draft as it is written on the device.
@@ -35,6 +36,7 @@ interface DraftChange {
 
 export const newIntakeRow = (source: RowSource = 'manual'): BulkProductRow => ({
   ...createEmptyBulkRow(),
+  ...ownCurrency(useAuthStore.getState().selectedStore?.currency_code),
   source,
   publicationId: newId(),
 });

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { DemoCard, DemoSectionHeader, DemoToggleRow } from '@/components/organisation/form';
-import { isGhanaOutletForm } from '@/lib/tax';
+import { isGhanaOutletForm, taxSwitchName } from '@/lib/tax';
 import { formatStoreTaxRatePercent } from '@/lib/tax/components';
 import { type GhanaEvatStatus, ghanaEvatStatusFromCredentials } from '@/lib/tax/evat-settings';
 import { fiscalApiError, testFiscalConnection } from '@/services/printing/fiscal';
@@ -73,7 +73,7 @@ export function TaxTab({ editor }: { editor: OutletEditor }) {
           />
           {isRead('fiscal') ? (
             <DemoToggleRow
-              title={isGhana ? 'Collect taxes' : 'Prices include tax'}
+              title={taxSwitchName(isGhana)}
               hint={taxHint(isGhana, form.taxRate)}
               value={form.taxIncluded}
               onValueChange={switchTaxes}

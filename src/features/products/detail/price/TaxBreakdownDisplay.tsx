@@ -3,6 +3,7 @@ import { Icon } from '@/components/base/Icon';
 import { useLocalData } from '@/components/data';
 import { KIT_RADIUS } from '@/components/kit';
 import { formatCurrency } from '@/lib/money';
+import { taxSwitchName } from '@/lib/tax';
 import { componentsOrSingleRate, decomposeInclusiveFlat } from '@/lib/tax/components';
 import { resolveStoreTaxConfig, type StoreTaxConfig, type StoreTaxSettings } from '@/lib/tax/store-config';
 import { readOutletTaxSettings } from '@/services/catalog/workspace/tax-configuration';
@@ -56,7 +57,7 @@ export function TaxBreakdownDisplay({
   const parts = [{ name: 'Pre-tax Amount', cents: split.preTaxAmount }, ...split.components];
   const untaxed = taxExempt
     ? 'This product is tax exempt.'
-    : 'Tax is disabled. Enable Collect taxes under Outlets → Tax.';
+    : `Tax is disabled. Enable ${taxSwitchName(!currencyCode || currencyCode === 'GHS')} under Outlets → Tax.`;
   return (
     <View style={[styles.box, { backgroundColor: colors.surfaceMuted }]}>
       {split.taxEnabled ? (

@@ -35,6 +35,9 @@ export async function lookupOutboundFacts(
     idsOf(referenced.map(({ refs }) => refs.productId)),
   );
 
+  const outletOf = ({ payload }: ListedChange) => filledText(payload?.store_id);
+  const outlets = await readById(db, 'SELECT id, currency_code FROM stores', idsOf(changes.map(outletOf)));
+
   return new Map(
     referenced.map(({ change, refs }) => {
       const sale = sales.get(refs.saleId ?? '');
@@ -47,7 +50,7 @@ export async function lookupOutboundFacts(
         productName,
         receiptNumber: filledText(sale?.receipt_number),
         totalCents: typeof sale?.total_cents === 'number' ? sale.total_cents : null,
-        currency: filledText(sale?.currency),
+        currency: filledText(sale?.currency ?? outlets.get(outletOf(change) ?? '')?.currency_code),
       };
       return [change.id, facts];
     }),
