@@ -246,11 +246,15 @@ export const putShare = (write: Writer, payment: Row, { saleId, amountCents }: A
     recorded_by: payment.recorded_by ?? null,
   });
 
-/** What a till says of its payment comes before what was made of it here. Gives the orders that owe it again. */
+/**
+ * What a till says of its payment comes before what was made of it here. Gives the orders that owe it again. One that is
+ * closed keeps it: its money was paid back, and would count as taken at the door.
+ */
 export function releasePlaced(write: Writer, store: Store, paymentId: unknown): string[] {
+  const isClosed = (saleId: unknown) => CLOSED.includes(String(store.get('sales', String(saleId))?.lifecycle_status));
   const placed = store
     .having('payment_allocations', 'credit_transaction_id', String(paymentId))
-    .filter((share) => share.is_placed && share.status === 'applied');
+    .filter((share) => share.is_placed && share.status === 'applied' && !isClosed(share.sale_id));
   for (const { id } of placed) write.derive('payment_allocations', { id, status: 'reversed' });
   return placed.map((share) => String(share.sale_id));
 }

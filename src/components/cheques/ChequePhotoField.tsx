@@ -19,15 +19,20 @@ export function ChequePhotoField({ url, disabled, onChange }: ChequePhotoFieldPr
   const { isOnline } = useNetworkStatus();
   const { attempt, isBusy, error } = useAttempt();
   const [isZoomed, setIsZoomed] = useState(false);
+  const [isUploading, setIsUploading] = useState(false);
   if (!url && !isOnline) return <Note>A photo needs a connection. The cheque can be recorded without one.</Note>;
 
+  const tellUploading = (isPhotoUploading: boolean) => {
+    setIsUploading(isPhotoUploading);
+    onChange({ isPhotoUploading });
+  };
   const add = (source: ChequePhotoSource) =>
     attempt(async () => {
       const uri = await pickChequePhotoUri(source);
       if (!uri) return;
-      onChange({ isPhotoUploading: true });
+      tellUploading(true);
       const upload = uploadChequePhoto(uri, { source, tags: ['cheque'] });
-      onChange({ photoUrl: (await upload.finally(() => onChange({ isPhotoUploading: false }))).url });
+      onChange({ photoUrl: (await upload.finally(() => tellUploading(false))).url });
     }, 'Could not upload the photo. The cheque can be recorded without one.');
 
   const small = { variant: 'outline', size: 'sm', disabled: disabled || isBusy } as const;
@@ -47,6 +52,10 @@ export function ChequePhotoField({ url, disabled, onChange }: ChequePhotoFieldPr
           <Button {...small} title="Choose photo" onPress={() => add('library')} />
         )}
       </View>
+      {isUploading ? (
+        // A slow line would hold up the payment. A photo that is there by then is kept all the same.
+        <Button variant="outline" size="sm" title="Without photo" onPress={() => tellUploading(false)} />
+      ) : null}
       {error ? <Banner tone="warning">{error}</Banner> : null}
       <ChequeImageModal url={isZoomed ? url : null} onClose={() => setIsZoomed(false)} />
     </View>

@@ -75,7 +75,6 @@ function PaymentLine({ line, currencyCode, onViewCheque }: PaymentLineProps) {
       </View>
       <Note>{`${deviceDateTime(line.at)} · ${line.kind}`}</Note>
       <Note>{line.reference}</Note>
-      <Note>{line.note}</Note>
       {line.sync ? (
         <AppText variant="sm" style={{ color: syncColors[line.sync] }}>
           {MONEY_ROW_SYNC_LABEL[line.sync]}

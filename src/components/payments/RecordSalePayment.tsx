@@ -19,7 +19,7 @@ import { mayTakeMoney } from '@/services/sales/online-payments/under-way';
 import { useAuthStore } from '@/stores/auth-store';
 import { askPerson } from './ask-person';
 import { Note } from './Note';
-import { printFreshPaymentReceipt } from './print-account-receipt';
+import { printFreshPaymentReceipt, printPaidSaleReceipt } from './print-account-receipt';
 import { CollectFields } from './record/CollectFields';
 import { MayTakePayments } from './record/MayTakePayments';
 import { PaymentAllocationPickScreen } from './record/PaymentAllocationPickScreen';
@@ -90,6 +90,7 @@ function RecordSalePaymentForm({ sale, onClose }: { sale: SaleToSettle; onClose(
     if (!answer.success) throw new Error(answer.message || 'Could not record cash on this sale.');
     await applyServerCashSettlementLocally(saleId, notes);
     finish('Paid in cash — payment method changed to Cash');
+    if (values.print) void printPaidSaleReceipt(saleId);
   }
 
   async function settle(plan?: PaymentPlan) {
@@ -112,7 +113,8 @@ function RecordSalePaymentForm({ sale, onClose }: { sale: SaleToSettle; onClose(
     });
     finish((plan && paymentPlanNote(plan, saleId, money)) ?? settledText(result, money(result.amountCents)));
     const { creditTransaction: creditTx } = result;
-    if (!values.print || !creditTx || !result.customerId) return;
+    if (!values.print) return;
+    if (!creditTx || !result.customerId) return void printPaidSaleReceipt(saleId);
     void printFreshPaymentReceipt(result.customerId, {
       creditTx,
       breakdownText: plan && paymentPlanBreakdown(plan, money),

@@ -1,25 +1,47 @@
 import { showPrintResultFeedback } from '@/components/documents/print-feedback';
 import { showWarningToast } from '@/components/overlays/toast';
 import { loadReceiptPrinting } from '@/components/receipts/load-receipt-printing';
+import type { PrintResult } from '@/lib/printing/print-result';
 import type { AccountReceiptInput } from '@/lib/receipts/account-receipt';
+import { saleLookTransaction } from '@/lib/receipts/source-receipt';
 import { messageOr } from '@/lib/values/error-message';
 import { customerService } from '@/services/customers';
 import { runPrintOrOfferSetup } from '@/services/documents/printer-setup';
 import { readPaymentAccount } from '@/services/receivables/debtors';
+import { salesService } from '@/services/sales/records';
+import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { useAuthStore } from '@/stores/auth-store';
 
 type Receipt = Omit<AccountReceiptInput, 'selectedStore' | 'currencyCode'>;
 
-function print(read: (storeId: string) => Promise<Receipt>): Promise<void> {
-  const { selectedStore } = useAuthStore.getState();
-  return runPrintOrOfferSetup(
-    async () => {
-      const [printing, receipt] = await Promise.all([loadReceiptPrinting(), read(selectedStore?.id ?? '')]);
-      const outlet = { selectedStore, currencyCode: selectedStore?.currency_code };
-      showPrintResultFeedback(await printing.printCustomerAccountReceipt({ ...receipt, ...outlet }), 'toast');
-    },
+const run = (work: () => Promise<PrintResult>): Promise<void> =>
+  runPrintOrOfferSetup(
+    async () => showPrintResultFeedback(await work(), 'toast'),
     (failure) => showWarningToast(messageOr(failure, 'Failed to print receipt')),
   );
+
+function print(read: (storeId: string) => Promise<Receipt>): Promise<void> {
+  const { selectedStore } = useAuthStore.getState();
+  return run(async () => {
+    const [printing, receipt] = await Promise.all([loadReceiptPrinting(), read(selectedStore?.id ?? '')]);
+    const outlet = { selectedStore, currencyCode: selectedStore?.currency_code };
+    return printing.printCustomerAccountReceipt({ ...receipt, ...outlet });
+  });
+}
+
+/** For a payment that stands on nobody's account: the receipt of its sale, as it is paid now. */
+export function printPaidSaleReceipt(saleId: string): Promise<void> {
+  const { selectedStore: outlet } = useAuthStore.getState();
+  const storeId = outlet?.id ?? '';
+  return run(async () => {
+    const [{ reprintSaleReceipt }, detail, timezone] = await Promise.all([
+      loadReceiptPrinting(),
+      salesService.getSaleDetail(storeId, saleId),
+      loadStoreTimezone(storeId),
+    ]);
+    if (!detail) throw new Error('The receipt of this sale is not on this till yet.');
+    return reprintSaleReceipt(saleLookTransaction(detail), { outlet, currencyCode: outlet?.currency_code, timezone });
+  });
 }
 
 /** Never fails: whatever the printer does, the payment stands. */

@@ -89,8 +89,8 @@ it('issues one credit note for two taps, and none for the whole invoice', async 
 });
 
 it.each([
-  ['cash', 'Transaction voided successfully'],
-  ['card', 'Transaction voided successfully. Its money is to be paid back by hand.'],
+  ['cash', /^Transaction voided successfully. Give the customer ₵45.00 back.$/],
+  ['card', /^Transaction voided successfully. Give the customer ₵45.00 back by hand.$/],
 ])('voids a sale paid by %s when a manager confirms it', async (payment_method, notice) => {
   await openOutletAs('manager');
   renderOnDevice(receipt(sales[0], {}, { payment_method }));

@@ -4,9 +4,10 @@ import { usePermission } from '@/components/access/use-permission';
 import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { confirm, showAlert } from '@/components/overlays/alerts';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { saleNeedsCashMethodSwitch } from '@/lib/sales/payment-methods';
 import { messageOr } from '@/lib/values/error-message';
-import { voidTransaction } from '@/services/sales/void-sale';
+import { type VoidedMoney, voidTransaction } from '@/services/sales/void-sale';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
@@ -20,14 +21,21 @@ interface VoidSaleButtonProps {
 
 export function VoidSaleButton({ sale, onVoided }: VoidSaleButtonProps) {
   const colors = useThemeColor();
+  const { money } = useOutletMoney();
   const { can, guard } = usePermission();
   const [isVoiding, setIsVoiding] = useState(false);
   const isAsked = useRef(false);
 
-  const voided = () => {
+  const voided = ({ toGiveBackCents, olderDebtCents }: VoidedMoney) => {
+    const back = money(toGiveBackCents);
     // No card or wallet is given anything back by a void.
-    const byHand = saleNeedsCashMethodSwitch(sale.payment_method) ? ['Its money is to be paid back by hand.'] : [];
-    showAlert('Success', ['Transaction voided successfully', ...byHand].join('. '));
+    const byHand = saleNeedsCashMethodSwitch(sale.payment_method) ? ' by hand' : '';
+    const lines = [
+      'Transaction voided successfully.',
+      toGiveBackCents > 0 && `Give the customer ${back} back${byHand}.`,
+      olderDebtCents > 0 && `${money(olderDebtCents)} of it had paid older debts, which are owed again.`,
+    ];
+    showAlert('Success', lines.filter(Boolean).join(' '));
     onVoided();
   };
   const refused = (error: unknown) => {

@@ -16,6 +16,7 @@ export interface CollectInput {
   banksCount?: number;
   chequeDate?: string;
   dueDate?: string;
+  isPhotoUploading?: boolean;
   momoEnabled?: boolean;
   momoNetwork?: string;
   momoPhone?: string;
@@ -37,6 +38,7 @@ function problemOf(input: CollectInput): string | null {
     }
     if (!input.chequeDate?.trim()) return 'Select the cheque date';
     if (!input.dueDate?.trim()) return 'Select the due date';
+    if (input.isPhotoUploading) return 'The cheque’s photo is still being added. Wait for it, or go on without it.';
   }
   if (input.tender === 'mobile_money' && input.momoEnabled) {
     const network = input.momoNetwork?.trim().toLowerCase();

@@ -29,6 +29,7 @@ export function buildDeliveryReceiptData(
     transaction_date: storeInstantMillis(row.orderDate) || Date.now(),
     subtotal_cents: row.subtotalCents,
     tax_cents: row.taxCents,
+    discount_cents: row.discountCents || row.couponDiscountCents,
     total_amount_cents: totalCents,
     payment_method: tenderOf(wordOf(row.paymentMethod)),
     status: ['failed', 'cancelled', 'completed'].includes(row.paymentStatus) ? row.paymentStatus : 'pending',

@@ -1,5 +1,5 @@
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
-import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
+import { CHANGE_TO_CREDIT_NOTE_PREFIX, DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
 import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
 import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
 import { trimmedText, wordOf } from '@/lib/values/words';
@@ -97,12 +97,14 @@ export function withAccountTender(transaction: ReceiptTransaction): ReceiptTrans
   return withTender(transaction, { receiptTenderLabel: formatAccountCreditReceiptTender(row) }, cheque);
 }
 
-const paysOlderDebt = ({ notes }: TenderRow) => trimmedText(notes)?.startsWith(DEBT_CLEARED_NOTE_PREFIX) ?? false;
+/** It paid an older debt, or was change that the customer keeps as credit. */
+const wentElsewhere = ({ notes }: TenderRow) =>
+  [DEBT_CLEARED_NOTE_PREFIX, CHANGE_TO_CREDIT_NOTE_PREFIX].some((prefix) => trimmedText(notes)?.startsWith(prefix));
 
 /** Money from the checkout has no row of its own. Beside other money it gets one: only what went to this sale. */
 function ledgerOfThisSale(transaction: ReceiptTransaction, ledger: Ledger): Ledger {
   const all = ledger?.rows ?? [];
-  const rows = all.filter((row) => !paysOlderDebt(row));
+  const rows = all.filter((row) => !wentElsewhere(row));
   const isAlone = rows.length === all.length && tendersOf({ rows }).length === 0;
   const paid = isAlone ? null : paidAtCheckout(transaction, rows);
   return { rows: paid && paid.cents > 0 ? [...rows, { type: paid.type, amount_cents: -paid.cents }] : rows };

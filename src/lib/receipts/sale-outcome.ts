@@ -1,10 +1,11 @@
 import { formatCurrencyInFull } from '@/lib/money';
+import { signedCents } from '@/lib/sales/cents';
 import { paidTowardEarlierBalanceLine } from '@/lib/sales/paid-labels';
 import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import { receiptCash, receiptGrandTotal } from './figures';
-import { displayedSalePaymentMethod, resolveCashChequeSplit } from './payment-labels';
+import { chequeDetailsOf, displayedSalePaymentMethod, resolveCashChequeSplit } from './payment-labels';
 import type { ReceiptTransaction } from './receipt-data';
-import { getReceiptAccountMovements } from './receipt-rules';
+import { getReceiptAccountMovements, metadataOf } from './receipt-rules';
 
 /** The one figure that a cashier needs once a sale is made. */
 export interface SaleOutcome {
@@ -37,9 +38,19 @@ export function describeSaleOutcome(sale: ReceiptTransaction, currencyCode?: str
   const tender = displayedSalePaymentMethod(method, sale.metadata, sale.total_amount_cents);
   if (method === 'cheque') {
     const cashCents = resolveCashChequeSplit(sale)?.cashCents ?? 0;
-    const amount = money(Math.max(0, totalCents - (storeCredit?.amountCents ?? 0) - cashCents));
-    const detail = cashCents > 0 ? `${money(cashCents)} in cash · ${tender}` : tender;
-    return { kind: 'owed', label: 'Taken by cheque', amount, detail };
+    const askedCents = Math.max(0, totalCents - (storeCredit?.amountCents ?? 0) - cashCents);
+    const chequeCents = signedCents(chequeDetailsOf(metadataOf(sale))?.amount_cents) || askedCents;
+    const detail = [
+      cashCents > 0 && `${money(cashCents)} in cash`,
+      tender,
+      chequeCents < askedCents && `${money(askedCents - chequeCents)} stays owed`,
+    ];
+    return {
+      kind: 'owed',
+      label: 'Taken by cheque',
+      amount: money(chequeCents),
+      detail: detail.filter(Boolean).join(' · '),
+    };
   }
   if (owed) {
     // What was handed over may cover the sale and yet have gone elsewhere.

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
+import { CHANGE_TO_CREDIT_NOTE_PREFIX, DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
 import { buildCustomerAccountReceiptData, ledgerBalanceThroughRow } from './account-receipt';
 import { type TenderRow, withLedgerTenders } from './ledger-tenders';
 import { returnSheetTender } from './payment-labels';
@@ -45,6 +45,7 @@ it.each<[string, TenderRow[], string[]]>([
 });
 
 const olderDebt = { type: 'payment', amount_cents: -3000, notes: `${DEBT_CLEARED_NOTE_PREFIX} sale` };
+const keptChange = { type: 'payment', amount_cents: -800, notes: `${CHANGE_TO_CREDIT_NOTE_PREFIX} sale` };
 
 it.each<[string, number, TenderRow[], string[]]>([
   [
@@ -55,6 +56,7 @@ it.each<[string, number, TenderRow[], string[]]>([
   ],
   ['cash', 2000, [olderDebt, { type: 'debit', amount_cents: 11_200 }], ['Payment method Cash', 'Cash GH₵20.00']],
   ['cash', 2000, [{ type: 'debit', amount_cents: 11_200 }], ['Payment method Cash']],
+  ['cash', 13_200, [keptChange], ['Payment method Cash', 'Cash GH₵132.00']],
 ])('gives as cash of a %s sale the %i that went to it', (payment_method, salePaidCents, rows, lines) => {
   const sale = { ...CASH_SALE, payment_method, metadata: { salePaidCents } };
   const { payment } = describeReceiptMoney(withLedgerTenders(sale, { rows }));
@@ -68,6 +70,7 @@ it.each<[Partial<ReceiptTransaction>, string]>([
   [{ payment_method: 'card' }, 'Paid GH₵132.00'],
   [{ payment_method: 'on_account', metadata: { debtAmount: 12_000 } }, 'Charged to account GH₵120.00'],
   [{ payment_method: 'cheque', metadata: { amountReceived: 5000 } }, 'Taken by cheque GH₵82.00'],
+  [{ payment_method: 'cheque', metadata: { cheque_details: { amount_cents: 5200 } } }, 'Taken by cheque GH₵52.00'],
   [{ payment_method: 'cod' }, 'To pay on delivery GH₵132.00'],
   [{ payment_method: 'cod', metadata: { creditApplied: 3200 } }, 'To pay on delivery GH₵100.00'],
   [{ payment_method: 'on_account', metadata: { creditApplied: 3200 } }, 'Charged to account GH₵100.00'],

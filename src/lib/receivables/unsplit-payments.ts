@@ -62,10 +62,18 @@ interface ShownPayment {
   paymentType: Text;
   hasAllocationRows: boolean;
   notes?: Text;
+  /** The sale that it was taken for, which needs no split. */
+  saleId?: Text;
 }
 
-export const showLegacyPaymentTrackingLabel = ({ paymentType, hasAllocationRows, notes }: ShownPayment): boolean =>
+export const showLegacyPaymentTrackingLabel = ({
+  paymentType,
+  hasAllocationRows,
+  notes,
+  saleId,
+}: ShownPayment): boolean =>
   !hasAllocationRows &&
+  !saleId &&
   isPlainCollection(paymentType, notes) &&
   !TRACKED_ELSEWHERE_MARKS.some((mark) => wordOf(notes).includes(mark));
 

@@ -125,9 +125,12 @@ export function salesRecordOf(row: JoinedSaleRow): SalesRecord {
   const source = readRecord(row.source) ?? {};
   const metadata = readRecord(row.metadata) ?? { source };
   const parsed = parseTransactionMetadata(metadata);
+  // The till's record still names credit that the server has refused since.
+  const isCreditKnown = typeof source.creditApplied === 'number';
+  const creditCents = creditAppliedCentsFromMetadata(source);
   const money = moneyOf(
     row,
-    Math.max(creditAppliedCentsFromMetadata(source), creditAppliedCentsFromMetadata(metadata)),
+    isCreditKnown ? creditCents : Math.max(creditCents, creditAppliedCentsFromMetadata(metadata)),
   );
   return {
     id: row.id,

@@ -46,7 +46,10 @@ describe('a void', () => {
     if (wasSent) await expectServerToAgree(server());
 
     const voids = await Promise.allSettled([voidTransaction(id), voidTransaction(id)]);
-    expect(voids.map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);
+    expect(voids).toMatchObject([
+      { status: 'fulfilled', value: { toGiveBackCents: 9000, olderDebtCents: 3000 } },
+      { status: 'rejected' },
+    ]);
     await expect(voidTransaction(id)).rejects.toThrow('already been voided');
     expect([await readCocoaStock(), await readBalance(), await getOutstandingSalePaymentCents(olderId)]).toEqual([
       22, 3000, 3000,

@@ -4,6 +4,9 @@ import type { SaleRow, TransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
+import { isDebitRow, isLinkedCollectionRow } from '@/lib/receivables/sale-debt';
+import { sumCents, wholeCents } from '@/lib/sales/cents';
+import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
 import { captureBaseQuantity } from '@/lib/sales/stock-shortfall';
 import { isCustomerPaymentRecord, parseTransactionMetadata } from '@/lib/sales/transaction-metadata';
 import {
@@ -20,7 +23,7 @@ import {
 } from '@/lib/sales/void-rules';
 import { groupBy } from '@/lib/values/group-by';
 import { readRecord } from '@/lib/values/server-row';
-import { type LocalWrite, writeLocally } from '@/services/local-write';
+import { type LocalWrite, requestSync, writeLocally } from '@/services/local-write';
 import {
   recordCreditTransaction,
   refreshSalePaidStateForAllocations,
@@ -37,15 +40,21 @@ import { readClosedRefunds, readLedgerRowsOfSale, readReturnedLines } from './re
 
 type TillSale = TransactionRow & { store_id: string };
 
+/** What the customer is handed back, and what of it had paid older debts, which are owed again. */
+export interface VoidedMoney {
+  toGiveBackCents: number;
+  olderDebtCents: number;
+}
+
 /**
  * Undoes a till sale as a whole: its goods go back where they came from, and all that it did to the customer's account is
  * reversed. Every id derives from the sale, so that two devices which void it undo it once. A refusal's words are for the
  * person.
  */
-export async function voidTransaction(saleId: string): Promise<void> {
+export async function voidTransaction(saleId: string): Promise<VoidedMoney> {
   if (!claimVoid(saleId)) throw new Error('This sale is already being voided.');
   try {
-    await writeLocally(
+    return await writeLocally(
       { reason: 'sale-voided', tables: ['transactions', 'sales'], label: `voidTransaction:${saleId}` },
       async (write) => {
         const sale = await requireVoidableSale(write.db, saleId);
@@ -53,7 +62,9 @@ export async function voidTransaction(saleId: string): Promise<void> {
         const adjustments = await writeStockMovements(write, await planRestock(write.db, sale, voidedBy));
         await markVoided(write, saleId, voidedBy);
         await queueSaleUpdate(write, saleId, { adjustments });
-        await reverseAccount(write, sale, voidedBy);
+        const paidCents = await readPaidAtCheckout(write.db, sale);
+        const account = await reverseAccount(write, sale, voidedBy);
+        return { ...account, toGiveBackCents: paidCents + account.toGiveBackCents };
       },
     );
   } finally {
@@ -63,7 +74,12 @@ export async function voidTransaction(saleId: string): Promise<void> {
 
 async function requireVoidableSale(db: ReadDb, saleId: string): Promise<TillSale> {
   const till = await readTillSale(db, saleId);
-  if (!till?.store_id || till.deleted_at) throw new Error('Sale not found');
+  if (!till) {
+    // Card and mobile money are sales of the server's, which the sync brings.
+    requestSync();
+    throw new Error('This sale is still on its way to this till. Try again in a moment.');
+  }
+  if (!till.store_id || till.deleted_at) throw new Error('Sale not found');
   const sale = await db.getFirstAsync<SaleRow>('SELECT * FROM sales WHERE id = ?', [saleId]);
   const statuses = [till.payment_status, till.lifecycle_status, sale?.buyer_payment_status, sale?.lifecycle_status];
   if (statuses.some(isVoidStatus)) throw new Error('This sale has already been voided or cancelled.');
@@ -137,10 +153,19 @@ async function markVoided({ db }: LocalWrite, saleId: string, voidedBy: string |
   ]);
 }
 
+/** The part that no row of the customer's ledger tells. */
+async function readPaidAtCheckout(db: ReadDb, { id, total_cents }: TillSale): Promise<number> {
+  const charged = (await readLedgerRowsOfSale(db, id)).filter(isDebitRow);
+  if (charged.length > 0) return wholeCents((total_cents ?? 0) - sumCents(charged, (row) => row.amount_cents ?? 0));
+  const sale = await db.getFirstAsync<SaleRow>('SELECT * FROM sales WHERE id = ?', [id]);
+  return Math.min(wholeCents(sale?.amount_paid_cents), wholeCents(total_cents));
+}
+
 /** What the customer paid on the sale later stays on their account, as credit. */
-async function reverseAccount(write: LocalWrite, sale: TillSale, voidedBy: string | null): Promise<void> {
+async function reverseAccount(write: LocalWrite, sale: TillSale, voidedBy: string | null): Promise<VoidedMoney> {
   const { id: saleId, store_id: storeId, customer_id: customerId } = sale;
-  if (!customerId) return;
+  const money: VoidedMoney = { toGiveBackCents: 0, olderDebtCents: 0 };
+  if (!customerId) return money;
   await dropRefusedCharges(write, saleId);
   const rows = await readLedgerRowsOfSale(write.db, saleId);
   for (const { originalId, amountCents, notes } of voidLedgerReversals(rows)) {
@@ -153,9 +178,15 @@ async function reverseAccount(write: LocalWrite, sale: TillSale, voidedBy: strin
       recordedBy: voidedBy,
       skipCustomerSync: true,
     });
-    if (amountCents > 0) await takeBackShares(write, originalId, storeId);
+    const original = rows.find((row) => row.id === originalId);
+    if (amountCents <= 0 || !original) continue;
+    await takeBackShares(write, originalId, storeId);
+    if (!isLinkedCollectionRow(original)) continue;
+    money.toGiveBackCents += amountCents;
+    if (original.notes?.startsWith(DEBT_CLEARED_NOTE_PREFIX)) money.olderDebtCents += amountCents;
   }
   await voidCustomerTransaction(write, customerId, storeId, sale.total_cents ?? 0);
+  return money;
 }
 
 /** Money that is handed back no longer pays the older sales that it went to, also where the server has called them paid. */

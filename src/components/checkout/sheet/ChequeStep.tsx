@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { ChequeFields, newChequeEntry, useChequeBanks } from '@/components/payments';
 import { amountText, formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { namedCustomerOf, storeCreditPlan } from '@/lib/checkout/checkout-sale';
-import type { ChequeEntry } from '@/lib/payments/collect-input';
+import { type ChequeEntry, parseCollectAmountCents } from '@/lib/payments/collect-input';
 import { NoCustomerStep, StepNote, StoreCreditStep } from './ConfirmSteps';
 import { StepFrame } from './StepFrame';
 import type { PaymentSheet } from './use-payment-sheet';
@@ -17,6 +17,8 @@ export function ChequeStep({ sheet }: { sheet: PaymentSheet }) {
 
   if (!namedCustomerOf(sale)) return <NoCustomerStep sheet={sheet} method="cheque" />;
   if (plan.paidByCredit && !cashPart) return <StoreCreditStep sheet={sheet} tender={tender} />;
+  const restCents = (cashPart?.newCredit ?? plan.tenderCents) - (parseCollectAmountCents(entry.amountText) ?? 0);
+  const rest = restCents > 0 ? ` ${formatCheckoutMoney(restCents, sale.currency)} more stays owed on the account.` : '';
   const inCash = cashPart ? `${formatCheckoutMoney(cashPart.amountReceived, sale.currency)} is taken in cash. ` : '';
   return (
     <StepFrame sheet={sheet} title="Cheque" action={{ title: 'Record cheque', onPress: () => sheet.take(tender) }}>
@@ -26,7 +28,7 @@ export function ChequeStep({ sheet }: { sheet: PaymentSheet }) {
         disabled={sheet.isProcessing}
         onChange={(changes) => setTyped((earlier) => ({ ...earlier, ...changes }))}
       />
-      <StepNote text={`${inCash}The cheque's amount stays due until it clears.`} />
+      <StepNote text={`${inCash}The cheque's amount stays due until it clears.${rest}`} />
     </StepFrame>
   );
 }

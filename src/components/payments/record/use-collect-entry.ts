@@ -36,13 +36,12 @@ export function useCollectEntry(start: { amountText?: string; tender?: CollectTe
   const amountCents = parseCollectAmountCents(values.amountText) ?? 0;
   // The wallet's network and number are asked for by its prompt.
   const check = validateCollectInput({ ...values, amountCents, chequeEnabled: true, banksCount: banks.length });
-  const waiting = values.isPhotoUploading ? 'Wait for the cheque photo to finish uploading.' : null;
   return {
     values,
     amountCents,
     tenders,
     banks,
-    problem: check.ok ? waiting : check.message,
+    problem: check.ok ? null : check.message,
     change: (changes: Partial<CollectValues>) => setTyped((held) => ({ ...held, ...changes })),
   };
 }

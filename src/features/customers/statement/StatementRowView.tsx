@@ -72,6 +72,7 @@ function CreditTransactionAllocationLines({
   const untracked = legacyPaymentTrackingLabel({
     paymentType: payment.type,
     notes: payment.notes,
+    saleId: payment.transaction_id,
     hasAllocationRows: splits.length > 0,
     balanceEffectCents: row.effectCents,
   });

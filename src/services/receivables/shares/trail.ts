@@ -1,8 +1,6 @@
 import { chequeLedgerStatus } from '@/lib/receivables/cheque-list';
-import { creditRowBalanceAmount } from '@/lib/receivables/credit-balance';
 import { getCreditTypeLabel } from '@/lib/receivables/credit-notes';
 import { type MoneyRowSyncState, moneyRowSyncState } from '@/lib/receivables/follow-up/money-sync';
-import { legacyPaymentTrackingLabel } from '@/lib/receivables/unsplit-payments';
 import { wordOf } from '@/lib/values/words';
 import { loadMoneyRowSyncStates } from '../money-sync-states';
 import {
@@ -23,7 +21,6 @@ export interface SalePaymentLine {
   /** Which record it is, and who made it. */
   reference: string;
   tag?: 'Issued' | 'Pending';
-  note?: string | null;
   /** Missing when the outbox couldn't be read. */
   sync?: MoneyRowSyncState;
 }
@@ -43,14 +40,6 @@ function paymentLine(row: LegacySaleLinkedPayment, tag?: 'Pending'): SalePayment
     ...lineOf(row, 'Payment', getCreditTypeLabel(row.paymentType, row.chequeDetails, row.paymentNotes)),
     tag: isIssued ? 'Issued' : tag,
   };
-}
-
-function unsplitLine(row: LegacySaleLinkedPayment): SalePaymentLine {
-  const { paymentType, paymentNotes: notes } = row;
-  const ledgerRow = { type: paymentType, amount_cents: row.signedAmountCents, cheque_details: row.chequeDetails };
-  const balanceEffectCents = creditRowBalanceAmount(ledgerRow);
-  const note = legacyPaymentTrackingLabel({ paymentType, notes, hasAllocationRows: false, balanceEffectCents });
-  return { ...paymentLine(row), note };
 }
 
 const creditLine = (row: SaleStoreCreditApplied) => lineOf(row, 'Ledger', 'Store credit applied');
@@ -74,7 +63,7 @@ export async function loadSalePaymentTrail(
   ]);
   const lines: SalePaymentLine[] = [
     ...creditAtTill.map(creditLine),
-    ...unsplit.map(unsplitLine),
+    ...unsplit.map((row) => paymentLine(row)),
     ...shares
       .filter(({ status }) => status === 'applied' || status === 'pending')
       .map((row) => ({ ...paymentLine(row, row.status === 'pending' ? 'Pending' : undefined), key: row.allocationId })),

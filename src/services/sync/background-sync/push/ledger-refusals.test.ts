@@ -108,7 +108,7 @@ describe('store credit that the server doesn’t grant', () => {
     const debts = await readRows('SELECT id, type, amount_cents, notes FROM credit_transactions');
     expect(debts).toMatchObject([{ type: 'debit', amount_cents: 400, notes: `Cash on delivery sale ${saleId}` }]);
     expect(useNoticeStore.getState().notices).toMatchObject([
-      { message: 'Store credit was not applied. That amount is now owed on the sale.' },
+      { message: expect.stringMatching(/not applied to sale #\w+ of Adwoa. That amount is now owed/) },
     ]);
 
     const refusal = { code: 'STORE_CREDIT_OVERSPEND', creditTransactionId: id, saleId, amountCents: 400 };

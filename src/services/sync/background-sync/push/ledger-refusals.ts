@@ -45,7 +45,7 @@ async function settleStoreCredit(row: OutboxEntry, { code = '' }: PushResult): P
   });
   if (!reopened) return false;
   if (!reopened.alreadyReopened) {
-    showNotice({ title: 'Store credit', message: refusedStoreCreditAlert(reopened.walkIn) });
+    showNotice({ title: 'Store credit', message: refusedStoreCreditAlert(reopened) });
   }
   return true;
 }

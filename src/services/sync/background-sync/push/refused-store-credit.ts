@@ -4,6 +4,7 @@ import type { CreditTransactionRow, SaleRow } from '@/db/schema/rows';
 import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { creditRowBalanceAmount } from '@/lib/receivables/credit-balance';
 import { wholeCents } from '@/lib/sales/cents';
 import { debtNoteOfSale, isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
@@ -33,6 +34,7 @@ export interface ReopenedStoreCredit {
   saleId: string;
   storeId: string;
   customerId: string;
+  customerName: string | null;
   owedCents: number;
   walkIn: boolean;
   paymentMethod: string | null;
@@ -41,16 +43,18 @@ export interface ReopenedStoreCredit {
   alreadyReopened: boolean;
 }
 
-export function refusedStoreCreditAlert(walkIn: boolean): string {
+export function refusedStoreCreditAlert({ walkIn, saleId, customerName }: ReopenedStoreCredit): string {
+  const sale = `sale #${formatShortOrderReference(saleId)}`;
   return walkIn
-    ? 'Store credit was not applied. This walk-in sale still needs payment.'
-    : 'Store credit was not applied. That amount is now owed on the sale.';
+    ? `Store credit was not applied to ${sale}. This walk-in sale still needs payment.`
+    : `Store credit was not applied to ${sale}${customerName ? ` of ${customerName}` : ''}. That amount is now owed on the sale.`;
 }
 
 interface CreditedSale {
   id: string;
   storeId: string;
   customerId: string;
+  customerName: string | null;
   walkIn: boolean;
   source: SaleSource;
   paymentMethod: string | null;
@@ -73,6 +77,7 @@ async function readCreditedSale(db: LocalDb, { saleId, code }: StoreCreditRefusa
     id: saleId,
     storeId: sale.store_id,
     customerId: sale.customer_id,
+    customerName: sale.customer_name,
     walkIn: code === 'WALK_IN_STORE_CREDIT' || isWalkInCustomer(customer),
     source: readRecord(sale.source) ?? {},
     paymentMethod: sale.payment_method,
@@ -124,7 +129,7 @@ const readLedgerRow = (db: LocalDb, id: string): Promise<CreditTransactionRow | 
   db.getFirstAsync<CreditTransactionRow>('SELECT * FROM credit_transactions WHERE id = ?', [id]);
 
 const reopened = (
-  { id, storeId, customerId, walkIn, paymentMethod }: CreditedSale,
+  { id, storeId, customerId, customerName, walkIn, paymentMethod }: CreditedSale,
   owedCents: number,
   debtId: string | null,
   alreadyReopened: boolean,
@@ -132,6 +137,7 @@ const reopened = (
   saleId: id,
   storeId,
   customerId,
+  customerName,
   owedCents,
   walkIn,
   paymentMethod,
