@@ -18,6 +18,22 @@ it('cuts a long report to its first rows, and keeps its totals whole', async () 
   }
 });
 
+it('finds what a long report has no room for, under totals of everything', async () => {
+  const isFound = ({ name }: { name?: unknown }) => name === 'Soap';
+  const list = listRows({ mostRows: 2, pause, isFound }, largest);
+  for (const [name, amount_cents] of [
+    ['Rice', 9],
+    ['Oil', 8],
+    ['Milk', 7],
+    ['Soap', 1],
+  ] as const)
+    list.add({ name, amount_cents });
+  expect(await list.answer()).toMatchObject({
+    rows: [{ name: 'Soap' }],
+    ...{ row_count: 4, found_count: 1, totals: { amount_cents: 25 } },
+  });
+});
+
 it('finds rows that moved while it made ready to look for them', async () => {
   const tables = new RowTables();
   const put = (id: string, shop: string) => tables.set('sales', id, { id, shop });

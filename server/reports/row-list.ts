@@ -7,6 +7,7 @@ export type ListedRows = {
   rows: Row[];
   /** Of all rows, also of those that were left out. */
   row_count: number;
+  found_count: number;
   totals: ReportTotals;
 };
 
@@ -15,17 +16,20 @@ export type ListedRows = {
  * keeps every one.
  */
 export function listRows(
-  { mostRows, pause }: Pick<ReportScope, 'mostRows' | 'pause'>,
+  { mostRows, pause, isFound }: Pick<ReportScope, 'mostRows' | 'pause' | 'isFound'>,
   order: (a: Row, b: Row) => number,
 ) {
   const tally = tallyReport();
   let kept: Row[] = [];
   let count = 0;
+  let found = 0;
   let last: Row | undefined;
   return {
     add(row: Row): void {
       tally.add([row]);
       count += 1;
+      if (isFound && !isFound(row)) return;
+      found += 1;
       if (last && order(row, last) >= 0) return;
       kept.push(row);
       if (kept.length < 2 * mostRows) return;
@@ -34,7 +38,7 @@ export function listRows(
     },
     async answer(): Promise<ListedRows> {
       const sorted = await sortInTurns(kept, order, pause);
-      return { rows: sorted.slice(0, mostRows), row_count: count, totals: tally.totals() };
+      return { rows: sorted.slice(0, mostRows), row_count: count, found_count: found, totals: tally.totals() };
     },
   };
 }

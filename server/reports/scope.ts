@@ -28,6 +28,8 @@ export interface ReportScope {
   maySeeCosts: (storeId: string) => boolean;
   /** Who sold what is for whoever may open the reports about the staff, at each of the outlets. */
   maySeeStaff: boolean;
+  /** What is searched for. The totals count the other rows too. */
+  isFound?: (row: Row) => boolean;
   /** So many rows are shown; a file has them all. */
   mostRows: number;
   /** Lets waiting calls through once it is their turn: a long report awaits it every few hundred rows. */
@@ -38,6 +40,7 @@ export interface ReportAnswer {
   rows: Row[];
   /** Where the builder left out rows beyond the scope's most. */
   row_count?: number;
+  found_count?: number;
   /** Sums that the rows don't add up to by themselves. */
   totals?: Readonly<Record<string, number>>;
   [further: string]: unknown;

@@ -6,6 +6,7 @@ import {
   type MerchantReportQuery,
   REPORT_PRESETS,
 } from '../../../src/lib/reports/merchant/query';
+import { findsInReport } from '../../../src/lib/reports/merchant/table/search';
 import { tallyReport } from '../../../src/lib/reports/merchant/table/totals';
 import { previousTillBusinessRange } from '../../../src/lib/reports/previous-range';
 import { outletsAllowing, signedIn } from '../../auth/access';
@@ -108,6 +109,7 @@ export function merchantReportCalls(routes: Router, services: Services): void {
       query,
       maySeeCosts: (storeId) => costs.has(storeId),
       maySeeStaff: outlets.every(({ id }) => staffed.has(id)),
+      isFound: query.search ? findsInReport(reportId, query.search, String(currency ?? '')) : undefined,
       mostRows: asFile ? Number.POSITIVE_INFINITY : MOST_ROWS,
       pause: takeTurns(),
     };
@@ -157,7 +159,9 @@ async function addedUp(build: ReportBuilder, scope: ReportScope): Promise<Report
   if (answer.row_count !== undefined && answer.totals) return { ...answer, totals: answer.totals };
   const tally = tallyReport();
   await inPortions(answer.rows, scope.pause, tally.add);
-  return { ...answer, totals: { ...tally.totals(), ...answer.totals } };
+  const rows = scope.isFound ? answer.rows.filter(scope.isFound) : answer.rows;
+  const counts = { row_count: answer.row_count ?? answer.rows.length, found_count: rows.length };
+  return { ...answer, ...counts, rows, totals: { ...tally.totals(), ...answer.totals } };
 }
 
 interface DateRange {

@@ -37,7 +37,7 @@ function DayCloseReport({ gate }: { gate: TillReportGate }) {
   const reading = useLongReading(`${storeId} ${rangeId} ${today}`, { tables: MONEY_IN_TABLES, calmMs: 80 }, (pace) =>
     loadDayClose(storeId, periodOf(rangeId), pace),
   );
-  const day = reading.status === 'ready' ? reading.data : undefined;
+  const day = reading.data;
   const { actions, exportMenu } = useDayCloseOutputs(gate, day);
   const dates = day?.totals.businessDates ?? businessDatesForPreset({ ...periodOf(rangeId), timezone });
   return (
@@ -52,6 +52,7 @@ function DayCloseReport({ gate }: { gate: TillReportGate }) {
       }
       {...{ actions, exportMenu, reading, timezone }}
       pendingSyncCount={day?.unsentCount}
+      syncMessage={day?.olderSales}
       lead={<TillFiscalOutletBanner />}
     >
       {day ? <DayCloseSheets day={day} money={money} /> : null}

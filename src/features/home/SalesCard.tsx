@@ -43,8 +43,8 @@ export function SalesCard({ reading, preset, wholeShop }: SalesCardProps) {
         </View>
         <FittedFigure text={total} smallest={0.5} style={[styles.total, { color: colors.neutralStrong }]} />
         <View style={styles.comparison}>
-          {stats && stats.previousNetSales !== 0 ? <Change percent={stats.netSalesChange} /> : null}
-          {stats ? (
+          {stats?.isComparable && stats.previousNetSales !== 0 ? <Change percent={stats.netSalesChange} /> : null}
+          {stats?.isComparable ? (
             <Note>
               {`${stats.previousNetSales === 0 ? 'No sales' : `vs ${money(stats.previousNetSales)}`} ${comparedWith(preset)}`}
             </Note>

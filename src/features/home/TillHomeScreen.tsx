@@ -89,6 +89,7 @@ export function TillHomeScreen() {
         ) : null}
         <View style={styles.cards}>
           <SessionNotice />
+          {hasMoney && figures?.olderSales ? <Banner tone="warning">{figures.olderSales}</Banner> : null}
           {hasMoney ? (
             <>
               <View style={styles.row}>

@@ -1,6 +1,7 @@
 import { formatGroupedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { groupBy } from '@/lib/values/group-by';
+import { shortDateLabel } from './sales/day-buckets';
 
 /** One product on the outlet's Floor. */
 export interface StockRow {
@@ -22,6 +23,8 @@ export interface SlowStockRow extends StockRow {
   lastSoldAt: string | null;
   /** Null for a product that was never sold. */
   daysSinceSale: number | null;
+  /** Where older sales are missing on this device: the day since which it surely wasn't sold. */
+  notSince: string | null;
   deadValueCents: number;
 }
 
@@ -99,8 +102,12 @@ export function rowsOfMatchingCategories(rows: readonly StockRow[], query: strin
   return rows.filter((row) => found.has(row.category));
 }
 
-export function ageChip(daysSinceSale: number | null): { label: string; tone: 'danger' | 'warning' | 'neutral' } {
+export function ageChip({ daysSinceSale, notSince }: Pick<SlowStockRow, 'daysSinceSale' | 'notSince'>): {
+  label: string;
+  tone: 'danger' | 'warning' | 'neutral';
+} {
   if (daysSinceSale === null) return { label: 'Never sold', tone: 'danger' };
-  const label = daysSinceSale === 0 ? 'Today' : `${daysSinceSale} ${daysSinceSale === 1 ? 'day' : 'days'}`;
+  const days = daysSinceSale === 0 ? 'Today' : `${daysSinceSale} ${daysSinceSale === 1 ? 'day' : 'days'}`;
+  const label = notSince ? `Not since ${shortDateLabel(notSince)}` : days;
   return { label, tone: daysSinceSale > 60 ? 'danger' : daysSinceSale >= 30 ? 'warning' : 'neutral' };
 }

@@ -1,18 +1,17 @@
-import { businessDatesForPreset, type Period, slicesOf } from '@/lib/reports/business-range';
+import { type Period, slicesOf } from '@/lib/reports/business-range';
 import { computeDayClose, salesOfBusinessDates } from '@/lib/reports/day-close/totals';
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
-import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import type { CommercialSaleRow } from './commercial-row';
 import { listCommercialSales } from './commercial-sales';
 import { loadMoneyIn } from './money-in';
+import { readPeriodDays } from './older-sales';
 import type { Pace } from './pace';
 
 export type DayClose = Awaited<ReturnType<typeof loadDayClose>>;
 
 /** The drawer is read as money in and the cash-up read it, so that all three expect the same cash. */
 export async function loadDayClose(storeId: string, period: Period, pace?: Pace) {
-  const timezone = await loadStoreTimezone(storeId);
-  const businessDates = businessDatesForPreset({ ...period, timezone });
+  const { timezone, dates: businessDates, olderSales } = await readPeriodDays(storeId, period);
   const slices: CommercialSaleRow[][] = [];
   for (const days of slicesOf(businessDates)) {
     await pace?.();
@@ -31,5 +30,6 @@ export async function loadDayClose(storeId: string, period: Period, pace?: Pace)
     drawer: drawerCashOf(moneyIn),
     heldCents: moneyIn.heldCents,
     unsentCount: moneyIn.pendingSyncCount,
+    olderSales,
   };
 }

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { type ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useMeasuredSize } from '@/components/charts/ChartCard';
 import { Loaded } from '@/components/data';
@@ -18,9 +18,11 @@ import { ReportOutletDropdown } from './ReportOutletDropdown';
 import { useReportFrameArrangement, useReportFrameColumnPrefs } from './use-preferences';
 import { useSyncWords } from './use-sync-words';
 
+const asTheyAre = (figures: ReactNode) => figures;
+
 /** A report's screen: figures, one chart and a paged table under period and filters. It loads and filters nothing itself. */
 export function ReportFrame<Row extends object>(props: ReportFrameProps<Row>) {
-  const { columnPrefsId, columns, reading, outletScope } = props;
+  const { columnPrefsId, columns, reading, outletScope, around = asTheyAre } = props;
   const [open, setOpen] = useState<'filters' | 'columns' | null>(null);
   const close = () => setOpen(null);
   const dates = useFrameDates(props, close);
@@ -97,12 +99,14 @@ export function ReportFrame<Row extends object>(props: ReportFrameProps<Row>) {
             {outletScope ? <ReportOutletDropdown scope={outletScope} /> : null}
             <Hint>{freshness}</Hint>
           </View>
-          {reading ? (
-            <Loaded from={reading} what="this report">
-              {() => figures}
-            </Loaded>
-          ) : (
-            figures
+          {around(
+            reading ? (
+              <Loaded from={reading} what="this report">
+                {() => figures}
+              </Loaded>
+            ) : (
+              figures
+            ),
           )}
         </View>
       </ReportScreenLayout>

@@ -95,6 +95,8 @@ type HandedOn =
 export interface ReportFrameProps<Row> extends Pick<ReportScreenLayoutProps, HandedOn>, DateProps, BodyProps<Row> {
   title: string;
   exportSlot?: ReactNode;
+  /** Puts around the figures what one chooses them with: that stays while they are awaited, and when they don't come. */
+  around?: (figures: ReactNode) => ReactNode;
   /** Until it is ready, its wait or its failure stands in place of the figures. */
   reading?: ServerData<unknown>;
   outletScope?: OutletScope;

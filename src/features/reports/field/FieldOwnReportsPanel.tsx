@@ -228,16 +228,17 @@ export function FieldOwnReportsPanel() {
       {...(isPhotos || !isAllowed
         ? {}
         : { tableTitle: packLabel, columns, rows, keyExtractor: ({ key }: Line) => key, emptyTitle: EMPTY[packId] })}
-      lead={
-        <View style={styles.lead}>
+      around={(figures) => (
+        <>
           <View role="group" aria-label="My reports" style={styles.packs}>
             {PACKS.map(({ id, label }) => (
               <FilterChip key={id} label={label} selected={id === packId} onPress={() => setPackId(id)} />
             ))}
           </View>
-          {packId === 'fieldwork' && packs ? <OwnFieldworkSummaryCard report={packs.report} money={money} /> : null}
-        </View>
-      }
+          {figures}
+        </>
+      )}
+      lead={packId === 'fieldwork' && packs ? <OwnFieldworkSummaryCard report={packs.report} money={money} /> : null}
     >
       {isPhotos && packs ? <MerchandisingPhotoGrid tiles={tilesFromMerchandisingRows(packs.merchandising)} /> : null}
       {isAllowed ? null : (
@@ -248,6 +249,5 @@ export function FieldOwnReportsPanel() {
 }
 
 const styles = StyleSheet.create({
-  lead: { gap: 12 },
   packs: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
 });

@@ -24,8 +24,8 @@ interface MerchantReportFrameProps<Row> extends Omit<ReportFrameProps<Row>, 'rea
   hasPeriod?: boolean;
   /** What the report can be narrowed by, besides its outlets and period. */
   narrowBy?: readonly Narrowing[];
-  /** A whole A4 page, for PDF and print. */
-  html?: () => string;
+  /** A whole A4 page, for PDF and print. It is told what the screen says of rows that are missing. */
+  html?: (cut: string) => string;
   orientation?: PageOrientation;
 }
 
@@ -46,6 +46,9 @@ export function MerchantReportFrame<Row extends object>({
   const { data, reading, outletScope, lockToSessionOutlet, audience, channel, compare } = report;
   const goBack = useSafeBackHandler(MERCHANT_REPORTS_HREF);
   const rowCount = data?.rows?.length ?? 0;
+  const cut = data?.truncated
+    ? `Shows the first ${formatCount(rowCount)} of ${formatCount(data.row_count ?? rowCount)} rows; the totals count all of them.`
+    : '';
   const exportMenu = useReportExport(
     report,
     data
@@ -53,7 +56,7 @@ export function MerchantReportFrame<Row extends object>({
           title,
           fileName: [report.reportId, data.range?.from, data.range?.to].filter(Boolean).join('_'),
           saveCsv: report.exportCsv,
-          html,
+          html: html && (() => html(cut)),
           orientation,
           rowCount,
         }
@@ -69,9 +72,6 @@ export function MerchantReportFrame<Row extends object>({
   };
   const { children, columns } = frame;
   const by = (filter: Narrowing) => narrowBy.includes(filter);
-  const cut = data?.truncated
-    ? `Shows the first ${formatCount(rowCount)} of ${formatCount(data.row_count ?? rowCount)} rows; the totals count all of them.`
-    : null;
   const foot = [cut, frame.footerText].filter(Boolean).join(' ');
   const isRefused = reading.error instanceof ApiError && reading.error.statusCode === 403;
   if (isRefused || report.hasNoMerchant)

@@ -81,6 +81,7 @@ export function useMerchantCcReport(reportId: string, options: Options = {}) {
     /** With `Loaded` or `ReportFrame` it draws wait, failure and retry. */
     reading,
     data: reading.data,
+    query,
     /** Of the outlets that the answer covers. */
     currency,
     money: (cents: number) => formatCurrency(cents, currency),

@@ -49,7 +49,7 @@ export function InsightsScreen() {
   return (
     <SalesReportFrame<InsightRow>
       report={report}
-      counts="Counts the tills’ completed checkouts, less returns. Unpaid sales on account and online orders are in the day close, but not here."
+      counts="Counts the tills’ completed checkouts, less returns. Leaves out sales on account, also once they are paid, and online orders. All of them are in the day close."
       headerExtension={<ScopeChips options={CHOICES} value={view} onChange={setView} />}
       kpis={[
         { key: 'revenue', label: 'Revenue', value: money(revenue) },

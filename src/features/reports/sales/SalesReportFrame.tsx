@@ -43,7 +43,7 @@ export function SalesReportFrame<Row extends object>({
               kpis,
               columns,
               rows,
-              footerNote: counts,
+              footerNote: [reading.data?.olderSales, counts].filter(Boolean).join(' '),
             }),
           rowCount: rows.length,
           ...files,

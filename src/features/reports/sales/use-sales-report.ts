@@ -31,7 +31,7 @@ export function useSalesReport<Figures>({
   const today = useBusinessToday(useStoreTimezone(storeId));
   const key = storeId && gate.canView ? [id, storeId, rangeId, today, variant].join(' ') : null;
   const reading = useLocalData(key, SALES_REPORT_TABLES, () => loadSalesReport(storeId, rangeId, load));
-  const loaded = reading.status === 'ready' ? reading.data : undefined;
+  const loaded = reading.data;
   return { id, title, gate, preset, rangeId, setRangeId, reading, days: loaded?.days, figures: loaded?.figures };
 }
 

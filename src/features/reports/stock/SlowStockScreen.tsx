@@ -43,7 +43,7 @@ export function SlowStockScreen() {
       key: 'age',
       label: 'Since last sale',
       flex: 1.3,
-      render: (row) => <StatusBadge {...ageChip(row.daysSinceSale)} />,
+      render: (row) => <StatusBadge {...ageChip(row)} />,
     },
     figureColumn('On hand', (row) => formatReportOnHandQty(row.onHand)),
     ...ifCosts(

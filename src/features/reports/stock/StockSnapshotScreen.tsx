@@ -2,6 +2,7 @@ import { router } from 'expo-router';
 import { useDeferredValue, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { type KpiItem, KpiRow } from '@/components/charts/KpiRow';
+import { useLast } from '@/components/data/use-last';
 import { DatePickerField, useStoreTimezone } from '@/components/dates';
 import { useBusinessToday } from '@/components/dates/use-business-today';
 import { Banner } from '@/components/kit';
@@ -52,11 +53,11 @@ export function StockSnapshotScreen() {
   const [tabId, setTabId] = useState<string | null>(null);
   const [search, setSearch] = useState('');
   const query = { date: date || today, view, locationIds };
-  const { reading, snapshot, hasNoPlace } = useStockSnapshot((gate.canView && gate.storeId) || null, query);
+  const { reading, hasNoPlace } = useStockSnapshot((gate.canView && gate.storeId) || null, query);
 
-  const shown = hasNoPlace ? undefined : snapshot;
+  const shown = hasNoPlace ? undefined : reading.data;
   const { lines: all = [], summary = {}, limitations = [], selectedIds = [], query: answered = query } = shown ?? {};
-  const places = snapshot?.places ?? [];
+  const places = useLast(reading.data?.places) ?? [];
   const tabbed = answered.view === 'by_location' ? places.filter(({ id }) => selectedIds.includes(id)) : [];
   const tabs = stockSnapshotLocationTabs(tabbed, all);
   const tab = tabs.find(({ id }) => id === tabId) ?? tabs[0];
@@ -94,7 +95,7 @@ export function StockSnapshotScreen() {
       {...{ onBack, exportMenu, timezone }}
       title={TITLE}
       subtitle={`On hand at the end of ${dateLabel}`}
-      reading={snapshot || hasNoPlace ? undefined : reading}
+      reading={hasNoPlace ? undefined : reading}
       columnPrefsId="stock_snapshot"
       freshnessLabel={`Days end at midnight, ${timezone}`}
       searchQuery={search}

@@ -184,7 +184,7 @@ export function slowStockFiles(rows: readonly SlowStockRow[], days: string, read
       columns: [
         { header: 'Product', value: (row) => row.name },
         { header: 'Category', value: (row) => row.category },
-        { header: 'Since last sale', value: (row) => ageChip(row.daysSinceSale).label },
+        { header: 'Since last sale', value: (row) => ageChip(row).label },
         figure('On hand', (row) => quantity(row.onHand)),
         ...ifCosts(
           reader,

@@ -10,6 +10,8 @@ export interface DayClosePrint {
   totals: DayCloseTotals;
   /** Without it the figure stays empty. */
   cashExpectedCents?: number | null;
+  /** That this device lacks sales of the period. */
+  olderSales?: string | null;
   money: (cents: number) => string;
 }
 
@@ -42,7 +44,7 @@ const CARD_STYLES = `<style>
 </style>`;
 
 export function buildDayCloseHtml(print: DayClosePrint & { title: string }): string {
-  const { title, storeName, totals, money } = print;
+  const { title, storeName, totals, money, olderSales } = print;
   const subtitle = [storeName, dayCloseDateLabel(totals.businessDates), totals.timezone].filter(Boolean).join(' · ');
   const cards = figuresOf(print).map(
     ([label, value, note = '']) =>
@@ -57,7 +59,8 @@ export function buildDayCloseHtml(print: DayClosePrint & { title: string }): str
     totals.tender,
     { emptyText: 'No tender for this day' },
   );
-  const body = `${CARD_STYLES}<div class="figures">${cards.join('')}</div><h2>Tender split</h2>${tenders}`;
+  const missing = olderSales ? `<p><strong>${escapeHtml(olderSales)}</strong></p>` : '';
+  const body = `${CARD_STYLES}${missing}<div class="figures">${cards.join('')}</div><h2>Tender split</h2>${tenders}`;
   return wrapReportHtml(title, subtitle, body);
 }
 
@@ -76,7 +79,7 @@ function columnFor(figures: readonly Figure[]) {
 
 /** Plain text for a receipt printer, which would take a control character in a name for a command. */
 export function buildDayCloseReceiptText(print: DayClosePrint): string {
-  const { storeName, totals, money } = print;
+  const { storeName, totals, money, olderSales } = print;
   const figures = figuresOf(print).map(([label, value]): Figure => [label.replace('extended', 'ext.'), value]);
   const tenders = totals.tender.map(({ method, cents }): Figure => [method, money(cents)]);
   const missing: Figure[] = totals.notSuppliedCents > 0 ? [['Not supplied', money(totals.notSuppliedCents)]] : [];
@@ -86,6 +89,7 @@ export function buildDayCloseReceiptText(print: DayClosePrint): string {
     'DAY CLOSE',
     dayCloseDateLabel(totals.businessDates),
     totals.timezone,
+    ...(olderSales ? [RULE, olderSales] : []),
     RULE,
     ...figures.flatMap(inColumn),
     RULE,

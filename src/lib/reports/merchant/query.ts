@@ -78,6 +78,8 @@ export interface MerchantReportQuery {
   compare?: boolean;
   agent_id?: string;
   customer_id?: string;
+  /** Looks through all rows, also those that a long answer leaves out. */
+  search?: string;
   row_dims?: string;
   col_dims?: string;
   measures?: string;
@@ -97,6 +99,7 @@ const KEYS = [
   'compare',
   'agent_id',
   'customer_id',
+  'search',
   'row_dims',
   'col_dims',
   'measures',
@@ -150,6 +153,8 @@ export interface MerchantReportData {
   /** The answer was cut to its first rows. What it adds up counts all of them. */
   truncated?: boolean;
   row_count?: number;
+  /** How many of them the search finds. */
+  found_count?: number;
   range?: { preset?: string | null; from?: string | null; to?: string | null };
   coverage?: { label?: string };
   as_of?: string;

@@ -3,13 +3,13 @@ import { customerDueViewerBookSql } from '@/db/owner-book-sql';
 import { customerDueListScopeForMembership } from '@/lib/customers/owner-book';
 import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
 import { CUSTOMER_HAS_DUE_PREDICATE } from '@/lib/receivables/customer-due';
-import { businessDatesForPreset, slicesOf } from '@/lib/reports/business-range';
+import { slicesOf } from '@/lib/reports/business-range';
 import { changeAgainst, dayBuckets, hourBuckets, previousDates, type TrendBucket } from '@/lib/reports/dashboard';
 import { sumCents } from '@/lib/sales/cents';
 import { getStoreMembershipRole } from '@/services/access/permissions/membership-role';
-import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import type { MoneyInQuery } from '../money-in';
-import { listAllBusinessDates, type Pace } from '../pace';
+import { readPeriodDays } from '../older-sales';
+import type { Pace } from '../pace';
 import { type BookScope, readBucketTotals, readSoldProducts, type SoldProduct } from './commercial-book';
 
 export const DASHBOARD_TABLES = [
@@ -32,9 +32,7 @@ export type DashboardStats = Awaited<ReturnType<typeof loadDashboardStats>>;
 export async function loadDashboardStats(query: MoneyInQuery, pace?: Pace) {
   const { storeId, preset, actorId } = query;
   const scope = { storeId, cashierId: query.scope === 'own' ? (actorId ?? '') : null };
-  const timezone = await loadStoreTimezone(storeId);
-  const dates =
-    preset === 'all' ? await listAllBusinessDates(storeId, timezone) : businessDatesForPreset({ ...query, timezone });
+  const { timezone, dates, olderSales, noticeFrom } = await readPeriodDays(storeId, query);
   const days = slicesOf(dayBuckets(preset, dates, timezone));
 
   const current = await readTotals(
@@ -42,12 +40,17 @@ export async function loadDashboardStats(query: MoneyInQuery, pace?: Pace) {
     dates.length === 1 ? dates.map((day) => hourBuckets(day, timezone)) : days,
     pace,
   );
-  const previous = await readTotals(scope, slicesOf(dayBuckets(preset, previousDates(preset, dates), timezone)), pace);
+  const before = previousDates(preset, dates);
+  // Against days of which sales are missing every period looks like a rise.
+  const isComparable = before.length === 0 || !(await noticeFrom(before[0]));
+  const previous = await readTotals(scope, isComparable ? slicesOf(dayBuckets(preset, before, timezone)) : [], pace);
   const sold = await readSold(scope, days, pace);
   return {
     netSales: current.cents,
     visits: current.tickets,
     avgBasketSize: current.tickets > 0 ? current.cents / current.tickets : 0,
+    olderSales,
+    isComparable,
     previousNetSales: previous.cents,
     netSalesChange: changeAgainst(previous.cents, current.cents),
     visitsChange: changeAgainst(previous.tickets, current.tickets),

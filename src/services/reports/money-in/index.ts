@@ -1,9 +1,9 @@
-import { businessDatesForPreset, type Period } from '@/lib/reports/business-range';
+import type { Period } from '@/lib/reports/business-range';
 import { moneyInSteps } from '@/lib/reports/money-in/build';
 import type { MoneyInResult, MoneyInScope } from '@/lib/reports/money-in/types';
 import { readMoneyBooks } from '@/services/sales/money-books';
-import { loadStoreTimezone } from '@/services/settings/store-timezone';
-import { listAllBusinessDates, type Pace } from '../pace';
+import { readPeriodDays } from '../older-sales';
+import type { Pace } from '../pace';
 
 export const MONEY_IN_TABLES = [
   'sales',
@@ -17,20 +17,20 @@ export interface MoneyInQuery extends Period, MoneyInScope {
   storeId: string;
 }
 
-export async function loadMoneyIn(query: MoneyInQuery, pace?: Pace): Promise<MoneyInResult> {
+export interface MoneyIn extends MoneyInResult {
+  olderSales: string | null;
+}
+
+export async function loadMoneyIn(query: MoneyInQuery, pace?: Pace): Promise<MoneyIn> {
   const { storeId, scope, actorId } = query;
-  const timezone = await loadStoreTimezone(storeId);
+  const { timezone, dates, olderSales } = await readPeriodDays(storeId, query);
   const allDates = query.preset === 'all';
-  const businessDates = businessDatesForPreset({ ...query, timezone });
-  const books = await readMoneyBooks(
-    storeId,
-    allDates ? await listAllBusinessDates(storeId, timezone) : businessDates,
-    { pace },
-  );
+  const businessDates = allDates ? [] : dates;
+  const books = await readMoneyBooks(storeId, dates, { pace });
   const steps = moneyInSteps({ ...books, timezone, businessDates, allDates, scope, actorId });
   for (;;) {
     await pace?.();
     const step = steps.next();
-    if (step.done) return step.value;
+    if (step.done) return { ...step.value, olderSales };
   }
 }

@@ -1,4 +1,8 @@
+import { withLocalDb } from '@/db';
+import { storeLocalDayBounds } from '@/lib/dates/store-timezone';
 import type { SlowStockRow, StockRow } from '@/lib/reports/stock';
+import { loadStoreTimezone } from '@/services/settings/store-timezone';
+import { readFirstWholeDay } from '../older-sales';
 import { readFloorRows } from './floor-rows';
 import { readLastSales } from './last-sales';
 
@@ -34,13 +38,37 @@ export async function listSlowStock({
     rows.map((row) => row.productId),
   );
   const now = Date.now();
+  const daysSince = (at: string) => Math.max(0, Math.floor((now - Date.parse(at)) / DAY_MS));
+  const unsold = rows.filter(({ productId }) => !lastSales.has(productId));
+  const known = await readKnownSales(storeId, unsold);
   const age = (row: SlowStockRow) => row.daysSinceSale ?? NEVER_SOLD_DAYS;
   return rows
     .map((row) => {
       const lastSoldAt = lastSales.get(row.productId) ?? null;
-      const daysSinceSale = lastSoldAt ? Math.max(0, Math.floor((now - Date.parse(lastSoldAt)) / DAY_MS)) : null;
-      return Object.assign(row, { lastSoldAt, daysSinceSale, deadValueCents: row.costValueCents });
+      const notSince = lastSoldAt || !known?.isOlder(row.productId) ? null : known.from;
+      const since = lastSoldAt ?? (notSince && known?.fromIso);
+      const daysSinceSale = since ? daysSince(since) : null;
+      return Object.assign(row, { lastSoldAt, daysSinceSale, notSince, deadValueCents: row.costValueCents });
     })
     .filter((row) => age(row) >= minDaysSinceSale)
     .sort((a, b) => age(b) - age(a) || b.deadValueCents - a.deadValueCents);
+}
+
+/**
+ * On a device that lacks the older sales, a product without one may have sold well before. One that was made since has
+ * really never sold. Null where all sales are here.
+ */
+async function readKnownSales(storeId: string, unsold: readonly StockRow[]) {
+  const timezone = await loadStoreTimezone(storeId);
+  return withLocalDb(async (db) => {
+    const from = await readFirstWholeDay(db, storeId, timezone);
+    if (!from) return null;
+    const fromIso = storeLocalDayBounds(from, timezone).startIso;
+    const newer = await db.getAllAsync<{ id: string }>(
+      'SELECT id FROM products WHERE created_at >= ? AND id IN (SELECT value FROM json_each(?))',
+      [fromIso, JSON.stringify(unsold.map(({ productId }) => productId))],
+    );
+    const made = new Set(newer.map(({ id }) => id));
+    return { from, fromIso, isOlder: (productId: string) => !made.has(productId) };
+  });
 }

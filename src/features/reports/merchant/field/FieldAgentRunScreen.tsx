@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import type { KpiItem } from '@/components/charts';
+import { useLast } from '@/components/data/use-last';
 import { Card, EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { IconButton } from '@/components/kit/IconButton';
@@ -38,7 +39,7 @@ export function FieldAgentRunScreen({ reportId, onBack, ...options }: MerchantRe
   const { data, money, agentId, setAgentId } = report;
   const stops = (data?.rows ?? []) as unknown as RunStop[];
   const summary = (data?.summary ?? {}) as RunSummary;
-  const people = (data?.agents ?? []) as { id: string; name: string }[];
+  const people = (useLast(data?.agents) ?? []) as { id: string; name: string }[];
   const figure = (value: number | null | undefined) => money(value ?? 0);
   const kpis: KpiItem[] = [
     {
@@ -74,18 +75,21 @@ export function FieldAgentRunScreen({ reportId, onBack, ...options }: MerchantRe
       {...{ report, onBack, kpis }}
       title={TITLE}
       narrowBy={[]}
-      lead={
-        <PeopleChips
-          label="Sales Reps"
-          everybody="All Sales Reps"
-          people={people}
-          chosenId={agentId}
-          onChoose={(id) => {
-            setOpenId(null);
-            setAgentId(id);
-          }}
-        />
-      }
+      around={(figures) => (
+        <>
+          <PeopleChips
+            label="Sales Reps"
+            everybody="All Sales Reps"
+            people={people}
+            chosenId={agentId}
+            onChoose={(id) => {
+              setOpenId(null);
+              setAgentId(id);
+            }}
+          />
+          {figures}
+        </>
+      )}
       html={() => runPage(stops, kpis, data?.coverage?.label ?? '', money)}
     >
       {stops.length === 0 ? (

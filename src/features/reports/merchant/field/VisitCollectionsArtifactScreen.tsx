@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Text } from '@/components/base/Text';
 import type { KpiItem } from '@/components/charts';
+import { useLast } from '@/components/data/use-last';
 import { StatusBadge } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { VISIT_COLLECTIONS_COPY } from '@/lib/field/collections';
@@ -37,6 +38,7 @@ export function VisitCollectionsArtifactScreen({ reportId, onBack, ...options }:
   const [query, setQuery] = useState('');
   const [selectedKey, setSelectedKey] = useState<string | null>(null);
   const { data, money, agentId, setAgentId } = report;
+  const agents = useLast(data?.agents);
   const all = filterVisitCollectionPatternRows((data?.rows ?? []).map(toPatternRow));
   const rows = filterVisitCollectionsBySearch(all, query);
   // Of all collections, also those that the answer has no room for.
@@ -88,15 +90,18 @@ export function VisitCollectionsArtifactScreen({ reportId, onBack, ...options }:
     <MerchantReportFrame<Row>
       {...{ report, onBack, title, kpis, columns, rows }}
       narrowBy={[]}
-      lead={
-        <PeopleChips
-          label="Sales Reps"
-          everybody="All Sales Reps"
-          people={repsOf(data?.agents)}
-          chosenId={agentId}
-          onChoose={setAgentId}
-        />
-      }
+      around={(figures) => (
+        <>
+          <PeopleChips
+            label="Sales Reps"
+            everybody="All Sales Reps"
+            people={repsOf(agents)}
+            chosenId={agentId}
+            onChoose={setAgentId}
+          />
+          {figures}
+        </>
+      )}
       searchQuery={query}
       onSearchChange={setQuery}
       searchPlaceholder="Search customer, rep or outlet"

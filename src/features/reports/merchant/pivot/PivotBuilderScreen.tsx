@@ -109,7 +109,23 @@ export function PivotBuilderScreen({ reportId, onBack, ...options }: MerchantRep
           onPress: toggleFields,
         },
       ]}
-      lead={<PivotViewTabs activeId={named?.id ?? null} onSelect={apply} />}
+      around={(figures) => (
+        <>
+          <PivotViewTabs activeId={named?.id ?? null} onSelect={apply} />
+          <View onLayout={measure} style={isWide ? styles.beside : styles.stacked}>
+            {showsFields ? (
+              <View style={isWide && { width }}>
+                <PivotFieldPane fields={fields} onChange={arrange} />
+                {isWide ? null : <Button title="Show the table" onPress={toggleFields} />}
+              </View>
+            ) : null}
+            {showsFields && isWide ? (
+              <PivotPaneResizeHandle paneWidth={width} frameWidth={frameWidth} onPaneWidth={setPaneWidth} />
+            ) : null}
+            <View style={isWide ? styles.figures : styles.stacked}>{figures}</View>
+          </View>
+        </>
+      )}
       html={
         view
           ? () =>
@@ -124,25 +140,14 @@ export function PivotBuilderScreen({ reportId, onBack, ...options }: MerchantRep
           : undefined
       }
     >
-      <View onLayout={measure} style={isWide ? styles.beside : styles.stacked}>
-        {showsFields ? (
-          <View style={isWide && { width }}>
-            <PivotFieldPane fields={fields} onChange={arrange} />
-            {isWide ? null : <Button title="Show the table" onPress={toggleFields} />}
-          </View>
-        ) : null}
-        {showsFields && isWide ? (
-          <PivotPaneResizeHandle paneWidth={width} frameWidth={frameWidth} onPaneWidth={setPaneWidth} />
-        ) : null}
-        {view ? (
-          <PivotTable
-            {...{ view, sort }}
-            onSort={setSort}
-            onToggleGroup={(group) => change({ collapsedGroups: toggled(collapsedGroups, group) })}
-            onToggleColumn={(colKey) => setFoldedColumns(toggled(foldedColumns, colKey))}
-          />
-        ) : null}
-      </View>
+      {view ? (
+        <PivotTable
+          {...{ view, sort }}
+          onSort={setSort}
+          onToggleGroup={(group) => change({ collapsedGroups: toggled(collapsedGroups, group) })}
+          onToggleColumn={(colKey) => setFoldedColumns(toggled(foldedColumns, colKey))}
+        />
+      ) : null}
     </MerchantReportFrame>
   );
 }
@@ -150,4 +155,5 @@ export function PivotBuilderScreen({ reportId, onBack, ...options }: MerchantRep
 const styles = StyleSheet.create({
   beside: { flexDirection: 'row', gap: 8 },
   stacked: { gap: 12 },
+  figures: { flex: 1, minWidth: 0, gap: 12 },
 });

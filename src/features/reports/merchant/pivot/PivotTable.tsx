@@ -215,6 +215,8 @@ export function PivotTable({ view, sort, onSort, onToggleGroup, onToggleColumn }
               renderItem={({ item }) => draw(item)}
               extraData={fact?.key}
               initialNumToRender={20}
+              // On Android the page around it would take every swipe.
+              nestedScrollEnabled
               style={{ maxHeight: Math.max(LEAST_HEIGHT, height - HEAD_ROOM) }}
             />
           </View>

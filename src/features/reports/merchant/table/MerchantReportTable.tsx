@@ -1,9 +1,11 @@
 import { type ReactNode, useDeferredValue, useState } from 'react';
+import { useServerData } from '@/components/data';
+import { useSettled } from '@/components/data/use-settled';
 import type { ReportFrameColumn } from '@/components/report/frame';
 import type { KpiCard } from '@/lib/documents/report-page';
 import { notSuppliedNote } from '@/lib/reports/counts';
 import { reportChannelLabel } from '@/lib/reports/merchant/labels';
-import { isCurrentReport } from '@/lib/reports/merchant/query';
+import { isCurrentReport, reportQueryString } from '@/lib/reports/merchant/query';
 import {
   hasReportColumn,
   isMoneyKey,
@@ -13,8 +15,10 @@ import {
   reportFieldOf,
 } from '@/lib/reports/merchant/table/cells';
 import type { ReportColumn } from '@/lib/reports/merchant/table/columns';
+import { reportRowFinder } from '@/lib/reports/merchant/table/search';
 import { mainColumnOf, type ReportTotals, reportFigures, reportTotalText } from '@/lib/reports/merchant/table/totals';
 import { formatCount } from '@/lib/text/count';
+import { fetchMerchantReportData } from '@/services/reports/merchant/data';
 import { getReportAccent } from '@/theme/report-colors';
 import { useThemeColor } from '@/theme/theme-store';
 import { MerchantReportFrame } from '../MerchantReportFrame';
@@ -50,14 +54,14 @@ export function MerchantReportTable({
   const [query, setQuery] = useState('');
   const { reportId, title, data, currency, money } = report;
   const { rows: ofReport, chart, figuresBy, counts, narrowBy } = lookOf(reportId);
-  const every: readonly ReportRow[] = data?.rows ?? [];
+  const wanted = useDeferredValue(query.trim().toLowerCase());
+  const search = useSearchBeyond(report, useSettled(query));
+  const every: readonly ReportRow[] = search?.data?.rows ?? data?.rows ?? [];
   const columns = all.filter(({ key }) => hasReportColumn(every, key));
   const main = mainColumnOf(columns);
 
   const textOf = (row: ReportRow, key: string) => reportCellText(row, key, currency);
-  const searched = searchable(every, columns, textOf);
-  const wanted = useDeferredValue(query.trim().toLowerCase());
-  const rows = wanted ? every.filter((_, at) => searched[at]?.includes(wanted)) : every;
+  const rows = wanted ? every.filter(reportRowFinder(columns, wanted, currency)) : every;
   const keys = new Map(every.map((row, at) => [row, String(at)]));
 
   const totals = (data?.totals ?? {}) as ReportTotals;
@@ -94,7 +98,18 @@ export function MerchantReportTable({
     <MerchantReportFrame<ReportRow>
       hasPeriod={!isCurrentReport(reportId)}
       {...{ narrowBy, report, title, onBack, onRowPress, orientation }}
-      html={() => pageHtml({ report, title, columns, rows, figures, note, orientation, textOf })}
+      html={(cut) =>
+        pageHtml({
+          report,
+          title,
+          columns,
+          rows,
+          figures,
+          note: [cut, note].filter(Boolean).join(' '),
+          orientation,
+          textOf,
+        })
+      }
       searchQuery={query}
       onSearchChange={setQuery}
       searchPlaceholder={`Search ${ofReport.toLowerCase()}`}
@@ -115,7 +130,7 @@ export function MerchantReportTable({
       }
       {...(drawRows ? { children: drawRows(rows) } : table)}
       footerText={note}
-      {...(wanted && { emptyTitle: 'Nothing matches that search.', emptyHint: undefined })}
+      {...(wanted && { emptyTitle: search ? SEARCHES[search.status] : SEARCHES.ready, emptyHint: undefined })}
     />
   );
 }
@@ -134,17 +149,19 @@ function groupFigures(rows: readonly ReportRow[], field: string, main: ReportCol
     .map(([label, cents]) => ({ key: label, label, value: money(cents) }));
 }
 
-/** What is searched of each row: its words, not its figures. */
-function searchable(
-  rows: readonly ReportRow[],
-  columns: readonly ReportColumn[],
-  textOf: (row: ReportRow, key: string) => string,
-): string[] {
-  const words = columns.filter(({ key }) => !isNumericReportKey(key));
-  return rows.map((row) =>
-    words
-      .map(({ key }) => textOf(row, key))
-      .join('\n')
-      .toLowerCase(),
+const SEARCHES = {
+  ready: 'Nothing matches that search.',
+  loading: 'Searching…',
+  failed: 'Could not search all rows. Try again.',
+  offline: 'Only the rows shown were searched.',
+};
+
+/** Where the answer was cut, the server looks through the rows that it left out. */
+function useSearchBeyond({ merchantId, reportId, data, query }: MerchantCcReport, typed: string) {
+  const asked = { ...query, search: typed };
+  const isCut = Boolean(merchantId && data?.truncated && typed);
+  const reading = useServerData(isCut ? `${merchantId} ${reportId}${reportQueryString(asked)}` : null, () =>
+    fetchMerchantReportData(merchantId ?? '', reportId, asked),
   );
+  return isCut ? reading : null;
 }
