@@ -142,7 +142,7 @@ export function SetupPage(props: SetupPageProps) {
         <FootBar state={isTabEdited ? 'Changes not saved yet' : 'Everything here is saved'}>
           <DemoPrimaryButton
             label={isSaving ? 'Saving…' : 'Save'}
-            disabled={!isTabEdited || isSaving}
+            disabled={!isTabEdited || isSaving || config.isCatchingUp}
             onPress={() => void save()}
           />
         </FootBar>

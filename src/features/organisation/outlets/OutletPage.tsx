@@ -171,7 +171,7 @@ export function OutletPage(props: OutletPageProps) {
           {isDirty && !isSaving ? <QuietButton label="Discard" onPress={config.discard} /> : null}
           <DemoPrimaryButton
             label={isSaving ? 'Saving…' : 'Save changes'}
-            disabled={!isDirty || isSaving}
+            disabled={!isDirty || isSaving || config.isCatchingUp}
             onPress={() => void save()}
           />
         </FootBar>

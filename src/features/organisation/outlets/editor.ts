@@ -1,4 +1,5 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useIsInFront } from '@/components/data/in-front';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import type { OutletConfiguration, OutletForm, OutletSection } from '@/lib/organisation/outlet-form';
 import { withEdits } from '@/lib/organisation/outlet-parts';
@@ -46,12 +47,18 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
   const [closure, setClosure] = useState<OutletClosure['status']>('open');
   const [error, setError] = useState<string | null>(null);
 
-  /** What was edited since that copy stays, unsaved; without one, nothing does. */
+  const [isCatchingUp, setIsCatchingUp] = useState(false);
+  const latest = useRef(0);
+
+  /** What was edited since that copy stays, unsaved; without one, nothing does. Only the newest reading counts. */
   const load = async (since?: OutletConfiguration) => {
+    latest.current += 1;
+    const round = latest.current;
     const [outlet, closing] = await Promise.all([
       hydrateOutlet(merchantId, storeId),
       getOutletClosure(storeId).catch(() => null),
     ]);
+    if (round !== latest.current) return;
     setSaved(outlet);
     setIsSavedSure(true);
     setEdited((present) => (since && present ? withEdits(outlet, { saved: since, edited: present }) : outlet));
@@ -64,17 +71,39 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
   const loadFirst = useEffectEvent(loadOrTell);
   useEffect(() => void loadFirst(), []);
 
+  // Other pages set up what this one chooses from, and a warehouse may serve an outlet from its first moment.
+  const readAgain = useEffectEvent(() => {
+    if (saved) void load(saved).catch((failure) => console.warn('[Outlet] Could not read it again', failure));
+  });
+  const isInFront = useIsInFront();
+  const wasAway = useRef(false);
+  useEffect(() => {
+    if (isInFront && wasAway.current) readAgain();
+    wasAway.current = !isInFront;
+  }, [isInFront]);
+
   /** Gives whether it was saved: the person may think better of it. */
   const save = async (rights: OutletRights, after = edited): Promise<boolean> => {
     if (!saved || !after) return false;
-    let isSaved = false;
+    let [hasBegun, isSaved] = [false, false];
+    const onBegun = () => {
+      hasBegun = true;
+    };
     try {
-      isSaved = await saveWithQuestions({ merchantId, before: saved, after, ...rights });
+      isSaved = await saveWithQuestions({ merchantId, before: saved, after, ...rights, onBegun });
+      if (isSaved) setSaved(after);
       return isSaved;
     } finally {
-      // Where it failed or was broken off, part of it may hold. "Discard" goes back to that, not to what was before.
-      await load(isSaved ? after : saved).catch(() => (isSaved ? setSaved(after) : setIsSavedSure(false)));
+      // The person is told meanwhile how it went.
+      if (hasBegun) void catchUp(isSaved ? after : saved, isSaved);
     }
+  };
+
+  /** Where a save failed or was broken off, part of it may hold. "Discard" goes back to that, not to what was before. */
+  const catchUp = async (since: OutletConfiguration, isSure: boolean) => {
+    setIsCatchingUp(true);
+    await load(since).catch(() => setIsSavedSure(isSure));
+    setIsCatchingUp(false);
   };
 
   const discard = () => {
@@ -91,6 +120,8 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
     setClosure,
     error,
     isDirty,
+    /** After a save: the next one begins from what the server has. */
+    isCatchingUp,
     load,
     loadOrTell,
     save,

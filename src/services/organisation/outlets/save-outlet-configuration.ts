@@ -39,6 +39,8 @@ export interface OutletSaveInput {
   confirmFiscalDisable?: boolean;
   canEditPayoutNumber: boolean;
   isOutletOwner: boolean;
+  /** From here on the server may hold other than was read. */
+  onBegun?: () => void;
 }
 
 /**
@@ -51,6 +53,7 @@ export async function saveOutletConfiguration(input: OutletSaveInput): Promise<v
   if (after.storeId !== storeId) throw new Error('Another outlet was chosen meanwhile. Check it and save again.');
   const writes = plannedWrites(input);
   if (writes.length === 0) return;
+  input.onBegun?.();
   try {
     for (const write of writes) await write();
   } finally {

@@ -1,8 +1,7 @@
 import { useRouter } from 'expo-router';
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useState } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { useServerData } from '@/components/data';
-import { useIsInFront } from '@/components/data/in-front';
 import { EmptyState } from '@/components/kit';
 import { askToDrop } from '@/components/navigation/use-leave-question';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
@@ -93,7 +92,6 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
     if (!saved) return;
     void config.load(saved).catch((error) => setBlock(messageOr(error, 'Could not load outlet.')));
   };
-  useOnReturn(readAgain);
 
   const isUnread = saved?.unread.includes('assets') || !library.catalogs || !library.warehouses;
   if (!saved || !edited || isUnread) {
@@ -205,7 +203,7 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
         <QuietButton label={index === 0 ? 'Later' : 'Back'} disabled={isSaving} onPress={() => void goBack()} />
         <DemoPrimaryButton
           label={isSaving ? 'Saving…' : next ? 'Continue' : 'Save and finish'}
-          disabled={isSaving}
+          disabled={isSaving || config.isCatchingUp}
           onPress={goOn}
         />
       </FootBar>
@@ -225,17 +223,6 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
       />
     </View>
   );
-}
-
-/** Other screens add to what the steps offer. */
-function useOnReturn(read: () => void): void {
-  const isInFront = useIsInFront();
-  const wasAway = useRef(false);
-  const readAgain = useEffectEvent(read);
-  useEffect(() => {
-    if (isInFront && wasAway.current) readAgain();
-    wasAway.current = !isInFront;
-  }, [isInFront]);
 }
 
 const styles = StyleSheet.create({
