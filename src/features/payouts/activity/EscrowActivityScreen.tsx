@@ -11,7 +11,7 @@ import type { TillReportGate } from '@/components/report/use-till-report-gate';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { formatCurrency } from '@/lib/money';
 import { PAYOUTS_ROUTES } from '@/lib/navigation/route-tables';
-import { escrowActivityDetailText, escrowActivityIsFailed, escrowLoadEmptyCopy } from '@/lib/payouts/activity-words';
+import { escrowActivityDetailText, escrowActivityIsFailed } from '@/lib/payouts/activity-words';
 import { escrowActivityExportColumns, escrowHistoryExportColumns } from '@/lib/payouts/export-columns';
 import {
   type EscrowActivityEvent,
@@ -23,7 +23,7 @@ import { payoutEventsUnderWay } from '@/lib/payouts/ledger';
 import { isPayoutUnderWay } from '@/lib/payouts/payout-rows';
 import { aggregateByStatus } from '@/lib/payouts/status-groups';
 import { EscrowViewGate } from '../frame/EscrowViewGate';
-import { activityStats, payoutMoneyStats } from '../frame/stat-items';
+import { activityStats, missingMoneyText, payoutMoneyStats } from '../frame/stat-items';
 import { useEscrowExportMenu } from '../frame/use-escrow-export';
 import { usePayoutPeriod } from '../frame/use-payout-period';
 import { EscrowActivityRow } from './EscrowActivityRow';
@@ -80,6 +80,7 @@ function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
     ? payoutMoneyStats({
         totals: picture,
         isSentPartial: picture.isSentPartial,
+        missing: picture.sourceErrors,
         currency: currencyCode,
         onOpen: () => router.push(PAYOUTS_ROUTES.holds),
       })
@@ -119,7 +120,8 @@ function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
         isUnderWay: underWay.has(event),
         detail: escrowActivityDetailText(event, money),
       }));
-  const empty = escrowLoadEmptyCopy(read.data?.state ?? '', { ...EMPTY[scope], errorMessage: read.data?.message });
+  const empty = EMPTY[scope];
+  const missing = picture && missingMoneyText(picture.sourceErrors);
   return (
     <ReportScreenLayout
       title={TITLE}
@@ -142,7 +144,7 @@ function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
       }
     >
       <Loaded from={read} what="the activity">
-        {({ partial, state }) => (
+        {({ partial }) => (
           <FlatList
             tabIndex={0}
             data={rows}
@@ -154,17 +156,18 @@ function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
             contentContainerStyle={{ paddingBottom }}
             ListHeaderComponent={
               <View style={styles.top}>
-                {picture || state === 'ready' ? (
-                  <Card padded={false}>
-                    <CrmStatStrip items={stats} />
-                  </Card>
-                ) : null}
+                <Card padded={false}>
+                  <CrmStatStrip items={stats} />
+                </Card>
+                {missing ? <Banner tone="warning">{missing}</Banner> : null}
                 {partial ? (
                   <Banner tone="info">Only the newest are listed and counted. Choose a shorter period.</Banner>
                 ) : null}
               </View>
             }
-            ListEmptyComponent={<EmptyState icon="pulse-outline" title={empty.title} description={empty.hint} />}
+            ListEmptyComponent={
+              <EmptyState icon="pulse-outline" title={empty.emptyTitle} description={empty.emptyHint} />
+            }
             renderItem={({ item }) => (
               <EscrowActivityRow {...item} whenLabel={when(item.createdAt)} currencyCode={currencyCode} />
             )}

@@ -2,7 +2,7 @@ import type { CrmStatItem } from '@/components/crm/stat-items';
 import { crmMoneyDisplay } from '@/components/crm/stat-items';
 import type { PayoutSummary } from '@/lib/payouts/batch-words';
 import { type PayoutCards, type PayoutLedgerFilter, payoutAvailableCaptionParts, type Sum } from '@/lib/payouts/ledger';
-import type { PayoutMoneyTotals } from '@/lib/payouts/open-money';
+import type { PayoutMoneyTotals, PayoutSourceErrors } from '@/lib/payouts/open-money';
 import { PAYOUT_PAID_OUT_LABEL, PAYOUT_PROCESSING_LABEL } from '@/lib/payouts/payout-rows';
 import type { StatusTotal } from '@/lib/payouts/status-groups';
 
@@ -85,28 +85,40 @@ export const activityStats = (groups: readonly StatusTotal[], currency: string, 
   })),
 ];
 
+const NOT_KNOWN = { value: '—', fullValue: 'not known', muted: true, isLarge: true };
+
+export function missingMoneyText({ activity, goods, collect }: PayoutSourceErrors): string | null {
+  const names = [activity && 'the payouts sent', goods && 'the held sales', collect && 'the collections'];
+  const list = names.filter(Boolean).join(' and ');
+  return list ? `Couldn’t read ${list}. Pull down to try again.` : null;
+}
+
 /** What was paid out in a period, and what is open now. */
 export const payoutMoneyStats = (given: {
   totals: PayoutMoneyTotals;
   isSentPartial: boolean;
+  /** What couldn't be read: its figure isn't known. */
+  missing: PayoutSourceErrors;
   currency: string;
   onOpen(key: 'held'): void;
 }): CrmStatItem[] => {
-  const { totals, isSentPartial, currency, onOpen } = given;
+  const { totals, isSentPartial, missing, currency, onOpen } = given;
+  const isOpenKnown = !missing.goods && !missing.collect;
+  const known = (isKnown: boolean, cents: number) => (isKnown ? moneyStat(cents, currency) : NOT_KNOWN);
   return [
     {
-      ...moneyStat(totals.sentCents, currency),
+      ...known(!missing.activity, totals.sentCents),
       key: 'sent',
       label: isSentPartial ? 'Paid out, at least' : PAYOUT_PAID_OUT_LABEL,
     },
     {
-      ...moneyStat(totals.heldCents, currency),
+      ...known(isOpenKnown, totals.heldCents),
       key: 'held',
       label: 'Held',
       emphasize: true,
       onPress: () => onOpen('held'),
       accessibilityLabel: 'Money held for you',
     },
-    { ...moneyStat(totals.inProgressCents, currency), key: 'progress', label: PAYOUT_PROCESSING_LABEL },
+    { ...known(isOpenKnown, totals.inProgressCents), key: 'progress', label: PAYOUT_PROCESSING_LABEL },
   ];
 };

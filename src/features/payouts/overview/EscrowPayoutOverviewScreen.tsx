@@ -1,6 +1,7 @@
 import { router, useLocalSearchParams } from 'expo-router';
 import { useDeferredValue, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
 import { AppText } from '@/components/base/Text';
 import { CrmStatStrip } from '@/components/crm';
 import { Loaded } from '@/components/data';
@@ -15,6 +16,7 @@ import { useNetworkStatus } from '@/components/status/use-network-status';
 import { formatStoreDate, formatStoreDateTime } from '@/lib/dates/store-instant';
 import { formatCurrency } from '@/lib/money';
 import { PAYOUTS_ROUTES } from '@/lib/navigation/route-tables';
+import { canEditPayoutNumber } from '@/lib/organisation/payout-number';
 import { escrowLoadEmptyCopy } from '@/lib/payouts/activity-words';
 import { canPayOutAll, type PayoutSummary } from '@/lib/payouts/batch-words';
 import { escrowPayoutExportColumns } from '@/lib/payouts/export-columns';
@@ -96,7 +98,7 @@ function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
   const [openId, setOpenId] = useState<string | null>(null);
 
   const { sales, server, rows, refresh } = usePayoutOverview(storeId, period.range);
-  const { activity = null, summary = null } = server.data ?? {};
+  const { activity, summary } = server;
   const canPayout = gate.can('payments', 'payout');
   const isPayable = ({ record }: PayoutLedgerRow) => canPayout && canPayOutPosEscrowRow(record);
   const keyOf = ({ record }: PayoutLedgerRow) => payoutRowSelectionKey(record);
@@ -164,20 +166,18 @@ function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
         })}
       </Hint>
       <Readiness storeId={storeId} summary={summary} />
-      {server.data?.state === 'offline' ? (
+      {server.state === 'offline' ? (
         <Banner tone="info">You are offline. Collections and what was paid out since aren’t listed.</Banner>
       ) : null}
-      {server.data?.state === 'error' ? (
-        <Banner tone="warning">{server.data.message ?? 'Some of this could not be loaded.'}</Banner>
-      ) : null}
+      {server.state === 'error' ? <Banner tone="warning">{server.message}</Banner> : null}
       <AppText variant="sm" weight="semiBold" style={{ color: colors.neutralStrong }}>
         {payoutLedgerCaption(filter, period.label)}
       </AppText>
     </View>
   );
-  const empty = escrowLoadEmptyCopy(rows.length === 0 ? (server.data?.state ?? '') : '', {
+  const empty = escrowLoadEmptyCopy(rows.length === 0 ? server.state : '', {
     ...EMPTY,
-    errorMessage: server.data?.message,
+    errorMessage: server.message,
   });
   return (
     <ReportScreenLayout
@@ -290,18 +290,19 @@ function TableHead({ hasTicks }: { hasTicks: boolean }) {
 
 /** What keeps the outlet from being paid, and the way to mend it. */
 function Readiness({ storeId, summary }: { storeId: string; summary: PayoutSummary | null }) {
+  const { role, orgRole } = usePermission(storeId);
   const notice = payoutReadiness(summary);
   if (!notice) return null;
   const { tone, title, message, action, actionLabel } = notice;
   const go = () =>
     action === 'open_verification'
-      ? router.push('/business-verification')
+      ? router.push('/merchant/profile')
       : router.push({ pathname: '/merchant/outlets/[storeId]', params: { storeId, tab: 'payments' } });
   return (
     <Banner tone={tone} title={title}>
       <View style={styles.notice}>
         <AppText variant="sm">{message}</AppText>
-        {action && actionLabel ? (
+        {action && actionLabel && canEditPayoutNumber({ role, orgRole }) ? (
           <Button title={actionLabel} size="sm" variant="outline" onPress={go} style={styles.action} />
         ) : null}
       </View>

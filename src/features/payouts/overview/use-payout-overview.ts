@@ -1,37 +1,31 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useServerData } from '@/components/data';
 import { useLongReading } from '@/components/data/use-long-reading';
-import { useWhenBackOnline } from '@/components/data/use-when-back-online';
-import { isOnline } from '@/lib/network';
 import { payoutSummaryFrom } from '@/lib/payouts/answers';
 import { buildPayoutLedgerRows, collectPaymentsToRecords, type PayoutRange } from '@/lib/payouts/ledger';
 import { triggerForegroundSync } from '@/services/local-write';
-import { escrowHistoryService } from '@/services/payouts/escrow-history';
 import { ESCROW_SALE_TABLES, readEscrowSales } from '@/services/payouts/escrow-sales';
 import {
   getPayoutSummary,
   listCollectEscrow,
   reconcileEscrowPayoutBatches,
 } from '@/services/sales/online-payments/escrow';
+import { readPayoutActivity, requireConnection } from '../activity/read-activity';
 
-/** What only the server knows. Each part may be missing by itself. */
-async function readFromServer(storeId: string, range: PayoutRange) {
-  if (!(await isOnline())) return { state: 'offline' as const, collections: [], activity: null, summary: null };
-  await reconcileEscrowPayoutBatches(storeId);
-  const [collected, activity, summary] = await Promise.all([
-    listCollectEscrow(storeId),
-    escrowHistoryService.listActivity(storeId, range),
-    getPayoutSummary(storeId),
-  ]);
-  const failed = [collected, activity, summary].find(({ success }) => !success);
+/** What is open at this moment, whatever the period. One of the two may be missing. */
+async function readOpenMoney(storeId: string) {
+  await requireConnection();
+  const [collected, summary] = await Promise.all([listCollectEscrow(storeId), getPayoutSummary(storeId)]);
+  const failed = [collected, summary].find(({ success }) => !success);
+  if (!collected.success && !summary.success) throw new Error(failed?.message);
   return {
-    state: failed ? ('error' as const) : ('ready' as const),
-    message: failed?.message,
+    failure: failed ? (failed.message ?? SOME_MISSING) : null,
     collections: collected.payments,
-    activity: activity.success ? activity : null,
     summary: summary.summary ? payoutSummaryFrom(summary.summary) : null,
   };
 }
+
+const SOME_MISSING = 'Some of this could not be loaded.';
 
 /** Every payment of the outlet that went through the server, with what happened to it. */
 export function usePayoutOverview(storeId: string, range: PayoutRange) {
@@ -39,8 +33,31 @@ export function usePayoutOverview(storeId: string, range: PayoutRange) {
   const sales = useLongReading(key, { tables: ESCROW_SALE_TABLES, calmMs: 80 }, (pace) =>
     readEscrowSales(storeId, range, pace),
   );
-  const server = useServerData(key, () => readFromServer(storeId, range), ['sales']);
-  useWhenBackOnline(server.data?.state === 'offline', server.retry);
+  const activity = useServerData(`payout-activity:${key}`, () => readPayoutActivity(storeId, range), ['sales']);
+  const open = useServerData<Awaited<ReturnType<typeof readOpenMoney>>>(
+    `payout-money:${storeId}`,
+    async (_signal, later) => {
+      // What was sent may have arrived since. Nobody waits for that check.
+      reconcileEscrowPayoutBatches(storeId)
+        .then(() => readOpenMoney(storeId))
+        .then((news) => {
+          later(news);
+          activity.retry();
+        })
+        .catch((error) => console.warn('[Payouts] The batches could not be checked', error));
+      return readOpenMoney(storeId);
+    },
+    ['sales'],
+  );
+  const readings = [open, activity];
+  const isOffline = readings.some(({ status }) => status === 'offline');
+  const failure = open.error ?? activity.error;
+  const server = {
+    state: isOffline ? ('offline' as const) : failure || open.data?.failure ? ('error' as const) : ('ready' as const),
+    message: failure ? failure.message || SOME_MISSING : (open.data?.failure ?? undefined),
+    activity: activity.data ?? null,
+    summary: open.data?.summary ?? null,
+  };
 
   /** What was paid out elsewhere comes by sync, and the list follows. */
   async function refresh(): Promise<void> {
@@ -48,13 +65,14 @@ export function usePayoutOverview(storeId: string, range: PayoutRange) {
       // Logged. The list shows what is here.
     });
     sales.retry();
-    server.retry();
+    open.retry();
+    activity.retry();
   }
   const refreshOnOpening = useEffectEvent(refresh);
   useEffect(() => {
     if (storeId) void refreshOnOpening();
   }, [storeId]);
 
-  const rows = buildPayoutLedgerRows(sales.data ?? [], collectPaymentsToRecords(server.data?.collections ?? []));
+  const rows = buildPayoutLedgerRows(sales.data ?? [], collectPaymentsToRecords(open.data?.collections ?? []));
   return { sales, server, rows, refresh };
 }
