@@ -1,6 +1,11 @@
 import { randomUUID } from 'node:crypto';
+import type { PriceBookState } from '../../../src/lib/customers/partners/record';
 import { businessDateInTimezone } from '../../../src/lib/dates/store-timezone';
-import { type PriceBook, selectEffectivePriceBook } from '../../../src/lib/pricing/partner-book';
+import {
+  type EffectivePriceBook,
+  type PriceBook,
+  selectEffectivePriceBook,
+} from '../../../src/lib/pricing/partner-book';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { outletsOfMerchant } from '../catalog/catalogs';
@@ -60,12 +65,17 @@ export function isBookUsableAt(store: Store, book: Row, outlet: StoreRow): boole
 
 /** The book by which the outlet's till sells to the partner's members today. */
 export function pricingBookAt(store: Store, partner: Row, outlet: StoreRow): Row | undefined {
-  const parent = parentOf(store, partner);
   const { book } = assignedBookAt(store, partner, outlet);
-  if (!book || !isBookUsableAt(store, book, outlet)) return undefined;
+  const isUsable = book && isBookUsableAt(store, book, outlet);
+  return isUsable && effectOf(store, partner, book, outlet).ok ? book : undefined;
+}
+
+/** Whether the book prices the partner's sales today, and if not, why. */
+function effectOf(store: Store, partner: Row, book: Row, outlet: StoreRow): EffectivePriceBook {
+  const parent = parentOf(store, partner);
   const flag = (value: unknown) => value !== false && value !== 0;
   const day = (value: unknown) => (typeof value === 'string' ? value : null);
-  const found = selectEffectivePriceBook({
+  return selectEffectivePriceBook({
     membership: {
       partner_id: String(partner.id),
       partner_name: String(partner.name),
@@ -89,8 +99,13 @@ export function pricingBookAt(store: Store, partner: Row, outlet: StoreRow): Row
     },
     today: businessDateInTimezone(store.now(), zoneOf(store, outlet)),
   });
-  return found.ok ? book : undefined;
 }
+
+const BOOK_STATES = new Map<unknown, PriceBookState>([
+  ['book_inactive', 'inactive'],
+  ['book_not_started', 'not_started'],
+  ['book_expired', 'expired'],
+]);
 
 /** Changes what is said of a partner at one outlet. */
 export function putAtOutlet(write: Writer, store: Store, partner: Row, storeId: string, changes: Row): Row {
@@ -136,6 +151,7 @@ export function partnerRecord(store: Store, partner: Row, outlet: StoreRow) {
     outlet_price_book_id: atOutletOf(store, partner, outlet.id)?.price_book_id ?? null,
     effective_price_book_id: book?.id ?? null,
     book_usable_at_outlet: book && isBookUsableAt(store, book, outlet),
+    price_book_state: (book && BOOK_STATES.get(effectOf(store, partner, book, outlet).reason)) ?? null,
     price_book_catalog_id: book?.catalog_id ?? null,
     price_book_catalog_name: book?.catalog_id ? nameOf('catalogs', book.catalog_id) : null,
     outlet_catalog_id: outlet.catalog_id ?? null,

@@ -107,6 +107,11 @@ export function institutionCalls(routes: Router, services: Services): void {
     routes.patch(`/institutions/:id/${path}`, (call) => {
       const { institution, user, member } = liveAt(call, MANAGE_INSTITUTIONS);
       const changes = { id: institution.id, ...read(call.body) };
+      const [seen, notices] = [call.body.seen_notices, institution.notices ?? ''];
+      if ('notices' in changes && typeof seen === 'string' && seen !== notices && changes.notices !== notices) {
+        const message = `Somebody else has saved other notices meanwhile: “${notices}”. Copy yours, open the institution again, and add them there.`;
+        throw conflict(message, { code: 'NOTICES_CHANGED' });
+      }
       return recordOf(
         store.change({ userId: user.id }, (write) => write.put('institutions', changes)),
         member,

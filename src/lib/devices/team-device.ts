@@ -99,7 +99,7 @@ export function readTeamDevice(value: unknown, nowMs = Date.now()): TeamDeviceEn
 
 /** The gravest first: one line is all that a card says before it is opened. */
 function findIssue(
-  { status, queue, sync, lastSeenAt }: Omit<TeamDeviceEntry, 'issue'>,
+  { status, queue, sync }: Omit<TeamDeviceEntry, 'issue'>,
   { isHeld, differs }: { isHeld: boolean; differs: boolean },
   nowMs: number,
 ): TeamDeviceEntry['issue'] {
@@ -115,8 +115,8 @@ function findIssue(
   if (toReview > 0)
     return { tone: 'choice', line: `${things(toReview, 'change waits', 'changes wait')} for somebody to decide` };
   if (!queue?.reportedAt) return { tone: 'unknown', line: 'It has not said what is still on it' };
-  // It was opened since, and still said nothing.
-  const silentMs = Date.parse(lastSeenAt ?? '') - Date.parse(queue.reportedAt);
+  // It may have sold offline since.
+  const silentMs = nowMs - Date.parse(queue.reportedAt);
   if (silentMs > LONG_SILENT_MS) {
     return { tone: 'unknown', line: `Last heard of ${formatRelativeSeen(queue.reportedAt, nowMs)}` };
   }

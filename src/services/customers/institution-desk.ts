@@ -1,7 +1,7 @@
 import { sanitizeAssignedDates } from '@/lib/customers/departments';
 import type { SmsSlotKey } from '@/lib/customers/institution-settings';
 import { type Changes, withListChange } from '@/lib/values/changes';
-import { apiClient } from '@/services/api';
+import { ApiError, apiClient } from '@/services/api';
 import { institutionOutletStoreId, rowsOf } from './institutions';
 
 // The institutions that buy by department, as the organisation keeps them. All of it is the server's.
@@ -77,8 +77,12 @@ export const saveInstitutionLabeling = (id: string, is_branch: boolean) =>
 export const saveInstitutionMinimumOrder = (id: string, minimum_order_cents: number) =>
   apiClient.patch<BuyerInstitution>(path(id, 'minimum-order'), { minimum_order_cents });
 
-export const saveInstitutionNotices = (id: string, notices: string) =>
-  apiClient.patch<BuyerInstitution>(path(id, 'notices'), { notices });
+/** They are one text, so the server refuses when it is no longer the one that was seen. */
+export const saveInstitutionNotices = (id: string, notices: string, seen: string) =>
+  apiClient.patch<BuyerInstitution>(path(id, 'notices'), { notices, seen_notices: seen });
+
+export const noticesChangedText = (error: unknown): string | null =>
+  error instanceof ApiError && error.payload?.code === 'NOTICES_CHANGED' ? error.message : null;
 
 export const listBuyerDepartments = async (institutionId: string): Promise<BuyerDepartment[]> =>
   rowsOf<BuyerDepartment>(await apiClient.get(path(institutionId, 'departments')));

@@ -6,7 +6,7 @@ import { publicPriceAt, tillUnitsOf } from '../../../books/catalog/till-prices';
 import { offerCoupon, usableCoupon, usesOf } from '../../../books/customers/partner-coupons';
 import { isBookUsableAt, isLive, isOn, pricingBookAt } from '../../../books/customers/partners';
 import type { Row } from '../../../data/rows';
-import { badRequest, conflict } from '../../../http/errors';
+import { alreadyDone, badRequest, conflict } from '../../../http/errors';
 import {
   inputList,
   optionalCents,
@@ -62,6 +62,11 @@ export function partnerBenefitCalls(routes: Router, services: Services): void {
       starts_at: optionalTime(body, 'starts_at') ?? now().toISOString(),
       ends_at: optionalTime(body, 'ends_at') ?? null,
     };
+    const id = optionalText(body, 'id') ?? randomUUID();
+    const made = store.get('partner_coupons', id);
+    if (made && made.partner_id !== partner.id) throw conflict('This id belongs to another coupon.');
+    if (made && (made.code !== code || made.percent_off !== percent_off)) throw alreadyDone({ data: couponOf(made) });
+    if (made) return { data: couponOf(made) };
     const isHere = (row: Row) => row.merchant_id === outlet.merchant_id && isLive(row);
     const taken = store.having('partner_coupons', 'code', code).find(isHere);
     const isRepeat = (row: Row) =>
@@ -71,7 +76,7 @@ export function partnerBenefitCalls(routes: Router, services: Services): void {
     const coupon = store.change({ userId: user.id }, (write) =>
       write.put('partner_coupons', {
         ...terms,
-        id: randomUUID(),
+        id,
         merchant_id: outlet.merchant_id,
         partner_id: partner.id,
         code,

@@ -76,7 +76,7 @@ export const MERCHANT_NAV_SECTIONS: readonly MerchantNavSection[] = [
     place('price-update', 'Update prices', 'trending-up-outline', '/merchant/price-update', 'Change many prices at once', { rights: ['products:update'] }),
     place('price-books', 'Price books', 'book-outline', '/merchant/price-books', 'Prices for partners and wholesale', { rights: ['price_books:read'] }),
     place('catalog-listings', 'Catalog listings', 'list-outline', '/merchant/catalog-listings', 'What each outlet has on sale', { rights: ['products:update'] }),
-    place('classify', 'Classify', 'file-tray-stacked-outline', '/merchant/classify', 'Products that have no category yet', { rights: ['products:update'] }),
+    place('classify', 'Classify', 'file-tray-stacked-outline', '/merchant/classify', 'Products that have no category yet', { rights: ['products:update'], needsOutlet: true }),
     place('gallery', 'Image gallery', 'images-outline', '/merchant/gallery', 'Pictures for your products', { rights: ['product_media:read'] }),
   ] },
   { title: 'Buying', items: [

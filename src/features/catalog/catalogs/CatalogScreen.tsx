@@ -86,6 +86,10 @@ function Catalog({ merchantId, catalogId }: { merchantId: string; catalogId: str
   const [shown, setShown] = useState<MerchantCatalogPage>();
   if (products.data && products.data !== shown) setShown(products.data);
 
+  // Products that were moved away may have been the last page.
+  const last = products.data ? productListPageCount(products.data.total, size) : page;
+  if (page > last) setAt({ asked, page: last });
+
   const mayUpdate = can('products', 'update');
   const catalog = detail.data;
   const toggle = ({ id }: CatalogProduct) => {

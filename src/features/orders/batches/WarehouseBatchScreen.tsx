@@ -19,18 +19,18 @@ import { warehouseBatchBadge, warehouseBatchMetaLine } from './wording';
 /** Shown from this device. The server is asked too: an outlet's first download holds no batches. */
 function useBatches(storeId: string | null) {
   const batches = useLocalData(storeId, [...BATCH_TABLES, 'sales'], () => listLocalFulfillmentBatches(storeId ?? ''));
-  const { data: fetched } = useServerData(storeId, () => listFulfillmentBatches(storeId ?? ''));
+  const server = useServerData(storeId, () => listFulfillmentBatches(storeId ?? ''));
   const readAgain = useEffectEvent(() => batches.retry());
   useEffect(() => {
-    if (fetched) readAgain();
-  }, [fetched]);
-  return batches;
+    if (server.data) readAgain();
+  }, [server.data]);
+  return { batches, server };
 }
 
 export function WarehouseBatchScreen() {
   useFulfilmentModeRouteGuard();
   const viewer = useOrdersViewer();
-  const batches = useBatches(viewer.canView ? viewer.storeId : null);
+  const { batches, server } = useBatches(viewer.canView ? viewer.storeId : null);
   const goBack = useSafeBackHandler();
   const paddingBottom = useTabBarSafePadding();
   const all = batches.data ?? [];
@@ -52,11 +52,16 @@ export function WarehouseBatchScreen() {
       ListEmptyComponent={
         <Loaded from={batches} what="the batches">
           {() => (
-            <EmptyState
-              icon="list-outline"
-              title="No open batches"
-              description="Select orders on the Orders tab and choose Batch & assign."
-            />
+            // Until the server has said so, none here says nothing.
+            <Loaded from={server} what="the batches">
+              {() => (
+                <EmptyState
+                  icon="list-outline"
+                  title="No open batches"
+                  description="Select orders on the Orders tab and choose Batch & assign."
+                />
+              )}
+            </Loaded>
           )}
         </Loaded>
       }

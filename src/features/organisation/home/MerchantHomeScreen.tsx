@@ -82,7 +82,7 @@ function MerchantHome() {
       {error ? (
         <View style={styles.failure}>
           <Banner tone="danger">{error}</Banner>
-          {home ? null : <Button title="Retry" onPress={retry} style={styles.retry} />}
+          <Button title="Retry" onPress={retry} style={styles.retry} />
         </View>
       ) : null}
       {isJoining && outlets.length > 0 ? (

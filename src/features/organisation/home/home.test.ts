@@ -26,6 +26,7 @@ const visit = (more: { merchantId?: string } = {}) =>
     router: till.router,
     signal: new AbortController().signal,
     onProgress: (text) => said.push(text),
+    mayLeadElsewhere: true,
     ...more,
   });
 

@@ -41,6 +41,8 @@ export interface HomeVisit {
   merchantId?: string | null;
   onProgress: (text: string) => void;
   signal: AbortSignal;
+  /** On the way in. Later readings would send somebody to and fro. */
+  mayLeadElsewhere: boolean;
 }
 
 /** What the home shows; null when the person belongs elsewhere, and is on the way there. */
@@ -73,10 +75,12 @@ async function loadOnce(visit: HomeVisit): Promise<MerchantHome | null> {
   const merchants = memberships.length === 0 ? await listEmployers() : [];
   if (visit.signal.aborted) return null;
   const destination = resolvePostLoginDestination(memberships, allowlist, merchants);
-  if (await leadElsewhere(destination, visit)) return null;
+  if (visit.mayLeadElsewhere && (await leadElsewhere(destination, visit))) return null;
   if (stores.length === 0) return { outlets: [], merchant: null, merchantId: null, lastStoreId: null };
 
-  const preferred = visit.merchantId || (destination.type === 'merchant-home' ? destination.merchantId : null);
+  const openId = useAuthStore.getState().selectedStore?.merchant_id;
+  const preferred =
+    visit.merchantId || openId || (destination.type === 'merchant-home' ? destination.merchantId : null);
   const merchantId = pickDefaultMerchantId(stores, preferred);
   if (merchantId) await persistActiveMerchantId(merchantId);
   const [{ data }, lastStoreId] = await Promise.all([

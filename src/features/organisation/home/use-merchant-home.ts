@@ -1,5 +1,6 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useIsInFront } from '@/components/data/in-front';
 import { enterFromHome } from '@/components/organisation/enter-outlet';
 import { useMerchantShellOptional } from '@/components/organisation/shell/context';
 import type { HubOutlet } from '@/services/access/merchants/merchant-records';
@@ -28,7 +29,8 @@ export function useMerchantHome() {
       };
     setError(null);
     try {
-      const found = await loadHome({ router, merchantId, signal, onProgress: unless(setProgress) });
+      const onProgress = unless(setProgress);
+      const found = await loadHome({ router, merchantId, signal, onProgress, mayLeadElsewhere: !home });
       if (signal.aborted || !found) return;
       setHome(found);
       setProgress(null);
@@ -52,6 +54,14 @@ export function useMerchantHome() {
     void load(ended.signal);
     return () => ended.abort();
   }, [visit, merchantId]);
+
+  // Outlets are added, renamed and closed on other pages.
+  const isInFront = useIsInFront();
+  const wasAway = useRef(false);
+  useEffect(() => {
+    if (isInFront && wasAway.current) setVisit((last) => last + 1);
+    wasAway.current = !isInFront;
+  }, [isInFront]);
 
   return {
     home,

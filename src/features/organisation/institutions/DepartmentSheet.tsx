@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { type RefObject, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
@@ -33,12 +33,16 @@ import { SmsHistory } from './SmsHistory';
 
 const DAYS = Array.from({ length: 31 }, (_, at) => at + 1);
 
+/** Sends whose answer never came, by department: opened again, one goes on under its id and reaches nobody twice. */
+export type UnansweredSends = Map<string, { about: string; id: string }>;
+
 interface DepartmentSheetProps {
   department: BuyerDepartment;
   /** "Department" or "Branch". */
   label: string;
   draft: DepartmentDraft;
   onDraft(draft: DepartmentDraft): void;
+  unanswered: RefObject<UnansweredSends>;
   isSaving: boolean;
   onSave(): void;
   onClose(): void;
@@ -46,13 +50,11 @@ interface DepartmentSheetProps {
 
 /** When a department gets its deliveries, and what it is written. */
 export function DepartmentSheet(props: DepartmentSheetProps) {
-  const { department, label, draft, onDraft, isSaving, onSave, onClose } = props;
+  const { department, label, draft, onDraft, unanswered, isSaving, onSave, onClose } = props;
   const colors = useThemeColor();
   const sends = useServerData(`department-sms:${department.id}`, () => listSmsSends(department));
   const [preparing, setPreparing] = useState<SmsSlotKey | null>(null);
   const [review, setReview] = useState<(RecipientReview & { slot: SmsSlotKey; sendId: string }) | null>(null);
-  /** A send whose answer never came: opened again, it goes on under its id and reaches nobody twice. */
-  const unanswered = useRef<{ about: string; id: string } | null>(null);
 
   async function prepare(slot: SmsSlotKey) {
     const message = draft[slot].trim() || DEFAULT_SMS_TEXT;
@@ -60,7 +62,8 @@ export function DepartmentSheet(props: DepartmentSheetProps) {
     setPreparing(slot);
     try {
       const found = await reviewRecipients(department, message);
-      const sendId = unanswered.current?.about === about ? unanswered.current.id : newId();
+      const kept = unanswered.current.get(department.id);
+      const sendId = kept?.about === about ? kept.id : newId();
       setReview({ ...found, slot, sendId });
     } catch (error) {
       showAlert('Error', messageOr(error, 'Failed to prepare the recipients.'));
@@ -72,13 +75,14 @@ export function DepartmentSheet(props: DepartmentSheetProps) {
     try {
       const about = { id: sendId, slot_key: slot, message, recipient_ids: recipientIds };
       const { submitted_count: count } = await sendDepartmentSms(department, about);
-      unanswered.current = null;
+      unanswered.current.delete(department.id);
       setReview(null);
       showSuccessToast(`Message sent to ${count} ${count === 1 ? 'customer' : 'customers'}`);
     } catch (error) {
       // A server that failed may have sent it all the same.
       const isRefused = error instanceof ApiError && (error.statusCode ?? 500) < 500;
-      unanswered.current = isRefused ? null : { about: JSON.stringify([slot, message]), id: sendId };
+      if (isRefused) unanswered.current.delete(department.id);
+      else unanswered.current.set(department.id, { about: JSON.stringify([slot, message]), id: sendId });
       showAlert('Error', messageOr(error, 'Failed to send the message.'));
     }
     sends.retry();

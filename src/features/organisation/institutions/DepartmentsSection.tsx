@@ -1,9 +1,10 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, type RefObject, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Loaded, useServerData } from '@/components/data';
 import { putBack, useChangedList } from '@/components/data/use-changed-list';
+import type { Edits } from '@/components/data/use-edits';
 import { Button, Card, EmptyState, FilterChip, StatusBadge, TextField } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
 import { SectionHeading } from '@/components/kit/SectionHeading';
@@ -32,7 +33,7 @@ import {
 } from '@/services/customers/institution-desk';
 import { OPACITY } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
-import { DepartmentSheet } from './DepartmentSheet';
+import { DepartmentSheet, type UnansweredSends } from './DepartmentSheet';
 
 const SORTS: readonly { key: DepartmentSort; label: string; text: string }[] = [
   { key: 'recent', label: 'Recent', text: '' },
@@ -45,11 +46,16 @@ interface DepartmentsSectionProps {
   institution: BuyerInstitution;
   /** Stands above, and scrolls with the rows. */
   header: ReactNode;
-  edits: Readonly<Record<string, DepartmentEdit>>;
-  onEdit(departmentId: string, edit: DepartmentEdit): void;
+  edits: Edits<DepartmentEdits>;
+  unanswered: RefObject<UnansweredSends>;
 }
 
-export function DepartmentsSection({ institution, header, edits, onEdit }: DepartmentsSectionProps) {
+/** Days and texts go whole, with those that stood there when that began. */
+export interface DepartmentEdits {
+  edit: DepartmentEdit;
+}
+
+export function DepartmentsSection({ institution, header, edits, unanswered }: DepartmentsSectionProps) {
   const { id: institutionId } = institution;
   const [label, lower] = [getDepartmentLabel(institution), getDepartmentLabel(institution, true)];
   const reading = useServerData(`buyer-departments:${institutionId}`, () => listBuyerDepartments(institutionId));
@@ -61,10 +67,11 @@ export function DepartmentsSection({ institution, header, edits, onEdit }: Depar
   const [openId, setOpenId] = useState<string | null>(null);
   const [savingId, setSavingId] = useState<string | null>(null);
 
-  const editOf = (department: BuyerDepartment): DepartmentEdit => {
+  const nowOf = (department: BuyerDepartment): DepartmentEdits => {
     const opened = createDepartmentDraft(department, DEFAULT_SMS_TEXT);
-    return edits[department.id] ?? { opened, draft: opened };
+    return { edit: { opened, draft: opened } };
   };
+  const editOf = (department: BuyerDepartment) => edits.over(department.id, nowOf(department)).edit;
   const draftOf = (department: BuyerDepartment) => editOf(department).draft;
   const open = departments.find(({ id }) => id === openId);
 
@@ -115,8 +122,7 @@ export function DepartmentsSection({ institution, header, edits, onEdit }: Depar
       const changes = changesSince(departmentFields(opened), departmentFields(draft));
       const saved = await saveBuyerDepartment(department, changes);
       change((rows) => rows.map((row) => (row.id === saved.id ? saved : row)));
-      const now = createDepartmentDraft(saved, DEFAULT_SMS_TEXT);
-      onEdit(saved.id, { opened: now, draft: now });
+      edits.drop(saved.id);
       showAlert('Saved', `${label} settings saved for ${saved.name}.`);
     } catch (error) {
       console.warn('[Institutions] department not saved', error);
@@ -222,7 +228,8 @@ export function DepartmentsSection({ institution, header, edits, onEdit }: Depar
           department={open}
           label={label}
           draft={draftOf(open)}
-          onDraft={(draft) => onEdit(open.id, { ...editOf(open), draft })}
+          unanswered={unanswered}
+          onDraft={(draft) => edits.change(open.id, nowOf(open), { edit: { ...editOf(open), draft } })}
           isSaving={savingId === open.id}
           onSave={() => void handleSaveDepartmentSettings(open)}
           onClose={() => setOpenId(null)}

@@ -1,7 +1,8 @@
 import { useRouter } from 'expo-router';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode, RefObject } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
+import type { Edits } from '@/components/data/use-edits';
 import { Button, Card, StatusBadge, TextField } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
 import { SectionHeading } from '@/components/kit/SectionHeading';
@@ -11,28 +12,61 @@ import { showAlert } from '@/components/overlays/alerts';
 import { useMasterDetailSplit } from '@/components/split';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { getDepartmentLabel } from '@/lib/customers/departments';
-import { type DepartmentEdit, splitNotices } from '@/lib/customers/institution-settings';
+import { splitNotices } from '@/lib/customers/institution-settings';
 import { formatMajorUnitsFromCents, parseMajorUnitsToCents } from '@/lib/customers/partners/amounts';
 import {
   type BuyerInstitution,
+  noticesChangedText,
   saveInstitutionLabeling,
   saveInstitutionMinimumOrder,
   saveInstitutionNotices,
 } from '@/services/customers/institution-desk';
 import { useThemeColor } from '@/theme/theme-store';
-import { DepartmentsSection } from './DepartmentsSection';
+import type { UnansweredSends } from './DepartmentSheet';
+import { type DepartmentEdits, DepartmentsSection } from './DepartmentsSection';
 
 interface InstitutionWorkspaceProps {
   institution: BuyerInstitution;
   onChanged(institution: BuyerInstitution): void;
-  edits: Readonly<Record<string, DepartmentEdit>>;
-  onEdit(departmentId: string, edit: DepartmentEdit): void;
+  /** The page's: what was typed stays while somebody looks at another institution. */
+  edits: {
+    settings: Edits<InstitutionEdit>;
+    departments: Edits<DepartmentEdits>;
+    unanswered: RefObject<UnansweredSends>;
+  };
 }
 
+export interface InstitutionEdit {
+  isBranch: boolean;
+  minimumOrder: string;
+  /** With the notices that were there when that began. */
+  notices: { seen: string; text: string };
+}
+
+const settingsOf = (institution: BuyerInstitution): InstitutionEdit => ({
+  isBranch: getDepartmentLabel(institution) === 'Branch',
+  minimumOrder: formatMajorUnitsFromCents(institution.minimum_order_cents),
+  notices: { seen: institution.notices ?? '', text: institution.notices ?? '' },
+});
+
 /** One institution: how it orders, and its departments. */
-export function InstitutionWorkspace({ institution, onChanged, edits, onEdit }: InstitutionWorkspaceProps) {
+export function InstitutionWorkspace({ institution, onChanged, edits }: InstitutionWorkspaceProps) {
   // Alone, the page has the name in its head.
   const isSplit = useMasterDetailSplit();
+  const now = settingsOf(institution);
+  // Each card is saved by itself.
+  const cardOf = <Field extends keyof InstitutionEdit>(field: Field): CardProps<Field> => {
+    const key = `${institution.id} ${field}`;
+    return {
+      institution,
+      value: edits.settings.over(key, now)[field],
+      change: (value) => edits.settings.change(key, now, { [field]: value }),
+      onSaved: (changed) => {
+        onChanged(changed);
+        edits.settings.drop(key);
+      },
+    };
+  };
   const settings = (
     <View style={styles.settings}>
       <View>
@@ -43,30 +77,45 @@ export function InstitutionWorkspace({ institution, onChanged, edits, onEdit }: 
         ) : null}
         <Hint>{`Institution setup and ${getDepartmentLabel(institution, true)} workspace`}</Hint>
       </View>
-      <LabelingCard institution={institution} onChanged={onChanged} />
-      <MinimumOrderCard institution={institution} onChanged={onChanged} />
-      <NoticesCard institution={institution} onChanged={onChanged} />
+      <LabelingCard {...cardOf('isBranch')} />
+      <MinimumOrderCard {...cardOf('minimumOrder')} />
+      <NoticesCard {...cardOf('notices')} />
       <PartnersInvitesNotice />
     </View>
   );
-  return <DepartmentsSection institution={institution} header={settings} edits={edits} onEdit={onEdit} />;
+  return (
+    <DepartmentsSection
+      institution={institution}
+      header={settings}
+      edits={edits.departments}
+      unanswered={edits.unanswered}
+    />
+  );
 }
 
-type CardProps = Pick<InstitutionWorkspaceProps, 'institution' | 'onChanged'>;
+interface CardProps<Field extends keyof InstitutionEdit> {
+  institution: BuyerInstitution;
+  value: InstitutionEdit[Field];
+  change(value: InstitutionEdit[Field]): void;
+  onSaved(institution: BuyerInstitution): void;
+}
 
 /** Each save keeps only its own button busy. */
-function useSave({ onChanged }: CardProps, saved: (institution: BuyerInstitution) => string, failed: string) {
+function useSave(
+  { onSaved }: Pick<CardProps<'notices'>, 'onSaved'>,
+  saved: (institution: BuyerInstitution) => string,
+  failed: string,
+) {
   const [isSaving, run] = useOneAtATime();
-  const save = (work: () => Promise<BuyerInstitution>, then?: (institution: BuyerInstitution) => void) =>
+  const save = (work: () => Promise<BuyerInstitution>) =>
     void run(async () => {
       try {
         const changed = await work();
-        onChanged(changed);
-        then?.(changed);
+        onSaved(changed);
         showAlert('Saved', saved(changed));
       } catch (error) {
         console.warn('[Institutions] save failed', error);
-        showAlert('Error', failed);
+        showAlert('Error', noticesChangedText(error) ?? failed);
       }
     });
   return { isSaving, save };
@@ -81,10 +130,10 @@ function SettingsCard({ title, children }: { title: string; children: ReactNode 
   );
 }
 
-function LabelingCard(props: CardProps) {
+function LabelingCard(props: CardProps<'isBranch'>) {
   const colors = useThemeColor();
   const { id } = props.institution;
-  const [isBranch, setIsBranch] = useState(getDepartmentLabel(props.institution) === 'Branch');
+  const isBranch = props.value;
   const { isSaving, save } = useSave(
     props,
     (changed) => `${getDepartmentLabel(changed)} labeling has been updated.`,
@@ -100,7 +149,7 @@ function LabelingCard(props: CardProps) {
           title={isBranch ? 'Branch' : 'Department'}
           accessibilityLabel={`Use Branch Labeling: ${isBranch ? 'Branch' : 'Department'}`}
           icon={<Icon name={isBranch ? 'checkmark-circle' : 'ellipse-outline'} size={18} color={colors.primary} />}
-          onPress={() => setIsBranch(!isBranch)}
+          onPress={() => props.change(!isBranch)}
         />
       </View>
       <Button
@@ -115,9 +164,9 @@ function LabelingCard(props: CardProps) {
   );
 }
 
-function MinimumOrderCard(props: CardProps) {
-  const { id, minimum_order_cents } = props.institution;
-  const [text, setText] = useState(formatMajorUnitsFromCents(minimum_order_cents));
+function MinimumOrderCard(props: CardProps<'minimumOrder'>) {
+  const { id } = props.institution;
+  const text = props.value;
   const { isSaving, save } = useSave(
     props,
     () => 'Institution minimum order has been updated.',
@@ -126,10 +175,7 @@ function MinimumOrderCard(props: CardProps) {
   const handleSaveMinimumOrder = () => {
     const cents = parseMajorUnitsToCents(text);
     if (cents === null) return showAlert('Validation Error', 'Minimum order must be a non-negative whole number.');
-    save(
-      () => saveInstitutionMinimumOrder(id, cents),
-      (changed) => setText(formatMajorUnitsFromCents(changed.minimum_order_cents)),
-    );
+    save(() => saveInstitutionMinimumOrder(id, cents));
   };
   return (
     <SettingsCard title="Minimum Order">
@@ -139,7 +185,7 @@ function MinimumOrderCard(props: CardProps) {
           placeholder="400"
           inputMode="numeric"
           value={text}
-          onChangeText={setText}
+          onChangeText={props.change}
           onSubmitEditing={handleSaveMinimumOrder}
           containerStyle={styles.grows}
         />
@@ -149,17 +195,16 @@ function MinimumOrderCard(props: CardProps) {
   );
 }
 
-function NoticesCard(props: CardProps) {
+function NoticesCard(props: CardProps<'notices'>) {
   const colors = useThemeColor();
-  const { id, notices } = props.institution;
-  const saved = notices ?? '';
-  const [text, setText] = useState(saved);
+  const { id } = props.institution;
+  const { seen, text } = props.value;
   const { isSaving, save } = useSave(
     props,
     () => 'Institution notices have been updated.',
     'Failed to update institution notices.',
   );
-  const { committed, draft } = splitNotices(text, saved);
+  const { committed, draft } = splitNotices(text, seen);
   const shown = [...committed.map((notice, at) => ({ badge: String(at + 1), notice }))];
   if (draft) shown.push({ badge: 'Draft', notice: draft });
   return (
@@ -170,7 +215,7 @@ function NoticesCard(props: CardProps) {
         multiline
         numberOfLines={3}
         value={text}
-        onChangeText={setText}
+        onChangeText={(typed) => props.change({ seen, text: typed })}
       />
       {shown.length > 0 ? (
         <View style={[styles.preview, { backgroundColor: colors.backgroundSoft }]}>
@@ -191,12 +236,7 @@ function NoticesCard(props: CardProps) {
         title="Save Notices"
         loading={isSaving}
         style={styles.save}
-        onPress={() =>
-          save(
-            () => saveInstitutionNotices(id, text),
-            (changed) => setText(changed.notices ?? ''),
-          )
-        }
+        onPress={() => save(() => saveInstitutionNotices(id, text, seen))}
       />
     </SettingsCard>
   );

@@ -1,8 +1,9 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { FlatList, StyleSheet } from 'react-native';
 import { CrmListDivider } from '@/components/crm';
 import { Loaded, useServerData } from '@/components/data';
 import { putBack, useChangedList } from '@/components/data/use-changed-list';
+import { useEdits } from '@/components/data/use-edits';
 import { EmptyState } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useMerchantRights } from '@/components/organisation/navigation/use-places';
@@ -11,7 +12,6 @@ import { ReportScreenLayout } from '@/components/report';
 import { MasterDetailShell, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
-import type { DepartmentEdit } from '@/lib/customers/institution-settings';
 import {
   type BuyerInstitution,
   createBuyerInstitution,
@@ -21,8 +21,10 @@ import {
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
 import { CreateInstitutionSheet, EMPTY_INSTITUTION, type NewInstitution } from './CreateInstitutionSheet';
+import type { UnansweredSends } from './DepartmentSheet';
+import type { DepartmentEdits } from './DepartmentsSection';
 import { InstitutionItem } from './InstitutionItem';
-import { InstitutionWorkspace } from './InstitutionWorkspace';
+import { type InstitutionEdit, InstitutionWorkspace } from './InstitutionWorkspace';
 import { useInstitutionStore } from './selection';
 
 const TITLE = 'Buyer institutions';
@@ -50,8 +52,11 @@ function Institutions() {
   const [draft, setDraft] = useState<NewInstitution>(EMPTY_INSTITUTION);
   const [isCreateOpen, setIsCreateOpen] = useState(false);
   const [isCreating, setIsCreating] = useState(false);
-  /** What was typed for the departments stays until the screen is left. */
-  const [departmentEdits, setDepartmentEdits] = useState<Readonly<Record<string, DepartmentEdit>>>({});
+  const edits = {
+    settings: useEdits<InstitutionEdit>(),
+    departments: useEdits<DepartmentEdits>(),
+    unanswered: useRef<UnansweredSends>(new Map()),
+  };
 
   const isSplit = useMasterDetailSplit();
   const openRow = useOpenRow({
@@ -155,8 +160,7 @@ function Institutions() {
                     key={open.id}
                     institution={open}
                     onChanged={(next) => change((rows) => rows.map((row) => (row.id === next.id ? next : row)))}
-                    edits={departmentEdits}
-                    onEdit={(id, next) => setDepartmentEdits((before) => ({ ...before, [id]: next }))}
+                    edits={edits}
                   />
                 )
               }

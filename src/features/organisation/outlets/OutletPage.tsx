@@ -5,6 +5,7 @@ import { askToDrop } from '@/components/navigation/use-leave-question';
 import { type CloseOutletAnswer, CloseOutletModal } from '@/components/organisation/dialogs/CloseOutletModal';
 import { DemoPrimaryButton, DemoToastStack, demoHub, useDemoToast } from '@/components/organisation/form';
 import { useMerchantShellOptional } from '@/components/organisation/shell/context';
+import { showSuccessToast } from '@/components/overlays/toast';
 import { OUTLET_TABS, type OutletTabKey } from '@/lib/organisation/outlet-tabs';
 import { outletWizardReturnHref } from '@/lib/organisation/outlet-wizard';
 import { outletSetupGapLabel, outletSetupGaps } from '@/lib/organisation/setup-gaps';
@@ -114,9 +115,11 @@ export function OutletPage(props: OutletPageProps) {
   const confirmClose = async (answer: CloseOutletAnswer) => {
     if (!closeMode) return;
     setIsClosing(true);
+    // Once it is no longer the open one, the page would go over to another outlet.
+    onSelect(outlet.id, tab);
     try {
       const { status, message } = await closeOutlet(outlet, closeMode, answer);
-      showToast(message, 'success');
+      showSuccessToast(message);
       setCloseMode(null);
       config.setClosure(status);
       onListChanged();

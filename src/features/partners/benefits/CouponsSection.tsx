@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
+import { useAttempt } from '@/components/data/use-attempt';
 import { useChangedList } from '@/components/data/use-changed-list';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button, Card, TextField } from '@/components/kit';
@@ -32,6 +33,7 @@ export function CouponsSection({ partner }: { partner: PartnerRecord }) {
   const [isOpen, setIsOpen] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const [isBusy, run] = useOneAtATime();
+  const attempt = useAttempt();
 
   const runBusy = (title: string, fallback: string, work: () => Promise<void>) =>
     run(() => work().catch((failure) => showError(title, partnerErrorMessage(failure, fallback))));
@@ -42,7 +44,7 @@ export function CouponsSection({ partner }: { partner: PartnerRecord }) {
     setError(fault ?? null);
     if (!coupon) return;
     void runBusy('Add coupon', 'Could not add this coupon.', async () => {
-      const made = await createPartnerCoupon(storeId, partner.id, coupon);
+      const made = await attempt((id) => createPartnerCoupon(storeId, partner.id, { ...coupon, id }));
       change((rows) => [made, ...rows.filter(({ id }) => id !== made.id)]);
       setIsOpen(false);
       setForm((typed) => ({ ...typed, code: '', limit: '' }));

@@ -167,7 +167,11 @@ function PartnerActivityReportScreen({ kind, onOpenLine }: PartnerActivityReport
       }
       kpis={
         loaded && [
-          { key: 'paid', label: 'Members paid', value: money(loaded.report.gross_cents - loaded.report.savings_cents) },
+          {
+            key: 'paid',
+            label: 'Members bought',
+            value: money(loaded.report.gross_cents - loaded.report.savings_cents),
+          },
           { key: 'saved', label: 'They saved', value: money(loaded.report.savings_cents) },
           { key: 'count', label: kind === 'sales' ? 'Sales' : 'Orders', value: formatCount(loaded.report.count) },
           { key: 'customers', label: 'Members', value: formatCount(loaded.report.customer_count), meta: 'Who bought' },
@@ -178,7 +182,7 @@ function PartnerActivityReportScreen({ kind, onOpenLine }: PartnerActivityReport
         { key: 'customer', label: 'Customer', flex: 1.4, render: (row) => row.customerName ?? 'Unnamed customer' },
         {
           key: 'paid',
-          label: 'Paid',
+          label: 'Total',
           width: 104,
           align: 'right',
           render: (row) => money(row.grossCents - row.savingsCents),

@@ -44,10 +44,21 @@ export function ClassifyProductsScreen() {
       </Page>
     );
   }
+  if (!openId) {
+    return (
+      <Page>
+        <EmptyState
+          icon="storefront-outline"
+          title="Open an outlet to sort the products"
+          description="Their categories are sent through the outlet that is open on this device."
+        />
+      </Page>
+    );
+  }
   const outletChoice = (
     <MerchantOutletPickerChips outlets={outlets} selectedId={storeId} onSelect={setManagedStoreId} />
   );
-  if (!can('products', 'update') || (openId && !here.can('products', 'update'))) {
+  if (!can('products', 'update') || !here.can('products', 'update')) {
     return (
       <Page subtitle={selectedOutlet?.name} headerExtension={outletChoice}>
         <EmptyState icon="lock-closed-outline" title="Ask a manager to sort the products into categories." />

@@ -1,14 +1,24 @@
-import type { PartnerRecord } from './record';
+import type { PartnerRecord, PriceBookState } from './record';
 
 // What a partner's price book does at an outlet, in words.
 
 const isOnOtherCatalog = ({ price_book_catalog_id: book, outlet_catalog_id: outlet }: PartnerRecord): boolean =>
   Boolean(book && outlet && book !== outlet);
 
-const reasonForNoPrices = (partner: PartnerRecord): string =>
-  isOnOtherCatalog(partner)
-    ? 'Book on another catalog, not used here'
-    : 'Book not enabled at this outlet, not used here';
+const STATES: Readonly<Record<PriceBookState, string>> = {
+  inactive: 'inactive',
+  not_started: 'not started',
+  expired: 'expired',
+};
+
+const reasonForNoPrices = (partner: PartnerRecord): string => {
+  if (isOnOtherCatalog(partner)) return 'Book on another catalog, not used here';
+  const { price_book_state: state } = partner;
+  return state ? `Book ${STATES[state]}, not used here` : 'Book not enabled at this outlet, not used here';
+};
+
+const isUnusableHere = ({ book_usable_at_outlet: isUsable, price_book_state: state }: PartnerRecord): boolean =>
+  isUsable === false || Boolean(state);
 
 /** The book that was given to the partner itself: for this outlet, or for all. */
 export const assignedBookOf = (partner: Pick<PartnerRecord, 'outlet_price_book_id' | 'price_book_id'>): string | null =>
@@ -17,7 +27,7 @@ export const assignedBookOf = (partner: Pick<PartnerRecord, 'outlet_price_book_i
 export function partnerBookSummary(partner: PartnerRecord, names: ReadonlyMap<string, string>): string {
   const effective = partner.effective_price_book_id;
   const nameOf = (id: string) => names.get(id) ?? 'Price book';
-  const isUnusable = partner.book_usable_at_outlet === false;
+  const isUnusable = isUnusableHere(partner);
   if (partner.parent_partner_id && partner.uses_parent_book) {
     const parent = partner.parent_name?.trim() || 'parent';
     if (!effective) return `Uses ${parent}'s book`;
@@ -35,12 +45,14 @@ export function partnerBookSummary(partner: PartnerRecord, names: ReadonlyMap<st
 
 /** Why members pay what everybody pays here, though their partner has a book. */
 export function partnerBookOutletWarning(partner: PartnerRecord): string | null {
-  if (partner.book_usable_at_outlet !== false || !partner.effective_price_book_id) return null;
+  if (!isUnusableHere(partner) || !partner.effective_price_book_id) return null;
   const outlet = partner.outlet_catalog_name?.trim();
   const book = partner.price_book_catalog_name?.trim();
   if (book && outlet && isOnOtherCatalog(partner)) {
     return `This book is on catalog ${book}. This outlet uses ${outlet}, so members pay walk-in prices until you assign a ${outlet} book.`;
   }
+  if (partner.price_book_state)
+    return `This book is ${STATES[partner.price_book_state]}, so members pay walk-in prices at this outlet until you change its dates or status, or assign another.`;
   if (partner.price_book_catalog_id && partner.price_book_catalog_id === partner.outlet_catalog_id) {
     return 'This book is not enabled at this outlet. Enable it on the Price books tab, then assign it here so members get partner prices.';
   }

@@ -44,6 +44,7 @@ it.each<[Partial<PartnerRecord>, string]>([
   [{}, 'No price book'],
   [{ effective_price_book_id: 'a' }, 'No price book'],
   [{ effective_price_book_id: 'a', price_book_id: 'a', book_usable_at_outlet: true }, 'Own book: Hotels'],
+  [{ price_book_id: 'b', book_usable_at_outlet: true, price_book_state: 'expired' }, 'Book expired, not used here'],
   [{ price_book_id: 'b', book_usable_at_outlet: false }, 'Book not enabled at this outlet, not used here'],
   [{ ...SUB, book_usable_at_outlet: true }, "Uses The Club's book (Hotels)"],
   [{ ...SUB, ...OTHER_CATALOG }, 'Book on another catalog, not used here (via The Club)'],

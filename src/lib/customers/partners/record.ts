@@ -33,6 +33,8 @@ export interface PartnerDelivery {
   longitude: number | null;
 }
 
+export type PriceBookState = 'inactive' | 'not_started' | 'expired';
+
 /** A group whose members buy at prices of its own, as the server describes it to one outlet. */
 export interface PartnerRecord {
   id: string;
@@ -56,6 +58,8 @@ export interface PartnerRecord {
   effective_price_book_id?: string | null;
   /** False when that book can't price sales at the outlet. */
   book_usable_at_outlet?: boolean;
+  /** Why it prices nothing today. */
+  price_book_state?: PriceBookState | null;
   price_book_catalog_id?: string | null;
   price_book_catalog_name?: string | null;
   outlet_catalog_id?: string | null;

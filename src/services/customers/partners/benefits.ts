@@ -23,7 +23,8 @@ export interface PartnerCoupon extends Omit<PartnerCouponInput, 'starts_at' | 'e
 export const listPartnerCoupons = async (storeId: string, partnerId: string): Promise<PartnerCoupon[]> =>
   (await readData<{ coupons: PartnerCoupon[] }>(partnersPath(storeId, partnerId, 'coupons'))).coupons;
 
-export const createPartnerCoupon = (storeId: string, partnerId: string, coupon: PartnerCouponInput) =>
+/** Made once under its id, whatever its dates are by the second press. */
+export const createPartnerCoupon = (storeId: string, partnerId: string, coupon: PartnerCouponInput & { id?: string }) =>
   sendData<PartnerCoupon>('post', partnersPath(storeId, partnerId, 'coupons'), coupon);
 
 export const removePartnerCoupon = (storeId: string, partnerId: string, couponId: string) =>

@@ -68,7 +68,7 @@ export function CatalogTab({ editor, listings }: { editor: OutletEditor; listing
           <OutletCategoriesSection
             merchantId={merchantId}
             storeId={storeId}
-            categories={listings.categories}
+            categories={listings.categoryReading}
             isPreview={listings.isPreview}
             canAdd={rights.canEditProducts}
             onCreated={listings.refresh}

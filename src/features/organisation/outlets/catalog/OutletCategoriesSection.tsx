@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
+import { Loaded } from '@/components/data';
+import type { ServerData } from '@/components/data/use-server-data';
 import { DemoCard, DemoInput, DemoSectionHeader, demoHub } from '@/components/organisation/form';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { OUTLET_CATEGORY_PREVIEW_NOTE } from '@/lib/organisation/catalog-preview';
@@ -16,7 +18,7 @@ const FIRST_SHOWN = 6;
 interface OutletCategoriesSectionProps {
   merchantId: string;
   storeId: string;
-  categories: readonly MerchantShelfLabel[];
+  categories: ServerData<readonly MerchantShelfLabel[]>;
   isPreview: boolean;
   canAdd: boolean;
   onCreated: () => void;
@@ -49,21 +51,27 @@ export function OutletCategoriesSection(props: OutletCategoriesSectionProps) {
         subtitle={isPreview ? OUTLET_CATEGORY_PREVIEW_NOTE : 'How products are grouped at this outlet’s tills.'}
       />
       <View style={styles.rows}>
-        {categories.length === 0 ? <Hint>No categories yet. Add one such as Drugs or Cosmetics.</Hint> : null}
-        {(showsAll ? categories : categories.slice(0, FIRST_SHOWN)).map((category) => (
-          <View key={category.id} style={styles.line}>
-            <Text numberOfLines={1} style={styles.name}>
-              {category.name}
-            </Text>
-            <Hint>{productCountLabel(category.product_count)}</Hint>
-          </View>
-        ))}
-        {categories.length > FIRST_SHOWN ? (
-          <QuietButton
-            label={showsAll ? 'Show fewer' : `Show all ${categories.length}`}
-            onPress={() => setShowsAll(!showsAll)}
-          />
-        ) : null}
+        <Loaded from={categories} what="the categories">
+          {(all) => (
+            <>
+              {all.length === 0 ? <Hint>No categories yet. Add one such as Drugs or Cosmetics.</Hint> : null}
+              {(showsAll ? all : all.slice(0, FIRST_SHOWN)).map((category) => (
+                <View key={category.id} style={styles.line}>
+                  <Text numberOfLines={1} style={styles.name}>
+                    {category.name}
+                  </Text>
+                  <Hint>{productCountLabel(category.product_count)}</Hint>
+                </View>
+              ))}
+              {all.length > FIRST_SHOWN ? (
+                <QuietButton
+                  label={showsAll ? 'Show fewer' : `Show all ${all.length}`}
+                  onPress={() => setShowsAll(!showsAll)}
+                />
+              ) : null}
+            </>
+          )}
+        </Loaded>
         {canAdd ? (
           <View style={styles.line}>
             <DemoInput

@@ -1,6 +1,7 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
+import { Loaded, useServerData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button, Sheet, TextField } from '@/components/kit';
 import { DemoCard, DemoSectionHeader, demoHub } from '@/components/organisation/form';
@@ -47,15 +48,9 @@ export function OutletProductResetSection({ merchantId, storeId, dirty, onApplie
   const timezone = useStoreTimezone(storeId);
   const [open, setOpen] = useState<OpenReset | null>(null);
   const [busy, setBusy] = useState(false);
-  const [history, setHistory] = useState<{ resets: readonly ProductReset[]; undoable_reset_id: string | null }>({
-    resets: [],
-    undoable_reset_id: null,
-  });
-  const loadHistory = async () => setHistory(await listOutletProductResets(merchantId, storeId));
-  const loadFirst = useEffectEvent(() =>
-    loadHistory().catch((error) => console.warn('[outlet] The reset history could not be read', error)),
+  const history = useServerData(`product-resets:${merchantId}:${storeId}`, () =>
+    listOutletProductResets(merchantId, storeId),
   );
-  useEffect(() => void loadFirst(), []);
 
   async function working(fallback: string, work: () => Promise<void>): Promise<boolean> {
     setBusy(true);
@@ -70,13 +65,15 @@ export function OutletProductResetSection({ merchantId, storeId, dirty, onApplie
     }
   }
 
+  /** Whoever has closed the sheet meanwhile doesn't get it back. */
   const loadPreview = async (reset: OpenReset) => {
+    const follow = (next: OpenReset | null) => setOpen((shown) => (shown === reset ? next : shown));
     const isLoaded = await working('Could not load the reset preview.', async () => {
       const asked = { mode: reset.mode, new_catalog_name: reset.newCatalogName.trim() || undefined };
       const preview = await previewOutletProductReset(merchantId, storeId, asked);
-      setOpen({ ...reset, preview });
+      follow({ ...reset, preview });
     });
-    if (!isLoaded) setOpen(null);
+    if (!isLoaded) follow(null);
   };
   const begin = (mode: ProductResetMode) => {
     const reset: OpenReset = { mode, newCatalogName: '', typedName: '', preview: null };
@@ -107,7 +104,7 @@ export function OutletProductResetSection({ merchantId, storeId, dirty, onApplie
       const restored = `${productCountLabel(restored_count)} turned back on.`;
       showSuccessToast(skipped_count > 0 ? `${restored} ${skipped_count} could not be (deleted since).` : restored);
       onApplied();
-      await loadHistory();
+      history.retry();
     });
 
   const run = ({ mode, newCatalogName, typedName }: OpenReset) =>
@@ -119,7 +116,7 @@ export function OutletProductResetSection({ merchantId, storeId, dirty, onApplie
       });
       setOpen(null);
       onApplied();
-      await loadHistory();
+      history.retry();
       const count = productCountLabel(result.unlisted_count);
       showActionSheet(
         'Products reset',
@@ -168,18 +165,24 @@ export function OutletProductResetSection({ merchantId, storeId, dirty, onApplie
       />
       <View style={styles.rows}>
         <QuietButton label="Reset products…" disabled={busy} danger onPress={askHow} />
-        {history.resets.length > 0 ? <Text style={styles.heading}>Reset history</Text> : null}
-        {history.resets.map((reset) => (
-          <View key={reset.id} style={styles.line}>
-            <View style={styles.words}>
-              <Text style={styles.title}>{historyTitle(reset)}</Text>
-              <Hint>{historyFacts(reset, timezone)}</Hint>
-            </View>
-            {reset.id === history.undoable_reset_id ? (
-              <QuietButton label="Undo" disabled={busy} onPress={() => askToUndo(reset)} />
-            ) : null}
-          </View>
-        ))}
+        <Loaded from={history} what="the reset history">
+          {({ resets, undoable_reset_id }) => (
+            <>
+              {resets.length > 0 ? <Text style={styles.heading}>Reset history</Text> : null}
+              {resets.map((reset) => (
+                <View key={reset.id} style={styles.line}>
+                  <View style={styles.words}>
+                    <Text style={styles.title}>{historyTitle(reset)}</Text>
+                    <Hint>{historyFacts(reset, timezone)}</Hint>
+                  </View>
+                  {reset.id === undoable_reset_id ? (
+                    <QuietButton label="Undo" disabled={busy} onPress={() => askToUndo(reset)} />
+                  ) : null}
+                </View>
+              ))}
+            </>
+          )}
+        </Loaded>
       </View>
       {open ? (
         <ResetSheet

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useServerData } from '@/components/data';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { isAbortError } from '@/lib/async/abort';
 import { catalogPreviewRowMeta, formatCatalogPreviewPrice, isCatalogPreview } from '@/lib/organisation/catalog-preview';
@@ -44,7 +45,6 @@ interface ListedOutlet {
 export function useListings({ merchantId, storeId, editor }: ListedOutlet, isShown: boolean) {
   const [search, setSearch] = useState('');
   const [categoryId, setCategoryId] = useState<string | null>(null);
-  const [categories, setCategories] = useState<readonly MerchantShelfLabel[]>([]);
   const [page, setPage] = useState<Page | null>(null);
   const [progress, setProgress] = useState<{ done: number; total: number } | null>(null);
   const [busy, setBusy] = useState(false);
@@ -101,21 +101,11 @@ export function useListings({ merchantId, storeId, editor }: ListedOutlet, isSho
     };
   }, [isShown, key]);
 
-  const loadCategories = useEffectEvent(async (isCurrent: () => boolean) => {
+  const categoryReading = useServerData(isShown ? `outlet-categories:${merchantId}:${storeId}` : null, async () => {
     const { shelf_labels } = await getMerchantShelfLabels(merchantId);
-    if (isCurrent()) setCategories(shelf_labels.filter(({ store_id }) => store_id === storeId));
+    return shelf_labels.filter(({ store_id }) => store_id === storeId);
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: read again after each change to the list
-  useEffect(() => {
-    if (!isShown) return;
-    let isCurrent = true;
-    loadCategories(() => isCurrent).catch((error) => {
-      if (isCurrent) showErrorToast(messageOr(error, 'Could not load categories'));
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [isShown, refreshes]);
+  const categories: readonly MerchantShelfLabel[] = categoryReading.data ?? [];
 
   // Whoever leaves the page has nobody to tell how far it got.
   useEffect(() => () => stop.current?.abort(), []);
@@ -133,7 +123,10 @@ export function useListings({ merchantId, storeId, editor }: ListedOutlet, isSho
           }),
         },
     );
-  const refresh = () => setRefreshes((count) => count + 1);
+  const refresh = () => {
+    setRefreshes((count) => count + 1);
+    categoryReading.retry();
+  };
 
   async function working(failure: string, work: () => Promise<void>): Promise<void> {
     if (busy) return;
@@ -154,6 +147,7 @@ export function useListings({ merchantId, storeId, editor }: ListedOutlet, isSho
     categoryId,
     setCategoryId,
     categories,
+    categoryReading,
     isPreview,
     hasCatalog: Boolean(catalogId),
     page,
@@ -221,12 +215,7 @@ export function useListings({ merchantId, storeId, editor }: ListedOutlet, isSho
         });
         const name = categories.find(({ id }) => id === shelfId)?.name ?? null;
         patchRow(product_id, { shelf_label_id: shelfId, shelf_label_name: name });
-        setCategories((shown) =>
-          shown.map((category) => {
-            const change = Number(category.id === shelfId) - Number(category.id === row.shelf_label_id);
-            return { ...category, product_count: Math.max(0, category.product_count + change) };
-          }),
-        );
+        categoryReading.retry();
         showSuccessToast('Category updated');
       });
     },
