@@ -29,7 +29,7 @@ export function provideTokenRenewal(renew: () => Promise<SessionRefreshResult>):
  * stands; a session that can't be renewed ends here, with a notice.
  */
 export async function tokenAfterUnauthorized(
-  { path, options }: ApiRequest,
+  { method, path, options }: ApiRequest,
   refusedToken: string,
   error: ApiError,
 ): Promise<string | null> {
@@ -40,7 +40,7 @@ export async function tokenAfterUnauthorized(
   const stored = await secureStorage.getAuthToken();
   if (stored === refusedToken) {
     const result = await (renewToken?.() ?? 'missing');
-    if (result === 'missing') await endSession(path);
+    if (result === 'missing') await endSession(path, method !== 'GET');
     if (result !== 'refreshed') return null;
   }
   return currentTokenOfSameUser(refusedToken);
@@ -52,9 +52,9 @@ async function currentTokenOfSameUser(token: string): Promise<string | null> {
   return current && getSessionTokenUserId(current) === getSessionTokenUserId(token) ? current : null;
 }
 
-async function endSession(path: string): Promise<void> {
+async function endSession(path: string, isWaitedFor: boolean): Promise<void> {
   try {
-    await invalidateSessionAndPrompt({ source: `api:${withoutQuery(path)}` });
+    await invalidateSessionAndPrompt({ source: `api:${withoutQuery(path)}`, isWaitedFor });
   } catch (error) {
     console.error('[ApiClient] Failed to end the session:', error);
   }

@@ -5,6 +5,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { clearSessionPolicyActivity } from '@/stores/last-activity';
 import { replaceRoute } from '@/stores/navigation';
 import { showNotice } from '@/stores/notices';
+import { offerOnlineReconnect, useOnlineReconnectStore } from '@/stores/online-reconnect-store';
 
 export { getSessionTokenExpiryMs, getSessionTokenStoreId, isSessionTokenExpired } from '@/lib/session/session-token';
 
@@ -16,6 +17,8 @@ export interface SessionExpiryOptions {
   reason?: string;
   redirectTo?: string;
   showAlert?: boolean;
+  /** False where a page reads by itself; the same as `showAlert` where nothing is said. */
+  isWaitedFor?: boolean;
   /** Who found the session expired, for the log. */
   source?: string;
 }
@@ -29,7 +32,7 @@ export async function ensureStoredSessionIsActive(options: SessionExpiryOptions 
 
 let running: Promise<void> | null = null;
 
-/** Ends the session and leads to the sign-in screen. Whoever finds it expired meanwhile joins, so one notice shows. */
+/** Ends the session and leads to the sign-in screen, or asks for the passcode that gives it one. Whoever finds it expired meanwhile joins, so one notice shows. */
 export function invalidateSessionAndPrompt(options: SessionExpiryOptions = {}): Promise<void> {
   running ??= endSession(options).finally(() => {
     running = null;
@@ -39,10 +42,24 @@ export function invalidateSessionAndPrompt(options: SessionExpiryOptions = {}): 
 
 async function endSession(options: SessionExpiryOptions): Promise<void> {
   const { redirectTo = SIGN_IN_ROUTE, showAlert = true, source = 'unknown' } = options;
+  if (askedForPasscode(options.isWaitedFor ?? showAlert)) return;
   const reason = options.reason?.trim() || DEFAULT_REASON;
   console.warn('[SessionExpiry] Invalidating session', { source, redirectTo, showAlert });
   await useAuthStore.getState().invalidateSession(reason);
   leadToSignIn({ title: 'Session Expired', message: reason, redirectTo, showAlert });
+}
+
+/**
+ * Whoever signed in without the server never had a session there: they are asked for the passcode, and their work stays
+ * open. Where nobody waits for what was refused, the line above the till offers it.
+ */
+function askedForPasscode(isWaitedFor: boolean): boolean {
+  const { isAuthenticated, authMode, requireOnlineLogin } = useAuthStore.getState();
+  if (!isAuthenticated || authMode === null || authMode === 'online') return false;
+  if (authMode === 'offline') requireOnlineLogin();
+  if (isWaitedFor) useOnlineReconnectStore.getState().open();
+  else offerOnlineReconnect(true);
+  return true;
 }
 
 /** Signs out whatever fails: on this device alone when signing out doesn't work. */

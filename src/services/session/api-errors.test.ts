@@ -6,6 +6,7 @@ import { queueRow, readRow } from '@/services/sync/outbox/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { provideNavigation } from '@/stores/navigation';
 import { answerNotice, useNoticeStore } from '@/stores/notices';
+import { useOnlineReconnectStore } from '@/stores/online-reconnect-store';
 import { useReportableErrorStore } from '@/stores/reportable-error-store';
 import { TINY } from '../../../server/testing';
 import { handleApiError } from './api-errors';
@@ -50,6 +51,15 @@ it('uploads what was sold before it signs somebody out who lost the outlet, once
   if (notice) answerNotice(notice, notice.buttons[0]);
   await vi.waitFor(() => expect(visited).toEqual(['/auth/login']));
   expect(session().isAuthenticated).toBe(false);
+});
+
+it('asks whoever signed in without the server for the passcode, and leaves them at their work', async () => {
+  session().setAuthMode('offline');
+  handleApiError(new ApiError('Not authenticated', 401));
+  await vi.waitFor(() => expect(useOnlineReconnectStore.getState().isOpen).toBe(true));
+  expect(session()).toMatchObject({ isAuthenticated: true, authMode: 'reauth_required', currentStoreId: storeId });
+  expect([...visited, ...notices()]).toEqual([]);
+  useOnlineReconnectStore.getState().dismiss();
 });
 
 it('signs out without a word where asked to, whatever fails on the way', async () => {

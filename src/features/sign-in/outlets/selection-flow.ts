@@ -168,7 +168,7 @@ export function createSelectionFlow(
         reason: 'Your session expired. Please sign in again to continue switching stores.',
         source: 'store-selection-load',
       });
-      return [];
+      return useAuthStore.getState().isAuthenticated ? listOutletsOnDevice() : [];
     }
     if (serverSession === 'unavailable') return listOutletsOnDevice();
     recheckDevice();

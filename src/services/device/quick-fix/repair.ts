@@ -16,9 +16,9 @@ import * as texts from './texts';
 /** Gives the device a new database with the open outlet and all that was unsent. Rejects with words for the person. */
 export async function repairDevice(report: Report): Promise<FixEnd> {
   report('starting', 'Starting fix…');
-  await assertNothingToPush();
   const storeId = await secureStorage.getCurrentStoreId();
   if (!storeId) throw new Error(texts.NO_OUTLET);
+  await assertNothingToPush(storeId);
 
   report('checking', 'Checking this device…');
   const handshake = await shakeHands(true);
@@ -35,9 +35,9 @@ export async function repairDevice(report: Report): Promise<FixEnd> {
   return 'done';
 }
 
-/** Nothing is wiped while sync can still deliver. */
-async function assertNothingToPush(): Promise<void> {
-  const rows = await syncService.getPending(1).catch((cause) => {
+/** Nothing is wiped while sync can still deliver. What waits for another outlet is saved and comes back. */
+async function assertNothingToPush(storeId: string): Promise<void> {
+  const rows = await syncService.getPending(1, { storeId }).catch((cause) => {
     console.warn('[webRecoveryService] Could not inspect pushable queue before wipe', cause);
     throw new Error(texts.OUTBOX_UNREADABLE, { cause });
   });

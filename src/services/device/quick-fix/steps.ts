@@ -2,11 +2,12 @@ import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { getRuntimeTarget } from '@/platform/app/runtime';
 import { authService } from '@/services/access/auth';
+import { invalidateSessionAndPrompt } from '@/services/api/session-expiry';
 import { backupBeforeApplyUpdate } from '@/services/device/app-updates/before-update';
 import { runSchemaHandshake, type SchemaHandshakeResult } from '@/services/sync/schema-handshake';
 import { useQuickFixStore } from '@/stores/quick-fix-store';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
-import { appUpdateText } from './texts';
+import { appUpdateText, PASSCODE_NEEDED } from './texts';
 
 type FixPhase = 'starting' | 'checking' | 'saving' | 'clearing' | 'preparing' | 'updating_app' | 'done' | 'failed';
 export type Report = (phase: FixPhase, message: string) => void;
@@ -15,7 +16,10 @@ export type Report = (phase: FixPhase, message: string) => void;
 export type FixEnd = 'done' | 'reloading';
 
 export async function shakeHands(forceLocalSchemaReconcile = false): Promise<SchemaHandshakeResult> {
-  await authService.ensureActiveServerSession();
+  if ((await authService.ensureActiveServerSession()) === 'missing') {
+    await invalidateSessionAndPrompt({ source: 'quick-fix' });
+    throw new Error(PASSCODE_NEEDED);
+  }
   return runSchemaHandshake({
     token: await secureStorage.getAuthToken(),
     deviceId: await getOrCreateDeviceId(),

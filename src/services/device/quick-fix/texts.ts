@@ -11,6 +11,7 @@ export const NOT_DOWNLOADED =
   'This device did not finish downloading outlet data. Try again when you have a connection.';
 export const SERVER_OUT_OF_REACH =
   'The server could not be reached, so this device was left unchanged. Try again when you have a connection.';
+export const PASSCODE_NEEDED = 'Go online with your passcode first, then try again. This device was left unchanged.';
 export const SERVER_UPDATING = 'The server is still updating. Wait a minute, then tap Repair this device again.';
 export const NO_OUTLET = 'Select an outlet first.';
 export const BACKING_UP = 'Backing up pending uploads…';
