@@ -21,6 +21,20 @@ const session = useAuthStore.getState;
 const setStatus = (status: 'active' | 'suspended') =>
   till.server.store.change({}, (write) => write.put('store_members', { id: cashier.memberId, status }));
 
+// Comes first: a sync loads the cart.
+it('pauses a sale that lies only on the device when another outlet is opened', async () => {
+  till.addSecondOutlet(cashier.id, 'cashier');
+  await signInAt(storeId);
+  await keyValueStore.setItem(
+    CART_STORAGE_KEY,
+    JSON.stringify({ state: { storeId, items: [{ id: 'a', quantity: 1 }] } }),
+  );
+  await openOutlet(SECOND_OUTLET_ID);
+  expect(JSON.parse((await keyValueStore.getItem(CART_STORAGE_KEY)) ?? '')).toMatchObject({ state: { items: [] } });
+  const parked = JSON.parse((await keyValueStore.getItem('pos-parked-tills-v1')) ?? '');
+  expect(parked.state.sessions).toMatchObject([{ userId: cashier.id, storeId, cart: { items: [{ id: 'a' }] } }]);
+});
+
 describe('somebody who was suspended', () => {
   it.each([
     ['a sync', () => runSyncCycle('manual').catch(() => {})],
@@ -70,19 +84,6 @@ it('keeps a lock-out that the browser had not yet written to disk', async () => 
   const keys = await keyValueStore.getAllKeys();
   await keyValueStore.multiRemove(keys.filter((key) => key.startsWith('passcode-lockout:')));
   expect(await signInOffline(cashier)).toMatchObject({ refused: 'locked' });
-});
-
-it('pauses a sale that lies only on the device when another outlet is opened', async () => {
-  till.addSecondOutlet(cashier.id, 'cashier');
-  await signInAt(storeId);
-  await keyValueStore.setItem(
-    CART_STORAGE_KEY,
-    JSON.stringify({ state: { storeId, items: [{ id: 'a', quantity: 1 }] } }),
-  );
-  await openOutlet(SECOND_OUTLET_ID);
-  expect(JSON.parse((await keyValueStore.getItem(CART_STORAGE_KEY)) ?? '')).toMatchObject({ state: { items: [] } });
-  const parked = JSON.parse((await keyValueStore.getItem('pos-parked-tills-v1')) ?? '');
-  expect(parked.state.sessions).toMatchObject([{ userId: cashier.id, storeId, cart: { items: [{ id: 'a' }] } }]);
 });
 
 it('does not store a profile that arrives after somebody else has signed in', async () => {
