@@ -4,6 +4,7 @@ import { legCents, readUndoLegs, UNDO_CREDIT_KEY } from '../../../src/lib/sales/
 import type { Json, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput, type Input } from '../../http/input';
+import { type BeforeClose, beforeClose, sourceNotes } from '../orders/notes';
 import { CANCEL_RESTS } from './credit';
 import { nameOfPerson } from './escrow';
 import { CLOSED, countPurchase, isReturn, returnedSaleOf } from './sales';
@@ -25,14 +26,12 @@ export const isRefundOfMissing = ({ metadata }: Input): boolean => asInput(metad
 export const hasGoodsBack = (store: Store, sale: Row): boolean =>
   standingReturnsOf(store, sale).some((back) => !isRefundOfMissing(back));
 
-const PAID_ALL_THE_SAME = 'cancelledWithSale';
-
 /** Refunds that hold no more, as the goods weren't missing or the order stands, and whose money was paid. */
 export const closedRefundsOf = (store: Store, sale: Row): Row[] =>
   returnsOf(store, sale).filter(
     (row) =>
       CLOSED.includes(String(row.payment_status)) &&
-      asInput(store.get('sales', String(row.id))?.source)[PAID_ALL_THE_SAME] === true,
+      sourceNotes(store.get('sales', String(row.id))).cancelledWithSale === true,
   );
 
 export const returnedCentsOf = (returns: readonly Row[]): number =>
@@ -42,7 +41,7 @@ export const paidBackIn = (record: unknown): number => legCents(readUndoLegs(rec
 
 /** The money that went back to the customer of an order that was called off, in whatever way. */
 export function paidBackCents(store: Store, sale: Row): number {
-  const { paid_back_cents: byVoid } = asInput(sale.before_close);
+  const { paid_back_cents: byVoid } = beforeClose(sale);
   const isVoided = sale.lifecycle_status !== 'cancelled';
   const own = Number(byVoid ?? (isVoided ? (sale.paid_at_checkout_cents ?? 0) : paidBackIn(sale.source)));
   const refunds = [...standingReturnsOf(store, sale), ...closedRefundsOf(store, sale)];
@@ -84,7 +83,7 @@ function countReturned(write: Writer, store: Store, sale: Row, back: Row, times:
 
 /** The refund holds no more. What it paid stays paid. */
 export function closeRefund(write: Writer, store: Store, refund: Row): void {
-  const source = { ...asInput(store.get('sales', String(refund.id))?.source), [PAID_ALL_THE_SAME]: true };
+  const source = { ...asInput(store.get('sales', String(refund.id))?.source), cancelledWithSale: true };
   write.put('transactions', { id: refund.id, payment_status: 'cancelled' });
   write.put('sales', { id: refund.id, lifecycle_status: 'cancelled', source });
 }
@@ -119,7 +118,7 @@ export function reopenRefunds(write: Writer, store: Store, sale: Row): void {
 }
 
 function reopenRefund(write: Writer, store: Store, { id }: Row): void {
-  const { [PAID_ALL_THE_SAME]: _paid, ...source } = asInput(store.get('sales', String(id))?.source);
+  const { cancelledWithSale: _paid, ...source } = asInput(store.get('sales', String(id))?.source);
   write.put('transactions', { id, payment_status: 'completed' });
   write.put('sales', { id, lifecycle_status: 'completed', source });
 }
@@ -167,7 +166,7 @@ export function notePaidBack(
     originalTransactionId: sale.id,
     undoLegs: { money },
     refundCents: cents,
-    [PAID_ALL_THE_SAME]: true,
+    cancelledWithSale: true,
     platform: 'pos',
     channel: 'in_store',
   };
@@ -226,13 +225,13 @@ export function closeSale(write: Writer, store: Store, sale: Row, closing: Closi
   const till = store.get('transactions', id);
   const isOpen = state === 'cancelled' || sale.lifecycle_status === 'open';
   const stage = isOpen && { fulfillment_status: 'cancelled' };
-  const before_close = {
+  const before_close: BeforeClose = {
     by,
     at,
     paid_back_cents,
     payment_status: (closing.before ?? till)?.payment_status,
     fulfillment_status: sale.fulfillment_status,
-    before_edit: asInput(store.get('sales', id)?.source).before_edit,
+    before_edit: sourceNotes(store.get('sales', id)).before_edit,
   };
   if (till) {
     const states = isOpen && { fulfillmentStatus: 'cancelled', fulfillment_status: 'cancelled' };
@@ -260,14 +259,14 @@ export function closeSale(write: Writer, store: Store, sale: Row, closing: Closi
 export function voidInPlaceOfCancel(write: Writer, store: Store, id: string, paid_back_cents: number): void {
   const sale = store.get('sales', id);
   if (sale?.lifecycle_status !== 'cancelled' || paid_back_cents <= paidBackIn(sale.source)) return;
-  const before_close = { ...asInput(sale.before_close), paid_back_cents };
+  const before_close: BeforeClose = { ...beforeClose(sale), paid_back_cents };
   write.put('transactions', { id, payment_status: 'voided' });
   write.put('sales', { id, lifecycle_status: 'voided', buyer_payment_status: 'voided', before_close });
 }
 
 /** Then a hand-over that hadn't heard of it stands. */
 export function wasCalledOffOnItsWay(sale: Row | undefined): sale is Row {
-  const { fulfillment_status: seen } = asInput(sale?.before_close);
+  const { fulfillment_status: seen } = beforeClose(sale);
   const isOpenOrder = typeof seen === 'string' && seen !== 'not_required' && parseStage(seen) !== 'delivered';
   return isClosed(sale) && isOpenOrder;
 }
@@ -278,7 +277,7 @@ export function wasCalledOffOnItsWay(sale: Row | undefined): sale is Row {
  */
 export function reopenSale(write: Writer, store: Store, sale: Row): string[] {
   const id = String(sale.id);
-  const before = asInput(sale.before_close);
+  const before = beforeClose(sale);
   const called_off = { at: before.at, by: nameOfPerson(store, before.by), reason: sale.cancel_reason ?? null };
   const { undo, cancel_store_credit_cents: _credit, ...source } = asInput(sale.source);
   const till = store.get('transactions', id);
@@ -324,7 +323,7 @@ function dropCreditOf(write: Writer, store: Store, sale: Row, undoId: unknown): 
 }
 
 function notePaidBackByClosing(write: Writer, store: Store, sale: Row, undo: Input): void {
-  const { at, by = null, paid_back_cents: cents } = asInput(sale.before_close);
+  const { at, by = null, paid_back_cents: cents } = beforeClose(sale);
   if (sale.lifecycle_status === 'voided')
     notePaidBackByVoid(write, store, sale, { at: String(at), by, cents: Number(cents ?? 0) });
   else notePaidBack(write, store, sale, { id: String(undo.undoId), at: String(at), by, record: undo });

@@ -15,10 +15,11 @@ import { legCents, OWN_DEBT_KINDS, readUndoLegs } from '../../../src/lib/sales/u
 import { RETURN_DEBT_REDUCTION_NOTE, voidLedgerIdSeed, voidReversalNote } from '../../../src/lib/sales/void-rules';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { asInput, type Input, inputList } from '../../http/input';
+import { asInput, type Input } from '../../http/input';
 import { ORDER_EDITED_NOTE, settlementIdOf } from '../money/allocations';
 import { balanceEffect, postCredit, spendsStoreCredit } from '../money/credit';
 import { closedRefundsOf, isClosed, paidBackCents, returnedCentsOf, returnsOf, standingReturnsOf } from '../money/undo';
+import { beforeClose, notesOf, toldCollections } from './notes';
 import { isShortSupplyCredit, shortSupplyCents } from './short-supply';
 
 // What an order does to its customer's account. The rows of a checkout and of a return tell the truth, and come by
@@ -54,11 +55,12 @@ interface Account {
 }
 
 /**
- * Tills tell of money from the door that stands in no row of theirs: they hadn't got the order's debt, or another had sent
- * its row. All mean the same money, except for what was paid back to the customer.
+ * A rep collects 20.00 at the door for an order whose debt their till hasn't got yet: it can't book them, and tells of them
+ * with the order. Here they become a payment. Where two tills tell of 20.00 each, it is the same money, unless the customer
+ * was paid back in between: then it came in again.
  */
 function settleCollections({ write, store, sale, charges }: Account): void {
-  const told = inputList(sale, 'told_collections');
+  const told = toldCollections(sale);
   if (told.length === 0 || !hasAccount(store, sale) || !charges.some(isDebt)) return;
   const id = codCollectCreditIdForSale(String(sale.id), 0);
   const row = store.get('credit_transactions', id);
@@ -87,7 +89,7 @@ const voidReversalIdOf = (row: Row): string => stableUuidFromSeed(voidLedgerIdSe
 function takeBackCharges({ write, store, sale, charges }: Account): void {
   const id = String(sale.id);
   const isVoid = isClosed(sale) && sale.lifecycle_status !== 'cancelled';
-  const by = asInput(asInput(sale.source).undo).operatorUserId ?? asInput(sale.before_close).by ?? null;
+  const by = asInput(asInput(sale.source).undo).operatorUserId ?? beforeClose(sale).by ?? null;
   const customer_id = charges[0]?.customer_id ?? sale.customer_id;
   const set = (row: Row & { amount_cents: number }) =>
     setRow(write, store, sale, { transaction_id: id, type: 'adjustment', recorded_by: by, customer_id, ...row });
@@ -102,7 +104,10 @@ function takeBackCharges({ write, store, sale, charges }: Account): void {
   }
 }
 
-/** Nothing is left to pay for: what the ledger never saw come in and the customer hasn't got back is theirs. */
+/**
+ * Nothing is left to pay for. Of an order of 50.00, 20.00 were paid at the checkout, where the ledger doesn't see them. Its
+ * cancel paid 5.00 back: 15.00 are the customer's.
+ */
 function settleClosed({ write, store, sale }: Account): void {
   const id = String(sale.id);
   const kept = Number(sale.paid_at_checkout_cents ?? 0) - paidBackCents(store, sale);
@@ -117,14 +122,17 @@ function settleClosed({ write, store, sale }: Account): void {
   setRest(write, store, sale, 0 - kept - sumOf(elsewhere));
 }
 
-/** Whoever was paid back for goods that they have all the same owes that again; so does whose order has grown since. */
+/**
+ * An order was charged with 50.00. Edited to 60.00, its customer owes 10.00 more. If 20.00 were paid back for goods that
+ * they have all the same, they owe those again.
+ */
 function settleStanding({ write, store, sale, charges }: Account): void {
   const id = String(sale.id);
   setRest(write, store, sale, 0);
   setShortSupply({ write, store, sale, charges });
   if (!hasAccount(store, sale)) return;
   takeOffReturned({ write, store, sale, charges });
-  const grown = Number(sale.total_cents) - Number(sale.charged_total_cents ?? sale.total_cents);
+  const grown = Number(sale.total_cents) - Number(notesOf(sale).charged_total_cents ?? sale.total_cents);
   const amount_cents = grown + returnedCentsOf(closedRefundsOf(store, sale));
   const isOnAccount = charges.some((row) => isDebt(row) && row.id !== settlementIdOf(id));
   setRow(write, store, sale, {

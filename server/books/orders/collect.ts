@@ -1,19 +1,22 @@
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { inputList } from '../../http/input';
+import { type OrderNotes, toldCollections } from './notes';
 import { settleOrder } from './settle-order';
 
 /** The money of a sale was collected after the till closed it. */
 export function markPaid(write: Writer, store: Store, saleId: string, collectedAt?: string): void {
   // A till may tell of it hours later, when its cash has long been counted.
   const now = store.now().toISOString();
-  write.derive('sales', { id: saleId, told_paid_at: collectedAt && collectedAt < now ? collectedAt : now });
+  const notes: OrderNotes = { told_paid_at: collectedAt && collectedAt < now ? collectedAt : now };
+  write.derive('sales', { id: saleId, ...notes });
   settleOrder(write, store, saleId);
 }
 
 /** Money from the door of which the till has no row that could be booked. Settle the order afterwards. */
-export const noteCollection = (write: Writer, sale: Row, money: Row): Row =>
-  write.derive('sales', { id: sale.id, told_collections: [...inputList(sale, 'told_collections'), money] });
+export function noteCollection(write: Writer, sale: Row, money: Row): void {
+  const notes: OrderNotes = { told_collections: [...toldCollections(sale), money] };
+  write.derive('sales', { id: sale.id, ...notes });
+}
 
 /** What a cheque that failed was to pay is owed again. */
 export function setSharesAside(write: Writer, store: Store, payment: Row): void {

@@ -7,6 +7,7 @@ import { isFigure, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput } from '../../http/input';
 import { linesOfOrder } from './goods';
+import { notesOf, type OrderNotes, type SourceNotes, sourceNotes } from './notes';
 
 // An order's lines may change until it is packed, and what was packed has the last word.
 
@@ -32,7 +33,7 @@ const taxShareOf = (line: Row) =>
 
 /** The discount as the order was sold with it, however often it was edited since. */
 export function discountOf(store: Store, sale: Row): BookingDiscount {
-  const { discount_cents, goods_cents } = asInput(asInput(sale.source).before_edit);
+  const { discount_cents, goods_cents } = asInput(sourceNotes(sale).before_edit);
   if (isFigure(discount_cents) && isFigure(goods_cents)) return { discount_cents, goods_cents };
   const goods = sumOf(linesOfOrder(store, sale), 'subtotal_cents');
   return { discount_cents: Number(sale.discount_cents ?? 0), goods_cents: goods };
@@ -80,7 +81,7 @@ export function changeLines(write: Writer, store: Store, sale: Row, items: reado
     discount_cents,
     tax_breakdown,
     source: { before_edit, ...asInput(sale.source) },
-    charged_total_cents: sale.charged_total_cents ?? sale.total_cents,
+    ...({ charged_total_cents: notesOf(sale).charged_total_cents ?? sale.total_cents } satisfies OrderNotes),
     ...(isOwedAgain && { collected_at: null }),
   });
   const customer = store.get('customers', String(sale.customer_id));
@@ -123,7 +124,8 @@ export function keepToPacked(
   if (items.length === 0) return;
   changeLines(write, store, sale, items);
   const source = asInput(store.get('sales', String(sale.id))?.source);
-  write.put('sales', { id: sale.id, source: { ...source, packed_before_edit: store.now().toISOString() } });
+  const notes: SourceNotes = { packed_before_edit: store.now().toISOString() };
+  write.put('sales', { id: sale.id, source: { ...source, ...notes } });
 }
 
 /** A till packed the order by other lines than it has now. */
@@ -131,6 +133,6 @@ export function isPackedBeforeEdit(store: Store, sale: Row, packed: readonly Row
   const lines = linesOfOrder(store, sale);
   const orderedIn = (line: Row) => Number(line.selected_quantity ?? line.quantity);
   const isSame = (item: Row) => lines.some((line) => line.id === item.id && orderedIn(line) === orderedIn(item));
-  const isEdited = Boolean(asInput(sale.source).before_edit) && packed.length > 0;
+  const isEdited = Boolean(sourceNotes(sale).before_edit) && packed.length > 0;
   return isEdited && !(lines.length === packed.length && packed.every(isSame));
 }

@@ -7,6 +7,7 @@ import type { Store, Writer } from '../../data/store';
 import { asInput, type Input } from '../../http/input';
 import { isClosed } from '../money/undo';
 import { moveStock, type StockMovement } from '../stock/stock';
+import { notesOf, type OrderNotes } from './notes';
 
 // What of an order has left, by the movements that tell of it.
 
@@ -54,13 +55,14 @@ export function notePacked(write: Writer, store: Store, movement: StockMovement,
 export function noteHandedOver(write: Writer, sale: Row, lines: readonly Row[], deviceId: string | undefined): void {
   const missing = lines.filter((line) => line.fulfilled_selected_quantity === 0).map((line) => packIdOf(sale, line));
   write.put(PARCELS, { id: parcelIdOf(sale.id, deviceId), store_id: sale.store_id, missing });
-  write.derive('sales', { id: sale.id, handed_over_from: deviceId ?? null });
+  const notes: OrderNotes = { handed_over_from: deviceId ?? null };
+  write.derive('sales', { id: sale.id, ...notes });
 }
 
 /** The same, but where two people packed one order, what has gone is the parcel of whoever handed over their own. */
 export function packedOf(store: Store, sale: Row, line: Row): number | undefined {
   const taken = takenFor(store, sale, line);
-  const parcel = store.get(PARCELS, parcelIdOf(sale.id, sale.handed_over_from));
+  const parcel = store.get(PARCELS, parcelIdOf(sale.id, notesOf(sale).handed_over_from));
   if (!parcel?.packed || taken === undefined) return taken;
   const id = packIdOf(sale, line);
   const packed = asInput(parcel.packed)[id];

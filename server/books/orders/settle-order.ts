@@ -13,6 +13,7 @@ import { isReturn } from '../money/sales';
 import { isClosed } from '../money/undo';
 import { settleAccount } from './account';
 import { settleGoods } from './goods';
+import { notesOf, type OrderNotes } from './notes';
 import { settleSupply } from './short-supply';
 
 /**
@@ -36,13 +37,14 @@ export function settleOrder(write: Writer, store: Store, saleId: string): void {
 
 /** A till has told that it was paid. What stands on an account is paid there, and the row of that may be on its way. */
 function completeCollection(write: Writer, store: Store, sale: Row): void {
-  const { id, told_paid_at: at } = sale;
+  const { id } = sale;
+  const { told_paid_at: at } = notesOf(sale);
   if (!at || (isOnAccount(store, sale) && openOn(store, sale) > 0)) return;
   if (!String(sale.buyer_payment_status).endsWith('refunded'))
     write.put('transactions', { id, payment_status: 'completed' });
   write.derive('sales', {
     id,
-    told_paid_at: null,
+    ...({ told_paid_at: null } satisfies OrderNotes),
     collected_at: at,
     buyer_paid_at: sale.buyer_paid_at ?? at,
     store_funds_received_at: sale.store_funds_received_at ?? at,

@@ -13,7 +13,7 @@ import { may } from '../../auth/roles';
 import type { MemberRow, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { badRequest } from '../../http/errors';
-import { asInput, type Input, inputList, optionalText, requiredNumber, requiredText } from '../../http/input';
+import { type Input, inputList, optionalText, requiredNumber, requiredText } from '../../http/input';
 import {
   closeRefundOfSupplied,
   closeSale,
@@ -24,6 +24,7 @@ import {
 } from '../money/undo';
 import { keepToPacked } from './edit';
 import { linesOfOrder, packedOf, suppliedOf } from './goods';
+import { sourceNotes } from './notes';
 import { BATCH_ITEMS, BATCHES } from './orders';
 
 // An order is told once how much of each line it gets. The till that decides credits a cash-on-delivery debt itself.
@@ -78,7 +79,7 @@ export function recordSupply(write: Writer, store: Store, sale: Row, quote: Shor
 /** A decision that was made online is lost where the server comes back from a copy. Whoever packed by it tells what it was. */
 export function restoreDecision(write: Writer, store: Store, sale: Row, packed: readonly Row[], key: string): void {
   const isDecided = packed.length > 0 && packed.every((line) => typeof line.fulfilled_selected_quantity === 'number');
-  if (!isDecided || asInput(sale.source).before_edit || store.get(DECISIONS, String(sale.id))) return;
+  if (!isDecided || sourceNotes(sale).before_edit || store.get(DECISIONS, String(sale.id))) return;
   const supply = packed.map((line) => ({
     itemId: String(line.id),
     fulfilledSelectedQuantity: Number(line.fulfilled_selected_quantity),
@@ -113,7 +114,7 @@ export function settleSupply(write: Writer, store: Store, sale: Row): void {
   const decision = store.get(DECISIONS, String(sale.id));
   if (!decision) {
     // Only an edit leaves two tills with different lines. Whatever else came short was supplied short.
-    const isEdited = Boolean(asInput(sale.source).before_edit);
+    const isEdited = Boolean(sourceNotes(sale).before_edit);
     if (isEdited && lines.some((line) => gets(line) !== suppliedOf(line)))
       keepToPacked(write, store, sale, lines, gets);
     return;

@@ -19,6 +19,7 @@ import {
 import { markPaid, noteCollection } from '../../books/orders/collect';
 import { isPackedBeforeEdit, keepToPacked } from '../../books/orders/edit';
 import { noteHandedOver, suppliedOf, withoutMissingStock } from '../../books/orders/goods';
+import { notesOf, toldCollections } from '../../books/orders/notes';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
 import { mayDecideSupply, restoreDecision } from '../../books/orders/short-supply';
@@ -143,6 +144,10 @@ function saleTime(header: Row, { queuedAt }: Operation, now: Date): string {
 /**
  * Who looks after a recorded sale, how far it is, and whether it is paid or void. Devices send the whole record; what
  * was sold, to whom and for how much stays as it was recorded.
+ *
+ * The order of the steps matters. What was called off and has gone all the same stands again first: everything below judges
+ * a standing order. Its lines come before its record, which says what they are short of. Who handed it over and what money
+ * they took is noted before it may be closed, as a void gives that back. The books are settled once all of it is known.
  */
 function changeSale(known: Row, header: Row, operation: Operation, books: Books): void {
   const { store, write } = books;
@@ -176,7 +181,7 @@ function changeSale(known: Row, header: Row, operation: Operation, books: Books)
   carryStageToSale(row, books);
   const isGone = readCurrentStage(null, asInput(row.metadata)) === 'delivered';
   const sale = store.get('sales', id);
-  if (isGone && sale && !sale.handed_over_from)
+  if (isGone && sale && !notesOf(sale).handed_over_from)
     noteHandedOver(write, sale, inputList(operation.payload, 'items'), operation.deviceId);
   takeUnbooked(header, operation, books);
   if (closes) voidSale(before, header, operation, books);
@@ -274,7 +279,7 @@ function takeUnbooked(header: Row, { author, member, deviceId, queuedAt: at }: O
   if (!sale || !isFigure(cents) || cents <= 0) return;
   const till = deviceId ?? null;
   // It goes on telling of it until it has heard how the order stands.
-  if (inputList(sale, 'told_collections').some((money) => money.till === till)) return;
+  if (toldCollections(sale).some((money) => money.till === till)) return;
   if (!may(member, 'payments:process')) throw denied('payments:process');
   const type = tender === 'mobile_money' ? tender : 'payment';
   noteCollection(books.write, sale, { till, cents: Math.round(cents), type, at, by: author.id });
