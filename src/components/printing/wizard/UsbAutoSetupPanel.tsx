@@ -42,6 +42,7 @@ export function UsbAutoSetupPanel({
           title="No, try the next setting"
           onPress={() => setup.test(printer, configIndex + 1, source)}
         />
+        <Button variant="ghost" title="Choose another printer" onPress={setup.chooseAnother} />
         <CopyPrinterSupportDetailsButton variant="compact" />
       </View>
     );

@@ -39,6 +39,16 @@ async function pairCandidate({ source, label, systemName, path, vendorId, produc
   );
 }
 
+/** A printer that works already isn't what the person has come for. One of the same model may be: they choose. */
+const isSaved = ({ systemName, path, portId, vendorId, productId }: UsbCandidate) =>
+  service
+    .getPrinters()
+    .some(
+      ({ address, metadata }) =>
+        [systemName, path, portId].some((place) => place && [address, metadata.path].includes(place)) ||
+        (vendorId && metadata.usbVendorId === vendorId && metadata.usbProductId === productId),
+    );
+
 function recordDetection(found: UsbDiscoveryResult): void {
   const level = ({ found: 'success', none: 'warn', unsupported: 'error' } as const)[found.status];
   recordPrinterDiag(level, `usb.discover.${found.status}`, found.statusLine, {
@@ -74,7 +84,7 @@ export function createUsbSetup() {
     recordDetection(found);
     const recommended = found.candidates.filter((candidate) => candidate.recommended);
     const [only, another] = recommended.length === 1 ? recommended : found.candidates;
-    if (only && !another) await connect(only);
+    if (only && !another && !isSaved(only)) await connect(only);
     else enter({ phase: found.status === 'unsupported' ? 'help' : 'ports' });
   }
 
@@ -151,10 +161,12 @@ export function createUsbSetup() {
     }
   }
 
+  const chooseAnother = () => enter({ phase: 'ports' });
+
   /** A detection whose panel has gone connects nothing. */
   const abandon = () => void ++detection;
 
-  return { store, detect, connect, pick, test, abandon };
+  return { store, detect, connect, pick, test, chooseAnother, abandon };
 }
 
 const identityOf = ({ id, name, address }: PrinterRecord) => ({ printerId: id, name, address });

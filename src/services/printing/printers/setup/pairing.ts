@@ -44,7 +44,9 @@ async function savePaired(
   const setup = { profileId, paperSize, isDefault };
   const saved = findSaved(getPrinters());
   const metadata = { ...saved?.metadata, ...paired.metadata };
-  const updated = saved && (await updatePrinter(saved.id, { ...setup, ...changesIfSaved, metadata }));
+  // It is set up already: a guess mustn't take its place.
+  const kept = saved?.profileId ? { isDefault } : setup;
+  const updated = saved && (await updatePrinter(saved.id, { ...kept, ...changesIfSaved, metadata }));
   return updated ?? addPrinterManual({ ...paired, ...setup, characterSet: 'utf8', enabled: true });
 }
 
