@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useStore } from 'zustand';
+import { useIsInFront } from '@/components/data/in-front';
 import { useModalDismissControls } from '@/components/overlays/use-modal-dismiss-controls';
 import { socketEventConfirmsMomoPayment } from '@/lib/payments/momo-status';
 import { isRecord } from '@/lib/values/guards';
@@ -45,7 +46,7 @@ export function DirectReceivePrompt(props: DirectReceivePromptProps) {
   useEffect(() => prompt.show(), [prompt]);
   const tellStage = useEffectEvent((reached: WalletPromptStage) => onStageChange?.(reached));
   useEffect(() => tellStage(stage), [stage]);
-  useModalDismissControls({ visible: true, onDismiss: () => void prompt.leave(), closeOnBrowserBack: false });
+  useModalDismissControls({ visible: useIsInFront(), onDismiss: () => void prompt.leave(), closeOnBrowserBack: false });
 
   // The event only hastens the next check: a payment counts when the server has answered for its reference.
   useEffect(() => {

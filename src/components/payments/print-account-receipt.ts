@@ -3,6 +3,8 @@ import { showWarningToast } from '@/components/overlays/toast';
 import { loadReceiptPrinting } from '@/components/receipts/load-receipt-printing';
 import type { PrintResult } from '@/lib/printing/print-result';
 import type { AccountReceiptInput } from '@/lib/receipts/account-receipt';
+import type { ReceiptData } from '@/lib/receipts/receipt-data';
+import type { ReceiptFormatOptions } from '@/lib/receipts/slip/blocks';
 import { saleLookTransaction } from '@/lib/receipts/source-receipt';
 import { messageOr } from '@/lib/values/error-message';
 import { customerService } from '@/services/customers';
@@ -14,18 +16,39 @@ import { useAuthStore } from '@/stores/auth-store';
 
 type Receipt = Omit<AccountReceiptInput, 'selectedStore' | 'currencyCode'>;
 
-const run = (work: () => Promise<PrintResult>): Promise<void> =>
-  runPrintOrOfferSetup(
-    async () => showPrintResultFeedback(await work(), 'toast'),
+type Printing = Awaited<ReturnType<typeof loadReceiptPrinting>>;
+
+/** A slip for the printer, and the same for who has none. */
+interface Slip {
+  print(printing: Printing): Promise<PrintResult>;
+  load(printing: Printing): Promise<{ data: ReceiptData; options: ReceiptFormatOptions }>;
+}
+
+async function run(read: () => Promise<Slip>): Promise<void> {
+  const { withoutPrinter } = await import('@/components/receipts/digital-receipt');
+  const ready = () => Promise.all([loadReceiptPrinting(), read()]);
+  await runPrintOrOfferSetup(
+    async () => {
+      const [printing, slip] = await ready();
+      showPrintResultFeedback(await slip.print(printing), 'toast');
+    },
     (failure) => showWarningToast(messageOr(failure, 'Failed to print receipt')),
+    withoutPrinter(async () => {
+      const [printing, slip] = await ready();
+      return slip.load(printing);
+    }),
   );
+}
 
 function print(read: (storeId: string) => Promise<Receipt>): Promise<void> {
   const { selectedStore } = useAuthStore.getState();
   return run(async () => {
-    const [printing, receipt] = await Promise.all([loadReceiptPrinting(), read(selectedStore?.id ?? '')]);
-    const outlet = { selectedStore, currencyCode: selectedStore?.currency_code };
-    return printing.printCustomerAccountReceipt({ ...receipt, ...outlet });
+    const receipt = await read(selectedStore?.id ?? '');
+    const input = { ...receipt, selectedStore, currencyCode: selectedStore?.currency_code };
+    return {
+      print: (printing) => printing.printCustomerAccountReceipt(input),
+      load: (printing) => printing.loadCustomerAccountReceipt(input),
+    };
   });
 }
 
@@ -34,13 +57,16 @@ export function printPaidSaleReceipt(saleId: string): Promise<void> {
   const { selectedStore: outlet } = useAuthStore.getState();
   const storeId = outlet?.id ?? '';
   return run(async () => {
-    const [{ reprintSaleReceipt }, detail, timezone] = await Promise.all([
-      loadReceiptPrinting(),
+    const [detail, timezone] = await Promise.all([
       salesService.getSaleDetail(storeId, saleId),
       loadStoreTimezone(storeId),
     ]);
     if (!detail) throw new Error('The receipt of this sale is not on this till yet.');
-    return reprintSaleReceipt(saleLookTransaction(detail), { outlet, currencyCode: outlet?.currency_code, timezone });
+    const copy = [saleLookTransaction(detail), { outlet, currencyCode: outlet?.currency_code, timezone }] as const;
+    return {
+      print: (printing) => printing.reprintSaleReceipt(...copy),
+      load: (printing) => printing.loadSaleCopy(...copy),
+    };
   });
 }
 

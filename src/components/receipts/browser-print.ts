@@ -5,11 +5,12 @@ import { labelPrintPage, type PrintPage, printFailureText, receiptPrintPage } fr
 import { markupOfElement } from '@/platform/printers/preview-window';
 import { openPrintPage } from '@/services/printing/receipts/print-window';
 
-function show(page: PrintPage): void {
-  void openPrintPage(page).then((outcome) => {
-    if (outcome === 'blocked') showAlert(page.blockedText);
-    if (outcome === 'failed') showWarningToast(printFailureText(page), { duration: 'long', position: 'top' });
-  });
+/** Gives whether it opened. The person has been told why not. */
+async function show(page: PrintPage): Promise<boolean> {
+  const outcome = await openPrintPage(page);
+  if (outcome === 'blocked') showAlert(page.blockedText);
+  if (outcome === 'failed') showWarningToast(printFailureText(page), { duration: 'long', position: 'top' });
+  return outcome === 'opened';
 }
 
 export const printReceiptViaWindow = (bodyHtml: string, jobName?: string) => show(receiptPrintPage(bodyHtml, jobName));
@@ -22,5 +23,5 @@ export const testPrint = (storeName?: string | null) =>
 export function printElementById(elementId: string): void {
   const markup = markupOfElement(elementId);
   if (markup === null) console.error(`[WebPrint] Element with id '${elementId}' not found`);
-  else printReceiptViaWindow(markup, 'Print');
+  else void printReceiptViaWindow(markup, 'Print');
 }

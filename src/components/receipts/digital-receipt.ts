@@ -4,6 +4,7 @@ import type { ReceiptData } from '@/lib/receipts/receipt-data';
 import type { ReceiptFormatOptions } from '@/lib/receipts/slip/blocks';
 import { messageOr } from '@/lib/values/error-message';
 import { sharePdfFile } from '@/platform/printers/pdf-file';
+import { dropPreviewWindow, holdPreviewWindow } from '@/platform/printers/preview-window';
 import { enhancedPrinterService as printers } from '@/services/printing/printers';
 import { receiptLayoutOf } from '@/services/printing/receipts/layout';
 import { printReceiptViaWindow } from './browser-print';
@@ -32,12 +33,15 @@ export async function shareReceipt(load: Load, notePrinted?: () => Promise<void>
 }
 
 export async function printReceiptPage(load: Load, notePrinted?: () => Promise<void>): Promise<void> {
+  holdPreviewWindow();
   try {
     const { data, options } = await load();
-    printReceiptViaWindow((await receiptLayoutOf(data, options)).format('80mm').html, 'Receipt');
+    const { html } = (await receiptLayoutOf(data, options)).format('80mm');
+    if (!(await printReceiptViaWindow(html, 'Receipt'))) return;
     await notePrinted?.();
     showInfoToast('Opening print dialog…');
   } catch (error) {
+    dropPreviewWindow();
     console.error('AirPrint error:', error);
     await shareReceipt(load, notePrinted);
   }

@@ -1,6 +1,25 @@
+import { getElectronApi } from '../app/runtime';
+
+const RECEIPT_SIZE = 'width=300,height=600';
+
+let held: Window | null = null;
+
+/** A browser opens a window for a press alone, and the page that it is for may take longer. The desktop has a dialog. */
+export function holdPreviewWindow(): void {
+  if (getElectronApi()?.printHtml || (held && !held.closed)) return;
+  held = window.open('', '_blank', RECEIPT_SIZE);
+}
+
+/** There is nothing to show after all. */
+export function dropPreviewWindow(): void {
+  held?.close();
+  held = null;
+}
+
 /** Shows a page in a window of its own. False when the browser refuses one. */
 export function openPreviewWindow(html: string, features: string): boolean {
-  const preview = window.open('', '_blank', features);
+  const preview = held && !held.closed ? held : window.open('', '_blank', features);
+  held = null;
   if (!preview) return false;
   preview.document.write(html);
   preview.document.close();

@@ -11,11 +11,16 @@ export function requestPrinterSetup(retry?: () => void, withoutPrinter?: Without
 }
 
 /** Without a printer the setup opens, and the same work runs again after it. Ends with the first attempt. */
-export async function runPrintOrOfferSetup(work: () => unknown, onError: (error: unknown) => void): Promise<void> {
+export async function runPrintOrOfferSetup(
+  work: () => unknown,
+  onError: (error: unknown) => void,
+  withoutPrinter?: WithoutPrinter,
+): Promise<void> {
   try {
     await work();
   } catch (error) {
-    if (isMissingPrinterError(error)) requestPrinterSetup(() => void runPrintOrOfferSetup(work, onError));
+    const again = () => void runPrintOrOfferSetup(work, onError, withoutPrinter);
+    if (isMissingPrinterError(error)) requestPrinterSetup(again, withoutPrinter);
     else onError(error);
   }
 }

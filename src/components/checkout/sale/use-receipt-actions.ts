@@ -4,6 +4,7 @@ import { showAlert } from '@/components/overlays/alerts';
 import { useFiscalPrintArtifact, useReceiptPhone } from '@/components/receipts';
 import type { CompletedSale } from '@/lib/checkout/checkout-sale';
 import { messageOr } from '@/lib/values/error-message';
+import { holdPreviewWindow } from '@/platform/printers/preview-window';
 import { awaitStamp } from '@/services/printing/fiscal';
 import { useAuthStore } from '@/stores/auth-store';
 import type { ReceiptJob } from './receipt-delivery';
@@ -56,7 +57,10 @@ export function useReceiptActions(sale: CompletedSale | null) {
     handlePrintReceipt: () =>
       deliver('print', (delivery, job) => delivery.printReceipt(job, () => setShowPrinterSetup(true))),
     handleShareReceiptPdf: () => deliver('share', (delivery, job) => delivery.shareReceiptPdf(job)),
-    handleAirPrintReceipt: () => deliver('print', (delivery, job) => delivery.printThroughDialog(job)),
+    handleAirPrintReceipt() {
+      holdPreviewWindow();
+      return deliver('print', (delivery, job) => delivery.printThroughDialog(job));
+    },
     handleWizardComplete(printerId: string) {
       setShowPrinterSetup(false);
       if (!printerId || !sale) return;

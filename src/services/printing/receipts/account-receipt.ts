@@ -5,14 +5,18 @@ import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { enhancedPrinterService } from '../printers';
 import { prepareStorePrinter } from './store-printer';
 
-/** Fails unless the receipt went to the printer or its queue. */
-export async function printCustomerAccountReceipt(input: AccountReceiptInput): Promise<PrintResult> {
+export async function loadCustomerAccountReceipt(input: AccountReceiptInput) {
   const { receiptData, customFooter } = buildCustomerAccountReceiptData(input);
   const store = { ...receiptData.store, phone: await resolveReceiptPhone(input.selectedStore) };
   const timezone = await loadStoreTimezone(receiptData.transaction.store_id);
+  return { data: { ...receiptData, store }, options: { customFooter, timezone } };
+}
+
+/** Fails unless the receipt went to the printer or its queue. */
+export async function printCustomerAccountReceipt(input: AccountReceiptInput): Promise<PrintResult> {
+  const { data, options } = await loadCustomerAccountReceipt(input);
   const { printer } = await prepareStorePrinter();
-  const options = { customFooter, timezone, printerId: printer.id, cutPaper: true };
-  const result = await enhancedPrinterService.printReceipt({ ...receiptData, store }, options);
+  const result = await enhancedPrinterService.printReceipt(data, { ...options, printerId: printer.id, cutPaper: true });
   if (!result.success) throw new Error(result.error || 'Failed to print receipt');
   return result;
 }

@@ -1,5 +1,5 @@
 import type { PrinterRecord } from '@/lib/printing/printer';
-import { enhancedPrinterService, ensurePrinterConnection } from '../printers';
+import { enhancedPrinterService } from '../printers';
 
 /** The default printer, else the first; null when none is saved. */
 export async function findStorePrinter(): Promise<PrinterRecord | null> {
@@ -12,6 +12,5 @@ export async function findStorePrinter(): Promise<PrinterRecord | null> {
 export async function prepareStorePrinter(): Promise<{ printer: PrinterRecord }> {
   const printer = await findStorePrinter();
   if (!printer) throw new Error('No printer configured. Pair a printer in Settings, then try again.');
-  await ensurePrinterConnection();
   return { printer };
 }
