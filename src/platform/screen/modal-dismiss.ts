@@ -68,6 +68,11 @@ function countModalInRouterSteps(): void {
       go(pages);
       return;
     }
+    if (ownStep) {
+      // Two steps at once end one page too far.
+      afterModalHistory(() => history.go(pages));
+      return;
+    }
     const isOnModal = currentModal() !== undefined;
     clearTimeout(routerStep ?? undefined);
     routerStep = setTimeout(endRouterStep, STEP_LIMIT_MS);

@@ -30,6 +30,8 @@ const SHORTEST_CODE = 4;
 /** On the page a letter may as well begin a word, which goes into the search. One finger looks for the next letter. */
 const TYPING_GAP_MS = 1000;
 
+const NEXT_KEY_MS = 16;
+
 export function shouldIgnoreShortcutTarget(target: unknown, { allowInEditable = false } = {}): boolean {
   if (allowInEditable || typeof HTMLElement === 'undefined' || !(target instanceof HTMLElement)) return false;
   return (
@@ -51,6 +53,7 @@ type Field = HTMLInputElement | HTMLTextAreaElement;
 
 /** Characters that came as quickly as a scanner's, and what stood in the fields into which they went. */
 let burst: { text: string; at: number; fields: Map<Field, string> } | null = null;
+/** When the last key was heard of, which is later than it was pressed while the page is busy. */
 let lastKeyAt = Number.NEGATIVE_INFINITY;
 let lastScanAt = Number.NEGATIVE_INFINITY;
 
@@ -97,8 +100,15 @@ function runBinding(event: KeyboardEvent): void {
     held = null;
     if (bindings.has(binding)) binding.run(event);
   };
-  if (isCharacter(event)) held = { key: event.key, timer: setTimeout(run, dialog ? SCAN_GAP_MS : TYPING_GAP_MS) };
-  else binding.run(event);
+  if (!isCharacter(event)) {
+    binding.run(event);
+    return;
+  }
+  // Twice, as a busy page may hear of the next key only after the first timer.
+  const runNext = () => {
+    if (held) held.timer = setTimeout(run, NEXT_KEY_MS);
+  };
+  held = { key: event.key, timer: setTimeout(runNext, dialog ? SCAN_GAP_MS : TYPING_GAP_MS) };
 }
 
 const fieldOf = ({ target }: Event): Field | null =>
@@ -140,7 +150,7 @@ function takeScan(event: KeyboardEvent, { text, fields }: NonNullable<typeof bur
   const field = fieldOf(event);
   if (field && mayHoldCode(field) && !(isInDialog && taker)) return false;
   take(event);
-  lastScanAt = event.timeStamp;
+  lastScanAt = performance.now();
   for (const [typedInto, before] of fields) putBack(typedInto, before);
   taker?.take(text);
   return true;
@@ -148,7 +158,7 @@ function takeScan(event: KeyboardEvent, { text, fields }: NonNullable<typeof bur
 
 function onKeyDown(event: KeyboardEvent): void {
   if (isReplaying) return;
-  lastKeyAt = event.timeStamp;
+  lastKeyAt = performance.now();
   const scanned = recorder ? null : scannedBy(event);
   if (scanned && takeScan(event, scanned)) return;
   if (event.key === 'Tab' || event.key?.startsWith('Arrow')) walksByKeyboard = true;

@@ -7,11 +7,14 @@ import { Icon } from '@/components/base/Icon';
 import { MenuPlacesContext } from '@/components/navigation/frame-menu';
 import { withInFront } from '@/components/navigation/InFront';
 import { useShowsFloatingTabBar } from '@/components/navigation/tab-bar-clearance';
-import { useTillShortcuts } from '@/components/shortcuts';
+import { showWarningToast } from '@/components/overlays/toast';
+import { useScan, useTillShortcuts } from '@/components/shortcuts';
 import { DrawerContext } from '@/components/workspace/drawer';
-import { TILL_HOME_HREF } from '@/lib/landing/routes';
+import { REGISTER_HREF, TILL_HOME_HREF } from '@/lib/landing/routes';
+import { pathsMatch } from '@/lib/navigation/paths';
 import { bareTeamMemberMustLeavePath } from '@/lib/navigation/route-tables';
 import { resolveTabsInitialRouteName } from '@/services/session/landing';
+import { getObservedPathname } from '@/stores/navigation';
 import { succeedOutletLaunch } from '@/stores/outlet-launch-store';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
@@ -67,6 +70,12 @@ function Workspace({ storeId }: { storeId: string }) {
   const screens = useRef<View>(null);
 
   useTillShortcuts();
+  // Until the register itself is there to take it.
+  useScan((code) => showWarningToast(`${code} was not added. The till is still opening: scan it again.`), {
+    when: () => pathsMatch(getObservedPathname(), REGISTER_HREF),
+    overDialogs: true,
+    isFallback: true,
+  });
   useOwnerFirstRunWizard(storeId);
   useMessageWatch(storeId);
   useEffect(() => succeedOutletLaunch(), []);
