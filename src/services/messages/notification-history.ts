@@ -23,6 +23,7 @@ export interface NotificationHistoryItem {
 export type NewHistoryItem = Pick<NotificationHistoryItem, 'type' | 'title'> &
   Partial<Pick<NotificationHistoryItem, 'body' | 'data' | 'storeId' | 'storeName'>>;
 
+/** Of what people are told, and again of the events of sync. */
 const KEEP_LIMIT = 50;
 const KEEP_DAYS = 7;
 const FLUSH_DELAY_MS = 2000;
@@ -68,6 +69,16 @@ export const notificationHistoryService = {
         db.runAsync('UPDATE notification_history SET action = ?, action_at = ? WHERE id = ?', [action, actionAt, id]),
       'notificationHistory:updateAction',
     );
+  },
+
+  /** The newest item that hasn't been tapped yet and came with exactly this. */
+  async findByData(data: NotificationHistoryItem['data']): Promise<NotificationHistoryItem | null> {
+    const db = await getLocalDb();
+    const row = await db.getFirstAsync<SqlRow>(
+      "SELECT * FROM notification_history WHERE data = ? AND action <> 'tapped' ORDER BY received_at DESC LIMIT 1",
+      [JSON.stringify(data)],
+    );
+    return row && readItem(row);
   },
 
   /** The newest items of all outlets. */
@@ -172,10 +183,12 @@ async function cleanUp(db: LocalDb): Promise<void> {
   const oldest = new Date();
   oldest.setDate(oldest.getDate() - KEEP_DAYS);
   await db.runAsync('DELETE FROM notification_history WHERE received_at < ?', [oldest.toISOString()]);
-  await db.runAsync(
-    `DELETE FROM notification_history
-     WHERE id NOT IN (SELECT id FROM notification_history ORDER BY received_at DESC LIMIT ${KEEP_LIMIT})`,
-  );
+  for (const kind of ["type = 'sync_debug'", "type <> 'sync_debug'"]) {
+    await db.runAsync(
+      `DELETE FROM notification_history WHERE ${kind} AND id NOT IN
+        (SELECT id FROM notification_history WHERE ${kind} ORDER BY received_at DESC LIMIT ${KEEP_LIMIT})`,
+    );
+  }
 }
 
 /** What waits to be written, or is being written just now, is shown all the same. */
@@ -186,9 +199,10 @@ function mergeBuffered(
   const stored = rows.map(readItem);
   const ids = new Set(stored.map((item) => item.id));
   const buffered = [...inFlight, ...pending].filter((item) => isWanted(item) && !ids.has(item.id));
+  const left = { sync: KEEP_LIMIT, people: KEEP_LIMIT };
   return [...stored, ...buffered.map((item) => ({ ...item }))]
     .sort((a, b) => (a.receivedAt < b.receivedAt ? 1 : Number(a.receivedAt > b.receivedAt) * -1))
-    .slice(0, KEEP_LIMIT);
+    .filter(({ type }) => left[type === 'sync_debug' ? 'sync' : 'people']-- > 0);
 }
 
 function readItem(row: SqlRow): NotificationHistoryItem {

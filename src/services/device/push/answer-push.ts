@@ -44,16 +44,20 @@ export async function answerSyncPush(push: SyncPushData, source?: PushSource): P
 async function record(push: SyncPushData, source: PushSource | undefined, openStoreId: string) {
   if (source === 'receive' && push.silent !== true) useNotificationStore.getState().incrementUnread();
   const warn = (error: unknown) => console.warn('[usePushNotifications] History not written:', error);
-  const item = await notificationHistoryService
-    .add({
-      type: push.reason ?? 'sync',
-      title: push.notificationTitle ?? getNotificationTitle(push),
-      body: push.notificationBody ?? getNotificationBody(push),
-      data: { ...push },
-      storeId: push.store_id ?? openStoreId,
-      storeName: push.store_name,
-    })
-    .catch(warn);
+  // What is tapped has mostly been listed when it came.
+  const listed = source === 'tap' ? await notificationHistoryService.findByData({ ...push }).catch(warn) : null;
+  const item =
+    listed ??
+    (await notificationHistoryService
+      .add({
+        type: push.reason ?? 'sync',
+        title: push.notificationTitle ?? getNotificationTitle(push),
+        body: push.notificationBody ?? getNotificationBody(push),
+        data: { ...push },
+        storeId: push.store_id ?? openStoreId,
+        storeName: push.store_name,
+      })
+      .catch(warn));
   const mark = async (action: string) => {
     if (item) await notificationHistoryService.updateAction(item.id, action).catch(warn);
   };

@@ -9,6 +9,8 @@ import { pushService } from './push-service';
 export function startPushNotifications(): () => void {
   if (!pushPlatform.canReceive) return () => {};
   let triedFor = '';
+  /** The server sends to whoever has given it the token last, for the outlets of that merchant. */
+  let registeredFor = '';
   const follow = () => {
     const session = useAuthStore.getState();
     const storeId = openStoreIdOf(session);
@@ -20,9 +22,13 @@ export function startPushNotifications(): () => void {
     if (!session.user || !storeId) return pushService.removeListeners();
     // Not earlier: the tap that opened the application is given once, and needs an outlet to be answered.
     pushService.onSyncNotification((push, { source }) => answerSyncPush(push, source));
-    if (!isOnline || pushService.isRegistered()) return;
+    const owner = [session.user.id, session.selectedStore?.merchant_id ?? storeId].join();
+    if (!isOnline || registeredFor === owner) return;
     pushService
       .registerWithServer()
+      .then((isDone) => {
+        if (isDone) registeredFor = owner;
+      })
       .catch((error) => console.error('[usePushNotifications] Registration failed:', error));
   };
   const stops = [useAuthStore.subscribe(follow), subscribeToNetworkStatus(follow), () => pushService.removeListeners()];

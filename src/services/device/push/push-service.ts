@@ -1,5 +1,5 @@
 import { PUSH_PROJECT_ID } from '@/constants/deployment';
-import { DeviceLabelRequiredError, requireLabeledDeviceId } from '@/lib/access/device-utils';
+import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { isForAnotherOutlet, readSyncPush, type SyncPushData } from '@/lib/messages/sync-push';
 import { filledText } from '@/lib/values/server-row';
@@ -44,7 +44,7 @@ class PushService {
     const token = this.token ?? (await this.register());
     if (!token) return false;
     try {
-      const deviceId = await requireLabeledDeviceId();
+      const deviceId = await getOrCreateDeviceId();
       const storeId = await secureStorage.getCurrentStoreId();
       if (!storeId) {
         console.log('[PushService] No store ID available, skipping server registration');
@@ -55,9 +55,7 @@ class PushService {
       console.log('[PushService] Token registered with server for device:', deviceId);
       return true;
     } catch (error) {
-      if (error instanceof DeviceLabelRequiredError)
-        console.log('[PushService] Skipping token registration: device label required');
-      else console.error('[PushService] Failed to register token with server:', error);
+      console.error('[PushService] Failed to register token with server:', error);
       return false;
     }
   }
