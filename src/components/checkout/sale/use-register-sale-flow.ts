@@ -13,6 +13,7 @@ import { shouldRequireNamedFieldCustomer } from '@/lib/field/field-selling';
 import { resolveStoreTaxConfig } from '@/lib/tax';
 import { resolveStaffDisplayName } from '@/lib/text/person-name';
 import { recheckCartStock } from '@/services/sales/checkout/stock-check';
+import { partnerPricesRead } from '@/services/sales/till/partner-pricing-sync';
 import { setTillPaymentCloser } from '@/services/sales/till/till-session';
 import {
   refreshPosPaymentPolicyFromApi,
@@ -123,6 +124,7 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
   }
 
   async function openPayment(options: PayOptions): Promise<void> {
+    await partnerPricesRead();
     if (useCartStore.getState().partnerChoiceRequired) {
       return showAlert(
         'Choose a partnership',

@@ -22,6 +22,17 @@ function findPartnership(storeId: string, customerId: string, chosenId: string |
   }).catch(() => PUBLIC_PRICES);
 }
 
+let reading: unknown = null;
+
+/** Resolves once the customer's own prices are in the cart, for who charges as soon as the customer is chosen. */
+export async function partnerPricesRead(): Promise<void> {
+  let awaited: unknown;
+  while (awaited !== reading) {
+    awaited = reading;
+    await awaited;
+  }
+}
+
 /** Keeps the cart's price book in step with its outlet, customer and chosen partnership, until the returned function is called. */
 export function startPartnerPricingSync(): () => void {
   const cart = useCartStore.getState;
@@ -43,7 +54,9 @@ export function startPartnerPricingSync(): () => void {
     generation += 1;
     const mine = generation;
 
-    const found = storeId && customerId ? await findPartnership(storeId, customerId, salePartnerId) : PUBLIC_PRICES;
+    const read = storeId && customerId ? findPartnership(storeId, customerId, salePartnerId) : null;
+    reading = read;
+    const found = read ? await read : PUBLIC_PRICES;
     if (mine !== generation) return;
     if (found.partnerId) cart().setSalePartnerId(found.partnerId);
     cart().setPartnerPersona(found);
