@@ -16,7 +16,7 @@ import { summarizeCollections } from '@/lib/receivables/follow-up/collections-du
 import { filterCustomerOutstandingRows } from '@/lib/receivables/follow-up/outstanding';
 import { listCollectionsDue } from '@/services/receivables/debtors';
 import { useAuthStore } from '@/stores/auth-store';
-import { buildDebtorsReportHtml, DEBTORS_TITLE, noDebtorsText } from './debtors-report';
+import { buildDebtorsReportHtml, DEBTORS_TITLE, noDebtorsText, saveDebtorsCsv } from './debtors-report';
 
 /** Who owes what, since when and for which sales. */
 export function CollectionsDueScreen() {
@@ -70,7 +70,12 @@ function Debtors() {
       subtitle="Age counts from the oldest charge"
       exportMenu={{
         items: isReady
-          ? buildReportExportMenuItems({ printTitle: DEBTORS_TITLE, buildPrintHtml, rowCount: count })
+          ? buildReportExportMenuItems({
+              printTitle: DEBTORS_TITLE,
+              buildPrintHtml,
+              rowCount: count,
+              onExportCsv: count > 0 ? () => void saveDebtorsCsv(rows) : undefined,
+            })
           : [],
       }}
       searchQuery={search}

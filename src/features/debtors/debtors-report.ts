@@ -1,12 +1,21 @@
+import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { buildStandardReportHtml } from '@/lib/documents/report-page';
 import { type CollectionDue, summarizeCollections } from '@/lib/receivables/follow-up/collections-due';
 import { customerCountText } from '@/lib/receivables/follow-up/outstanding';
+import { buildCollectionsCsv } from '@/lib/reports/day-close/csv';
 import type { MoneyFormatter } from '@/lib/sales/allocation/breakdown-text';
+import { reportExportService } from '@/services/documents';
 
 export const DEBTORS_TITLE = 'Debtors';
 
 export const noDebtorsText = (loadedCount: number) =>
   loadedCount > 0 ? 'No matching customers' : 'Nobody owes right now';
+
+export const saveDebtorsCsv = (rows: readonly CollectionDue[]): Promise<void> =>
+  reportExportService.exportCsv({ fileName: 'debtors', content: buildCollectionsCsv(rows) }).then(
+    () => showSuccessToast('Debtors CSV downloaded'),
+    () => showErrorToast('Could not download the debtors.'),
+  );
 
 interface DebtorsReport {
   outletName?: string | null;

@@ -1,3 +1,4 @@
+import { router } from 'expo-router';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
@@ -13,6 +14,7 @@ import {
   type FiscalInbox,
   type FiscalInboxAction,
   fiscalModeLabel,
+  fiscalOutletSetupHref,
   isSimulatorInbox,
 } from '@/lib/fiscal/inbox';
 import { fiscalApiError } from '@/services/printing/fiscal';
@@ -124,6 +126,8 @@ function InboxBody({ inbox, storeId, currencyCode, canAct, onChanged }: InboxBod
           <EmptyState
             icon={inbox.enabled ? 'checkmark-done-outline' : 'receipt-outline'}
             title={emptyInboxText(inbox)}
+            actionLabel={canAct && !inbox.enabled ? 'Set up EVAT' : undefined}
+            onAction={() => router.push(fiscalOutletSetupHref(storeId))}
           />
         }
         renderItem={({ item: { event, queue }, index }) => (

@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import { printDocumentA4 } from '@/components/documents/print-document';
 import { Banner, Button, Card } from '@/components/kit';
 import { Heading, Hint, layout } from '@/components/printing/parts';
+import { DOCUMENT_KIND_ORDER, DOCUMENT_KINDS } from '@/lib/documents/kinds';
 import { type A4PrinterOption, buildA4PrinterOptions, isSavedA4PrinterMissing } from '@/lib/printing/queue-kinds';
 import { getElectronApi } from '@/platform/app/runtime';
 import { useAuthStore } from '@/stores/auth-store';
@@ -23,7 +24,8 @@ function useA4Options(): A4PrinterOption[] | null {
 }
 
 export function DocumentPrinterCard() {
-  const { a4PrinterName, a4PrinterLabel, a4Silent, setA4Printer, setA4Silent } = useDocumentPrintStore();
+  const { a4PrinterName, a4PrinterLabel, a4Silent, targets, setA4Printer, setA4Silent, setTarget } =
+    useDocumentPrintStore();
   const outletName = useAuthStore((state) => state.selectedStore?.name ?? '');
   const options = useA4Options();
   const [isTesting, setIsTesting] = useState(false);
@@ -63,6 +65,16 @@ export function DocumentPrinterCard() {
           onPress={() => setA4Silent(!a4Silent)}
         />
       ) : null}
+      {DOCUMENT_KIND_ORDER.filter((kind) => DOCUMENT_KINDS[kind].receiptCapable).map((kind) => (
+        <OptionRow
+          key={kind}
+          kind="checkbox"
+          label={`${DOCUMENT_KINDS[kind].label} always on A4`}
+          hint={DOCUMENT_KINDS[kind].description}
+          selected={targets[kind] === 'a4'}
+          onPress={() => setTarget(kind, targets[kind] === 'a4' ? null : 'a4')}
+        />
+      ))}
       <Button variant="secondary" title="Print A4 test page" loading={isTesting} onPress={test} />
     </Card>
   );

@@ -59,8 +59,9 @@ function offer(
 export function getPlatformPrintCapabilities(): PlatformPrintCapabilities {
   const target = getRuntimeTarget();
   if (target === 'native') {
-    const device_builtin = terminal.printer !== null || __DEV__;
-    return offer('android', { bluetooth_ble: true, bluetooth_spp: true, wifi_tcp: true, device_builtin });
+    const hasModule = terminal.printer !== null;
+    const device_builtin = hasModule || __DEV__;
+    return offer('android', { bluetooth_ble: true, bluetooth_spp: hasModule, wifi_tcp: true, device_builtin });
   }
   const hasSerial = webSerial() !== null;
   if (target === 'web-electron') {

@@ -36,7 +36,7 @@ const CREDIT_FILTERS: Readonly<Record<CreditFilter, string>> = {
 };
 
 const SEARCHED_COLUMNS = ['c.name', 'c.phone', 'c.email', 'c.address', 'c.town'];
-const QUICK_SEARCH_LIMIT = 10;
+export const QUICK_SEARCH_LIMIT = 10;
 const EXPORT_LIMIT = 50_000;
 
 /** A number is typed with its zero and its blanks, and stored without either. */

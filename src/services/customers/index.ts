@@ -21,7 +21,13 @@ import { deleteCustomer, updateCustomer } from './update';
 import { getOrCreateDefaultCustomer } from './walk-in';
 
 export { CustomerClaimError, isCustomerClaimError } from './claim';
-export { type CreditFilter, type DirectoryPage, type OwnerMatch, queryStoreOutstandingCredit } from './directory';
+export {
+  type CreditFilter,
+  type DirectoryPage,
+  type OwnerMatch,
+  QUICK_SEARCH_LIMIT,
+  queryStoreOutstandingCredit,
+} from './directory';
 export type { Customer } from './read';
 
 /** An outlet's book of customers. What they owe and pay is in `services/receivables`. */

@@ -15,8 +15,8 @@ import { ChangePanel } from './ChangePanel';
 import { QuickAmounts } from './QuickAmounts';
 import { useCashSale } from './use-cash-sale';
 
-/** A counter's scanner types a code and Enter into whatever has the focus. Nobody hands over that much. */
-const MOST_CHANGE_CENTS = 100_000_000;
+/** On a phone a scanner types its code and Enter into whatever has the focus. Nobody gives that much back. */
+const MOST_CHANGE_CENTS = 1_000_000_000;
 
 export function CashStep({ sheet }: { sheet: PaymentSheet }) {
   const { sale, isProcessing } = sheet;
@@ -35,7 +35,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
   const isEntered = text !== '';
   const offersCheque = isEntered && preview.isPartialPayment && sale.chequesAllowed;
   const balanceByCheque = offersCheque && wantsCheque;
-  const isTooMuch = received - cashDue > MOST_CHANGE_CENTS;
+  const isTooMuch = (preview.changeToCredit ? preview.newCredit : preview.change) > MOST_CHANGE_CENTS;
   const isShort = isEntered && received < cashDue && (!isNamed || received === 0);
   const canConfirm = !isLoading && !isShort && !isTooMuch;
 

@@ -9,7 +9,7 @@ import { Button, EmptyState, KIT_RADIUS, Sheet, StatusBadge, TextField } from '@
 import { Hint } from '@/components/kit/Words';
 import { customerDueListScopeForMembership } from '@/lib/customers/owner-book';
 import { customerBalancePillLabel } from '@/lib/receivables/customer-due';
-import { type Customer, customerService } from '@/services/customers';
+import { type Customer, customerService, QUICK_SEARCH_LIMIT } from '@/services/customers';
 import { useAuthStore } from '@/stores/auth-store';
 import { localDataEvents } from '@/stores/local-data-events';
 import { rowHighlight } from '@/theme/interaction';
@@ -141,6 +141,11 @@ function Picker({
             onPress={() => pick(item)}
           />
         )}
+        ListFooterComponent={
+          found?.rows.length === QUICK_SEARCH_LIMIT ? (
+            <Hint style={styles.more}>There may be more. Type more of the name or the phone number.</Hint>
+          ) : null
+        }
         ListEmptyComponent={
           found ? <EmptyState icon="people-outline" {...empty} /> : <ActivityIndicator color={colors.primary} />
         }
@@ -207,6 +212,7 @@ function CustomerRow(props: { customer: Customer; currencyCode: string; isCurren
 const styles = StyleSheet.create({
   // With large text the head of the sheet leaves it less.
   picker: { gap: 12, flexShrink: 1 },
+  more: { padding: 12, textAlign: 'center' },
   row: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -17,7 +17,7 @@ export function ProblemReportSheet({ onClose }: { onClose(): void }) {
   const send = () => {
     setIsSending(true);
     setError('');
-    void submitDiagnosticReport({ note })
+    void submitDiagnosticReport({ note, includeLogs: true })
       .then(setOutcome, (failure) => setError(messageOr(failure, 'Could not send the report.')))
       .finally(() => setIsSending(false));
   };

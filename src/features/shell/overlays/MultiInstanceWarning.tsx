@@ -9,6 +9,9 @@ import { useThemeColor } from '@/theme/theme-store';
 
 const TEXT = 'Vesk POS is open in another tab. You can keep selling here — that tab is handling sync.';
 
+/** The only tab is second to itself for a moment while it takes over. */
+const HOLD_MS = 1000;
+
 /** For the browser alone: this tab isn't the one that talks to sync. */
 export function MultiInstanceWarning() {
   const colors = useThemeColor();
@@ -18,10 +21,18 @@ export function MultiInstanceWarning() {
 
   useEffect(() => {
     const manager = getSingleInstanceManager();
-    const follow = () => setIsSecondary(manager.getStatus() === 'secondary');
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const follow = () => {
+      clearTimeout(timer);
+      const isNow = manager.getStatus() === 'secondary';
+      timer = setTimeout(() => setIsSecondary(isNow), isNow ? HOLD_MS : 0);
+    };
     follow();
     manager.addListener(follow);
-    return () => manager.removeListener(follow);
+    return () => {
+      clearTimeout(timer);
+      manager.removeListener(follow);
+    };
   }, []);
 
   if (!isSecondary || isDismissed) return null;

@@ -1,4 +1,5 @@
 import { secureStorage } from '@/lib/access/secure-storage';
+import { withinServerWait } from '@/lib/async/server-or-device';
 import { nowIso } from '@/lib/dates/time';
 import { getVersionInfo } from '@/lib/diagnostics/version-info';
 import { newId } from '@/lib/ids';
@@ -59,16 +60,18 @@ export async function submitDiagnosticReport(options: DiagnosticReportOptions = 
   };
   const { clientReportId } = entry;
   await append(entry);
-  const { remaining, tickets, reportIds } = await flushDiagnosticOutbox();
-  const queued = (await readDiagnosticOutbox()).some((waiting) => waiting.clientReportId === clientReportId);
+  // On a bad line it is sent later, and nobody waits for that.
+  const flushed = await withinServerWait(flushDiagnosticOutbox()).catch(() => null);
+  const waiting = await readDiagnosticOutbox();
+  const queued = waiting.some((report) => report.clientReportId === clientReportId);
   if (!queued) lastSent = entry;
   return {
     queued,
     sent: !queued,
     clientReportId,
-    pendingCount: remaining,
-    ticket: tickets.get(clientReportId) ?? null,
-    reportId: reportIds.get(clientReportId) ?? null,
+    pendingCount: flushed?.remaining ?? waiting.length,
+    ticket: flushed?.tickets.get(clientReportId) ?? null,
+    reportId: flushed?.reportIds.get(clientReportId) ?? null,
   };
 }
 

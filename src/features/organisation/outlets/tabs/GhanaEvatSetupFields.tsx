@@ -7,7 +7,7 @@ import { FISCAL_MODES, type FiscalMode } from '@/lib/fiscal/mode';
 import { applyGraSandboxSampleToForm, showGraSandboxTestDetailsButton } from '@/lib/fiscal/sandbox-sample';
 import type { OutletForm } from '@/lib/organisation/outlet-form';
 import { GHANA_LEGAL_NAME_MAX, type GhanaEvatStatus } from '@/lib/tax/evat-settings';
-import { fetchGraSandboxSampleDetails, fiscalApiError } from '@/services/printing/fiscal';
+import { fetchGraSandboxSampleDetails, fiscalApiError, isFiscalLiveHidden } from '@/services/printing/fiscal';
 import { Field, Hint, HubChip, QuietButton } from '../fields';
 
 const MODE_LABELS: Record<FiscalMode, string> = { simulator: 'Simulator', sandbox: 'GRA sandbox', live: 'Live' };
@@ -47,6 +47,7 @@ export function GhanaEvatSetupFields({ form, change, storeId, canUpdate, ...test
       setSampleNote(fiscalApiError(error).message);
     }
   };
+  const modes = FISCAL_MODES.filter((mode) => mode !== 'live' || form.fiscalMode === mode || !isFiscalLiveHidden());
   const needsKey = form.fiscalMode !== 'simulator';
   return (
     <DemoCard>
@@ -57,7 +58,7 @@ export function GhanaEvatSetupFields({ form, change, storeId, canUpdate, ...test
       />
       <DemoLabel>Mode</DemoLabel>
       <View style={styles.chips}>
-        {FISCAL_MODES.map((mode) => (
+        {modes.map((mode) => (
           <HubChip
             key={mode}
             label={MODE_LABELS[mode]}
