@@ -4,6 +4,8 @@ import { useDraftView, useIntakeDraft } from '@/components/intake/use-intake-dra
 import { Banner, Button } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
+import { MerchantOutletPickerChips } from '@/components/organisation/merchant-chrome';
+import type { usePriceBookOutletId } from '@/components/organisation/use-partners-scope';
 import { ReportScreenLayout } from '@/components/report';
 import { REOPENED_MESSAGE } from '@/services/catalog/intake/draft';
 import type { KeptDraft } from '@/services/catalog/intake/kept-draft';
@@ -20,7 +22,7 @@ const TABLE = 'table';
 interface BulkProductAddScreenProps {
   merchantId: string;
   userId: string;
-  storeId: string | null;
+  outlet: Pick<ReturnType<typeof usePriceBookOutletId>, 'storeId' | 'storeName' | 'choices' | 'chooseOutlet'>;
   rights: IntakeRights;
 }
 
@@ -57,17 +59,53 @@ interface OpenDraftProps extends Omit<BulkProductAddScreenProps, 'userId'> {
   target: TargetCatalog;
 }
 
-function OpenDraft({ draft, target, ...place }: OpenDraftProps) {
+/** The stock of an import goes to one outlet, which has to sell from the catalog. */
+function useStockOutlet(
+  { storeId, storeName, choices, chooseOutlet }: OpenDraftProps['outlet'],
+  sellers?: readonly string[],
+) {
+  const offered = choices.filter(({ id }) => !sellers || sellers.includes(id));
+  const chosen = offered.find(({ id }) => id === storeId) ?? offered[0];
+  const sells = !sellers || !storeId || sellers.includes(storeId);
+  return {
+    storeId: chosen?.id ?? storeId,
+    storeName: chosen?.name ?? storeName,
+    picker: (
+      <>
+        <MerchantOutletPickerChips
+          label="Stock goes to"
+          outlets={offered}
+          selectedId={chosen?.id ?? null}
+          onSelect={chooseOutlet}
+        />
+        {sells || chosen ? null : (
+          <Banner tone="warning">
+            {`${storeName ?? 'The open outlet'} doesn’t sell from this catalog, so it can’t keep stock of it. Import without stock, or open an outlet that does.`}
+          </Banner>
+        )}
+      </>
+    ),
+  };
+}
+
+function OpenDraft({ draft, target, outlet, ...place }: OpenDraftProps) {
   const onBack = useSafeBackHandler();
   const { loaded, saveError, isElsewhere } = useDraftView(draft);
   const { view } = useLocalSearchParams<{ view?: string }>();
-  const workbench = useIntakeWorkbench(draft, { ...place, wizardMode: view !== TABLE });
+  const { picker: outletPicker, ...stockOutlet } = useStockOutlet(outlet, target.sellers[place.catalogId]);
+  const workbench = useIntakeWorkbench(draft, { ...place, ...stockOutlet, wizardMode: view !== TABLE });
   useLeaveQuestion({
     isAsked: useStore(workbench.store, ({ busy }) => busy),
     message: 'The import is still running, and would stop here.',
   });
-  const picker = <CatalogPicker target={target} />;
-  const name = target.catalogs.find(({ id }) => id === place.catalogId)?.name ?? 'your catalog';
+  const picker = (
+    <>
+      <CatalogPicker target={target} />
+      {outletPicker}
+    </>
+  );
+  const catalog = target.catalogs.find(({ id }) => id === place.catalogId)?.name ?? 'your catalog';
+  const name = stockOutlet.storeName ? `${catalog} · stock at ${stockOutlet.storeName}` : catalog;
   if (loaded)
     return (
       <WorkbenchContext value={workbench}>

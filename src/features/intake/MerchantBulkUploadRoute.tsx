@@ -15,7 +15,7 @@ export function MerchantBulkUploadRoute() {
   const { merchantId, loading } = useActiveMerchantId();
   const { can, loading: areRightsLoading } = useMerchantRights();
   const userId = useAuthStore(({ user }) => user?.id ?? null);
-  const { storeId } = usePriceBookOutletId();
+  const { storeId, storeName, choices, chooseOutlet } = usePriceBookOutletId();
   const { gateRole } = usePermission(storeId);
   if (merchantId && userId && !areRightsLoading && passesCatalogImportGate(gateRole, can))
     return (
@@ -23,7 +23,7 @@ export function MerchantBulkUploadRoute() {
         key={`${userId}:${merchantId}`}
         merchantId={merchantId}
         userId={userId}
-        storeId={storeId}
+        outlet={{ storeId, storeName, choices, chooseOutlet }}
         rights={{
           canAdjustStock: can('inventory', 'adjust'),
           canReadMedia: can('product_media', 'read'),

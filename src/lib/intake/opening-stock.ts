@@ -40,17 +40,14 @@ export const stockRowsWithQuantity = (rows: readonly BulkProductRow[]): number =
 export const needsStockUnitDecision = (rows: readonly BulkProductRow[]): boolean =>
   unpublishedStockRows(rows).some((row) => unnamedUnits(row).includes('stockUnit'));
 
-/** Gives a place to every row that names none. */
-export const applyOpeningStockPlace = (
-  rows: readonly BulkProductRow[],
-  location: string,
-  ids?: ReadonlySet<string>,
-): BulkProductRow[] =>
-  rows.map((row) =>
-    row.publishedProductId || row.openingStockLocation.trim() || (ids && !ids.has(row.id))
-      ? row
-      : { ...row, openingStockLocation: location },
-  );
+interface StockPlace {
+  id: string;
+  label: string;
+}
+
+/** As a list may name it. "Aisle 3" is none. */
+export const findPlace = <Place extends StockPlace>(places: readonly Place[], named: string): Place | undefined =>
+  places.find(({ id, label }) => id === named.trim() || label.toLowerCase() === named.trim().toLowerCase());
 
 export const countRowsWithOpeningLocation = (rows: readonly BulkProductRow[]): number =>
   unpublishedStockRows(rows).filter(({ openingStockLocation }) => openingStockLocation.trim()).length;
@@ -69,12 +66,21 @@ export interface OpeningStock {
   location?: string;
 }
 
+export interface StockPlaces {
+  /** Those that the outlet has. Without them the server looks the named one up. */
+  places?: readonly StockPlace[] | null;
+  /** For rows that name none of them. */
+  chosenId?: string;
+}
+
 export function openingStockForPublish(
   row: BulkProductRow,
   canAdjustStock: boolean,
   stockMode?: StockMode,
+  { places, chosenId }: StockPlaces = {},
 ): OpeningStock {
   if (!canAdjustStock || stockMode === 'none') return { stock_quantity: 0 };
-  const location = row.openingStockLocation.trim();
+  const named = row.openingStockLocation.trim();
+  const location = places?.length ? (findPlace(places, named) ?? findPlace(places, chosenId ?? ''))?.id : named;
   return { stock_quantity: preparePackagingPublish(row).stockQuantity, ...(location && { location }) };
 }

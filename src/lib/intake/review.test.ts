@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { applyAiSuggestion, markAiPending, needsAiPackaging, queueAiRequest } from './ai-packaging';
 import { clearRetried, reviewBucketActions } from './buckets';
 import { editIntakeRow } from './editing';
-import { applyOpeningStockPlace, needsStockUnitDecision, openingStockForPublish } from './opening-stock';
+import { needsStockUnitDecision, openingStockForPublish } from './opening-stock';
 import type { BulkRowPackaging } from './packaging';
 import { fillPriceFromMargin, formatPriceBasisExample } from './price-basis';
 import { reviewBulkImport, reviewIntakeDraft } from './review';
@@ -120,13 +120,17 @@ test('one answer says what the prices of packs are for, and changes nothing that
 });
 
 test('opening stock is sent in base units, to its place', () => {
-  const stocked = row({ stockQty: '2' }, { stockUnitKey: 'level-0' });
-  const [placed] = applyOpeningStockPlace([stocked], 'Floor');
-  expect(openingStockForPublish(placed as BulkProductRow, true, 'add')).toEqual({
-    stock_quantity: 24,
-    location: 'Floor',
-  });
-  expect(openingStockForPublish(placed as BulkProductRow, true, 'none')).toEqual({ stock_quantity: 0 });
+  const placed = row({ stockQty: '2', openingStockLocation: 'floor' }, { stockUnitKey: 'level-0' });
+  const aisle = { ...placed, openingStockLocation: 'Aisle 3' };
+  const places = [
+    { id: 'f', label: 'Floor' },
+    { id: 'w', label: 'Warehouse' },
+  ];
+  const sent = (one: BulkProductRow, chosenId?: string) =>
+    openingStockForPublish(one, true, 'add', { places, chosenId }).location;
+  expect([sent(placed, 'w'), sent(aisle, 'w'), sent(aisle)]).toEqual(['f', 'w', undefined]);
+  expect(openingStockForPublish(placed, true, 'add')).toEqual({ stock_quantity: 24, location: 'floor' });
+  expect(openingStockForPublish(placed, true, 'none')).toEqual({ stock_quantity: 0 });
   expect(needsStockUnitDecision([row({ stockQty: '2' }, {})])).toBe(true);
 });
 

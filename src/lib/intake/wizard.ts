@@ -30,7 +30,9 @@ const WIZARD_STAGES = Object.keys(WIZARD_STAGE_LABELS) as WizardStage[];
 export interface WizardDecisions {
   allowFractions?: boolean;
   stockMode?: StockMode;
+  /** The id of a place, and the outlet that was asked about. */
   stockPlace?: string;
+  stockOutlet?: string;
   weighedBaseUnit?: string;
   [further: string]: unknown;
 }
@@ -80,6 +82,8 @@ export interface StageContext {
   multiColumnImport?: boolean;
   source?: RowSource | 'mixed';
   catalogId?: string | null;
+  /** The outlet that gets the stock. */
+  storeId?: string | null;
   isImporting?: boolean;
 }
 
@@ -189,7 +193,10 @@ function blockingTexts(
       if (!decisions.stockMode) return ['Choose whether to add opening stock.'];
       if (decisions.stockMode === 'none') return [];
       return [
-        ...when(!decisions.stockPlace, 'Choose where stock goes.'),
+        ...when(
+          !decisions.stockPlace || decisions.stockOutlet !== (context.storeId ?? undefined),
+          'Choose where stock goes.',
+        ),
         ...when(needsStockUnitDecision(context.rows), 'Choose which unit your stock quantities are counted in.'),
       ];
     case 'columns':

@@ -9,7 +9,8 @@ import type { TargetCatalog } from './use-target-catalog';
 export function CatalogPicker({ target }: { target: TargetCatalog }) {
   const { isMobile } = useResponsive();
   const { catalogs, showCreate, createName, creating, fetching } = target;
-  const isOpen = showCreate || (!fetching && !catalogs.length);
+  // Unread catalogs are no reason to make another one.
+  const isOpen = showCreate || (!fetching && !catalogs.length && !target.retry);
   return (
     <View style={styles.stack}>
       <View style={styles.line}>
@@ -51,6 +52,7 @@ export function CatalogPicker({ target }: { target: TargetCatalog }) {
         </View>
       ) : null}
       {target.error ? <Banner tone="danger">{target.error}</Banner> : null}
+      {target.retry ? <WorkbenchButton variant="outline" title="Try again" onPress={target.retry} /> : null}
     </View>
   );
 }

@@ -1,5 +1,6 @@
 import { useLocalSearchParams } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useEffect, useReducer, useState } from 'react';
+import { useNetworkStatus } from '@/components/status/use-network-status';
 import { isOnline } from '@/lib/network';
 import { messageOr } from '@/lib/values/error-message';
 import { createMerchantCatalog, getCatalogDetail, listMerchantCatalogs } from '@/services/catalog/business-api-service';
@@ -17,8 +18,12 @@ export interface TargetCatalog {
   catalogs: readonly IntakeCatalog[];
   selectedId: string | null;
   productCounts: ProductCounts;
+  /** The outlets that sell from each catalog, once they are known. */
+  sellers: Readonly<Record<string, readonly string[] | undefined>>;
   fetching: boolean;
   error: string;
+  /** While the catalogs couldn't be read. */
+  retry: (() => void) | null;
   showCreate: boolean;
   createName: string;
   creating: boolean;
@@ -39,12 +44,17 @@ export function useTargetCatalog(merchantId: string, userId: string | null): Tar
   const [catalogs, setCatalogs] = useState<readonly IntakeCatalog[]>([]);
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const [productCounts, setProductCounts] = useState<ProductCounts>({});
+  const [sellers, setSellers] = useState<TargetCatalog['sellers']>({});
+  const [attempt, again] = useReducer((count: number) => count + 1, 0);
+  const [hasFailed, setHasFailed] = useState(false);
+  const { isOnline: isBack } = useNetworkStatus();
   const [fetching, setFetching] = useState(true);
   const [error, setError] = useState('');
   const [showCreate, setShowCreate] = useState(false);
   const [createName, setCreateName] = useState('');
   const [creating, setCreating] = useState(false);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read anew when asked, and once the line is back
   useEffect(() => {
     if (!userId) return;
     let isCurrent = true;
@@ -57,6 +67,7 @@ export function useTargetCatalog(merchantId: string, userId: string | null): Tar
     };
 
     async function load(user: string): Promise<void> {
+      setHasFailed(false);
       const cached = await readIntakeCatalogs(user, merchantId).catch(() => NO_CACHE);
       if (!isCurrent) return;
       if (cached.catalogs.length) {
@@ -66,12 +77,13 @@ export function useTargetCatalog(merchantId: string, userId: string | null): Tar
       const online = await isOnline();
       if (!isCurrent) return;
       if (!online) {
-        if (!cached.catalogs.length) setError(OFFLINE);
+        if (!cached.catalogs.length) throw new Error(OFFLINE);
         return;
       }
       const list = await listMerchantCatalogs(merchantId);
       if (!isCurrent) return;
       apply(list, cached.selectedId);
+      setError('');
       setFetching(false);
       await cacheIntakeCatalogs(user, merchantId, list);
       const details = await Promise.allSettled(list.map(({ id }) => getCatalogDetail(merchantId, id)));
@@ -81,15 +93,21 @@ export function useTargetCatalog(merchantId: string, userId: string | null): Tar
         return [id, detail?.status === 'fulfilled' ? (detail.value.counts?.products ?? 0) : null];
       });
       setProductCounts(Object.fromEntries(counts));
+      const found = details.flatMap((detail) => (detail.status === 'fulfilled' ? detail.value : []));
+      setSellers(Object.fromEntries(found.map(({ id, outlets }) => [id, outlets.map((outlet) => outlet.id)])));
     }
 
     load(userId)
-      .catch((failure) => isCurrent && setError(messageOr(failure, NOT_REFRESHED)))
+      .catch((failure) => {
+        if (!isCurrent) return;
+        setError(messageOr(failure, NOT_REFRESHED));
+        setHasFailed(true);
+      })
       .finally(() => isCurrent && setFetching(false));
     return () => {
       isCurrent = false;
     };
-  }, [merchantId, userId, named]);
+  }, [merchantId, userId, named, attempt, isBack]);
 
   const remember = (catalogId: string) => {
     if (userId) rememberIntakeCatalog(userId, merchantId, catalogId).catch(() => {});
@@ -101,6 +119,8 @@ export function useTargetCatalog(merchantId: string, userId: string | null): Tar
     productCounts,
     fetching,
     error,
+    sellers,
+    retry: hasFailed ? again : null,
     showCreate,
     createName,
     creating,

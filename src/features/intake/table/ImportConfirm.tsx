@@ -5,6 +5,8 @@ import { readMoney } from '@/lib/intake/money';
 import type { BulkReview } from '@/lib/intake/review';
 import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { IntakeDialog, WorkbenchButton, type WorkbenchStyles } from '../kit';
+import { StockPlace } from '../questions/StockPlace';
+import { useWorkbenchState } from '../workbench';
 
 interface ImportConfirmProps {
   open: boolean;
@@ -27,6 +29,7 @@ export function ImportConfirm({
   openingStockOff,
   ...on
 }: ImportConfirmProps) {
+  const storeName = useWorkbenchState((state) => state.storeName);
   if (!open) return null;
   const { message, button } = intakeImportPrompt(review.ready.length, retryIds?.length ?? 0);
   const hasStock = review.ready.some(({ stockQty }) => (readMoney(stockQty) ?? 0) > 0);
@@ -39,9 +42,10 @@ export function ImportConfirm({
         <Text style={styles.body}>
           {openingStockOff
             ? 'The quantities stay out: under Stock, step by step, you chose to start without stock.'
-            : 'Opening stock will be added once, in the selected units, to your current outlet.'}
+            : `Opening stock will be added once, in the selected units, at ${storeName ?? 'your current outlet'}.`}
         </Text>
       ) : null}
+      {hasStock && !openingStockOff ? <StockPlace rows={review.ready} /> : null}
       {placeholders ? (
         <Text style={styles.muted}>
           {`${placeholders} rows use a ${editorCurrencySign(review.placeholderPrices[0]?.currency)}1.00 selling price. Check that this is intentional.`}

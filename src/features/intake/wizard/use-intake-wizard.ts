@@ -24,6 +24,7 @@ export function useIntakeWizard() {
   const businessProfile = useWorkbenchState((state) => state.businessProfile);
   const pending = useWorkbenchState((state) => state.pending);
   const isImporting = useWorkbenchState(({ busy }) => busy);
+  const storeId = useWorkbenchState((state) => state.storeId);
   const rows = draft.rows.filter((row) => !isBulkRowBlank(row));
   const context: StageContext = {
     rows,
@@ -36,6 +37,7 @@ export function useIntakeWizard() {
     source: primarySource(rows),
     catalogId: workbench.catalogId,
     isImporting,
+    storeId,
   };
   const entries = stagesFor(wizard.profile, context, wizard, review);
   const at = entries.findIndex(({ stage }) => stage === wizard.stage);

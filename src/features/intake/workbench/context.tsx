@@ -40,10 +40,17 @@ export function useReviewedDraft(): { draft: IntakeDraftState; review: BulkRevie
 /** One workbench for an open draft, with its photos moving on and its products held against the catalog. */
 export function useIntakeWorkbench(
   draft: KeptDraft,
-  place: { merchantId: string; catalogId: string; storeId: string | null; wizardMode: boolean; rights: IntakeRights },
+  place: {
+    merchantId: string;
+    catalogId: string;
+    storeId: string | null;
+    storeName: string | null;
+    wizardMode: boolean;
+    rights: IntakeRights;
+  },
 ): IntakeWorkbench {
-  const { merchantId, storeId, rights } = place;
-  const [workbench] = useState(() => createIntakeWorkbench(place, draft, { storeId, rights }));
+  const { merchantId, storeId, storeName, rights } = place;
+  const [workbench] = useState(() => createIntakeWorkbench(place, draft, { storeId, storeName, rights }));
   const { loaded } = useDraftView(draft);
   const { canAdjustStock, canReadMedia, canUploadMedia, canManageBusinessProfile } = rights;
 
@@ -51,9 +58,10 @@ export function useIntakeWorkbench(
     () =>
       workbench.store.setState({
         storeId,
+        storeName,
         rights: { canAdjustStock, canReadMedia, canUploadMedia, canManageBusinessProfile },
       }),
-    [workbench, storeId, canAdjustStock, canReadMedia, canUploadMedia, canManageBusinessProfile],
+    [workbench, storeId, storeName, canAdjustStock, canReadMedia, canUploadMedia, canManageBusinessProfile],
   );
   useEffect(() => workbench.close, [workbench]);
   useEffect(

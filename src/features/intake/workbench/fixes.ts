@@ -4,7 +4,7 @@ import { applyCatalogCheck } from '@/lib/intake/catalog-check';
 import { editIntakeRow, packagingWith } from '@/lib/intake/editing';
 import { importAsNew } from '@/lib/intake/import-results';
 import { applyNameStyleToRows, type NameStyle } from '@/lib/intake/name-styles';
-import { applyOpeningStockPlace, clearHeldOpeningStockRows } from '@/lib/intake/opening-stock';
+import { clearHeldOpeningStockRows } from '@/lib/intake/opening-stock';
 import type { PackagingSuggestion } from '@/lib/intake/packaging';
 import { fillPriceFromMargin, marginPercent } from '@/lib/intake/price-basis';
 import type { BulkProductRow, CatalogMatch } from '@/lib/intake/row';
@@ -58,7 +58,7 @@ export interface Fixes {
   /** Somebody looked at this very row, and its pack size is right. */
   confirmUnits(row: BulkProductRow): void;
   /** Whether opening stock comes along, and where it lies. */
-  decideStock(decisions: Pick<WizardDecisions, 'stockMode' | 'stockPlace'>): void;
+  decideStock(decisions: Pick<WizardDecisions, 'stockMode' | 'stockPlace' | 'stockOutlet'>): void;
   /** By what weighed rows are sold whose list doesn't say it. */
   setSellingUnit(ids: Ids, unit: string): void;
   applyReading(row: BulkProductRow, reading: PackagingSuggestion): void;
@@ -221,23 +221,8 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
       });
     },
 
-    decideStock(decisions) {
-      const { stockPlace: before } = draft.latest().wizard.decisions;
-      const { stockPlace } = decisions;
-      core.setWizard((wizard) => ({ ...wizard, decisions: { ...wizard.decisions, ...decisions } }));
-      if (!stockPlace) return;
-      // Rows whose list names a place keep it.
-      draft.setRows((rows) =>
-        applyOpeningStockPlace(
-          rows.map((row) =>
-            before && !row.publishedProductId && row.openingStockLocation === before
-              ? { ...row, openingStockLocation: '' }
-              : row,
-          ),
-          stockPlace,
-        ),
-      );
-    },
+    decideStock: (decisions) =>
+      core.setWizard((wizard) => ({ ...wizard, decisions: { ...wizard.decisions, ...decisions } })),
 
     setSellingUnit: (ids, unit) =>
       change(

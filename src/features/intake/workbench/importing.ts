@@ -9,7 +9,6 @@ import {
   type RunSummary,
   throttleProgress,
 } from '@/lib/intake/import-results';
-import { applyOpeningStockPlace } from '@/lib/intake/opening-stock';
 import { rowReviewProblem } from '@/lib/intake/review';
 import { type BulkProductRow, isBulkRowBlank } from '@/lib/intake/row';
 import { CAPABILITY_UNREADABLE_MESSAGE, needsReviewedUnitFlags, unitFlagsDecision } from '@/lib/intake/unit-review';
@@ -17,8 +16,9 @@ import { isOnline } from '@/lib/network';
 import { messageOr } from '@/lib/values/error-message';
 import { readIntakeProfile } from '@/services/catalog/intake/api';
 import { runIntakePublish } from '@/services/catalog/intake/import-run';
-import { announceImportedProducts, publishIntakeRow } from '@/services/catalog/intake/publish';
+import { announceImportedProducts, knownUnits, publishIntakeRow } from '@/services/catalog/intake/publish';
 import { triggerForegroundSync } from '@/services/local-write';
+import { loadOpeningPlaces } from '@/services/stock/opening-places';
 import { settleTyping } from '../kit/late-work';
 import type { WorkbenchCore } from './core';
 
@@ -85,6 +85,9 @@ export function makeImporting(core: WorkbenchCore): Importing {
   async function run(batch: readonly string[], reviewedUnitFlags: boolean): Promise<RunSummary> {
     const { storeId, rights } = store.getState();
     const { wizard } = draft.latest();
+    const { stockMode, stockPlace: chosenId } = wizard.decisions;
+    const units = knownUnits();
+    const places = storeId ? loadOpeningPlaces(storeId, merchantId).catch(() => null) : null;
     const options = core.reviewOptions();
     const throttle = throttleProgress((progress: RunProgress) => store.setState({ run: progress }));
     // A draft has thousands of rows, and each is looked up several times.
@@ -104,11 +107,13 @@ export function makeImporting(core: WorkbenchCore): Importing {
         shouldStop: () => isStopped,
         onProgress: throttle.push,
         isReady: (row) => !isBulkRowBlank(row) && !heldByCatalog(row) && !rowReviewProblem(row, options),
-        publishOne: (row, beforeSend) =>
+        publishOne: async (row, beforeSend) =>
           publishIntakeRow(row, merchantId, catalogId, storeId, {
             beforeSend,
             canAdjustStock: rights.canAdjustStock,
-            stockMode: wizard.decisions.stockMode,
+            stockMode,
+            stockPlaces: { places: await places, chosenId },
+            units,
             intakeFractional: options?.intakeFractional,
             unitReview: wizard.unitReview,
             reviewedUnitFlags,
@@ -156,9 +161,6 @@ export function makeImporting(core: WorkbenchCore): Importing {
   async function importRows(retryIds?: readonly string[] | null): Promise<void> {
     if (!(await isOnline())) throw new Error(OFFLINE);
     const reviewedUnitFlags = await canKeepUnitFlags();
-    const { stockMode, stockPlace } = draft.latest().wizard.decisions;
-    // Also for rows that came after the question.
-    if (stockMode === 'add' && stockPlace) draft.setRows((rows) => applyOpeningStockPlace(rows, stockPlace));
     const confirmedIds = new Set(confirmedRows(retryIds).map(({ id }) => id));
     const held = draft.latest().rows.filter((row) => heldByCatalog(row) && !confirmedIds.has(row.id));
     await within(core.checkCatalog([...confirmedIds, ...held.map(({ id }) => id)]), LONGEST_CHECK_MS);

@@ -36,7 +36,9 @@ export interface AnsweredUnit {
 }
 
 export interface WorkbenchState {
+  /** The outlet that gets the stock. */
   storeId: string | null;
+  storeName: string | null;
   rights: IntakeRights;
   /** How the business sells most of its products, and whether the server keeps which units are sold. */
   businessProfile: IntakeProfile | null;
@@ -89,7 +91,7 @@ export interface WorkbenchState {
 
 const DEFAULT_MARGIN = '20';
 
-export const newWorkbenchState = (given: Pick<WorkbenchState, 'storeId' | 'rights'>): WorkbenchState => ({
+export const newWorkbenchState = (given: Pick<WorkbenchState, 'storeId' | 'storeName' | 'rights'>): WorkbenchState => ({
   ...given,
   businessProfile: null,
   reviewedUnitFlags: 'unknown',

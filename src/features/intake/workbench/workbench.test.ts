@@ -26,7 +26,11 @@ const whenLoaded = (draft: KeptDraft) =>
 async function opened(scope: string): Promise<IntakeWorkbench> {
   const draft = keepIntakeDraft(scope);
   await whenLoaded(draft);
-  return createIntakeWorkbench({ merchantId, catalogId, wizardMode: false }, draft, { storeId, rights });
+  return createIntakeWorkbench({ merchantId, catalogId, wizardMode: false }, draft, {
+    storeId,
+    storeName: null,
+    rights,
+  });
 }
 
 async function addList(workbench: IntakeWorkbench, text: string): Promise<string> {

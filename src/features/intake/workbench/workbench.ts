@@ -25,7 +25,7 @@ export interface IntakeWorkbench extends WorkbenchCore, Adding, Fixes, DraftClea
 export function createIntakeWorkbench(
   place: { merchantId: string; catalogId: string; wizardMode: boolean },
   draft: KeptDraft,
-  given: Pick<WorkbenchState, 'storeId' | 'rights'>,
+  given: Pick<WorkbenchState, 'storeId' | 'storeName' | 'rights'>,
 ): IntakeWorkbench {
   const store = createStore<WorkbenchState>(() => newWorkbenchState(given));
   const core = createCore(place, draft, store);

@@ -1,5 +1,5 @@
 import { withDbTransaction } from '@/db/db-queue';
-import { openingStockForPublish, type StockMode } from '@/lib/intake/opening-stock';
+import { openingStockForPublish, type StockMode, type StockPlaces } from '@/lib/intake/opening-stock';
 import { measuredUnitType } from '@/lib/intake/packaging-text';
 import { type BulkProductRow, rowImages } from '@/lib/intake/row';
 import {
@@ -34,10 +34,35 @@ export interface PublishOptions {
   beforeSend?: () => void | Promise<void>;
   canAdjustStock?: boolean;
   stockMode?: StockMode;
+  stockPlaces?: StockPlaces;
   intakeFractional?: IntakeFractionalSettings;
   unitReview?: UnitReviewState | null;
   /** The server keeps which units are sold, and which can be split. */
   reviewedUnitFlags?: boolean;
+  units?: KnownUnits;
+}
+
+/** The shared units, read once for many products, and again after one was made. */
+export interface KnownUnits {
+  read(): Promise<Unit[]>;
+  forget(): void;
+}
+
+export function knownUnits(): KnownUnits {
+  let known: Promise<Unit[]> | null = null;
+  const forget = () => {
+    known = null;
+  };
+  return {
+    forget,
+    read() {
+      known ??= loadGlobalUnitCatalog().catch((error) => {
+        forget();
+        throw error;
+      });
+      return known;
+    },
+  };
 }
 
 export interface PublishResult {
@@ -101,7 +126,8 @@ function choicesFor(row: BulkProductRow, plan: PackagingPublishPlan, units: read
 }
 
 async function publishLevels(row: BulkProductRow, plan: PackagingPublishPlan, options: PublishOptions) {
-  const units = await loadGlobalUnitCatalog();
+  const shared = options.units ?? knownUnits();
+  const units = await shared.read();
   const choices = choicesFor(row, plan, units, options);
   const { intakeFractional, reviewedUnitFlags } = options;
   const levels: PublishLevel[] = [];
@@ -109,6 +135,7 @@ async function publishLevels(row: BulkProductRow, plan: PackagingPublishPlan, op
   for (const [index, { name, factor, sell, cost }] of plan.levels.entries()) {
     const unit = unitNamed(units, name);
     const uom_id = await resolveIntakeUnit(name, unit);
+    if (!unit) shared.forget();
     const type = typeOfUnit(unit, name);
     references.push({ id: uom_id, name: unit?.name ?? name, abbreviation: unit?.abbr || name, type });
     const level = { uom_id, name, factor, sell_price_cents: cents(sell), buy_cost_cents: cents(cost) };
@@ -163,13 +190,14 @@ export async function publishIntakeRow(
   const { canAdjustStock = true, stockMode, intakeFractional } = options;
   const openingStockOff = canAdjustStock && stockMode === 'none';
   const plan = preparePackagingPublish(row, { openingStockOff, intakeFractional });
-  const stock = openingStockForPublish(row, canAdjustStock, stockMode);
+  // A row that may have reached the server goes where it went the first time.
+  const outlet = (row.publishAttemptAt && row.publishStoreId) || storeId;
+  const stockPlaces = outlet === storeId ? options.stockPlaces : undefined;
+  const stock = openingStockForPublish(row, canAdjustStock, stockMode, stockPlaces);
   const problem = rowUnitReviewProblem(row, options.unitReview);
   if (problem) throw new Error(problem);
   const { levels, references } = await publishLevels(row, plan, options);
 
-  // A row that may have reached the server goes where it went the first time.
-  const outlet = (row.publishAttemptAt && row.publishStoreId) || storeId;
   await options.beforeSend?.();
   const answer = await apiClient.post<PublishAnswer>(
     intakePath(merchantId, '/publish'),

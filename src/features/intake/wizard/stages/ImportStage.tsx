@@ -4,6 +4,7 @@ import { Text } from '@/components/base/Text';
 import { Card } from '@/components/kit';
 import { isRetryableFailure } from '@/lib/intake/buckets';
 import { buildImportResultsSummary, intakeImportPrompt, type RunSummary } from '@/lib/intake/import-results';
+import { stockRowsWithQuantity } from '@/lib/intake/opening-stock';
 import type { ImportSession } from '@/lib/intake/wizard';
 import { useWorkbenchStyles, WorkbenchButton } from '../../kit';
 import { useWorkbench, useWorkbenchState } from '../../workbench';
@@ -49,7 +50,9 @@ export function WizardImportRunning({ session }: { session?: ImportSession }) {
   );
 }
 
-function Confirm({ model: { review, rows } }: WizardImportStageProps) {
+function Confirm({ model: { review, rows, wizard } }: WizardImportStageProps) {
+  const storeName = useWorkbenchState((state) => state.storeName);
+  const hasStock = wizard.decisions.stockMode === 'add' && stockRowsWithQuantity(review.ready) > 0;
   const styles = useWorkbenchStyles();
   const { publish } = useWorkbench();
   const ready = review.ready.length;
@@ -65,6 +68,9 @@ function Confirm({ model: { review, rows } }: WizardImportStageProps) {
             ? `${review.reasons.length} products still have problems and will not be sent.`
             : 'Every product in the draft is ready or already imported.'}
         </Text>
+        {hasStock ? (
+          <Text style={styles.muted}>{`Opening stock will be added at ${storeName ?? 'your current outlet'}.`}</Text>
+        ) : null}
         <View style={styles.wrap}>
           <WorkbenchButton title={button} disabled={!ready} onPress={() => void publish()} />
         </View>

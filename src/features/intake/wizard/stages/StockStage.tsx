@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { useLocalData } from '@/components/data';
-import { Card, FilterChip } from '@/components/kit';
+import { Card } from '@/components/kit';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { Hint, Label } from '@/components/kit/Words';
 import { readMoney } from '@/lib/intake/money';
@@ -13,8 +12,8 @@ import {
 } from '@/lib/intake/opening-stock';
 import { rowPackaging } from '@/lib/intake/row-packaging';
 import { formatCount } from '@/lib/text/count';
-import { loadOpeningPlaces } from '@/services/stock/opening-places';
 import { TypedField, useWorkbenchStyles, WorkbenchButton } from '../../kit';
+import { StockPlace } from '../../questions/StockPlace';
 import { OpenUnits } from '../../questions/UnitQuestions';
 import { useWorkbench, useWorkbenchState } from '../../workbench';
 import { StagePage } from '../StagePage';
@@ -68,18 +67,13 @@ export function WizardStockStage({ model, onOpenSheet }: WizardStockStageProps) 
   );
 }
 
-function Quantities({ model: { rows, wizard }, onOpenSheet }: WizardStockStageProps) {
+function Quantities({ model: { rows }, onOpenSheet }: WizardStockStageProps) {
   const styles = useWorkbenchStyles();
   const workbench = useWorkbench();
-  const storeId = useWorkbenchState((state) => state.storeId);
   const busy = useWorkbenchState((state) => state.busy);
-  const places = useLocalData(`${storeId}`, ['inventory_locations'], () =>
-    storeId ? loadOpeningPlaces(storeId, workbench.merchantId) : Promise.resolve([]),
-  );
   // A row stays where it is while somebody types in it.
   const [pinned, setPinned] = useState(() => stockListRowIds(rows, STOCK_LIST_CAP));
   const byId = new Map(rows.map((row) => [row.id, row]));
-  const { stockPlace } = wizard.decisions;
 
   function commit(id: string, stockQty: string): void {
     if (byId.get(id)?.stockQty === stockQty) return;
@@ -90,22 +84,7 @@ function Quantities({ model: { rows, wizard }, onOpenSheet }: WizardStockStagePr
 
   return (
     <>
-      <Card style={{ gap: 8 }}>
-        <Label>Where is it?</Label>
-        <View style={styles.wrap}>
-          {places.data?.map(({ id, label }) => (
-            <FilterChip
-              key={id}
-              label={label}
-              selected={label === stockPlace}
-              onPress={() => workbench.decideStock({ stockPlace: label })}
-            />
-          ))}
-        </View>
-        {places.data?.length === 0 ? (
-          <Hint>Open the outlet that has the stock, then choose its place here.</Hint>
-        ) : null}
-      </Card>
+      <StockPlace rows={rows} />
       <OpenUnits rows={rows} units={STOCK_UNIT} />
       <Card style={{ gap: 12 }}>
         {pinned.map((id) => {

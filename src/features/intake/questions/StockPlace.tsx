@@ -1,0 +1,56 @@
+import { useEffect } from 'react';
+import { View } from 'react-native';
+import { useLocalData } from '@/components/data';
+import { Card, FilterChip } from '@/components/kit';
+import { Hint, Label } from '@/components/kit/Words';
+import { findPlace } from '@/lib/intake/opening-stock';
+import type { BulkProductRow } from '@/lib/intake/row';
+import { loadOpeningPlaces } from '@/services/stock/opening-places';
+import { useWorkbenchStyles } from '../kit';
+import { useOpenDraft, useWorkbench, useWorkbenchState } from '../workbench';
+
+const FLOOR = { id: 'floor', label: 'Floor' };
+
+/** Where the opening stock of these products goes, unless their list names a place that the outlet has. */
+export function StockPlace({ rows }: { rows: readonly BulkProductRow[] }) {
+  const styles = useWorkbenchStyles();
+  const workbench = useWorkbench();
+  const storeId = useWorkbenchState((state) => state.storeId);
+  const storeName = useWorkbenchState((state) => state.storeName) ?? 'this outlet';
+  const { stockPlace, stockOutlet } = useOpenDraft().state.wizard.decisions;
+  const places = useLocalData(`${storeId}`, ['inventory_locations'], () =>
+    storeId ? loadOpeningPlaces(storeId, workbench.merchantId) : Promise.resolve([]),
+  );
+  // Of an outlet that was never opened here nothing is known but that it has a floor.
+  const known = places.data?.length === 0 ? [FLOOR] : (places.data ?? []);
+  const [only, another] = known;
+  const isAnswered = Boolean(stockPlace) && stockOutlet === storeId;
+  useEffect(() => {
+    if (only && !another && storeId && !isAnswered)
+      workbench.decideStock({ stockPlace: only.id, stockOutlet: storeId });
+  }, [workbench, only, another, storeId, isAnswered]);
+  const unknown = rows.flatMap(({ openingStockLocation: named }) =>
+    known.length && named.trim() && !findPlace(known, named) ? [named.trim()] : [],
+  );
+  if (!another && !unknown.length) return null;
+  return (
+    <Card style={{ gap: 8 }}>
+      <Label>{`Where at ${storeName} is it?`}</Label>
+      <View style={styles.wrap}>
+        {known.map(({ id, label }) => (
+          <FilterChip
+            key={id}
+            label={label}
+            selected={stockOutlet === storeId && id === stockPlace}
+            onPress={() => workbench.decideStock({ stockPlace: id, stockOutlet: storeId ?? undefined })}
+          />
+        ))}
+      </View>
+      {unknown[0] ? (
+        <Hint>
+          {`Your list says “${unknown[0]}”${new Set(unknown).size > 1 ? ' and the like' : ''}, which is no place of ${storeName}. Such goods go to the one you choose, or else to its floor.`}
+        </Hint>
+      ) : null}
+    </Card>
+  );
+}
