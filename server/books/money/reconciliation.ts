@@ -5,6 +5,8 @@ import { fieldLedgerHref } from '../../../src/lib/field/ledger-drill';
 import { isoWeekdayOfDateKey } from '../../../src/lib/field/workdays';
 import { formatShortOrderReference } from '../../../src/lib/orders/order-texts';
 import { isPaymentRow } from '../../../src/lib/receivables/credit-balance';
+import { mapAdjustmentToDocType } from '../../../src/lib/stock/workspace/documents';
+import { groupBy } from '../../../src/lib/values/group-by';
 import { isTime, type Row, type StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { inPortions } from '../../data/turns';
@@ -177,6 +179,9 @@ interface Books {
 const live = (row: Row) => !row.deleted_at;
 const isSale = (row: Row) => live(row) && !CLOSED.includes(String(row.lifecycle_status));
 
+/** A van's count says so itself; one of the floor is known by its reference. */
+const isCount = (row: Row) => row.adjustment_type === 'count' || mapAdjustmentToDocType(row) === 'count';
+
 interface Moves {
   counts: Row[];
   /** What all movements of a product add up to. */
@@ -190,28 +195,48 @@ async function readMoves(store: Store, outlet: StoreRow, place: unknown, pause: 
     for (const row of portion) {
       if (row.location_id !== place) continue;
       sums.set(row.product_id, (sums.get(row.product_id) ?? 0) + Number(row.quantity_change));
-      if (row.adjustment_type === 'count') counts.push(row);
+      if (isCount(row)) counts.push(row);
     }
   });
   return { counts, sums };
 }
 
-function stockIssues(books: Books): Found[] {
-  const { store, outlet, place, moves, isAsked } = books;
-  const { counts } = moves;
-  const nameOf = (productId: unknown) => text(store.get('products', String(productId))?.name) ?? 'Product';
-  const missed = counts
-    .filter((row) => Number(row.quantity_change) !== 0 && isAsked(row.created_at))
-    .map(
-      (row): Found => ({
-        ...{ key: `count:${row.id}`, area: 'stock', kind: 'difference' },
+/** One for each count, however many products differed. What a later count found again isn't missing any more. */
+function countIssues({ moves, isAsked }: Books, nameOf: (productId: unknown) => string): Found[] {
+  const newestFirst = moves.counts
+    .filter((row) => isAsked(row.created_at))
+    .sort((a, b) => String(b.created_at).localeCompare(String(a.created_at)));
+  const ofProducts = [...groupBy(newestFirst, (row) => row.product_id).values()].flatMap(([last, ...earlier]) => {
+    const change = roundQuantity([last, ...earlier].reduce((sum, row) => sum + Number(row?.quantity_change), 0));
+    return last && change !== 0 ? [{ row: last, change }] : [];
+  });
+  const ofCounts = groupBy(ofProducts, ({ row }) => String(row.reference_id ?? row.id));
+  return [...ofCounts].flatMap(([countId, lines]): Found[] => {
+    const [first, ...others] = lines;
+    if (!first) return [];
+    const { change } = first;
+    const productId = first.row.product_id;
+    const name = nameOf(productId);
+    return [
+      {
+        ...{ key: `count:${countId}`, area: 'stock', kind: 'difference' },
         title: 'Physical count differs from recorded stock',
-        detail: `${nameOf(row.product_id)}: the count found ${Math.abs(Number(row.quantity_change))} ${Number(row.quantity_change) < 0 ? 'fewer' : 'more'} than was recorded.`,
-        href: `/product/${row.product_id}`,
-        difference: Number(row.quantity_change),
-        evidence: [{ id: String(row.id), at: text(row.created_at) }],
-      }),
-    );
+        detail:
+          others.length > 0
+            ? `${name} and ${others.length} more: the count found other quantities than were recorded.`
+            : `${name}: the count found ${Math.abs(change)} ${change < 0 ? 'fewer' : 'more'} than was recorded.`,
+        href: `/product/${productId}`,
+        difference: others.length > 0 ? null : change,
+        evidence: lines.slice(0, 20).map(({ row }) => ({ id: String(row.id), at: text(row.created_at) })),
+      },
+    ];
+  });
+}
+
+function stockIssues(books: Books): Found[] {
+  const { store, outlet, place, moves } = books;
+  const nameOf = (productId: unknown) => text(store.get('products', String(productId))?.name) ?? 'Product';
+  const missed = countIssues(books, nameOf);
   const oversold = store
     .ofOutlet('inventory_balances', outlet.id)
     .filter((row) => row.location_id === place && Number(row.quantity_base) < 0)
@@ -226,11 +251,13 @@ function stockIssues(books: Books): Found[] {
     );
   if (books.repId) return [...missed, ...oversold];
   const since = store.now().getTime() - COUNTED_WITHIN_DAYS * 86_400_000;
-  const counted = new Set(
-    counts.filter((row) => Date.parse(String(row.created_at)) >= since).map((row) => row.product_id),
-  );
+  const isRecent = (time: unknown) => Date.parse(String(time)) >= since;
+  const counted = new Set(moves.counts.filter((row) => isRecent(row.created_at)).map((row) => row.product_id));
+  // Where the stock was right, the count changed nothing, but it is noted.
+  const isCounted = (productId: string) =>
+    counted.has(productId) || isRecent(store.get('stock_counts', `${place}:${productId}`)?.count_cutoff);
   const uncounted = bestSellers(books)
-    .filter((productId) => !counted.has(productId))
+    .filter((productId) => !isCounted(productId))
     .map(
       (productId): Found => ({
         ...{ key: `uncounted:${productId}`, area: 'stock', kind: 'unknown', title: 'Physical stock not checked' },
