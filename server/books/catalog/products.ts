@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { partTolerance } from '../../../src/lib/quantities/base';
 import { codeKey } from '../../data/row-tables';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
@@ -15,6 +16,15 @@ export function unitsOf(store: Store, productId: unknown): Row[] {
     .filter((unit) => !unit.deleted_at)
     .sort((a, b) => by('display_order', a, b) || by('conversion_factor', a, b));
 }
+
+/** How much may be missing of a product that is moved in whole parts of its stock unit. */
+export const toleranceOf = (store: Store, productId: unknown): number =>
+  partTolerance(
+    unitsOf(store, productId).map((unit) => ({
+      factor: Number(unit.conversion_factor),
+      isFractional: Boolean(unit.is_fractional),
+    })),
+  );
 
 /** The same with the base unit in front. It is one of the product's units also without a row of its own. */
 export function unitsWithBase(store: Store, product: Row): Row[] {

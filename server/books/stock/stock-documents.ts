@@ -1,9 +1,11 @@
+import { exceedsAvailable } from '../../../src/lib/quantities/base';
 import { isWarehouse } from '../../data/audience';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { conflict } from '../../http/errors';
 import { inputList } from '../../http/input';
 import { isListedAt, setListed } from '../catalog/listings';
+import { toleranceOf } from '../catalog/products';
 import { balanceAt, moveStock } from './stock';
 
 // Deliveries and transfers. Their items hold `product_id` and `base_quantity_ordered`; each step is taken once.
@@ -12,8 +14,6 @@ interface Step {
   by?: string | null;
   newId(): string;
 }
-
-const DUST = 1e-6;
 
 function goodsOf(document: Row): Map<string, number> {
   const goods = new Map<string, number>();
@@ -66,7 +66,7 @@ export function receiveConsignment(write: Writer, store: Store, consignment: Row
 export function refuseShortSource(store: Store, transfer: Row): void {
   for (const [productId, quantity] of goodsOf(transfer)) {
     const held = balanceAt(store, String(transfer.store_id), productId, String(transfer.source_location_id));
-    if (held + DUST >= quantity) continue;
+    if (!exceedsAvailable(quantity, held, toleranceOf(store, productId))) continue;
     const what = store.get('products', productId)?.name;
     throw conflict(`${transfer.source_location_name} has only ${held} of ${what}.`, {
       code: 'INSUFFICIENT_STOCK',

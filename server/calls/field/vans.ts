@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { exceedsAvailable } from '../../../src/lib/quantities/base';
 import { atNamedOutlet, ownRow, requireRight } from '../../auth/access';
+import { toleranceOf } from '../../books/catalog/products';
 import { vanOf, vansOf } from '../../books/field/vans';
 import { balanceAt, floorOf, moveStock } from '../../books/stock/stock';
 import type { Row } from '../../data/rows';
@@ -59,7 +61,8 @@ export function vanCalls(routes: Router, services: Services): void {
     store.change({ userId: user.id }, (write) => {
       write.put('van_moves', { id: key, store_id: outlet.id });
       for (const { productId, quantity } of asked.length > 0 ? asked : held.filter((line) => line.quantity > 0)) {
-        if (balanceAt(store, outlet.id, productId, from) < quantity) {
+        const there = balanceAt(store, outlet.id, productId, from);
+        if (exceedsAvailable(quantity, there, toleranceOf(store, productId))) {
           throw conflict('Insufficient stock at location', { code: 'INSUFFICIENT_STOCK', product_id: productId });
         }
         moveStock(write, store, { ...what, id: randomUUID(), productId, locationId: from, change: -quantity });

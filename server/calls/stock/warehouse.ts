@@ -1,4 +1,6 @@
+import { exceedsAvailable } from '../../../src/lib/quantities/base';
 import { atNamedOutlet, ownRow } from '../../auth/access';
+import { toleranceOf } from '../../books/catalog/products';
 import { refuseClosedPlace } from '../../books/stock/serving';
 import { balanceAt, floorOf, moveStock } from '../../books/stock/stock';
 import type { StoreRow } from '../../data/rows';
@@ -41,7 +43,7 @@ export function warehouseCalls(routes: Router, services: Services): void {
         reason: 'count_base_stale',
       });
     }
-    if (!isRepeat && !isFloor && change < 0 && held + change < -1e-6)
+    if (!isRepeat && !isFloor && change < 0 && exceedsAvailable(-change, held, toleranceOf(store, productId)))
       throw conflict('Insufficient stock at location', { code: 'INSUFFICIENT_STOCK' });
 
     const people = {

@@ -9,7 +9,12 @@ import { Note } from '@/components/payments/Note';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { isAlreadyDone } from '@/lib/api/api-error';
 import { stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
-import { formatBaseTotal, sanitizeStockQtyInput, stackToStockCountUnits } from '@/lib/stock/count-units';
+import {
+  formatBaseTotal,
+  sanitizeStockQtyInput,
+  stackToStockCountUnits,
+  unitsAllowParts,
+} from '@/lib/stock/count-units';
 import {
   COUNT_BASE_STALE_TITLE,
   chosenUnit,
@@ -86,14 +91,13 @@ function AdjustFields({
     countBase: quantity,
     units: stackRowsToPackagingUnits(held.stack),
     baseUomId,
-    allowsFractions: units.some((unit) => unit.isFractional),
+    allowsFractions: unitsAllowParts(units),
   };
   const isCount = kind.value === 'count';
   const unit = isCount ? base : units.find(({ uomId }) => uomId === chosenUnit(unitId, holding)?.uomId);
-  const plan = planWarehouseAdjustment(
-    { mode: isCount ? 'set' : 'change', typed: kind.sign + typed, unitId, adjustmentType: kind.type },
-    holding,
-  );
+  const isWholeUnit = isCount ? !holding.allowsFractions : unit?.isFractional !== true;
+  const entry = { typed: kind.sign + typed, unitId, adjustmentType: kind.type, isWholeUnit };
+  const plan = planWarehouseAdjustment({ ...entry, mode: isCount ? 'set' : 'change' }, holding);
 
   const submitAdjustment = async () => {
     if (!storeId) return;

@@ -1,4 +1,4 @@
-import { formatObservedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
+import { formatObservedQuantity, partTolerance, roundBaseQuantity } from '@/lib/quantities/base';
 import {
   confirmEntryQuantity,
   type EntryRefusal,
@@ -46,7 +46,10 @@ export function getMaxSellQuantity(unit: Unit): number | null {
 export function getMaxQuantityFromStock(unit: Unit, availableBase: number | null | undefined): number | null {
   const factor = unit?.conversion_factor ?? 1;
   if (availableBase == null || !(availableBase >= 0) || !isUsableFactor(factor)) return null;
-  return fitToUnit(unit, numberOr(availableBase / factor, 0));
+  const count = numberOr(availableBase / factor, 0);
+  const isPart = partTolerance([{ factor, isFractional: unit?.is_fractional }]) > 0;
+  // More than half of the last one is there.
+  return isPart ? Math.max(0, Math.ceil(count - 0.5 - TOLERANCE)) : fitToUnit(unit, count);
 }
 
 export interface StockContext {

@@ -1,4 +1,4 @@
-import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
+import { addBaseQuantities, exceedsAvailable, partTolerance, roundBaseQuantity } from '@/lib/quantities/base';
 import { groupBy } from '@/lib/values/group-by';
 import type { ActiveVisit, CartCheckout, CartLine } from './records';
 import { getMaxQuantityFromStock, getMaxSellQuantity, getMinSellQuantity } from './sell-quantity';
@@ -38,6 +38,9 @@ const stockOf = ({ stock_quantity }: Pick<CartLine, 'stock_quantity'>): number |
 
 const baseQuantityOf = (lines: Lines) => addBaseQuantities(lines.map((line) => line.base_quantity ?? line.quantity));
 
+const toleranceOf = (lines: Lines) =>
+  partTolerance(lines.map((line) => ({ factor: line.conversion_factor, isFractional: line.is_fractional })));
+
 const takenByOtherLines = (line: CartLine, lines: Lines) =>
   baseQuantityOf(lines.filter((other) => other.product_id === line.product_id && other.id !== line.id));
 
@@ -45,7 +48,7 @@ export function getProductsExceedingStock(lines: Lines): StockShortfall[] {
   return [...groupBy(lines, (line) => line.product_id || line.id)].flatMap(([productId, ofProduct]) => {
     const needed = baseQuantityOf(ofProduct);
     const available = ofProduct.map(stockOf).findLast((stock) => stock !== null);
-    return available !== undefined && needed > available
+    return available !== undefined && exceedsAvailable(needed, available, toleranceOf(ofProduct))
       ? { productId, name: ofProduct[0]?.name ?? '', needed, available }
       : [];
   });
@@ -62,10 +65,8 @@ export const lineIsOutOfStock = (line: Pick<CartLine, 'stock_quantity'>): boolea
 /** Here a figure below 0 is a figure like any other. */
 export function wouldOversellStock(line: CartLine, quantity: number, lines: Lines): boolean {
   const stock = stockOf(line);
-  return (
-    stock !== null &&
-    addBaseQuantities([takenByOtherLines(line, lines), quantity * (line.conversion_factor ?? 1)]) > stock
-  );
+  const needed = addBaseQuantities([takenByOtherLines(line, lines), quantity * (line.conversion_factor ?? 1)]);
+  return stock !== null && exceedsAvailable(needed, stock, toleranceOf([line]));
 }
 
 /** The most of its unit that the line may hold beside the product's other lines; null is no limit. */

@@ -24,8 +24,26 @@ const GROUPED = new Intl.NumberFormat('en-US', { maximumFractionDigits: 4 });
 /** "27,485.25": to be read, not to be typed over or parsed. */
 export const formatGroupedQuantity = (value: number | string): string => GROUPED.format(roundBaseQuantity(value) || 0);
 
-export const exceedsAvailable = (quantity: number | string, available: number | string): boolean =>
-  Number(quantity) > Number(available);
+interface UnitSize {
+  /** Base units in one of this unit. */
+  factor?: number | null;
+  isFractional?: boolean | null;
+}
+
+/**
+ * How much may be missing of a stock that is also moved in whole parts of its unit: less than half of the smallest. Four
+ * places can't hold 1/24 of a carton, so its last packet would never be there. Half a kilogram has to be.
+ */
+export function partTolerance(units: readonly UnitSize[]): number {
+  const parts = units.flatMap(({ factor, isFractional }) => (factor && factor < 1 && !isFractional ? factor : []));
+  return parts.length > 0 ? Math.min(...parts) / 2 : 0;
+}
+
+/** The tolerance is that of the units in which the stock is moved. */
+export function exceedsAvailable(quantity: number | string, available: number | string, tolerance = 0): boolean {
+  const missing = roundBaseQuantity(Number(quantity) - Number(available));
+  return missing > 0 && missing >= tolerance;
+}
 
 /** What the sending and the receiving place are posted; the two always cancel. */
 export function transferPostingDeltas(quantity: number | string): { ship: number; receive: number } {
@@ -38,8 +56,8 @@ export const unclampedQuantityAfter = (current: number | string, change: number 
   Number(current) + Number(change);
 
 /** The sale may be given as a quantity or as the change that it makes. */
-export const locationSaleFits = (available: number | string, sale: number | string): boolean =>
-  Math.abs(Number(sale) || 0) <= Number(available);
+export const locationSaleFits = (available: number | string, sale: number | string, tolerance = 0): boolean =>
+  !exceedsAvailable(Math.abs(Number(sale) || 0), available, tolerance);
 
 /** A unit allows fractions unless it says that it doesn't. */
 export const payloadFractionalFlag = (flag: unknown): boolean => ![false, 0, '0', 'false'].some((no) => no === flag);

@@ -1,5 +1,5 @@
 import { compareText } from '@/lib/text/compare-text';
-import { roundBaseQuantity } from './base';
+import { partTolerance, roundBaseQuantity } from './base';
 
 // Stock stays in the base unit; people count it in packs.
 
@@ -10,6 +10,7 @@ export interface PackagingUnit {
   name?: string | null;
   abbr?: string | null;
   allowBuying?: boolean;
+  isFractional?: boolean;
 }
 
 /** A row of a product's unit stack, with its unit's own names. */
@@ -23,6 +24,7 @@ export interface UnitStackRow {
   allow_selling?: boolean;
   is_default_pos?: boolean;
   is_default_sell?: boolean;
+  is_fractional?: boolean | null;
   deleted_at?: string | null;
 }
 
@@ -89,6 +91,9 @@ export function normalizePackagingUnits(units: Units, baseUomId?: UnitId): Packa
   );
 }
 
+export const unitsTolerance = (units: Units): number =>
+  partTolerance(units.map(({ conversionFactor: factor, isFractional }) => ({ factor, isFractional })));
+
 const findBaseUnit = (units: Units, baseUomId: UnitId): PackagingUnit | undefined =>
   units.find((unit) => unit.uomId === baseUomId?.trim()) ?? units.find((unit) => unit.conversionFactor === 1);
 
@@ -98,7 +103,9 @@ export function decomposeStock(
   baseUomId?: UnitId,
   options: { baseLabel?: string | null } = {},
 ): StockDecomposition {
-  const baseTotal = stockOf(quantity);
+  const total = stockOf(quantity);
+  // A rest that is no part any more.
+  const baseTotal = total < unitsTolerance(units) ? 0 : total;
   const ordered = normalizePackagingUnits(units, baseUomId);
   const base = findBaseUnit(ordered, baseUomId);
   const parts = splitIntoParts(baseTotal, ordered);
@@ -218,5 +225,6 @@ export function stackRowsToPackagingUnits(rows: readonly UnitStackRow[]): Packag
       name: row.display_name || row.uom_name || null,
       abbr: row.uom_abbr || null,
       allowBuying: row.allow_buying === true,
+      isFractional: row.is_fractional === true,
     }));
 }

@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest';
+import { getMaxQuantityFromStock } from '@/lib/cart/sell-quantity';
+import { exceedsAvailable, partTolerance, roundBaseQuantity } from './base';
 import {
   addBaseQuantities,
   confirmEntryQuantity,
@@ -83,4 +85,25 @@ it('offers the base unit for a target even when it is not sold', () => {
   ];
   expect(sellableUomList(rows, 'pc').map(({ uom_id }) => uom_id)).toEqual(['pk', 'pc']);
   expect(pickDefaultSellableUom(rows, 'pc').uom_id).toBe('pk');
+});
+
+it.each([24, 28, 144])(
+  'sells a carton of %i piece by piece to the last one, and no more than the rounding leaves',
+  (size) => {
+    const piece = { conversion_factor: 1 / size, is_fractional: false };
+    let [stock, sold] = [1, 0];
+    while ((getMaxQuantityFromStock(piece, stock) ?? 0) >= 1) {
+      stock = roundBaseQuantity(stock - roundBaseQuantity(1 / size));
+      sold += 1;
+    }
+    expect(sold - size).toBeOneOf([0, 1]);
+    const units = [PIECE, { ...CARTON, conversionFactor: 1 / size }];
+    expect(decomposeStock(stock, units, 'pc').baseTotal).toBe(0);
+  },
+);
+
+it('never takes half a kilogram for there', () => {
+  const sack = { conversion_factor: 0.5, is_fractional: true };
+  expect(getMaxQuantityFromStock(sack, 0.45)).toBe(0.9);
+  expect(exceedsAvailable(0.5, 0.45, partTolerance([{ factor: 0.5, isFractional: true }]))).toBe(true);
 });

@@ -2,6 +2,7 @@ import { addBaseQuantities, formatGroupedQuantity } from '@/lib/quantities/base'
 import { type EntryRefusal, entryBaseQuantity, WHOLE_UNIT_QUANTITY_MESSAGE } from '@/lib/quantities/entry';
 import { isUsableFactor, type PackagingUnit, pluralUnit, type UnitStackRow } from '@/lib/quantities/packaging';
 import { typedQuantity } from '@/lib/quantities/typed';
+import { productAllowsPartQuantities } from './workspace/units';
 
 // A quantity of one product as people count it: so many of each of its packs.
 
@@ -44,8 +45,12 @@ export function stackToStockCountUnits(rows: readonly StackRow[], baseUomId?: st
   return [...units.values()];
 }
 
+/** Half a sack, or a pack of 2.5, leaves part of a base unit too. */
+export const unitsAllowParts = (units: readonly StockCountUnit[]): boolean =>
+  productAllowsPartQuantities({ uoms: units.map((unit) => ({ ...unit, factor: unit.conversionFactor })) });
+
 export const asPackagingUnits = (units: readonly StockCountUnit[]): PackagingUnit[] =>
-  units.map(({ uomId, name, conversionFactor }) => ({ uomId, name, conversionFactor }));
+  units.map(({ uomId, name, conversionFactor, isFractional }) => ({ uomId, name, conversionFactor, isFractional }));
 
 export function buildStockLinesForUnits(units: readonly StockCountUnit[]): StockEntryLine[] {
   const ids = units.length > 0 ? units.map((unit) => unit.uomId) : [PLAIN_STOCK_UOM_ID];

@@ -1,5 +1,5 @@
-import { roundBaseQuantity } from '@/lib/quantities/base';
-import { formatStockLong, type PackagingUnit } from '@/lib/quantities/packaging';
+import { exceedsAvailable, roundBaseQuantity } from '@/lib/quantities/base';
+import { formatStockLong, type PackagingUnit, unitsTolerance } from '@/lib/quantities/packaging';
 
 export type AdjustMode = 'add' | 'remove' | 'set';
 
@@ -67,7 +67,7 @@ export function validateFloorAdjustment(
     const wanted = mode === 'set' ? 'count of 0 or more' : 'quantity greater than 0';
     return { title: 'Invalid Quantity', message: `Please enter a valid ${wanted}` };
   }
-  if (mode === 'remove' && quantity > stock) {
+  if (mode === 'remove' && exceedsAvailable(quantity, stock, unitsTolerance(units))) {
     const [asked, held] = [quantity, stock].map((base) => formatStockLong(base, units));
     return { title: 'Insufficient Stock', message: `Cannot remove ${asked}. Current stock is only ${held}.` };
   }

@@ -1,6 +1,7 @@
 import { roundBaseQuantity } from '@/lib/quantities/base';
+import { TRANSFER_WHOLE_UNIT_MESSAGE } from '@/lib/quantities/entry';
 import { type PackagingUnit, pickPackagingUnitForStockAdjust, toBaseQuantity } from '@/lib/quantities/packaging';
-import { plainQuantityText } from '@/lib/quantities/typed';
+import { typedQuantity } from '@/lib/quantities/typed';
 import { type EntryProblem, NO_CHANGE } from './floor-adjustment';
 
 export const COUNT_BASE_STALE_TITLE = 'Recount needed';
@@ -19,6 +20,8 @@ export interface WarehouseEntry {
   typed: string;
   unitId?: string | null;
   adjustmentType: string;
+  /** Only whole numbers of the unit can lie there. */
+  isWholeUnit?: boolean;
 }
 
 export interface WarehouseHolding {
@@ -26,7 +29,7 @@ export interface WarehouseHolding {
   countBase: number;
   units: readonly PackagingUnit[];
   baseUomId?: string | null;
-  /** Weighed goods keep their fractions; everything else moves in whole base units. */
+  /** Parts of a base unit may lie there. */
   allowsFractions: boolean;
 }
 
@@ -37,12 +40,14 @@ export function planWarehouseAdjustment(
   entry: WarehouseEntry,
   holding: WarehouseHolding,
 ): EntryProblem | { quantity_change: number; count_base_quantity?: number } {
-  const typed = Number.parseFloat(plainQuantityText(entry.typed));
+  const typed = typedQuantity(entry.typed);
   const isSet = entry.mode === 'set';
-  if (!Number.isFinite(typed) || (isSet ? typed < 0 : typed === 0)) {
+  if (typed === null || (isSet ? typed < 0 : typed === 0)) {
     const message = isSet ? 'Please enter a valid count of 0 or more' : 'Please enter a non-zero number';
     return { title: 'Invalid Quantity', message };
   }
+  if (entry.isWholeUnit && !Number.isInteger(typed))
+    return { title: 'Invalid Quantity', message: TRANSFER_WHOLE_UNIT_MESSAGE };
   const exact = isSet
     ? typed - holding.countBase
     : Math.sign(typed) * toBaseQuantity(Math.abs(typed), chosenUnit(entry.unitId, holding)?.conversionFactor);

@@ -2,7 +2,7 @@ import { type ReadDb, withLocalDb } from '@/db';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import type { SupplyLine } from '@/lib/orders/short-pick';
-import { addBaseQuantities, locationSaleFits, roundBaseQuantity } from '@/lib/quantities/base';
+import { addBaseQuantities, locationSaleFits, partTolerance, roundBaseQuantity } from '@/lib/quantities/base';
 import {
   buildDeliverySourcePatch,
   readDeliveryFieldsFromSource,
@@ -167,6 +167,12 @@ async function findShortfalls(
       needs.set(line.product_id, addBaseQuantities([needs.get(line.product_id), quantity]));
   }
   const stock = await readStock(db, order, [...needs.keys()]);
+  const toleranceOf = (productId: string) =>
+    partTolerance(
+      order.lines
+        .filter((line) => line.product_id === productId)
+        .map((line) => ({ factor: line.conversion_factor, isFractional: !Number.isInteger(line.quantity) })),
+    );
   return stock
     .map(({ productId, name, quantity }) => {
       const place = `${order.locationId}:${productId}`;
@@ -174,7 +180,7 @@ async function findShortfalls(
       promised.set(place, addBaseQuantities([taken, needed]));
       return { productId, name: name || 'An item', needed, available: roundBaseQuantity((quantity ?? 0) - taken) };
     })
-    .filter(({ available, needed }) => !locationSaleFits(available, needed));
+    .filter(({ productId, available, needed }) => !locationSaleFits(available, needed, toleranceOf(productId)));
 }
 
 async function readStock(

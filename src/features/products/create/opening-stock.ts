@@ -1,6 +1,7 @@
 import type { FormProblem } from '@/lib/catalog/unit-editing/draft-problems';
 import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
+import { openingKey } from '@/lib/stock/workspace/opening';
 import { triggerForegroundSync } from '@/services/local-write';
 import { recordInventoryAdjustment } from '@/services/stock';
 import type { OpeningPlace } from '@/services/stock/opening-places';
@@ -58,5 +59,6 @@ export async function saveOpeningStock(opening: {
     quantity_change: quantity,
     reason,
     adjusted_by: adjustedBy,
+    idempotency_key: openingKey(place.id, productId),
   });
 }

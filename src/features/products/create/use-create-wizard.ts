@@ -66,7 +66,8 @@ export function useCreateWizard(storeId: string, takesPhotos: boolean, leave: ()
   const places = useLocalData(`${storeId}:${home.merchantId}`, ['inventory_locations'], () =>
     loadOpeningPlaces(storeId, home.merchantId),
   );
-  const place = places.data?.find(({ id }) => id === placeId) ?? places.data?.[0];
+  // One that was chosen and is gone is never taken for another.
+  const place = placeId ? places.data?.find(({ id }) => id === placeId) : places.data?.[0];
   const recordsStock = can('inventory', 'adjust') && home.listAtStore;
   const change = (fields: Partial<ProductForm>) => setForm((typed) => ({ ...typed, ...fields }));
 

@@ -1,6 +1,7 @@
-import { useRouter } from 'expo-router';
+import { useNavigationContainerRef, useRouter } from 'expo-router';
 import { useState } from 'react';
 import { signOut } from '@/components/account/sign-out';
+import { isInOpenStack } from '@/components/navigation/open-stack';
 import { leavePage } from '@/components/navigation/safe-back';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { showErrorToast } from '@/components/overlays/toast';
@@ -21,6 +22,7 @@ const SYNC_HREF = '/sync';
 export function useWorkspaceActions(storeId: string) {
   const screenExists = useScreenExists();
   const router = useRouter();
+  const navigation = useNavigationContainerRef();
   const { isSyncing, hasPendingPull, lastSyncAt } = useSyncAttentionStore();
   const [isManualSyncRunning, setIsManualSyncRunning] = useState(false);
   const { updateInfo, applyUpdate, ...update } = useAppUpdateStatus();
@@ -53,9 +55,10 @@ export function useWorkspaceActions(storeId: string) {
     const href = resolveRetailDrawerHref(key);
     if (!href) actions[key]?.();
     else
-      leavePage(() =>
-        router.navigate(isRetailDrawerCashUpSelectKey(key) ? { pathname: href, params: { storeId } } : href),
-      );
+      leavePage(() => {
+        if (isInOpenStack(navigation.getRootState(), href)) router.dismissTo(href);
+        else router.navigate(isRetailDrawerCashUpSelectKey(key) ? { pathname: href, params: { storeId } } : href);
+      });
   };
   const isOffered = ({ key }: { key: string }) => {
     const href = resolveRetailDrawerHref(key);

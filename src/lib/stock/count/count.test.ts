@@ -84,13 +84,16 @@ it.each([
   ['change', '-3', 'damage', false, { quantity_change: -36 }],
   ['change', '1', 'recount', false, { quantity_change: 12, count_base_quantity: 12.4 }],
   ['change', 'abc', 'restock', false, { title: 'Invalid Quantity' }],
+  ['change', '1.5', 'restock', false, { title: 'Invalid Quantity' }],
+  ['set', '9.5', 'recount', false, { title: 'Invalid Quantity' }],
 ] as const)(
   'plans the warehouse adjustment %s "%s" (%s, fractions: %s)',
   (mode, typed, adjustmentType, allowsFractions, plan) => {
     const holding = { countBase: 12.4, units: [{ uomId: 'carton', conversionFactor: 12 }], allowsFractions };
+    const isWholeUnit = !allowsFractions;
     const { message: _, ...planned } = {
       message: '',
-      ...planWarehouseAdjustment({ mode, typed, adjustmentType }, holding),
+      ...planWarehouseAdjustment({ mode, typed, adjustmentType, isWholeUnit }, holding),
     };
     expect(planned).toEqual(plan);
   },

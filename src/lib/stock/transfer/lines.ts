@@ -1,4 +1,10 @@
-import { addBaseQuantities, formatObservedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
+import {
+  addBaseQuantities,
+  exceedsAvailable,
+  formatObservedQuantity,
+  partTolerance,
+  roundBaseQuantity,
+} from '@/lib/quantities/base';
 import {
   type DraftLine,
   distinctNames,
@@ -62,7 +68,7 @@ export function transferShortageError(
   for (const { productId } of lines) {
     const available = qtyAt(balances, productId, fromPlaceId);
     const moving = transferMovingQty(productId, lines, products);
-    if (moving > 0 && moving > available)
+    if (exceedsAvailable(moving, available, partTolerance(products.get(productId)?.uoms ?? [])))
       return `Not enough qty in the source for that line (${formatObservedQuantity(available)} available).`;
   }
   return null;

@@ -1,4 +1,4 @@
-import { exceedsAvailable, formatObservedQuantity } from '@/lib/quantities/base';
+import { exceedsAvailable, formatObservedQuantity, partTolerance } from '@/lib/quantities/base';
 import { type ProductsById, qtyAt, type StockBalances, uomQtyToBase } from '@/lib/stock/workspace';
 import { type TransferDraft, transferMovingQty } from './lines';
 
@@ -48,7 +48,7 @@ function shortage(
   for (const { productId } of lines) {
     const need = transferMovingQty(productId, lines, products);
     const have = qtyAt(balances, productId, fromPlaceId);
-    if (!exceedsAvailable(need, have)) continue;
+    if (!exceedsAvailable(need, have, partTolerance(products.get(productId)?.uoms ?? []))) continue;
     const name = products.get(productId)?.name || 'that product';
     const figures = `Need ${formatObservedQuantity(need)} base units; have ${formatObservedQuantity(have)}.`;
     return { title: 'Insufficient Stock', message: `Not enough stock at warehouse for ${name}. ${figures}` };

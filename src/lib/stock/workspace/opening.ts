@@ -16,6 +16,9 @@ export interface OpeningDraftLine {
 type Places = readonly StockloomPlace[];
 type Lines = readonly OpeningDraftLine[];
 
+/** A place is opened once: a second opening is one whose answer was lost, or a colleague's. */
+export const openingKey = (placeId: string, productId: string): string => ['opening', placeId, productId].join(':');
+
 export const stockRecordKey = (productId: string, placeId: string): string => `${productId}:${placeId}`;
 
 export const placeHasStockDocument = (records: StockRecords, productId: string, placeId: string): boolean =>

@@ -1,4 +1,4 @@
-import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
+import { addBaseQuantities, partTolerance, roundBaseQuantity } from '@/lib/quantities/base';
 import { type EntryRefusal, entryBaseQuantity, QuantityEntryError } from '@/lib/quantities/entry';
 import { QUANTITY_TOLERANCE } from '@/lib/quantities/packaging';
 import type { StockloomProduct, StockloomUom } from './snapshot';
@@ -29,8 +29,9 @@ export const primaryReceiveUom = (product: WithUnits): StockloomUom =>
   product.uoms.reduce((largest, unit) => (unit.factor > largest.factor ? unit : largest));
 
 /** Half a sack, or a pack of 2.5, leaves part of a base unit too. */
-export const productAllowsPartQuantities = (product: WithUnits): boolean =>
-  product.uoms.some((unit) => unit.isFractional || !Number.isInteger(unit.factor));
+export const productAllowsPartQuantities = (product: {
+  uoms: readonly Pick<StockloomUom, 'factor' | 'isFractional'>[];
+}): boolean => product.uoms.some((unit) => unit.isFractional || !Number.isInteger(unit.factor));
 
 export const emptyQtyByUom = (product: WithUnits): QtyByUom =>
   Object.fromEntries(product.uoms.map((unit) => [unit.id, 0]));
@@ -95,6 +96,8 @@ export function breakdownStock(product: WithUnits, baseQty: number): { uomId: st
   const base = baseUom(product);
   const packs = product.uoms.filter((unit) => unit.factor > base.factor).sort((a, b) => b.factor - a.factor);
   let rest = Math.max(0, roundBaseQuantity(baseQty) || 0);
+  // A rest that is no part any more.
+  if (rest < partTolerance(product.uoms)) rest = 0;
   const parts = packs.map((pack) => {
     let count = Math.floor((rest + QUANTITY_TOLERANCE) / pack.factor);
     // One pack of 2.5 out of 3 would leave a half that a whole base unit can't be typed as.

@@ -6,6 +6,7 @@ import { QuantityEntryError } from '@/lib/quantities/entry';
 import {
   isOpeningEligibleAtPlace,
   OPENING_OFFLINE_REASON,
+  openingKey,
   placeById,
   requireUomEntry,
   type StockloomPlace,
@@ -138,8 +139,7 @@ async function writeOpeningLine(
       adjustment_type: 'correction',
       quantity_change: qty,
       reason: REASON,
-      // A place is opened once: a second opening is one whose answer was lost, or a colleague's.
-      idempotency_key: ['opening', place.id, productId].join(':'),
+      idempotency_key: openingKey(place.id, productId),
     });
   }
   try {
