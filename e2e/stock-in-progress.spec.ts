@@ -35,10 +35,14 @@ test('a delivery outlasts its screen, and is stocked once though it was changed 
   expect(onFloor(server)).toBe(before);
   await crates.fill('2');
 
-  await till.getByRole('link', { name: 'Movements' }).or(button(till, 'Movements')).first().click();
-  await expect(till).toHaveURL(/movements/);
-  await till.goBack();
+  for (const place of ['Movements', 'Receive', 'Movements', 'Receive']) {
+    await button(till, 'Inventory').click();
+    await till.getByText(place, { exact: true }).last().click();
+    await expect(till).toHaveURL(new RegExp(place.toLowerCase()));
+  }
   await expect(crates).toHaveValue('2');
+  // The menu goes back to a screen that is there already.
+  expect(await till.getByRole('heading', { level: 1, includeHidden: true }).count()).toBeLessThan(4);
   await goTo(till, `${server.url}/stockloom/receive`, MANAGER);
   await expect(crates).toHaveValue('2');
 

@@ -10,6 +10,7 @@ import {
   TRANSFER_KINDS,
 } from '../../../src/lib/stock/history/types';
 import { atNamedOutlet } from '../../auth/access';
+import { isOrgAdmin } from '../../auth/roles';
 import { vanOf } from '../../books/field/vans';
 import { foreignPlacesOf, stockDocumentsOf, stockPlacesOf } from '../../books/stock/stock-history';
 import type { Store } from '../../data/store';
@@ -57,7 +58,11 @@ export function stockHistoryCalls(routes: Router, services: Services): void {
       documents: stockDocumentsOf(store, outlet),
       places: [...stockPlacesOf(store, outlet), ...foreignPlacesOf(store, outlet)],
       productNames: new Map(store.all('products').map(({ id, name }) => [String(id), String(name)])),
-      viewer: { role: member.role, userId: user.id, vanLocationIds: van ? [String(van.id)] : [] },
+      viewer: {
+        role: isOrgAdmin(member) ? 'admin' : member.role,
+        userId: user.id,
+        vanLocationIds: van ? [String(van.id)] : [],
+      },
       timezone,
       now: now(),
     });

@@ -10,6 +10,7 @@ import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, requireUndo } from '../rights';
 import { refuseForeignRow, rowOf, stockPlaceOf, waitFor } from '../rules';
 
+const KEEPING_PRODUCTS = ['products:create', 'products:update', 'products:delete'];
 const ADJUSTING = ['inventory:adjust', 'inventory:count', 'inventory:update'];
 
 /** Without the right to adjust stock, goods move only with a sale: out when it is packed, back when it is undone. */
@@ -43,7 +44,7 @@ function stockWhenCounted({ store }: Books, counted: StockMovement & { locationI
 }
 
 const inventory: Entity = {
-  permission: () => [...ADJUSTING, 'sales:create'],
+  permission: () => [...ADJUSTING, ...KEEPING_PRODUCTS, 'sales:create'],
   apply(operation, books) {
     const { store, write } = books;
     const { payload, outlet, author, member } = operation;
@@ -51,7 +52,10 @@ const inventory: Entity = {
     const change = payload.quantity_change ?? payload.delta;
     if (!isFigure(change))
       throw new Refused('INVALID_AMOUNT', 'A stock movement needs a quantity.', { retryable: false });
-    const mayAdjust = ADJUSTING.some((right) => may(member, right));
+    // Who keeps the products also corrects what is on the shelf.
+    const isOnFloor = !payload.location_id || payload.location_id === floorOf(store, outlet.id);
+    const rights = isOnFloor ? [...ADJUSTING, ...KEEPING_PRODUCTS] : ADJUSTING;
+    const mayAdjust = rights.some((right) => may(member, right));
     if (!mayAdjust) requireSale(productId, change, operation, books);
     refuseForeignRow('products', productId, operation, books);
     const product = rowOf('products', productId, operation, books);

@@ -26,10 +26,24 @@ it("ends a product's movements at the Floor's stock, after a plain adjustment an
   // Other products' movements don't crowd them out.
   for (let sale = 0; sale < 500; sale++) await addRow(2092, 'sale', -1, 0, { product_id: SUGAR.id });
 
-  const { documents } = await readLocalMovements(storeId, COCOA.id);
+  const { documents } = await readLocalMovements(storeId, { dateScope: 'all', productId: COCOA.id }, 'UTC');
   expect(documents.map(({ type, placeId, lines }) => [type, placeId, lines[0]?.quantityAfter])).toEqual([
     ['opening', floorId, 24],
     ['sale', floorId, 22],
     ['adjustment', floorId, 18],
+  ]);
+});
+
+it('reads what the filters ask for, however much was sold since', async () => {
+  await addRow(2091, 'consignment', 6, 30);
+  for (let sale = 0; sale < 600; sale++) await addRow(2092, 'sale', -1, 0, { product_id: SUGAR.id });
+  const filters = { dateScope: 'custom', from: '2091-01-01', to: '2092-12-31' } as const;
+  const typesOf = async (type: 'received' | 'all') => {
+    const { documents, wholeSince } = await readLocalMovements(storeId, { ...filters, type }, 'UTC');
+    return [documents.length, wholeSince];
+  };
+  expect([await typesOf('received'), await typesOf('all')]).toEqual([
+    [1, null],
+    [601, null],
   ]);
 });

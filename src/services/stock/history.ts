@@ -3,6 +3,7 @@ import { CANONICAL_FLOOR_STOCK_EXPR, findFloorLocationId, floorStockJoinsSql, ou
 import { movementsOfLedger, withRunningStock } from '@/lib/stock/history/ledger';
 import { stockHistoryPath } from '@/lib/stock/history/query';
 import type { StockHistoryFilters, StockHistoryPage } from '@/lib/stock/history/types';
+import { localWindow } from '@/lib/stock/history/window';
 import { apiClient } from '@/services/api';
 import { readNewestLedger } from './workspace/read-ledger';
 
@@ -17,11 +18,26 @@ export async function fetchStockHistoryCsv(storeId: string, filters: StockHistor
   return answer.csv;
 }
 
-/** The newest movements that this device knows, of the outlet or of one product. The Floor's end at what it holds now. */
-export function readLocalMovements(storeId: string, productId?: string) {
+/** More would hold up a sale. */
+const MOST_ROWS = 5000;
+
+/**
+ * What this device knows of the movements that the filters ask for, the newest first to be read. The Floor's end at what it
+ * holds now. `wholeSince` says from when on none is missing, where they were too many.
+ */
+export function readLocalMovements(storeId: string, filters: StockHistoryFilters, timezone: string) {
+  const { productId, placeId, type = 'all' } = filters;
+  const question = {
+    productId,
+    // The day alone, as some rows are written with a blank before the time.
+    since: localWindow(filters, new Date(), timezone).startIso?.slice(0, 10),
+    // The stock of a product or a place is added up over everything.
+    withoutSales: !productId && !placeId && type !== 'all' && type !== 'sold',
+    most: MOST_ROWS,
+  };
   return withLocalDb(async (db) => {
     const floorId = await findFloorLocationId(db, storeId);
-    const { rows, names } = await readNewestLedger(db, storeId, productId);
+    const { rows, names, wholeSince } = await readNewestLedger(db, storeId, question);
     const products = await db.getAllAsync<{ id: string; name: string; onFloor: number }>(
       `SELECT p.id, COALESCE(p.name, '') AS name, ${CANONICAL_FLOOR_STOCK_EXPR} AS onFloor
        FROM products p ${floorStockJoinsSql('?')} WHERE p.id IN (SELECT value FROM json_each(?))`,
@@ -30,6 +46,7 @@ export function readLocalMovements(storeId: string, productId?: string) {
     const onFloor = new Map(products.map(({ id, onFloor }) => [id, onFloor]));
     const placed = rows.map((row) => ({ ...row, location_id: row.location_id ?? floorId }));
     return {
+      wholeSince,
       productNames: new Map(products.map(({ id, name }) => [id, name])),
       documents: withRunningStock(movementsOfLedger(placed, names), (line) =>
         (line.placeId ?? floorId) === floorId ? onFloor.get(line.productId) : undefined,

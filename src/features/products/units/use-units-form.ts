@@ -33,6 +33,8 @@ export function useUnitsForm<Form>(
 ) {
   const [form, setForm] = useState(initial);
   const [openedForm] = useState(form);
+  // It compares with the units that the form was opened with. Those read since hold what a colleague has changed.
+  const [openedSave] = useState(() => onSave);
   const [savedForm, setSavedForm] = useState<Form | null>(null);
   const [isSaving, run] = useOneAtATime();
   const isChanged = form !== (savedForm ?? openedForm);
@@ -40,7 +42,7 @@ export function useUnitsForm<Form>(
   async function saveForm() {
     const problem = rules.findProblem?.(form) ?? findDraftProblem(rules.toDraft(form));
     if (problem) return showError(problem.title, problem.message);
-    const result = await onSave(rules.toDraft(form));
+    const result = await openedSave(rules.toDraft(form));
     if (result.status === 'rejected')
       return showError('Bulk prices not saved', `The units were saved. ${result.message}`);
     setSavedForm(form);

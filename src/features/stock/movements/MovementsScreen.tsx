@@ -149,8 +149,10 @@ function Movements({ address }: { address: MovementsAddress }) {
 
 function Summary({ movements, isSearching }: { movements: ReturnType<typeof useMovements>; isSearching: boolean }) {
   const { history, isLocal, retry } = movements;
+  const timezone = useStoreTimezone(useStockloom().storeId);
   const { opening = [], latest } = history?.balances ?? {};
   const notes = [
+    movements.wholeSince ? `Complete from ${formatStoreDateTime(movements.wholeSince, timezone)} on.` : '',
     historyBalanceHeader('At the start', opening.some(({ quantity }) => quantity !== 0) ? opening : []),
     historyBalanceHeader('On hand now', latest ?? []),
     isSearching && history?.next_cursor

@@ -30,6 +30,7 @@ export function useMovements(filters: StockHistoryFilters, timezone: string) {
     rows,
     isLocal,
     localReading: local.reading,
+    wholeSince: isLocal ? local.reading.data?.wholeSince : null,
     csv: async () =>
       isLocal
         ? buildStockHistoryCsv(rows ?? [], (at) => formatStoreDateTime(at, timezone))
@@ -75,10 +76,8 @@ function useServerHistory(storeId: string, filters: StockHistoryFilters) {
 function useLocalHistory(isWanted: boolean, filters: StockHistoryFilters, timezone: string) {
   const { storeId, locations: places, actorUserId: userId } = useStockloom().snapshot;
   const { role, orgRole } = usePermission();
-  const { productId } = filters;
-  const reading = useLocalData(isWanted && storeId ? `${storeId}:${productId}` : null, STOCK_TABLES, () =>
-    readLocalMovements(storeId, productId),
-  );
+  const key = isWanted && storeId ? `${stockHistoryPath(storeId, filters)}:${timezone}` : null;
+  const reading = useLocalData(key, STOCK_TABLES, () => readLocalMovements(storeId, filters, timezone));
   // A sales rep's snapshot holds no van but their own.
   const vanLocationIds = places.filter((place) => place.locationType === 'agent_bag').map(({ id }) => id);
   const viewer = { role: seesEveryDocument(orgRole) ? orgRole : role, userId, vanLocationIds };

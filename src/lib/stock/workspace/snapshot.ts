@@ -102,6 +102,8 @@ export interface StockloomSnapshot {
   products: readonly StockloomProduct[];
   productsById: ReadonlyMap<string, StockloomProduct>;
   suppliers: readonly StockloomSupplier[];
+  /** Until they were read they are unknown, and not none. */
+  supplierReading: 'loading' | 'failed' | 'ready';
   balances: StockBalances;
   /** Of the newest ledger rows only, newest first. */
   documents: readonly StockDocument[];
@@ -119,6 +121,7 @@ export const EMPTY_SNAPSHOT: StockloomSnapshot = {
   products: [],
   productsById: new Map(),
   suppliers: [],
+  supplierReading: 'loading',
   balances: new Map(),
   documents: [],
   records: new Set(),

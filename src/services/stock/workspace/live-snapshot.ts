@@ -115,8 +115,14 @@ export function createLiveSnapshot(contextNow: () => LiveCommandDeps) {
     const ask = ++asks;
     const context = contextNow();
     const takeSuppliers = async () => {
+      const change = (changes: Partial<StockloomSnapshot>) =>
+        state.setState(({ snapshot }) => ({ snapshot: { ...snapshot, ...changes } }));
+      const isKnown = () => state.getState().snapshot.supplierReading === 'ready';
+      if (!isKnown()) change({ supplierReading: 'loading' });
       const suppliers = await askSuppliers(context.can);
-      if (suppliers && ask === asks) state.setState(({ snapshot }) => ({ snapshot: { ...snapshot, suppliers } }));
+      if (ask !== asks) return;
+      if (suppliers) change({ suppliers, supplierReading: 'ready' });
+      else if (!isKnown()) change({ supplierReading: 'failed' });
     };
     const takeWarehouses = async () => {
       const listed = hasWarehouse((await readPlaces(context)).places) ? await askOutletWarehouses() : null;

@@ -18,17 +18,33 @@ const IS_DOCUMENT_ROW_SQL = `(LOWER(adjustment_type) IN ('sale', 'received', 'co
   OR LOWER(reference_type) IN ('opening', 'count', 'consignment', 'transfer', 'return', 'void')
   OR reason LIKE '%opening stock%' OR reason LIKE '%initial stock%' OR reason LIKE '%void%')`;
 
-/** The outlet's newest ledger rows, or one product's, and who made them. What happens at the isolation depot is left out. */
-export async function readNewestLedger(db: ReadDb, storeId: string, productId?: string) {
+interface LedgerQuestion {
+  productId?: string;
+  /** "YYYY-MM-DD": no older ones. */
+  since?: string;
+  /** Of what a shop writes nearly every row is a sale. */
+  withoutSales?: boolean;
+  most?: number;
+}
+
+/** The outlet's newest ledger rows and who made them. What happens at the isolation depot is left out. */
+export async function readNewestLedger(db: ReadDb, storeId: string, question: LedgerQuestion = {}) {
+  const { productId = null, since = null, withoutSales = false, most = PROJECTED_ROWS } = question;
+  const conditions = [
+    ...(productId ? ['AND product_id = ?2'] : []),
+    ...(since ? ['AND a.created_at >= ?3'] : []),
+    ...(withoutSales ? ["AND adjustment_type IS NOT 'sale'"] : []),
+  ];
   const all = await db.getAllAsync<LedgerRow & { location_type: string | null }>(
     `SELECT a.id, product_id, location_id, quantity_before, quantity_after, quantity_change, adjustment_type, reason,
        adjusted_by, counted_by, a.created_at, reference_type, reference_id, place.location_type
      FROM inventory_adjustments a LEFT JOIN inventory_locations place ON place.id = a.location_id
-     WHERE a.store_id = ? ${productId ? 'AND product_id = ?' : ''} ORDER BY a.created_at DESC LIMIT ${PROJECTED_ROWS}`,
-    productId ? [storeId, productId] : [storeId],
+     WHERE a.store_id = ?1 ${conditions.join(' ')} ORDER BY a.created_at DESC LIMIT ?4`,
+    [storeId, productId, since, most],
   );
   const rows = all.filter((row) => row.location_type !== 'isolation');
-  return { rows, names: await readNames(db, rows) };
+  const wholeSince = all.length < most ? null : all.at(-1)?.created_at;
+  return { rows, names: await readNames(db, rows), wholeSince };
 }
 
 export async function projectDocuments({ storeId }: { storeId: string }): Promise<StockDocument[]> {

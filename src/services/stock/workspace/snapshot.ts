@@ -24,6 +24,7 @@ export const hasWarehouse = (places: readonly StockloomPlace[]): boolean =>
 export async function loadSnapshot(context: LiveCommandDeps): Promise<StockloomSnapshot> {
   const { storeId, actorUserId, actorName, can } = context;
   const { merchantId, places } = await readPlaces(context);
+  const suppliers = await askSuppliers(can);
   const locations = narrowToOutlet(places, merchantId, hasWarehouse(places) ? await askOutletWarehouses() : null);
   return {
     storeId,
@@ -35,6 +36,7 @@ export async function loadSnapshot(context: LiveCommandDeps): Promise<StockloomS
     balances: await readBalances(storeId, locations),
     documents: await projectDocuments({ storeId }),
     records: (await readStockRecords(storeId)).records,
-    suppliers: (await askSuppliers(can)) ?? EMPTY_SNAPSHOT.suppliers,
+    suppliers: suppliers ?? EMPTY_SNAPSHOT.suppliers,
+    supplierReading: suppliers ? 'ready' : 'failed',
   };
 }

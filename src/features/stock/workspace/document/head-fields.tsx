@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Button } from '@/components/kit';
 import { useTextEnlargement } from '@/theme/use-type-scale';
 import { Field } from '../Field';
 import { supplierOptions } from '../pickers/options';
@@ -32,14 +33,20 @@ export function HeadField({ label, minWidth = 220, children }: HeadFieldProps) {
 }
 
 export function SupplierField({ value, onChange }: { value: string; onChange(supplierId: string): void }) {
-  const { suppliers } = useStockloom();
+  const { suppliers, supplierReading, reload } = useStockloom();
+  if (supplierReading === 'failed')
+    return (
+      <HeadField label="Supplier">
+        <Button variant="outline" title="Suppliers didn’t load. Try again" onPress={() => void reload()} />
+      </HeadField>
+    );
   return (
     <HeadField label="Supplier">
       <SearchableSelect
         accessibilityLabel="Supplier"
         placeholder="Select supplier"
         searchPlaceholder="Search supplier"
-        emptyText="No suppliers assigned to this outlet"
+        emptyText={supplierReading === 'loading' ? 'Loading…' : 'No suppliers assigned to this outlet'}
         value={value}
         options={supplierOptions(suppliers)}
         onChange={onChange}
