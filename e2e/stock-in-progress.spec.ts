@@ -74,7 +74,6 @@ test('products are received by scanner alone', async ({ till, server }) => {
     await till.keyboard.type('4', { delay: 120 });
     await till.waitForTimeout(120);
   }
-  await till.screenshot({ path: '/tmp/goods/scan.png' });
   for (const { name } of some)
     await expect(
       till.getByLabel(new RegExp(`^Receive ${String(name).replace(/[.()]/g, '.')} \\S+$`)).first(),

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, Image, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { API_BASE_URL } from '@/constants/api';
 import { isImageKitUrl } from '@/lib/catalog/cdn-cache';
@@ -52,6 +52,8 @@ export function productImageStyles(colors: Palette) {
   return built.styles;
 }
 
+const TRY_AGAIN_MS = 10_000;
+
 const isText = (value: string | null | undefined): value is string => Boolean(value?.trim());
 
 /** In the order in which they are tried: first the one that fits the size. */
@@ -78,6 +80,14 @@ export function ProductImage({
 }: ProductImageProps) {
   const styles = productImageStyles(useThemeColor());
   const [failed, setFailed] = useState<readonly string[]>([]);
+  const failures = useRef(0);
+  // The line may be back while the tile is still in sight. A picture that is gone is asked for ever more seldom.
+  useEffect(() => {
+    if (failed.length === 0) return;
+    failures.current += 1;
+    const timer = setTimeout(() => setFailed([]), TRY_AGAIN_MS * 2 ** failures.current);
+    return () => clearTimeout(timer);
+  }, [failed]);
   const [loaded, setLoaded] = useState<string | null>(null);
   const pictures = usePictureSources(addressesOf(sources, size));
   const photo = useLocalPhoto(pendingLocalImagePath(sources.localPath));

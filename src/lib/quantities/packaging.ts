@@ -60,6 +60,14 @@ const stockOf = (quantity: number): number => Math.max(0, roundBaseQuantity(quan
 const longName = (unit?: PackagingUnit): string => (unit?.name || unit?.abbr)?.trim() || 'unit';
 const shortWord = (unit?: PackagingUnit): string => (unit?.abbr?.trim() || unit?.name?.trim() || 'unit').toLowerCase();
 
+/** "×24", and of a unit that is part of the stock unit "24 in one carton". */
+export function unitSizeText(factor: number, baseName: string): string {
+  const inOne = roundBaseQuantity(1 / factor);
+  return factor < 1 && Number.isInteger(inOne)
+    ? `${inOne} in one ${baseName.toLowerCase()}`
+    : `×${roundBaseQuantity(factor)}`;
+}
+
 export const isUsableFactor = (factor: unknown): factor is number =>
   typeof factor === 'number' && Number.isFinite(factor) && factor > 0;
 

@@ -1,6 +1,12 @@
 import { addBaseQuantities, formatGroupedQuantity } from '@/lib/quantities/base';
 import { type EntryRefusal, entryBaseQuantity, WHOLE_UNIT_QUANTITY_MESSAGE } from '@/lib/quantities/entry';
-import { isUsableFactor, type PackagingUnit, pluralUnit, type UnitStackRow } from '@/lib/quantities/packaging';
+import {
+  isUsableFactor,
+  type PackagingUnit,
+  pluralUnit,
+  type UnitStackRow,
+  unitSizeText,
+} from '@/lib/quantities/packaging';
 import { typedQuantity } from '@/lib/quantities/typed';
 import { productAllowsPartQuantities } from './workspace/units';
 
@@ -86,6 +92,7 @@ export const pluralizeUnitName = (name: string | null | undefined, count: number
 
 export function unitConversionHint(unit: StockCountUnit, baseName: string | null | undefined): string {
   if (unit.isBase) return 'Base unit';
+  if (unit.conversionFactor < 1) return unitSizeText(unit.conversionFactor, baseName?.trim() || 'item');
   return `${unit.conversionFactor} × ${pluralizeUnitName(baseName, unit.conversionFactor).toLowerCase()}`;
 }
 

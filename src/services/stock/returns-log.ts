@@ -9,7 +9,7 @@ export const MOST_RETURN_LINES = 2000;
 
 const said = (key: string) => `NULLIF(${jsonKeySql('t.metadata', key)}, '')`;
 
-/** The outlet's returned lines, newest first. */
+/** The outlet's returned lines, newest first. Goods that never came weren't returned, whatever was refunded for them. */
 export async function queryReturnLines(storeId: string): Promise<ReturnLine[]> {
   const lines = await withLocalDb((db) =>
     db.getAllAsync<Omit<ReturnLine, 'hasPendingSync'> & { hasPendingSync: number }>(
@@ -29,6 +29,7 @@ export async function queryReturnLines(storeId: string): Promise<ReturnLine[]> {
        LEFT JOIN products p ON p.id = ti.product_id
        LEFT JOIN customers c ON c.id = t.customer_id
        WHERE t.store_id = ? AND ${standingReturnSql('t')} AND ${said('type')} = 'return'
+         AND ${jsonKeySql('ti.metadata', 'notSupplied')} IS NULL
        ORDER BY ${sqliteOrderableTimestamp('t.created_at')} DESC, t.id DESC LIMIT ${MOST_RETURN_LINES}`,
       [storeId],
     ),

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
 import { useSettled } from '@/components/data/use-settled';
-import { Banner, EmptyState } from '@/components/kit';
+import { Banner, Button, EmptyState } from '@/components/kit';
 import { LongTable, type LongTableColumn, RowText } from '@/components/kit/LongList';
 import { Hint, Label } from '@/components/kit/Words';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
@@ -122,12 +122,14 @@ function Products({ merchantId, stock: { warehouse, catalogs, onHand }, onReload
       searchPlaceholder="Search products"
       banner={
         onHand ? undefined : (
-          <Banner tone="warning" title="What lies here couldn’t be read. The products are shown without it." />
+          <Banner tone="warning" title="What lies here couldn’t be read. The products are shown without it.">
+            <Button size="sm" variant="outline" title="Try again" onPress={onReload} />
+          </Banner>
         )
       }
       scrollable={false}
     >
-      {shown ? (
+      {shown && !(reading.error && !reading.data) ? (
         <LongTable
           rows={shown.lines}
           keyOf={({ id, catalog }) => `${catalog.id}:${id}`}
@@ -139,7 +141,7 @@ function Products({ merchantId, stock: { warehouse, catalogs, onHand }, onReload
           footer={<ProductPager pages={pages} total={shown.total} />}
         />
       ) : (
-        <Loaded from={{ ...reading, retry: onReload }} what="the products">
+        <Loaded from={reading} what="the products">
           {() => null}
         </Loaded>
       )}

@@ -12,6 +12,7 @@ import { getPosSellOptionUnsupportedReason } from '@/lib/cart/sell-quantity';
 import { formatQuantity } from '@/lib/cart/unit-quantity';
 import type { SellOption } from '@/lib/catalog/product';
 import { formatCurrency } from '@/lib/money';
+import { unitSizeText } from '@/lib/quantities/packaging';
 import { useCartStore } from '@/stores/cart';
 import { rowHighlight } from '@/theme/interaction';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
@@ -68,8 +69,9 @@ function UnitCard({
         unitDisplayName: title,
       })
     : null;
-  const holds =
-    option.conversion_factor === 1 ? '' : ` · ${option.conversion_factor} ${baseUnits(option.conversion_factor)}`;
+  const { conversion_factor: factor } = option;
+  const size = factor < 1 ? unitSizeText(factor, baseUnits(1)) : `${factor} ${baseUnits(factor)}`;
+  const holds = factor === 1 ? '' : ` · ${size}`;
 
   return (
     <View style={[styles.card, { borderColor: quantity > 0 ? colors.primary : colors.surfaceBorderStrong }]}>

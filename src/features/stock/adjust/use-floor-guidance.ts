@@ -1,5 +1,6 @@
 import { useServerData } from '@/components/data';
 import { useWarehouseAvailability } from '@/components/stock/use-warehouse-availability';
+import { STOCK_TABLES } from '@/services/stock/movements';
 import { getLocationAvailability } from '@/services/stock/warehouses';
 
 interface Asked {
@@ -13,8 +14,10 @@ interface Asked {
 export function useFloorGuidance({ storeId, productId, isOpening, mayRead }: Asked): string | null {
   const { hasWarehouseNodes } = useWarehouseAvailability();
   const isAsked = mayRead && !isOpening && storeId && productId;
-  const { data: floor } = useServerData(isAsked ? `availability:${storeId}:${productId}` : null, () =>
-    getLocationAvailability('floor', productId ?? ''),
+  const { data: floor } = useServerData(
+    isAsked ? `availability:${storeId}:${productId}` : null,
+    () => getLocationAvailability('floor', productId ?? ''),
+    STOCK_TABLES,
   );
   if (isOpening) return 'Count what is on the shelf now. This is the first stock for this product.';
   if (floor)

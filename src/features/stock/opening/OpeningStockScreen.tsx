@@ -80,7 +80,8 @@ function Opening() {
     const result = await saveOpening({ productId: expanded.id, lines: flattenOpeningLines(expanded, lines) });
     if (!result.ok) return showErrorToast(result.reason);
     setDrafts((now) => ({ ...now, [expanded.id]: [] }));
-    setExpandedId(null);
+    // The next one may be open by now.
+    setExpandedId((now) => (now === expanded.id ? null : now));
     toastStockSaved(result.id);
   };
 

@@ -1,5 +1,6 @@
 import { formatMoney, getCurrencySymbol } from '@/lib/money';
 import { formatGroupedQuantity } from '@/lib/quantities/base';
+import { unitSizeText } from '@/lib/quantities/packaging';
 import type { StockStatus } from './balances';
 import type { StockloomProduct } from './snapshot';
 import { baseUom, breakdownStock, type QtyByUom, uomById } from './units';
@@ -46,7 +47,8 @@ export const baseUnitsLabel = (product: WithUnits, baseQty: number): string =>
 
 export const asUnitsHeader = (product: WithUnits): string => `As ${unitsWord(product)}`;
 
-export const timesUnitsHint = (product: WithUnits, factor: number): string => `× ${baseUnitsLabel(product, factor)}`;
+export const timesUnitsHint = (product: WithUnits, factor: number): string =>
+  factor < 1 ? unitSizeText(factor, baseUom(product).label) : `× ${baseUnitsLabel(product, factor)}`;
 
 /** "2 Crates · 6 pc" */
 export function stockHeadline(product: WithUnits, baseQty: number): string {
@@ -70,7 +72,9 @@ export function stockDetailLabel(product: WithUnits, baseQty: number): string {
 
 /** "pc · Crate ×24" */
 export const uomSummary = (product: WithUnits): string =>
-  product.uoms.map(({ label, factor }) => (factor === 1 ? label : `${label} ×${factor}`)).join(' · ');
+  product.uoms
+    .map(({ label, factor }) => (factor === 1 ? label : `${label} ${unitSizeText(factor, baseUom(product).label)}`))
+    .join(' · ');
 
 /** What was typed, unit by unit: "2 Box + 5 Unit". */
 export const qtyBreakdownText = (product: WithUnits, qtyByUom: QtyByUom): string =>

@@ -17,6 +17,8 @@ export interface UploadItem {
   status: UploadStatus;
   /** Failed attempts so far. */
   retryCount: number;
+  /** How often it came before its product. */
+  waits?: number;
   createdAt: string;
   lastAttemptAt?: string;
   error?: string;

@@ -15,6 +15,7 @@ type NewUpload = Pick<UploadItem, 'localUri' | 'productId' | 'storeId' | 'fileNa
   Partial<Pick<UploadItem, 'displayOrder' | 'makePrimary' | 'uploaded'>>;
 
 const RETRY_DELAY_MS = 5000;
+const LONGEST_DELAY_MS = 300_000;
 const COMPLETED_STAYS_MS = 5000;
 const WAITING = { status: 'pending', error: 'The product is still on its way.' } as const;
 const NO_ERROR = { error: undefined, errorCode: undefined, errorStatusCode: undefined };
@@ -133,12 +134,14 @@ export class ImageUploadQueueService {
       await registerPhoto(item, uploaded);
     } catch (error) {
       const failure = (await waitsForProduct(item, error))
-        ? { ...WAITING, retryCount: item.retryCount }
+        ? { ...WAITING, retryCount: item.retryCount, waits: (item.waits ?? 0) + 1 }
         : afterFailure(item, error);
       await this.saved.update(id, failure);
       this.tell({ id, status: failure.status, error: failure.error });
-      if (failure.status === 'pending')
-        later(RETRY_DELAY_MS * Math.max(1, failure.retryCount), () => this.processQueue());
+      // A product that the server has refused may never come.
+      const waits = 'waits' in failure ? failure.waits : 1;
+      const delayMs = Math.min(LONGEST_DELAY_MS, RETRY_DELAY_MS * 2 ** (waits - 1) * Math.max(1, failure.retryCount));
+      if (failure.status === 'pending') later(delayMs, () => this.processQueue());
       return;
     }
     await this.saved.update(id, { status: 'completed' });

@@ -41,9 +41,12 @@ interface TransferDetailProps {
 export function TransferDetailScreen({ onUpdated }: TransferDetailProps) {
   const id = useRouteText('transferId') ?? '';
   const storeId = useAuthStore((auth) => auth.selectedStore?.id);
-  const transfer = useServerData(`transfer:${storeId}:${id}`, () => warehouseService.getTransfer(id), [
-    STOCK_DOCUMENTS,
-  ]);
+  const transfer = useServerData(
+    `transfer:${storeId}:${id}`,
+    () => warehouseService.getTransfer(id),
+    [STOCK_DOCUMENTS],
+    ({ status }) => status === 'pending' || status === 'shipped',
+  );
   return (
     <NeedsWarehouseRight title={TITLE}>
       <WarehouseScreen
