@@ -56,7 +56,7 @@ afterEach(async () => {
 /** Nothing is written meanwhile. */
 const copyFolder = () => cpSync(at('data'), at('copy'), { recursive: true });
 
-async function restart({ fromCopy = false, fresh = false } = {}): Promise<void> {
+async function restart({ fromCopy = false, fresh = false, hoursBehind = 0 } = {}): Promise<void> {
   const port = Number(new URL(server.url).port);
   await server.stop();
   if (fromCopy) {
@@ -64,7 +64,8 @@ async function restart({ fromCopy = false, fresh = false } = {}): Promise<void> 
     cpSync(at('copy'), at('data'), { recursive: true });
   }
   if (fresh) rmSync(at('data'), { recursive: true });
-  server = await startTestServer({ dataFolder: at('data'), port });
+  const now = () => new Date(Date.now() - hoursBehind * 3_600_000);
+  server = await startTestServer({ dataFolder: at('data'), port, now });
   // The first request finds out that the old server's connections are closed.
   await fetch(server.url).catch(() => {});
 }
@@ -138,6 +139,15 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
     expect(server.store.all('sales')).toHaveLength(1);
     await meanwhile([...tills]);
     await expectBothSales([...tills], [before, ...lost]);
+  });
+
+  it('on a machine whose clock is behind gets what the old one took last', async () => {
+    const tills = [await openTill(server, 'first'), await openTill(server, 'second')];
+    const ids = [await tills[0]?.(sellAndSync)];
+    copyFolder();
+    ids.push(await tills[1]?.(sellAndSync));
+    await restart({ fromCopy: true, hoursBehind: 1 });
+    await expectBothSales(tills, ids.map(String));
   });
 
   it('that is put back later than a restart gets what came before and after it', async () => {

@@ -44,12 +44,14 @@ export function readCursor(stretches: readonly Stretch[], cursor: string): { pos
   // Of a stretch that isn't in the file, all of it is lost.
   const isKnown = place.began === 0 ? stretches[0]?.lastTaken !== null : stretches.some(isOf(place));
   const isKept = cursor === START || (isKnown && place.position <= (since[0]?.from ?? Number.POSITIVE_INFINITY));
-  return { position: isKept ? place.position : undefined, lost: since.flatMap(gapBefore) };
+  if (isKept) return { position: place.position, lost: since.flatMap(gapBefore) };
+  return { lost: openGapBefore(since[0] ?? stretches.at(-1)) };
 }
 
 /** The stretch that began after the moment at which something was lost. Undefined where nothing can have been. */
 export const beginAfterLoss = (stretches: readonly Stretch[], takenAt: string): Stretch | undefined =>
-  stretches.find((stretch) => gapBefore(stretch).some(({ after, before }) => after < takenAt && takenAt < before));
+  stretches.find((stretch) => gapBefore(stretch).some(({ after, before }) => after < takenAt && takenAt < before)) ??
+  stretches.findLast((stretch) => openGapBefore(stretch).some(({ after }) => after < takenAt));
 
 const isOf = (place: Pick<Stretch, 'began'>) => (stretch: Stretch) => stretch.began === place.began;
 
@@ -57,6 +59,13 @@ function gapBefore({ began, lastTaken }: Stretch): Gap[] {
   const before = new Date(began).toISOString();
   return lastTaken !== null && lastTaken < before ? [{ after: lastTaken, before }] : [];
 }
+
+/**
+ * For a device that has seen what isn't here. The copy may have been put on a machine whose clock is behind: what the old
+ * one took "after" this start is lost too. What was taken since is answered as a repeat.
+ */
+const openGapBefore = (stretch: Stretch | undefined): Gap[] =>
+  stretch?.lastTaken ? [{ after: stretch.lastTaken, before: '9999' }] : [];
 
 function parse(cursor: string): { began: number; position: number } | undefined {
   if (cursor === START) return { began: 0, position: 0 };

@@ -35,15 +35,21 @@ export async function hasSentChanges(): Promise<boolean> {
 }
 
 /**
- * Puts the outlet's changes that the server has lost back into the outbox, and tells how many. What is here was made with
- * versions that the server no longer has, so the outlet is then to be downloaded anew, once they are sent.
+ * Puts the changes that the server has lost back into the outbox, and tells how many were the outlet's. What is here was
+ * made with versions that the server no longer has, so an outlet is then to be downloaded anew, once they are sent. Other
+ * outlets of this device get theirs back as well: sent changes are cleared away after a week, and nobody may open them.
  */
 export async function returnLostChanges(storeId: string, lost: readonly LostTime[]): Promise<number> {
   if (lost.length === 0) return 0;
   return withDbTransaction(async (db) => {
+    const owners: string[] = [];
     const owned: OutboxEntry[] = [];
-    for (const row of await db.getAllAsync<OutboxEntry>(TAKEN_BETWEEN_SQL, [JSON.stringify(lost)]))
-      if ((await resolveQueueStoreId(db, row)) === normalizeId(storeId)) owned.push(row);
+    for (const row of await db.getAllAsync<OutboxEntry>(TAKEN_BETWEEN_SQL, [JSON.stringify(lost)])) {
+      const owner = await resolveQueueStoreId(db, row);
+      if (!owner) continue;
+      owners.push(owner);
+      owned.push(row);
+    }
     if (owned.length === 0) return 0;
     // One that is lost again keeps its first time: by the order in which tills returned theirs, an older edit could win.
     const firstTaken = `COALESCE(payload ->> '${TAKEN_AT_KEY}', server_timestamp)`;
@@ -53,8 +59,8 @@ export async function returnLostChanges(storeId: string, lost: readonly LostTime
        WHERE id = ?`,
       owned.map(({ id }) => [id]),
     );
-    await writePullPosition(db, storeId, { cursor: OPLOG_START });
+    for (const owner of new Set(owners)) await writePullPosition(db, owner, { cursor: OPLOG_START });
     console.warn('[syncService] The server has lost changes of this device; they go out again:', owned.length);
-    return owned.length;
+    return owners.filter((owner) => owner === normalizeId(storeId)).length;
   }, `outbox:return-lost:${storeId}`);
 }
