@@ -3,6 +3,7 @@ import type { SalePaymentApplication } from '@/lib/receivables/sale-payments';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { escrowTenderKeyForSale, escrowTimelineTitle } from '@/lib/sales/escrow-titles';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
+import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
 import { isLegacyPartialPaymentDebit } from '@/lib/sales/sale-charge';
 import { trimmedText, wordOf } from '@/lib/values/words';
 import {
@@ -63,7 +64,9 @@ export function shouldSkipEscrowSettlementTimelineEvent(
     share.status === 'applied' ? wholeCents(share.amountCents) : 0,
   );
   const told = shared + ledgerCollectionTowardSaleCents(sale.ledgerRows);
-  return !isEscrowTimelineEligibleSale(sale) || told >= wholeCents(sale.totalCents);
+  // Nobody holds money that is collected at the door.
+  const isHeld = isEscrowTimelineEligibleSale(sale) && !isCodPaymentMethodName(sale.paymentMethod);
+  return !isHeld || told >= wholeCents(sale.totalCents);
 }
 
 export function escrowSettlementTimelineAt(sale: {
@@ -145,12 +148,20 @@ interface CheckoutTender extends PaidSale {
   useCreditAllocCents?: number;
   changeDueCents?: number | null;
   amountReceivedCents?: number | null;
+  /** What the checkout took, of an order that was edited since: its total says nothing of that any more. */
+  takenCents?: number;
 }
 
 export function buildSynthesizedSaleTenderTimelineEvents(sale: CheckoutTender): OrderTimelineEvent[] {
   const { ledgerRows, metadata } = sale;
   const leftToPay = sumCents(ledgerRows.filter(isLegacyPartialPaymentDebit), sizeOf);
-  if (hasExplicitSaleLinkedPaymentLedgerRow(ledgerRows) || (sale.saleOwedCents > 0 && leftToPay === 0)) return [];
+  if (hasExplicitSaleLinkedPaymentLedgerRow(ledgerRows)) return [];
+  if (sale.takenCents) {
+    const amountCents = Math.min(sale.takenCents, wholeCents(sale.totalCents));
+    const sourcePaymentCents = sale.takenCents > amountCents ? sale.takenCents : null;
+    return [buildSynthesizedTenderEvent({ ...sale, amountCents, sourcePaymentCents })];
+  }
+  if (sale.saleOwedCents > 0 && leftToPay === 0) return [];
 
   const creditLater = Math.max(wholeCents(metadata?.useCreditSettledCents), wholeCents(sale.useCreditAllocCents));
   const creditAtCheckout = Math.max(

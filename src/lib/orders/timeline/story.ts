@@ -54,6 +54,10 @@ export interface SaleStoryFacts {
   storeFundsReceivedAt: string | null;
   cancelledAt: string | null;
   cancelReason: string | null;
+  /** What the checkout took of an order that was edited since. */
+  takenBeforeEditCents: number;
+  /** With what it was collected at the door. */
+  doorTender: string | null;
   ledgerRows: LedgerRows;
   snapshot: SaleLedgerSnapshot | null;
   applications: readonly SalePaymentApplication[];
@@ -124,6 +128,7 @@ function checkoutSteps(facts: SaleStoryFacts, ownRows: LedgerRows, owedCents: nu
     ledgerRows: ownRows.filter((row) => !isPartPaid || isOfType(row, 'debit') || isChangeDepositedToStoreCredit(row)),
     saleOwedCents: owedCents,
     useCreditAllocCents: creditUsedLaterCents(facts),
+    takenCents: facts.takenBeforeEditCents,
   });
   if (shouldSkipEscrowSettlementTimelineEvent({ ...sale, applications })) return tender;
   const escrow = buildEscrowSettlementTimelineEvent({
@@ -136,9 +141,9 @@ function checkoutSteps(facts: SaleStoryFacts, ownRows: LedgerRows, owedCents: nu
   return escrow ? [...tender, escrow] : tender;
 }
 
-function takenOffRowsOf({ snapshot }: SaleStoryFacts, unpaidCents: number): PaidTenderLine[] {
+function takenOffRowsOf({ detail, snapshot }: SaleStoryFacts, unpaidCents: number): PaidTenderLine[] {
   const returned = Math.min(unpaidCents, returnDebtReductionsCents(snapshot?.rows));
-  const short = Math.min(unpaidCents - returned, wholeCents(snapshot?.shortSupplyCents));
+  const short = Math.min(unpaidCents - returned, detail.unpaidShortSupplyCents);
   return [
     { key: 'returned', label: 'Goods returned', cents: returned },
     { key: 'short', label: 'Short supplied', cents: short },
@@ -186,11 +191,20 @@ function buildSteps(facts: SaleStoryFacts, commercial: Standing, formatDate: For
 }
 
 /** Cash on delivery from somebody without an account leaves only the sale's paid mark. */
-function doorstepSteps({ detail, buyerPaidAt, updatedAt }: SaleStoryFacts, amountCents: number): OrderTimelineEvent[] {
+function doorstepSteps(
+  { detail, buyerPaidAt, updatedAt, doorTender: paymentMethod }: SaleStoryFacts,
+  amountCents: number,
+): OrderTimelineEvent[] {
   if (amountCents <= 0 || !detail.buyerPaid || !isCodPaymentMethodName(detail.paymentMethod)) return [];
   const saleCreatedAt = buyerPaidAt ?? updatedAt ?? detail.createdAt;
   return [
-    buildSynthesizedTenderEvent({ saleId: detail.id, saleCreatedAt, amountCents, detail: 'Collected on delivery' }),
+    buildSynthesizedTenderEvent({
+      saleId: detail.id,
+      saleCreatedAt,
+      paymentMethod,
+      amountCents,
+      detail: 'Collected on delivery',
+    }),
   ];
 }
 

@@ -1,11 +1,13 @@
 import { withLocalDb } from '@/db';
 import { returnedSaleIdSql, returnsTableSql, standingReturnSql } from '@/db/sale-sql';
 import { chunkList } from '@/db/sql-helpers';
+import { codCollectedTenderFromSource } from '@/lib/orders/cod-tender';
 import type { UndoFacts } from '@/lib/orders/timeline/core-steps';
 import { isOfType, type LedgerRows, saleCancelMeta } from '@/lib/orders/timeline/ledger';
 import type { FulfillmentMilestone, LedgerTimelineRow } from '@/lib/orders/timeline/records';
 import { foldQueueRows, type QueueStateRow } from '@/lib/orders/timeline/sync-states';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
+import { parseTransactionMetadata } from '@/lib/sales/transaction-metadata';
 import { readRecord } from '@/lib/values/server-row';
 import { trimmedText } from '@/lib/values/words';
 
@@ -61,7 +63,8 @@ type StampColumn =
   | 'buyerConfirmedAt'
   | 'cancelled_at'
   | 'cancel_reason'
-  | 'source';
+  | 'source'
+  | 'metadata';
 
 /** The times in a sale's life that its detail doesn't carry. */
 export async function loadSaleStamps(saleId: string) {
@@ -69,12 +72,14 @@ export async function loadSaleStamps(saleId: string) {
     db.getFirstAsync<Record<StampColumn, Text>>(
       `SELECT s.updated_at AS updatedAt, s.buyer_paid_at AS buyerPaidAt, s.store_funds_received_at AS storeFundsReceivedAt,
          s.fulfillment_batch_id AS fulfillmentBatchId, s.cancelled_at, s.cancel_reason, s.source,
-         o.delivered_at AS deliveredAt, o.buyer_confirmed_at AS buyerConfirmedAt
-       FROM (SELECT ? AS id) wanted LEFT JOIN sales s ON s.id = wanted.id LEFT JOIN orders o ON o.id = wanted.id`,
+         o.delivered_at AS deliveredAt, o.buyer_confirmed_at AS buyerConfirmedAt, t.metadata
+       FROM (SELECT ? AS id) wanted LEFT JOIN sales s ON s.id = wanted.id LEFT JOIN orders o ON o.id = wanted.id
+         LEFT JOIN transactions t ON t.id = wanted.id`,
       [saleId],
     ),
   );
   const source = readRecord(row?.source);
+  const till = readRecord(row?.metadata);
   return {
     ...saleCancelMeta(row),
     updatedAt: row?.updatedAt ?? null,
@@ -82,7 +87,9 @@ export async function loadSaleStamps(saleId: string) {
     storeFundsReceivedAt: row?.storeFundsReceivedAt ?? null,
     fulfillmentBatchId: row?.fulfillmentBatchId,
     fulfillmentBatchCode: trimmedText(source?.fulfillment_batch_code),
-    deliveredAt: row?.deliveredAt ?? trimmedText(source?.delivered_at),
+    deliveredAt: row?.deliveredAt ?? parseTransactionMetadata(till).deliveredAt ?? trimmedText(source?.delivered_at),
+    takenBeforeEditCents: signedCents(readRecord(source?.before_edit)?.paid_cents),
+    doorTender: codCollectedTenderFromSource(source) ?? codCollectedTenderFromSource(till),
     buyerConfirmedAt: row?.buyerConfirmedAt,
     cancelUndo: readRecord(source?.undo),
     calledOff: readRecord(source?.called_off),

@@ -16,11 +16,13 @@ import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { TINY } from '../../../../server/testing';
+import { loadRepBookingEditContext, saveRepBookingEdit } from '../booking-edit';
+import { commitShortPick } from '../short-pick';
 import { buildOrderTimelineContextLocal } from '.';
 import { saleOwedCentsFromDebtLines } from './owed';
 
-const { storeId, customerId, walkInId, cashier } = TINY;
-withOpenTill();
+const { storeId, customerId, walkInId, cashier, products } = TINY;
+const server = withOpenTill();
 
 const storyOf = (saleId: string) => buildOrderTimelineContextLocal(storeId, saleId, 'GHS', { readOnly: true });
 const by = (method: string, amount = 10_000, metadata = {}) => sell(cocoaFor(10_000, method, amount, metadata));
@@ -94,6 +96,71 @@ const spendCredit = (amountCents: number) => async (saleId: string) => {
 
 const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
 
+const edit = (quantity: number) => async (orderId: string) => {
+  await runSyncCycle('manual');
+  const { items } = await loadRepBookingEditContext(storeId, orderId);
+  const edited = items.map(({ id }) => ({ id, quantity }));
+  await saveRepBookingEdit({ storeId, orderId, items: edited, customerConfirmed: true });
+  await runSyncCycle('manual');
+};
+
+/** One of the two tins is missing. */
+async function short(saleId: string) {
+  const [item] = await readRows(`SELECT id FROM sale_items WHERE sale_id = '${saleId}'`);
+  const lines = [{ itemId: String(item?.id), fulfilledSelectedQuantity: 1 }];
+  await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
+}
+
+/** Paid for online with a card, and brought without one of its two tins. */
+async function shortOnline() {
+  const saleId = newId();
+  const shared = {
+    id: saleId,
+    store_id: storeId,
+    customer_id: customerId,
+    total_cents: 10_000,
+    subtotal_cents: 10_000,
+  };
+  server().store.change({}, (write) => {
+    write.put('sales', {
+      ...shared,
+      origin_platform: 'marketplace',
+      channel: 'b2c',
+      payment_method: 'card',
+      buyer_payment_status: 'paid',
+      store_funds_status: 'held_in_escrow',
+      amount_paid_cents: 10_000,
+      paid_at_checkout_cents: 10_000,
+      fulfillment_status: 'packing',
+      source: { platform: 'marketplace', variant: 'b2c' },
+      created_at: new Date().toISOString(),
+    });
+    const line = { id: newId(), store_id: storeId, sale_id: saleId, product_id: products[0].id, product_name: 'Cocoa' };
+    write.put('sale_items', {
+      ...line,
+      quantity: 2,
+      selected_quantity: 2,
+      unit_price_cents: 5000,
+      subtotal_cents: 10_000,
+    });
+  });
+  await runSyncCycle('manual');
+  const [item] = await readRows(`SELECT id FROM sale_items WHERE sale_id = '${saleId}'`);
+  const lines = [{ itemId: String(item?.id), fulfilledSelectedQuantity: 1 }];
+  await commitShortPick({ storeId, saleId, lines, marketplace: true, online: true });
+  return saleId;
+}
+
+async function asOnline(id: string) {
+  await runSyncCycle('manual');
+  const source = { platform: 'marketplace', variant: 'b2c' };
+  server().store.change({}, (write) => {
+    write.put('sales', { id, origin_platform: 'marketplace', source });
+    write.put('transactions', { id, metadata: { ...LATER, source } });
+  });
+  await runSyncCycle('manual');
+}
+
 type Later = (saleId: string) => Promise<unknown>;
 const road =
   (sale: () => Promise<string>, ...laterSteps: Later[]) =>
@@ -138,6 +205,16 @@ describe('the money of a sale of 100.00 adds up, before and after a sync', () =>
     ['all returned of a cheque sale', road(byCheque, undo(2)), {}, 0, 'returned'],
     ['a cancelled order that was paid', road(() => by('cash', 10_000, LATER), undo(0)), { cash: 10_000 }, 0, 'cancelled'],
     ['a cancelled order on delivery', road(() => by('cod', 10_000, LATER), undo(0)), {}, 0, 'cancelled'],
+    ['a paid order that grew', road(() => by('cash', 10_000, LATER), edit(3)), { cash: 10_000 }, 5000, 'partial'],
+    ['a paid order that grew, and its rest', road(() => by('cash', 10_000, LATER), edit(3), (saleId) => settleOutstandingSalePayment({ saleId, storeId })), { cash: 10_000, account_applied: 5000 }, 0, 'paid'],
+    ['a paid order that shrank', road(() => by('cash', 10_000, LATER), edit(1)), { cash: 5000 }, 0, 'paid'],
+    ['a paid order that came short', road(() => by('cash', 10_000, LATER), short), { cash: 10_000 }, 0, 'paid'],
+    ['a walk-in’s paid order that came short', road(() => by('cash', 10_000, { ...LATER, customer_id: walkInId }), short), { cash: 10_000 }, 0, 'paid'],
+    ['a walk-in’s delivery by mobile money', road(() => by('cod', 10_000, { ...LATER, customer_id: walkInId }), (id) => confirmPosCodPaymentLocally(id, 'mobile_money')), { momo: 10_000 }, 0, 'paid'],
+    ['an online order that came short', shortOnline, { card: 10_000 }, 0, 'paid'],
+    ['an online delivery that came short', road(() => by('cod', 10_000, LATER), short, (id) => confirmPosCodPaymentLocally(id, 'cash'), asOnline), { cash: 5000 }, 0, 'paid'],
+    ['a walk-in’s delivery that was paid ahead and came short', road(() => by('cod', 10_000, { ...LATER, customer_id: walkInId }), (id) => confirmPosCodPaymentLocally(id, 'cash'), short), { cash: 10_000 }, 0, 'paid'],
+    ['a delivery that was paid ahead and came short', road(() => by('cod', 10_000, LATER), (id) => confirmPosCodPaymentLocally(id, 'cash'), short), { cash: 10_000 }, 0, 'paid'],
     ['store credit put on a delivery later', road(() => by('cod'), spendCredit(6000)), { store_credit: 6000 }, 4000, 'partial'],
     ['store credit put on a part payment later', road(() => cash(6000), spendCredit(3000)), { cash: 6000, store_credit: 3000 }, 1000, 'partial'],
     ['on account, covered in part by a voided sale’s money', road(() => by('on_account'), voidAnother(2000)), { covered: 2000 }, 8000, 'partial'],
