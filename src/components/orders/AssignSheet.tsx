@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Loaded, useLocalData } from '@/components/data';
 import { FilterChip } from '@/components/kit';
 import { showWarningToast } from '@/components/overlays/toast';
+import { withinServerWait } from '@/lib/async/server-or-device';
 import { staffService } from '@/services/session/staff';
 import { ConfirmSheet, type ConfirmSheetProps } from './ConfirmSheet';
 
@@ -16,9 +17,9 @@ const JOBS_WITHOUT_ORDERS = ['storekeeper', 'team_member'];
 
 async function loadAssignees(storeId: string): Promise<Assignee[]> {
   try {
-    const members = await staffService
-      .fetchMembersFromServer(storeId, { refreshLocal: true })
-      .catch(() => staffService.listMembers(storeId));
+    const members = await withinServerWait(staffService.fetchMembersFromServer(storeId, { refreshLocal: true })).catch(
+      () => staffService.listMembers(storeId),
+    );
     return members
       .filter(
         ({ status, role, orgRole }) =>

@@ -8,6 +8,8 @@ import { trimmedText, wordOf } from '@/lib/values/words';
 // What an order is worth when not all of it can be supplied. The device and the local server quote alike.
 
 export const ALREADY_DECIDED_MESSAGE = 'This order already has a short-pick decision.';
+/** However the server puts it. */
+export const SHORT_PICK_DECIDED = /already has a short-pick decision/i;
 export const CONNECT_TO_SHORT_PICK_MESSAGE = 'Connect to short-pick a marketplace order.';
 export const EXTRA_LINE_MESSAGE = 'A fulfilment line was not on the original order';
 export const NOTHING_SHIPS_REASON = 'Unavailable during fulfillment';

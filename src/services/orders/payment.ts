@@ -1,3 +1,4 @@
+import { withinServerWait } from '@/lib/async/server-or-device';
 import { nowIso } from '@/lib/dates/time';
 import { isOnline } from '@/lib/network';
 import type { CodCollectedTender } from '@/lib/orders/cod-tender';
@@ -42,9 +43,9 @@ export async function reconcileOrderPaymentState({ saleId, storeId }: OrderRef):
   try {
     if (!(await isOnline())) return UNCHECKED;
     const path = `/orders/${saleId}/reconcile-payment-state`;
-    const { work_done, order = {} } = await apiClient.patch<{ work_done?: unknown; order?: ServerRow }>(path, {
-      store_id: storeId,
-    });
+    const { work_done, order = {} } = await withinServerWait(
+      apiClient.patch<{ work_done?: unknown; order?: ServerRow }>(path, { store_id: storeId }),
+    );
     const method = filledText(order.transaction_payment_method) ?? filledText(order.order_payment_method);
     const values = [method, filledText(order.transaction_payment_status), filledText(order.transaction_payment_ref)];
     const localPatched = values.some(Boolean);

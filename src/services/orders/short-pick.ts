@@ -1,4 +1,5 @@
 import type { ReadDb } from '@/db';
+import { withinServerWait } from '@/lib/async/server-or-device';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import {
@@ -8,6 +9,7 @@ import {
   decisionColumnsOf,
   NOTHING_SHIPS_REASON,
   quoteShortPick,
+  SHORT_PICK_DECIDED,
   type ShortPickQuote,
   type SupplyLine,
   shortSupplyColumnsOf,
@@ -21,7 +23,7 @@ import { type LocalWrite, requestSync, writeLocally } from '@/services/local-wri
 import { applyShortSupply } from '@/services/sales/collect/short-supply';
 import { markCancelled } from '@/services/sales/undo/cancel-order';
 import { getSaleSyncState } from './batches';
-import { readOrderRecords } from './stages';
+import { isServerRefusal, readOrderRecords } from './stages';
 
 // Records once how much of each line an order gets. Totals and stock stay: money and packing read what is written here.
 
@@ -46,10 +48,8 @@ const keyOf = ({ saleId, lines }: Supply) => stableUuidFromSeed(`vesk:short-pick
 
 const isQuote = (value: unknown): value is ShortPickQuote => isRecord(value) && Array.isArray(value.lines);
 
-const DECIDED = /already has a short-pick decision/i;
-
 /** The decision that holds is then on this device. */
-export const isAlreadyDecided = (error: unknown): boolean => DECIDED.test(messageOr(error, ''));
+export const isAlreadyDecided = (error: unknown): boolean => SHORT_PICK_DECIDED.test(messageOr(error, ''));
 
 export async function commitShortPick(
   supply: Supply & { marketplace: boolean; online: boolean },
@@ -58,7 +58,7 @@ export async function commitShortPick(
   if (marketplace && !online) throw new Error(CONNECT_TO_SHORT_PICK_MESSAGE);
   // The server can't decide an order that hasn't reached it.
   const isForServer = marketplace || (online && (await getSaleSyncState(storeId, [saleId])) !== 'all_unsynced');
-  return { quote: await (isForServer ? decideOnServer(supply) : decideHere(supply)) };
+  return { quote: await (isForServer ? decideOnServer(supply, marketplace) : decideHere(supply)) };
 }
 
 export async function previewShortPick({ saleId, storeId, lines }: Supply): Promise<ShortPickQuote> {
@@ -94,13 +94,17 @@ async function quoteLocalShortPick(db: ReadDb, { saleId, storeId, lines }: Suppl
   return quoteShortPick({ ...records.sale }, items, lines);
 }
 
-async function decideOnServer(supply: Supply): Promise<ShortPickQuote> {
+/** A till order that gets no answer is decided here, under the same key: the server then has it once. */
+async function decideOnServer(supply: Supply, marketplace: boolean): Promise<ShortPickQuote> {
   const { saleId, storeId, lines } = supply;
   await assertCanMutateOffline();
   const body = { store_id: storeId, lines, idempotency_key: keyOf(supply) };
-  const { quote } = await apiClient
-    .post<{ quote: ShortPickQuote }>(pathOf(saleId), body)
-    .catch((error) => adoptEarlierDecision(saleId, error));
+  const asked = apiClient.post<{ quote: ShortPickQuote }>(pathOf(saleId), body);
+  const answer = await (marketplace ? asked : withinServerWait(asked)).catch((error) =>
+    marketplace || isServerRefusal(error) ? adoptEarlierDecision(saleId, error) : null,
+  );
+  if (!answer) return decideHere(supply);
+  const { quote } = answer;
   if (!quote.ok) throw new Error(quote.message || 'Could not save short-pick.');
   return copyDecision(saleId, quote);
 }

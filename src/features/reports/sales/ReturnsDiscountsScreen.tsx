@@ -65,7 +65,7 @@ export function ReturnsDiscountsScreen() {
       ]}
       rows={rows}
       keyExtractor={(row) => row.id}
-      onRowPress={(row) => openOrderTimeline(row.id, storeId)}
+      onRowPress={(row) => openOrderTimeline(row.saleId, storeId)}
       emptyTitle="No returns or discounts in this period"
       csv={() =>
         buildCsv(

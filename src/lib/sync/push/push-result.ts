@@ -1,3 +1,4 @@
+import { SHORT_PICK_DECIDED } from '@/lib/orders/short-pick';
 import { isRecord } from '@/lib/values/guards';
 import type { ServerRow } from '@/lib/values/server-row';
 
@@ -97,9 +98,12 @@ export function readPushConflicts(value: unknown): PushConflict[] {
   }));
 }
 
-/** A change of a record that the server has deleted has arrived as well: nothing is left to change. */
-export function pushResultStoredOnServer({ success, applied, code }: PushResult): boolean {
-  return (success === true && applied !== false) || code === 'DELETED_ON_SERVER';
+/**
+ * A change of a record that the server has deleted has arrived as well: nothing is left to change. Nor is there where it
+ * knows already what an order gets.
+ */
+export function pushResultStoredOnServer({ success, applied, code, error = '' }: PushResult): boolean {
+  return (success === true && applied !== false) || code === 'DELETED_ON_SERVER' || SHORT_PICK_DECIDED.test(error);
 }
 
 /** How a cycle's uploads went. Excluded rows are none of its successes and none of its failures. */

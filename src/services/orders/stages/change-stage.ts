@@ -1,4 +1,5 @@
 import { withLocalDb } from '@/db';
+import { withinServerWait } from '@/lib/async/server-or-device';
 import { isAtOrPast, orderStatusForStage } from '@/lib/orders/fulfillment-stages';
 import { standingOf } from '@/lib/orders/stage-change';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
@@ -38,17 +39,23 @@ export function isServerRefusal(error: unknown): error is ApiError {
   return status >= 400 && status < 500 && status !== 408 && status !== 429;
 }
 
-export type StageChange = Omit<SaleTransitionRequest, 'push'> & { isPos: boolean; notifyPickupReady?: boolean };
+export interface StageChange extends Omit<SaleTransitionRequest, 'push'> {
+  isPos: boolean;
+  notifyPickupReady?: boolean;
+  /** Another marketplace order of the same run has waited for the server: on a silent line this one needn't. */
+  isFollower?: boolean;
+}
 
 /**
  * Moves an order of either kind. A till order is written and queued. Of a marketplace order the server hears first: its
  * refusal is thrown and nothing changes, and only when it can't be reached or fails is the change queued.
  */
-export async function changeOrderStage({ isPos, ...request }: StageChange): Promise<SaleTransitionResult> {
+export async function changeOrderStage({ isPos, isFollower, ...request }: StageChange): Promise<SaleTransitionResult> {
   if (isPos || !(await isWorthAsking(request))) return writeSaleTransition({ ...request, push: { kind: 'outbox' } });
   await assertCanMutateOffline();
   try {
-    await patchMarketplaceStatus({ ...request, codOverrideReason: request.cod?.overrideReason });
+    const told = patchMarketplaceStatus({ ...request, codOverrideReason: request.cod?.overrideReason });
+    await (isFollower ? withinServerWait(told) : told);
   } catch (error) {
     if (isServerRefusal(error)) throw error;
     return writeSaleTransition({ ...request, push: { kind: 'outbox' } });

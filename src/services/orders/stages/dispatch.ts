@@ -73,7 +73,8 @@ export async function lockDeliveryDay(request: {
   } as const;
   const [locked, skipped]: [string[], SkippedOrder[]] = [[], []];
   for (const order of orders) {
-    const result = await tryStageChange({ ...actor, ...order, ...step });
+    const isFollower = orders.slice(0, orders.indexOf(order)).some(({ isPos }) => !isPos);
+    const result = await tryStageChange({ ...actor, ...order, ...step, isFollower });
     if (result.status === 'done') locked.push(order.saleId);
     else skipped.push(skippedOrder(order.saleId, result));
   }

@@ -1,4 +1,4 @@
-export { changeOrderStage, patchMarketplaceStatus } from './change-stage';
+export { changeOrderStage, isServerRefusal, patchMarketplaceStatus } from './change-stage';
 export { CodDeliveryBlockedError, checkCodDelivery, codRefusalFromServer } from './cod-gate';
 export { dispatchOrder, lockDeliveryDay } from './dispatch';
 export { bulkDeliveredSummary, markOrderDelivered, markOrdersDelivered, skippedText } from './mark-delivered';

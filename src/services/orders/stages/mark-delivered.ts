@@ -41,14 +41,15 @@ interface Deliverer extends Omit<CodActor, 'overrideReason'> {
 export type MarkDeliveredResult = Blocked | { status: 'delivered'; queued: boolean };
 
 export async function markOrderDelivered(
-  request: Deliverer & { saleId: string; isPos: boolean; deliveredAt?: string },
+  request: Deliverer & Pick<StageChange, 'saleId' | 'isPos' | 'isFollower' | 'deliveredAt'>,
 ): Promise<MarkDeliveredResult> {
-  const { saleId, storeId, actorId, isPos, deliveredAt = nowIso() } = request;
+  const { saleId, storeId, actorId, isPos, isFollower, deliveredAt = nowIso() } = request;
   const result = await tryStageChange({
     saleId,
     storeId,
     actorId,
     isPos,
+    isFollower,
     deliveredAt,
     stage: 'delivered',
     guard: { kind: 'advance_only' },
@@ -79,7 +80,8 @@ export async function markOrdersDelivered({
   const deliveredAt = nowIso();
   const run: BulkDeliveredResult = { delivered: [], queued: [], skipped: [] };
   for (const saleId of saleIds) {
-    const result = await markOrderDelivered({ ...actor, saleId, isPos: isPos(saleId), deliveredAt });
+    const isFollower = saleIds.slice(0, saleIds.indexOf(saleId)).some((id) => !isPos(id));
+    const result = await markOrderDelivered({ ...actor, saleId, isPos: isPos(saleId), isFollower, deliveredAt });
     if (result.status === 'blocked') run.skipped.push(skippedOrder(saleId, result));
     else run.delivered.push(saleId);
     if (result.status === 'delivered' && result.queued) run.queued.push(saleId);

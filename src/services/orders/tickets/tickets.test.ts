@@ -213,10 +213,12 @@ describe('a short pick', () => {
     expect(await previewShortPick({ saleId, storeId, lines })).toMatchObject({ refundCents: 2000 });
     expect(server().store.get('sales', saleId)?.short_supply_goods_cents).toBeUndefined();
     server().faults.always(/fulfillment-adjustments$/, { kind: 'answer-lost' });
-    await expect(commitShortPick({ ...online, saleId, lines })).rejects.toThrow();
-    server().faults.clear();
     expect(await commitShortPick({ ...online, saleId, lines })).toMatchObject({ quote: { refundCents: 2000 } });
-    expect(await readRows("SELECT 1 FROM sync_queue WHERE entity_type = 'fulfillment_adjustments'")).toEqual([]);
+    server().faults.clear();
+    // Another server may call what it has a refusal.
+    server().refusals.next('fulfillment_adjustments', { message: 'This order already has a short-pick decision.' });
+    await expectServerToAgree(server());
+    expect(server().store.all('fulfillment_decisions')).toHaveLength(1);
   });
 
   it('is decided once on the device too, and credited once', async () => {

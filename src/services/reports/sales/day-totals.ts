@@ -29,6 +29,8 @@ export async function listDayTotals(period: ReportPeriod): Promise<DayTotal[]> {
 /** A return, or a sale with a discount. */
 export interface Reduction {
   id: string;
+  /** Of a return, the sale that the goods came from. */
+  saleId: string;
   placedAt: string;
   date: string;
   isReturn: boolean;
@@ -45,7 +47,7 @@ export async function listReductions(period: ReportPeriod): Promise<Reduction[]>
     await readInSlices<Stored<Reduction>>(
       period,
       source,
-      ({ where, day }) => `SELECT s.id, s.${time} AS placedAt, ${day} AS day, ${isReturn} AS isReturn,
+      ({ where, day }) => `SELECT s.id, IIF(${isReturn}, COALESCE(NULLIF(s.payment_ref, ''), s.id), s.id) AS saleId, s.${time} AS placedAt, ${day} AS day, ${isReturn} AS isReturn,
           IIF(${isReturn}, ABS(s.total_cents), ${discount}) AS cents, ${CASHIER_NAME_SQL} AS cashierName,
           (SELECT name FROM customers WHERE customers.id = s.customer_id) AS customerName
         FROM ${table} s WHERE (${isReturn} OR ${discount} > 0) AND ${where} AND ${stands}`,
