@@ -3,7 +3,7 @@ import { Loaded } from '@/components/data';
 import { DebtorFigures, DebtorRow, DebtorsAndAccount } from '@/components/debtors/Debtors';
 import { OutletDebtorsScreen } from '@/components/debtors/OutletDebtorsScreen';
 import { OutstandingGroupHeader } from '@/components/debtors/OutstandingGroupHeader';
-import { useDebtorsInScope } from '@/components/debtors/use-sales-rep-job';
+import { useDebtorsInScope, useSalesRepJob } from '@/components/debtors/use-sales-rep-job';
 import { FilterChip, Sheet } from '@/components/kit';
 import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayment';
 import { PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
@@ -34,9 +34,12 @@ export function PaymentFollowUpScreen() {
   const allTime = report.period === 'all';
   const accounts = report.snapshot.data?.money;
   const customers = (debtors.data ?? []).map((debtor) => ({ ...debtor, customerDueCents: debtor.dueCents }));
-  const inScope = new Set<string | null>(customers.map(({ customerId }) => customerId));
+  const { isSalesRep, resolved } = useSalesRepJob(gate.storeId, gate.userId);
+  const inBook = new Set<string | null>(customers.map(({ customerId }) => customerId));
+  const isInScope = ({ customerId }: { customerId: string | null }) =>
+    isSalesRep || !resolved ? inBook.has(customerId) : customerId !== null && !accounts?.walkInIds.has(customerId);
   const tickets = report.loaded.filter(
-    (row) => accounts && inScope.has(row.customerId) && salesTicketStillDueCents(row, accounts.ledgers) > 0,
+    (row) => accounts && isInScope(row) && salesTicketStillDueCents(row, accounts.ledgers) > 0,
   );
   const rows = buildPaymentFollowUpCustomerRows({
     customers,

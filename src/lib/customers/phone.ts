@@ -75,6 +75,7 @@ export interface OutletPhoneLabel {
   kind: PhoneKind;
   credit_balance_cents: number | null;
   profile_id: string | null;
+  isSwitchedOff: boolean;
 }
 
 export const formatOutletPhoneLabels = (labels: readonly Pick<OutletPhoneLabel, 'name' | 'kind'>[]): string =>

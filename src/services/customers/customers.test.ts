@@ -24,7 +24,7 @@ beforeEach(async () => {
 const add = (fields: Partial<CreateCustomerInput>) =>
   customers.createCustomer({ store_id: storeId, name: 'Yaa', ...fields });
 const stored = (id: string, fields = {}) => insertRow('customers', { id, store_id: storeId, name: id, ...fields });
-const onServer = (fields: Record<string, string | boolean>) =>
+const onServer = (fields: Record<string, string | boolean | null>) =>
   server().store.change({}, (write) => write.put('customers', { store_id: storeId, is_active: true, ...fields }));
 
 async function syncAll() {
@@ -103,6 +103,16 @@ describe('adding and changing', () => {
   });
 });
 
+it('moves a pin along one axis, and loses a town that a colleague has emptied', async () => {
+  const { id } = await add({ town: 'Tema', latitude: 5.6, longitude: -0.1 });
+  await customers.updateCustomer(id, touched({ latitude: 5.7 }));
+  await syncAll();
+  expect(server().store.get('customers', id)).toMatchObject({ latitude: 5.7, longitude: -0.1 });
+  await onServer({ id, town: null });
+  await syncAll();
+  expect(await customers.getCustomerById(id)).toMatchObject({ town: null, latitude: 5.7, longitude: -0.1 });
+});
+
 describe('the directory', () => {
   const ids = async (asked: object) =>
     (await customers.getCustomersByStore({ store_id: storeId, ...asked })).customers.map(({ id }) => id);
@@ -111,19 +121,25 @@ describe('the directory', () => {
     await stored('a', { name: '=Abena "A"', phone: '+233245550105', credit_balance_cents: 500, created_at: 'then' });
     await stored('b', { credit_balance_cents: -1250 });
     await stored('off', { credit_balance_cents: 300, is_active: 0 });
+    await stored('off-too', { is_active: 0, phone: '+233245550106' });
+    await stored('deleted', { is_active: 0, deleted_at: 'then' });
+    await stored('hospital', { party_type: 'institution', institution_id: 'ridge', is_active: 1, name: 'Stores' });
+    await insertRow('institutions', { id: 'ridge', name: 'Ridge Hospital' });
+    expect(await ids({ query: 'ridge' })).toEqual(['hospital']);
+    expect(await customers.findOutletPhoneLabels(storeId, '0245550106')).toMatchObject([{ isSwitchedOff: true }]);
     expect(await ids({ query: '024 555 0105' })).toEqual(['a']);
     expect(await customers.quickSearch(storeId, '0245550105')).toMatchObject([{ id: 'a' }]);
     expect(await customers.searchOutletPersonOwners(storeId, '0245550')).toMatchObject([{ customer_id: 'a' }]);
-    expect(await ids({ creditFilter: 'switched_off_owing' })).toEqual(['off']);
+    expect(await ids({ creditFilter: 'switched_off_owing' })).toEqual(['off', 'off-too']);
     expect(await customers.getCustomersByStore({ store_id: storeId, limit: 1 })).toMatchObject({
       customers: [{ id: walkInId }],
-      totalCount: 4,
+      totalCount: 5,
       hasMore: true,
       balanceSummary: { owingCount: 1, dueCents: 500, creditCents: 1250 },
     });
     expect(await customers.getCustomerDirectoryStats(storeId)).toEqual({
       customersWithCredit: 1,
-      switchedOffOwingCount: 1,
+      switchedOffCount: 2,
       totalOutstandingCredit: 800,
     });
     const lines = (await customers.exportCustomersCsv(storeId)).split('\n');

@@ -26,16 +26,18 @@ export interface DirectoryPage {
   balanceSummary: BalanceSummary;
 }
 
-const SWITCHED_OFF = "(c.is_active = 0 OR COALESCE(c.deleted_at, '') <> '')";
+/** With the deleted ones for as long as they owe. */
+const SWITCHED_OFF = `(c.is_active = 0 OR COALESCE(c.deleted_at, '') <> '') AND (COALESCE(c.deleted_at, '') = '' OR ${OWES})`;
 
 const CREDIT_FILTERS: Readonly<Record<CreditFilter, string>> = {
   all: '',
   with_credit: ` AND ${OWES}`,
   no_credit: ' AND COALESCE(c.credit_balance_cents, 0) <= 0',
-  switched_off_owing: ` AND ${OWES} AND ${SWITCHED_OFF}`,
+  switched_off_owing: ` AND ${SWITCHED_OFF}`,
 };
 
-const SEARCHED_COLUMNS = ['c.name', 'c.phone', 'c.email', 'c.address', 'c.town'];
+const BUYER_NAME = '(SELECT name FROM institutions WHERE institutions.id = c.institution_id)';
+const SEARCHED_COLUMNS = ['c.name', 'c.phone', 'c.email', 'c.address', 'c.town', BUYER_NAME];
 export const QUICK_SEARCH_LIMIT = 10;
 const EXPORT_LIMIT = 50_000;
 
@@ -111,8 +113,8 @@ export function quickSearch(storeId: string, text: string, scope?: OwnerBookScop
 async function sumDebtors(storeId: string, scope?: OwnerBookScope) {
   const book = customerDueViewerBookSql(scope);
   const sums = await withLocalDb((db) =>
-    db.getFirstAsync<Record<'debtors' | 'active' | 'off' | 'cents', number | null>>(
-      `SELECT COUNT(*) AS debtors, SUM(c.is_active = 1) AS active, SUM(${SWITCHED_OFF}) AS off,
+    db.getFirstAsync<Record<'debtors' | 'active' | 'cents', number | null>>(
+      `SELECT COUNT(*) AS debtors, SUM(c.is_active = 1) AS active,
          SUM(c.credit_balance_cents) AS cents FROM customers c WHERE c.store_id = ? AND ${OWES}${book.listSql}`,
       [storeId, ...book.params],
     ),
@@ -120,14 +122,14 @@ async function sumDebtors(storeId: string, scope?: OwnerBookScope) {
   return {
     debtors: sums?.debtors ?? 0,
     active: sums?.active ?? 0,
-    off: sums?.off ?? 0,
     cents: wholeCents(sums?.cents),
   };
 }
 
 export async function getCustomerDirectoryStats(storeId: string, scope?: OwnerBookScope) {
-  const { active, off, cents } = await sumDebtors(storeId, scope);
-  return { customersWithCredit: active, switchedOffOwingCount: off, totalOutstandingCredit: cents };
+  const { active, cents } = await sumDebtors(storeId, scope);
+  const off = await getCustomersByStore({ ...scope, store_id: storeId, creditFilter: 'switched_off_owing', limit: 0 });
+  return { customersWithCredit: active, switchedOffCount: off.totalCount, totalOutstandingCredit: cents };
 }
 
 export async function queryStoreOutstandingCredit(storeId: string, scope?: OwnerBookScope) {

@@ -12,20 +12,23 @@ import { ApiError, apiClient } from '@/services/api';
 import { readStoreCountryCode } from './read';
 
 type Text = string | null | undefined;
-type PhoneHolder = Pick<CustomerRow, 'id' | 'name' | 'phone' | 'party_type' | 'credit_balance_cents' | 'profile_id'>;
+type PhoneHolder = Pick<
+  CustomerRow,
+  'id' | 'name' | 'phone' | 'party_type' | 'credit_balance_cents' | 'profile_id' | 'is_active'
+>;
 
 /**
- * The outlet's live customers who have this number. A stored number may be written in any way, so SQL only keeps those
+ * The outlet's customers who have this number, those who are switched off only where they are asked for. A stored number may be written in any way, so SQL only keeps those
  * in which the last four digits occur, and the key decides among these few.
  */
-export async function readPhoneHolders(db: ReadDb, storeId: string, phone: Text) {
+export async function readPhoneHolders(db: ReadDb, storeId: string, phone: Text, { switchedOff = false } = {}) {
   const country = await readStoreCountryCode(db, storeId);
   const key = customerPhoneKey(phone, country);
   if (!key) return { key, holders: [] };
   const candidates = await db.getAllAsync<PhoneHolder>(
-    `SELECT id, name, phone, party_type, credit_balance_cents, profile_id FROM customers
-     WHERE store_id = ? AND is_active = 1 AND deleted_at IS NULL AND (phone LIKE ? OR LENGTH(phone) BETWEEN 1 AND 6)`,
-    [storeId, `%${[...key.replace(/\D/g, '').slice(-4)].join('%')}%`],
+    `SELECT id, name, phone, party_type, credit_balance_cents, profile_id, is_active FROM customers
+     WHERE store_id = ? AND (is_active = 1 OR ?) AND deleted_at IS NULL AND (phone LIKE ? OR LENGTH(phone) BETWEEN 1 AND 6)`,
+    [storeId, Number(switchedOff), `%${[...key.replace(/\D/g, '').slice(-4)].join('%')}%`],
   );
   return { key, holders: candidates.filter((customer) => customerPhoneKey(customer.phone, country) === key) };
 }
@@ -104,7 +107,7 @@ export async function assertPhoneUniqueOnline(
 /** Whom the outlet knows by this number: its holders, and the businesses that such a person owns. */
 export function findOutletPhoneLabels(storeId: string, phone: Text): Promise<OutletPhoneLabel[]> {
   return withLocalDb(async (db) => {
-    const { key, holders } = await readPhoneHolders(db, storeId, phone);
+    const { key, holders } = await readPhoneHolders(db, storeId, phone, { switchedOff: true });
     const owned = key ? await readOwnedBusinesses(db, storeId, key).catch(() => []) : [];
     return [...holders, ...owned.filter(({ id }) => !holders.some((holder) => holder.id === id))].map((customer) => ({
       id: customer.id,
@@ -112,13 +115,15 @@ export function findOutletPhoneLabels(storeId: string, phone: Text): Promise<Out
       kind: phoneKindOf(customer.party_type),
       credit_balance_cents: customer.credit_balance_cents,
       profile_id: customer.profile_id,
+      isSwitchedOff: customer.is_active === 0,
     }));
   });
 }
 
 const readOwnedBusinesses = (db: ReadDb, storeId: string, key: string) =>
   db.getAllAsync<PhoneHolder>(
-    `SELECT DISTINCT c.id, c.name, NULL AS phone, 'business' AS party_type, c.credit_balance_cents, NULL AS profile_id
+    `SELECT DISTINCT c.id, c.name, NULL AS phone, 'business' AS party_type, c.credit_balance_cents, NULL AS profile_id,
+       c.is_active
      FROM customer_profile_contacts contact
      CROSS JOIN customer_profiles person ON person.id = contact.person_profile_id
      CROSS JOIN customer_profiles business ON business.id = contact.business_profile_id

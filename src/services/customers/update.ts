@@ -91,7 +91,7 @@ function changedColumns(stored: Customer, changes: CustomerChanges): SqlRow {
     ...Object.fromEntries(texts.map(([field, text]) => [field, text || null])),
     ...(changes.is_active !== undefined && { is_active: Number(changes.is_active) }),
     ...(links.length > 0 && organisation),
-    ...(given(changes, 'latitude', 'longitude').length > 0 && pinOf(changes)),
+    ...(given(changes, 'latitude', 'longitude').length > 0 && pinOf({ ...stored, ...changes })),
   };
 }
 

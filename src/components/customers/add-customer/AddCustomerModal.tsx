@@ -1,3 +1,4 @@
+import { router } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
@@ -7,6 +8,7 @@ import { Banner, Button, Sheet } from '@/components/kit';
 import { isSalesRepJob } from '@/lib/access/job-roles';
 import { canManageBusinessCredit } from '@/lib/customers/credit-limit';
 import { getDepartmentLabel } from '@/lib/customers/departments';
+import { buildCustomerDetailHref } from '@/lib/customers/detail-route';
 import { customerOrgFieldCopy } from '@/lib/customers/form-input';
 import { customerPinRequiredForCreate } from '@/lib/customers/pin';
 import type { Customer } from '@/services/customers';
@@ -57,6 +59,13 @@ function OpenForm({ storeId, searchedFor, closeOnBrowserBack, onClose, onSuccess
     if (!customer) return;
     onSuccess(customer, options);
     onClose();
+  };
+  const openExisting = async (id: string) => {
+    const customer = await form.openExisting(id);
+    if (!customer || customer.is_active) return finish(customer, { existing: true });
+    // Nobody is sold to by the way who was switched off on purpose.
+    onClose();
+    router.push(buildCustomerDetailHref(id));
   };
   const save = async () => finish(await form.save({ role, mayManageCredit }));
   const leave = () => {
@@ -110,7 +119,7 @@ function OpenForm({ storeId, searchedFor, closeOnBrowserBack, onClose, onSuccess
           showsMore={showsMore}
           onShowMore={() => setShowsMore(true)}
           onPick={setPicker}
-          onOpenExisting={async (id) => finish(await form.openExisting(id), { existing: true })}
+          onOpenExisting={openExisting}
           onSubmit={save}
         />
       )}

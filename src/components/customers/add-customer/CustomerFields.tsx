@@ -18,6 +18,9 @@ import { type Picker, PickRow } from './ChoiceList';
 import type { CustomerForm } from './customer-form';
 import { canHoldCreditLimit, type Draft, ownerOf, phoneOf } from './draft';
 
+/** Nobody is sold to by mistake who was switched off on purpose. */
+const SWITCHED_OFF = 'Has this number, and is switched off. Open this customer to switch them on again';
+
 interface FieldsProps {
   form: CustomerForm;
   draft: Draft;
@@ -79,7 +82,7 @@ export function CustomerFields(props: FieldsProps) {
         <PickRow
           key={match.id}
           name={formatOutletPhoneLabels([match])}
-          detail="Known by this number. Use this customer instead"
+          detail={match.isSwitchedOff ? SWITCHED_OFF : 'Known by this number. Use this customer instead'}
           onPress={() => props.onOpenExisting(match.id)}
         />
       ))}

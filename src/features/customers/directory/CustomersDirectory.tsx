@@ -102,7 +102,7 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
   const [selection, setSelection] = useState<OwnerBookSelection>(ownerBookSelectionFromBookParam(params.book));
   const [sheet, setSheet] = useState<'add' | 'import' | null>(null);
   const scope = listScopeOf(book, selection, userId);
-  const { page, hasFailed, retry, switchedOffOwingCount, loadMore } = useDirectory(storeId, query, filter, scope);
+  const { page, hasFailed, retry, switchedOffCount, loadMore } = useDirectory(storeId, query, filter, scope);
 
   const openRow = useOpenRow({ first: page?.customers.find((customer) => !isWalkInCustomer(customer))?.id, isSplit });
 
@@ -127,8 +127,8 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
       .catch((error) => showErrorToast(messageOr(error, 'Could not export the customers')));
 
   const mayAdd = can('customers', 'create');
-  const offered = switchedOffOwingCount > 0 || filter === 'switched_off_owing';
-  const switchedOff = ['switched_off_owing', `Switched off, owing (${switchedOffOwingCount})`] as const;
+  const offered = switchedOffCount > 0 || filter === 'switched_off_owing';
+  const switchedOff = ['switched_off_owing', `Switched off (${switchedOffCount})`] as const;
   const scopes = [
     ...book.chips.map(({ key, label }) => [key, label] as const),
     [UNCLAIMED_SCOPE_KEY, CUSTOMER_UNCLAIMED_BADGE] as const,

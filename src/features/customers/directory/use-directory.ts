@@ -50,7 +50,7 @@ export function useDirectory(storeId: string, query: string, creditFilter: Credi
     page,
     hasFailed: read.status === 'failed',
     retry: read.retry,
-    switchedOffOwingCount: stats.data?.switchedOffOwingCount ?? 0,
+    switchedOffCount: stats.data?.switchedOffCount ?? 0,
     loadMore() {
       if (read.data?.hasMore) setShown({ question, limit: limit + Math.max(PAGE_SIZE, Math.floor(limit / 2)) });
     },

@@ -22,7 +22,7 @@ import { DetailsTab } from './DetailsTab';
 import { EditCustomerSheet } from './EditCustomerSheet';
 import { PurchasesTab } from './PurchasesTab';
 import { customerProfileStatItems, formatCustomerDetailMeta } from './page-texts';
-import { useAccountHistory } from './use-account-history';
+import { hasAccountHistory, useAccountHistory } from './use-account-history';
 import { type PageSheet, useCustomerActions } from './use-customer-actions';
 
 const TABS = [
@@ -129,7 +129,7 @@ function Page(props: CustomerDetailProps & { page: CustomerPage; storeId: string
   const close = () => setSheet(null);
 
   const name = getCustomerDisplayName(customer);
-  const hasHistory = page.mode === 'normal';
+  const hasHistory = hasAccountHistory(page);
   const tab = hasHistory ? chosenTab : 'details';
   const history = useAccountHistory(page, storeId, props.userId, currency);
   const header = {
@@ -153,7 +153,7 @@ function Page(props: CustomerDetailProps & { page: CustomerPage; storeId: string
   const summary = (
     <View style={layout.padded}>
       {hasHistory && strips.map((cells) => <CrmStatStrip key={cells[0]?.key} items={cells} />)}
-      {!hasHistory && (
+      {page.mode === 'unclaimed_cleanup' && (
         <Banner title="In nobody's book">Tidy the details, then assign this customer to yourself.</Banner>
       )}
       <View style={layout.buttons}>
@@ -177,6 +177,7 @@ function Page(props: CustomerDetailProps & { page: CustomerPage; storeId: string
           />
         )}
       </View>
+      {history.olderSales && <Line look="small">{history.olderSales}</Line>}
       {history.error && (
         <Banner tone="danger" title={history.error}>
           <TextLink label="Try again" onPress={history.retry} />

@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { View } from 'react-native';
+import { usePinTownWarning } from '@/components/customers/use-pin-town-warning';
 import { useServerData } from '@/components/data';
-import { Button, Sheet, TextField } from '@/components/kit';
+import { Banner, Button, Sheet, TextField } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { showErrorToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import {
@@ -44,7 +45,7 @@ const formOf = ({ customer, profile }: CustomerPage) => ({
   terms: String(profile?.terms ?? ''),
 });
 
-const TEXTS = ['email', 'town', 'address', 'notes'] as const;
+const TEXTS = ['phone', 'email', 'town', 'address', 'notes'] as const;
 
 type Form = ReturnType<typeof formOf>;
 
@@ -70,6 +71,7 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
     partyType: customer.party_type,
     phone: form.phone || customer.phone,
   });
+  const townWarning = usePinTownWarning(storeId, form.town, pin?.latitude, pin?.longitude);
   const change = (fields: Partial<Form>) => setForm((held) => ({ ...held, ...fields }));
   const bound = (field: keyof Form) => ({
     value: form[field],
@@ -84,7 +86,7 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
       else console.log('[CustomerDetailScreen] Location skipped', error);
       return null;
     });
-    setPin(optionalCustomerCoordinates(fix?.latitude, fix?.longitude));
+    if (fix) setPin(optionalCustomerCoordinates(fix.latitude, fix.longitude));
     setBusy(null);
   }
 
@@ -147,6 +149,7 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
         {mayManageCredit && !holdsLimit && <Line look="small">{creditLimitUnavailableHint(customer.party_type)}</Line>}
         <TextField label="Notes" multiline {...bound('notes')} />
         <Line look="small">{pin ? `Pinned at ${formatCustomerPinLabel(pin)}` : 'No location pinned'}</Line>
+        {townWarning && <Banner tone="warning">{townWarning}</Banner>}
         <Button title="Use current location" variant="secondary" loading={busy === 'pin'} onPress={capturePin} />
       </View>
     </Sheet>

@@ -29,12 +29,13 @@ import {
   usePackingStore,
 } from './packing-store';
 
-async function loadPackingQueue(viewer: OrdersViewer, { period, ...filters }: PackingFilters) {
+async function loadPackingQueue(viewer: OrdersViewer, { period, institutionName, ...filters }: PackingFilters) {
   const { storeId, timezone } = viewer;
   const { startDate, endDate } = daysOfPeriod(period, timezone);
   const snapshot = await orderReportsService.getSnapshot({
     storeId,
     ...filters,
+    institutionNames: institutionName ? [institutionName] : [],
     ...toStoreFilterInstants(startDate, endDate, timezone),
     unbounded: period === 'all',
     deliveriesOnly: true,

@@ -95,7 +95,7 @@ export function OrderReportFrame({ report, csv, menuItems = [], chips, isWhole, 
       bodyStyle={styles.body}
       searchQuery={report.search}
       onSearchChange={report.setSearch}
-      searchPlaceholder="Customer, product or number"
+      searchPlaceholder={view.searched ?? 'Customer, product or number'}
       searchAccessory={controls}
       exportMenu={{
         isLoading: isExporting || snapshot.status === 'loading',

@@ -34,21 +34,34 @@ export const defaultFiltersOf = (view: ReportView): ReportFilters => ({
   statuses: view.defaultStatuses,
 });
 
-type ViewQuery = OrderReportQuery & { focusSaleId: string };
+type ViewQuery = OrderReportQuery & { focusSaleId: string; institutionNames: readonly string[] };
 
 /** A preset is turned into days at each read, so that "Today" follows the outlet's calendar. */
-async function loadReportSnapshot(view: ReportView, query: ViewQuery, period: string, timezone: string) {
+async function loadReportSnapshot(
+  view: ReportView,
+  { institutionNames, ...query }: ViewQuery,
+  period: string,
+  timezone: string,
+) {
   const days = customRangeOf(period);
   const { startDate, endDate } = days
     ? { startDate: dateFromCalendarYmd(days.start), endDate: dateFromCalendarYmd(days.end) }
     : createStoreDatePresetRange(period, timezone);
-  const snapshot = await orderReportsService.getSnapshot({
+  const asked = {
     ...query,
     ...toStoreFilterInstants(startDate, endDate, timezone),
     unbounded: period === 'all',
     deliveriesOnly: view.deliveriesOnly,
-  });
-  const linked = await withLinkedPaymentMoney(snapshot.orders);
+    unpaidOnly: view.unpaidOnly,
+  };
+  const snapshot = await orderReportsService.getSnapshot(asked);
+  // The filter still offers the others, so theirs are read beside them.
+  const older =
+    snapshot.isCutByRows && institutionNames.length > 0
+      ? (await orderReportsService.getSnapshot({ ...asked, institutionNames })).orders
+      : [];
+  const known = new Set(snapshot.orders.map(({ id }) => id));
+  const linked = await withLinkedPaymentMoney([...snapshot.orders, ...older.filter(({ id }) => !known.has(id))]);
   const orders = linked.map((row) => ({ ...row, searchText: searchTextOf(row, timezone) }));
   const focused = await loadFocusSale(query);
   const tickets = focused && !orders.some(({ id }) => id === focused.id) ? [...orders, focused] : orders;
@@ -59,7 +72,7 @@ async function loadReportSnapshot(view: ReportView, query: ViewQuery, period: st
 }
 
 /** Read apart from the list: it may be of another day, and mustn't count in the period's totals or its export. */
-async function loadFocusSale({ storeId, focusSaleId, cashierId }: ViewQuery) {
+async function loadFocusSale({ storeId, focusSaleId, cashierId }: Omit<ViewQuery, 'institutionNames'>) {
   const row = focusSaleId && (await loadOrderReportRow(storeId, focusSaleId, { cashierId }));
   return row ? (await withLinkedPaymentMoney([row]))[0] : undefined;
 }
@@ -80,6 +93,7 @@ export function useOrderReport(view: ReportView, focusSaleId = '') {
     statuses: filters.statuses.filter(isOrderReportStatusKey),
     cashierId: seesAll ? null : gate.userId,
     focusSaleId,
+    institutionNames: filters.institutions ?? [],
   };
   const key = gate.storeId && gate.userId && gate.canView ? JSON.stringify([query, period, timezone, today]) : null;
   const snapshot = useLocalData(key, REPORT_TABLES, () => loadReportSnapshot(view, query, period, timezone));

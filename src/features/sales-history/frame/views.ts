@@ -21,6 +21,9 @@ export interface ReportView {
   /** It shows what is still due on the sales. */
   readsAccounts?: boolean;
   deliveriesOnly?: boolean;
+  unpaidOnly?: boolean;
+  /** What its search goes through. */
+  searched?: string;
 }
 
 const ALL_STATUSES = ORDER_REPORT_STATUS_OPTIONS.map(({ key }) => key);
@@ -74,6 +77,8 @@ export const PAYMENT_FOLLOW_UP_VIEW: ReportView = {
   defaultStatuses: PAYMENT_FOLLOW_UP_DEFAULT_STATUSES,
   facets: [],
   readsAccounts: true,
+  unpaidOnly: true,
+  searched: 'Customer or phone number',
   emptyCopy: PAYMENT_FOLLOW_UP_EMPTY_COPY,
 };
 

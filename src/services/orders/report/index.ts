@@ -1,6 +1,7 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { isAccountPaymentSql, isInPipelineSql, REJECTED_RETURN_MARKER, soldBySql } from '@/db/sale-sql';
 import { wasTakenAlong } from '@/lib/orders/fulfillment-mode';
+import { FACETS } from '@/lib/orders/report/filters';
 import {
   ORDER_REPORT_STATUS_OPTIONS,
   type OrderReportRecord,
@@ -8,6 +9,7 @@ import {
   orderReportRowOf,
 } from '@/lib/orders/report/row';
 import { ORDER_REPORT_DEFAULT_MAX_ROWS, orderReportWindow } from '@/lib/orders/report/window';
+import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/outbox/row-owner';
 import { allOf, type Condition, condition } from '@/services/sales/records/filter';
 import { readReportSales, withLines } from './read';
 
@@ -19,11 +21,14 @@ export interface OrderReportQuery {
   maxRows?: number;
   /** These are there whatever their day, status and institution. */
   includeSaleIds?: readonly string[];
-  institutionName?: string | null;
+  /** Any, when there are none. */
+  institutionNames?: readonly string[];
   statuses?: readonly OrderReportStatusKey[];
   cashierId?: string | null;
   /** Leaves out what was handed over at the counter, and what was called off. */
   deliveriesOnly?: boolean;
+  /** Leaves out what is paid. */
+  unpaidOnly?: boolean;
 }
 
 /** A sale at the till waits for no more than one slice. */
@@ -62,7 +67,7 @@ async function getSnapshot(query: OrderReportQuery) {
     institutions: [...new Set(orders.flatMap((order) => order.institutionName || []))].sort((a, b) =>
       a.localeCompare(b),
     ),
-    pendingSyncCount: await withLocalDb(countUnsentRows),
+    pendingSyncCount: await withLocalDb((db) => countUnsentRows(db, query.storeId)),
     lastUpdatedAt: orders.reduce((last, { updatedAt }) => (updatedAt > last ? updatedAt : last), '') || null,
     statusCounts: Object.fromEntries(ORDER_REPORT_STATUS_OPTIONS.map(({ key }) => [key, countOf(key)])),
     isCutByRows: found.length > maxRows,
@@ -75,7 +80,7 @@ export type OrderReportSnapshot = Awaited<ReturnType<typeof getSnapshot>>;
 
 /** The filters come before the limit, so that an old open order isn't pushed out by newer sales. */
 async function readMatching(query: OrderReportQuery, window: { start: Date; end: Date } | null, most: number) {
-  const { statuses = [], institutionName } = query;
+  const { statuses = [], institutionNames = [] } = query;
   const isOpenOnly = statuses.length > 0 && statuses.every((key) => OPEN_STATUSES.includes(key));
   const index = isOpenOnly ? 'idx_sales_pipeline' : 'idx_sales_store_placed';
   const wanted = allOf([
@@ -83,10 +88,12 @@ async function readMatching(query: OrderReportQuery, window: { start: Date; end:
     window && condition('s.placed_at >= ?', window.start.toISOString()),
     isOpenOnly && condition(isInPipelineSql('s')),
     query.deliveriesOnly && condition("s.fulfillment_status IS NOT 'not_required'"),
+    query.unpaidOnly &&
+      condition("s.buyer_payment_status IS NOT 'paid' OR t.payment_status IN ('failed', 'processing')"),
   ]);
   const matches = (order: OrderReportRecord) =>
     !(query.deliveriesOnly && (order.isReturn || order.displayStatusKey === 'cancelled' || wasTakenAlong(order))) &&
-    (!institutionName || order.institutionName === institutionName) &&
+    (institutionNames.length === 0 || institutionNames.includes(FACETS.institutions.of(order))) &&
     (statuses.length === 0 || statuses.includes(order.displayStatusKey));
 
   const orders: OrderReportRecord[] = [];
@@ -114,10 +121,12 @@ export function loadOrderReportRow(storeId: string, saleId: string, { cashierId 
   });
 }
 
-/** The outbox has no column for the outlet: it counts what this device still has to send. */
-export async function countUnsentRows(db: ReadDb): Promise<number> {
+/** What this device still has to send of the outlet. */
+export async function countUnsentRows(db: ReadDb, storeId: string): Promise<number> {
   const row = await db.getFirstAsync<{ count: number }>(
-    "SELECT COUNT(*) AS count FROM sync_queue WHERE sync_status IN ('pending', 'failed', 'processing')",
+    `SELECT COUNT(*) AS count FROM sync_queue
+     WHERE sync_status IN ('pending', 'failed', 'processing') AND COALESCE(${QUEUE_OWNER_STORE_SQL}, ?1) = ?1`,
+    [storeId.toLowerCase()],
   );
   return row?.count ?? 0;
 }

@@ -122,6 +122,8 @@ it('keeps an old open order behind many newer sales, and says when a list is cut
   expect(await idsOf({ deliveriesOnly: true })).toEqual(['s1']);
   expect(new Set(await idsOf({})).size).toBe(901);
   expect(await read({ unbounded: true, maxRows: 899 })).toMatchObject({ isCutByRows: true });
+  await run("UPDATE sales SET buyer_payment_status = CASE id WHEN 's1' THEN 'unpaid' ELSE 'paid' END");
+  expect(await idsOf({ unpaidOnly: true, maxRows: 5 })).toEqual(['s1']);
   const year = await read({ startDate: new Date('2020-01-01'), endDate: new Date('2020-12-31') });
   expect(year).toMatchObject({ orders: [], cutAt: expect.any(Date) });
 });

@@ -47,7 +47,10 @@ export async function listReductions(period: ReportPeriod): Promise<Reduction[]>
     await readInSlices<Stored<Reduction>>(
       period,
       source,
-      ({ where, day }) => `SELECT s.id, IIF(${isReturn}, COALESCE(NULLIF(s.payment_ref, ''), s.id), s.id) AS saleId, s.${time} AS placedAt, ${day} AS day, ${isReturn} AS isReturn,
+      ({
+        where,
+        day,
+      }) => `SELECT s.id, IIF(${isReturn}, COALESCE(NULLIF(s.payment_ref, ''), s.id), s.id) AS saleId, s.${time} AS placedAt, ${day} AS day, ${isReturn} AS isReturn,
           IIF(${isReturn}, ABS(s.total_cents), ${discount}) AS cents, ${CASHIER_NAME_SQL} AS cashierName,
           (SELECT name FROM customers WHERE customers.id = s.customer_id) AS customerName
         FROM ${table} s WHERE (${isReturn} OR ${discount} > 0) AND ${where} AND ${stands}`,

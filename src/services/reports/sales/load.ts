@@ -34,7 +34,7 @@ export async function loadSalesReport<Figures>(
   return {
     days,
     figures: await load(days),
-    pendingSyncCount: await withLocalDb(countUnsentRows),
+    pendingSyncCount: await withLocalDb((db) => countUnsentRows(db, storeId)),
     olderSales: await readOlderSalesNotice(storeId, startIso, timezone),
   };
 }

@@ -430,8 +430,10 @@ it('doesn’t open a visit again that has ended here', async () => {
 it('keeps what a customer’s change leaves out', async () => {
   const known = { created_by: 'kofi', primary_owner_id: 'esi', party_type: 'institution', institution_id: 'school' };
   await insertRow('customers', { id: 'c1', ...store, town: 'Tema', ...known });
-  await pullPage(['customers', { id: 'c1', name: 'School', town: null, primary_owner_id: null }]);
+  await pullPage(['customers', { id: 'c1', name: 'School', primary_owner_id: null }]);
   expect(await readRow('customers')).toMatchObject({ ...known, primary_owner_id: null, town: 'Tema', is_active: 0 });
+  await pullPage(['customers', { id: 'c1', name: 'School', town: null }]);
+  expect(await readRow('customers')).toMatchObject({ town: null });
 });
 
 it.each([

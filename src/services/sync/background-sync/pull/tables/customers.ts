@@ -27,7 +27,7 @@ const CUSTOMERS = mapRows('customers', {
     version: 1,
   },
   skipOnUpdate: ['created_at'],
-  preserveIfNull: ['store_id', 'town', 'credit_balance_cents'],
+  preserveIfNull: ['store_id', 'credit_balance_cents'],
 });
 
 /** What a pulled customer may leave out, and the device then goes on knowing. */
@@ -37,6 +37,7 @@ interface KnownCustomer extends ServerRow {
   readonly created_by?: unknown;
   readonly primary_owner_id?: unknown;
   readonly profile_id?: unknown;
+  readonly town?: unknown;
   readonly version?: unknown;
 }
 
@@ -44,7 +45,7 @@ const customers: TableRule = {
   ...storedAsSent('customers'),
   async write(run, changes) {
     const stored = await run.db.getAllAsync<KnownCustomer & { id: string }>(
-      `SELECT id, party_type, institution_id, created_by, primary_owner_id, profile_id, version FROM customers
+      `SELECT id, party_type, institution_id, created_by, primary_owner_id, profile_id, town, version FROM customers
        WHERE id IN (SELECT value FROM json_each(?))`,
       [JSON.stringify(changes.map(({ id }) => id))],
     );
@@ -67,6 +68,7 @@ function planCustomer(row: ServerRow, known: KnownCustomer | undefined, keepsBal
     created_by: known?.created_by,
     primary_owner_id: known?.primary_owner_id,
     profile_id: known?.profile_id,
+    town: known?.town,
     ...row,
     ...customerInstitutionFieldsForUpsert(row, known),
     credit_balance_cents: keepsBalance ? null : (row.credit_balance_cents ?? null),
