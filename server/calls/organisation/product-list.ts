@@ -1,3 +1,4 @@
+import { hasProductStatus } from '../../../src/lib/catalog/merchant-products';
 import { buildCsv } from '../../../src/lib/documents/csv';
 import { atMerchant, outletsAllowing } from '../../auth/access';
 import { outletUnitOf, unitsWithBase } from '../../books/catalog/products';
@@ -44,7 +45,7 @@ export function productListCalls(routes: Router, services: Services): void {
       catalog_id: product.catalog_id ?? null,
       shelf_label_id: product.shelf_label_id ?? null,
       taxonomy_leaf_id: product.taxonomy_leaf_id ?? null,
-      is_active: product.is_active ?? true,
+      is_active: Boolean(product.is_active ?? true),
       image_url: product.image_thumbnail_url ?? product.image_url ?? null,
       updated_at: product.updated_at,
       uom_name: nameOf(product.base_uom_id),
@@ -81,9 +82,12 @@ export function productListCalls(routes: Router, services: Services): void {
   routes.get('/merchants/:merchantId/catalog', (call) => {
     const { products, outlets } = find(call);
     const [sellers, stocked] = [outlets('products:read'), new Set(outlets('inventory:read').map(({ id }) => id))];
+    const record = (product: Row) => recordOf(product, sellers, stocked);
+    const status = call.query.get('status');
+    const shown = status ? products.filter((product) => hasProductStatus(record(product), status)) : products;
     return {
-      products: pageOf(call, products).map((product) => recordOf(product, sellers, stocked)),
-      total: products.length,
+      products: pageOf(call, shown).map(record),
+      total: shown.length,
       stores: sellers.map(({ id, name, catalog_id, currency_code }) => ({ id, name, catalog_id, currency_code })),
     };
   });

@@ -25,8 +25,8 @@ export function useProductWorkspacePermissions(
   return mapDetailPermissions(context && detail?.permissions);
 }
 
-/** Whether the person may change what single outlets do with a product. False until the server has said so. */
-export function useManagesMerchant(merchantId: string | null): boolean {
+/** Whether the person may change what single outlets do with a product. Null until the server has said so. */
+export function useManagesMerchant(merchantId: string | null): boolean | null {
   const merchants = useServerData(merchantId, () => listMyMerchants({ suppressPermissionDenied: true })).data;
-  return canManageOutletUnitsByMerchantRole(merchants?.find(({ id }) => id === merchantId));
+  return merchants ? canManageOutletUnitsByMerchantRole(merchants?.find(({ id }) => id === merchantId)) : null;
 }

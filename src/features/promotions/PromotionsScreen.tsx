@@ -40,9 +40,17 @@ export function PromotionsScreen() {
       scrollable={false}
       loading={reading.status === 'loading' && Boolean(storeId)}
       loadingLabel="Loading campaigns…"
-      banner={isOnline ? null : <Banner tone="warning">You are offline. Connect to change anything here.</Banner>}
+      banner={
+        isOnline ? (
+          reading.error && campaigns.length > 0 ? (
+            <Banner tone="warning">The campaigns couldn’t be read again. These are from before.</Banner>
+          ) : null
+        ) : (
+          <Banner tone="warning">You are offline. Connect to change anything here.</Banner>
+        )
+      }
     >
-      {reading.error && !(reading.status === 'offline' && campaigns.length > 0) ? (
+      {reading.error && campaigns.length === 0 ? (
         <EmptyState
           icon="alert-circle-outline"
           title={

@@ -49,6 +49,20 @@ export const isSelling = ({ listings }: { listings: readonly ListedAt[] }): bool
 export const isUnlisted = ({ listings }: { listings: readonly ListedAt[] }): boolean =>
   !listings.some((listing) => listing.is_listed);
 
+const STATUSES = {
+  all: () => true,
+  active: isActiveProduct,
+  off: (product: { is_active?: boolean }) => !isActiveProduct(product),
+  selling: isSelling,
+  unlisted: isUnlisted,
+};
+
+/** Whether the list shows the product under a choice of "Status". */
+export const hasProductStatus = (
+  product: { is_active?: boolean; listings: readonly ListedAt[] },
+  status: string,
+): boolean => (Object.hasOwn(STATUSES, status) ? STATUSES[status as keyof typeof STATUSES] : STATUSES.all)(product);
+
 /** A catalog's prices are those of the first outlet that sells it, else of the organisation's first. */
 const catalogCurrency = (sellers: readonly Seller[], catalogId: string | null): string | undefined =>
   (sellers.find(({ catalog_id }) => catalogId !== null && catalog_id === catalogId) ?? sellers[0])?.currency_code;

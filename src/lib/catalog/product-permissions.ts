@@ -8,7 +8,8 @@ export interface ProductWorkspacePermissions {
   canViewCosts: boolean;
   canViewInventory: boolean;
   canAdjustInventory: boolean;
-  canManageOutletUnits: boolean;
+  /** Null until the server has said so. */
+  canManageOutletUnits: boolean | null;
 }
 
 type Can = (resource: string, action: string) => boolean;
@@ -21,7 +22,7 @@ export const canViewCosts = canChangeProducts;
 
 export function outletProductPermissions(
   { can, gateRole }: { can: Can; gateRole: GateRole },
-  canManageOutletUnits: boolean,
+  canManageOutletUnits: boolean | null,
 ): ProductWorkspacePermissions {
   const canUpdateProduct = canChangeProducts(can);
   return {

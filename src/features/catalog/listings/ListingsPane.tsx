@@ -21,7 +21,7 @@ interface ListingsPaneProps {
   isChanged: boolean;
   isSaving: boolean;
   /** Only who runs the organisation may say what single outlets do with a unit. */
-  managesOutlets: boolean;
+  managesOutlets: boolean | null;
   onSave(): void;
   onUnitsSaved(): void;
 }

@@ -13,6 +13,7 @@ import { useActiveMerchantId } from '@/components/organisation/use-active-mercha
 import { type PageHeaderAction, ReportScreenLayout, SlimMetricsRibbon } from '@/components/report';
 import { MasterDetailShell, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import {
+  hasProductStatus,
   isActiveProduct,
   isSelling,
   isUnlisted,
@@ -31,14 +32,6 @@ import { ProductDetailPane } from './ProductDetailPane';
 import { ProductRow } from './ProductRow';
 
 const TITLE = 'Products';
-const SHOWN = {
-  all: () => true,
-  active: isActiveProduct,
-  off: (product: CatalogProduct) => !isActiveProduct(product),
-  selling: isSelling,
-  unlisted: isUnlisted,
-};
-const isShownKey = (key: string): key is keyof typeof SHOWN => Object.hasOwn(SHOWN, key);
 const STATUSES = [
   { value: 'all', label: 'All' },
   { value: 'active', label: 'Active' },
@@ -65,14 +58,14 @@ function Products({ merchantId }: { merchantId: string }) {
   const { can } = useMerchantRights();
   // A phone shows the rows first: the figures scroll away with them.
   const { isMobile } = useResponsive();
-  const list = useCatalogProducts(merchantId);
+  const [status, setStatus] = useState('all');
+  const list = useCatalogProducts(merchantId, '', '', status);
   const catalogs = useServerData(`merchant-catalogs:${merchantId}`, () => listMerchantCatalogs(merchantId)).data ?? [];
   const catalogNames = new Map(catalogs.map(({ id, name }) => [id, name]));
-  const [status, setStatus] = useState('all');
   const [deleted, setDeleted] = useState<CatalogProduct | null>(null);
 
   const { products = [], stores = [], total = 0 } = list.page ?? {};
-  const rows = products.filter(SHOWN[isShownKey(status) ? status : 'all']);
+  const rows = products.filter((product) => hasProductStatus(product, status));
   const expanded = useExpandedProduct(rows.map(({ id }) => id));
   const openRow = useOpenRow({
     first: rows[0]?.id,

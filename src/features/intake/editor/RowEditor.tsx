@@ -9,12 +9,14 @@ import { Hint } from '@/components/kit/Words';
 import { canImportAsNew } from '@/lib/intake/import-results';
 import type { ReviewReason } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
+import { rowPackaging } from '@/lib/intake/row-packaging';
 import { packagingRowProblem } from '@/lib/intake/row-problems';
 import { canApplyUnits, canBeSingle, canConfirmUnits, canSellWhole } from '@/lib/intake/unit-fixes';
 import { UNIT_REVIEW_CHANGED_MESSAGE } from '@/lib/intake/unit-review';
 import { getCategories } from '@/services/catalog/shelf-labels';
 import { CatalogFix, TypedField, useWorkbenchStyles, WorkbenchButton } from '../kit';
-import { useWorkbench, useWorkbenchState } from '../workbench';
+import { RowChoices, useUnitTypes } from '../questions/RowChoices';
+import { useOpenDraft, useWorkbench, useWorkbenchState } from '../workbench';
 import { PackagingSection } from './PackagingSection';
 import { PhotoSection } from './PhotoSection';
 
@@ -30,6 +32,8 @@ export function RowEditor({ row, reason, onClose }: RowEditorProps) {
   const styles = useWorkbenchStyles();
   const workbench = useWorkbench();
   const busy = useWorkbenchState((state) => state.busy);
+  // A dialog covers the page, which shows it otherwise.
+  const error = useWorkbenchState((state) => state.error);
   const title = row.name.trim() || 'New product';
   const isFinished = Boolean(row.publishedProductId);
   const disabled = busy || isFinished;
@@ -53,12 +57,14 @@ export function RowEditor({ row, reason, onClose }: RowEditorProps) {
         </View>
       ) : null}
       {isFinished ? <StatusBadge label="Imported" tone="primary" /> : null}
+      {error && !onClose ? <Banner tone="danger">{error}</Banner> : null}
       {reason ? <Banner tone="warning">{reason.message}</Banner> : null}
       {row.publishWarning ? <Text style={styles.muted}>{row.publishWarning}</Text> : null}
       {isFinished ? null : <RowFixes row={row} title={title} busy={busy} reason={reason} />}
 
       {field('name', 'Product name')}
       <PackagingSection key={row.id} row={row} disabled={disabled} />
+      {disabled ? null : <SoldUnits row={row} />}
       <SectionHeading inCard>Codes</SectionHeading>
       <View style={styles.twoUp}>
         {field('barcode', 'Barcode')}
@@ -74,6 +80,23 @@ export function RowEditor({ row, reason, onClose }: RowEditorProps) {
         onPress={() => workbench.removeRow(row)}
       />
     </ScrollView>
+  );
+}
+
+/** Where the units of its group were looked through: this product's own. */
+function SoldUnits({ row }: { row: BulkProductRow }) {
+  const workbench = useWorkbench();
+  const { unitReview, decisions } = useOpenDraft().state.wizard;
+  const typeOf = useUnitTypes();
+  if (!unitReview || rowPackaging(row).levels.length < 2) return null;
+  return (
+    <RowChoices
+      row={row}
+      state={unitReview}
+      typeOf={typeOf}
+      allowFractions={decisions.allowFractions}
+      onChange={(change) => workbench.setWizard((now) => ({ ...now, unitReview: change(now.unitReview) }))}
+    />
   );
 }
 

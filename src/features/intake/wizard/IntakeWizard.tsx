@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useIsInFront } from '@/components/data/in-front';
 import { useCaptureStatus } from '@/components/intake/use-intake-draft';
 import { Banner } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
@@ -50,7 +51,8 @@ export function IntakeWizard({ catalogName, picker, onOpenTable }: IntakeWizardP
     if (previous) model.open(previous.stage);
     return previous !== undefined;
   });
-  useEffect(() => subscribeWizardHardwareBack(() => goBack()), []);
+  const isInFront = useIsInFront();
+  useEffect(() => (isInFront ? subscribeWizardHardwareBack(() => goBack()) : undefined), [isInFront]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each stage is read from its top
   useEffect(() => scroll.current?.scrollTo({ y: 0, animated: false }), [wizard.stage]);
 

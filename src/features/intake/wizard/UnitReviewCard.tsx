@@ -1,26 +1,21 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
-import { Card, FilterChip } from '@/components/kit';
+import { Card } from '@/components/kit';
 import { Toggle } from '@/components/kit/Toggle';
 import { Hint, Label } from '@/components/kit/Words';
-import type { BulkProductRow } from '@/lib/intake/row';
 import {
-  clearRowUnitChoices,
   groupUnitChoice,
-  resolveRowUnitChoices,
   setGroupUnitChoice,
-  setRowUnitChoice,
   type UnitReviewGroup,
   type UnitReviewState,
 } from '@/lib/intake/unit-review';
 import { formatCount } from '@/lib/text/count';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useWorkbenchStyles, WorkbenchButton } from '../kit';
+import { RowChoices, type TypeOf } from '../questions/RowChoices';
 
 const MOST_ROWS = 20;
-
-type TypeOf = (unitName: string) => string | null | undefined;
 
 interface UnitReviewCardProps {
   group: UnitReviewGroup;
@@ -94,49 +89,8 @@ export function UnitReviewCard({ group, state, typeOf, allowFractions, onChange 
   );
 }
 
-function RowChoices({
-  row,
-  state,
-  typeOf,
-  allowFractions,
-  onChange,
-}: Omit<UnitReviewCardProps, 'group'> & { row: BulkProductRow }) {
-  const styles = useWorkbenchStyles();
-  const levels = resolveRowUnitChoices(row, state, typeOf, allowFractions) ?? [];
-  return (
-    <View style={own.row}>
-      <Label numberOfLines={1}>{row.name}</Label>
-      <View style={styles.wrap}>
-        {levels.flatMap((level) => [
-          <FilterChip
-            key={`${level.key}-sell`}
-            label={`${level.name}: ${level.sell ? 'sold' : 'not sold'}`}
-            selected={level.sell}
-            onPress={() => onChange((now) => setRowUnitChoice(now, row, level, { sell: !level.sell }))}
-          />,
-          <FilterChip
-            key={`${level.key}-split`}
-            label={level.fractional ? 'fractions' : 'whole'}
-            accessibilityLabel={`${level.name}: ${level.fractional ? 'fractions' : 'whole'}`}
-            selected={level.fractional}
-            onPress={() => onChange((now) => setRowUnitChoice(now, row, level, { fractional: !level.fractional }))}
-          />,
-        ])}
-        {state?.rows[row.id] ? (
-          <WorkbenchButton
-            variant="ghost"
-            title="Use group"
-            onPress={() => onChange((now) => clearRowUnitChoices(now, row))}
-          />
-        ) : null}
-      </View>
-    </View>
-  );
-}
-
 const own = StyleSheet.create({
   card: { gap: 8 },
   unit: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: TOUCH_TARGET },
   more: { alignItems: 'flex-start' },
-  row: { gap: 6 },
 });

@@ -13,6 +13,7 @@ import { isOnline } from '@/lib/network';
 import type { IntakeDraftState } from '@/services/catalog/intake/draft-state';
 import type { KeptDraft } from '@/services/catalog/intake/kept-draft';
 import { productService } from '@/services/catalog/product-service';
+import { findDeletedProducts } from '@/services/catalog/product-service/duplicates';
 import { useAuthStore } from '@/stores/auth-store';
 import type { RowField, WorkbenchState } from './state';
 
@@ -92,6 +93,16 @@ export function createCore(
     return review;
   }
 
+  /** What the draft imported and somebody has deleted since may come again. */
+  async function forgetDeleted(): Promise<void> {
+    const { rows, imported } = draft.latest();
+    const ids = [...rows, ...imported].flatMap(({ publishedProductId }) => publishedProductId ?? []);
+    const deleted = ids.length ? await findDeletedProducts(ids) : new Set<string>();
+    if (!deleted.size) return;
+    const isLeft = ({ publishedProductId }: BulkProductRow) => !deleted.has(publishedProductId ?? '');
+    draft.update((now) => ({ rows: now.rows.filter(isLeft), imported: now.imported.filter(isLeft) }));
+  }
+
   async function checkCatalog(rowIds?: readonly string[], maxAgeMs = 0): Promise<void> {
     let check = store.getState().catalogCheck;
     if (!check || Date.now() - check.at > maxAgeMs) {
@@ -105,6 +116,7 @@ export function createCore(
       });
       check = { ...read, catalogId, at: Date.now() };
       await prepareCatalogKeys(check);
+      await forgetDeleted();
       store.setState({ catalogCheck: check });
     }
     const found = check;

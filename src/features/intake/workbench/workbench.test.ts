@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
 import { registerActionSheet } from '@/components/overlays/alerts';
+import { getLocalDb } from '@/db';
+import { nowIso } from '@/lib/dates/time';
 import { failedImportRowsCsv, getBulkImportTemplate } from '@/lib/intake/product-list';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { stackShapeGroupKey } from '@/lib/intake/stack-groups';
@@ -84,6 +86,17 @@ it('a cleared draft still knows what it imported', async () => {
   await expect.poll(() => workbench.store.getState().notice).toBe('Draft cleared.');
   end();
   expect(await addList(workbench, list)).toBe('0 new · 1 already imported. Imported before: Kettle.');
+});
+
+it('a product that was deleted since can come again', async () => {
+  const workbench = await opened('deleted');
+  await addList(workbench, 'name,price\nWok,90');
+  await workbench.publish();
+  const [wok] = workbench.draft.latest().rows;
+  const db = await getLocalDb();
+  await db.runAsync('UPDATE products SET deleted_at = ? WHERE id = ?', [nowIso(), wok?.publishedProductId ?? null]);
+  await workbench.checkCatalog();
+  expect(await addList(workbench, 'name,price\nWok,90')).toContain('1 new');
 });
 
 it('a list of failed rows comes back with its cartons and its prices a bottle', async () => {

@@ -36,7 +36,7 @@ export interface OverviewOptions {
   /** Null when they weren't loaded. */
   rules: UnitRules | null;
   online: boolean;
-  canEdit: boolean;
+  canEdit: boolean | null;
   canEditFractions?: boolean;
   now?: Date;
 }

@@ -2,6 +2,7 @@ import { type CatalogUnitRule, listingUnitOf, type OutletListing, type Workspace
 
 export const REASON = {
   offline: 'Go online to change these switches.',
+  asking: 'Looking up what you may change…',
   noPermissionStore: 'Only business owners and admins can change outlet units.',
   noPermissionCatalog: 'You need permission to edit this product.',
   paused: 'Product is paused.',
@@ -33,7 +34,8 @@ export interface SwitchSetting {
   rule: CatalogUnitRule | undefined;
   productActive: boolean;
   online: boolean;
-  canEdit: boolean;
+  /** Null until the server has said so. */
+  canEdit: boolean | null;
   canEditFractions?: boolean;
 }
 
@@ -67,7 +69,12 @@ export function outletSwitches(setting: SwitchSetting, listing: OutletListing | 
     isAvailable && (own?.marketplace_override ?? own?.marketplace_enabled ?? unit.marketplace_enabled ?? true);
 
   const offline = !online && REASON.offline;
-  const lock = firstReason(offline, !canEdit && REASON.noPermissionStore, !listing && REASON.noOutletData);
+  const lock = firstReason(
+    offline,
+    canEdit === null && REASON.asking,
+    !canEdit && REASON.noPermissionStore,
+    !listing && REASON.noOutletData,
+  );
   const inStoreLock = firstReason(lock, !listing?.channel_controls_active && REASON.controlsOff);
   const fractionsLock = firstReason(
     offline,

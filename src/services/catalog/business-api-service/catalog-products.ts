@@ -52,9 +52,17 @@ interface PageQuery {
 /** A `catalogId` of "none" asks for the products without a catalog. */
 export const getMerchantCatalog = (
   merchantId: string,
-  { search, limit, offset, catalogId }: PageQuery & { catalogId?: string | null } = {},
+  { search, limit, offset, catalogId, status }: PageQuery & { catalogId?: string | null; status?: string } = {},
 ): Promise<MerchantCatalogPage> =>
-  apiClient.get(withKeys(merchantPath(merchantId, 'catalog'), { search, limit, offset, catalog_id: catalogId }));
+  apiClient.get(
+    withKeys(merchantPath(merchantId, 'catalog'), {
+      search,
+      limit,
+      offset,
+      catalog_id: catalogId,
+      status: status === 'all' ? null : status,
+    }),
+  );
 
 export const exportMerchantCatalogCsv = (
   merchantId: string,

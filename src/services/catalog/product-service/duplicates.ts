@@ -44,6 +44,17 @@ export interface IntakeCatalogKeys {
   localOnly: false | 'offline' | 'access';
 }
 
+/** Of some products, those that were deleted since. */
+export async function findDeletedProducts(ids: readonly string[]): Promise<ReadonlySet<string>> {
+  const rows = await withLocalDb((db) =>
+    db.getAllAsync<{ id: string }>(
+      'SELECT id FROM products WHERE id IN (SELECT value FROM json_each(?)) AND deleted_at IS NOT NULL',
+      [JSON.stringify(ids)],
+    ),
+  );
+  return new Set(rows.map(({ id }) => id));
+}
+
 const PAGE_SIZE = 200;
 const MAX_PAGES = 250;
 

@@ -1,13 +1,10 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { Text } from '@/components/base/Text';
-import { useLocalData } from '@/components/data';
 import { Card, FilterChip } from '@/components/kit';
 import { SwitchRow } from '@/components/kit/SwitchRow';
 import { Hint, Label } from '@/components/kit/Words';
-import { normalizeUnitKey } from '@/lib/catalog/unit-editing/unit-choices';
 import { describePackaging } from '@/lib/intake/evidence';
-import { measuredUnitType } from '@/lib/intake/packaging-text';
 import { resolveEffectiveProfile } from '@/lib/intake/profile';
 import type { ReasonCode } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
@@ -16,8 +13,8 @@ import { groupRowsForUnitReview, tillSummary } from '@/lib/intake/unit-review';
 import type { WizardState } from '@/lib/intake/wizard';
 import { idsNeedingSellingUnit, reviewForUnits } from '@/lib/intake/wizard-steps';
 import { formatCount } from '@/lib/text/count';
-import { loadDeviceUnitCatalog } from '@/services/catalog/units/global-units';
 import { ReadingChips, useWorkbenchStyles, WorkbenchButton, WorkbenchField } from '../../kit';
+import { useUnitTypes } from '../../questions/RowChoices';
 import { BucketBar } from '../../table/BucketBar';
 import { useWorkbench, useWorkbenchState } from '../../workbench';
 import { BucketRowList } from '../BucketRowList';
@@ -41,8 +38,7 @@ export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: Wiza
   const workbench = useWorkbench();
   const businessProfile = useWorkbenchState((state) => state.businessProfile);
   const busy = useWorkbenchState((state) => state.busy);
-  const units = useLocalData('device-units', ['global_units'], loadDeviceUnitCatalog).data ?? [];
-  const types = new Map(units.map(({ name, type }) => [normalizeUnitKey(name), type]));
+  const typeOf = useUnitTypes();
   const { allowFractions, weighedBaseUnit } = wizard.decisions;
   const profile = resolveEffectiveProfile(businessProfile, wizard.profile);
   const decide = (decisions: typeof wizard.decisions) =>
@@ -125,7 +121,7 @@ export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: Wiza
           key={group.key}
           group={group}
           state={wizard.unitReview}
-          typeOf={(unit) => types.get(normalizeUnitKey(unit)) ?? measuredUnitType(unit)}
+          typeOf={typeOf}
           allowFractions={allowFractions}
           onChange={(change) => workbench.setWizard((now) => ({ ...now, unitReview: change(now.unitReview) }))}
         />
