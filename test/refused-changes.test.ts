@@ -12,7 +12,7 @@ import { collectCodPayment } from '@/services/orders/payment';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { changeOrderStage, markOrderDelivered } from '@/services/orders/stages';
 import { recordCustomerPaymentWithAllocations, recordCustomerSettlement } from '@/services/receivables';
-import { assignTransaction } from '@/services/sales/assign-sale';
+import { assignTransaction } from '@/services/orders/assign-sale';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';

@@ -15,7 +15,7 @@ import { collectCodPayment } from '@/services/orders/payment';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { markOrderDelivered } from '@/services/orders/stages';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
-import { assignTransaction } from '@/services/sales/assign-sale';
+import { assignTransaction } from '@/services/orders/assign-sale';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { getTill, provideTill } from '@/stores/till';

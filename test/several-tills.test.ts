@@ -11,7 +11,7 @@ import { changeOrderStage, markOrderDelivered } from '@/services/orders/stages';
 import { buildOrderTimelineContextLocal } from '@/services/orders/timeline';
 import { listCustomerDebtLines, recordCustomerSettlement } from '@/services/receivables';
 import { loadMoneyIn } from '@/services/reports/money-in';
-import { assignTransaction } from '@/services/sales/assign-sale';
+import { assignTransaction } from '@/services/orders/assign-sale';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';

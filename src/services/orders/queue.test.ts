@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
 import { DEFAULT_QUEUE_FILTERS, filterQueue, type QueueFilters, queueQueryOf } from '@/lib/orders/queue/filters';
-import { assignTransaction } from '@/services/sales/assign-sale';
+import { assignTransaction } from '@/services/orders/assign-sale';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';

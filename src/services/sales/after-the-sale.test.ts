@@ -1,13 +1,13 @@
 import { describe, expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
+import { assignTransaction } from '@/services/orders/assign-sale';
 import { listCustomerDebtLines, recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { recordSale } from '../../../server/books/money/sales';
 import { moveStock } from '../../../server/books/stock/stock';
 import { TINY } from '../../../server/testing';
-import { assignTransaction } from './assign-sale';
 import { confirmPosCodPaymentLocally, getOutstandingSalePaymentCents } from './collect';
 import { captureDeliverySaleStock, findDeliverySaleStockShortfalls } from './delivery-stock';
 import { requeueTransaction } from './recording/requeue-sale';

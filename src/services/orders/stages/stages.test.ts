@@ -1,8 +1,8 @@
 import { afterEach, describe, expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
+import { assignTransaction } from '@/services/orders/assign-sale';
 import { collectCodPayment } from '@/services/orders/payment';
-import { assignTransaction } from '@/services/sales/assign-sale';
 import { cocoaFor, expectServerToAgree, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';

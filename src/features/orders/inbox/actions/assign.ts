@@ -7,6 +7,7 @@ import { isOnline } from '@/lib/network';
 import { uniqueBatchIds } from '@/lib/orders/bulk-actions';
 import { countOfOrders } from '@/lib/orders/order-texts';
 import type { QueueOrder } from '@/lib/orders/queue/order';
+import { assignTransaction } from '@/services/orders/assign-sale';
 import {
   createFulfillmentBatch,
   getSaleSyncState,
@@ -14,7 +15,6 @@ import {
   markBatchPicked,
   reassignBatch,
 } from '@/services/orders/batches';
-import { assignTransaction } from '@/services/sales/assign-sale';
 import { handleApiError } from '@/services/session/api-errors';
 
 // Who picks which orders. Each step tells the person how it went, and answers whether it is done.
