@@ -13,7 +13,7 @@ import { loadDashboardStats } from '@/services/reports/dashboard';
 import { loadDayClose } from '@/services/reports/day-close';
 import { loadMoneyIn } from '@/services/reports/money-in';
 import { listDayTotals } from '@/services/reports/sales';
-import { settleOutstandingSalePayment } from '@/services/sales/collect';
+import { codDeliveryRemainingCents, settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
@@ -241,6 +241,16 @@ describe.each(ROADS)('when %s', (_, road, before, today) => {
     expect.soft(totals.receivedCents).toBe((await loadMoneyIn(month)).dayClose.receivedCents);
     expect.soft(drawerCashOf(moneyOf(server().store, storeId)).expectedCents / 100).toBe(100 + before[2] + today[2]);
   });
+});
+
+it('asks no more at the next door than is owed, after half of an order came that was paid ahead', async () => {
+  const [paid, next] = [await order('cod'), await order('cod')];
+  const money = { amountCents: 10_000, type: 'payment', lines: [{ saleId: paid, amountCents: 10_000 }] } as const;
+  await recordCustomerSettlement({ storeId, customerId, recordedBy: cashier.id, money, idempotencyKey: newId() });
+  await sync();
+  await deliver(await supplyHalf(paid));
+  await sync();
+  expect(await codDeliveryRemainingCents(next)).toBe(5000);
 });
 
 it('a payment on account that is kept like a sale is a sale in no report', async () => {

@@ -107,10 +107,10 @@ export function openOn(store: Store, sale: Row, exceptId?: unknown): number {
   return Math.max(0, owedBeforeDoor(store, sale, exceptId) - collectedAtDoor(store, sale));
 }
 
-/** Who has paid for an order on their account, and at the door as well, has that much credit: it pays for nothing twice. */
+/** What an order was paid beyond its price, at the door as well or before half of it came, is free to pay another. */
 export function releasePaidTwice(write: Writer, store: Store, sale: Row): void {
   const taken = owedAtCheckout(store, sale) - takenOffByReturns(store, sale) - notSupplied(sale);
-  const over = collectedAtDoor(store, sale) > 0 ? collectedAtDoor(store, sale) + appliedTo(store, sale) - taken : 0;
+  const over = collectedAtDoor(store, sale) + appliedTo(store, sale) - taken;
   takeOffShares(write, 'payment_allocations', store.having('payment_allocations', 'sale_id', String(sale.id)), over);
 }
 
