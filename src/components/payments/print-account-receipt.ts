@@ -12,6 +12,7 @@ import { runPrintOrOfferSetup } from '@/services/documents/printer-setup';
 import { readPaymentAccount } from '@/services/receivables/debtors';
 import { salesService } from '@/services/sales/records';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
+import { refreshCustomerDebtsBeforePayment } from '@/services/sync/pre-payment-refresh';
 import { useAuthStore } from '@/stores/auth-store';
 
 type Receipt = Omit<AccountReceiptInput, 'selectedStore' | 'currencyCode'>;
@@ -79,6 +80,8 @@ export const printFreshPaymentReceipt = (
   payment: Pick<Receipt, 'creditTx' | 'breakdownText'>,
 ): Promise<void> =>
   print(async (storeId) => {
+    // Another till may have taken the same debt a moment ago: then this payment is the customer's credit.
+    await refreshCustomerDebtsBeforePayment();
     const account = await readPaymentAccount(storeId, customerId);
     const customer = (await customerService.getCustomerById(customerId)) ?? account;
     return { ...payment, customer, balanceAfterCents: account.balanceCents };
