@@ -40,6 +40,9 @@ it('switches a product off on the server and here, and says its price in the cat
   expect(asset?.facts[0]).toMatch(/^Price: ₦ \d+\.\d\d/);
   if (asset) await removeAsset(merchantId, asset);
   expect(await read()).toMatchObject([{ status: 'Inactive' }]);
+  // However long the list is, the server finds them.
+  const off = await getMerchantCatalog(merchantId, { status: 'off', limit: 1 });
+  expect([off.total, off.products[0]?.name]).toEqual([1, products[0].name]);
   expect(await readRows('SELECT is_active FROM products')).toEqual([{ is_active: 0 }]);
 });
 
