@@ -1,7 +1,7 @@
 import { businessHourOf } from '../../src/lib/dates/business-hour';
 import { escrowBoardStatusLabel } from '../../src/lib/reports/merchant/table/escrow-board';
 import { signedCents, sumCents, wholeCents } from '../../src/lib/sales/cents';
-import { isTakenOffByReturn } from '../books/money/allocations';
+import { isTakenOffByReturn, openDebtsOf, unplacedStoreCredit } from '../books/money/allocations';
 import { spendsStoreCredit } from '../books/money/credit';
 import { ESCROW } from '../books/money/escrow';
 import type { Row, StoreRow } from '../data/rows';
@@ -23,6 +23,7 @@ const PLACES = new Map<unknown, string>([
 export const fundsStatus: ReportBuilder = async (scope) => {
   const sums = new Map<string, Row & { tx_count: number; amount_cents: number }>();
   await scope.store.prepare('credit_transactions', 'transaction_id', scope.pause);
+  const creditOn = creditByCustomer(scope.store);
   for (const sale of await saleFacts(scope)) {
     const { row, outlet, isReturn } = sale;
     if (isReturn) continue;
@@ -33,13 +34,40 @@ export const fundsStatus: ReportBuilder = async (scope) => {
       sums.set(key, { ...sum, tx_count: sum.tx_count + 1, amount_cents: sum.amount_cents + cents });
     };
     const payableCents = payableOf(scope.store, sale);
-    const paidCents = Math.min(payableCents, signedCents(row.amount_paid_cents));
+    const ownCents = Math.min(payableCents, signedCents(row.amount_paid_cents));
+    const paidCents = Math.min(payableCents, ownCents + (ownCents < payableCents ? creditOn(sale) : 0));
     const place = PLACES.get(row.store_funds_status);
     add(place ?? 'Received', paidCents);
     if (!place) add('Not received', payableCents - paidCents);
   }
   return { rows: [...sums.values()].sort((a, b) => b.amount_cents - a.amount_cents) };
 };
+
+/**
+ * What an order brought before it was edited to less is its customer's credit. It stands in their balance alone, so here it
+ * pays for their oldest open sales.
+ */
+function creditByCustomer(store: Store): (sale: SaleFact) => number {
+  const known = new Map<string, ReadonlyMap<string, number>>();
+  const placed = (customerId: string) => {
+    let left = unplacedStoreCredit(store, customerId);
+    const debts = left > 0 ? openDebtsOf(store, customerId) : [];
+    debts.sort((a, b) => String(a.sale.placed_at).localeCompare(String(b.sale.placed_at)));
+    return new Map(
+      debts.map(({ sale, cents }) => {
+        const paid = Math.min(left, cents);
+        left -= paid;
+        return [String(sale.id), paid];
+      }),
+    );
+  };
+  return ({ id, customerId }) => {
+    if (!customerId) return 0;
+    const ofCustomer = known.get(customerId) ?? placed(customerId);
+    known.set(customerId, ofCustomer);
+    return ofCustomer.get(id) ?? 0;
+  };
+}
 
 /** What a sale brings in money: nobody pays for what wasn't supplied, came back unpaid, or was settled with store credit. */
 function payableOf(store: Store, { id, row, notSuppliedCents }: SaleFact): number {

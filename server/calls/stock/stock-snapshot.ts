@@ -5,6 +5,7 @@ import {
   type StockSnapshotRow,
 } from '../../../src/lib/reports/stock-snapshot';
 import { orderedStockLocations } from '../../../src/lib/stock/workspace/places';
+import { groupBy } from '../../../src/lib/values/group-by';
 import { atNamedOutlet } from '../../auth/access';
 import { servesOutlet } from '../../books/stock/serving';
 import { roundQuantity } from '../../books/stock/stock';
@@ -49,6 +50,7 @@ export function stockSnapshotCalls(routes: Router, services: Services): void {
     const rows = isCombined
       ? rowsOf(store, movedAt(selected), null)
       : selected.flatMap(({ id, name }) => rowsOf(store, movedAt([{ id, name }]), { id, name }));
+    const rowsAt = groupBy(rows, (row) => row.location?.id);
     const provisionalLines = rows.filter((row) => row.status === 'provisional').length;
     const truncated = rows.length > MOST_ROWS;
     return {
@@ -60,8 +62,9 @@ export function stockSnapshotCalls(routes: Router, services: Services): void {
         location_type: locationType,
       })),
       selected_location_ids: selected.map(({ id }) => id),
+      location_totals: isCombined ? undefined : selected.map(({ id }) => totalOf(id, rowsAt.get(id) ?? [])),
       summary: {
-        quantity_base: roundQuantity(rows.reduce((sum, row) => sum + (row.quantity_base ?? 0), 0)),
+        quantity_base: unitsIn(rows),
         products: new Set(rows.map((row) => row.product.id)).size,
         unknown_lines: 0,
         provisional_lines: provisionalLines,
@@ -75,6 +78,16 @@ export function stockSnapshotCalls(routes: Router, services: Services): void {
     };
   });
 }
+
+const unitsIn = (rows: readonly StockSnapshotRow[]) =>
+  roundQuantity(rows.reduce((sum, row) => sum + (row.quantity_base ?? 0), 0));
+
+const totalOf = (id: string, rows: readonly StockSnapshotRow[]) => ({
+  id,
+  quantity_base: unitsIn(rows),
+  products: rows.length,
+  provisional_lines: rows.filter((row) => row.status === 'provisional').length,
+});
 
 function rowsOf(store: Store, movements: readonly Row[], location: Place | null): StockSnapshotRow[] {
   const held = new Map<string, number>();

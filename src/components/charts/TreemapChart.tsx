@@ -64,6 +64,8 @@ function Tile({
   const { x, y, width, height } = box;
   const ink = { color: cell.muted ? colors.neutralStrong : inkOn(cell.fill) };
   const isLarge = width >= ROOM.width * enlarged && height >= ROOM.height * enlarged;
+  // Beside the figure there would be no room for both.
+  const isNarrow = width < 1.5 * ROOM.width * enlarged;
   const look = [
     styles.tile,
     {
@@ -83,14 +85,17 @@ function Tile({
           <Text style={[styles.small, ink]}>{getInitials(cell.label)}</Text>
         </View>
       ) : null}
-      <Text numberOfLines={1} style={[styles.name, ink]}>
-        {cell.label}
-      </Text>
+      <View style={styles.figures}>
+        <Text numberOfLines={1} style={[styles.name, styles.grows, ink]}>
+          {cell.label}
+        </Text>
+        {isNarrow ? share : null}
+      </View>
       <View style={styles.figures}>
         <View style={styles.grows}>
           <FittedFigure text={cell.formattedValue} smallest={0.55} style={[styles.value, ink]} />
         </View>
-        {width >= 1.5 * ROOM.width * enlarged ? share : null}
+        {isNarrow ? null : share}
       </View>
     </View>
   ) : Math.min(width, 1.5 * height) >= 36 ? (

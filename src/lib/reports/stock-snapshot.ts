@@ -22,10 +22,19 @@ export interface StockSnapshotRow {
   reason?: string | null;
 }
 
+export interface StockSnapshotTotal {
+  id: string;
+  quantity_base: number;
+  products: number;
+  provisional_lines: number;
+}
+
 export interface StockSnapshotAnswer {
   rows?: StockSnapshotRow[];
   locations?: { id: string; name: string; code?: string | null; location_type?: string }[];
   selected_location_ids?: string[];
+  /** What each place holds, also where the rows were cut. */
+  location_totals?: StockSnapshotTotal[];
   summary?: { quantity_base?: number | null; products?: number; unknown_lines?: number; provisional_lines?: number };
   limitations?: string[];
   truncated?: boolean;
@@ -80,17 +89,23 @@ const doubts = (provisional: number, unknown: number): string[] => [
 export const stockSnapshotSummaryMeta = (provisional = 0, unknown = 0): string =>
   doubts(provisional, unknown).join(' · ') || 'Known lines only';
 
-export const stockSnapshotLocationTabs = (places: readonly { id: string; name: string }[], all: Lines) =>
+export const stockSnapshotLocationTabs = (
+  places: readonly { id: string; name: string }[],
+  all: Lines,
+  totals: readonly StockSnapshotTotal[] = [],
+) =>
   places.map(({ id, name }) => {
     const lines = all.filter((line) => line.placeId === id);
     const count = (status: string) => lines.filter((line) => line.status === status).length;
-    const quantity = stockSnapshotSummaryQty(stockSnapshotPlaceQuantity(lines));
-    const doubtful = doubts(count('provisional'), count('unknown'));
-    const products = lines.length === 1 ? '1 product' : `${lines.length} products`;
+    const total = totals.find((one) => one.id === id);
+    const size = total?.products ?? lines.length;
+    const quantity = stockSnapshotSummaryQty(total ? total.quantity_base : stockSnapshotPlaceQuantity(lines));
+    const doubtful = doubts(total?.provisional_lines ?? count('provisional'), count('unknown'));
+    const products = size === 1 ? '1 product' : `${size} products`;
     return {
       id,
       name,
-      summary: [lines.length, quantity, ...doubtful].join(' · '),
+      summary: [size, quantity, ...doubtful].join(' · '),
       spoken: [name, products, `quantity ${quantity}`, ...doubtful].join(', '),
     };
   });
@@ -107,7 +122,9 @@ export function filterStockSnapshot(lines: Lines, query: string): Lines {
 
 export function buildStockSnapshotCsv(
   lines: Lines,
-  about: Record<'storeName' | 'dateLabel' | 'view' | 'timezone' | 'generatedBy', string>,
+  about: Record<'storeName' | 'dateLabel' | 'view' | 'timezone' | 'generatedBy', string> & {
+    limitations: readonly string[];
+  },
 ): string {
   return quotedCsvBlocks(
     [
@@ -118,6 +135,7 @@ export function buildStockSnapshotCsv(
       ['view', about.view],
       ['timezone', about.timezone],
       ['generated_by', about.generatedBy],
+      ...about.limitations.map((text) => ['note', text]),
     ],
     [
       ['Product', 'SKU', 'Location', 'Quantity', 'Unit', 'Status', 'Note'],

@@ -21,6 +21,7 @@ export async function fetchStockSnapshot(storeId: string, query: StockSnapshotQu
     query,
     lines: (answer.rows ?? []).map(toStockSnapshotLine),
     places: answer.locations ?? [],
+    totals: answer.location_totals,
     selectedIds: answer.selected_location_ids ?? [],
     summary: answer.summary ?? {},
     limitations: answer.limitations ?? [],

@@ -17,8 +17,9 @@ import {
   type ReviewStatus,
 } from '@/lib/reports/reconciliation';
 import { newSyncUuid } from '@/lib/sync/outbox/sync-ids';
-import { type ReconciliationQuery, saveReconciliationReview } from '@/services/reports/reconciliation';
+import { saveReconciliationReview } from '@/services/reports/reconciliation';
 import { useAuthStore } from '@/stores/auth-store';
+import type { ReconciliationHolder, ReviewDraft } from './use-reconciliation-report';
 
 const CASH_UP_HREF = '/cash-up';
 /** The pages of single records, which the list of screens doesn't name. */
@@ -28,8 +29,7 @@ const MOST_EVIDENCE = 5;
 export interface IssueRowProps {
   issue: ReconciliationIssue;
   report: ReconciliationReport;
-  query: ReconciliationQuery;
-  onSaved(): void | Promise<void>;
+  holder: Pick<ReconciliationHolder, 'query' | 'reload' | 'drafts'>;
   /** Also offers that it was put right. */
   historical?: boolean;
   /** Without frame and title, for a row inside another card. */
@@ -37,7 +37,7 @@ export interface IssueRowProps {
 }
 
 /** One thing that doesn't match or can't be told, the way to its records, and what somebody made of it. */
-export function IssueRow({ issue, report, query, onSaved, historical = false, detailsOnly = false }: IssueRowProps) {
+export function IssueRow({ issue, report, holder, historical = false, detailsOnly = false }: IssueRowProps) {
   const currency = useAuthStore((auth) => auth.selectedStore?.currency_code) || 'GHS';
   const { can } = usePermission(report.storeId);
   const screenExists = useScreenExists();
@@ -77,7 +77,7 @@ export function IssueRow({ issue, report, query, onSaved, historical = false, de
         {href && mayOpen && (screenExists(href) || RECORD_PAGE.test(href)) ? (
           <Button size="sm" variant="secondary" title="Open the records" onPress={() => router.push(href)} />
         ) : null}
-        {mayReview ? <Review {...{ issue, report, query, onSaved, historical }} /> : null}
+        {mayReview ? <Review {...{ issue, report, holder, historical }} /> : null}
       </View>
       {mayReview || isDevice ? null : <Hint>Ask your manager to fix the stock or the cash.</Hint>}
     </View>
@@ -85,11 +85,13 @@ export function IssueRow({ issue, report, query, onSaved, historical = false, de
   return detailsOnly ? content : <Card>{content}</Card>;
 }
 
-function Review({ issue, report, query, onSaved, historical }: IssueRowProps) {
-  const [isOpen, setIsOpen] = useState(false);
-  const [reason, setReason] = useState('');
-  const [receipts, setReceipts] = useState('');
-  const [status, setStatus] = useState<ReviewStatus>('unresolved');
+const NOTHING_SAID: ReviewDraft = { status: 'unresolved', reason: '', receipts: '' };
+
+function Review({ issue, report, holder, historical }: IssueRowProps) {
+  const { drafts, query } = holder;
+  const { status, reason, receipts } = drafts.over(issue.key, NOTHING_SAID);
+  const say = (change: Partial<ReviewDraft>) => drafts.change(issue.key, NOTHING_SAID, change);
+  const [isOpen, setIsOpen] = useState(Boolean(reason || receipts));
   const [isSaving, setIsSaving] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const [lastTry, setLastTry] = useState({ signature: '', requestId: '' });
@@ -105,7 +107,8 @@ function Review({ issue, report, query, onSaved, historical }: IssueRowProps) {
       const body = { requestId, revision: report.revision, issueKey: issue.key, ...said };
       await saveReconciliationReview(report.storeId, query, body);
       setIsOpen(false);
-      await onSaved();
+      drafts.drop(issue.key);
+      holder.reload();
     } catch (failure) {
       console.warn('[Reconciliation] Review not saved', failure);
       setError('Not saved. Try again. Nothing was changed.');
@@ -150,15 +153,21 @@ function Review({ issue, report, query, onSaved, historical }: IssueRowProps) {
                 key={one}
                 label={REVIEW_STATUS_LABELS[one]}
                 selected={one === status}
-                onPress={() => setStatus(one)}
+                onPress={() => say({ status: one })}
               />
             ))}
           </View>
-          <TextField label="Why" multiline value={reason} onChangeText={setReason} editable={!isSaving} />
+          <TextField
+            label="Why"
+            multiline
+            value={reason}
+            onChangeText={(text) => say({ reason: text })}
+            editable={!isSaving}
+          />
           <TextField
             label="Receipt numbers, if you have them"
             value={receipts}
-            onChangeText={setReceipts}
+            onChangeText={(text) => say({ receipts: text })}
             editable={!isSaving}
           />
           {problem}

@@ -35,7 +35,7 @@ export function ReconciliationPanel({ evidenceInitiallyOpen = false, ...scope }:
   const [showsRecords, setShowsRecords] = useState(evidenceInitiallyOpen);
   const [limit, setLimit] = useState(STEP);
   if (!report.permitted) return null;
-  const { data, error, loading, reload, query } = report;
+  const { data, error, loading, reload } = report;
   const issues = (data?.issues ?? []).filter(
     (issue) => (area === 'all' || issue.area === area) && !deviceIssueDismissed(issue),
   );
@@ -102,13 +102,7 @@ export function ReconciliationPanel({ evidenceInitiallyOpen = false, ...scope }:
             ))}
           </ScrollView>
           {issues.slice(0, limit).map((issue) => (
-            <IssueRow
-              key={`${report.scopeKey}:${issue.key}`}
-              issue={issue}
-              report={data}
-              query={query}
-              onSaved={reload}
-            />
+            <IssueRow key={`${report.scopeKey}:${issue.key}`} issue={issue} report={data} holder={report} />
           ))}
           {issues.length > limit ? <Button variant="outline" title="Show more issues" onPress={more} /> : null}
           {issues.length === 0 ? (

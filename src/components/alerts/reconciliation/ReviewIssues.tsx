@@ -31,14 +31,7 @@ export function ReviewIssues({ issues, report, holder }: ReviewIssuesProps) {
               <LinkRow label={title} hint={line} onPress={() => setOpenKey(isOpen ? null : issue.key)} />
               {isOpen ? (
                 <View style={styles.details}>
-                  <IssueRow
-                    issue={issue}
-                    report={report}
-                    query={holder.query}
-                    onSaved={holder.reload}
-                    historical
-                    detailsOnly
-                  />
+                  <IssueRow issue={issue} report={report} holder={holder} historical detailsOnly />
                 </View>
               ) : null}
             </View>

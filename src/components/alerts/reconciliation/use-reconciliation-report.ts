@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { usePermission } from '@/components/access/use-permission';
 import { useIsInFront, useServerData } from '@/components/data';
-import type { ReconciliationReport } from '@/lib/reports/reconciliation';
+import { type Edits, useEdits } from '@/components/data/use-edits';
+import type { ReconciliationReport, ReviewStatus } from '@/lib/reports/reconciliation';
 import {
   fetchReconciliation,
   type ReconciliationPeriod,
@@ -30,6 +31,14 @@ export interface ReconciliationHolder {
   setPeriod(period: ReconciliationPeriod): void;
   query: ReconciliationQuery;
   scopeKey: string;
+  /** What is being written about an issue, by its key. It outlasts a line that drops. */
+  drafts: Edits<ReviewDraft>;
+}
+
+export interface ReviewDraft {
+  status: ReviewStatus;
+  reason: string;
+  receipts: string;
 }
 
 const UNAVAILABLE = 'Evidence unavailable. Connect and retry; missing information is not a clean report.';
@@ -68,6 +77,7 @@ export function useReconciliationReport({ storeId, repId, from, to }: Reconcilia
     error: hasFailed ? UNAVAILABLE : null,
     loading: permitted && Boolean(storeId) && (reading.status === 'loading' || reading.isRefreshing),
     reload: reading.retry,
+    drafts: useEdits<ReviewDraft>(),
     ...{ period, setPeriod, query, scopeKey },
   };
 }

@@ -54,8 +54,8 @@ export function useReportExport(
     onExportPdf:
       html &&
       guarded(async () => {
-        const { ok } = await reportExportService.exportPdf({ fileName, html: html(), orientation });
-        if (ok && pdfWords) showSuccessToast(pdfWords.saved);
+        const { ok, dialogOnly } = await reportExportService.exportPdf({ fileName, html: html(), orientation });
+        if (ok && !dialogOnly && pdfWords) showSuccessToast(pdfWords.saved);
       }, pdfWords?.failed),
     onPrintA4:
       html && guarded(() => printDocumentA4({ title, noun: title, buildA4: html, orientation, rowCount }, 'report')),

@@ -47,8 +47,9 @@ export function useEscrowExportMenu<Row>(list: EscrowExport<Row>): PageHeaderExp
         await reportExportService.exportCsv({ fileName, content: csvOf(rows) });
         showSuccessToast('Report exported');
       } else {
-        const { ok } = await reportExportService.exportPdf({ fileName, html: pageOf(rows), orientation: ORIENTATION });
-        if (ok) showSuccessToast('PDF ready');
+        const html = pageOf(rows);
+        const { ok, dialogOnly } = await reportExportService.exportPdf({ fileName, html, orientation: ORIENTATION });
+        if (ok && !dialogOnly) showSuccessToast('PDF ready');
       }
     } catch (error) {
       console.error(`[${fileBase}] ${kind} export failed`, error);

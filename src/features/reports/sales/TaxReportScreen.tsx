@@ -8,6 +8,10 @@ import { figureColumn, wordsColumn } from '../text-columns';
 import { SalesReportFrame } from './SalesReportFrame';
 import { useSalesReport } from './use-sales-report';
 
+const COUNTS =
+  'Counts every sale that wasn’t voided, paid or not. A return is credited to the day of its sale; the day close takes it off the day it came back.';
+const SPLIT = 'Levies of one rate may differ a little, as the last pesewa of each sale goes to one of them.';
+
 export function TaxReportScreen() {
   const report = useSalesReport({
     id: 'tax_report',
@@ -24,7 +28,7 @@ export function TaxReportScreen() {
   return (
     <SalesReportFrame<TaxRow>
       report={report}
-      counts="Counts every sale that wasn’t voided, paid or not. A return is credited to the day of its sale; the day close takes it off the day it came back."
+      counts={[COUNTS, rows.length > 1 && SPLIT].filter(Boolean).join(' ')}
       kpis={[
         { key: 'collected', label: 'Collected', value: money(sumCents(rows, (row) => row.collectedCents)) },
         { key: 'credited', label: 'Credited', value: money(sumCents(rows, (row) => row.creditedCents)) },

@@ -59,7 +59,7 @@ export function StockSnapshotScreen() {
   const { lines: all = [], summary = {}, limitations = [], selectedIds = [], query: answered = query } = shown ?? {};
   const places = useLast(reading.data?.places) ?? [];
   const tabbed = answered.view === 'by_location' ? places.filter(({ id }) => selectedIds.includes(id)) : [];
-  const tabs = stockSnapshotLocationTabs(tabbed, all);
+  const tabs = stockSnapshotLocationTabs(tabbed, all, shown?.totals);
   const tab = tabs.find(({ id }) => id === tabId) ?? tabs[0];
   const found = filterStockSnapshot(all, useDeferredValue(search));
   const dateLabel = formatSnapshotDate(answered.date);
@@ -69,7 +69,7 @@ export function StockSnapshotScreen() {
       ? {
           title: TITLE,
           fileName: `stock_snapshot_${answered.date}`,
-          csv: () => buildStockSnapshotCsv(found, { ...gate, dateLabel, view: answered.view, timezone }),
+          csv: () => buildStockSnapshotCsv(found, { ...gate, dateLabel, view: answered.view, timezone, limitations }),
           words: { saved: 'Stock snapshot CSV downloaded', failed: 'Could not export stock snapshot.' },
         }
       : null,

@@ -1,3 +1,4 @@
+import { serverOrDevice } from '@/lib/async/server-or-device';
 import { nowIso } from '@/lib/dates/time';
 import {
   type MerchantReportCatalog,
@@ -49,13 +50,6 @@ export async function fetchMerchantReportCatalog(merchantId: string): Promise<Me
   return writeCachedMerchantReportCatalog(merchantId, catalog).catch(() => catalog);
 }
 
-/** Fails only where there is neither an answer nor a copy. */
-export async function getMerchantReportCatalog(merchantId: string): Promise<MerchantReportCatalog> {
-  try {
-    return await fetchMerchantReportCatalog(merchantId);
-  } catch (error) {
-    const cached = await readCachedMerchantReportCatalog(merchantId);
-    if (cached) return cached;
-    throw error;
-  }
-}
+/** Fails only where there is neither an answer nor a copy. On a silent line the copy does. */
+export const getMerchantReportCatalog = (merchantId: string): Promise<MerchantReportCatalog> =>
+  serverOrDevice(fetchMerchantReportCatalog(merchantId), () => readCachedMerchantReportCatalog(merchantId));
