@@ -38,7 +38,7 @@ export function deviceOverview(store: Store, outlet: StoreRow): Row[] {
       return {
         deviceId: device.device_id,
         label: device.device_name || device.label || '',
-        hardwareLabel: asInput(device.metadata).hardwareLabel ?? '',
+        hardwareLabel: hardwareOf(asInput(device.metadata)),
         platform: device.platform,
         lastSeenAt: device.last_seen_at,
         status: device.status,
@@ -59,6 +59,10 @@ export function deviceOverview(store: Store, outlet: StoreRow): Row[] {
       };
     });
 }
+
+/** As its settings name it; else by its maker, so that several phones can be told apart. */
+const hardwareOf = ({ hardwareLabel, brand, modelName }: Row) =>
+  hardwareLabel || [brand, modelName].filter(Boolean).join(' ');
 
 /** Whoever signed in there most often comes first; before anybody has, whoever brought it. */
 function usersOf(store: Store, device: DeviceRow): string[] {

@@ -64,6 +64,19 @@ export function takesDay(known: Row, said: Row): boolean {
     : said.checkout_kind === 'self' && known.checkout_kind === 'self';
 }
 
+/** Whoever leaves the team is no longer at work. */
+export function endWorkOf(write: Writer, store: Store, { store_id, user_id }: MemberRow): void {
+  const now = store.now().toISOString();
+  const isTheirs = (row: Row) => row.agent_user_id === user_id && !row.deleted_at;
+  for (const { id, status, ...row } of store.ofOutlet('agent_visits', store_id))
+    if (isTheirs(row) && status === 'active') write.put('agent_visits', { id, status: 'ended', ended_at: now });
+  for (const { id, status, ...row } of store.ofOutlet('agent_duty_sessions', store_id)) {
+    if (!isTheirs(row) || status !== 'open') continue;
+    const checkout = { checkout_at: now, checkout_kind: 'manager_force' };
+    write.put('agent_duty_sessions', { id, status: 'checked_out', ...checkout });
+  }
+}
+
 /** A rep has one open day: the one begun last. Gives those that end for it. */
 export function closeOtherDays(write: Writer, store: Store, outlet: StoreRow, agentUserId: string): Row[] {
   const open = store

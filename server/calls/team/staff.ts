@@ -18,6 +18,7 @@ import { samePhone } from '../../auth/phone';
 import { gateRoleOf, grantOf, isOrgAdmin, JOB_KEYS, may } from '../../auth/roles';
 import { endOtherSessions } from '../../auth/sessions';
 import { assignVan, refuseLoadedVan, takeFromRep, vanOf } from '../../books/field/vans';
+import { endWorkOf } from '../../books/field/visits';
 import { accessColumns, joinTeam, joinWithAccount } from '../../books/outlets';
 import { nextRights } from '../../books/past-access';
 import { packColumns, packIdsOf, packsOf, rightsOfPack } from '../../books/role-packs';
@@ -190,6 +191,7 @@ export function staffCalls(routes: Router, services: Services): void {
       const keepsVan = status !== 'revoked' && (more.role ?? member.role) === 'agent';
       const van = keepsVan ? undefined : vanOf(store, member.store_id, member.user_id);
       if (van) takeFromRep(write, van);
+      if (status === 'revoked') endWorkOf(write, store, member);
       return write.put('store_members', { id: member.id, ...accessColumns(status, at), ...more });
     });
   }

@@ -134,7 +134,10 @@ it('holds a sales rep to the van until it is empty', async () => {
   await expect(owner.post(`${rep}/restore`, { role: 'cashier' })).rejects.toMatchObject(refused);
   expect(await owner.push(move(-4))).toMatchObject({ success: false, error: 'Insufficient stock at location' });
   await owner.push(move(-3));
+  const day = { id: 'day', store_id: TINY.storeId, agent_user_id: TINY.rep.id, status: 'open' };
+  server.store.change({}, (write) => write.put('agent_duty_sessions', day));
   await expect(owner.delete(rep)).resolves.toBeDefined();
+  expect(server.store.get('agent_duty_sessions', 'day')).toMatchObject({ status: 'checked_out' });
 });
 
 describe('who may do what to whom', () => {

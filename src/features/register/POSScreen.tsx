@@ -30,7 +30,7 @@ export function POSScreen() {
   );
 
   const isOpen = canOpenFieldRegister({ isFieldWorkspace, memberRole: role.data, ...visit });
-  useFieldRegisterGuard(storeId !== null && role.status !== 'loading' && !isOpen);
+  useFieldRegisterGuard(storeId === null || role.status === 'loading' ? null : !isOpen);
 
   if (!storeId || !isOpen) return null;
   const isVan = shouldScopeRegisterToVanInventory({ isFieldWorkspace, visitId: visit?.visitId });

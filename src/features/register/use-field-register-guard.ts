@@ -6,8 +6,11 @@ import { fieldActionBeginHref } from '@/lib/field/action-gate';
 import { FIELD_OPERATIONS_HREF, FIELD_SELL_HUB_HREF, resolveFieldSellHref } from '@/lib/field/field-selling';
 import { useCartStore } from '@/stores/cart';
 
-/** Leads a sales rep who is with no customer away from the register, unless a visit begins on the spot. */
-export function useFieldRegisterGuard(isClosed: boolean): void {
+/**
+ * Leads a sales rep who is with no customer away from the register, unless a visit begins on the spot. Null while it isn't
+ * known who works here: the register hasn't been open then.
+ */
+export function useFieldRegisterGuard(isClosed: boolean | null): void {
   const isInFront = useIsInFront();
   const wasOpen = useRef(false);
   useEffect(() => {
@@ -15,6 +18,7 @@ export function useFieldRegisterGuard(isClosed: boolean): void {
       wasOpen.current = false;
       return;
     }
+    if (isClosed === null) return;
     if (!isClosed) {
       wasOpen.current = true;
       return;

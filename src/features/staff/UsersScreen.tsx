@@ -16,6 +16,7 @@ import { ChangeJobSheet } from '@/components/staff/ChangeJobSheet';
 import { InvitationRow } from '@/components/staff/InvitationRow';
 import { jobWithPacksLabel } from '@/lib/access/job-roles';
 import { isRefusal, serverOrDevice } from '@/lib/async/server-or-device';
+import { phoneSearchDigits } from '@/lib/customers/phone';
 import { isOnline } from '@/lib/network';
 import {
   countTeam,
@@ -105,8 +106,10 @@ function Members({ outlet }: MembersProps) {
   );
   const invitations = team?.invitations ?? [];
   const wanted = search.trim().toLowerCase();
+  const digits = /^[\d\s()+-]+$/.test(wanted) ? phoneSearchDigits(wanted) : null;
   const isFound = ({ displayName, username, phone }: StaffMember) =>
-    `${displayName} ${username} ${phone ?? ''}`.toLowerCase().includes(wanted);
+    `${displayName} ${username} ${phone ?? ''}`.toLowerCase().includes(wanted) ||
+    (digits !== null && (phone ?? '').replace(/\D/g, '').includes(digits));
   const shown = filterTeam(members, filter).filter(isFound);
   const selected = shown.find(({ memberId }) => memberId === selectedId);
   const counts = { ...countTeam(members, invitations.length), ...(!team?.invitations && { pending: null }) };

@@ -1,3 +1,4 @@
+import { ApiError } from '@/lib/api/api-error';
 import { capSelection, SESSION_PRODUCT_CAP } from '@/lib/catalog/unit-review/choices';
 import { fetchRulesAdaptive, type LoadedRules } from '@/lib/catalog/unit-review/load';
 import {
@@ -59,7 +60,7 @@ export interface AppliedUnits {
   isForbidden: boolean;
 }
 
-/** One batch after the other. One that fails leaves the others as they are. */
+/** One batch after the other. One that is refused leaves the others as they are; without an answer no more are sent. */
 export async function applyUnitPlan(
   { merchantId, catalogId }: CatalogAt,
   plan: UnitRulePlan,
@@ -67,12 +68,18 @@ export async function applyUnitPlan(
 ): Promise<AppliedUnits> {
   const results: UnitBatchResult[] = [];
   let isForbidden = false;
+  let isSilent = false;
   let done = 0;
   for (const batch of toPatchBatches(plan)) {
+    if (isSilent) {
+      results.push(null);
+      continue;
+    }
     onProgress(done, plan.summary.change);
     const answer = await patchCatalogUnitRules(merchantId, catalogId, batch).catch((error) => {
       console.warn('[UnitReview] A batch was not saved', error);
       isForbidden ||= isForbiddenError(error);
+      isSilent = error instanceof ApiError && error.statusCode === undefined;
       return null;
     });
     results.push(answer);

@@ -117,6 +117,13 @@ export function partnerRecordCalls(routes: Router, services: Services): void {
   routes.patch(`${path}/:partnerId`, (call) => {
     const { store: outlet, partner, user } = atPartner(services, call, 'partners:update');
     const is_active = optionalFlag(call.body, 'is_active') ?? isOn(partner);
+    const { name = partner.name } = call.body;
+    const isTwin = (row: Row) =>
+      row.id !== partner.id &&
+      row.name === name &&
+      (row.parent_partner_id ?? null) === (partner.parent_partner_id ?? null);
+    if (name !== partner.name && partnersOf(store, outlet.merchant_id).some(isTwin))
+      throw conflict(`There is a partner named ${name} already.`, { code: 'PARTNER_EXISTS' });
     const saved = store.change({ userId: user.id }, (write) =>
       putFields(write, String(partner.id), outlet.merchant_id, call.body, { is_active }),
     );

@@ -218,6 +218,7 @@ function Page(props: CustomerDetailProps & { page: CustomerPage; storeId: string
         customerName={name}
         onClose={close}
         onSaved={props.onPaid}
+        leavesAfterwards={props.onPaid !== undefined}
       />
     </View>
   );

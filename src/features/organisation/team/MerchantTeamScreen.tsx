@@ -172,7 +172,7 @@ function Team({ merchantId }: { merchantId: string }) {
       scrollable={false}
     >
       <Loaded from={reading} what="the team">
-        {({ canAppointAdmin }) => (
+        {({ canAppointAdmin, isPartial }) => (
           <MasterDetailShell
             framed
             master={list}
@@ -182,6 +182,7 @@ function Team({ merchantId }: { merchantId: string }) {
                 <TeamDetailPane
                   key={selected.outlet.id}
                   group={selected}
+                  isPartial={isPartial}
                   onInvite={mayHire ? () => setSheet({ kind: 'invite', outletId: selected.outlet.id }) : undefined}
                   mayChangeJob={(member) =>
                     can('staff', 'update') && member.status === 'active' && mayManageMember(actor, member)

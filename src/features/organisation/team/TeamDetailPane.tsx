@@ -15,6 +15,8 @@ import type { TeamGroup } from './load-team';
 import { groupSubtitle, shownName } from './team-groups';
 
 export interface TeamPaneActions {
+  /** The server couldn't be asked: an outlet that isn't on this device seems empty. */
+  isPartial: boolean;
   onInvite?: () => void;
   mayChangeJob: (member: StaffMember) => boolean;
   onChangeJob: (member: StaffMember) => void;
@@ -78,7 +80,7 @@ function Unassigned({ people, onAssignUnassigned, onToggleAdmin }: { people: Una
 }
 
 function Outlet({ group, ...actions }: { group: TeamGroup } & TeamPaneActions) {
-  const { onInvite, mayChangeJob, onChangeJob, onCancelInvitation, onToggleAdmin } = actions;
+  const { onInvite, mayChangeJob, onChangeJob, onCancelInvitation, onToggleAdmin, isPartial } = actions;
   const { members, pendingInvitations: invited = [] } = group;
   const active = members.filter(({ status }) => status === 'active').length;
   return (
@@ -91,7 +93,11 @@ function Outlet({ group, ...actions }: { group: TeamGroup } & TeamPaneActions) {
         ]}
       />
       {onInvite ? <Button title="Invite to this outlet" variant="outline" onPress={onInvite} /> : null}
-      <PeopleCard title="Team" count={members.length} nobody="Nobody works here yet.">
+      <PeopleCard
+        title="Team"
+        count={members.length}
+        nobody={isPartial ? 'Connect to see who works here.' : 'Nobody works here yet.'}
+      >
         {members.map((member) => {
           const name = shownName(member);
           const isAdmin = member.orgRole === 'admin';

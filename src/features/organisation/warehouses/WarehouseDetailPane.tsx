@@ -40,7 +40,9 @@ const isConflict = (error: unknown) => error instanceof ApiError && error.status
 export function WarehouseDetailPane({ merchantId, warehouse, all, mayChange, onChanged }: WarehouseDetailPaneProps) {
   const colors = useThemeColor();
   const { id, name, address_line1, assigned_stores, is_default, is_sellable } = warehouse;
-  const isEnabled = warehouse.is_active !== false;
+  // What was answered holds until the list is read again.
+  const [switched, setSwitched] = useState<{ in: typeof warehouse; isOn: boolean } | null>(null);
+  const isEnabled = switched?.in === warehouse ? switched.isOn : warehouse.is_active !== false;
   const [busy, setBusy] = useState<'toggle' | 'delete' | null>(null);
   /** Why the server refused, kept in sight. */
   const [conflict, setConflict] = useState<string | null>(null);
@@ -71,9 +73,10 @@ export function WarehouseDetailPane({ merchantId, warehouse, all, mayChange, onC
           confirmText: 'Enable',
         });
     if (!isSure) return;
-    await run('toggle', isEnabled ? 'Could not disable' : 'Could not enable', () =>
-      setMerchantWarehouseActive(merchantId, id, !isEnabled),
-    );
+    await run('toggle', isEnabled ? 'Could not disable' : 'Could not enable', async () => {
+      await setMerchantWarehouseActive(merchantId, id, !isEnabled);
+      setSwitched({ in: warehouse, isOn: !isEnabled });
+    });
   };
   const remove = async () => {
     const isSure = await confirm('Delete warehouse', `Delete ${name}? It leaves this library for good.`, {

@@ -23,7 +23,13 @@ type Decision = 'approve' | 'reject';
 export function ApprovalsScreen() {
   const { storeId, canUpdate } = useOpenScope();
   const paddingBottom = useTabBarSafePadding(32);
-  const reading = useServerData(`partner-requests:${storeId}`, () => listPartnerJoinRequests(storeId));
+  // Somebody may be standing at the counter with the form just sent.
+  const reading = useServerData(
+    `partner-requests:${storeId}`,
+    () => listPartnerJoinRequests(storeId),
+    [],
+    () => true,
+  );
   const [requests, change] = useChangedList(reading.data);
   const [busyIds, setBusyIds] = useState<readonly string[]>([]);
 

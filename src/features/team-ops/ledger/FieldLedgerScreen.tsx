@@ -7,11 +7,12 @@ import { CrmListDivider } from '@/components/crm';
 import { Loaded, useLocalData } from '@/components/data';
 import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
-import { Button, EmptyState, FilterChip } from '@/components/kit';
+import { Banner, Button, EmptyState, FilterChip } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { TeamOpsScreenLayout } from '@/components/team-ops';
+import { storeLocalDayBounds } from '@/lib/dates/store-timezone';
 import {
   FIELD_LEDGER_KIND_FILTERS,
   type FieldLedgerKindFilter,
@@ -31,6 +32,7 @@ import {
 } from '@/lib/field/ledger-lines';
 import { formatCurrency } from '@/lib/money';
 import { FIELD_LEDGER_TABLES, readFieldLedger } from '@/services/field/ledger';
+import { readOlderSalesNotice } from '@/services/reports/older-sales';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -62,9 +64,13 @@ export function FieldLedgerScreen() {
     storeId && userId && !loading
       ? JSON.stringify(['field-ledger', storeId, timezone, agentUserId, visitId, date])
       : null;
-  const ledger = useLocalData(key, FIELD_LEDGER_TABLES, () =>
-    readFieldLedger({ storeId: storeId ?? '', timezone, agentUserId, visitId, date, days }),
-  );
+  const ledger = useLocalData(key, FIELD_LEDGER_TABLES, async () => {
+    const found = await readFieldLedger({ storeId: storeId ?? '', timezone, agentUserId, visitId, date, days });
+    const first = found.days.at(-1)?.date;
+    const olderSales =
+      first && (await readOlderSalesNotice(storeId ?? '', storeLocalDayBounds(first, timezone).startIso, timezone));
+    return { ...found, olderSales };
+  });
 
   // The days that are shown stay in view while one more is read.
   const readMore = useEffectEvent(ledger.retry);
@@ -111,7 +117,7 @@ export function FieldLedgerScreen() {
       }
     >
       <Loaded from={ledger} what="the field ledger">
-        {({ hasEarlier }) => (
+        {({ hasEarlier, olderSales }) => (
           <SectionList
             sections={sections}
             keyExtractor={(line) => line.id}
@@ -137,7 +143,7 @@ export function FieldLedgerScreen() {
                   titleBadge={fieldLedgerKindLabel(item.kind)}
                   subtitle={fieldLedgerMeta(item)}
                   subtitleWraps
-                  trailingValue={item.amountCents > 0 ? formatCurrency(item.amountCents, currency) : undefined}
+                  trailingValue={item.amountCents !== 0 ? formatCurrency(item.amountCents, currency) : undefined}
                   onPress={() => open(item)}
                 />
               </View>
@@ -153,6 +159,7 @@ export function FieldLedgerScreen() {
                 }
               />
             }
+            ListHeaderComponent={olderSales ? <Banner tone="warning">{olderSales}</Banner> : null}
             ListFooterComponent={
               hasEarlier ? (
                 <Button

@@ -31,8 +31,9 @@ export async function persistMerchantIdentityLocally(merchant: ServerRow): Promi
     await withDbTransaction(async (db) => {
       const { changes } = await db.runAsync(
         `UPDATE merchants SET name = COALESCE(?, name), legal_name = COALESCE(?, legal_name),
-           owner_user_id = COALESCE(?, owner_user_id), updated_at = ? WHERE id = ?`,
-        [name, legalName, ownerId, now, id],
+           owner_user_id = COALESCE(?, owner_user_id), kyc_status = COALESCE(?, kyc_status),
+           entity_type = COALESCE(?, entity_type), updated_at = ? WHERE id = ?`,
+        [name, legalName, ownerId, filledText(merchant.kyc_status), filledText(merchant.entity_type), now, id],
       );
       if (changes > 0 || !ownerId) return;
       await db.runAsync(
