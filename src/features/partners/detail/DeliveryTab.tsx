@@ -63,24 +63,31 @@ function useLocate(form: PartnerDeliveryForm, onFound: (pin: PartnerDeliveryForm
   return { mode, error, locate };
 }
 
+/** What is typed, and what stood there when that began. */
+export interface DeliveryDraft {
+  opened: PartnerDeliveryForm;
+  form: PartnerDeliveryForm;
+}
+
 interface DeliveryTabProps {
   partner: PartnerRecord;
+  /** The page's, as it outlasts a look at another tab. Null while nothing is typed. */
+  draft: DeliveryDraft | null;
+  onDraft(change: (held: DeliveryDraft | null) => DeliveryDraft | null): void;
   onSaved(partner: PartnerRecord): void;
 }
 
 /** When the partner's orders are brought, until when members may order, and where to. */
-export function DeliveryTab({ partner, onSaved }: DeliveryTabProps) {
+export function DeliveryTab({ partner, draft, onDraft, onSaved }: DeliveryTabProps) {
   const { storeId, canUpdate } = useOpenScope();
   const colors = useThemeColor();
-  const [opened, setOpened] = useState(() => partnerDeliveryDraft(partner));
-  const [form, setForm] = useState(opened);
-  const [state, setState] = useState<'new' | 'edited' | 'saved'>(partner.delivery ? 'saved' : 'new');
+  const stored = partnerDeliveryDraft(partner);
+  const { opened, form } = draft ?? { opened: stored, form: stored };
+  const state = draft ? 'edited' : partner.delivery ? 'saved' : 'new';
   const [showsErrors, setShowsErrors] = useState(false);
   const [isSaving, run] = useOneAtATime();
-  const change = (fields: Partial<PartnerDeliveryForm>) => {
-    setForm((before) => ({ ...before, ...fields }));
-    setState('edited');
-  };
+  const change = (fields: Partial<PartnerDeliveryForm>) =>
+    onDraft((held) => ({ opened: held?.opened ?? stored, form: { ...(held?.form ?? stored), ...fields } }));
   const { mode, error, locate } = useLocate(form, (pin) => change({ pin }));
   const errors = validatePartnerDelivery(form);
   const errorOf = (field: keyof PartnerDeliveryForm) => (showsErrors ? errors[field] : undefined);
@@ -107,12 +114,10 @@ export function DeliveryTab({ partner, onSaved }: DeliveryTabProps) {
       const saved = await savePartnerDelivery(storeId, partner.id, changes);
       onSaved(saved);
       const next = partnerDeliveryDraft(saved);
-      setOpened(next);
-      setForm((now) => {
-        if (now === sent) setState('saved');
-        // What was typed meanwhile stays, unsaved.
-        return laidOver(next, changesSince(sent, now));
-      });
+      // What was typed meanwhile stays, unsaved.
+      onDraft((held) =>
+        held && held.form !== sent ? { opened: next, form: laidOver(next, changesSince(sent, held.form)) } : null,
+      );
     } catch (failure) {
       showError('Delivery', partnerErrorMessage(failure, 'Could not save the delivery settings. Try again.'));
     }

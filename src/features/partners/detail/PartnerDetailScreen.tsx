@@ -7,6 +7,7 @@ import { LinkRow } from '@/components/kit/LinkRow';
 import { SwitchRow } from '@/components/kit/SwitchRow';
 import { Hint, Label } from '@/components/kit/Words';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { showError } from '@/components/overlays/alerts';
 import type { PageHeaderAction } from '@/components/report/page-header-actions';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
@@ -19,7 +20,7 @@ import { type OpenScope, useOpenScope } from '../frame/scope';
 import { PartnerMembersPanel } from '../members/PartnerMembersPanel';
 import { readBookNames } from '../PartnersListScreen';
 import { type BookNames, partnerFacts } from '../texts';
-import { DeliveryTab } from './DeliveryTab';
+import { type DeliveryDraft, DeliveryTab } from './DeliveryTab';
 import { SubPartnersTab } from './SubPartnersTab';
 import { TabBand } from './TabBand';
 
@@ -50,6 +51,12 @@ function PartnerDetail({ id, firstTab = 'members' }: { id: string; firstTab?: Ta
   const [tab, setTab] = useState(firstTab);
   // What a save answers holds until the next reading.
   const [saved, setSaved] = useState<{ over: typeof data; partner: PartnerRecord } | null>(null);
+  const [delivery, setDelivery] = useState<DeliveryDraft | null>(null);
+  useLeaveQuestion({
+    isAsked: delivery !== null,
+    message: 'The delivery schedule isn’t saved yet.',
+    drop: () => setDelivery(null),
+  });
   const partner = saved && saved.over === data ? saved.partner : data?.partner;
   if (!data || !partner) {
     return (
@@ -85,7 +92,9 @@ function PartnerDetail({ id, firstTab = 'members' }: { id: string; firstTab?: Ta
         ) : (
           <Scrolling header={head}>
             {tab === 'benefits' ? <BenefitsTab partner={partner} names={data.names} onSaved={onSaved} /> : null}
-            {tab === 'delivery' ? <DeliveryTab partner={partner} onSaved={onSaved} /> : null}
+            {tab === 'delivery' ? (
+              <DeliveryTab partner={partner} draft={delivery} onDraft={setDelivery} onSaved={onSaved} />
+            ) : null}
             {tab === 'sub-partners' ? <SubPartnersTab partner={partner} names={data.names} /> : null}
           </Scrolling>
         )}
