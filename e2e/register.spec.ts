@@ -3,6 +3,7 @@ import { encode } from 'uqr';
 import { TINY } from '../server/testing';
 import { DESKTOP, expect, goTo, PHONE, test } from './fixtures';
 import { button, payBy, paymentSheet, receipt, scan } from './selling';
+import { locked, unlock } from './sign-in';
 
 /** Finding products and keeping a sale, as far as only a browser shows it. */
 
@@ -51,6 +52,24 @@ test.describe('at a counter', () => {
     await expect(receipt(till)).toBeVisible();
     await scan(till, COCOA.barcode, 60);
     await expect(button(till, `Qty 1 ${COCOA.name}`)).toBeVisible();
+    await expect(total(till)).toContainText('45.00');
+  });
+
+  test('what is scanned at a locked till is no passcode, and a name typed with one finger sets off nothing', async ({
+    till,
+  }) => {
+    await button(till, `Add ${COCOA.name}`).click();
+    await till.keyboard.type('coke', { delay: 600 });
+    await expect(till.getByRole('searchbox')).toHaveValue('coke');
+
+    await button(till, 'Lock').click();
+    await expect(locked(till)).toBeVisible();
+    // Three wrong ones would shut the cashier out.
+    for (const gapMs of [20, 60, 75]) {
+      await scan(till, SUGAR.barcode, gapMs);
+      await expect(till.getByRole('img', { name: '0 of 6 digits entered' })).toBeVisible();
+    }
+    await unlock(till, TINY.cashier);
     await expect(total(till)).toContainText('45.00');
   });
 

@@ -121,7 +121,9 @@ function ReceiptScreen(props: ScreenProps) {
       <ReceiptPaper receipt={receipt} timezone={timezone}>
         {evat ? <EvatReceiptBlock view={evat} /> : null}
       </ReceiptPaper>
-      {isFiscalStamped(fiscal.event) ? <CreditNoteForm sale={transaction} onIssued={fiscal.reload} /> : null}
+      {isFiscalStamped(fiscal.event) && fiscal.event?.doc_type === 'sale' ? (
+        <CreditNoteForm sale={transaction} onIssued={fiscal.reload} />
+      ) : null}
       {isHistory ? null : <VoidSaleButton sale={transaction} onVoided={onClose} />}
     </View>
   ) : null;

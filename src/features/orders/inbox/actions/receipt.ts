@@ -4,14 +4,11 @@ import { loadReceiptPrinting } from '@/components/receipts/load-receipt-printing
 import type { QueueOrder } from '@/lib/orders/queue/order';
 import { isPosOriginatedSale } from '@/lib/orders/stage-change';
 import type { ReceiptTransaction } from '@/lib/receipts/receipt-data';
-import { buildReprintReceiptData } from '@/lib/receipts/sale-receipt';
 import { saleLookTransaction } from '@/lib/receipts/source-receipt';
 import { messageOr } from '@/lib/values/error-message';
 import { requestPrinterSetup } from '@/services/documents/printer-setup';
 import { reconcileOrderPaymentState } from '@/services/orders/payment';
-import { loadFiscalArtifactForReceipt } from '@/services/printing/fiscal';
 import { salesService } from '@/services/sales/records';
-import { resolveReceiptPhone } from '@/services/settings/receipt-phone';
 import { useAuthStore } from '@/stores/auth-store';
 
 /** A marketplace buyer pays past this outlet, and the receipt must not call that unpaid. */
@@ -52,26 +49,17 @@ function showPrintFailure(message: string): void {
   showError(title ?? 'Print Error', text ?? otherwise);
 }
 
-async function loadPrint(transaction: ReceiptTransaction, timezone: string) {
-  const outlet = useAuthStore.getState().selectedStore;
-  const fiscal = await loadFiscalArtifactForReceipt(transaction);
-  const data = buildReprintReceiptData(transaction, outlet, { phone: await resolveReceiptPhone(outlet) });
-  return { data: { ...data, fiscal }, options: { timezone, evatEnabled: Boolean(fiscal), fiscal } };
-}
-
 export async function printOrderReceipt(transaction: ReceiptTransaction, timezone: string): Promise<void> {
   try {
-    const { findStorePrinter, printReceipt } = await loadReceiptPrinting();
+    const { findStorePrinter, loadSaleCopy, printReceipt } = await loadReceiptPrinting();
+    const load = () => loadSaleCopy(transaction, { outlet: useAuthStore.getState().selectedStore, timezone });
     const printer = await findStorePrinter();
     if (!printer) {
       const { withoutPrinter } = await import('@/components/receipts/digital-receipt');
       const again = () => void printOrderReceipt(transaction, timezone);
-      return requestPrinterSetup(
-        again,
-        withoutPrinter(() => loadPrint(transaction, timezone)),
-      );
+      return requestPrinterSetup(again, withoutPrinter(load));
     }
-    const { data, options } = await loadPrint(transaction, timezone);
+    const { data, options } = await load();
     const result = await printReceipt(data, {
       ...options,
       printerId: printer.id,
