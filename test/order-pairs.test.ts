@@ -173,6 +173,13 @@ const ACTS: Record<string, Act> = {
     handsOver: true,
     back: 1,
   },
+  // All that it packed, also where the other parcel was smaller.
+  returnAll: {
+    run: (order) => handOver(order).then(() => undo(order, 'return_everything', 'cash')),
+    packs: 2,
+    handsOver: true,
+    back: 2,
+  },
   refundMissing: {
     run: (order) => supplyOne(order).then(() => undo(order, 'refund_unsupplied', 'cash')),
     supplied: 1,

@@ -83,11 +83,16 @@ export function unplacedStoreCredit(store: Store, customerId: unknown, exceptId?
   return Math.max(0, open - Math.max(0, Number(customer.credit_balance_cents ?? 0)));
 }
 
-/** At the door nobody pays for what wasn't supplied, unless nothing was. */
-function notSupplied(sale: Row): number {
-  const shortCents = Number(sale.short_supply_goods_cents ?? 0);
-  return sale.payment_method === 'cod' && shortCents < Number(sale.total_cents) ? shortCents : 0;
-}
+/** At the door nobody pays for what wasn't supplied. */
+const notSupplied = (sale: Row): number =>
+  sale.payment_method === 'cod' ? Number(sale.short_supply_goods_cents ?? 0) : 0;
+
+/** Nothing of it came, and nobody paid: such an order owes nothing, and isn't paid either. */
+const cameToNothing = (store: Store, sale: Row): boolean =>
+  notSupplied(sale) > 0 &&
+  notSupplied(sale) >= Number(sale.total_cents) &&
+  !sale.collected_at &&
+  collectedAtDoor(store, sale) === 0;
 
 /** What is collected at the door stands in the ledger beside the order's debt. */
 const collectedAtDoor = (store: Store, sale: Row): number =>
@@ -144,7 +149,7 @@ export function settlePaidState(write: Writer, store: Store, saleId: string): vo
   if (!sale || CLOSED.includes(String(sale.buyer_payment_status))) return;
   const returned = takenOffByReturns(store, sale);
   const total = Number(sale.total_cents ?? 0) - returned;
-  const isPaid = openOn(store, sale) === 0;
+  const isPaid = openOn(store, sale) === 0 && !cameToNothing(store, sale);
   // As on the tills: store credit is no money paid on a sale, but one that was paid off later says its whole total.
   const credit = sum(debitsOf(store, sale).filter(spendsStoreCredit));
   const rest = isPaid ? 0 : owedBeforeDoor(store, sale) + notSupplied(sale);

@@ -70,6 +70,29 @@ export function packedOf(store: Store, sale: Row, line: Row): number | undefined
   return Array.isArray(parcel.missing) && parcel.missing.includes(id) ? 0 : taken;
 }
 
+/**
+ * What comes back has been with the customer. Where two people handed over one order, and more comes back of a line than
+ * the one parcel held, it was the other that has gone. Gives whether that is news.
+ */
+export function noteBroughtBack(
+  write: Writer,
+  store: Store,
+  sale: Row,
+  back: readonly Input[],
+  deviceId: string | undefined,
+): boolean {
+  const packed = asInput(store.get(PARCELS, parcelIdOf(sale.id, deviceId))?.packed);
+  const isFromHere = linesOfOrder(store, sale).some((line) => {
+    const ofLine = back.map(({ metadata, ...row }) => ({ ...row, ...asInput(metadata) }));
+    const cameBack = ofLine
+      .filter(({ originalItemId, notSupplied }) => originalItemId === line.id && notSupplied !== true)
+      .reduce((sum: number, row: Input) => sum + Math.abs(Number(row.base_quantity ?? row.quantity ?? 0)), 0);
+    return cameBack > suppliedOf(line) && cameBack <= Number(packed[packIdOf(sale, line)]);
+  });
+  if (isFromHere) write.derive('sales', { id: sale.id, handed_over_from: deviceId ?? null });
+  return isFromHere;
+}
+
 /** Two people packed one order, which is still here, in different quantities: the parcel of the later one goes. */
 export function repack(write: Writer, store: Store, movement: StockMovement): void {
   const known = store.get('inventory_adjustments', movement.id);

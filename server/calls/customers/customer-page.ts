@@ -1,6 +1,7 @@
 import { displayNameOf } from '../../../src/lib/text/person-name';
 import { atNamedOutlet, ownRow } from '../../auth/access';
 import { DELETE_WISHES, recommendDelete } from '../../books/customers/customers';
+import { CLOSED } from '../../books/money/sales';
 import type { Row } from '../../data/rows';
 import { badRequest, conflict } from '../../http/errors';
 import { requiredText } from '../../http/input';
@@ -27,7 +28,10 @@ export function customerPageCalls(routes: Router, services: Services): void {
     // Sales and customers that a till hasn't sent yet are unknown here, and have no refunds.
     const saleIds = new Set(asked.filter((id) => store.get('sales', id)?.customer_id === call.params.customerId));
     const rows: Row[] = saleIds.size > 0 ? store.ofOutlet('transactions', outlet.id) : [];
-    const returns = rows.filter((row) => Number(row.total_cents) < 0 && saleIds.has(String(row.payment_ref)));
+    const isStanding = (row: Row) => !CLOSED.includes(String(row.payment_status));
+    const returns = rows.filter(
+      (row) => Number(row.total_cents) < 0 && saleIds.has(String(row.payment_ref)) && isStanding(row),
+    );
     return {
       data: returns.map(({ id, payment_ref, total_cents, metadata, created_at }) => {
         return { id, sale_id: payment_ref, total_cents, metadata, created_at };

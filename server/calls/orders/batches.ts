@@ -62,6 +62,11 @@ export function batchCalls(routes: Router, services: Services): void {
     const saleIds = [...new Set(textList(call.body, 'sale_ids'))];
     if (saleIds.length === 0) throw badRequest('A batch needs at least one order.');
     const assigned_to = assigneeOf(call, at);
+    // The answer was lost, and the same person asks again.
+    const earlier = store.get(BATCHES, String(store.get('sales', saleIds[0] ?? '')?.fulfillment_batch_id));
+    const isRepeat = earlier?.created_by === at.user.id && earlier.assigned_to === assigned_to;
+    if (isRepeat && ordersOfBatch(store, earlier).sort().join() === saleIds.toSorted().join())
+      return { batch: listed(earlier), sale_ids: saleIds };
     for (const id of saleIds) {
       const sale = findOwnRow(store, at.store, 'sales', id);
       if (!sale) throw new HttpError(404, { error: 'Some orders were not found.', code: 'sales_not_found' });

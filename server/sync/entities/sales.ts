@@ -13,12 +13,13 @@ import {
   isClosed,
   notePaidBackByVoid,
   reopenSale,
+  standingReturnsOf,
   voidInPlaceOfCancel,
   wasCalledOffOnItsWay,
 } from '../../books/money/undo';
 import { markPaid, noteCollection } from '../../books/orders/collect';
 import { isPackedBeforeEdit, keepToPacked } from '../../books/orders/edit';
-import { noteHandedOver, suppliedOf, withoutMissingStock } from '../../books/orders/goods';
+import { noteBroughtBack, noteHandedOver, suppliedOf, withoutMissingStock } from '../../books/orders/goods';
 import { notesOf, toldCollections } from '../../books/orders/notes';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
@@ -106,8 +107,15 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
     requiredNumber(line, 'quantity', comesBack ? {} : { min: 0 });
     if (store.get('transaction_items', String(line.id))) throw denied();
   }
-  if (comesBack) checkReturn(header, lines, operation, books);
-  else if (!may(operation.member, 'sales:create') && !keepsSalesOf(operation.member)) throw denied('sales:create');
+  if (comesBack) {
+    const sale = rowOf('sales', returnedSaleOf(header), operation, books);
+    const earlier = sale ? standingReturnsOf(store, sale).flatMap(({ id }) => linesOf(id, operation, books)) : [];
+    if (sale && noteBroughtBack(write, store, sale, [...earlier, ...lines], operation.deviceId))
+      settleOrder(write, store, String(sale.id));
+    checkReturn(header, lines, operation, books);
+  }
+  if (!comesBack && !may(operation.member, 'sales:create') && !keepsSalesOf(operation.member))
+    throw denied('sales:create');
   const row = recordSale(write, store, {
     header: {
       ...withKnownCustomer(header, operation, books),

@@ -6,6 +6,7 @@ import type { CodCollectedTender } from '@/lib/orders/cod-tender';
 import { COD_CHEQUE_WAITING_PAYMENT_MESSAGE, COD_COLLECT_FULL_MESSAGE } from '@/lib/sales/cod';
 import { useThemeColor } from '@/theme/theme-store';
 import { type QuoteSource, useCodCollectQuote } from './use-cod-collect-quote';
+import { useFulfilmentMode } from './use-fulfilment-mode';
 
 export interface CodOverrideReasonModalProps extends QuoteSource {
   visible: boolean;
@@ -32,6 +33,7 @@ export function CodOverrideReasonModal(props: CodOverrideReasonModalProps) {
 function CollectDialog(props: CodOverrideReasonModalProps) {
   const { busy, owedLabel, formatCents, nothingOwedMessage = 'Nothing left to collect on this order.' } = props;
   const colors = useThemeColor();
+  const { mode } = useFulfilmentMode();
   const [method, setMethod] = useState<CodCollectedTender>('cash');
   const tappedRef = useRef(false);
   const { checking, quote, note, reread } = useCodCollectQuote({ ...props, tappedRef });
@@ -68,7 +70,9 @@ function CollectDialog(props: CodOverrideReasonModalProps) {
         {!checking && note ? <Text style={said}>{note}</Text> : null}
         {quote && quote.deliveryFeeCents > 0 && formatCents ? (
           <Text style={said}>
-            {`The delivery fee of ${formatCents(quote.deliveryFeeCents)} comes on top. Mark it collected in the delivery schedule.`}
+            {`The delivery fee of ${formatCents(quote.deliveryFeeCents)} comes on top.${
+              mode === 'assignment' ? ' Mark it collected in the delivery schedule.' : ''
+            }`}
           </Text>
         ) : null}
         {obstacle ? (

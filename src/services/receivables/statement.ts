@@ -122,7 +122,13 @@ export async function fetchStatementRefunds(
     const answer = await apiClient.get(`${path}?ids=${encodeURIComponent(ids.join(','))}`);
     if (isRecord(answer) && Array.isArray(answer.data)) refunds.push(...answer.data.filter(isReturn));
   }
-  return refunds;
+  // One that is here is known, also where it was called off and counts no more.
+  const here = await withLocalDb((db) =>
+    db.getAllAsync<{ id: string }>('SELECT id FROM transactions WHERE id IN (SELECT value FROM json_each(?))', [
+      JSON.stringify(refunds.map(({ id }) => id)),
+    ]),
+  );
+  return refunds.filter(({ id }) => !here.some((known) => known.id === id));
 }
 
 /** Adds the returns that haven't reached this device. */

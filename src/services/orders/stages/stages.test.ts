@@ -279,6 +279,8 @@ describe('a batch', () => {
     const [first, ahead] = [await book(), await book()];
     if (isUploaded) await sync();
     const { batch, createdLocally } = await batchOf([first, ahead]);
+    // The answer was lost, and the person asks again.
+    if (isUploaded) expect((await batchOf([first, ahead])).batch.id).toBe(batch.id);
     expect([createdLocally, await getSaleSyncState(storeId, [first, ahead])]).toEqual(
       isUploaded ? [undefined, 'all_synced'] : [true, 'all_unsynced'],
     );

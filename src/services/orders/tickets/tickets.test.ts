@@ -4,6 +4,7 @@ import { previewCash } from '@/lib/checkout/cash-tender';
 import { buildPackingPages, findPackingPage, getPackedItemCount, withLineTicked } from '@/lib/orders/packing/pages';
 import { outstandingCentsOf } from '@/lib/orders/tickets/money';
 import type { TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
+import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import {
   cocoaFor,
   expectServerToAgree,
@@ -15,6 +16,7 @@ import {
 } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { openDebtsOf } from '../../../../server/books/money/allocations';
 import { moneyOf } from '../../../../server/books/money/cash-ups';
 import { quoteSupply, recordSupply } from '../../../../server/books/orders/short-supply';
 import { TINY } from '../../../../server/testing';
@@ -219,6 +221,22 @@ describe('a short pick', () => {
     server().refusals.next('fulfillment_adjustments', { message: 'This order already has a short-pick decision.' });
     await expectServerToAgree(server());
     expect(server().store.all('fulfillment_decisions')).toHaveLength(1);
+  });
+
+  it('that leaves nothing of an order leaves nothing to pay on it', async () => {
+    const saleId = await book();
+    await commitShortPick({ ...online, saleId, lines: await supply(saleId, 0), online: false });
+    await sync();
+    await recordCustomerPaymentWithAllocations({
+      storeId,
+      customerId: TINY.customerId,
+      amountCents: 500,
+      type: 'payment',
+    });
+    await expectServerToAgree(server());
+    expect(openDebtsOf(server().store, TINY.customerId)).toEqual([]);
+    expect(server().store.get('sales', saleId)).toMatchObject({ buyer_payment_status: 'unpaid', amount_paid_cents: 0 });
+    expect([await readBalance(), server().store.all('payment_allocations')]).toEqual([-500, []]);
   });
 
   it('is decided once on the device too, and credited once', async () => {

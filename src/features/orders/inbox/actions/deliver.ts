@@ -49,9 +49,8 @@ export async function dispatch(viewer: OrdersViewer, order: QueueOrder, day: Dat
   const ref = refOf(order);
   try {
     await dispatchOrder({ ...actorOf(viewer), ...ref, expectedDeliveryAt: day.toISOString() });
-    showSuccessToast(
-      `${ref.isPos ? 'Shipped' : 'Dispatched'} with a proposed delivery date — confirm on Delivery Schedule`,
-    );
+    const done = `${ref.isPos ? 'Shipped' : 'Dispatched'} with a proposed delivery date`;
+    showSuccessToast(viewer.mode === 'assignment' ? `${done} — confirm on Delivery Schedule` : done);
     requestSync();
     return true;
   } catch (error) {
