@@ -180,6 +180,16 @@ test('a new row is settled as the business sells', () => {
   expect(rice.packaging).toMatchObject({ needsSellingUnit: true, singleContent: '5kg' });
   const weighed = row({ packaging: pack('12x1l', { confidence: 'medium' }) });
   expect(settleRowPackagingForProfile(weighed, 'single')).toBe(weighed);
+  const tin = row({
+    name: 'Milk 170g',
+    source: 'library',
+    packaging: pack('', { singleUnit: 'Tin', confirmed: true }),
+  });
+  expect(settleRowPackagingForProfile(tin, 'weighed')).toBe(tin);
+
+  const options = { profile: 'weighed', weighedBaseUnit: 'kg', newPublicationId: () => 'request' } as const;
+  const [later] = mergeIntoDraft([], [row({ name: 'Loose beans' })], options).next;
+  expect(later?.packaging).toMatchObject({ singleUnit: 'Kg', confirmed: true });
 });
 
 test('a scanned library product comes first, and waits only for its price', () => {

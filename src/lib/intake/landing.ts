@@ -28,6 +28,7 @@ import {
   reviewIntakeDraft,
 } from './review';
 import { type BulkProductRow, isBulkRowBlank } from './row';
+import { withSellingUnit } from './unit-fixes';
 
 // An upload on its way into the draft.
 
@@ -92,6 +93,8 @@ export interface MergeOptions {
   imported?: readonly BulkProductRow[];
   catalog?: CatalogCheck | null;
   profile?: ProfileChoice;
+  /** What this shop weighs in, for rows whose list names no unit. */
+  weighedBaseUnit?: string;
   newPublicationId: () => string;
 }
 
@@ -149,8 +152,12 @@ export function mergeIntoDraft(
   const found = options.merge
     ? planDraftMerge(base, lines, { nameStyle, imported })
     : { ...planDraftMerge([], []), add: lines };
-  const settled = (row: BulkProductRow) =>
-    prepared.has(row) ? row : settleRowPackagingForProfile(withRequest(row, options.newPublicationId), profile);
+  const settled = (row: BulkProductRow) => {
+    const next = prepared.has(row)
+      ? row
+      : settleRowPackagingForProfile(withRequest(row, options.newPublicationId), profile);
+    return options.weighedBaseUnit ? withSellingUnit(next, options.weighedBaseUnit) : next;
+  };
   const plan: DraftMergePlan = {
     ...found,
     add: found.add.map(settled),

@@ -118,7 +118,8 @@ function weighedPackaging(row: BulkProductRow): BulkRowPackaging {
 /** The row as the profile has it, unless its packaging was weighed already. */
 export function settleRowPackagingForProfile(row: BulkProductRow, profile: ProfileChoice): BulkProductRow {
   const { packaging } = row;
-  if (row.publishedProductId || packaging?.confidence) return row;
+  // The library knows what its products are sold by.
+  if (row.publishedProductId || packaging?.confidence || row.source === 'library') return row;
   if (profile !== 'single' && profile !== 'weighed') return inferNamePackaging(row);
   if (packaging && hasExplicitPackagingImport(row))
     return { ...row, packaging: { ...packaging, confirmed: false, autoConfirmed: false } };

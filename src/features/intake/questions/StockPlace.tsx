@@ -48,7 +48,7 @@ export function StockPlace({ rows }: { rows: readonly BulkProductRow[] }) {
       </View>
       {unknown[0] ? (
         <Hint>
-          {`Your list says “${unknown[0]}”${new Set(unknown).size > 1 ? ' and the like' : ''}, which is no place of ${storeName}. Such goods go to the one you choose, or else to its floor.`}
+          {`Your list says “${unknown[0]}”${new Set(unknown).size > 1 ? ' and the like' : ''}, which is no place of ${storeName}. ${another ? 'Such goods go to the one you choose.' : `Such goods go to its ${only?.label.toLowerCase() ?? 'floor'}.`}`}
         </Hint>
       ) : null}
     </Card>

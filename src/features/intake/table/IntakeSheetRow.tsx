@@ -6,6 +6,7 @@ import { Text } from '@/components/base/Text';
 import { IntakePhoto } from '@/components/intake/IntakePhoto';
 import { StatusBadge } from '@/components/kit';
 import { capturePhotos } from '@/lib/intake/capture-photos';
+import { heldByCatalog } from '@/lib/intake/catalog-check';
 import { describePackaging, packagingEvidence } from '@/lib/intake/evidence';
 import { readMoney } from '@/lib/intake/money';
 import type { BulkProductRow } from '@/lib/intake/row';
@@ -144,7 +145,9 @@ function TableRow({ row, number, reason, onTill, isSelected, disabled, status, t
         </Pressable>
       </View>
       {onTill ? (
-        <Text style={[styles.note, styles.onTill, { color: colors.neutral }]}>{`On the till: ${onTill}`}</Text>
+        <Text
+          style={[styles.note, styles.onTill, { color: colors.neutral }]}
+        >{`${heldByCatalog(row) ? 'In your list' : 'On the till'}: ${onTill}`}</Text>
       ) : null}
     </View>
   );

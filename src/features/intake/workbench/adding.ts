@@ -137,6 +137,7 @@ export function makeAdding(
       imported,
       catalog: catalogCheck,
       profile: core.profile(),
+      weighedBaseUnit: draft.latest().wizard.decisions.weighedBaseUnit,
       newPublicationId: newId,
     });
     if (merged.pending > INTAKE_DRAFT_LIMIT) {
@@ -302,7 +303,7 @@ export function makeAdding(
         const left = room();
         return `Your draft can take ${left} more ${left === 1 ? 'product' : 'products'}. Import or clear some first, then add the rest.`;
       }
-      const notice = `${products.length} products added from the library. Set selling prices, then click Import.`;
+      const notice = `${products.length} ${products.length === 1 ? 'product' : 'products'} added from the library. Set selling prices, then click Import.`;
       store.setState({ isLibraryOpen: false, notice, landingSummary: notice });
       return undefined;
     },

@@ -1,3 +1,4 @@
+import { deviceClockTime } from '@/lib/dates/device-locale';
 import {
   AI_AUTO_BATCHES,
   type AiRequest,
@@ -36,12 +37,6 @@ export interface AiQueue {
 const PAUSE_MS = 5000;
 const LONGEST_PAUSE_MS = 900_000;
 
-/** As the device writes the hour. */
-const hourOf = (time: number) => {
-  const at = new Date(time);
-  return [at.getHours(), at.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':');
-};
-
 export function createAiQueue(host: AiHost): AiQueue {
   let queue: AiRequest[] = [];
   let isRunning = false;
@@ -60,7 +55,7 @@ export function createAiQueue(host: AiHost): AiQueue {
     const others = host.rows().filter((row) => !batch.includes(row.id) && aiWanted(row, remaining, request.auto));
     const waiting = batch.length + others.length;
     const products = `${waiting} products wait`;
-    host.say(`AI is paused until ${hourOf(at)}. ${products}; everything else works as normal.`);
+    host.say(`AI is paused until ${deviceClockTime(new Date(at))}. ${products}; everything else works as normal.`);
     const wait = at - Date.now();
     const rest = aiRequestRest(request, remaining, batch);
     queue = wait < LONGEST_PAUSE_MS ? [...(rest ? [rest] : []), ...queue].filter(({ auto }) => auto) : [];
