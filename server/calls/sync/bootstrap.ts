@@ -46,7 +46,15 @@ const NO_POSITION = '1';
 const live = (row: Row) => !row.deleted_at;
 
 /** Devices only add these to what they have. So what was taken out goes along: one that was away for long has missed it. */
-const WITH_REMOVED: readonly string[] = [...PARTNER_PRICING_TABLES, 'institutions', 'departments'];
+const WITH_REMOVED: readonly string[] = [
+  ...PARTNER_PRICING_TABLES,
+  'institutions',
+  'departments',
+  'products',
+  'inventory_locations',
+  // What they paid stays in the books.
+  'customers',
+];
 const isSent = (table: string) => (row: Row) => live(row) || WITH_REMOVED.includes(table);
 
 /** The snapshot with which a device begins its copy of an outlet, and whether it needs a new one. */
@@ -120,7 +128,7 @@ function snapshotOf({ store, now, limits }: Services, outlet: StoreRow): Row {
       .filter(isSent(table));
   const outlets = store.all('stores').filter(({ merchant_id }) => merchant_id === outlet.merchant_id);
   const products = ofMerchant('products');
-  const productIds = new Set(products.map((row) => row.id));
+  const productIds = new Set(products.filter(live).map((row) => row.id));
   const ofProducts = (table: string) =>
     store
       .all(table)
@@ -163,7 +171,11 @@ function snapshotOf({ store, now, limits }: Services, outlet: StoreRow): Row {
     sales_since: recent.since,
     syncMetadata: [],
     syncQueue: [],
-    counts: { products: products.length, customers: customers.length, transactions: recent.transactions.length },
+    counts: {
+      products: productIds.size,
+      customers: customers.filter(live).length,
+      transactions: recent.transactions.length,
+    },
     generatedAt: now().toISOString(),
     version: cursor,
     etag: cursor,

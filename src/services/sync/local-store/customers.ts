@@ -85,7 +85,26 @@ export async function replaceCustomers(
 ): Promise<void> {
   const { customerIds, movedIds } = await readOpenCustomerCreditIds(db);
   const ahead = new Set([...customerIds, ...(await readEditsInReview(db))]);
-  const scope = { table: 'customers', where: 'store_id = ?', params: [storeId], ahead };
+  // One whom the server leaves out was deleted. Their payments still count, and would go with them.
+  const named = JSON.stringify(customers.map(({ id }) => id));
+  const missing = `store_id = ? AND id NOT IN (SELECT value FROM json_each(?))
+    AND id IN (SELECT customer_id FROM credit_transactions WHERE store_id = ?)`;
+  const left = await db.getAllAsync<{ id: string }>(`SELECT id FROM customers WHERE ${missing}`, [
+    storeId,
+    named,
+    storeId,
+  ]);
+  const leftIds = left.map(({ id }) => id).filter((id) => !ahead.has(id));
+  await db.runRowsAsync(
+    'UPDATE customers SET deleted_at = COALESCE(deleted_at, ?) WHERE id = ?',
+    leftIds.map((id) => [now, id]),
+  );
+  const scope = {
+    table: 'customers',
+    where: 'store_id = ? AND id NOT IN (SELECT value FROM json_each(?))',
+    params: [storeId, JSON.stringify(leftIds)],
+    ahead,
+  };
   await replaceRows(db, scope, customers, (rows) =>
     applyMappedRows(db, CUSTOMERS, rows, now, (customer) => ({
       ...customer,

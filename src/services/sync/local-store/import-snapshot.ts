@@ -40,6 +40,7 @@ import { replaceFieldTables } from './field-sales';
 import { type OutletOwner, replaceMembers } from './members';
 import { ensureStoreSettings, type OutletRecord, upsertMerchant, upsertStore } from './outlet';
 import { replaceSales, replaceTransactions } from './sales';
+import { clearSettledReloads, type SettledReloads } from './settled-reloads';
 import {
   replaceBalances,
   replaceInventory,
@@ -52,6 +53,7 @@ import { replaceDevices, replaceSyncMetadata, replaceSyncQueue } from './sync-ta
 interface ImportOptions {
   /** The signed-in user. They become the outlet's owner here only where the server names them so. */
   owner?: OutletOwner | null;
+  settled?: SettledReloads;
 }
 
 interface Import {
@@ -70,13 +72,15 @@ interface Import {
 export async function importBootstrapPayload(
   outlet: OutletRecord,
   payload: BootstrapPayload,
-  { owner }: ImportOptions = {},
+  { owner, settled }: ImportOptions = {},
 ): Promise<void> {
   const missing = new Set(payload.missingLists);
   const has = (list: BootstrapListKey) => !missing.has(list);
   try {
     await withDbTransaction(async (db) => {
       const snapshot: Import = { db, outlet, payload, now: nowIso(), has };
+      // First: what follows may owe one anew.
+      if (settled && missing.size === 0) await clearSettledReloads(db, outlet.id, settled);
       await dropWaitingRows(db, outlet.id, (table) => rowsOfTable(snapshot, table));
       await importOutlet(snapshot, owner ?? null);
       await importCatalog(snapshot);

@@ -4,12 +4,14 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { setApiBaseUrlForTests } from '@/constants/api';
 import { clearLocalDatabaseStorage, getLocalDb, type LocalDb, reinitializeLocalDbAfterWipe } from '@/db';
 import { createDbBusyError } from '@/db/db-turn';
+import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import { getOplogCursor } from '@/db/marks/oplog-cursor';
 import {
   createBootstrapRequiredState,
   getSyncRecoveryState,
   setSyncRecoveryState,
 } from '@/db/marks/sync-recovery-state';
+import { markStockReloadOwed } from '@/db/stock';
 import { useTestDb } from '@/db/testing';
 import { secureStorage } from '@/lib/access/secure-storage';
 import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
@@ -65,6 +67,30 @@ describe('downloading an outlet', () => {
     const shortened = (work: () => void, ms = 0) => wait(work, [1000, 2000, 4000].includes(ms) ? 0 : ms);
     vi.spyOn(globalThis, 'setTimeout').mockImplementation(shortened as typeof setTimeout);
   }
+
+  test('a deleted customer stays in the books, and a deleted product goes, also where the device was away', async () => {
+    const paid = { id: 'paid', store_id: storeId, customer_id: TINY.customerId, type: 'payment', amount_cents: -700 };
+    const gone = { deleted_at: '2026-03-01T00:00:00.000Z' };
+    server.store.change({}, (write) => write.put('credit_transactions', paid));
+    await storeService.downloadAndBootstrapStore(storeId);
+    await markCreditReloadOwed(db, storeId);
+    await markStockReloadOwed(db, storeId);
+    server.store.change({}, (write) => {
+      write.put('customers', { id: TINY.customerId, ...gone });
+      write.put('products', { id: products[0].id, ...gone });
+    });
+    await storeService.downloadAndBootstrapStore(storeId, { force: true });
+    expect(await all('SELECT amount_cents FROM credit_transactions')).toEqual([{ amount_cents: -700 }]);
+    expect(await all('SELECT id FROM products WHERE deleted_at IS NOT NULL')).toEqual([{ id: products[0].id }]);
+    // The whole outlet brought what these were about.
+    expect(await all("SELECT key FROM app_state WHERE key LIKE '%reload_owed%'")).toEqual([]);
+
+    const { customers, ...payload } = await storeService.getBootstrapData(storeId);
+    const withoutThem = { ...payload, customers: customers.filter(({ id }) => id !== TINY.customerId) };
+    await localStoreService.importBootstrapPayload({ id: storeId, name: 'Tiny Shop' }, withoutThem);
+    expect(await all('SELECT amount_cents FROM credit_transactions')).toEqual([{ amount_cents: -700 }]);
+    expect(await all('SELECT id FROM customers WHERE deleted_at IS NOT NULL')).toEqual([{ id: TINY.customerId }]);
+  });
 
   test('everybody who asks shares one download; it leaves the outlet ready to sell and to sync', async () => {
     await setSyncRecoveryState(storeId, createBootstrapRequiredState({ blockedCursor: '7' }));

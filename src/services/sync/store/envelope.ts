@@ -5,7 +5,6 @@ import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
 import { delayWithAbort, isAbortError, runFetchWithAbortTimeout, throwIfAborted } from '@/lib/async/abort';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
-import { apiClient } from '@/services/api';
 import type { BootstrapPayload } from './bootstrap-payload';
 import { normalizeBootstrapPayload } from './normalize-payload';
 import { outletPath, snapshotAccess, withQuery } from './server-access';
@@ -40,12 +39,21 @@ export async function fetchBootstrapEnvelope(
   { signal, timeoutMs }: FetchOptions = {},
 ): Promise<BootstrapEnvelope> {
   throwIfAborted(signal);
+  const ask = await snapshotRequest(storeId, { signal, timeoutMs });
+  return withMoreChances(ask, signal);
+}
+
+/** One attempt goes on for as long as pieces arrive: on a slow line a large outlet takes minutes. */
+async function snapshotRequest(
+  storeId: string,
+  { signal, timeoutMs }: FetchOptions = {},
+): Promise<() => Promise<BootstrapEnvelope>> {
   const { headers, deviceId } = await snapshotAccess();
   const limitMs = timeoutMs && timeoutMs > 0 ? timeoutMs : ATTEMPT_TIMEOUT_MS;
   const url = API_BASE_URL + withQuery(outletPath(storeId, '/bootstrap'), { device_id: deviceId });
   const exchange = async (exchangeSignal: AbortSignal, onPiece: () => void) =>
     parseBootstrapResponse(await fetch(url, { headers, signal: exchangeSignal }), storeId, { onPiece });
-  return withMoreChances(() => runFetchWithAbortTimeout(limitMs, signal, TIMEOUT_MESSAGE, exchange), signal);
+  return () => runFetchWithAbortTimeout(limitMs, signal, TIMEOUT_MESSAGE, exchange);
 }
 
 /** A bad connection is given three more chances, a refusal of access none. */
@@ -149,11 +157,9 @@ async function rememberAuthorToken(storeId: string, body: ServerRow): Promise<vo
 
 /** Reads an outlet's snapshot without writing it. An outlet that the server doesn't know gives an empty one. */
 export async function getBootstrapData(storeId: string): Promise<BootstrapPayload> {
-  const { headers, deviceId } = await snapshotAccess();
   try {
-    const path = withQuery(outletPath(storeId, '/bootstrap'), { device_id: deviceId });
-    const answer = await apiClient.get<ServerRow | undefined>(path, headers, { timeoutMs: ATTEMPT_TIMEOUT_MS });
-    return normalizeBootstrapPayload(answer ?? {});
+    const ask = await snapshotRequest(storeId);
+    return normalizeBootstrapPayload((await ask()).payload ?? {});
   } catch (error) {
     console.error('Failed to get bootstrap data:', error);
     if (error instanceof ApiError && error.statusCode === 404) return normalizeBootstrapPayload({});

@@ -1,3 +1,4 @@
+import { withLocalDb } from '@/db';
 import { withPausedSyncUnbrickRetry } from '@/db/faults/unbrick-local-sqlite';
 import { isOplogCursorString } from '@/db/marks/oplog-cursor';
 import { clearSyncRecoveryState } from '@/db/marks/sync-recovery-state';
@@ -11,6 +12,7 @@ import { authService } from '@/services/access/auth';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { pauseSync, resumeSync } from '@/services/sync/background-sync';
 import { localStoreService, type OutletRecord } from '@/services/sync/local-store';
+import { readSettledReloads, type SettledReloads } from '@/services/sync/local-store/settled-reloads';
 import { syncService } from '@/services/sync/outbox';
 import { localDataEvents } from '@/stores/local-data-events';
 import type { SelectedStore } from '@/stores/session-state';
@@ -102,15 +104,21 @@ async function bringOutletToDevice(
 
   // Kept for the second run after a busy database, which must not download everything again.
   let payload = options.preparedPayload;
+  // What was prepared earlier may be older than they are.
+  let settled: SettledReloads | undefined = payload && { stock: null, credit: null, catalog: [] };
   return withPausedSyncUnbrickRetry(
     `bootstrap:${storeId}`,
     async () => {
       enter('context', options);
       const user = await resolveBootstrapUserContext();
+      settled ??= await withLocalDb((db) => readSettledReloads(db, storeId));
       payload ??= await fetchPayload(storeId, options);
       throwIfAborted(signal);
       enter('importing', options);
-      await localStoreService.importBootstrapPayload(await outletOf(storeId, payload), payload, { owner: user });
+      await localStoreService.importBootstrapPayload(await outletOf(storeId, payload), payload, {
+        owner: user,
+        settled,
+      });
       enter('finalizing', options);
       const result = await finishImport(storeId, payload);
       enter('completed', options);

@@ -261,6 +261,17 @@ describe('a customer’s balance', () => {
   const balance = async () => (await readRow('customers'))?.credit_balance_cents;
   beforeEach(() => insertRow('customers', { id: 'c1', ...store, credit_balance_cents: 1000, updated_at: EARLIER }));
 
+  it('is loaded anew where an edit of the customer waits for a choice', async () => {
+    await (await getLocalDb()).runAsync("UPDATE customers SET updated_at = '2040-01-01T00:00:00.000Z'");
+    const review = { sync_status: 'failed', retry_policy_reason: 'needs_review' } as const;
+    await queueRow({ entity_type: 'customers', entity_id: 'c1', operation: 'update', payload: {}, ...review });
+    await pullPage([
+      'credit_transactions',
+      { id: 'p', ...store, customer_id: 'c1', type: 'payment', amount_cents: -300 },
+    ]);
+    expect(await readCreditReloadOwed(await getLocalDb(), store.store_id)).toBeTruthy();
+  });
+
   it('that the server sends holds its ledger already', async () => {
     await pullPage(debt('d1', 300), customer(1300));
     expect(await balance()).toBe(1300);

@@ -1,4 +1,5 @@
 import { mapRows } from '@/db/mapped-row';
+import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import type { CustomerRow } from '@/db/schema/rows';
 import { writeRows } from '@/db/write-rows';
 import { chequeBalanceDelta, type LedgerAmount } from '@/lib/receivables/credit-balance';
@@ -11,6 +12,7 @@ import {
   upsertPaymentBalanceAllocationRows,
   upsertUseCreditAllocationRows,
 } from '@/services/sync/sync-apply/payment-allocations';
+import { readUnsentIndex } from '@/services/sync/sync-apply/unsent-index';
 import type { RowChange, Run, TableRule } from '../row-change';
 import { rowWithTimes, storedAsSent, writeMapped, writtenBy } from './rule';
 
@@ -105,6 +107,7 @@ async function findBalancesBehind(run: Run, customers: Customers): Promise<(chan
       .filter(({ table, row }) => table === 'customers' && row.credit_balance_cents != null)
       .flatMap((change) => (run.unsent.has(change, 'customers') ? [] : change.id)),
   );
+  await noteEditsInReview(run, customers, withUnsentMoney);
   return ({ row, serverTime }) => {
     const id = filledText(row.customer_id);
     if (!id || withUnsentMoney.has(id)) return id !== null;
@@ -113,6 +116,21 @@ async function findBalancesBehind(run: Run, customers: Customers): Promise<(chan
     const balanceMs = timeMs(customers.get(id)?.updated_at);
     return rowMs === null || balanceMs === null || balanceMs < rowMs;
   };
+}
+
+/**
+ * An edit that waits for a person's choice keeps the server's copy away, and gives the customer its own time. That says
+ * little about which rows the balance lacks, so the accounts are loaded anew as well.
+ */
+async function noteEditsInReview(
+  { db, storeId }: Run,
+  customers: Customers,
+  withUnsentMoney: ReadonlySet<string>,
+): Promise<void> {
+  const rows = [...customers.values()].map((customer) => ({ id: customer.id, storeId: customer.store_id }));
+  const unsent = await readUnsentIndex(db, rows);
+  const isInReview = rows.some((row) => !withUnsentMoney.has(row.id) && unsent.has(row, 'customers'));
+  if (isInReview && storeId) await markCreditReloadOwed(db, storeId);
 }
 
 export const LEDGER_TABLES: Readonly<Record<string, TableRule>> = {
