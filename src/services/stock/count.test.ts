@@ -5,6 +5,7 @@ import { writeLocally } from '@/services/local-write';
 import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { balanceAt, moveStock } from '../../../server/books/stock/stock';
+import { signIn } from '../../../server/test-client';
 import { TINY } from '../../../server/testing';
 import { expectNoDrift } from '../../../test/drift';
 import { goOffline, goOnline } from '../../../test/offline';
@@ -20,6 +21,7 @@ const { storeId, merchantId, floorId, owner, cashier, pieceId } = TINY;
 const [{ id: cocoa }, { id: sugar }] = TINY.products;
 const [WAREHOUSE, DEPOT] = ['30000000-0000-4000-8000-000000000002', '30000000-0000-4000-8000-000000000003'];
 const asOwner = { storeId, actorUserId: owner.id, actorName: 'Ama', can: () => true };
+type Found = Record<string, string>;
 const till = withNewTill();
 afterEach(() => expectNoDrift(TINY.storeId));
 
@@ -81,12 +83,36 @@ describe('a count', () => {
     expect(first).toMatchObject({
       countLines: [{ systemQty: 23, countedQty: 20, varianceQty: -3 }, { varianceQty: 0 }],
     });
-    expect(await ledger("reference_type = 'count'")).toMatchObject([
+    const rows = await ledger("reference_type = 'count' AND quantity_change != 0");
+    expect(rows).toMatchObject([
       { quantity_change: -3, adjustment_type: 'manual', counted_by: cashier.id, adjusted_by: owner.id },
     ]);
     goOnline(till.server.url);
     await runSyncCycle('manual');
     expect([await onFloor(cocoa), onServer(cocoa)]).toEqual([20, 20]);
+  });
+
+  it('is known on Home and in “Missing stock”, also where it matched, was repeated or put a miscount right', async () => {
+    const snapshot = await loadSnapshot(asOwner);
+    const count = (key: string, counted: Record<string, number>) =>
+      postCount(asOwner, snapshot, { ...draftOf(floorId, counted), key });
+    for (let tries = 0; tries < 2; tries++) await count('first', { [cocoa]: 14, [sugar]: 60 });
+    expect(await ledger("reference_id = 'first'")).toHaveLength(2);
+    await runSyncCycle('manual');
+    const owned = await signIn(till.server, owner, { storeId });
+    const read = async () => {
+      const { issues } = await owned.get(`/stores/${storeId}/reconciliation`);
+      const { rows } = await owned.get(`/merchants/${merchantId}/reports/shrinkage/data?all_dates=1`);
+      const titles = ['Physical count differs from recorded stock', 'Physical stock not checked'];
+      return [
+        issues.filter(({ title }: { title: string }) => titles.includes(title)).map(({ detail }: Found) => detail),
+        rows.map((row: Found) => row.age_label),
+      ];
+    };
+    expect(await read()).toEqual([[expect.stringContaining('the count found 10 fewer')], ['10 missing']]);
+    await count('second', { [cocoa]: 24 });
+    await runSyncCycle('manual');
+    expect(await read()).toEqual([[], []]);
   });
 
   it('ends at what was counted although a sale commits while it is being posted', async () => {

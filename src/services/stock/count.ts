@@ -1,4 +1,4 @@
-import { withLocalDb } from '@/db';
+import { type ReadDb, withLocalDb } from '@/db';
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { newId } from '@/lib/ids';
 import { type CountPrintRow, resolveCountPostQuantities } from '@/lib/stock/count/lines';
@@ -80,8 +80,10 @@ async function postOnFloor({ storeId }: LiveCommandDeps, count: Count): Promise<
         const countLines = entries.map(({ product, counted }) =>
           resolveCountPostQuantities(product, counted, live.get(product.id) ?? 0),
         );
+        // A product that matches moves by nothing, and is known as counted. Posted again, the differences match too.
+        const posted = await readPosted(write.db, id);
         const movements = countLines
-          .filter((line) => line.varianceQty !== 0)
+          .filter((line) => line.varianceQty !== 0 || !posted.has(line.productId))
           .map(({ productId, systemQty, countedQty, varianceQty }) => ({
             ...document,
             ...people,
@@ -98,6 +100,11 @@ async function postOnFloor({ storeId }: LiveCommandDeps, count: Count): Promise<
   } catch (error) {
     return refusal(messageOr(error, 'Could not post Floor count.'), { id, stage: 'floor' });
   }
+}
+
+async function readPosted(db: ReadDb, countId: string): Promise<ReadonlySet<string>> {
+  const sql = 'SELECT product_id AS id FROM inventory_adjustments WHERE reference_id = ?';
+  return new Set((await db.getAllAsync<{ id: string }>(sql, [countId])).map(({ id }) => id));
 }
 
 /** Line by line. After a failure the posted lines match, so posting again sends only the rest. */

@@ -80,7 +80,7 @@ export async function readStockRecords(storeId: string, earlier?: ReadRecords): 
     const slice = await withLocalDb((db) =>
       db.getFirstAsync<{ found: string }>(
         `SELECT json_group_array(json_array(product_id, location_id)) AS found FROM inventory_adjustments
-         WHERE rowid > ? AND rowid <= ? AND +store_id = ? AND ${IS_DOCUMENT_ROW_SQL}`,
+         WHERE rowid > ? AND rowid <= ? AND +store_id = ? AND quantity_change IS NOT 0 AND ${IS_DOCUMENT_ROW_SQL}`,
         [after, after + ROWS_A_SLICE, storeId],
       ),
     );

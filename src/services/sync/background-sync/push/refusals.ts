@@ -229,6 +229,15 @@ const settleCancel: Settle = async (row, result, error) => {
   return 'closed';
 };
 
+/** A counted product that matched: a server that takes no movement of 0 has missed nothing. */
+const settleMatchedCount: Settle = async (row, result) => {
+  if (row.entity_type !== 'inventory' || result.retriable || isServerFaultPushError(result)) return null;
+  const { reference_type: reference, quantity_change: change } = parseQueuePayload(row.payload) ?? {};
+  if (reference !== 'count' || change !== 0) return null;
+  await syncService.markSynced(row.id);
+  return 'closed';
+};
+
 const settleCustomer: Settle = async (row, result) => {
   const isWalkInRemoval =
     result.code === DEFAULT_CUSTOMER_CODE &&
@@ -260,6 +269,7 @@ const SETTLEMENTS: readonly Settle[] = [
   settleReturn,
   settleVoid,
   settleCancel,
+  settleMatchedCount,
   settleCustomer,
   settleLedgerRefusal,
   settleCreditLimit,
