@@ -88,7 +88,7 @@ async function describeStore(page: Page, name: string): Promise<void> {
   await field(page, 'Address').fill('Stall 14, Winneba Road');
   await field(page, 'Town/Area').fill('Kaneshie');
   await page.getByText('Auto-generated').waitFor();
-  await expect(page.getByText(/^Taxes are off until you switch them on/)).toBeVisible();
+  await expect(page.getByText(/^Taxes are off until you switch on/)).toBeVisible();
   await step(page, 'Store Setup');
 }
 

@@ -153,8 +153,11 @@ export function cleanCell(cell: string | null | undefined): string {
     .trim();
 }
 
+/** Without accents: "Téléphone" is "telephone". */
 export const normalizeHeader = (text: string): string =>
   text
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
     .replace(/([a-z0-9])([A-Z])/g, '$1_$2')
     .toLowerCase()
     .replace(/\([^)]*\)/g, ' ')

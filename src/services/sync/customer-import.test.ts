@@ -60,6 +60,11 @@ it('imports an untidy file that is stopped and taken up again: nobody twice, eve
   });
 });
 
+it('reads a list with French headings', async () => {
+  const [customer] = await readyOf('Nom;Prénom;Téléphone;Ville\nKoffi;Ama;024 555 0199;Lomé');
+  expect(customer?.record).toMatchObject({ name: 'Ama Koffi', phone: '+233245550199', town: 'Lomé' });
+});
+
 it('knows a name in another script again', async () => {
   const text = 'Name\n王小明\n李华';
   expect(await importCustomersBatch(await readyOf(text))).toMatchObject({ success: 2 });

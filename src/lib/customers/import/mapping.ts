@@ -26,13 +26,17 @@ const many = <Key extends string>(key: Key, label: string, words: string) => ({
 const PHONE = one(
   'phone',
   'Phone',
-  'phone phone_number phone_no mobile mobile_number mobile_phone telephone tel cell contact_number contact phone_1',
+  'phone phone_number phone_no mobile mobile_number mobile_phone telephone tel cell contact_number contact phone_1 portable numero',
 );
 
 export const CUSTOMER_IMPORT_TARGETS = [
-  one('name', 'Name', 'name customer_name customer full_name client_name client business_name shop_name company'),
-  one('first_name', 'First name', 'first_name firstname given_name'),
-  one('last_name', 'Last name', 'last_name lastname surname family_name'),
+  one(
+    'name',
+    'Name',
+    'name customer_name customer full_name client_name client business_name shop_name company nom_complet nom_client',
+  ),
+  one('first_name', 'First name', 'first_name firstname given_name prenom prenoms'),
+  one('last_name', 'Last name', 'last_name lastname surname family_name nom'),
   PHONE,
   many(
     'alt_phone',
@@ -41,10 +45,10 @@ export const CUSTOMER_IMPORT_TARGETS = [
   ),
   one('country_code', 'Country code', 'country_code dial_code calling_code'),
   one('email', 'Email', 'email e_mail email_address e_mail_address'),
-  many('address', 'Address', 'address street street_address address_1 address_line_1 location'),
+  many('address', 'Address', 'address street street_address address_1 address_line_1 location adresse'),
   many('address_extra', 'More address', 'address_2 address_line_2 landmark area digital_address'),
-  one('town', 'Town', 'town city village'),
-  many('notes', 'Notes', 'notes note comments comment remarks'),
+  one('town', 'Town', 'town city village ville commune'),
+  many('notes', 'Notes', 'notes note comments comment remarks remarque remarques'),
   many('source_ref', 'Reference', 'customer_id customer_code customer_no account_number code reference ref id'),
   many('plus_code', 'Plus code', 'plus_code pluscode'),
   one('status', 'Status', 'status active is_active'),
