@@ -7,7 +7,7 @@ import { getUsbTestConfigs } from '@/lib/printing/usb';
 import { Hint, Label, layout } from '../parts';
 import { Choice } from './Choice';
 import { CopyPrinterSupportDetailsButton } from './CopyPrinterSupportDetailsButton';
-import { createUsbSetup } from './usb-setup';
+import { createUsbSetup, OWN_SETTINGS } from './usb-setup';
 import { Working } from './Working';
 
 export function UsbAutoSetupPanel({
@@ -34,7 +34,11 @@ export function UsbAutoSetupPanel({
     return (
       <View style={layout.stack}>
         <Label>Did a readable test page come out?</Label>
-        <Hint>{`Setting ${configIndex + 1} of ${configs.length}: ${configs[configIndex]?.label}`}</Hint>
+        <Hint>
+          {configIndex === OWN_SETTINGS
+            ? 'As this printer was set up before'
+            : `Setting ${configIndex + 1} of ${configs.length}: ${configs[configIndex]?.label}`}
+        </Hint>
         {failure}
         <Button title="Yes, it printed" onPress={() => onDone(printer)} />
         <Button

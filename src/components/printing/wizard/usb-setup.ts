@@ -114,7 +114,7 @@ export function createUsbSetup() {
         systemName: queue,
         rawKind: kind,
       });
-      await test(printer, 0, source);
+      await test(printer, firstTestOf(printer, source), source);
     } catch (thrown) {
       const error = messageOr(thrown, 'Connection failed');
       recordPrinterDiag('error', 'usb.connect.error', error);
@@ -136,7 +136,7 @@ export function createUsbSetup() {
         });
       }
       recordPrinterDiag('success', 'usb.picker.ok', 'Printer selected from list', identityOf(printer));
-      await test(printer, 0);
+      await test(printer, firstTestOf(printer));
     } catch (thrown) {
       const error = messageOr(thrown, 'Connection failed');
       recordPrinterDiag('error', 'usb.picker.error', error);
@@ -144,20 +144,22 @@ export function createUsbSetup() {
     }
   }
 
-  /** Pairing has applied the first configuration already. */
   async function test(printer: PrinterRecord, configIndex: number, source?: UsbSource): Promise<void> {
     const configs = getUsbTestConfigs(source);
     const config = configs[configIndex];
+    const isOwn = configIndex === OWN_SETTINGS;
+    // Pairing a new printer has applied the first configuration already.
+    const isApplied = configIndex === 0 && firstTestOf(printer, source) === 0;
     const testing = { phase: 'testing', printer, source, configIndex } as const;
     enter({ ...testing, isPrinting: true });
     try {
-      if (configIndex > 0) await service.applyUsbAutoConfig(printer.id, config ?? configs[0]);
-      if (!config) return enter({ phase: 'help', error: 'None of the settings printed a readable page.' });
+      if (!isOwn && !isApplied) await service.applyUsbAutoConfig(printer.id, config ?? configs[0]);
+      if (!config && !isOwn) return enter({ phase: 'help', error: 'None of the settings printed a readable page.' });
       await service.printTestPage(printer.id);
       enter({ ...testing, isPrinting: false });
     } catch (error) {
       const failure = { isPrinting: false, error: messageOr(error, 'Could not print test page') };
-      enter(config ? { ...testing, ...failure } : { phase: 'help', error: failure.error });
+      enter(config || isOwn ? { ...testing, ...failure } : { phase: 'help', error: failure.error });
     }
   }
 
@@ -167,6 +169,14 @@ export function createUsbSetup() {
   const abandon = () => void ++detection;
 
   return { store, detect, connect, pick, test, chooseAnother, abandon };
+}
+
+/** A printer that was set up before is first tried as it is. */
+export const OWN_SETTINGS = -1;
+
+function firstTestOf({ profileId, paperSize }: PrinterRecord, source?: UsbSource): number {
+  const [first] = getUsbTestConfigs(source);
+  return profileId === first.profileId && paperSize === first.paperSize ? 0 : OWN_SETTINGS;
 }
 
 const identityOf = ({ id, name, address }: PrinterRecord) => ({ printerId: id, name, address });
