@@ -1,7 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { getLocalDb } from '@/db';
 import { draftFromStored, newUnitCard, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
 import { apiClient } from '@/services/api';
 import { getMerchantPriceUpdate, savePriceUpdateRows } from '@/services/catalog/business-api-service/price-update';
+import { readOutletProducts } from '@/services/catalog/product-service/local-list';
 import { deleteProductPermanently } from '@/services/catalog/product-service/retire';
 import { updateProduct } from '@/services/catalog/product-service/update';
 import { loadEditableUnits, saveUnitsSince } from '@/services/catalog/units/edit-units';
@@ -144,3 +146,30 @@ it.each(['gets another barcode', 'is given up', 'is deleted'])(
     });
   },
 );
+
+it('each outlet keeps a product on a shelf of its own', async () => {
+  const { store } = server();
+  const shelf = (id: string, store_id: string) => ({ id, store_id, name: id, sort_order: 0, is_active: true });
+  const [theirs, ours] = [crypto.randomUUID(), crypto.randomUUID()];
+  store.change({}, (write) => {
+    write.put('product_categories', shelf(theirs, crypto.randomUUID()));
+    write.put('product_categories', shelf(ours, storeId));
+    write.put('products', { id: productId, shelf_label_id: theirs });
+  });
+  await runSyncCycle('manual');
+  // A device of both outlets knows the other's shelf.
+  await (await getLocalDb()).runAsync(
+    'INSERT OR IGNORE INTO product_categories (id, store_id, name) VALUES (?, ?, ?)',
+    [theirs, 'kiosk', 'Theirs'],
+  );
+  await updateProduct(productId, touched({ shelfLabelId: ours }));
+  const shown = async () => (await readOutletProducts(storeId, [productId]))[0]?.shelf_label_name;
+  expect(await shown()).toBe(ours);
+  await runSyncCycle('manual');
+  expect([store.get('products', productId), store.get('store_products', `${storeId}:${productId}`)]).toMatchObject([
+    { shelf_label_id: theirs },
+    { shelf_label_id: ours, is_active: true },
+  ]);
+  expect(await shown()).toBe(ours);
+  await expectNoDrift(storeId);
+});

@@ -262,9 +262,13 @@ const globalUnits: Entity = {
 
 const listings = (table: string): Entity => ({
   permission: () => 'products:update',
-  apply: (operation, books) => ({
-    row: putPayload(table, operation, books, { ...columnsOf(operation.payload), store_id: operation.outlet.id }),
-  }),
+  apply(operation, books) {
+    const { shelf_label_id: shelfId } = operation.payload;
+    if (shelfId) refuseForeignRow('product_categories', shelfId, operation, books);
+    return {
+      row: putPayload(table, operation, books, { ...columnsOf(operation.payload), store_id: operation.outlet.id }),
+    };
+  },
 });
 
 /**

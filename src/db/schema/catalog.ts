@@ -167,6 +167,7 @@ CREATE TABLE IF NOT EXISTS store_products (
   is_active INTEGER DEFAULT 1,
   marketplace_enabled INTEGER,
   price_cents INTEGER,
+  shelf_label_id TEXT,
   version INTEGER DEFAULT 1,
   updated_at TEXT,
   PRIMARY KEY (store_id, product_id)

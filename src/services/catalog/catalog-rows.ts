@@ -154,7 +154,8 @@ export async function applyStoreProductListings(
   const chosen = await readUnsentListingChoices(db);
   const rows = keyed.map((listing) => ({
     ...listing,
-    is_active: chosen.get(`${listing.store_id}:${listing.product_id}`) ?? !isInactive(listing),
+    is_active: !isInactive(listing),
+    ...chosen.get(`${listing.store_id}:${listing.product_id}`),
     marketplace_enabled: listing.marketplace_enabled == null ? null : Number(Boolean(listing.marketplace_enabled)),
     version: listing.version ?? 1,
   }));
@@ -176,16 +177,19 @@ export async function applyStoreProductListingChange(
   return (await applyStoreProductListings(db, [row], { now: serverTimestamp })) > 0;
 }
 
-/** Whether each outlet's product is to be listed, by `<outlet>:<product>`. The newest choice holds. */
-async function readUnsentListingChoices(db: LocalDb): Promise<Map<string, boolean>> {
-  const choices = new Map<string, boolean>();
+/** What an outlet chose for its listings, by `<outlet>:<product>`. The newest choice holds. */
+async function readUnsentListingChoices(db: LocalDb): Promise<Map<string, ServerRow>> {
+  const choices = new Map<string, ServerRow>();
   for (const change of await readUnsentChanges(db, ['store_products'])) {
     // A change on its way to the server is answered with the server's listing; that one holds.
     if (change.sync_status === 'processing') continue;
-    const isActive = readRecord(change.payload)?.is_active;
-    if (isActive === true || isActive === 1) choices.set(change.entity_id, true);
-    else if (isActive === false || isActive === 0) choices.set(change.entity_id, false);
-    else choices.delete(change.entity_id);
+    const { is_active, shelf_label_id } = readRecord(change.payload) ?? {};
+    const isSaid = [true, false, 0, 1].some((flag) => flag === is_active);
+    choices.set(change.entity_id, {
+      ...choices.get(change.entity_id),
+      ...(isSaid && { is_active: Boolean(is_active) }),
+      ...(shelf_label_id !== undefined && { shelf_label_id }),
+    });
   }
   return choices;
 }

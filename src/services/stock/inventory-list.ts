@@ -2,6 +2,7 @@ import { type ReadDb, type SqlValue, withLocalDb } from '@/db';
 import { INVENTORY_ADJUSTMENT_WHERE_SQL, OUTLET_INVENTORY_PRODUCT_SQL } from '@/db/catalog-listings';
 import { ALL_PRODUCTS, inSliceSql, readTableInSlices } from '@/db/read-slices';
 import type { ProductRow } from '@/db/schema/rows';
+import { shelfJoinSql } from '@/db/shelves';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, outletFloorStockBinds } from '@/db/stock';
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { OPEN_ROW_SQL } from '@/services/local-write';
@@ -67,8 +68,8 @@ const SELECT_ROW = `SELECT ${PRODUCT_COLUMNS.map((column) => `p.${column}`).join
   ${STOCK} AS stock_quantity,
   EXISTS (SELECT 1 FROM sync_queue WHERE entity_type = 'products' AND entity_id = p.id AND ${OPEN_ROW_SQL}) AS has_pending_sync`;
 
-/** Binds `outletFloorStockBinds`. */
-const FROM = `FROM products p LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id ${floorStockJoinsSql('?')}`;
+/** Binds `outletFloorStockBinds`, of which the first is the outlet. */
+const FROM = `FROM products p ${floorStockJoinsSql('?')} ${shelfJoinSql('?1')}`;
 
 const LIKE = "LIKE ? ESCAPE '\\'";
 /** Names no joined table, so SQLite tries it first and looks up the listing and the stock only of what is found. */

@@ -63,7 +63,7 @@ export function readWarehouseStock(request: WarehouseStockRequest): Promise<Ware
       `SELECT p.id, COALESCE(p.name, '') AS name, p.sku, shelf.name AS category, base.abbreviation AS unit, p.base_uom_id,
          p.cost_cents, p.expires_on, p.expiry_kind, p.image_url, p.image_thumbnail_url, p.image_path,
          ${THRESHOLD} AS low_stock_threshold, ${HELD} AS stock_quantity
-       FROM products p LEFT JOIN product_categories shelf ON shelf.id = p.shelf_label_id
+       FROM products p LEFT JOIN product_categories shelf ON shelf.id = p.shelf_label_id AND shelf.deleted_at IS NULL
          LEFT JOIN global_units base ON base.id = p.base_uom_id
        WHERE p.deleted_at IS NULL AND ${FILTERS[filter]}
          AND EXISTS (SELECT 1 FROM inventory_balances WHERE location_id = ?1 AND product_id = p.id)

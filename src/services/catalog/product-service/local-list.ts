@@ -3,6 +3,7 @@ import { isCatalogListingMode, LEGACY_SELLABLE_SQL, SELLABLE_LISTING_SQL } from 
 import { columnsOf, readJsonRows } from '@/db/json-rows';
 import { ALL_PRODUCTS, inSliceSql, readTableInSlices } from '@/db/read-slices';
 import type { ProductRow } from '@/db/schema/rows';
+import { shelfIdSql, shelfJoinSql } from '@/db/shelves';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, readLocalProductFloorStock } from '@/db/stock';
 import { pickEffectivePriceTierRows, type StoredPriceTier, toPriceTier } from '@/lib/catalog/price-tiers';
 import type { CatalogProduct, PriceTier } from '@/lib/catalog/product';
@@ -64,6 +65,7 @@ export async function readOutletProducts(
   const fields = {
     ...AS_STORED,
     store_id: storeIdExpr ?? 'p.store_id',
+    shelf_label_id: shelfIdSql(storeIdExpr ?? 'p.store_id'),
     name: "COALESCE(p.name, '')",
     shelf_label_name: 'pc.name',
     price_cents: `COALESCE(${localBaseUnitPriceSql({ storeIdExpr })}, 0)`,
@@ -75,7 +77,7 @@ export async function readOutletProducts(
       db,
       fields,
       `FROM ${products} ${isListed ? 'CROSS JOIN store_products sp ON sp.product_id = p.id' : ''}
-       LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id
+       ${shelfJoinSql(storeIdExpr ?? 'p.store_id')}
        ${floorStockJoinsSql(storeIdExpr)}
        WHERE ${isListed ? SELLABLE_LISTING_SQL : LEGACY_SELLABLE_SQL} ${order}`,
       [storeId, ...params],

@@ -10,7 +10,7 @@ import { type Changes, changesSince } from '@/lib/values/changes';
 import { type LocalWrite, type OutboxItem, writeLocally } from '@/services/local-write';
 import { setUnitMainCostLocal, setUnitMainPriceLocal } from '../units/main-price';
 import { resolveCode } from './identifiers';
-import { listingOutboxItem, writeListing } from './listings';
+import { listingOutboxItem, writeListing, writeShelf } from './listings';
 import { queueProductUpdate, readProductRow, setProductColumns } from './product-row';
 
 /** What belongs together is changed together: half of a new discount beside half of the old one would be neither. */
@@ -38,9 +38,9 @@ export async function updateProduct(
   changes: Changes<ProductChanges>,
   storeId?: string | null,
 ): Promise<UpdatedProduct | null> {
-  const { isActive } = changes;
-  const openOutletId =
-    isActive === undefined ? null : (storeId ?? (await secureStorage.getCurrentStoreId().catch(() => null)));
+  const { isActive, shelfLabelId } = changes;
+  const isOfOutlet = isActive !== undefined || shelfLabelId !== undefined;
+  const openOutletId = isOfOutlet ? (storeId ?? (await secureStorage.getCurrentStoreId().catch(() => null))) : null;
   return writeLocally({ reason: reasonOf(changes), tables: [], label: `updateProduct:${id}` }, async (write) => {
     const now = nowIso();
     const before = await readProductRow(write.db, id);
@@ -48,12 +48,15 @@ export async function updateProduct(
 
     await writeFields(write, before, changes, now);
     const ofUnits = await writePriceAndCost(write, id, changes, now);
-    const ofListing =
-      isActive === undefined ? [] : await writeActive(write, id, openOutletId ?? before.store_id, isActive, now);
+    const outletId = openOutletId ?? before.store_id;
+    const ofListing = isActive === undefined ? [] : await writeActive(write, id, outletId, isActive, now);
+    const shelf = { store_id: outletId ?? '', product_id: id, updated_at: now };
+    const ofShelf =
+      shelfLabelId === undefined ? [] : await writeShelf(write.db, { ...shelf, shelf_label_id: shelfLabelId });
 
     const after = (await readProductRow(write.db, id)) ?? before;
     // The new price goes first: the server measures the product's discount against it.
-    const further = [...ofUnits, ...ofListing];
+    const further = [...ofUnits, ...ofListing, ...ofShelf];
     for (const item of further) await write.enqueue(item);
     await queueProductUpdate(write, before, after);
     write.touch(['products', ...further.map((item) => item.entityType)]);
@@ -96,7 +99,6 @@ async function writeFields(
     sku: await code('sku'),
     barcode: await code('barcode'),
     low_stock_threshold: changes.lowStockThreshold,
-    shelf_label_id: changes.shelfLabelId,
     ...(category && categoryColumns(category, now)),
     base_uom_id: changes.baseUomId,
     tax_exempt: changes.taxExempt === undefined ? undefined : Number(changes.taxExempt),

@@ -1,6 +1,7 @@
 import { withLocalDb } from '@/db';
 import { isCatalogListingMode } from '@/db/catalog-listings';
 import type { ProductRow } from '@/db/schema/rows';
+import { shelfIdSql } from '@/db/shelves';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import type { ProductWorkspaceData } from '@/lib/catalog/workspace/data';
 import { mapCatalogModelToScreen, type ScreenImage, type ScreenProduct } from '@/lib/catalog/workspace/screen-product';
@@ -60,10 +61,15 @@ function readAtOutlet(storeId: string, row: ProductRow, model: ProductWorkspaceD
       [storeId],
     );
     const ownPrice = await findOutletBasePriceOverride(db, { storeId, productId: row.id });
+    const shelf = await db.getFirstAsync<{ id: string | null }>(
+      `SELECT ${shelfIdSql('?')} AS id FROM products p WHERE p.id = ?`,
+      [storeId, row.id],
+    );
     return {
       product: {
         ...row,
         spec_values: model.product.spec_values,
+        shelf_label_id: shelf?.id ?? null,
         name: row.name ?? '',
         price_cents: (await readOutletListPriceCents(db, row.id, storeId)) ?? 0,
         discount_price_cents: discountCentsAt(ownPrice?.sell_price_cents, row) || null,

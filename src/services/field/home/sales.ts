@@ -1,4 +1,5 @@
 import type { ReadDb, SqlRow, SqlValue } from '@/db';
+import { shelfJoinSql } from '@/db/shelves';
 import { storeLocalDayBounds } from '@/lib/dates/store-timezone';
 import type { FocusTargetRow, MixRow } from '@/lib/field/home/goals';
 import { placeHintFromAddress } from '@/lib/field/home/stops';
@@ -82,12 +83,11 @@ export async function hasHistoryBefore(db: ReadDb, scope: FieldScope, before: st
 export async function readMixRows(db: ReadDb, scope: FieldScope, since: string): Promise<MixRow[]> {
   const own = ownSalesSql(scope, since);
   const rows = await db.getAllAsync<SqlRow>(
-    `SELECT shelf.id, shelf.name, SUM(line.subtotal_cents) AS cents
+    `SELECT pc.id, pc.name, SUM(line.subtotal_cents) AS cents
      FROM (${own.sql}) own CROSS JOIN sale_items line ON line.sale_id = own.id
      LEFT JOIN products p ON p.id = line.product_id AND p.deleted_at IS NULL
-     LEFT JOIN product_categories shelf ON shelf.id = p.shelf_label_id AND shelf.deleted_at IS NULL
-     WHERE line.deleted_at IS NULL GROUP BY shelf.id, shelf.name`,
-    own.params,
+     ${shelfJoinSql('?')} WHERE line.deleted_at IS NULL GROUP BY pc.id, pc.name`,
+    [...own.params, scope.storeId],
   );
   return rows.map((row) => ({
     categoryId: trimmedText(row.id),

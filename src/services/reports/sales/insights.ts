@@ -1,3 +1,4 @@
+import { shelfJoinSql } from '@/db/shelves';
 import { addUp, averageCents } from '@/lib/reports/sales/totals';
 import { dateOfDayNumber, type ReportPeriod, readInSlices, readRows } from './period';
 import { LINE_BASE_QUANTITY_SQL, LINE_CENTS_SQL, netCentsSql, TILL } from './sources';
@@ -50,7 +51,7 @@ export async function getProductPerformance(period: ReportPeriod): Promise<Produ
     }) => `SELECT COALESCE(i.product_id, i.product_name, '') AS product_id, COALESCE(p.name, i.product_name, 'Product') AS product_name,
         pc.name AS shelf_label_name, MAX(IIF(i.quantity < 0, NULL, s.created_at)) AS last_sold_at, ${figuresSql(LINE_BASE_QUANTITY_SQL)}
       FROM transactions s ${TILL.lines} LEFT JOIN products p ON p.id = i.product_id
-      LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id WHERE ${where} AND ${TILL.isPaid} GROUP BY 1`,
+      ${shelfJoinSql('s.store_id')} WHERE ${where} AND ${TILL.isPaid} GROUP BY 1`,
     (row) => {
       const total = addUp(totals, row.product_id, row, FIGURES);
       total.last_sold_at = row.last_sold_at ?? total.last_sold_at;
@@ -71,12 +72,12 @@ export async function getCategoryPerformance(period: ReportPeriod): Promise<Cate
     TILL,
     ({ where }) => `SELECT pc.id, ${figuresSql('i.quantity')}
       FROM transactions s ${TILL.lines} CROSS JOIN products p ON p.id = i.product_id
-      LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id WHERE ${where} AND ${TILL.isPaid} AND ${OF_OUTLET} GROUP BY 1`,
+      ${shelfJoinSql('s.store_id')} WHERE ${where} AND ${TILL.isPaid} AND ${OF_OUTLET} GROUP BY 1`,
     (row) => addUp(sold, row.id, row, FIGURES),
   );
   const categories = await readRows<Omit<CategoryPerformance, keyof Performance>>(
     `SELECT pc.id, pc.name AS shelf_label_name, COUNT(*) AS product_count
-     FROM products p LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id WHERE ${OF_OUTLET} GROUP BY pc.id`,
+     FROM products p ${shelfJoinSql('?1')} WHERE ${OF_OUTLET} GROUP BY pc.id`,
     [period.storeId],
   );
   const nothing = { total_revenue_cents: 0, total_quantity_sold: 0, total_transactions: 0 };

@@ -1,3 +1,4 @@
+import { shelfJoinSql } from '@/db/shelves';
 import { isWalkIn, NO_CUSTOMER, type TopCustomerRow } from '@/lib/reports/sales/customers';
 import { addUp, type CategoryRow, type HourBucket, hourLabel, largestFirst } from '@/lib/reports/sales/totals';
 import { type ReportPeriod, readInSlices, readRows } from './period';
@@ -60,7 +61,7 @@ export async function listCategorySales(period: ReportPeriod): Promise<CategoryR
       ({ where }) => `SELECT COALESCE(pc.name, 'Uncategorized') AS category, TOTAL(i.quantity) AS qty,
           ROUND(TOTAL(${LINE_CENTS_SQL})) AS netCents, COUNT(DISTINCT IIF(${source.isReturn}, NULL, s.rowid)) AS tickets
         FROM ${source.table} s ${source.lines} LEFT JOIN products p ON p.id = i.product_id
-        LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id
+        ${shelfJoinSql('s.store_id')}
         WHERE ${where} AND ${source.isPaid} GROUP BY 1`,
       (row) => addUp(totals, row.category, row, ['qty', 'netCents', 'tickets']),
     );

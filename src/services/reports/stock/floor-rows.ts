@@ -1,5 +1,6 @@
 import { withLocalDb } from '@/db';
 import { OUTLET_INVENTORY_PRODUCT_SQL } from '@/db/catalog-listings';
+import { shelfJoinSql } from '@/db/shelves';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, outletFloorStockBinds } from '@/db/stock';
 import { localBaseUnitPriceSql } from '@/lib/catalog/unit-price';
 import { type StockRow, stockRowOf } from '@/lib/reports/stock';
@@ -32,7 +33,7 @@ type Stored = [
 const SLICE_SQL = `
   SELECT json_group_array(json_array(p.id, p.name, p.sku, pc.name, ${CANONICAL_FLOOR_STOCK_EXPR}, p.low_stock_threshold,
     ${localBaseUnitPriceSql({ storeIdExpr: '?' })}, p.cost_cents)) AS found
-  FROM products p NOT INDEXED LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id ${floorStockJoinsSql('?')}
+  FROM products p NOT INDEXED ${shelfJoinSql('?1')} ${floorStockJoinsSql('?')}
   WHERE ${OUTLET_INVENTORY_PRODUCT_SQL} AND p.is_active = 1 AND p.deleted_at IS NULL AND p.rowid > ? AND p.rowid <= ?`;
 
 /** Every active product that the outlet lists or still holds, in no order. */

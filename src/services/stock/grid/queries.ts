@@ -1,5 +1,6 @@
 import { type ReadDb, type SqlValue, withLocalDb } from '@/db';
 import { INVENTORY_ADJUSTMENT_WHERE_SQL, OUTLET_INVENTORY_PRODUCT_SQL } from '@/db/catalog-listings';
+import { shelfJoinSql } from '@/db/shelves';
 import { localBaseUnitPriceSql } from '@/lib/catalog/unit-price';
 import { roundBaseQuantity } from '@/lib/quantities/base';
 import { classifyStockStatus, type InventoryGridRow, type InventoryStockFilter } from '@/lib/stock/grid/row';
@@ -51,7 +52,8 @@ const PRICE = `COALESCE(${localBaseUnitPriceSql({ storeIdExpr: '?' })}, 0)`;
 function rowSource(plan: InventoryQtyPlan, storeId: string, where: Condition): Condition {
   const joins = planJoinsAtOutlet(plan, storeId);
   return {
-    clause: `FROM products p LEFT JOIN product_categories pc ON pc.id = p.shelf_label_id ${joins.sql} WHERE ${where.clause}`,
+    // Each of its readers binds the outlet first, for the price.
+    clause: `FROM products p ${shelfJoinSql('?1')} ${joins.sql} WHERE ${where.clause}`,
     bindParams: [...joins.bindParams, ...where.bindParams],
   };
 }

@@ -266,8 +266,9 @@ it('opens a place with two packs in one call, which is whole or nothing', async 
     { placeId: WAREHOUSE_ID, uomId: boxId, qty: 2 },
     { placeId: WAREHOUSE_ID, uomId: baseId, qty: 3 },
   ];
-  server().faults.next('/inventory/adjust', { kind: 'no-answer' });
+  server().faults.always('/inventory/adjust', { kind: 'no-answer' });
   expect(await saveOpening(manager, snapshot, { productId, lines })).toMatchObject({ ok: false });
+  server().faults.clear();
   expect(await saveOpening(manager, snapshot, { productId, lines })).toMatchObject({ ok: true });
   expect(held()).toEqual([24, 27]);
 });
