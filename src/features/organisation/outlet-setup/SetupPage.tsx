@@ -13,7 +13,13 @@ import { isEdited, OUTLET_SETUP_TABS, type OutletSetupTab, withEdits } from '@/l
 import { messageOr } from '@/lib/values/error-message';
 import type { OutletLibrary, OutletSummary } from '@/services/organisation/outlets';
 import { useThemeColor } from '@/theme/theme-store';
-import { OUTLET_UNSAVED, type OutletEditor, useOutletConfiguration } from '../outlets/editor';
+import {
+  OUTLET_READ_ONLY,
+  OUTLET_UNSAVED,
+  type OutletEditor,
+  readOnly,
+  useOutletConfiguration,
+} from '../outlets/editor';
 import { FootBar } from '../outlets/FootBar';
 import { CardGrid, Field, GridCell } from '../outlets/fields';
 import { OutletStrip, OutletTabBar } from '../outlets/OutletStrip';
@@ -85,8 +91,7 @@ export function SetupPage(props: SetupPageProps) {
       isDirty,
       closure: config.closure,
       library,
-      change: config.change,
-      set: config.set,
+      ...(rights.canUpdateSettings ? { change: config.change, set: config.set } : readOnly),
       isRead: (section) => !saved.unread.includes(section),
       reload: () =>
         void config
@@ -146,6 +151,8 @@ export function SetupPage(props: SetupPageProps) {
             onPress={() => void save()}
           />
         </FootBar>
+      ) : editor ? (
+        <FootBar state={OUTLET_READ_ONLY}>{null}</FootBar>
       ) : null}
     </View>
   );

@@ -17,7 +17,7 @@ import { CatalogTab } from './catalog/CatalogTab';
 import { ListingRowView } from './catalog/ListingRowView';
 import { type Listings, useListings } from './catalog/use-listings';
 import { closeOutlet } from './close-outlet';
-import { OUTLET_UNSAVED, type OutletEditor, useOutletConfiguration } from './editor';
+import { OUTLET_READ_ONLY, OUTLET_UNSAVED, type OutletEditor, readOnly, useOutletConfiguration } from './editor';
 import { FootBar } from './FootBar';
 import { QuietButton } from './fields';
 import { OutletStrip, OutletTabBar } from './OutletStrip';
@@ -84,8 +84,7 @@ export function OutletPage(props: OutletPageProps) {
       isDirty,
       closure,
       library,
-      change: config.change,
-      set: config.set,
+      ...(rights.canUpdateSettings ? { change: config.change, set: config.set } : readOnly),
       isRead: (section) => !saved.unread.includes(section),
       reload: () => void reload(),
       rights,
@@ -178,6 +177,8 @@ export function OutletPage(props: OutletPageProps) {
             onPress={() => void save()}
           />
         </FootBar>
+      ) : editor ? (
+        <FootBar state={OUTLET_READ_ONLY}>{null}</FootBar>
       ) : null}
       <DemoToastStack toasts={toasts} />
       <CloseOutletModal

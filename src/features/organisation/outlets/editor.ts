@@ -132,4 +132,9 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
   };
 }
 
+/** For somebody who may look at an outlet's settings and not change them: what they type would never be saved. */
+export const readOnly = { change: () => {}, set: () => {} };
+
+export const OUTLET_READ_ONLY = 'Ask the owner or a manager to change these settings.';
+
 export const OUTLET_UNSAVED = 'This outlet has changes that aren’t saved yet.';
