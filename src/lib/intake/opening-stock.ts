@@ -43,10 +43,17 @@ export const needsStockUnitDecision = (rows: readonly BulkProductRow[]): boolean
 interface StockPlace {
   id: string;
   label: string;
+  kind?: string;
 }
 
+const FLOOR = { id: 'floor', label: 'Floor', kind: 'floor' };
+
+/** Of an outlet that was never opened on this device nothing is known but that it has a floor. */
+export const withFloor = (places: readonly StockPlace[]): readonly StockPlace[] =>
+  places.some(({ kind }) => kind === FLOOR.kind) ? places : [FLOOR, ...places];
+
 /** As a list may name it. "Aisle 3" is none. */
-export const findPlace = <Place extends StockPlace>(places: readonly Place[], named: string): Place | undefined =>
+export const findPlace = (places: readonly StockPlace[], named: string): StockPlace | undefined =>
   places.find(({ id, label }) => id === named.trim() || label.toLowerCase() === named.trim().toLowerCase());
 
 export const countRowsWithOpeningLocation = (rows: readonly BulkProductRow[]): number =>
@@ -81,6 +88,8 @@ export function openingStockForPublish(
 ): OpeningStock {
   if (!canAdjustStock || stockMode === 'none') return { stock_quantity: 0 };
   const named = row.openingStockLocation.trim();
-  const location = places?.length ? (findPlace(places, named) ?? findPlace(places, chosenId ?? ''))?.id : named;
+  const place = places && (findPlace(places, named) ?? findPlace(places, chosenId ?? ''));
+  // The server knows which floor is meant.
+  const location = places ? place !== FLOOR && place?.id : named;
   return { stock_quantity: preparePackagingPublish(row).stockQuantity, ...(location && { location }) };
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { applyAiSuggestion, markAiPending, needsAiPackaging, queueAiRequest } from './ai-packaging';
 import { clearRetried, reviewBucketActions } from './buckets';
 import { editIntakeRow } from './editing';
-import { needsStockUnitDecision, openingStockForPublish } from './opening-stock';
+import { needsStockUnitDecision, openingStockForPublish, withFloor } from './opening-stock';
 import type { BulkRowPackaging } from './packaging';
 import { fillPriceFromMargin, formatPriceBasisExample } from './price-basis';
 import { reviewBulkImport, reviewIntakeDraft } from './review';
@@ -129,6 +129,8 @@ test('opening stock is sent in base units, to its place', () => {
   const sent = (one: BulkProductRow, chosenId?: string) =>
     openingStockForPublish(one, true, 'add', { places, chosenId }).location;
   expect([sent(placed, 'w'), sent(aisle, 'w'), sent(aisle)]).toEqual(['f', 'w', undefined]);
+  const neverOpened = { places: withFloor([{ id: 'w', label: 'Warehouse' }]), chosenId: 'floor' };
+  expect(openingStockForPublish(aisle, true, 'add', neverOpened)).toEqual({ stock_quantity: 24 });
   expect(openingStockForPublish(placed, true, 'add')).toEqual({ stock_quantity: 24, location: 'floor' });
   expect(openingStockForPublish(placed, true, 'none')).toEqual({ stock_quantity: 0 });
   expect(needsStockUnitDecision([row({ stockQty: '2' }, {})])).toBe(true);

@@ -103,6 +103,10 @@ function saidOf(row: BulkProductRow): SaidAmounts {
   return { price: newest('price'), cost: newest('cost'), stock: newest('stock') };
 }
 
+/** Whole packs in stock would be lost with their pack. */
+export const hasPacksInStock = (row: BulkProductRow): boolean =>
+  saidOf(row).stock.some((said) => isGiven(said) && isOfPack(said));
+
 interface Placed extends Said {
   /** The level that it is for, where the pack has it. */
   key?: string;

@@ -3,13 +3,11 @@ import { View } from 'react-native';
 import { useLocalData } from '@/components/data';
 import { Card, FilterChip } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
-import { findPlace } from '@/lib/intake/opening-stock';
+import { findPlace, withFloor } from '@/lib/intake/opening-stock';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { loadOpeningPlaces } from '@/services/stock/opening-places';
 import { useWorkbenchStyles } from '../kit';
 import { useOpenDraft, useWorkbench, useWorkbenchState } from '../workbench';
-
-const FLOOR = { id: 'floor', label: 'Floor' };
 
 /** Where the opening stock of these products goes, unless their list names a place that the outlet has. */
 export function StockPlace({ rows }: { rows: readonly BulkProductRow[] }) {
@@ -21,8 +19,7 @@ export function StockPlace({ rows }: { rows: readonly BulkProductRow[] }) {
   const places = useLocalData(`${storeId}`, ['inventory_locations'], () =>
     storeId ? loadOpeningPlaces(storeId, workbench.merchantId) : Promise.resolve([]),
   );
-  // Of an outlet that was never opened here nothing is known but that it has a floor.
-  const known = places.data?.length === 0 ? [FLOOR] : (places.data ?? []);
+  const known = places.data ? withFloor(places.data) : [];
   const [only, another] = known;
   const isAnswered = Boolean(stockPlace) && stockOutlet === storeId;
   useEffect(() => {

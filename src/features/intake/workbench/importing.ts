@@ -9,6 +9,7 @@ import {
   type RunSummary,
   throttleProgress,
 } from '@/lib/intake/import-results';
+import { withFloor } from '@/lib/intake/opening-stock';
 import { rowReviewProblem } from '@/lib/intake/review';
 import { type BulkProductRow, isBulkRowBlank } from '@/lib/intake/row';
 import { CAPABILITY_UNREADABLE_MESSAGE, needsReviewedUnitFlags, unitFlagsDecision } from '@/lib/intake/unit-review';
@@ -85,9 +86,10 @@ export function makeImporting(core: WorkbenchCore): Importing {
   async function run(batch: readonly string[], reviewedUnitFlags: boolean): Promise<RunSummary> {
     const { storeId, rights } = store.getState();
     const { wizard } = draft.latest();
-    const { stockMode, stockPlace: chosenId } = wizard.decisions;
+    const { stockMode, stockPlace, stockOutlet } = wizard.decisions;
+    const chosenId = stockOutlet === storeId ? stockPlace : undefined;
     const units = knownUnits();
-    const places = storeId ? loadOpeningPlaces(storeId, merchantId).catch(() => null) : null;
+    const places = storeId ? loadOpeningPlaces(storeId, merchantId).then(withFloor, () => null) : null;
     const options = core.reviewOptions();
     const throttle = throttleProgress((progress: RunProgress) => store.setState({ run: progress }));
     // A draft has thousands of rows, and each is looked up several times.
