@@ -206,9 +206,12 @@ export function placeOverpayments(write: Writer, store: Store, customerId: strin
   });
 }
 
-/** Money that came in here pays the customer's debts as a till would have it: from the oldest on, and none that waits for a cheque. */
+/**
+ * Money that came in here pays the customer's debts as a till would have it: from the oldest on, and none that waits for a
+ * cheque. What it pays already stays.
+ */
 export function planOntoDebts(store: Store, payment: Row): AllocationLine[] {
-  const cents = 0 - Number(payment.amount_cents);
+  const [cents] = freeOf(store, payment);
   const customer = store.get('customers', String(payment.customer_id));
   const open = openDebtsOf(store, payment.customer_id).filter(({ sale }) => sale.store_id === payment.store_id);
   const earlier =

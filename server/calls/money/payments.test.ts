@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { postCredit } from '../../books/money/credit';
 import { recordSale } from '../../books/money/sales';
+import { settleCustomer } from '../../books/orders/settle-order';
 import { balanceAt } from '../../books/stock/stock';
 import { payDebtsOfEarlierPayments } from '../../payments/settle';
 import { signIn, TestClient } from '../../test-client';
@@ -41,7 +42,7 @@ function answered(reference: string) {
   return till.get(`/payments/verify/${reference}`);
 }
 
-function saleOnAccount(): string {
+function saleOnAccount(fulfillment_status = 'not_required'): string {
   const id = randomUUID();
   const header = {
     id,
@@ -50,6 +51,7 @@ function saleOnAccount(): string {
     total_cents: 9000,
     payment_method: 'on_account',
     payment_status: 'pending',
+    metadata: { fulfillment_status },
   };
   server.store.change({}, (write) =>
     recordSale(write, server.store, { header, lines: [], movements: [], idempotencyKey: null }),
@@ -167,6 +169,18 @@ it('pays the oldest debts with money onto the account, also with what was taken 
   store.change({}, (write) => write.put('provider_payments', { id: randomUUID(), ...earlier }));
   payDebtsOfEarlierPayments(store);
   expect([state(third), balance()]).toEqual(['paid', -1000]);
+
+  // This one has been put on an order since, and has nothing left to pay.
+  const order = saleOnAccount('placed');
+  post(-9000, { type: 'mobile_money' });
+  store.change({}, (write) => {
+    write.put('provider_payments', { id: randomUUID(), ...earlier });
+    settleCustomer(write, store, customerId);
+  });
+  const shares = () => ['payment_allocations', 'payment_balance_allocations'].flatMap((table) => store.all(table));
+  const before = shares();
+  payDebtsOfEarlierPayments(store);
+  expect([state(order), shares()]).toEqual(['paid', before]);
 });
 
 it('settles a sale with cash once, and takes its prompt back', async () => {
