@@ -27,7 +27,13 @@ export function MomoNumberEntry({ prompt, state, compact }: MomoStageProps) {
     <PaymentSheetLayout
       keyboardAvoiding
       footer={
-        <StepActions title="Check wallet" isBusy={state.isBusy} onPress={check} onBack={() => void prompt.leave()} />
+        <StepActions
+          title="Check wallet"
+          isBusy={state.isBusy}
+          canGoBack
+          onPress={check}
+          onBack={() => void prompt.leave()}
+        />
       }
     >
       <View role="radiogroup" aria-label="Network" style={styles.networks}>

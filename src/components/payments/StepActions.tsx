@@ -9,6 +9,8 @@ interface StepActionsProps {
   onPress(): void;
   onBack(): void;
   isBusy: boolean;
+  /** Also while it is busy, where leaving breaks nothing off. */
+  canGoBack?: boolean;
   disabled?: boolean;
   variant?: ButtonVariant;
   /** Reaches the main button. */
@@ -16,7 +18,8 @@ interface StepActionsProps {
 }
 
 /** The foot of a payment step: a small way back, and the one thing to do. */
-export function StepActions({ title, onPress, onBack, isBusy, disabled, variant, ref }: StepActionsProps) {
+export function StepActions({ title, onPress, onBack, isBusy, disabled, variant, ref, ...props }: StepActionsProps) {
+  const { canGoBack = !isBusy } = props;
   const colors = useThemeColor();
   return (
     <View style={styles.row}>
@@ -24,7 +27,7 @@ export function StepActions({ title, onPress, onBack, isBusy, disabled, variant,
         variant="secondary"
         size="lg"
         accessibilityLabel="Back"
-        disabled={isBusy}
+        disabled={!canGoBack}
         onPress={onBack}
         icon={<Icon name="arrow-back" size={22} color={colors.neutralStrong} />}
         style={styles.back}

@@ -6,6 +6,7 @@ import { momoStatusMessageTone } from '@/lib/payments/momo-status';
 import { takeTender } from '@/services/sales/checkout';
 import { withSignedInCashier } from '@/services/session/testing';
 import { TINY } from '../../../../server/testing';
+import { readCharges } from './kept-attempts';
 import { WalletPrompt } from './wallet-prompt';
 
 const server = withSignedInCashier();
@@ -40,13 +41,18 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-async function promptOn(phone = '024 412 3456') {
+async function openOn(phone: string) {
   const host = { sale, onPaid: vi.fn(), onCancel: vi.fn() };
   const prompt = new WalletPrompt(host, phone);
   shown.push(prompt.show());
   await prompt.checkWallet();
-  await Promise.all([prompt.promptCustomer(), prompt.promptCustomer()]);
   return { prompt, ...host, state: prompt.state.getState };
+}
+
+async function promptOn(phone = '024 412 3456') {
+  const opened = await openOn(phone);
+  await Promise.all([opened.prompt.promptCustomer(), opened.prompt.promptCustomer()]);
+  return opened;
 }
 
 async function customerAnswers(prompt: WalletPrompt): Promise<void> {
@@ -146,4 +152,14 @@ it('wants a new check of the name after the network was changed', async () => {
   await prompt.promptCustomer();
   expect(prompt.state.getState().stage).toBe('form');
   expect(charges()).toEqual([]);
+});
+
+it('lets go at once while the line holds a prompt up, and still notes what was charged', async () => {
+  const { prompt, state, onCancel } = await openOn('024 412 3456');
+  server().faults.next(PROMPT, { kind: 'slow', ms: 300 });
+  const sending = prompt.promptCustomer();
+  await prompt.leave();
+  expect([state().stage, onCancel.mock.calls.length]).toEqual(['verified', 1]);
+  await sending;
+  expect(await readCharges()).toMatchObject([{ wasSent: true, paymentRef: charges()[0]?.id }]);
 });

@@ -218,6 +218,9 @@ export class WalletPrompt {
 
   /** Takes a waiting prompt back first; the customer may have been quicker. */
   leave(): Promise<void> {
+    const { isBusy, stage } = this.state.getState();
+    // Nobody waits for a wallet's check, nor for a prompt that the line holds up: its note stays, too.
+    if (isBusy && ['form', 'verified', 'failed'].includes(stage)) return Promise.resolve(this.host.onCancel());
     return this.alone(async () => {
       const { charge } = this.state.getState();
       if (charge && this.isWaiting()) {
