@@ -132,3 +132,13 @@ it('sales made while the server answers nothing but errors go by themselves afte
   await expectAllSent();
   expect(salesAt(storeId)).toEqual([1000, 2000, 3000]);
 }, 60_000);
+
+it('an outlet that is here opens within seconds on a line that has just died', async () => {
+  await session().login(owner.phone, owner.passcode, storeId);
+  await openOutlet(storeId);
+  server.faults.always(/./, { kind: 'slow', ms: 12_000 });
+  const before = Date.now();
+  await openOutlet(kioskId);
+  expect(Date.now() - before).toBeLessThan(8000);
+  expect(session()).toMatchObject({ selectedStore: { id: kioskId }, isLoading: false });
+}, 60_000);

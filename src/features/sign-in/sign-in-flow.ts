@@ -5,6 +5,7 @@ import { passcodeRotationGate } from '@/lib/access/passcode-rotation';
 import { PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
 import { ApiError } from '@/lib/api/api-error';
 import { isAbortError } from '@/lib/async/abort';
+import { serverOrDevice } from '@/lib/async/server-or-device';
 import { normalizePhoneDigits } from '@/lib/countries/phone';
 import { resolvePostLoginDestination, toStoreMembershipSummaries } from '@/lib/landing/post-login';
 import { CONTROL_CENTRE_HOME_HREF, STORE_SELECTION_HREF } from '@/lib/landing/routes';
@@ -269,7 +270,11 @@ export function createSignInFlow(router: EntryRouter) {
     set({ isRouting: true });
     let outlets: OutletRow[];
     try {
-      outlets = online ? await listOutletsFromServer() : await listOutletsOnDevice();
+      const readDevice = async () => {
+        const here = await listOutletsOnDevice();
+        return here.length > 0 ? here : null;
+      };
+      outlets = await (online ? serverOrDevice(listOutletsFromServer(), readDevice) : listOutletsOnDevice());
     } catch (error) {
       console.error('[LoginScreen] Failed to load stores:', error);
       set({ isRouting: false });

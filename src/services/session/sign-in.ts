@@ -9,6 +9,7 @@ import {
 import { clearPasscodeLocksFor } from '@/lib/access/passcode-lockout';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
+import { isSlowServer, withinServerWait } from '@/lib/async/server-or-device';
 import { messageOr } from '@/lib/values/error-message';
 import { type AuthResponse, authService } from '@/services/access/auth';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
@@ -119,11 +120,18 @@ const seedOfflineSignIn = (answer: AuthResponse, loginPhone: string, passcode: s
 
 /** The outlets that the person can sign in to without the server: as it lists them, else as this device knows them. */
 async function seedMemberships(userId: string): Promise<void> {
+  const listed = authService.getUserStores();
   try {
-    await seedOfflineMembershipsForUser(userId, await authService.getUserStores());
+    await seedOfflineMembershipsForUser(userId, await withinServerWait(listed));
     return;
   } catch (error) {
     console.warn('[AuthStore] Failed to seed offline memberships after login', error);
+    if (isSlowServer(error)) {
+      void listed.then(
+        (late) => seedOfflineMembershipsForUser(userId, late),
+        () => {},
+      );
+    }
   }
   try {
     const db = await getLocalDb();

@@ -69,8 +69,9 @@ function MerchantHome() {
   const overview = outlets.length > 0 ? <Overview counts={counts} /> : null;
   const noteOf = ({ id }: HubOutlet) =>
     id === openId ? 'Open now' : id === home?.lastStoreId && !openId ? 'Last opened' : null;
-  // The open outlet needs no entry. Its till comes on top, so that a step back leads here again.
-  const open = (outlet: HubOutlet) => (outlet.id === openId ? router.push(TILL_HOME_HREF) : void enter(outlet));
+  // The open outlet needs no entry, unless its data never arrived. Its till comes on top, so that a step back leads here.
+  const open = (outlet: HubOutlet) =>
+    outlet.id === openId && outlet.offlineAvailable ? router.push(TILL_HOME_HREF) : void enter(outlet);
 
   const head = (
     <View style={styles.head}>

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { confirm, showAlert } from '@/components/overlays/alerts';
 import { passcodeRotationGate } from '@/lib/access/passcode-rotation';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { isSlowServer, serverOrDevice } from '@/lib/async/server-or-device';
+import { isSlowServer, serverOrDevice, withinServerWait } from '@/lib/async/server-or-device';
 import { hasMerchantHomeStore, isMerchantHomeRole, resolvePostLoginDestination } from '@/lib/landing/post-login';
 import { CONTROL_CENTRE_HOME_HREF, deviceWallHref } from '@/lib/landing/routes';
 import { isOnline } from '@/lib/network';
@@ -309,7 +309,8 @@ export function createSelectionFlow(
         return router.replace(deviceWallHref(row.id, row.name));
       }
       updateOfflineMetadata(row.id, opening.metadata);
-      await convergeWithServer(row.id);
+      // It goes on by itself: a whole sync is nothing to wait for in front of an outlet that is open.
+      await withinServerWait(convergeWithServer(row.id)).catch(() => {});
       const brought = describe(opening);
       if (!brought) return await land(row);
       const enter = () => {

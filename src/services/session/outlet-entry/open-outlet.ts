@@ -2,6 +2,7 @@ import { withUnbrickRetry } from '@/db/faults/unbrick-local-sqlite';
 import { deviceAuthRequiresWall, deviceDenialReason } from '@/lib/access/device-access';
 import { ApiError } from '@/lib/api/api-error';
 import { isAbortError, throwIfAborted } from '@/lib/async/abort';
+import { isSlowServer, withinServerWait } from '@/lib/async/server-or-device';
 import { isOnline } from '@/lib/network';
 import { authService } from '@/services/access/auth';
 import { readMemberStanding } from '@/services/access/membership';
@@ -16,6 +17,7 @@ import {
 } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import type { AuthMode, SelectedStore } from '@/stores/session-state';
+import { followWithSnapshot } from './follow-with-snapshot';
 
 const NOT_ON_TEAM = 'You have no access to this outlet right now. Ask the store owner.';
 
@@ -44,7 +46,8 @@ export async function openOutlet(storeId: string, options: OpenOutletOptions = {
   throwIfAborted(options.signal);
   if (withoutServer) return openCopy(storeId, copy, options);
   try {
-    return await openWithServer(storeId, options);
+    const hasCopy = !options.force && copy.store !== null && copy.metadata !== null;
+    return await openWithServer(storeId, options, hasCopy ? withinServerWait : (call) => call);
   } catch (error) {
     if (options.force || !isHiccup(error) || !copy.store || !copy.metadata) throw error;
     console.warn('[outlet-entry] Opening the copy on this device: the server could not help', error);
@@ -83,11 +86,14 @@ async function readLocalCopy(storeId: string): Promise<LocalCopy> {
   return { store: available ? await storeService.getLocalStore(storeId) : null, metadata };
 }
 
-async function openWithServer(storeId: string, options: OpenOutletOptions): Promise<OutletOpening> {
+/** For an outlet that is here nobody waits long. A "no" that comes late is stored, and leads to the wall or out. */
+type Ask = <T>(call: Promise<T>) => Promise<T>;
+
+async function openWithServer(storeId: string, options: OpenOutletOptions, ask: Ask): Promise<OutletOpening> {
   // Recent data is opened without a download, and nothing else would ask the server whose outlet this is.
-  const listed = await authService.getUserStores({ force: true });
+  const listed = await ask(authService.getUserStores({ force: true }));
   if (!listed.some(({ id }) => id === storeId)) throw new Error(NOT_ON_TEAM);
-  const standing = await useAuthStore.getState().checkDeviceAuth(storeId);
+  const standing = await ask(useAuthStore.getState().checkDeviceAuth(storeId));
   if (deviceAuthRequiresWall(standing)) return refuse(storeId);
   let result: BootstrapDownloadResult;
   try {
@@ -102,10 +108,14 @@ async function openWithServer(storeId: string, options: OpenOutletOptions): Prom
   throwIfAborted(options.signal);
   await makeOpen(result.store);
   // Whoever goes on the road from here has the outlet's tenders, too.
-  await Promise.all([
+  const rest = Promise.all([
     authService.switchStoreContext(storeId, result.store.merchant_id),
     learnPosPaymentMethods(storeId),
   ]);
+  await ask(rest).catch((error) => {
+    if (!isSlowServer(error)) throw error;
+  });
+  if (result.owesSnapshot) followWithSnapshot(storeId);
   return { isBlocked: false, ...result };
 }
 
@@ -119,7 +129,8 @@ async function openCopy(
   if ((await readMemberStanding(storeId, userId)) !== 'active') throw new Error(NOT_ON_TEAM);
   const deviceAuthStatus = await authService.getKnownDeviceAuthorization(storeId);
   throwIfAborted(signal);
-  useAuthStore.setState({ deviceAuthStatus });
+  // The server may still be asked about it.
+  useAuthStore.setState({ deviceAuthStatus, isLoading: false });
   if (deviceAuthRequiresWall(deviceAuthStatus)) return refuse(storeId);
   await makeOpen(store);
   return { isBlocked: false, store, metadata, status: 'fresh' };
@@ -137,6 +148,7 @@ async function refuse(storeId: string): Promise<OutletOpening> {
 
 /** The server didn't answer, or not sensibly. A refusal is an answer. */
 function isHiccup(error: unknown): boolean {
+  if (isSlowServer(error)) return true;
   if (!(error instanceof ApiError) || isAbortError(error)) return false;
   return error.statusCode === undefined || error.statusCode >= 500;
 }

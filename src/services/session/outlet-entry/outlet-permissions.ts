@@ -1,4 +1,5 @@
 import { ApiError } from '@/lib/api/api-error';
+import { withinServerWait } from '@/lib/async/server-or-device';
 import { isOnline } from '@/lib/network';
 import type { PermissionGrant } from '@/lib/permissions/grant';
 import { loadCachedPermissions, refreshEffectivePermissions } from '@/services/access/permissions';
@@ -16,7 +17,8 @@ export async function prepareOutletPermissions(entry: {
   const cached = await loadCachedPermissions(storeId, userId);
   if (authMode === 'online' && (await isOnline())) {
     try {
-      return await refreshEffectivePermissions(storeId, userId, { skipSessionInvalidation: true });
+      const asked = refreshEffectivePermissions(storeId, userId, { skipSessionInvalidation: true });
+      return await (cached ? withinServerWait(asked) : asked);
     } catch (error) {
       if (error instanceof ApiError && (error.statusCode === 401 || error.statusCode === 403)) throw error;
       if (cached) return cached;

@@ -133,6 +133,12 @@ describe('downloading an outlet', () => {
     const again = await storeService.downloadAndBootstrapStore(storeId, { skipCatchUp: true });
     expect(again).toEqual({ ...first, status: 'fresh' });
     expect(requests).not.toHaveBeenCalled();
+
+    // Hours later the copy opens at once as well, and the snapshot may follow.
+    await db.runAsync("UPDATE app_state SET value = '2026-01-01T00:00:00.000Z' WHERE key LIKE 'bootstrap:last_time:%'");
+    const later = await storeService.downloadAndBootstrapStore(storeId, { skipCatchUp: true });
+    expect(later).toEqual({ ...first, status: 'fresh', owesSnapshot: true });
+    expect(requests.mock.calls.filter(([url]) => String(url).includes('/bootstrap?'))).toEqual([]);
   });
 
   test('an outlet whose database was lost counts as not here, though its note was left', async () => {

@@ -32,27 +32,34 @@ export interface BootstrapEnvelope {
 interface FetchOptions {
   signal?: AbortSignal;
   timeoutMs?: number;
+  /** A piece of the answer has come. */
+  onPiece?: () => void;
 }
 
 export async function fetchBootstrapEnvelope(
   storeId: string,
-  { signal, timeoutMs }: FetchOptions = {},
+  { signal, timeoutMs, onPiece }: FetchOptions = {},
 ): Promise<BootstrapEnvelope> {
   throwIfAborted(signal);
-  const ask = await snapshotRequest(storeId, { signal, timeoutMs });
+  const ask = await snapshotRequest(storeId, { signal, timeoutMs, onPiece });
   return withMoreChances(ask, signal);
 }
 
 /** One attempt goes on for as long as pieces arrive: on a slow line a large outlet takes minutes. */
 async function snapshotRequest(
   storeId: string,
-  { signal, timeoutMs }: FetchOptions = {},
+  { signal, timeoutMs, onPiece }: FetchOptions = {},
 ): Promise<() => Promise<BootstrapEnvelope>> {
   const { headers, deviceId } = await snapshotAccess();
   const limitMs = timeoutMs && timeoutMs > 0 ? timeoutMs : ATTEMPT_TIMEOUT_MS;
   const url = API_BASE_URL + withQuery(outletPath(storeId, '/bootstrap'), { device_id: deviceId });
-  const exchange = async (exchangeSignal: AbortSignal, onPiece: () => void) =>
-    parseBootstrapResponse(await fetch(url, { headers, signal: exchangeSignal }), storeId, { onPiece });
+  const exchange = async (exchangeSignal: AbortSignal, goOn: () => void) =>
+    parseBootstrapResponse(await fetch(url, { headers, signal: exchangeSignal }), storeId, {
+      onPiece() {
+        goOn();
+        onPiece?.();
+      },
+    });
   return () => runFetchWithAbortTimeout(limitMs, signal, TIMEOUT_MESSAGE, exchange);
 }
 

@@ -6,6 +6,7 @@ import type { AuthUser } from '@/lib/access/auth-user';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
 import { throwIfAborted } from '@/lib/async/abort';
+import { isSlowServer, withinServerWait } from '@/lib/async/server-or-device';
 import { nowIso } from '@/lib/dates/time';
 import { filledText } from '@/lib/values/server-row';
 import { authService } from '@/services/access/auth';
@@ -18,13 +19,14 @@ import { localDataEvents } from '@/stores/local-data-events';
 import type { SelectedStore } from '@/stores/session-state';
 import type { BootstrapPayload } from './bootstrap-payload';
 import { fetchBootstrapEnvelope } from './envelope';
-import { isBootstrapFresh, returnLostWork } from './freshness';
+import { fetchBootstrapStatus, isBootstrapFresh, returnLostWork } from './freshness';
 import { getLocalStore } from './local-outlets';
 import { repairPlaceholderMerchantIfNeeded } from './merchant-repair';
 import { normalizeBootstrapPayload } from './normalize-payload';
 import {
   type BootstrapMetadata,
   getBootstrapMetadata,
+  getLastBootstrapTime,
   saveBootstrapMetadata,
   setLastBootstrapTime,
   stampLastSuccessfulSyncAt,
@@ -61,7 +63,12 @@ export interface BootstrapDownloadResult {
   metadata: BootstrapMetadata;
   /** "fresh": the data on this device was recent and nothing was downloaded. */
   status: 'fresh' | 'updated';
+  /** The data here is older than the outlet wants it, and was opened all the same: a new snapshot has to follow. */
+  owesSnapshot?: boolean;
 }
+
+/** Whoever waits for a download on a slow line hears this often that it is coming. */
+const SIGN_OF_LIFE_MS = 10_000;
 
 const running = new Map<string, Promise<BootstrapDownloadResult>>();
 
@@ -91,10 +98,11 @@ async function bringOutletToDevice(
 ): Promise<BootstrapDownloadResult> {
   const { force, skipPreSync, signal } = options;
   enter('checking', options);
-  const fresh = (await isBootstrapFresh(storeId, force)) ? await readFreshOutlet(storeId) : null;
+  const isRecent = await isBootstrapFresh(storeId, force);
+  const fresh = isRecent || (!force && (await canCatchUp(storeId, signal))) ? await readFreshOutlet(storeId) : null;
   if (fresh) {
     enter('completed', options);
-    return fresh;
+    return isRecent ? fresh : { ...fresh, owesSnapshot: true };
   }
 
   enter('presync', options);
@@ -126,6 +134,19 @@ async function bringOutletToDevice(
     },
     { pause: pauseSync, resume: resumeSync },
   );
+}
+
+/**
+ * An older copy will do where the server can bring it up to date from there. Nor does anybody wait for a silent line in
+ * front of an outlet that is here.
+ */
+async function canCatchUp(storeId: string, signal?: AbortSignal): Promise<boolean> {
+  if (!(await getLastBootstrapTime(storeId))) return false;
+  try {
+    return (await withinServerWait(fetchBootstrapStatus(storeId, { signal }))).incremental_ok;
+  } catch (error) {
+    return isSlowServer(error);
+  }
 }
 
 function enter(stage: BootstrapStage, { signal, onProgress }: BootstrapDownloadOptions): void {
@@ -177,7 +198,13 @@ async function fetchPayload(storeId: string, options: BootstrapDownloadOptions):
   enter('fetching', options);
   // An access token that ran out while the device was away would have every attempt refused.
   await authService.ensureActiveServerSession();
-  const { payload = {} } = await fetchBootstrapEnvelope(storeId, { signal: options.signal });
+  let toldAtMs = Date.now();
+  const onPiece = () => {
+    if (Date.now() - toldAtMs < SIGN_OF_LIFE_MS) return;
+    toldAtMs = Date.now();
+    enter('fetching', options);
+  };
+  const { payload = {} } = await fetchBootstrapEnvelope(storeId, { signal: options.signal, onPiece });
   enter('processing', options);
   return normalizeBootstrapPayload(payload);
 }

@@ -1,0 +1,23 @@
+import { runHeadlessAutoBootstrap } from '@/services/sync/anomalies/headless-bootstrap';
+import { useAuthStore } from '@/stores/auth-store';
+import { openStoreIdOf } from '@/stores/session-state';
+
+/** Somebody has just opened the outlet and wants to sell. */
+const FIRST_TRY_MS = 60_000;
+const NEXT_TRY_MS = 5 * 60_000;
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/**
+ * The new snapshot of an outlet that was opened with older data, as soon as nobody sells. No pull brings the staff's new
+ * passcodes, or compares the customers' balances.
+ */
+export function followWithSnapshot(storeId: string, waitMs = FIRST_TRY_MS): void {
+  clearTimeout(timer);
+  timer = setTimeout(async () => {
+    const isOpen = () => openStoreIdOf(useAuthStore.getState()) === storeId;
+    if (!isOpen()) return;
+    const result = await runHeadlessAutoBootstrap(storeId).catch(() => null);
+    if (!result?.ok && isOpen()) followWithSnapshot(storeId, NEXT_TRY_MS);
+  }, waitMs);
+}
