@@ -46,12 +46,19 @@ export function catalogCalls(routes: Router, services: Services): void {
   const countOf = (catalog: Row) => productsOfCatalog(store, catalog.id).length;
 
   routes.get('/merchants/:merchantId/catalogs', (call) => {
-    const { merchant_id } = atMerchant(services, call, 'products:read').store;
+    const { store: at, user } = atMerchant(services, call, 'products:read');
+    const { merchant_id } = at;
+    const allowed = outletsAllowing(store, user.id, merchant_id, 'products:create').map(({ id }) => id);
     const counts = new Map<Json | undefined, number>();
     for (const { catalog_id, deleted_at } of store.all('products')) {
       if (!deleted_at) counts.set(catalog_id, (counts.get(catalog_id) ?? 0) + 1);
     }
-    return catalogsOf(store, merchant_id).map((catalog) => recordOf(catalog, counts.get(catalog.id) ?? 0));
+    return catalogsOf(store, merchant_id).map((catalog) => ({
+      ...recordOf(catalog, counts.get(catalog.id) ?? 0),
+      choosing_stores: outletsWithCatalog(store, catalog.id)
+        .filter((outlet) => outlet.catalog_listing_mode !== 'auto_all' && allowed.includes(outlet.id))
+        .map(refOf),
+    }));
   });
 
   routes.post('/merchants/:merchantId/catalogs', (call) => {

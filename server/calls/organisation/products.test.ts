@@ -34,6 +34,13 @@ const listedAt = (outletId: string) =>
     .filter((row) => row.is_active)
     .map((row) => row.product_id);
 
+it('offers a new product only to outlets that list one by one', async () => {
+  const offered = async () => (await owner.get(`${at}/catalogs`))[0].choosing_stores.map(({ id }: StoreRow) => id);
+  expect(await offered()).toEqual([storeId, kiosk.id]);
+  server.store.change({}, (write) => write.put('stores', { id: kiosk.id, catalog_listing_mode: 'auto_all' }));
+  expect(await offered()).toEqual([storeId]);
+});
+
 describe('prices', () => {
   const path = `${at}/catalog/price-update`;
   const rowsOf = async () => (await owner.get(`${path}?product_ids=${cocoa.id},${sugar.id}`)).rows;

@@ -220,9 +220,11 @@ export function groupRowsForUnitReview(rows: readonly BulkProductRow[]): UnitRev
     const shape = rowUnitShape(row);
     if (!shape) continue;
     const unitNames = shape.levels.map(({ name }) => name);
-    const group = groups.get(shape.groupKey);
+    // What is sold singly has one choice for each unit: a tin isn't a pen.
+    const id = unitNames.length > 1 ? shape.groupKey : `${shape.groupKey} ${shape.levels[0]?.nameKey}`;
+    const group = groups.get(id);
     if (group) group.rows.push(row);
-    else groups.set(shape.groupKey, { key: shape.groupKey, label: levelsLabel(unitNames), rows: [row], unitNames });
+    else groups.set(id, { key: shape.groupKey, label: levelsLabel(unitNames), rows: [row], unitNames });
   }
   return [...groups.values()].sort((a, b) => b.unitNames.length - a.unitNames.length || b.rows.length - a.rows.length);
 }

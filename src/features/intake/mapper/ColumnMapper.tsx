@@ -156,7 +156,7 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
         </Hint>
         <WorkbenchButton variant="ghost" title="Discard" onPress={() => workbench.setPending(null)} />
         <WorkbenchButton
-          title={label ?? (issues.length ? 'Add' : 'Nothing to add')}
+          title={label ?? (preview && !issues.length ? 'Nothing to add' : 'Add')}
           disabled={!label || !preview || isFull}
           loading={isAdding}
           onPress={() => void add()}

@@ -87,11 +87,7 @@ export function IntakeWizard({ catalogName, picker, onOpenTable }: IntakeWizardP
         >
           <View style={own.column}>
             <Notices />
-            {busy ? (
-              <WizardImportRunning session={wizard.importSession} />
-            ) : (
-              <Stage model={model} picker={picker} onOpenTable={onOpenTable} />
-            )}
+            {busy ? <WizardImportRunning /> : <Stage model={model} picker={picker} onOpenTable={onOpenTable} />}
           </View>
         </ScrollView>
       )}

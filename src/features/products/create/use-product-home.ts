@@ -30,7 +30,7 @@ export function useProductHome(storeId: string) {
     setAssigned,
     catalogs,
     chooseCatalog,
-    otherOutlets: (catalogs.find(({ id }) => id === catalogId)?.assigned_stores ?? []).filter(
+    otherOutlets: (catalogs.find(({ id }) => id === catalogId)?.choosing_stores ?? []).filter(
       ({ id }) => id !== storeId,
     ),
   };

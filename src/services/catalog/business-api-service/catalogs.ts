@@ -18,6 +18,8 @@ export interface MerchantCatalog {
   /** Of the first outlet that sells from it, else of the organisation's first. */
   currency_code: string | null;
   assigned_stores: StoreRef[];
+  /** Of those, the ones that list products one by one, and where this person may add some. In lists of catalogs only. */
+  choosing_stores?: StoreRef[];
 }
 
 export interface CatalogDetail extends MerchantCatalog {

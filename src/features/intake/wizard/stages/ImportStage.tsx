@@ -27,16 +27,19 @@ export function WizardImportStage(props: WizardImportStageProps) {
 }
 
 /** Stands in place of every stage while an import runs: its rows can't be changed then. */
-export function WizardImportRunning({ session }: { session?: ImportSession }) {
+export function WizardImportRunning() {
   const styles = useWorkbenchStyles();
   const { requestStop } = useWorkbench();
   const run = useWorkbenchState((state) => state.run);
   const stopping = useWorkbenchState((state) => state.stopping);
-  const { done, total, failed } = run ?? { done: 0, total: session?.confirmedCount ?? 0, failed: 0 };
+  // Until the catalog was looked through, nobody knows how many rows there are to send.
+  const told = run ? `${run.done} of ${run.total} sent · ${run.failed} failed` : 'Checking your catalog…';
   return (
     <StagePage title="Importing…">
       <Card style={{ gap: 12 }}>
-        <Text aria-live="polite" style={styles.body}>{`${done} of ${total} sent · ${failed} failed`}</Text>
+        <Text aria-live="polite" style={styles.body}>
+          {told}
+        </Text>
         <View style={styles.wrap}>
           <WorkbenchButton
             variant="secondary"

@@ -118,7 +118,7 @@ export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: Wiza
       {groups.length ? <Label>What the till sells</Label> : null}
       {groups.slice(0, shownGroups).map((group) => (
         <UnitReviewCard
-          key={group.key}
+          key={`${group.key} ${group.label}`}
           group={group}
           state={wizard.unitReview}
           typeOf={typeOf}
