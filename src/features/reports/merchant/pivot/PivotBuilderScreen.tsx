@@ -155,5 +155,5 @@ export function PivotBuilderScreen({ reportId, onBack, ...options }: MerchantRep
 const styles = StyleSheet.create({
   beside: { flexDirection: 'row', gap: 8 },
   stacked: { gap: 12 },
-  figures: { flex: 1, minWidth: 0, gap: 12 },
+  figures: { flex: 1, minWidth: 0, alignSelf: 'flex-start', gap: 12 },
 });
