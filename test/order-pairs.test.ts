@@ -419,7 +419,11 @@ async function findWrongAfterUndoing(
 }
 
 const NAMES = Object.keys(ACTS);
-const PAIRS = NAMES.flatMap((a, index) => NAMES.slice(index).map((b) => [a, b] as const));
+const backIn = (name: string) => ACTS[name]?.back ?? 0;
+/** Of two tins, no third can come back. */
+const PAIRS = NAMES.flatMap((a, index) => NAMES.slice(index).map((b) => [a, b] as const)).filter(
+  ([a, b]) => backIn(a) + backIn(b) <= 2,
+);
 
 interface PairRun {
   method: string;

@@ -194,6 +194,7 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
   const previousTotalCents = context.totals.total_cents;
   const grossCents = grossOf(lines.map((line) => ({ ...line, quantity: quantityOf(line) })));
   const nextTotalCents = totalAfter(context, grossCents);
+  const discountCents = context.discount ? discountOnGoods(context.discount, grossCents) : 0;
   const preview = bookingEditMoneyPreview({
     ...context,
     previousTotalCents,
@@ -203,6 +204,7 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
   });
   const footer = context.readOnly ? null : (
     <>
+      {discountCents > 0 ? <FigureRow label="Discount" figure={`−${money(discountCents)}`} /> : null}
       <FigureRow label={`New total (was ${money(previousTotalCents)})`} figure={money(nextTotalCents)} />
       <InlineMessage text={lines.length === 0 ? 'An order needs an item. To call it off, use Undo sale.' : preview} />
       <InlineMessage tone="danger" text={failure} />
