@@ -83,12 +83,13 @@ export function RowEditor({ row, reason, onClose }: RowEditorProps) {
   );
 }
 
-/** Where the units of its group were looked through: this product's own. */
+/** Once the units were looked through: this product's own. */
 function SoldUnits({ row }: { row: BulkProductRow }) {
   const workbench = useWorkbench();
-  const { unitReview, decisions } = useOpenDraft().state.wizard;
+  const { unitReview, decisions, visited, profile } = useOpenDraft().state.wizard;
   const typeOf = useUnitTypes();
-  if (!unitReview || rowPackaging(row).levels.length < 2) return null;
+  const wereLookedThrough = unitReview || visited.includes('units');
+  if (!wereLookedThrough || (rowPackaging(row).levels.length < 2 && profile !== 'weighed')) return null;
   return (
     <RowChoices
       row={row}

@@ -69,7 +69,7 @@ export function useProductPhoto() {
     if (!picked || isAttached) return;
     const { uri, mediaAssetId } = picked;
     try {
-      if (mediaAssetId) await attachMediaToNewProduct(productId, mediaAssetId);
+      if (mediaAssetId) await attachMediaToNewProduct(productId, { mediaAssetId, uri, storeId });
       else await addPhoto(uri, { productId, storeId, name });
       setIsAttached(true);
     } catch (error) {

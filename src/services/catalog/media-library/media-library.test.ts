@@ -8,6 +8,7 @@ import { createProduct } from '@/services/stock/new-product';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { imagesOf } from '../../../../server/books/catalog/images';
 import { TINY } from '../../../../server/testing';
+import { imageUploadQueue } from '../product-images/upload-queue';
 import {
   attachMediaToProduct,
   createBusinessMedia,
@@ -58,10 +59,20 @@ it('puts a picture on a second product only when asked to, and once each, also a
 it('takes a product along that the server doesn’t know yet', async () => {
   installSyncEngine(sync);
   onTestFinished(() => installSyncEngine(null));
-  const { id } = await add('Rice');
+  const { id, image_url } = await add('Rice');
   const product = await createProduct({ storeId, catalogId, name: 'Rice 5 kg', priceCents: 9000 });
-  await attachMediaToNewProduct(product.id, id);
+  await attachMediaToNewProduct(product.id, { mediaAssetId: id, uri: image_url, storeId });
   expect(imagesOf(server().store, product.id)).toMatchObject([{ media_asset_id: id, display_order: 0 }]);
+});
+
+it('puts a picture on its new product later, when the line failed', async () => {
+  const { id, image_url } = await add('Oil');
+  server().faults.always(/from-media/, { kind: 'status', status: 503 });
+  await attachMediaToNewProduct(sugar.id, { mediaAssetId: id, uri: image_url, storeId });
+  server().faults.clear();
+  const [waiting] = imageUploadQueue.getUploadsForProduct(sugar.id);
+  await imageUploadQueue.retry(waiting?.id ?? '');
+  await expect.poll(() => imagesOf(server().store, sugar.id)).toMatchObject([{ media_asset_id: id }]);
 });
 
 it('lists the pictures a page at a time, by name and by use', async () => {

@@ -1,5 +1,5 @@
 import type { ProductImageRow } from '@/db/schema/rows';
-import { isNotFound } from '@/lib/api/api-error';
+import { ApiError, isNotFound } from '@/lib/api/api-error';
 import { withinTime } from '@/lib/async/time-limit';
 import { triggerForegroundSync } from '@/services/local-write';
 import { getProductImages } from '../product-images/images';
@@ -9,20 +9,41 @@ import { attachMediaToProduct, createBusinessMedia, resolveMerchantId, slugifyMe
 const MOST_ATTEMPTS = 3;
 const SYNC_LIMIT_MS = 15_000;
 
-/** The server may not know a product yet that was made here a moment ago: a sync brings it there first. */
-export async function attachMediaToNewProduct(productId: string, mediaId: string): Promise<void> {
+interface LibraryPicture {
+  mediaAssetId: string;
+  /** Where it can be seen. */
+  uri: string;
+  storeId: string;
+}
+
+/**
+ * The server may not know a product yet that was made here a moment ago: a sync brings it there first. Without an answer
+ * the picture waits among the uploads.
+ */
+export async function attachMediaToNewProduct(
+  productId: string,
+  { mediaAssetId, uri, storeId }: LibraryPicture,
+): Promise<void> {
   for (let attempt = 1; ; attempt++) {
     try {
-      await attachMediaToProduct(productId, mediaId, { confirmReuse: true, makePrimary: true });
+      await attachMediaToProduct(productId, mediaAssetId, { confirmReuse: true, makePrimary: true });
       return;
     } catch (error) {
-      if (!isNotFound(error) || attempt === MOST_ATTEMPTS) throw error;
+      if (!isNotFound(error) || attempt === MOST_ATTEMPTS) {
+        if (!isNotFound(error) && isRefusal(error)) throw error;
+        const upload = { localUri: uri, productId, storeId, fileName: mediaAssetId, mediaAssetId, makePrimary: true };
+        await imageUploadQueue.enqueue(upload);
+        return;
+      }
       await withinTime(triggerForegroundSync('manual', { userRequested: false }), SYNC_LIMIT_MS, 'slow').catch(() => {
         // The next attempt tells whether the product has arrived.
       });
     }
   }
 }
+
+const isRefusal = (error: unknown) =>
+  !(error instanceof ApiError) || (error.statusCode !== undefined && error.statusCode < 500);
 
 interface NewPhoto {
   photo: ProductImageRow;

@@ -24,6 +24,8 @@ export interface UploadItem {
   error?: string;
   errorCode?: string;
   errorStatusCode?: number;
+  /** A picture of the organisation's library, which only has to be put on the product. */
+  mediaAssetId?: string;
   /** Kept over a retry: a second upload would be a second picture, if the server has heard of the first. */
   uploaded?: UploadedImage;
 }

@@ -2,6 +2,7 @@ import { nowIso } from '@/lib/dates/time';
 import { isOnline, subscribeToNetworkStatus } from '@/lib/network';
 import { letProcessEnd } from '@/platform/app/let-process-end';
 import { withWebLock } from '@/platform/tabs/web-lock';
+import { attachMediaToProduct } from '../media-library';
 import { SavedUploads, UPLOAD_QUEUE_KEY, type UploadItem, type UploadStatus } from './saved-uploads';
 import { afterFailure, registerPhoto, uploadPhoto, waitsForProduct } from './upload-step';
 
@@ -12,7 +13,7 @@ export interface UploadEvent {
 }
 
 type NewUpload = Pick<UploadItem, 'localUri' | 'productId' | 'storeId' | 'fileName'> &
-  Partial<Pick<UploadItem, 'displayOrder' | 'makePrimary' | 'uploaded'>>;
+  Partial<Pick<UploadItem, 'displayOrder' | 'makePrimary' | 'mediaAssetId' | 'uploaded'>>;
 
 const RETRY_DELAY_MS = 5000;
 const LONGEST_DELAY_MS = 300_000;
@@ -127,11 +128,15 @@ export class ImageUploadQueueService {
     await this.saved.update(id, { status: 'uploading', lastAttemptAt: nowIso(), ...NO_ERROR });
     this.tell({ id, status: 'uploading' });
     try {
-      const uploaded = item.uploaded ?? (await uploadPhoto(item));
-      await this.saved.update(id, { uploaded });
-      // The photo was deleted while it went up.
-      if (!this.getUploadStatus(id)) return;
-      await registerPhoto(item, uploaded);
+      const { productId, mediaAssetId, makePrimary } = item;
+      if (mediaAssetId) await attachMediaToProduct(productId, mediaAssetId, { confirmReuse: true, makePrimary });
+      else {
+        const uploaded = item.uploaded ?? (await uploadPhoto(item));
+        await this.saved.update(id, { uploaded });
+        // The photo was deleted while it went up.
+        if (!this.getUploadStatus(id)) return;
+        await registerPhoto(item, uploaded);
+      }
     } catch (error) {
       const failure = (await waitsForProduct(item, error))
         ? { ...WAITING, retryCount: item.retryCount, waits: (item.waits ?? 0) + 1 }
