@@ -35,20 +35,20 @@ test('a delivery outlasts its screen, and is stocked once though it was changed 
   expect(onFloor(server)).toBe(before);
   await crates.fill('2');
 
-  for (const place of ['Movements', 'Receive', 'Movements', 'Receive']) {
+  for (const place of ['Movements', 'Receive']) {
     await button(till, 'Inventory').click();
     await till.getByText(place, { exact: true }).last().click();
     await expect(till).toHaveURL(new RegExp(place.toLowerCase()));
   }
   await expect(crates).toHaveValue('2');
   // The menu goes back to a screen that is there already.
-  expect(await till.getByRole('heading', { level: 1, includeHidden: true }).count()).toBeLessThan(4);
+  await expect(till.getByRole('heading', { name: 'Receive Stock', includeHidden: true })).toHaveCount(1);
   await goTo(till, `${server.url}/stockloom/receive`, MANAGER);
   await expect(crates).toHaveValue('2');
 
   server.faults.always(/receive$/, { kind: 'answer-lost' });
   await button(till, 'Accept Delivery & Stock In').click();
-  await expect(till.getByText(/^Receive was created but not posted/)).toBeVisible({ timeout: 20_000 });
+  await expect(till.getByText(/^Could not reach Vesk/)).toBeVisible({ timeout: 20_000 });
   server.faults.clear();
   await crates.fill('3');
   await button(till, 'Accept Delivery & Stock In').click();
@@ -70,12 +70,40 @@ test('products are received by scanner alone', async ({ till, server }) => {
   await till.keyboard.press('Escape');
   for (const { barcode } of some) {
     await scan(till, String(barcode));
+    // No person types as fast as the scanner did.
     await till.waitForTimeout(120);
-    await till.keyboard.type('4', { delay: 120 });
+    await till.keyboard.type('4');
     await till.waitForTimeout(120);
   }
   for (const { name } of some)
     await expect(
       till.getByLabel(new RegExp(`^Receive ${String(name).replace(/[.()]/g, '.')} \\S+$`)).first(),
     ).toHaveValue('4');
+});
+
+test('a warehouse counted offline is posted onto the warehouse, once, on a bad line', async ({ till, server }) => {
+  const depot = server.store.all('inventory_locations').find((place) => place.name === 'Tema Warehouse')?.id;
+  const { id, store_id } = product(server);
+  const inDepot = () => balanceAt(server.store, String(store_id), String(id), String(depot));
+  const floor = onFloor(server);
+  await goTo(till, `${server.url}/stockloom/count`, MANAGER);
+  await button(till, /^Count on/).click();
+  await till.getByText('Tema Warehouse').last().click();
+  await till.context().setOffline(true);
+  await button(till, 'Product row 1').click();
+  await till.getByRole('searchbox', { name: 'Name, SKU, or barcode' }).fill(NAME);
+  await till.keyboard.press('Enter');
+  await till.getByLabel(`Counted ${NAME} pc`).fill('7');
+  await expect(till.getByText(/^Variance: /)).toBeVisible();
+  // What is typed is written a moment later.
+  await till.waitForTimeout(600);
+  await till.context().setOffline(false);
+  await goTo(till, `${server.url}/stockloom/count`, MANAGER);
+  await expect(till.getByLabel(`Counted ${NAME} pc`)).toHaveValue('7');
+  server.faults.next('/inventory/adjust', { kind: 'answer-lost' });
+  await button(till, 'Post Stock Reconciliation').click();
+  await expect(till.getByRole('status').filter({ hasText: 'Count posted' })).toContainText('Tema Warehouse', {
+    timeout: 20_000,
+  });
+  expect([inDepot(), onFloor(server)]).toEqual([7, floor]);
 });

@@ -62,7 +62,7 @@ describe('a delivery', () => {
       lines: [delivered(boxId, 2), delivered(pieceId, 3), delivered(pieceId, 1, floorId)],
     };
     loseAnswers(path);
-    expect(await receive(input)).toMatchObject({ ok: false });
+    expect(await receive(input)).toMatchObject({ ok: false, reason: expect.not.stringContaining('not posted') });
     server().faults.clear();
     expect(await receive(input)).toMatchObject({ ok: true });
     expect(held()).toEqual([25, 27]);

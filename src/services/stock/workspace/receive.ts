@@ -1,4 +1,4 @@
-import { isAlreadyDone } from '@/lib/api/api-error';
+import { ApiError, isAlreadyDone } from '@/lib/api/api-error';
 import { calendarYmd } from '@/lib/dates/calendar-date';
 import { dollarsToCents } from '@/lib/money';
 import { isOnline } from '@/lib/network';
@@ -134,6 +134,10 @@ async function postConsignment(
     if (before && isRecord(answer)) return { id: String(answer.id), posted: before, isOther: true };
     const isDone = isAlreadyDone(error) && { isDone: true as const };
     if (!id) return refusal(messageOr(error, 'Could not create receive.'), { stage: 'create', ...isDone });
-    return refusal(`Receive was created but not posted. ${messageOr(error, '')}`.trim(), { id, stage: 'receive' });
+    // Without an answer it may have been posted all the same.
+    const isRefused = error instanceof ApiError && error.statusCode !== undefined && error.statusCode < 500;
+    const why = messageOr(error, '');
+    const reason = isRefused || !why ? `Receive was created but not posted. ${why}`.trim() : why;
+    return refusal(reason, { id, stage: 'receive' });
   }
 }
