@@ -79,7 +79,8 @@ export function MomoChargeStage(props: MomoStageProps) {
       <Pressable
         role="button"
         accessibilityLabel={action.title}
-        disabled={state.isBusy}
+        // A prompt that the line holds up holds nobody here.
+        disabled={state.isBusy && (action !== wayOut || state.stage === 'waiting')}
         onPress={action.onPress}
         style={({ pressed }) => [styles.button, look, pressed && { opacity: OPACITY.pressed }]}
       >
