@@ -41,7 +41,8 @@ export interface AccountReceiptInput {
   breakdownText?: Text;
 }
 
-const saysWhatIsOwed = (breakdown?: Text) => /^Customer still owes/m.test(breakdown ?? '');
+/** The balance is newer: another till may have taken the same debt. */
+const withoutOwed = (breakdown?: Text) => breakdown?.replace(/^Customer still owes.*$/m, '');
 
 function balanceLine(cents: number, currency: string): string {
   const label = cents > 0 ? 'Due' : cents < 0 ? 'Store credit' : 'Account balance';
@@ -106,9 +107,9 @@ export function buildCustomerAccountReceiptData(input: AccountReceiptInput) {
     total: transaction.total_amount_cents,
   };
   const footer = [
-    input.breakdownText?.trim(),
+    (balance == null ? input.breakdownText : withoutOwed(input.breakdownText))?.trim(),
     transaction.notes && `Notes: ${transaction.notes}`,
-    balance != null && !saysWhatIsOwed(input.breakdownText) && balanceLine(balance, currency_code),
+    balance != null && balanceLine(balance, currency_code),
     RECEIPT_THANKS,
   ];
   return { receiptData, customFooter: `${footer.filter(Boolean).join('\n')}\n` };

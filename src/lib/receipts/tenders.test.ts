@@ -101,11 +101,16 @@ it.each([
   ['pay_key:k-1', 300, 'Due: GH₵3.00\n'],
   ['use_credit:sale-1', 0, 'Account balance: GH₵0.00\n'],
   [null, null, ''],
-])('an account receipt shows of %j only what the person wrote', (notes, balanceAfterCents, footer) => {
-  const creditTx = { id: 'row', amount_cents: -5000, type: 'payment', notes };
-  const built = buildCustomerAccountReceiptData({ customer: { id: 'ama' }, creditTx, balanceAfterCents });
-  expect([built.receiptData.total, built.customFooter]).toEqual([5000, `${footer}Thank you for your business!\n`]);
-});
+  [null, -3000, 'Sale #1 → now Paid\nStore credit: GH₵30.00\n', 'Sale #1 → now Paid\nCustomer still owes: GH₵0.00'],
+])(
+  'an account receipt shows of %j only what the person wrote, with a balance of %j',
+  (notes, balance, footer, breakdownText = '') => {
+    const creditTx = { id: 'row', amount_cents: -5000, type: 'payment', notes };
+    const customer = { id: 'ama' };
+    const built = buildCustomerAccountReceiptData({ customer, creditTx, balanceAfterCents: balance, breakdownText });
+    expect([built.receiptData.total, built.customFooter]).toEqual([5000, `${footer}Thank you for your business!\n`]);
+  },
+);
 
 it('walks a balance past a cheque that has not cleared', () => {
   const rows = [{ type: 'debit', amount_cents: 10_000 }, cheque(-4000, '1'), { type: 'payment', amount_cents: -3000 }];
