@@ -2,6 +2,7 @@ import { router } from 'expo-router';
 import { createContext, use } from 'react';
 import { pickBackFallback, planSafeBack, resolveContextualHomeHref } from '@/lib/navigation/back';
 import { pathsMatch } from '@/lib/navigation/paths';
+import { groupBy } from '@/lib/values/group-by';
 import { whenIdle } from '@/platform/when-idle';
 import { getCachedUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
 import { useAuthStore } from '@/stores/auth-store';
@@ -40,7 +41,9 @@ export type PagePath = readonly object[];
 
 /** What is asked before typed work is left. */
 export interface LeaveHold {
-  ask: () => Promise<boolean>;
+  ask: (message: string) => Promise<boolean>;
+  /** What would be lost, as a sentence. */
+  message: () => string;
   /** Takes back what would be lost. */
   drop: () => void;
   /** Where it was typed. */
@@ -66,9 +69,12 @@ export function leavePage(go: () => void, within?: object): void {
   else void askAll(asked, go);
 }
 
-/** A second press asks anew, which answers the open question with "Stay". */
+/** Once for each page, whatever was typed there. A second press asks anew, which answers the open question with "Stay". */
 async function askAll(asked: readonly LeaveHold[], go: () => void): Promise<void> {
-  for (const { ask } of asked) if (!(await ask())) return;
+  for (const holds of groupBy(asked, ({ path }) => path.at(-1) ?? 'outermost').values()) {
+    const messages = new Set(holds.map(({ message }) => message()));
+    if (!(await holds[0]?.ask([...messages].join(' ')))) return;
+  }
   for (const { drop } of asked) drop();
   go();
 }

@@ -23,9 +23,12 @@ export const askToDrop = (message: string): Promise<boolean> =>
 export function useLeaveQuestion({ isAsked, message, drop }: LeaveQuestion): void {
   const { path } = use(InnerPageContext);
   const isHeld = useIsInFront() && isAsked;
-  const ask = useEffectEvent(() => askToDrop(message));
+  const read = useEffectEvent(() => message);
   const takeBack = useEffectEvent(() => drop?.());
   // biome-ignore lint/correctness/useExhaustiveDependencies: a page stays where it is drawn
-  useEffect(() => (isHeld ? holdPage({ ask: () => ask(), drop: () => takeBack(), path }) : undefined), [isHeld]);
+  useEffect(
+    () => (isHeld ? holdPage({ ask: askToDrop, message: () => read(), drop: () => takeBack(), path }) : undefined),
+    [isHeld],
+  );
   useModalDismissControls({ visible: isHeld, onDismiss: stepBack, closeOnEscape: false });
 }

@@ -1,7 +1,8 @@
 import { useRouter } from 'expo-router';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
+import { useIsInFront } from '@/components/data/in-front';
 import { Button, FormScreenLayout } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
@@ -93,6 +94,14 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
   const [isBusy, setIsBusy] = useState(false);
   // One outlet comes of this wizard, however often the server has to be asked.
   const [attemptKey] = useState(newId);
+  const isHere = useRef(true);
+  const isInFront = useIsInFront();
+  useEffect(() => {
+    isHere.current = isInFront;
+    return () => {
+      isHere.current = false;
+    };
+  }, [isInFront]);
 
   const change = (part: Partial<NewOutlet>) => {
     setOutlet((present) => ({ ...present, ...part }));
@@ -114,12 +123,15 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
       const { id, hasChannel } = await addOutlet(outlet, { merchantId, sources, sibling, attemptKey });
       void shell?.refreshChromeHints();
       showSuccessToast(id ? `"${outlet.name.trim()}" is ready` : 'Outlet created');
+      // Whoever does something else meanwhile stays there.
+      if (!isHere.current) return;
       router.replace(id ? { pathname: OUTLETS_PAGE, params: { createdStoreId: id } } : OUTLETS_PAGE);
       if (id && !hasChannel) router.push({ pathname: '/(auth)/store-category', params: { from: 'hub', storeId: id } });
     } catch (error) {
       showErrorToast(outletCreateFailureMessage(error));
+    } finally {
+      setIsBusy(false);
     }
-    setIsBusy(false);
   };
   const next = () => {
     if (step === REVIEW_STEP) void create();

@@ -107,9 +107,10 @@ function Assignment({ merchantId, outlet, catalogs, onSaved }: AssignmentProps) 
   const catalogId = chosenId ?? savedId;
 
   const save = async () => {
-    if (!(await confirmCatalogChange(merchantId, outlet.id, catalogId))) return;
+    // Its question takes a call or two to prepare.
     setSaving(true);
     try {
+      if (!(await confirmCatalogChange(merchantId, outlet.id, catalogId))) return;
       await putOutletAssets(merchantId, outlet.id, changesSince({ catalog_id: savedId }, { catalog_id: catalogId }));
       // The open till shouldn't sell from the old list until its next sync.
       if (useAuthStore.getState().selectedStore?.id === outlet.id)
@@ -120,8 +121,9 @@ function Assignment({ merchantId, outlet, catalogs, onSaved }: AssignmentProps) 
       onSaved();
     } catch (error) {
       showAlert('Error', messageOr(error, 'Could not save'));
+    } finally {
+      setSaving(false);
     }
-    setSaving(false);
   };
 
   return (

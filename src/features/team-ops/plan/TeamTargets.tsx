@@ -17,6 +17,7 @@ import {
   teamTargetsRequest,
 } from '@/lib/field/field-plan';
 import { maskIntegerGoalInput, maskMoneyGoalInput } from '@/lib/field/goal-inputs';
+import { hasChanges } from '@/lib/values/changes';
 import {
   type FieldPlanRecruiting,
   type FieldPlanTargets,
@@ -70,12 +71,15 @@ function TargetsForm({ storeId, monthLabel, read, edits }: TargetsFormProps) {
     setIsBusy(true);
     try {
       // A rep's goals go whole: those that a colleague has set meanwhile go along as they are.
-      const latest = formsOf(await fetchFieldPlanTargets(storeId, plan.month));
+      const current = await fetchFieldPlanTargets(storeId, plan.month);
+      const latest = formsOf(current);
       const request = teamTargetsRequest(plan.month, withEdits(latest), latest);
       if (typeof request === 'string') return showErrorToast(request);
-      if (!request) return showInfoToast('Nothing changed yet.');
-      setSaved({ in: read, plan: await saveFieldPlanTargets(storeId, request) });
-      edits.drop(keyOf(TEAM), ...Object.keys(latest.agents).map(keyOf));
+      const keys = [TEAM, ...Object.keys(latest.agents)].map(keyOf);
+      if (!request && !keys.some((key) => hasChanges(edits.changes(key)))) return showInfoToast('Nothing changed yet.');
+      // What was typed may stand there already, when the answer to an earlier save got lost.
+      setSaved({ in: read, plan: request ? await saveFieldPlanTargets(storeId, request) : current });
+      edits.drop(...keys);
       showSuccessToast('Team targets saved. Agents will see them on their next sync.');
     } catch (error) {
       console.warn('[FieldPlan] Failed to save targets', error);

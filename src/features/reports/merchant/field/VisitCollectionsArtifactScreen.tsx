@@ -4,6 +4,8 @@ import type { KpiItem } from '@/components/charts';
 import { useLast } from '@/components/data/use-last';
 import { StatusBadge } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
+import { REPORT_FRAME_DATE_PRESETS } from '@/components/report/frame';
+import { intervalSelectOptions } from '@/lib/dates/interval-select';
 import { VISIT_COLLECTIONS_COPY } from '@/lib/field/collections';
 import {
   filterVisitCollectionPatternRows,
@@ -30,6 +32,8 @@ import { useMerchantCcReport } from '../use-merchant-cc-report';
 import { PeopleChips } from './PeopleChips';
 
 type Row = VisitCollectionRow;
+
+const PERIODS = [...REPORT_FRAME_DATE_PRESETS, ...intervalSelectOptions(['all'])];
 
 /** The cash, cheques and mobile money that reps took on their visits. */
 export function VisitCollectionsArtifactScreen({ reportId, onBack, ...options }: MerchantReportScreenProps) {
@@ -90,6 +94,7 @@ export function VisitCollectionsArtifactScreen({ reportId, onBack, ...options }:
     <MerchantReportFrame<Row>
       {...{ report, onBack, title, kpis, columns, rows }}
       narrowBy={[]}
+      datePresets={PERIODS}
       around={(figures) => (
         <>
           <PeopleChips
