@@ -17,6 +17,8 @@ test('a price book is made, filled and switched on, and a member’s receipt sho
   await till.getByRole('checkbox', { name: new RegExp(`^${cocoa.name}`) }).click();
   await button(till, 'One by one').click();
   await till.getByLabel(new RegExp(`^Book price for ${cocoa.name}`)).fill('31.50');
+  await till.getByRole('link', { name: 'Catalogs' }).click();
+  await button(till, 'Stay').click();
   await button(till, 'Save 1').click();
   await expect(till.getByText('Price updates saved')).toBeVisible();
   await button(till, 'Done').click();

@@ -101,7 +101,7 @@ function PartnerForm({ mode, loaded, onBack }: PartnerFormProps) {
       const made = await createPartner(storeId, { ...body, ...(parent && { parent_partner_id: parent.id }) });
       const open = () => router.replace(partnerHref(made.id));
       if (!made.warning) return open();
-      showAlert('Members stay on the parent', made.warning, [{ text: 'OK', onPress: open }]);
+      showAlert('Members stay on the parent', made.warning, [{ text: 'OK', style: 'cancel', onPress: open }]);
     } catch (error) {
       showError('Save partner', partnerErrorMessage(error, 'Could not save this partner.'));
     }

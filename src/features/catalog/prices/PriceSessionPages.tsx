@@ -56,7 +56,9 @@ interface PagesProps extends PriceSessionPagesProps {
 
 function Pages({ session, title, about, onLeave, ...pick }: PagesProps) {
   const { step, rows, picked } = useStore(session.state);
-  useLeaveQuestion({ isAsked: session.hasEdits(), message: 'Some new prices aren’t saved yet.' });
+  // Asked of the session while drawing, it would be remembered: the session itself stays the same.
+  const hasEdits = useStore(session.state, () => session.hasEdits());
+  useLeaveQuestion({ isAsked: hasEdits, message: 'Some new prices aren’t saved yet.' });
   const isBetween = step === 'adjust' || step === 'single' || step === 'review';
   const closeStep = isBetween ? session.back : undefined;
   const head = { title, subtitle: about, onBack: closeStep ?? onLeave };

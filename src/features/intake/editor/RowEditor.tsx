@@ -16,7 +16,7 @@ import { UNIT_REVIEW_CHANGED_MESSAGE } from '@/lib/intake/unit-review';
 import { getCategories } from '@/services/catalog/shelf-labels';
 import { CatalogFix, TypedField, useWorkbenchStyles, WorkbenchButton } from '../kit';
 import { RowChoices, useUnitTypes } from '../questions/RowChoices';
-import { useOpenDraft, useWorkbench, useWorkbenchState } from '../workbench';
+import { useOpenDraft, useReviewOptions, useWorkbench, useWorkbenchState } from '../workbench';
 import { PackagingSection } from './PackagingSection';
 import { PhotoSection } from './PhotoSection';
 
@@ -146,10 +146,11 @@ function RowFixes({
 }) {
   const styles = useWorkbenchStyles();
   const workbench = useWorkbench();
-  const problem = packagingRowProblem(row, workbench.reviewOptions())?.code;
+  const options = useReviewOptions();
+  const problem = packagingRowProblem(row, options)?.code;
   return (
     <View style={styles.wrap}>
-      {canApplyUnits(row, workbench.reviewOptions()) ? (
+      {canApplyUnits(row, options) ? (
         <WorkbenchButton
           variant="outline"
           title="Apply units"

@@ -1,12 +1,14 @@
 import { createContext, use, useDeferredValue, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { useCaptureQueue, useDraftView } from '@/components/intake/use-intake-draft';
-import type { BulkReview } from '@/lib/intake/review';
+import type { BulkReview, ReviewOptions } from '@/lib/intake/review';
+import { draftReviewOptions } from '@/lib/intake/wizard';
 import { subscribeToAppState } from '@/platform/app/app-state';
 import type { IntakeDraftState } from '@/services/catalog/intake/draft-state';
 import type { DraftView, KeptDraft } from '@/services/catalog/intake/kept-draft';
 import { followPhotoJobs } from '@/services/catalog/intake/photo-jobs';
 import { settleTyping } from '../kit/late-work';
+import { isStockOff } from './core';
 import type { IntakeRights, WorkbenchState } from './state';
 import { createIntakeWorkbench, type IntakeWorkbench } from './workbench';
 
@@ -25,6 +27,12 @@ export const useWorkbenchState = <T,>(select: (state: WorkbenchState) => T): T =
 
 /** The draft as it is this moment, to show in a control that is being worked. */
 export const useOpenDraft = (): DraftView => useDraftView(useWorkbench().draft);
+
+/** By what rows are reviewed. Asked of the workbench while drawing, the first answer would be remembered. */
+export function useReviewOptions(): ReviewOptions | undefined {
+  const { state } = useOpenDraft();
+  return draftReviewOptions(state.wizard, isStockOff(state));
+}
 
 /**
  * The draft with its review. Both may be a moment behind while somebody types: reviewing thousands of rows must not hold

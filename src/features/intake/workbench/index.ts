@@ -2,6 +2,7 @@ export {
   useIntakeWorkbench,
   useOpenDraft,
   useReviewedDraft,
+  useReviewOptions,
   useWorkbench,
   useWorkbenchState,
   WorkbenchContext,

@@ -77,7 +77,9 @@ function SupplierFormPage({ supplierId }: { supplierId: string }) {
       setOpened(found);
     } catch (error) {
       if (!isCurrent()) return;
-      showAlert('Error', messageOr(error, 'Could not load this supplier.'), [{ text: 'OK', onPress: onBack }]);
+      showAlert('Error', messageOr(error, 'Could not load this supplier.'), [
+        { text: 'OK', style: 'cancel', onPress: onBack },
+      ]);
     }
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: another organisation has other suppliers

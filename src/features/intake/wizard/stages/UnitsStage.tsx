@@ -16,7 +16,7 @@ import { formatCount } from '@/lib/text/count';
 import { ReadingChips, useWorkbenchStyles, WorkbenchButton, WorkbenchField } from '../../kit';
 import { useUnitTypes } from '../../questions/RowChoices';
 import { BucketBar } from '../../table/BucketBar';
-import { useWorkbench, useWorkbenchState } from '../../workbench';
+import { useReviewOptions, useWorkbench, useWorkbenchState } from '../../workbench';
 import { BucketRowList } from '../BucketRowList';
 import { StagePage } from '../StagePage';
 import { UnitReviewCard } from '../UnitReviewCard';
@@ -45,7 +45,7 @@ export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: Wiza
     workbench.setWizard((now) => ({ ...now, decisions: { ...now.decisions, ...decisions } }));
   const groups = groupRowsForUnitReview(rows).filter(({ unitNames }) => unitNames.length > 1 || profile === 'weighed');
   const [shownGroups, setShownGroups] = useState(GROUPS_AT_ONCE);
-  const options = workbench.reviewOptions();
+  const options = useReviewOptions();
   const review = reviewForUnits(model.review, options);
   const list = { review, onEditRow, onOpenBucketInSheet };
 
