@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { encode } from 'uqr';
 import { TINY } from '../server/testing';
-import { DESKTOP, expect, goTo, PHONE, test } from './fixtures';
+import { DESKTOP, expect, goTo, openAddress, PHONE, test } from './fixtures';
 import { button, payBy, paymentSheet, receipt, scan } from './selling';
 import { locked, unlock } from './sign-in';
 
@@ -53,6 +53,11 @@ test.describe('at a counter', () => {
     await scan(till, COCOA.barcode, 60);
     await expect(button(till, `Qty 1 ${COCOA.name}`)).toBeVisible();
     await expect(total(till)).toContainText('45.00');
+    // Elsewhere whoever goes by the scanner's beep is told.
+    await openAddress(till, '/customers');
+    await expect(till.getByPlaceholder('Search name, phone or town')).toBeVisible();
+    await scan(till, COCOA.barcode);
+    await expect(till.getByText(`${COCOA.barcode} was not added.`)).toBeVisible();
   });
 
   test('what is scanned at a locked till is no passcode, and a name typed with one finger sets off nothing', async ({

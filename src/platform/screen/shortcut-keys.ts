@@ -148,7 +148,8 @@ function takeScan(event: KeyboardEvent, { text, fields }: NonNullable<typeof bur
   const inReach = [...scans].filter((scan) => scan.isListening() && (scan.overDialogs || !isInDialog));
   const taker = inReach.findLast((scan) => !scan.isFallback) ?? inReach.at(-1);
   const field = fieldOf(event);
-  if (field && mayHoldCode(field) && !(isInDialog && taker)) return false;
+  const isWanted = isInDialog && taker !== undefined && !taker.isFallback;
+  if (field && mayHoldCode(field) && !isWanted) return false;
   take(event);
   lastScanAt = performance.now();
   for (const [typedInto, before] of fields) putBack(typedInto, before);

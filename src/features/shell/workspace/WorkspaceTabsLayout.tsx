@@ -53,6 +53,18 @@ function useIsLatestWorkspace(): boolean {
   });
 }
 
+/** Whoever scans goes by the scanner's beep, and takes the article for sold. */
+function useUnsoldScans(): void {
+  const tell = (code: string) => {
+    const isOpening = pathsMatch(getObservedPathname(), REGISTER_HREF);
+    const way = isOpening
+      ? 'The till is still opening: scan it again.'
+      : 'Scan it at the till, or into a search field.';
+    showWarningToast(`${code} was not added. ${way}`);
+  };
+  useScan(tell, { when: () => true, overDialogs: true, isFallback: true });
+}
+
 /** Nothing of an outlet shows. The navigator alone keeps the address of the tab that is to open. */
 function ClosedWorkspace() {
   return <Tabs screenOptions={{ headerShown: false }} tabBar={() => null} screenLayout={() => <View />} />;
@@ -70,12 +82,7 @@ function Workspace({ storeId }: { storeId: string }) {
   const screens = useRef<View>(null);
 
   useTillShortcuts();
-  // Until the register itself is there to take it.
-  useScan((code) => showWarningToast(`${code} was not added. The till is still opening: scan it again.`), {
-    when: () => pathsMatch(getObservedPathname(), REGISTER_HREF),
-    overDialogs: true,
-    isFallback: true,
-  });
+  useUnsoldScans();
   useOwnerFirstRunWizard(storeId);
   useMessageWatch(storeId);
   useEffect(() => succeedOutletLaunch(), []);
