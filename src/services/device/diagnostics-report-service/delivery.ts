@@ -5,6 +5,8 @@ import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 import { subscribeToAppState } from '@/platform/app/app-state';
 import { apiClient } from '@/services/api';
+import { notificationHistoryService } from '@/services/messages/notification-history';
+import { useNotificationStore } from '@/stores/notification-store';
 import { changeDiagnosticOutbox, type DiagnosticOutboxEntry, readDiagnosticOutbox } from './outbox';
 
 const RETRY_WAIT_MS = 5000;
@@ -39,6 +41,7 @@ async function sendWaiting(): Promise<DiagnosticFlushResult> {
   const waiting = await readDiagnosticOutbox();
   const receipts = new Map<string, Receipt>();
   const failed = new Map<string, DiagnosticOutboxEntry>();
+  const awaited = new Set<string>();
   let remaining = waiting.length;
   if (waiting.length > 0 && (await isOnline())) {
     for (const entry of waiting.filter((report) => isDue(report, Date.now()))) {
@@ -48,16 +51,27 @@ async function sendWaiting(): Promise<DiagnosticFlushResult> {
         failed.set(entry.clientReportId, afterFailure(entry, error));
       }
     }
-    const left = await changeDiagnosticOutbox((entries) =>
-      entries
+    const left = await changeDiagnosticOutbox((entries) => {
+      // As they stand now: whoever made one may have stopped waiting while it was sent.
+      for (const { clientReportId, isTicketAwaited } of entries) if (isTicketAwaited) awaited.add(clientReportId);
+      return entries
         .filter(({ clientReportId }) => !receipts.has(clientReportId))
-        .map((entry) => failed.get(entry.clientReportId) ?? entry),
-    );
+        .map((entry) => ({ ...entry, ...failed.get(entry.clientReportId) }));
+    });
     remaining = left.length;
+    for (const [id, { ticket }] of receipts) if (ticket && awaited.has(id)) await announceTicket(ticket);
   }
   const given = (part: keyof Receipt) =>
     new Map([...receipts].flatMap(([id, receipt]) => (receipt[part] ? [[id, receipt[part]] as const] : [])));
   return { sent: receipts.size, remaining, tickets: given('ticket'), reportIds: given('reportId') };
+}
+
+async function announceTicket(ticket: string): Promise<void> {
+  const notice = { type: 'support_ticket', title: 'Your problem report has arrived', body: `Ticket ${ticket}` };
+  await notificationHistoryService.add(notice).then(
+    () => useNotificationStore.getState().incrementUnread(),
+    (error) => console.warn('[diagnostics] The ticket was not listed', error),
+  );
 }
 
 function isDue({ attempts, lastAttemptAt }: DiagnosticOutboxEntry, now: number): boolean {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import * as db from '@/db';
 import { secureStorage } from '@/lib/access/secure-storage';
+import { notificationHistoryService } from '@/services/messages/notification-history';
 import { withSignedInCashier } from '@/services/session/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../../server/testing';
@@ -63,6 +64,9 @@ describe('a problem report', () => {
     goOnline(server().url);
     const { sent, tickets } = await flushDiagnosticOutbox();
     expect([sent, tickets.size, await getDiagnosticOutboxCount()]).toEqual([1, 1, 0]);
+    // The sheet that promised the number has long been closed.
+    const [ticket] = tickets.values();
+    expect(await notificationHistoryService.getAll()).toMatchObject([{ body: `Ticket ${ticket}` }]);
   });
 
   it('is tried again after a growing wait, and once only when an answer was lost', async () => {

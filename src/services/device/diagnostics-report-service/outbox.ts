@@ -23,6 +23,8 @@ export interface DiagnosticOutboxEntry {
   reportKind?: string;
   subjectType?: string | null;
   subjectId?: string | null;
+  /** The person was told that the ticket's number comes later. */
+  isTicketAwaited?: boolean;
 }
 
 const isEntry = (value: unknown): value is DiagnosticOutboxEntry =>

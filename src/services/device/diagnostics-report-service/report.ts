@@ -62,7 +62,9 @@ export async function submitDiagnosticReport(options: DiagnosticReportOptions = 
   await append(entry);
   // On a bad line it is sent later, and nobody waits for that.
   const flushed = await withinServerWait(flushDiagnosticOutbox()).catch(() => null);
-  const waiting = await readDiagnosticOutbox();
+  const waiting = await changeDiagnosticOutbox((entries) =>
+    entries.map((report) => (report.clientReportId === clientReportId ? { ...report, isTicketAwaited: true } : report)),
+  );
   const queued = waiting.some((report) => report.clientReportId === clientReportId);
   if (!queued) lastSent = entry;
   return {
