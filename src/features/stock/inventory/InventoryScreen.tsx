@@ -62,9 +62,6 @@ function Inventory() {
   const open = rows?.find(({ id }) => id === openId);
   const isNarrowed = filters.search !== '' || filters.stockFilter !== 'all' || filters.activityFilter !== 'active';
 
-  // A price may change while others are chosen.
-  const labelled = forLabels?.map((chosen) => rows?.find(({ id }) => id === chosen.id) ?? chosen);
-
   const pressRow = (row: LabelledRow) => {
     if (!forLabels) return setOpenId(row.id);
     const others = forLabels.filter(({ id }) => id !== row.id);
@@ -100,7 +97,7 @@ function Inventory() {
       scrollable={false}
     >
       <InventoryNotices grid={grid} />
-      {labelled ? <PriceLabelBar chosen={labelled} onDone={() => setForLabels(null)} /> : null}
+      {forLabels ? <PriceLabelBar chosen={forLabels} onDone={() => setForLabels(null)} /> : null}
       {rows ? (
         <InventoryGridTable
           rows={rows}
