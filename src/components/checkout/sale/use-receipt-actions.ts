@@ -4,7 +4,7 @@ import { showAlert } from '@/components/overlays/alerts';
 import { useFiscalPrintArtifact, useReceiptPhone } from '@/components/receipts';
 import type { CompletedSale } from '@/lib/checkout/checkout-sale';
 import { messageOr } from '@/lib/values/error-message';
-import { holdPreviewWindow } from '@/platform/printers/preview-window';
+import { dropPreviewWindow, holdPreviewWindow } from '@/platform/printers/preview-window';
 import { awaitStamp } from '@/services/printing/fiscal';
 import { useAuthStore } from '@/stores/auth-store';
 import type { ReceiptJob } from './receipt-delivery';
@@ -44,6 +44,7 @@ export function useReceiptActions(sale: CompletedSale | null) {
     await import('./receipt-delivery')
       .then((delivery) => action(delivery, job))
       .catch((error) => {
+        dropPreviewWindow();
         console.error('Print error:', error);
         showAlert('Print Error', messageOr(error, 'Failed to print receipt. Please try again.'));
       });

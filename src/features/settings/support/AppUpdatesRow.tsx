@@ -1,4 +1,5 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
+import { useIsInFront } from '@/components/data/in-front';
 import { LinkItem } from '@/components/kit/Links';
 import { APP_VERSION } from '@/constants/version';
 import { isNative } from '@/platform/app/runtime';
@@ -11,13 +12,21 @@ const statusText = () => (isNative() ? updateService.getUpdateStatusMessage() : 
 export function AppUpdatesRow() {
   const [isChecking, setIsChecking] = useState(false);
   const [isDownloading, setIsDownloading] = useState(false);
+  const isInFront = useIsInFront();
+  const isAwaited = useRef(isInFront);
+  useEffect(() => {
+    isAwaited.current = isInFront;
+    return () => {
+      isAwaited.current = false;
+    };
+  }, [isInFront]);
   const download = () => {
     setIsDownloading(true);
     void handleDownloadUpdate().finally(() => setIsDownloading(false));
   };
   const check = () => {
     setIsChecking(true);
-    void handleCheckForUpdates(download).finally(() => setIsChecking(false));
+    void handleCheckForUpdates(download, () => isAwaited.current).finally(() => setIsChecking(false));
   };
   return (
     <LinkItem

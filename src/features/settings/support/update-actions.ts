@@ -6,8 +6,10 @@ import { checkAppUpdateStatus } from '@/services/device/app-updates/update-statu
 
 const LATER = { text: 'Later', style: 'cancel' } as const;
 
-export async function handleCheckForUpdates(onDownload: () => void): Promise<void> {
+/** The answer may take half a minute: by then the person may be selling, and have left the page that asked. */
+export async function handleCheckForUpdates(onDownload: () => void, isAwaited: () => boolean): Promise<void> {
   const answer = await checkAppUpdateStatus();
+  if (!isAwaited()) return;
   if (answer.status !== 'update_available') return showAlert(answer.title, answer.message);
   // Both sign out before anything else.
   const unlessSelling = (start: () => void) => () =>

@@ -1,13 +1,17 @@
+import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { DemoCard, DemoLabel, DemoSectionHeader, DemoStatusPill } from '@/components/organisation/form';
+import { useFiscalInboxOffered } from '@/components/receipts/use-fiscal-inbox-offered';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
+import { FISCAL_INBOX_HREF } from '@/lib/fiscal/inbox';
 import { FISCAL_MODES, type FiscalMode } from '@/lib/fiscal/mode';
 import { applyGraSandboxSampleToForm, showGraSandboxTestDetailsButton } from '@/lib/fiscal/sandbox-sample';
 import type { OutletForm } from '@/lib/organisation/outlet-form';
 import { GHANA_LEGAL_NAME_MAX, type GhanaEvatStatus } from '@/lib/tax/evat-settings';
 import { fetchGraSandboxSampleDetails, fiscalApiError, isFiscalLiveHidden } from '@/services/printing/fiscal';
+import { useAuthStore } from '@/stores/auth-store';
 import { Field, Hint, HubChip, QuietButton } from '../fields';
 
 const MODE_LABELS: Record<FiscalMode, string> = { simulator: 'Simulator', sandbox: 'GRA sandbox', live: 'Live' };
@@ -31,6 +35,9 @@ interface GhanaEvatSetupFieldsProps {
 
 export function GhanaEvatSetupFields({ form, change, storeId, canUpdate, ...test }: GhanaEvatSetupFieldsProps) {
   const [sampleNote, setSampleNote] = useState<string | null>(null);
+  // The inbox is that of the open outlet.
+  const isOpenOutlet = useAuthStore((state) => state.selectedStore?.id === storeId);
+  const leadsToInbox = useFiscalInboxOffered() && isOpenOutlet;
   const editable = canUpdate && form.taxIncluded;
   const takeSample = async () => {
     setSampleNote(null);
@@ -136,6 +143,9 @@ export function GhanaEvatSetupFields({ form, change, storeId, canUpdate, ...test
         </>
       ) : null}
       <ConnectionStatus {...test} storeId={storeId} canTest={test.canTest && canUpdate} />
+      {leadsToInbox ? (
+        <QuietButton label="Open the fiscal inbox" onPress={() => router.push(FISCAL_INBOX_HREF)} />
+      ) : null}
     </DemoCard>
   );
 }

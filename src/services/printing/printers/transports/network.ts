@@ -40,9 +40,17 @@ function desktopLink(place: { host: string; port: number }): Link | null {
   const bridge = getElectronApi();
   const { tcpConnect, tcpWrite, tcpPrint } = bridge ?? {};
   if (!tcpPrint && !tcpConnect) return null;
-  const send = async (text: string) => {
+  // A shell that can't print in one call can't close a socket either, and most printers take one at a time.
+  let socketId: string | number | undefined;
+  const sendBySocket = async (data: number[]) => {
+    socketId ??= await tcpConnect?.(place);
+    const isWritten = socketId !== undefined && (await tcpWrite?.({ id: socketId, data }));
+    if (!isWritten) socketId = undefined;
+    return isWritten === true;
+  };
+  const send = (text: string) => {
     const data = [...bytesOf(text)];
-    return tcpPrint ? tcpPrint({ ...place, data }) : tcpConnect?.(place).then((id) => tcpWrite?.({ id, data }));
+    return tcpPrint ? tcpPrint({ ...place, data }) : sendBySocket(data);
   };
   return {
     async write(data) {
