@@ -60,6 +60,15 @@ test.describe('at a counter', () => {
     await expect(till.getByText(`${COCOA.barcode} was not added.`)).toBeVisible();
   });
 
+  test('what is scanned while the till opens is sold, or the cashier is told', async ({ till, server }) => {
+    await goTo(till, `${server.url}/customers`, TINY.cashier);
+    await till.getByRole('link', { name: 'Till', exact: true }).click();
+    await scan(till, SUGAR.barcode);
+    const isTold = till.getByText(`${SUGAR.barcode} was not added.`);
+    await expect(button(till, `Qty 1 ${SUGAR.name}`).or(isTold)).toBeVisible();
+    await expect(till.getByRole('searchbox')).toHaveValue('');
+  });
+
   test('what is scanned at a locked till is no passcode, and a name typed with one finger sets off nothing', async ({
     till,
   }) => {

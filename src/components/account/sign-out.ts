@@ -4,7 +4,7 @@ import { hasOpenSale } from '@/stores/till';
 
 /** For a person who was told that the open sale goes. Any other end of a session pauses it. */
 export async function discardSaleAndLeave(): Promise<void> {
-  if (hasOpenSale()) (await import('@/stores/cart')).useCartStore.getState().clearLiveSale();
+  if (hasOpenSale()) (await import('@/stores/cart')).discardSale();
   await signOutAndLeave();
 }
 

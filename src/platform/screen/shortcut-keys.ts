@@ -148,7 +148,9 @@ function takeScan(event: KeyboardEvent, { text, fields }: NonNullable<typeof bur
   const inReach = [...scans].filter((scan) => scan.isListening() && (scan.overDialogs || !isInDialog));
   const taker = inReach.findLast((scan) => !scan.isFallback) ?? inReach.at(-1);
   const field = fieldOf(event);
-  const isWanted = isInDialog && taker !== undefined && !taker.isFallback;
+  // A screen that opened meanwhile has put the focus into its search, which then lacks the beginning of the code.
+  const isCutOff = !field?.value.includes(text);
+  const isWanted = (isInDialog || isCutOff) && taker !== undefined && !taker.isFallback;
   if (field && mayHoldCode(field) && !isWanted) return false;
   take(event);
   lastScanAt = performance.now();

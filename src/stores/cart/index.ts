@@ -1,3 +1,4 @@
+import { createTabChannel } from '@/db/driver/cross-tab';
 import { isPosRoute } from '@/lib/cart/mid-sale';
 import { repointCartSnapshot, repointParkedSession } from '@/lib/sync/review/customer-merge';
 import { getObservedPathname } from '@/stores/navigation';
@@ -41,6 +42,21 @@ function repointCustomer(loserId: string, winnerId: string): void {
     .then(flushTillPersist)
     .catch((error) => console.warn('[Cart] The merged customer was not kept', error));
 }
+
+const discardedElsewhere = createTabChannel<string>('discarded-carts', (mark) =>
+  typeof mark === 'string' ? mark : null,
+);
+
+/** Somebody has agreed to lose the open sale, which another tab may have before it too. */
+export function discardSale(): void {
+  const { mark } = cart();
+  if (mark) discardedElsewhere.post(mark);
+  cart().clearLiveSale();
+}
+
+discardedElsewhere.subscribe((mark) => {
+  if (cart().mark === mark && !cart().paymentProcessing) cart().clearLiveSale();
+});
 
 async function park(userId: string | null): Promise<void> {
   await cartRestored;

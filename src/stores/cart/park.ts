@@ -31,6 +31,9 @@ export function snapshotLiveTill(whose: TillContext, givenName?: string | null):
   };
 }
 
+const goodsOf = ({ id, cart: { mark, items } }: ParkedTillSession): string =>
+  [mark ?? id, ...items.map((line) => `${line.id} ${line.quantity}`)].join();
+
 /**
  * The open sale waits among the paused ones of whoever rang it up. A running visit stays with the till. Nothing refuses it:
  * only who presses "Pause" is held to the limit. While it is being paid, its mark keeps it from being sold twice.
@@ -38,7 +41,11 @@ export function snapshotLiveTill(whose: TillContext, givenName?: string | null):
 export function parkSale(whose: TillContext, customerName?: string | null): ParkedTillSession | null {
   const session = snapshotLiveTill(whose, customerName);
   if (!session) return null;
-  changeParkedTills((sessions) => [...sessions, session]);
+  const goods = goodsOf(session);
+  // Two tabs may have the same sale before them, and both are signed out.
+  changeParkedTills((sessions) =>
+    sessions.some((parked) => goodsOf(parked) === goods) ? sessions : [...sessions, session],
+  );
   cart().clearPendingOrder();
   cart().clearCart();
   return session;

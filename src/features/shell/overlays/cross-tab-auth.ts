@@ -1,4 +1,7 @@
+import { withinTime } from '@/lib/async/time-limit';
+import { useAuthStore } from '@/stores/auth-store';
 import { hidePermissionDenied } from '@/stores/permission-denied-store';
+import { getTill } from '@/stores/till';
 
 // All tabs of a browser share one sign-in. When it ends or changes in one of them, the others start anew from it.
 
@@ -18,11 +21,23 @@ export function decideCrossTabAuthAction({ key, oldValue, newValue }: StorageCha
   return 'ignore';
 }
 
-function reloadPage(): void {
+/** However long it takes, the page goes. */
+const PARK_LIMIT_MS = 2000;
+
+/** The tab that signed out has paused or discarded the sale that it knew, which needn't be the one that is open here. */
+async function parkOwnSale(): Promise<void> {
+  const till = getTill();
+  await till?.park(useAuthStore.getState().user?.id ?? null);
+  till?.setStoreId(null);
+  await till?.flush();
+}
+
+async function reloadPage(): Promise<void> {
   try {
     hidePermissionDenied();
-  } catch {
-    // The page goes anyway.
+    await withinTime(parkOwnSale(), PARK_LIMIT_MS, 'The open sale was not parked in time');
+  } catch (error) {
+    console.warn('[CrossTabAuth] The page goes anyway:', error);
   }
   window.location.reload();
 }
