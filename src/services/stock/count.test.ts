@@ -128,6 +128,26 @@ describe('a count', () => {
     expect(await onFloor(cocoa)).toBe(20);
   });
 
+  it.each([floorId, WAREHOUSE])(
+    'takes nothing back that left %s after it, when it is posted again',
+    async (placeId) => {
+      const post = async (counted: number) =>
+        postCount(asOwner, await loadSnapshot(asOwner), { ...draftOf(placeId, { [cocoa]: counted }), key: 'k' });
+      if (placeId === WAREHOUSE) till.server.faults.always('/inventory/adjust', { kind: 'answer-lost' });
+      await post(20);
+      till.server.faults.clear();
+      await runSyncCycle('manual');
+      moveOnServer(cocoa, placeId, -2);
+      await runSyncCycle('manual');
+      expect(await post(20)).toMatchObject({ ok: true, countLines: [{ countedQty: 20 }] });
+      await runSyncCycle('manual');
+      expect(onServer(cocoa, placeId)).toBe(18);
+      await post(17);
+      await runSyncCycle('manual');
+      expect(onServer(cocoa, placeId)).toBe(17);
+    },
+  );
+
   it('is refused at a warehouse whose stock has moved, and goes on from there after a sync', async () => {
     const snapshot = await loadSnapshot(asOwner);
     const draft = draftOf(WAREHOUSE, { [cocoa]: 90, [sugar]: 95 });

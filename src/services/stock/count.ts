@@ -77,13 +77,13 @@ async function postOnFloor({ storeId }: LiveCommandDeps, count: Count): Promise<
       async (write) => {
         const ids = entries.map(({ product }) => product.id);
         const live = await readFloorStock(write.db, storeId, ids);
-        const countLines = entries.map(({ product, counted }) =>
-          resolveCountPostQuantities(product, counted, live.get(product.id) ?? 0),
-        );
-        // A product that matches moves by nothing, and is known as counted. Posted again, the differences match too.
         const posted = await readPosted(write.db, id);
+        const countLines = entries.map(({ product, counted }) =>
+          unlessPosted(posted, resolveCountPostQuantities(product, counted, live.get(product.id) ?? 0)),
+        );
+        // A product that matches moves by nothing, and is known as counted.
         const movements = countLines
-          .filter((line) => line.varianceQty !== 0 || !posted.has(line.productId))
+          .filter((line) => line !== posted.get(line.productId))
           .map(({ productId, systemQty, countedQty, varianceQty }) => ({
             ...document,
             ...people,
@@ -102,19 +102,35 @@ async function postOnFloor({ storeId }: LiveCommandDeps, count: Count): Promise<
   }
 }
 
-async function readPosted(db: ReadDb, countId: string): Promise<ReadonlySet<string>> {
-  const sql = 'SELECT product_id AS id FROM inventory_adjustments WHERE reference_id = ?';
-  return new Set((await db.getAllAsync<{ id: string }>(sql, [countId])).map(({ id }) => id));
+type PostedLines = ReadonlyMap<string, CountPrintRow>;
+
+/** What was posted of a count before, as it was counted last. */
+async function readPosted(db: ReadDb, countId: string): Promise<PostedLines> {
+  const rows = await db.getAllAsync<CountPrintRow>(
+    `SELECT product_id AS productId, quantity_before AS systemQty, quantity_after AS countedQty,
+       quantity_change AS varianceQty
+     FROM inventory_adjustments WHERE reference_id = ? AND reason = ? ORDER BY created_at, rowid`,
+    [countId, REASON],
+  );
+  return new Map(rows.map((row) => [row.productId, row]));
 }
 
-/** Line by line. After a failure the posted lines match, so posting again sends only the rest. */
+/** The same figure again, from a second tab or after a crash, must not take back what was sold since. */
+function unlessPosted(posted: PostedLines, line: CountPrintRow): CountPrintRow {
+  const before = posted.get(line.productId);
+  return before?.countedQty === line.countedQty ? before : line;
+}
+
+/** Line by line. After a failure the posted lines are known, so posting again sends only the rest. */
 async function postOnServer(context: LiveCommandDeps, count: Count): Promise<CountResult> {
   const { id, place } = count;
   const countLines: CountPrintRow[] = [];
+  const posted = await withLocalDb((db) => readPosted(db, id));
   for (const { product, counted } of count.entries) {
-    const line = resolveCountPostQuantities(product, counted, await liveQtyAt(context.storeId, product.id, place));
+    const live = await liveQtyAt(context.storeId, product.id, place);
+    const line = unlessPosted(posted, resolveCountPostQuantities(product, counted, live));
     countLines.push(line);
-    if (line.varianceQty === 0) continue;
+    if (line.varianceQty === 0 || line === posted.get(product.id)) continue;
     const written = await writeWarehouseAdjustment(context, {
       product_id: product.id,
       location_id: place.id,

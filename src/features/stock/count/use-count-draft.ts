@@ -6,6 +6,7 @@ import { useAttempt } from '@/components/data/use-attempt';
 import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useRouteText } from '@/components/stock/use-route-text';
+import { newId } from '@/lib/ids';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import {
   applyCountProduct,
@@ -36,7 +37,7 @@ interface CountDocument {
   /** The first one, until somebody has chosen or typed: then it stays, whatever becomes of the list. */
   place: { id: string; name: string } | null;
   counterId: string | null;
-  /** Of the posting that hasn't succeeded yet. */
+  /** Since the first line, so that a second tab that finds these lines posts the same count. */
   key: string | null;
   posted: PostedCount | null;
 }
@@ -70,7 +71,7 @@ export function useCountDraft() {
     postedBy: actorName,
   };
   const editLines = (change: (lines: readonly CountLine[]) => readonly CountLine[]) =>
-    document.edit((now) => ({ lines: change(now.lines), place: now.place ?? place ?? null }));
+    document.edit((now) => ({ lines: change(now.lines), place: now.place ?? place ?? null, key: now.key ?? newId() }));
   const edit = (key: string, change: (line: CountLine) => CountLine) =>
     editLines((now) => now.map((line) => (line.key === key ? change(line) : line)));
   const draft = useDraftLines(lines, editLines);
@@ -157,7 +158,8 @@ export function useCountDraft() {
     async discard() {
       const question = `What was counted on ${counted(lines.length, 'line')} will be lost.`;
       const options = { confirmText: 'Discard', destructive: true };
-      if (await confirm('Discard this count?', question, options)) document.change(() => ({ lines: [newLine()] }));
+      if (await confirm('Discard this count?', question, options))
+        document.change(() => ({ lines: [newLine()], key: null }));
     },
     startAnew: () => document.change(() => ({ posted: null })),
   };

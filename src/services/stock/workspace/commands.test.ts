@@ -8,8 +8,10 @@ import { signIn } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { expectNoDrift } from '../../../../test/drift';
 import { goOffline, goOnline } from '../../../../test/offline';
+import { cancelTransfer } from '../stock-documents';
 import { getLocationAvailability } from '../warehouses';
 import {
+  createOutletTransfer,
   loadSnapshot,
   type ReceiveInput,
   readUnfinishedTransfer,
@@ -154,6 +156,18 @@ describe('a transfer', () => {
       reason: expect.stringContaining('TR-0001 did go through'),
     });
     expect(held()).toEqual([12, 12]);
+  });
+
+  it('that a colleague cancelled after its answer was lost is not told as made', async () => {
+    const make = async (qty: number, idempotencyKey = 'k') =>
+      createOutletTransfer(manager, await loadSnapshot(manager), {
+        ...{ ...toWarehouse(qty), toStoreId: storeId, idempotencyKey },
+      });
+    const { id } = await make(1);
+    await cancelTransfer(String(id));
+    for (const qty of [1, 2])
+      expect(await make(qty)).toMatchObject({ isDone: true, reason: expect.stringContaining('TR-0001 was made and') });
+    expect(await make(1, 'next')).toMatchObject({ ok: true, ref: 'TR-0002' });
   });
 
   it('moves the same lines again after one that arrived', async () => {

@@ -123,14 +123,17 @@ export async function createOutletTransfer(
   if ('reason' in request) return request;
   const { toStoreId, notes, idempotencyKey } = input;
   try {
-    const { id, reference_number } = await createTransfer({
+    const made = await createTransfer({
       ...request,
       destination_store_id: toStoreId,
       notes: notes?.trim() || undefined,
       idempotency_key: idempotencyKey,
     });
-    return { ok: true, id, ref: reference_number || undefined };
+    if (made.status === 'cancelled') return cancelledSince(made);
+    return { ok: true, id: made.id, ref: made.reference_number || undefined };
   } catch (error) {
+    const answer = isAlreadyDone(error) ? readRecord(error.payload?.answer) : null;
+    if (answer?.status === 'cancelled') return cancelledSince(answer);
     const done = isAlreadyDone(error) && {
       isDone: true as const,
       posted: postedGoodsOf(error.payload?.answer) ?? undefined,
@@ -138,6 +141,13 @@ export async function createOutletTransfer(
     return refusal(messageOr(error, 'Could not create transfer.'), { stage: 'create', ...done });
   }
 }
+
+/** An earlier save made it, and a colleague has cancelled it before this one. The next save makes another. */
+const cancelledSince = ({ reference_number }: { reference_number?: unknown }) =>
+  refusal(`Transfer ${filledText(reference_number) ?? ''} was made and then cancelled. Save again to make a new one.`, {
+    stage: 'create',
+    isDone: true,
+  });
 
 function planTransfer(
   storeId: string,
