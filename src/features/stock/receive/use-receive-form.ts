@@ -5,6 +5,7 @@ import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { calendarYmd } from '@/lib/dates/calendar-date';
+import { newId } from '@/lib/ids';
 import {
   buildGrnDoc,
   buildReceiveReceiptFromLines,
@@ -50,7 +51,7 @@ export interface ReceiveHeader {
 interface ReceiveDocument {
   header: ReceiveHeader;
   lines: readonly DraftLine[];
-  /** Of the save that hasn't succeeded yet, and what it asked for first. */
+  /** Since the first line, so that a second tab that finds these lines saves the same delivery; and what was asked for first. */
   key: string | null;
   firstSent?: readonly FlatLine[];
   posted?: PostedBefore | null;
@@ -72,7 +73,7 @@ export function useReceiveForm(onSaved: (saved: SavedReceive) => void) {
   const document = useKeptDocument('receive', beginReceive);
   const { header: typed, posted } = document.content;
   const draft = useDraftLines(document.content.lines, (change) =>
-    document.edit(({ lines }) => ({ lines: change(lines) })),
+    document.edit(({ lines, key }) => ({ lines: change(lines), key: key ?? newId() })),
   );
   const attempt = useAttempt(keyOfDocument(document));
   const header = { ...typed, placeId: typed.placeId || (snapshot.floor?.id ?? '') };
