@@ -3,7 +3,7 @@ import { badRequest } from '../http/errors';
 import type { AttemptLimit } from './attempt-limit';
 import { dropOldest } from './drop-oldest';
 import { sameText } from './passcodes';
-import { phoneKey } from './phone';
+import { phoneKey, samePhone } from './phone';
 
 /** A text that a real server would send by SMS or email. */
 export interface SentMessage {
@@ -21,12 +21,12 @@ const isDemoNumber = (phone: string): boolean => {
   return last.length === 6 && [...last].some((digit) => last.split(digit).length - 1 >= 5);
 };
 
-/** However a number is spelt, it has one code, and all guesses at it count together. */
+/** However a number is spelt, all guesses at it count together. */
 const subjectOf = (purpose: string, to: string) => `${purpose}/${to.includes('@') ? to : phoneKey(to)}`;
 
 /** Codes that prove a phone number or an email address. There is no SMS here: whoever runs the server reads them. */
 export class OneTimeCodes {
-  private readonly codes = new Map<string, { code: string; until: number }>();
+  private readonly codes = new Map<string, { to: string; code: string; until: number }>();
 
   constructor(
     private readonly now: () => Date,
@@ -39,7 +39,7 @@ export class OneTimeCodes {
     const subject = subjectOf(purpose, to);
     const now = this.now().getTime();
     this.codes.delete(subject);
-    this.codes.set(subject, { code, until: now + CODE_MINUTES * 60_000 });
+    this.codes.set(subject, { to, code, until: now + CODE_MINUTES * 60_000 });
     dropOldest(this.codes, ({ until }) => until < now);
     this.deliver({ to, code, text: `${code} is your Vesk code. It is valid for ${CODE_MINUTES} minutes.` });
   }
@@ -49,7 +49,9 @@ export class OneTimeCodes {
     const subject = subjectOf(purpose, to);
     this.attempts.check(subject);
     const sent = this.codes.get(subject);
-    if (!sent || sent.until < this.now().getTime() || !sameText(sent.code, given)) {
+    // The last nine digits can be another person's too, who must not get in with the code that was sent to them.
+    const isTheirs = sent && (sent.to === to || samePhone(sent.to, to));
+    if (!isTheirs || sent.until < this.now().getTime() || !sameText(sent.code, given)) {
       this.attempts.failed(subject);
       throw badRequest('That code is wrong or has expired.', { code: 'invalid_code' });
     }

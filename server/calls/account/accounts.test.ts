@@ -112,6 +112,19 @@ it('sends a reset code to the account’s own number, and takes its proof once',
   await expect(reset()).rejects.toMatchObject({ status: 403 });
 });
 
+it('takes a code only for the number that it was sent to, also where another ends alike', async () => {
+  const [own, other] = ['+2347031234567', '+2348031234567'];
+  await signUp(server, other, 'Ada');
+  await signUp(server, own, 'Obi');
+  await anybody.post('/auth/request-passcode-reset', { phone: own });
+  const { to, code } = server.messages.at(-1) ?? {};
+  expect(to).toBe(own);
+  await expect(anybody.post('/auth/verify-passcode-reset', { phone: other, code })).rejects.toMatchObject({
+    status: 400,
+  });
+  await anybody.post('/auth/verify-passcode-reset', { phone: own, code });
+});
+
 it('counts guesses at a reset code for the account, however its number is spelled', async () => {
   const guess = (prefix: number) =>
     anybody.post('/auth/verify-passcode-reset', { phone: `+${prefix}240000001`, code: 'x' });

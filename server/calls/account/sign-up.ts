@@ -12,6 +12,8 @@ import type { Services } from '../../services';
 const PROOF_SECONDS = 30 * 60;
 const RESEND_SECONDS = 60;
 
+const digitsOf = (phone: string) => phone.replace(/\D/g, '');
+
 /** New accounts, and ways back into old ones. Both begin with a code that proves a phone number or an email address. */
 export function signUpCalls(routes: Router, services: Services): void {
   const { store, codes, tokens } = services;
@@ -28,12 +30,12 @@ export function signUpCalls(routes: Router, services: Services): void {
     const phone = requiredPhone(body, 'phone');
     // The answer may be lost, and a number makes only one account however often it is proved.
     codes.confirm('sign-up', phone, requiredText(body, 'code'), { servesAgain: true });
-    return proof('sign-up', phoneKey(phone));
+    return proof('sign-up', digitsOf(phone));
   });
 
   routes.post('/auth/register', ({ body }) => {
     const phone = requiredPhone(body, 'phone');
-    requireProof('sign-up', phoneKey(phone), optionalText(body, 'otp_verification_token'));
+    requireProof('sign-up', digitsOf(phone), optionalText(body, 'otp_verification_token'));
     const known = userByPhone(phone);
     // The same registration again, whose answer was lost: only its sender knows the generated password.
     // Once the account has a passcode, that is the way in.

@@ -67,6 +67,7 @@ it.each([
   ['07 08 99 88 77', '+225708998877', true],
   ['233 0244 123 456', '+233244123456', true],
   ['0241234567', '+233233241234567', true],
+  ['0233 24 123 4567', '+233241234567', true],
   ['0241234567', '+241234567', false],
   ['', '', false],
 ])('%s and %s are one person’s number: %s', (a, b, expected) => expect(phonesMatch(a, b)).toBe(expected));

@@ -109,6 +109,9 @@ export function normalizePhoneDigits(text: string | null | undefined): string {
   return (text ?? '').replace(/\D/g, '');
 }
 
+/** Without its leading zero. With more digits it has its country code. */
+const LONGEST_NATIONAL = 10;
+
 const withoutZeros = (digits: string) => digits.replace(/^0+/, '');
 
 /** The digits of an international number, without a zero behind the country code, or the code typed a second time. */
@@ -127,7 +130,10 @@ export function phonesMatch(a: string | null | undefined, b: string | null | und
     const typed = text?.trim() ?? '';
     if (internationalDigits(typed) !== null) return { whole: dialledDigits(typed) };
     const digits = normalizePhoneDigits(typed);
-    return { national: withoutZeros(digits), whole: digits.startsWith('0') ? '' : dialledDigits(`+${digits}`) };
+    const national = withoutZeros(digits);
+    // Some type a 0 before the country code.
+    const isNational = digits.startsWith('0') && national.length <= LONGEST_NATIONAL;
+    return { national, whole: isNational ? '' : dialledDigits(`+${national}`) };
   });
   if (!first || !second) return false;
   const isPartOf = (national: string | undefined, whole: string | undefined) =>

@@ -11,8 +11,9 @@ import {
   waitingOf,
 } from '../../../books/customers/partner-invites';
 import { isOn, membershipsOf, personOfCustomer } from '../../../books/customers/partners';
+import type { Row } from '../../../data/rows';
 import { conflict, notFound } from '../../../http/errors';
-import { requiredName, requiredText } from '../../../http/input';
+import { type Input, requiredName, requiredText } from '../../../http/input';
 import type { Call, Router } from '../../../http/router';
 import type { Services } from '../../../services';
 
@@ -21,6 +22,10 @@ const CLOSED = {
   expired: 'This invitation has expired.',
   used_up: 'This invitation has been used up.',
 };
+
+/** One number for the text and for whoever joins, however it is typed. */
+const phoneIn = ({ country_code }: Row, input: Input) =>
+  formatPhoneForStorage(requiredPhone(input, 'phone'), String(country_code ?? ''));
 
 /** What the page behind an invitation link asks. Nobody here is signed in: a text to their phone says who they are. */
 export function partnerJoinCalls(routes: Router, services: Services): void {
@@ -53,8 +58,7 @@ export function partnerJoinCalls(routes: Router, services: Services): void {
   });
 
   routes.post(`${path}/code`, (call) => {
-    openInvite(call);
-    codes.send('partner-invite', requiredPhone(call.body, 'phone'));
+    codes.send('partner-invite', phoneIn(openInvite(call).outlet, call.body));
     return {};
   });
 
@@ -63,7 +67,7 @@ export function partnerJoinCalls(routes: Router, services: Services): void {
     const open = openInvite(call);
     const { invite, outlet, partner } = open;
     const name = requiredName(call.body, 'name');
-    const phone = formatPhoneForStorage(requiredPhone(call.body, 'phone'), String(outlet.country_code ?? ''));
+    const phone = phoneIn(outlet, call.body);
     codes.confirm('partner-invite', phone, requiredText(call.body, 'code'), { servesAgain: true });
     const customer = customerWithPhone(store, outlet.id, phone);
     const memberships = customer ? membershipsOf(store, personOfCustomer(customer, outlet.merchant_id)) : [];
