@@ -66,7 +66,9 @@ export function buildReceiptType(sale: ReceiptSale, isProForma = false): string 
     (fulfillmentStatus && !isTakenAlong) ||
     textOf(metadata, 'orderId', 'orderNumber', 'orderReference', 'orderType') ||
     sale.payment_method === 'cod';
-  return textOf(metadata, 'receiptType', 'documentType') ?? (isOrder ? 'Order Receipt' : 'Sales Receipt');
+  const named = textOf(metadata, 'receiptType', 'documentType') ?? (isOrder ? 'Order Receipt' : 'Sales Receipt');
+  // So the sale's record has it, which people needn't read.
+  return named === 'return' ? 'Return Receipt' : named;
 }
 
 export function buildReceiptCustomerInfo(sale: ReceiptSale): ReceiptCustomerInfo {
