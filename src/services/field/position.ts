@@ -115,6 +115,7 @@ async function capturePrecisely(): Promise<Coords | null> {
     title: 'Finding your position',
     message: 'Stay outside for a moment. This can take half a minute.',
     buttons: [{ text: 'Cancel', style: 'cancel', onPress: giveUp }],
+    onDismiss: giveUp,
   });
   const reading = within(PRECISE_TIMEOUT_MS, precisePosition({ timeout: PRECISE_TIMEOUT_MS }));
   const found = await Promise.race([reading, givenUp]);
