@@ -22,6 +22,7 @@ function Inner() {
 
 function Outer() {
   useLeaveQuestion({ isAsked: true, message: 'A price.', drop: dropOuter });
+  useLeaveQuestion({ isAsked: true, message: 'A unit.' });
   return (
     <PageWithin onClose={close}>
       <Inner />
@@ -58,11 +59,11 @@ it.each([
   expect([dropInner, dropOuter].map((drop) => drop.mock.calls.length)).toEqual([1, 0]);
 });
 
-it('a menu asks for all that was typed, and drops nothing when somebody stays', async () => {
+it('a menu asks once a page for all that was typed, and drops nothing when somebody stays', async () => {
   leavePage(go);
   await waitFor(() => expect(asked).toMatchObject([{ message: 'A name.' }]));
   answer('Drop changes');
-  await waitFor(() => expect(asked).toMatchObject([{ message: 'A price.' }]));
+  await waitFor(() => expect(asked).toMatchObject([{ message: 'A price. A unit.' }]));
   answer('Stay');
   await new Promise((resolve) => setTimeout(resolve, 200));
   expect([go, dropInner, dropOuter].every((made) => made.mock.calls.length === 0)).toBe(true);
