@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { sumCents } from '@/lib/sales/cents';
+import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
 import { downloadSalesCsv } from '@/services/orders/sales-export';
 import { listCustomerOutstandingRows } from '@/services/receivables/debtors';
 import { loadDashboardStats } from '@/services/reports/dashboard';
@@ -19,7 +20,7 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { openSecondOutlet, TINY } from '../server/testing';
 import { WORKED_DAY, WORKED_EVENING, workTheDay, workTheEvening } from './worked-day';
 
-const { merchantId, storeId, pieceId, cashier, owner, products } = TINY;
+const { merchantId, storeId, pieceId, cashier, customerId, owner, products } = TINY;
 const server = withOpenTill();
 
 const netsOf = (rows: readonly object[]) =>
@@ -143,4 +144,24 @@ it('names the same seller, quantity, worth and money as the till does', async ()
     .slice(1)
     .map((line) => Math.round(Number(line.split(',').at(-1)) * 100));
   expect(sumCents(totals, Number)).toBe(WORKED_EVENING.netCents + 2000);
+});
+
+it('counts what a paid order brought as received, also after an edit to less has set it against another debt', async () => {
+  const later = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+  await sell(cocoaFor(10_000, 'on_account'));
+  const orderId = await sell(cocoaFor(10_000, 'cash', 10_000, later));
+  await runSyncCycle('manual');
+  const { items } = await loadRepBookingEditContext(storeId, orderId);
+  const edited = items.map(({ id }) => ({ id, quantity: 1 }));
+  await saveRepBookingEdit({ storeId, orderId, items: edited, customerConfirmed: true });
+  await runSyncCycle('manual');
+
+  expect(server().store.get('customers', customerId)?.credit_balance_cents).toBe(5000);
+  const { rows = [] } = await fetchMerchantReportData(merchantId, 'funds_status', {});
+  const cents = (status: string) =>
+    sumCents(
+      rows.filter((row) => Reflect.get(row, 'status') === status),
+      (row) => Number(Reflect.get(row, 'amount_cents')),
+    );
+  expect([cents('Received'), cents('Not received')]).toEqual([10_000, 5000]);
 });
