@@ -85,6 +85,8 @@ export function bookingCalls(routes: Router, services: Services): void {
       const dueOf = () => Number(store.get('customers', String(sale.customer_id))?.credit_balance_cents ?? 0);
       const before = dueOf();
       const changed = changeLines(write, store, sale, items);
+      const isWalkIn = Boolean(store.get('customers', String(sale.customer_id))?.is_default);
+      if (isWalkIn && changed.totals.total_cents < Number(sale.amount_paid_cents ?? 0)) throw conflict(NO_ACCOUNT);
       settleOrder(write, store, String(sale.id));
       settleCustomer(write, store, String(sale.customer_id));
       const limit = limitHeldTo(store, outlet.id, String(sale.customer_id));
@@ -97,6 +99,8 @@ export function bookingCalls(routes: Router, services: Services): void {
 }
 
 const OVER_LIMIT = 'This change would put this customer over the credit limit.';
+const NO_ACCOUNT =
+  'More was paid than this order would cost, and a walk-in customer has no account for the rest. Undo the sale instead.';
 
 const totalsOf = ({ subtotal_cents, tax_cents, total_cents }: Row) => ({ subtotal_cents, tax_cents, total_cents });
 

@@ -235,3 +235,19 @@ it('lifts nobody over the credit limit, and lets an order over it shrink', async
   expect(server().store.get('customers', customerId)).toMatchObject({ credit_balance_cents: 2000 });
   await edit(1);
 });
+
+it("keeps a walk-in's order at what they paid, as no account could take the rest", async () => {
+  const { orderId, context } = await book('cash', { customer_id: TINY.walkInId });
+  const edit = (quantity: number) =>
+    saveRepBookingEdit({
+      storeId,
+      orderId,
+      items: context.items.map(({ id }) => ({ id, quantity })),
+      customerConfirmed: true,
+    });
+  await edit(3);
+  await expect(edit(1)).rejects.toThrow('no account for the rest');
+  await edit(2);
+  await runSyncCycle('manual');
+  expect(await readSale(orderId)).toMatchObject({ total_cents: 2000, buyer_payment_status: 'paid' });
+});
