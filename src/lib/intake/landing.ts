@@ -35,6 +35,10 @@ import { withSellingUnit } from './unit-fixes';
 export const INTAKE_DRAFT_LIMIT = 5000;
 export const DRAFT_FULL_MESSAGE = `A draft can hold up to ${INTAKE_DRAFT_LIMIT} products to import. Import or clear some first, then add the rest.`;
 
+/** How many products still fit. */
+export const roomInDraft = (rows: readonly BulkProductRow[]): number =>
+  Math.max(0, INTAKE_DRAFT_LIMIT - rows.filter((row) => !row.publishedProductId && !isBulkRowBlank(row)).length);
+
 export type IntakeImportOptions = Omit<BulkParseOptions, 'keepInvalidRows' | 'headerMode' | 'maxRows'>;
 
 /** A list that waits to be added, with the person's choices about it. */

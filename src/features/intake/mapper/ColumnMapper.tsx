@@ -7,11 +7,11 @@ import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { Hint, Label } from '@/components/kit/Words';
 import { formatStoreDate } from '@/lib/dates/store-instant';
 import type { IntakeImportOptions } from '@/lib/intake/landing';
-import { DRAFT_FULL_MESSAGE, leftOutTexts, uploadAddLabel } from '@/lib/intake/landing';
+import { DRAFT_FULL_MESSAGE, leftOutTexts, roomInDraft, uploadAddLabel } from '@/lib/intake/landing';
 import type { BulkCsvColumn } from '@/lib/intake/layout';
 import { planDraftMerge } from '@/lib/intake/merge';
 import { type BulkCsvAnalysis, bulkMappingIssues, openColumns, sniffBulkProductsCsv } from '@/lib/intake/product-list';
-import { mapperFieldsForProfile } from '@/lib/intake/profile';
+import { mapperFieldsForProfile, resolveEffectiveProfile } from '@/lib/intake/profile';
 import { isBulkRowBlank } from '@/lib/intake/row';
 import { formatCount } from '@/lib/text/count';
 import { WorkbenchButton } from '../kit';
@@ -31,10 +31,13 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
   const { width } = useWindowDimensions();
   const workbench = useWorkbench();
   const { canAdjustStock } = useWorkbenchState(({ rights }) => rights);
-  const { rows, imported, imports, nameStyle } = useOpenDraft().state;
+  const { rows, imported, imports, nameStyle, wizard } = useOpenDraft().state;
   const isAdding = useWorkbenchState((state) => state.isAdding);
   const [showMore, setShowMore] = useState(false);
-  const profile = workbench.profile();
+  const profile = resolveEffectiveProfile(
+    useWorkbenchState(({ businessProfile }) => businessProfile),
+    wizard.profile,
+  );
   const { analysis, preview, progress, unnamed } = useUploadPreview(selection);
   const hasMore = mapperFieldsForProfile(profile, canAdjustStock).more.length > 0;
   const { fields, options, sniff, settled = [] } = selection;
@@ -51,7 +54,7 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
   const leftOut = plan ? plan.dropped.length + (preview?.leftOut?.length ?? 0) : 0;
 
   const timeZone = useStoreTimezone(useWorkbenchState(({ storeId }) => storeId));
-  const room = workbench.room();
+  const room = roomInDraft(rows);
   const isFull = (plan?.add.length ?? 0) > room;
   const error = useWorkbenchState((state) => state.error);
 

@@ -16,6 +16,7 @@ import {
   mergeIntoDraft,
   parseIntakeUploadAsync,
   prepareForDraft,
+  roomInDraft,
 } from '@/lib/intake/landing';
 import { type LibraryProduct, libraryProductToRow } from '@/lib/intake/library';
 import { applyNameStyleToRows } from '@/lib/intake/name-styles';
@@ -27,7 +28,7 @@ import {
   sniffBulkProductsCsv,
 } from '@/lib/intake/product-list';
 import type { ProfileChoice } from '@/lib/intake/profile';
-import { type BulkProductRow, isBulkRowBlank } from '@/lib/intake/row';
+import type { BulkProductRow } from '@/lib/intake/row';
 import { messageOr } from '@/lib/values/error-message';
 import { sha256 } from '@/platform/digest';
 import { pickFile } from '@/platform/files/pick-file';
@@ -62,8 +63,6 @@ export interface Adding {
   downloadFailedRows(): Promise<void>;
   /** Why the products weren't added; else nothing. */
   addFromLibrary(products: readonly LibraryProduct[]): string | undefined;
-  /** How many more products the draft takes. */
-  room(): number;
 }
 
 const RECENT_CHECK_MS = 30_000;
@@ -163,11 +162,6 @@ export function makeAdding(
     return { ...merged, landing: countLanding(review, merged.changed) };
   }
 
-  const room = () => {
-    const taken = draft.latest().rows.filter((row) => !row.publishedProductId && !isBulkRowBlank(row)).length;
-    return Math.max(0, INTAKE_DRAFT_LIMIT - taken);
-  };
-
   function select(text: string, file?: IntakeCsvSelection['file']): void {
     store.setState({ pending: intakeCsvSelectionFromFile(text, file, host.wizardMode, core.profile()), error: '' });
     core.checkCatalog().catch(() => {});
@@ -189,7 +183,6 @@ export function makeAdding(
 
   return {
     addRows,
-    room,
 
     addBlankRow() {
       core.beginList();
@@ -300,7 +293,7 @@ export function makeAdding(
     addFromLibrary(products) {
       const rows = products.map((product) => libraryProductToRow(product, newIntakeRow('library')));
       if (!addRows(rows, { dropBlanks: true })) {
-        const left = room();
+        const left = roomInDraft(draft.latest().rows);
         return `Your draft can take ${left} more ${left === 1 ? 'product' : 'products'}. Import or clear some first, then add the rest.`;
       }
       const notice = `${products.length} ${products.length === 1 ? 'product' : 'products'} added from the library. Set selling prices, then click Import.`;
