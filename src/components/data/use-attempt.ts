@@ -17,13 +17,18 @@ export function useAttempt(kept?: KeptKey): <T>(save: (key: string) => Promise<T
   const own = useRef<string | null>(null);
   const held = kept ?? own;
   return async (save) => {
-    held.current ??= newId();
+    const key = held.current ?? newId();
+    held.current = key;
+    // A later save may have taken another key meanwhile.
+    const end = () => {
+      if (held.current === key) held.current = null;
+    };
     try {
-      const result = await save(held.current);
-      if (!isRecord(result) || result.ok !== false || result.isDone === true) held.current = null;
+      const result = await save(key);
+      if (!isRecord(result) || result.ok !== false || result.isDone === true) end();
       return result;
     } catch (error) {
-      if (isAlreadyDone(error)) held.current = null;
+      if (isAlreadyDone(error)) end();
       throw error;
     }
   };
