@@ -21,3 +21,14 @@ it('lays what was typed over the newest reading, and forgets only what was saved
   act(() => result.current.drop('kofi'));
   expect(result.current.isUnsaved).toBe(false);
 });
+
+it('keeps what was typed while a save was under way', () => {
+  const { result } = renderHook(() => useEdits<{ visits: string; sales: string }>());
+  const read = { visits: '10', sales: '500' };
+  act(() => result.current.change('ama', read, { visits: '20', sales: '600' }));
+  const saving = result.current;
+  act(() => result.current.change('ama', read, { visits: '10' }));
+  act(() => saving.drop('ama'));
+  expect(result.current.changes('ama')).toEqual({ visits: '10' });
+  expect(result.current.over('ama', { visits: '20', sales: '700' })).toEqual({ visits: '10', sales: '700' });
+});

@@ -1,6 +1,5 @@
 import { useState } from 'react';
-import { type Changes, changesSince, hasChanges, laidOver } from '@/lib/values/changes';
-import { omit } from '@/lib/values/omit';
+import { type Changes, changesSince, hasChanges, isSame, laidOver } from '@/lib/values/changes';
 import { useLeaveQuestion } from '../navigation/use-leave-question';
 
 /** What was typed, with what the person saw there then. */
@@ -15,7 +14,7 @@ export interface Edits<Fields extends object> {
   change(key: string, now: Fields, fields: Partial<Fields>): void;
   /** For a service: what a colleague has changed beside it stays. */
   changes(key: string): Changes<Fields>;
-  /** After a save, of what was saved alone. */
+  /** After a save, by the `edits` that it was begun with: what was typed since then isn't saved, and stays. */
   drop(...keys: string[]): void;
   isUnsaved: boolean;
 }
@@ -42,9 +41,27 @@ export function useEdits<Fields extends object>(message = 'Some changes aren’t
         const { seen, typed } = all[key] ?? { seen: {}, typed: {} };
         return { ...all, [key]: { seen: { ...pick(now, fields), ...seen }, typed: { ...typed, ...fields } } };
       }),
-    drop: (...keys) => setHeld((all) => omit(all, ...keys)),
+    drop: (...keys) =>
+      setHeld((all) => ({ ...all, ...Object.fromEntries(keys.map((key) => [key, typedSince(held[key], all[key])])) })),
   };
 }
 
 const pick = <Fields extends object>(now: Fields, fields: Partial<Fields>): Partial<Fields> =>
   Object.fromEntries(Object.keys(fields).map((field) => [field, Reflect.get(now, field)])) as Partial<Fields>;
+
+function typedSince<Fields extends object>(
+  saved: Touched<Fields> = { seen: {}, typed: {} },
+  now: Touched<Fields> = saved,
+): Touched<Fields> {
+  const isSaved = (field: string, value: unknown) =>
+    field in saved.typed && isSame(Reflect.get(saved.typed, field), value);
+  const typed = Object.fromEntries(
+    Object.entries(now.typed).filter(([field, value]) => !isSaved(field, value)),
+  ) as Partial<Fields>;
+  return {
+    seen: Object.fromEntries(
+      Object.keys(typed).map((field) => [field, Reflect.get({ ...now.seen, ...saved.typed }, field)]),
+    ) as Partial<Fields>,
+    typed,
+  };
+}

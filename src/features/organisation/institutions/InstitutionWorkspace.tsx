@@ -215,6 +215,7 @@ function NoticesCard(props: CardProps<'notices'>) {
         multiline
         numberOfLines={3}
         value={text}
+        editable={!isSaving}
         onChangeText={(typed) => props.change({ seen, text: typed })}
       />
       {shown.length > 0 ? (
