@@ -9,7 +9,7 @@ import { tillContext } from '@/services/sales/till/till-session';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { getLocalAgentBagLocationId } from '@/services/stock/places';
 import { useAuthStore } from '@/stores/auth-store';
-import { cartRestored, parkSale, useCartStore } from '@/stores/cart';
+import { cartRestored, parkSale, takeCartTo, useCartStore } from '@/stores/cart';
 import { localDataEvents } from '@/stores/local-data-events';
 import { showNotice } from '@/stores/notices';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
@@ -117,7 +117,7 @@ function leaveVisit(customerName: string | undefined): void {
 function enterVisit(visit: AgentVisit, { customerPhone, bagLocationId }: Standing): void {
   const { id: visitId, store_id: storeId, customer_id: customerId, started_at: startedAt } = visit;
   const customerName = visit.customer_name ?? undefined;
-  cart().setStoreId(storeId);
+  takeCartTo(storeId);
   cart().startActiveVisit({ visitId, customerId, customerName, startedAt, bagLocationId });
   cart().setCheckout({ customerId, customerName: customerName ?? null, customerPhone });
 }

@@ -1,6 +1,7 @@
 import { createTabChannel } from '@/db/driver/cross-tab';
 import { isPosRoute } from '@/lib/cart/mid-sale';
 import { repointCartSnapshot, repointParkedSession } from '@/lib/sync/review/customer-merge';
+import { useAuthStore } from '@/stores/auth-store';
 import { getObservedPathname } from '@/stores/navigation';
 import { provideTill } from '@/stores/till';
 import { useCartStore } from './cart-store';
@@ -63,6 +64,14 @@ async function park(userId: string | null): Promise<void> {
   const { storeId } = cart();
   if (userId && storeId) parkSale({ userId, storeId });
   cart().clearLiveSale();
+}
+
+/** For whatever begins a sale at an outlet: one that is open at another waits there, where another tab may have left it. */
+export function takeCartTo(storeId: string): void {
+  const { storeId: from } = cart();
+  const userId = useAuthStore.getState().user?.id;
+  if (userId && from && from !== storeId) parkSale({ userId, storeId: from });
+  cart().setStoreId(storeId);
 }
 
 provideTill({

@@ -20,7 +20,7 @@ import { messageOr } from '@/lib/values/error-message';
 import { customerService, isCustomerClaimError } from '@/services/customers';
 import { endCover } from '@/services/customers/book';
 import type { CustomerPage } from '@/services/customers/page';
-import { useCartStore } from '@/stores/cart';
+import { takeCartTo, useCartStore } from '@/stores/cart';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 
 const COVER_SCREEN = '/store/cover-customers';
@@ -67,7 +67,7 @@ export function useCustomerActions({ customer, jobRole, mode, covers }: Customer
     const isFieldWorkspace = useWorkspaceModeStore.getState().mode === 'field';
     if (shouldRequireNamedFieldCustomer({ isFieldWorkspace, memberRole: jobRole }))
       return void visitCustomer({ customerId, customerName: customer.name, action: 'take_order' });
-    useCartStore.getState().setStoreId(storeId);
+    takeCartTo(storeId);
     useCartStore.getState().setCheckout({ customerId, customerName: customer.name, customerPhone: customer.phone });
     if (useCartStore.getState().checkout.customerId === customerId) router.navigate('/(tabs)/store');
     else showWarningToast('Finish or pause the sale at the till first.');

@@ -13,7 +13,7 @@ import { loadPartnerPriceBookForCustomer } from '@/services/customers/partner-pr
 import { paymentService } from '@/services/sales/tenders';
 import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { useAuthStore } from '@/stores/auth-store';
-import { flushTillPersist, useCartStore, useParkedTillStore } from '@/stores/cart';
+import { flushTillPersist, takeCartTo, useCartStore, useParkedTillStore } from '@/stores/cart';
 import { EMPTY_CART } from '@/stores/cart/cart-store';
 import { dropPaidCarts } from '@/stores/cart/paid-carts';
 import { PARKED_TILLS_STORAGE_KEY } from '@/stores/cart/parked-tills';
@@ -458,6 +458,15 @@ describe('a parked sale', () => {
     expect([useParkedTillStore.getState().sessions.length, cart().items.length]).toEqual([9, 0]);
     useAuthStore.setState(({ user }) => ({ user: user && { ...user, id: owner.id } }));
     expect(await resumeParkedTill(first)).toEqual({ ok: false, reason: 'not_found' });
+  });
+
+  it('waits at its own outlet when the till opens at another', async () => {
+    await add('ctn');
+    takeCartTo(storeId);
+    expect(prices()).toEqual([1100]);
+    takeCartTo('other');
+    expect([cart().storeId, cart().items]).toEqual(['other', []]);
+    expect(useParkedTillStore.getState().sessions).toMatchObject([{ storeId, cart: { items: [{}] } }]);
   });
 
   it("doesn't push out what another tab has parked", async () => {
