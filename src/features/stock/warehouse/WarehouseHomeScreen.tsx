@@ -2,6 +2,7 @@ import { router } from 'expo-router';
 import { StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Loaded, useLocalData, useServerData } from '@/components/data';
+import { useNow } from '@/components/dates/use-now';
 import { Card, KIT_WIDE_BREAKPOINT } from '@/components/kit';
 import { LinkItem, LinkSection, ScreenLink } from '@/components/kit/Links';
 import { SectionHeading } from '@/components/kit/SectionHeading';
@@ -100,7 +101,8 @@ function Health({ locationId }: { locationId: string }) {
 }
 
 function Activity({ storeId, locationId }: { storeId: string; locationId: string }) {
-  const [first] = buildLast7Days();
+  const now = new Date(useNow(60_000));
+  const [first] = buildLast7Days(now);
   const key = `warehouse-activity:${storeId}:${locationId}:${first?.key}`;
   const activity = useLocalData(key, ['inventory_adjustments'], () => {
     const weekAgo = new Date();
@@ -111,7 +113,7 @@ function Activity({ storeId, locationId }: { storeId: string; locationId: string
     <Card style={styles.card}>
       <SectionHeading inCard>Last 7 days</SectionHeading>
       <Loaded from={activity} what="the activity">
-        {(activities) => <ActivityBars days={countActivity(activities)} />}
+        {(activities) => <ActivityBars days={countActivity(activities, now)} />}
       </Loaded>
       <Hint>Deliveries and transfers of this outlet</Hint>
     </Card>
