@@ -7,7 +7,7 @@ import { resolveCreditTransactionScope } from '@/lib/receivables/credit-scope';
 import { kindsThat } from '@/lib/sync/outbox/kinds';
 import { GATE_B_WAITING_REASON } from '@/lib/sync/push/gate-b';
 import { filledText, readRecord, type ServerRow } from '@/lib/values/server-row';
-import { bareId, existingIds } from '@/services/local-write/unsent-work';
+import { bareId, existingIds, readUnsentRows } from '@/services/local-write/unsent-work';
 import { replaceRows } from './replace-rows';
 
 const BALANCE_TYPES = kindsThat(({ about }) => about === 'customer' || about === 'account');
@@ -94,7 +94,9 @@ export async function replaceCustomers(
     named,
     storeId,
   ]);
-  const leftIds = left.map(({ id }) => id).filter((id) => !ahead.has(id));
+  // Nor was one deleted whom only this device has, whatever keeps their upload.
+  const unsent = await readUnsentRows(db, 'customers');
+  const leftIds = left.map(({ id }) => id).filter((id) => !ahead.has(id) && !unsent.ids.has(id));
   await db.runRowsAsync(
     'UPDATE customers SET deleted_at = COALESCE(deleted_at, ?) WHERE id = ?',
     leftIds.map((id) => [now, id]),

@@ -51,6 +51,20 @@ describe('importing a snapshot', () => {
     ]);
   });
 
+  test('a customer with an account whom the server lacks counts as deleted, but not one who never reached it', async () => {
+    for (const id of ['gone', 'stopped']) {
+      await db.runAsync('INSERT INTO customers (id, store_id) VALUES (?, ?)', [id, OUTLET]);
+      await db.runAsync('INSERT INTO credit_transactions (id, store_id, customer_id) VALUES (?, ?, ?)', [id, OUTLET, id]);
+    }
+    await queue('customers', 'stopped', {}, 'create');
+    await db.execAsync("UPDATE sync_queue SET sync_status = 'failed', retry_policy_reason = 'non_retriable'");
+    const living = () => all('SELECT id FROM customers WHERE deleted_at IS NULL ORDER BY id');
+    await importSnapshot({ customers: [{ id: 'ama' }] });
+    expect(await living()).toEqual([{ id: 'ama' }, { id: 'stopped' }]);
+    await importSnapshot({ customers: [{ id: 'gone' }] });
+    expect(await living()).toEqual([{ id: 'gone' }, { id: 'stopped' }]);
+  });
+
   test('orders that made room here come back, and are no longer taken for gone', async () => {
     await noteFreedOrders(db, OUTLET, 2);
     await importSnapshot({ orders: [{ id: 'old' }] });
