@@ -90,6 +90,17 @@ it('an outlet that was opened while the line was gone sends what it sold', async
   expect(salesAt(kioskId)).toEqual([1000]);
 });
 
+it('an outlet that somebody was given after its download opens again without a line', async () => {
+  await session().login(HIRED.phone, HIRED.passcode, storeId);
+  const [member] = server.store.all('store_members').filter(({ user_id }) => user_id === session().user?.id);
+  server.store.change({}, (write) => write.put('store_members', { ...member, id: 'at-kiosk', store_id: kioskId }));
+  invalidateUserStoresCache();
+  await openOutlet(kioskId);
+  await openOutlet(storeId);
+  goOffline();
+  expect(await openOutlet(kioskId)).toMatchObject({ isBlocked: false });
+});
+
 it('the till of an outlet sends on while another one was only created', async () => {
   await session().login(owner.phone, owner.passcode, storeId);
   await openOutlet(storeId);

@@ -6,6 +6,7 @@ import { isSlowServer, withinServerWait } from '@/lib/async/server-or-device';
 import { isOnline } from '@/lib/network';
 import { authService } from '@/services/access/auth';
 import { readMemberStanding } from '@/services/access/membership';
+import { seedOfflineMembershipsForUser } from '@/services/access/offline-passcode';
 import { clearSessionStateOnStoreSwitch } from '@/services/session/cleanup';
 import { closeForbiddenOutlet } from '@/services/session/open-outlet';
 import { learnPosPaymentMethods } from '@/services/settings/pos-payment-policy';
@@ -93,6 +94,8 @@ async function openWithServer(storeId: string, options: OpenOutletOptions, ask: 
   // Recent data is opened without a download, and nothing else would ask the server whose outlet this is.
   const listed = await ask(authService.getUserStores({ force: true }));
   if (!listed.some(({ id }) => id === storeId)) throw new Error(NOT_ON_TEAM);
+  // Recent data may be older than their place on the team, and without it the outlet would stay shut offline.
+  await seedOfflineMembershipsForUser(useAuthStore.getState().user?.id ?? '', listed);
   const standing = await ask(useAuthStore.getState().checkDeviceAuth(storeId));
   if (deviceAuthRequiresWall(standing)) return refuse(storeId);
   let result: BootstrapDownloadResult;
