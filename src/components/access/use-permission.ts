@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
+import { isMerchantHomeRole } from '@/lib/landing/post-login';
 import {
   createAccessStore,
   followAccess,
@@ -27,6 +28,10 @@ export function usePermission(storeId?: string | null): PermissionAccess {
   );
   return permissionAccess(held, { userId, accountRole, storeId: outletId, storeOwnerUserId });
 }
+
+/** Whether somebody runs the organisation, by their job. The account's role is "owner" for all who once signed up. */
+export const runsOrganisation = ({ role, orgRole }: Pick<PermissionAccess, 'role' | 'orgRole'>): boolean =>
+  isMerchantHomeRole(orgRole ?? role);
 
 export interface StorePermissions {
   role: string | null;

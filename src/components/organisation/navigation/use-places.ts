@@ -1,6 +1,5 @@
-import { usePermission } from '@/components/access/use-permission';
+import { runsOrganisation, usePermission } from '@/components/access/use-permission';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
-import { isMerchantHomeRole } from '@/lib/landing/post-login';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
 import { filterMerchantNavItemsByPermission, type MerchantNavItem } from './places';
@@ -8,9 +7,9 @@ import { filterMerchantNavItemsByPermission, type MerchantNavItem } from './plac
 /** Rights belong to an outlet. Without one only those who run the organisation stand here, and the server decides. */
 export function useMerchantRights() {
   const hasOutlet = useAuthStore(openStoreIdOf) !== null;
-  const isOwner = useAuthStore(({ user }) => isMerchantHomeRole(user?.role));
-  const { can, loading } = usePermission();
-  const runsAll = isOwner || !hasOutlet;
+  const access = usePermission();
+  const { can, loading } = access;
+  const runsAll = runsOrganisation(access) || !hasOutlet;
   return {
     can: (resource: string, action: string) => runsAll || can(resource, action),
     loading: loading && !runsAll,

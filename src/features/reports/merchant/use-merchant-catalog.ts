@@ -1,7 +1,6 @@
-import { usePermission } from '@/components/access/use-permission';
+import { runsOrganisation, usePermission } from '@/components/access/use-permission';
 import { useServerData } from '@/components/data';
 import { useWhenBackOnline } from '@/components/data/use-when-back-online';
-import { isMerchantHomeRole } from '@/lib/landing/post-login';
 import { isAllowed } from '@/lib/reports/catalog';
 import {
   aggregateCcReportArtifacts,
@@ -26,12 +25,13 @@ async function load(merchantId: string, may: Parameters<typeof withOwnLocks>[1])
 
 /** The organisation's reports, and which of its outlets offer them. A kept copy is replaced once there is a connection. */
 export function useMerchantCatalog(merchantId: string | null) {
-  const isOwner = useAuthStore(({ user }) => isMerchantHomeRole(user?.role));
   const openId = useAuthStore(openStoreIdOf);
-  const { can, loading } = usePermission();
+  const access = usePermission();
+  const { can, loading } = access;
+  const isOwner = runsOrganisation(access);
   const may = (storeId: string, permission: string) =>
     isOwner || (storeId === openId ? isAllowed(permission, can) : undefined);
-  const isKnown = isOwner || !openId || !loading;
+  const isKnown = isOwner || !loading;
   const reading = useServerData(merchantId && isKnown ? `merchant-reports:${merchantId}` : null, () =>
     load(merchantId ?? '', may),
   );

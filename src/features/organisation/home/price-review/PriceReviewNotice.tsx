@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { usePermission } from '@/components/access/use-permission';
 import { useServerData } from '@/components/data';
 import { Banner, Button } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
@@ -12,7 +13,6 @@ import {
   priceUpdateHref,
 } from '@/lib/pricing/corrections';
 import { listPriceCorrections } from '@/services/catalog/business-api-service';
-import { useAuthStore } from '@/stores/auth-store';
 import {
   claimPriceNotice,
   dismissPriceReviewForSession,
@@ -24,7 +24,8 @@ const SHOWN = 3;
 
 /** Tells whoever runs the organisation of prices that were put right without them. */
 export function PriceReviewNotice({ merchantId }: { merchantId: string }) {
-  const maySee = useAuthStore(({ user }) => canSeePriceReview(user?.role));
+  const { role, orgRole } = usePermission();
+  const maySee = canSeePriceReview(orgRole ?? role);
   const [isMine, setMine] = useState(false);
   useEffect(() => {
     if (!maySee || isPriceReviewDismissed(merchantId) || !claimPriceNotice(merchantId)) return;
