@@ -54,7 +54,11 @@ describe('importing a snapshot', () => {
   test('a customer with an account whom the server lacks counts as deleted, but not one who never reached it', async () => {
     for (const id of ['gone', 'stopped']) {
       await db.runAsync('INSERT INTO customers (id, store_id) VALUES (?, ?)', [id, OUTLET]);
-      await db.runAsync('INSERT INTO credit_transactions (id, store_id, customer_id) VALUES (?, ?, ?)', [id, OUTLET, id]);
+      await db.runAsync('INSERT INTO credit_transactions (id, store_id, customer_id) VALUES (?, ?, ?)', [
+        id,
+        OUTLET,
+        id,
+      ]);
     }
     await queue('customers', 'stopped', {}, 'create');
     await db.execAsync("UPDATE sync_queue SET sync_status = 'failed', retry_policy_reason = 'non_retriable'");
