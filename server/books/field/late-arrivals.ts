@@ -9,6 +9,7 @@ interface Moved {
   change: number;
   at: string;
   queuedAt?: string;
+  reference?: { type: string };
 }
 
 const isBefore = (time: string, { count_cutoff }: Row): boolean => Date.parse(time) < Date.parse(String(count_cutoff));
@@ -35,11 +36,19 @@ function stockCountThatMissed(store: Store, { productId, locationId, queuedAt }:
 
 /** Of each product at each place the newest is remembered. */
 export function noteStockCount(write: Writer, store: Store, counted: Moved, countId: string): void {
-  const { storeId, productId, locationId, at } = counted;
+  const { storeId, productId, locationId, at, reference } = counted;
+  // Somebody put a quantity right, and counted nothing else.
+  const isCorrection = reference?.type !== 'count';
   const id = `${locationId}:${productId}`;
   const before = store.get('stock_counts', id);
   if (before && !isBefore(String(before.count_cutoff), { count_cutoff: at })) return;
-  write.put('stock_counts', { id, store_id: storeId, count_cutoff: at, count_id: countId });
+  write.put('stock_counts', {
+    id,
+    store_id: storeId,
+    count_cutoff: at,
+    count_id: countId,
+    is_correction: isCorrection,
+  });
 }
 
 const lineOf = (store: Store, count: Row, productId: string): Row | undefined => {

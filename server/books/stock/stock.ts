@@ -90,7 +90,7 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
   if (movement.countId) noteStockCount(write, store, moved, movement.countId);
   if (count) {
     noteLateArrival(write, store, count, moved);
-    const reference = { type: 'count', id: String(count.count_id ?? count.id) };
+    const reference = count.is_correction ? undefined : { type: 'count', id: String(count.count_id ?? count.id) };
     // The difference that a shelf's count found is a correction too.
     const type = count.mode ? 'count' : 'correction';
     const counted = { id: randomUUID(), type, reason: 'Counted before it arrived', reference };

@@ -84,7 +84,7 @@ it('issues one credit note for two taps, and none for the whole invoice', async 
   await screen.findByText('Use a goods-back return');
   await press('OK');
   await submitCreditNote('12.5');
-  await screen.findByText('Amount adjustment submitted for EVAT stamping.');
+  await screen.findByText('Amount adjustment submitted for EVAT stamping. ₵12.50 comes off the invoice.');
   expect(creditNotes()).toMatchObject([{ sale_id: sales[0], amount_cents: 1250, reason: null }]);
 });
 
