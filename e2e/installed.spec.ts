@@ -110,10 +110,10 @@ test('keeps the image server’s pictures that were shown, and nothing else of i
   const pictures = createServer(({ url }, response) => {
     const headers = {
       'access-control-allow-origin': '*',
-      'cache-control': 'no-store',
+      'cache-control': url === '/passport' ? 'no-store' : 'no-cache',
       'content-type': 'image/svg+xml',
     };
-    response.writeHead(url === '/milk' ? 200 : 404, headers);
+    response.writeHead(url === '/missing' ? 404 : 200, headers);
     response.end('<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"/>');
   });
   await new Promise<void>((listening) => pictures.listen(0, '127.0.0.1', listening));
@@ -136,6 +136,7 @@ test('keeps the image server’s pictures that were shown, and nothing else of i
   await install(page);
   await page.reload();
   await show('missing');
+  await show('passport');
   await show('milk');
   await expect.poll(kept).toEqual([`${origin}/milk`]);
   pictures.closeAllConnections();
