@@ -11,6 +11,7 @@ import type { Store, Writer } from '../../data/store';
 import { balanceEffect, spendsStoreCredit } from './credit';
 import { heldFundsOf } from './escrow';
 import { CLOSED } from './sales';
+import { isClosed, paidBackCents } from './undo';
 
 /** What no other row of an order can say: how it has changed since its checkout, and what was paid back and is owed again. */
 export const settlementIdOf = (saleId: string): string => stableUuidFromSeed(`vesk:order-settlement:${saleId}`);
@@ -255,14 +256,17 @@ export const putShare = (write: Writer, payment: Row, { saleId, amountCents }: A
   });
 
 /**
- * What a till says of its payment comes before what was made of it here. Gives the orders that owe it again. One that is
- * closed keeps it: its money was paid back, and would count as taken at the door.
+ * What a till says of its payment comes before what was made of it here. Gives the orders that owe it again. One that was
+ * called off and paid back keeps it: the money would count as taken at the door.
  */
 export function releasePlaced(write: Writer, store: Store, paymentId: unknown): string[] {
-  const isClosed = (saleId: unknown) => CLOSED.includes(String(store.get('sales', String(saleId))?.lifecycle_status));
+  const isPaidBack = (saleId: unknown) => {
+    const sale = store.get('sales', String(saleId));
+    return sale !== undefined && isClosed(sale) && paidBackCents(store, sale) > 0;
+  };
   const placed = store
     .having('payment_allocations', 'credit_transaction_id', String(paymentId))
-    .filter((share) => share.is_placed && share.status === 'applied' && !isClosed(share.sale_id));
+    .filter((share) => share.is_placed && share.status === 'applied' && !isPaidBack(share.sale_id));
   for (const { id } of placed) write.derive('payment_allocations', { id, status: 'reversed' });
   return placed.map((share) => String(share.sale_id));
 }
