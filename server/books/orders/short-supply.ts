@@ -106,19 +106,31 @@ export function resendSupply(write: Writer, store: Store, sale: Row): void {
   write.put('sales', { id: sale.id });
 }
 
+const TOLERANCE = 1e-4;
+
 /** Whoever packed the order may not have heard what it was to get. What has left is what it got. */
 export function settleSupply(write: Writer, store: Store, sale: Row): void {
   if (isClosed(sale)) return;
   const lines = linesOfOrder(store, sale);
   const gets = (line: Row) => packedOf(store, sale, line) ?? suppliedOf(line);
   const decision = store.get(DECISIONS, String(sale.id));
+  // Only an edit leaves two tills with different lines. Whatever else came short was supplied short.
+  const isEdited = Boolean(sourceNotes(sale).before_edit);
   if (!decision) {
-    // Only an edit leaves two tills with different lines. Whatever else came short was supplied short.
-    const isEdited = Boolean(sourceNotes(sale).before_edit);
     if (isEdited && lines.some((line) => gets(line) !== suppliedOf(line)))
       keepToPacked(write, store, sale, lines, gets);
     return;
   }
+  const ordered = (line: Row) => Number(line.base_quantity ?? line.quantity ?? 0);
+  // A decision only says what is missing, and more may have left than the order has now.
+  if (isEdited && lines.some((line) => gets(line) > ordered(line) + TOLERANCE))
+    keepToPacked(write, store, sale, lines, (line) => Math.max(gets(line), ordered(line)));
+  settleDecision(write, store, store.get('sales', String(sale.id)) ?? sale, decision);
+}
+
+function settleDecision(write: Writer, store: Store, sale: Row, decision: Row): void {
+  const lines = linesOfOrder(store, sale);
+  const gets = (line: Row) => packedOf(store, sale, line) ?? suppliedOf(line);
   const supply = lines.map((line) => ({
     itemId: String(line.id),
     fulfilledSelectedQuantity: gets(line) / (Number(line.conversion_factor) || 1),
