@@ -90,8 +90,8 @@ export class Cashier {
     const author = this.team.find(({ id }) => id === waiting?.id);
     if (!author || author === this.person) return false;
     this.log(`calls ${author.id}`);
-    await this.device.run((till) => till.signOut());
     this.person = author;
+    await this.device.run((till) => till.signOut());
     return true;
   }
 

@@ -260,7 +260,8 @@ function findWrongShares({ store }: Shop, cashiers: readonly Cashier[]): string[
   const placedOn = (saleId: string | null, paymentId: string) =>
     store
       .having('payment_allocations', 'credit_transaction_id', paymentId)
-      .filter((share) => share.is_placed && share.status === 'applied' && (!saleId || share.sale_id === saleId))
+      // What an earlier balance didn't need went to an order, and that may have been paid by others since.
+      .filter((share) => share.is_placed && (!saleId || (share.status === 'applied' && share.sale_id === saleId)))
       .map((share) => share.amount_cents);
   for (const { device, entries, givenUp } of cashiers) {
     const told = entries.flatMap(({ id, shares = [] }) => shares.map((share) => ({ ...share, paymentId: id })));

@@ -3,6 +3,7 @@ import type { MemoryDriver } from '@/db/driver/node';
 import { chooseAct } from './acts';
 import type { Cashier } from './cashier';
 import { assertOwnWorkStays, findDifferences } from './comparison';
+import { Crashed } from './device';
 import { disturb, doubtMoney, endDisturbances, payByPhone, payOut, workNextDoor } from './faults';
 import { OUTLET_IDS } from './shop';
 import { createWorld, type World } from './world';
@@ -93,9 +94,7 @@ async function comeToRest({ timeline, shop, cashiers, history }: World): Promise
     const { head } = shop.store;
     let isBusy = false;
     for (const cashier of cashiers) {
-      await cashier.begin();
-      await cashier.sync();
-      if (await attendTo(cashier)) isBusy = true;
+      if (await workOn(cashier).catch(beganAnew)) isBusy = true;
     }
     // Some changes wait for a time, and longer each time.
     await timeline.sleep((round + 1) * MINUTE);
@@ -104,9 +103,21 @@ async function comeToRest({ timeline, shop, cashiers, history }: World): Promise
   }
   // When somebody signs in, the browser's other tab loads anew.
   while (cashiers.some(({ device }) => !device.isOn)) {
-    for (const cashier of cashiers) await cashier.begin();
+    for (const cashier of cashiers) await cashier.begin().catch(beganAnew);
     await timeline.sleep(SECOND);
   }
+}
+
+/** A tab loads anew when somebody signs in at another one, also in the middle of something. */
+function beganAnew(error: unknown): true {
+  if (error instanceof Crashed) return true;
+  throw error;
+}
+
+async function workOn(cashier: Cashier): Promise<boolean> {
+  await cashier.begin();
+  await cashier.sync();
+  return attendTo(cashier);
 }
 
 /** Does the next thing that the till waits for. False when it waits for nothing. */

@@ -52,6 +52,7 @@ function saleOnAccount(fulfillment_status = 'not_required'): string {
     payment_method: 'on_account',
     payment_status: 'pending',
     metadata: { fulfillment_status },
+    created_at: server.store.now().toISOString(),
   };
   server.store.change({}, (write) =>
     recordSale(write, server.store, { header, lines: [], movements: [], idempotencyKey: null }),
