@@ -178,15 +178,16 @@ describe('push', () => {
     expect(await cashier.push(forged)).toMatchObject({ success: false, code: 'AUTHOR_UNVERIFIED' });
   });
 
+  const newPrice = () => ({
+    id: randomUUID(),
+    entity_type: 'products',
+    entity_id: COCOA.id,
+    operation: 'update',
+    payload: { price_cents: 1 },
+  });
+
   it('lets nobody do more than their job allows, nor after their access ended', async () => {
-    const price = {
-      id: randomUUID(),
-      entity_type: 'products',
-      entity_id: COCOA.id,
-      operation: 'update',
-      payload: { price_cents: 1 },
-    };
-    expect(await cashier.push(price)).toMatchObject({ success: false, code: 'PERMISSION_DENIED' });
+    expect(await cashier.push(newPrice())).toMatchObject({ success: false, code: 'PERMISSION_DENIED' });
 
     const before = saleRow(1);
     server.store.change({}, (write) =>
@@ -211,14 +212,7 @@ describe('push', () => {
     server.store.change({}, (write) =>
       write.put('store_members', { id: TINY.cashier.memberId, status: 'revoked', revoked_at: inSeconds(60) }),
     );
-    const price = {
-      id: randomUUID(),
-      entity_type: 'products',
-      entity_id: COCOA.id,
-      operation: 'update',
-      payload: { price_cents: 1 },
-      queued_at: inSeconds(1),
-    };
+    const price = { ...newPrice(), queued_at: inSeconds(1) };
     expect(await cashier.push(price)).toMatchObject({ success: false, reason: 'after_revoke' });
     const owner = await signIn(server, TINY.owner, { deviceId: 'till-1' });
     const handedIn = { ...price, queued_by_user_id: TINY.cashier.id, outbox_author_token };
