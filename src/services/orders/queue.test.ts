@@ -61,7 +61,12 @@ it('is done with an order that was delivered and came back whole, whoever had pa
     await step();
     expect(await listed({})).toEqual([]);
     expect(await listed({ hideSettled: false })).toHaveLength(2);
-    expect(await loadFulfilmentQueue({ storeId, viewer: { ...MANAGER, canFulfil: true } as never })).toEqual([]);
+    expect(
+      await loadFulfilmentQueue({
+        storeId,
+        viewer: { ...MANAGER, canFulfil: true, canTakePayment: true, deviceWritable: true, online: true },
+      }),
+    ).toEqual([]);
   }
 });
 
