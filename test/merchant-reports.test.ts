@@ -1,8 +1,11 @@
 import { expect, it } from 'vitest';
 import { sumCents } from '@/lib/sales/cents';
+import { salesReconcileTickets } from '@/lib/sales/cover';
 import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
+import { orderReportsService } from '@/services/orders/report';
 import { downloadSalesCsv } from '@/services/orders/sales-export';
 import { listCustomerOutstandingRows } from '@/services/receivables/debtors';
+import { loadSalesMoney } from '@/services/receivables/sales-money';
 import { loadDashboardStats } from '@/services/reports/dashboard';
 import { fetchMerchantReportCsv, fetchMerchantReportData } from '@/services/reports/merchant/data';
 import { fetchReconciliation } from '@/services/reports/reconciliation';
@@ -164,4 +167,13 @@ it('counts what a paid order brought as received, also after an edit to less has
       (row) => Number(Reflect.get(row, 'amount_cents')),
     );
   expect([cents('Received'), cents('Not received')]).toEqual([10_000, 5000]);
+
+  const { orders } = await orderReportsService.getSnapshot({ storeId });
+  const { ledgers, covers } = await loadSalesMoney(storeId, orders);
+  expect(salesReconcileTickets(orders, ledgers, covers)).toMatchObject({
+    receivedCents: 10_000,
+    outstandingCents: 5000,
+    accountAdjustedCents: 0,
+    needsReviewTicketCount: 0,
+  });
 });

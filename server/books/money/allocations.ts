@@ -3,6 +3,7 @@ import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { isMoneyRow } from '../../../src/lib/receivables/credit-balance';
 import { compareDebtLines } from '../../../src/lib/receivables/debt-lines';
 import { EARLIER_BALANCE_LINE_ID, isEarlierBalanceLineId } from '../../../src/lib/receivables/earlier-balance';
+import { ORDER_EDITED_NOTE } from '../../../src/lib/receivables/payment-notes';
 import { openChequeCents } from '../../../src/lib/receivables/sale-debt';
 import { type AllocationLine, buildOldestFirstAllocationLines } from '../../../src/lib/sales/allocation/oldest-first';
 import { REJECTED_RETURN_NOTE, RETURN_DEBT_REDUCTION_NOTE } from '../../../src/lib/sales/void-rules';
@@ -15,8 +16,6 @@ import { isClosed, paidBackCents } from './undo';
 
 /** What no other row of an order can say: how it has changed since its checkout, and what was paid back and is owed again. */
 export const settlementIdOf = (saleId: string): string => stableUuidFromSeed(`vesk:order-settlement:${saleId}`);
-
-export const ORDER_EDITED_NOTE = 'Order edited';
 
 const SHARES = ['payment_allocations', 'use_credit_allocations'];
 

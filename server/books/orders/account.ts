@@ -8,6 +8,7 @@ import {
 } from '../../../src/lib/ids/stable-ids';
 import { formatShortOrderReference } from '../../../src/lib/orders/order-texts';
 import { isPaymentRow } from '../../../src/lib/receivables/credit-balance';
+import { ORDER_EDITED_NOTE } from '../../../src/lib/receivables/payment-notes';
 import { COD_COLLECTED_NOTE, COD_SHORT_SUPPLY_NOTE } from '../../../src/lib/sales/cod';
 import { isCodPaymentMethodName } from '../../../src/lib/sales/payment-methods';
 import { cancelRestNote, orderCancelledNote } from '../../../src/lib/sales/undo/cancelled-account';
@@ -16,7 +17,7 @@ import { RETURN_DEBT_REDUCTION_NOTE, voidLedgerIdSeed, voidReversalNote } from '
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput, type Input } from '../../http/input';
-import { ORDER_EDITED_NOTE, settlementIdOf } from '../money/allocations';
+import { settlementIdOf } from '../money/allocations';
 import { balanceEffect, postCredit, spendsStoreCredit } from '../money/credit';
 import { closedRefundsOf, isClosed, paidBackCents, returnedCentsOf, returnsOf, standingReturnsOf } from '../money/undo';
 import { beforeClose, notesOf, toldCollections } from './notes';

@@ -8,6 +8,8 @@ export const PAYMENT_IDEMPOTENCY_NOTE_PREFIX = 'pay_key:';
 export const ADDED_TO_CREDIT_NOTE = 'added_to_credit';
 /** Only older records have it: store credit is now spent in a table of its own. */
 export const USE_CREDIT_NOTE_PREFIX = 'use_credit:';
+/** Of a row without a sale: what a paid order costs less since an edit is the customer's. */
+export const ORDER_EDITED_NOTE = 'Order edited';
 
 const joined = (...parts: Text[]) => parts.filter(Boolean).join(' · ');
 const keyMark = (key: string) => PAYMENT_IDEMPOTENCY_NOTE_PREFIX + key.trim();

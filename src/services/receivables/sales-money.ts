@@ -3,8 +3,14 @@ import type { CustomerRow, SaleRow } from '@/db/schema/rows';
 import { chunkList } from '@/db/sql-helpers';
 import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { customerDueCents } from '@/lib/receivables/customer-due';
+import { ORDER_EDITED_NOTE } from '@/lib/receivables/payment-notes';
 import { wholeCents } from '@/lib/sales/cents';
-import { type SalesCoverTicket, salesCreditCoverByTicket, salesTicketCountsAsOutstanding } from '@/lib/sales/cover';
+import {
+  type SalesCoverTicket,
+  type SalesTicketCover,
+  salesCreditCoverByTicket,
+  salesTicketCountsAsOutstanding,
+} from '@/lib/sales/cover';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
 import { isSaleExcludedFromOutstanding, storeFundsStatusToState } from '@/lib/sales/sale-money';
 import { readRecord } from '@/lib/values/server-row';
@@ -22,8 +28,47 @@ export async function loadSalesMoney(storeId: string, tickets: readonly SalesCov
   const theirs = await withLocalDb((db) => loadSalesCoverTickets(db, storeId, [...needingCover]));
   const others = theirs.filter(({ id }) => !listed.has(id));
   const allLedgers = new Map([...ledgers, ...(await loadLedgers(others))]);
-  const covers = salesCreditCoverByTicket([...owing, ...others], allLedgers, dueById, needingCover);
-  return { ledgers, covers, dueById, walkInIds };
+  const open = [...owing, ...others];
+  const coversBy = (known: SaleLedgers) => salesCreditCoverByTicket(open, known, dueById, needingCover);
+  const covers = coversBy(allLedgers);
+  const paid = await withMoneyOfEditedOrders(open, allLedgers, covers);
+  return { ledgers: paid, covers: paid === allLedgers ? covers : coversBy(paid), dueById, walkInIds };
+}
+
+/**
+ * What a paid order brought before it was edited to less is its customer's, and pays their oldest sales. The balance says
+ * so and no share does: without this it would have come in for no sale.
+ */
+async function withMoneyOfEditedOrders(
+  tickets: readonly SalesCoverTicket[],
+  ledgers: SaleLedgers,
+  covers: ReadonlyMap<string, SalesTicketCover>,
+): Promise<SaleLedgers> {
+  const customerOf = new Map(tickets.map(({ id, customerId }) => [id, customerId]));
+  const covered = [...covers].filter(([, cover]) => cover.adjustment === 'balance_lower');
+  if (covered.length === 0) return ledgers;
+  const freed = await withLocalDb((db) =>
+    db.getAllAsync<{ id: string; cents: number }>(
+      `SELECT customer_id AS id, -SUM(amount_cents) AS cents FROM credit_transactions
+       WHERE customer_id IN (SELECT value FROM json_each(?)) AND transaction_id IS NULL AND notes = ? AND deleted_at IS NULL
+       GROUP BY customer_id`,
+      [JSON.stringify(covered.map(([id]) => customerOf.get(id))), ORDER_EDITED_NOTE],
+    ),
+  );
+  const left = new Map(freed.map(({ id, cents }) => [id, wholeCents(cents)]));
+  const paid = new Map(ledgers);
+  for (const [id, { coveredCents }] of covered) {
+    const [ledger, customerId] = [ledgers.get(id), customerOf.get(id) ?? ''];
+    const cents = Math.min(coveredCents, left.get(customerId) ?? 0);
+    if (!ledger || cents === 0) continue;
+    left.set(customerId, (left.get(customerId) ?? 0) - cents);
+    paid.set(id, {
+      ...ledger,
+      creditSettledCents: ledger.creditSettledCents + cents,
+      movedFromReturnsCents: wholeCents(ledger.movedFromReturnsCents) + cents,
+    });
+  }
+  return freed.length > 0 ? paid : ledgers;
 }
 
 export type SalesMoney = Awaited<ReturnType<typeof loadSalesMoney>>;
