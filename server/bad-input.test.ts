@@ -5,11 +5,8 @@ import { join } from 'node:path';
 import { io } from 'socket.io-client';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { findDevice } from './books/devices';
-import { openCalls } from './calls';
-import { Store } from './data/store';
-import { Router } from './http/router';
 import { signIn } from './test-client';
-import { startTestServer, type TestServer, TINY } from './testing';
+import { allCalls, startTestServer, type TestServer, TINY } from './testing';
 
 let server: TestServer;
 let owner: Awaited<ReturnType<typeof signIn>>;
@@ -51,20 +48,6 @@ it('lives through a socket event with an object for a time', async () => {
   socket.close();
 });
 
-/** Every call that the server has, also those that are written after this test. */
-function allCalls(): [method: string, pattern: string][] {
-  const routes = new Router();
-  const spies = (['post', 'put', 'patch', 'delete'] as const).map((method) => ({
-    method,
-    spy: vi.spyOn(routes, method),
-  }));
-  const now = () => new Date();
-  openCalls(routes, new Store({ now }), { signingKey: Buffer.alloc(32), now, deliver() {} });
-  return spies.flatMap(({ method, spy }) =>
-    spy.mock.calls.map(([pattern]): [string, string] => [method.toUpperCase(), pattern]),
-  );
-}
-
 const FIELDS = `name phone role store_id storeCode passcode cursor last_sync protocol pack events device_id deviceId
   operations expiresInHours max_store_protocol_version items amount quantity product_id field_stock client_report_id`;
 
@@ -76,7 +59,8 @@ it('answers no call with a failure of its own, whatever stands in the place of a
     JSON.stringify(Object.fromEntries(FIELDS.split(/\s+/).map((key) => [key, value])));
   const deep = `{"pack":${'['.repeat(7_000)}${']'.repeat(7_000)}}`;
   const ids = { storeId: TINY.storeId, productId: TINY.products[0].id, memberId: TINY.rep.memberId };
-  for (const [method, pattern] of allCalls().filter(([, pattern]) => pattern !== '/auth/logout')) {
+  const writing = allCalls().filter(({ method, pattern }) => method !== 'GET' && pattern !== '/auth/logout');
+  for (const { method, pattern } of writing) {
     const path = pattern.replace(/:(\w+)/g, (_, name) => new Map(Object.entries(ids)).get(name) ?? 'constructor');
     for (const body of [everywhere(trap), everywhere([entry]), everywhere('x'), deep]) {
       const status = await statusOf(method, path, body, owner.headers);

@@ -1,6 +1,9 @@
+import { openCalls } from './calls';
+import { Store } from './data/store';
 import { seedDemo } from './demo';
 import { seedLarge } from './fixtures/large';
 import { seedTiny } from './fixtures/tiny';
+import { Router } from './http/router';
 import { type RunningServer, startServer } from './start-server';
 
 export { openSecondOutlet, TINY } from './fixtures/tiny';
@@ -32,4 +35,15 @@ export async function startTestServer(options: TestServerOptions = {}): Promise<
   });
   const { store, refusals, release } = server.services;
   return { ...server, store, refusals, release };
+}
+
+/** Every call that the server has, also those that will be written. */
+export function allCalls(): { method: string; pattern: string }[] {
+  const calls: { method: string; pattern: string }[] = [];
+  const routes = new Router();
+  for (const method of ['get', 'post', 'put', 'patch', 'delete'] as const)
+    routes[method] = (pattern) => void calls.push({ method: method.toUpperCase(), pattern });
+  const now = () => new Date();
+  openCalls(routes, new Store({ now }), { signingKey: Buffer.alloc(32), now, deliver() {} });
+  return calls;
 }

@@ -133,6 +133,15 @@ export function outletsAllowing(store: Store, userId: string, merchantId: string
     .filter((outlet) => outlet.merchant_id === merchantId);
 }
 
+/** The same for whoever calls, without the outlets that have blocked their device. */
+export function outletsOpenTo(services: Services, call: Call, merchantId: string, right: Right): StoreRow[] {
+  const { user, session } = signedIn(services, call);
+  const allowed = outletsAllowing(services.store, user.id, merchantId, right).filter(({ deleted_at }) => !deleted_at);
+  const open = allowed.filter(({ id }) => !isBlocked(services.store, call, session, id));
+  if (open.length === 0 && allowed.length > 0) throw deviceBlocked();
+  return open;
+}
+
 const membershipsOf = (store: Store, userId: string): MemberRow[] =>
   store.all('store_members').filter((member) => member.user_id === userId);
 
@@ -236,10 +245,14 @@ export function callingDevice(services: Services, call: Call, storeId: string, u
 }
 
 function refuseBlockedDevice(store: Store, call: Call, at: { session: SessionRow; store: { id: string } }): void {
-  if (blockedDevices(store, at.store.id, at.session, deviceIdOf(call)).length > 0) {
-    throw forbidden('This phone was blocked. Ask the owner.', { reason: 'device_blocked', code: 'DEVICE_BLOCKED' });
-  }
+  if (isBlocked(store, call, at.session, at.store.id)) throw deviceBlocked();
 }
+
+const isBlocked = (store: Store, call: Call, session: SessionRow, storeId: string): boolean =>
+  blockedDevices(store, storeId, session, deviceIdOf(call)).length > 0;
+
+const deviceBlocked = () =>
+  forbidden('This phone was blocked. Ask the owner.', { reason: 'device_blocked', code: 'DEVICE_BLOCKED' });
 
 function deviceIdOf(call: Call): string | undefined {
   const header = call.request.headers['x-device-id'];

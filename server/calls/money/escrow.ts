@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { type AtOutlet, atNamedOutlet, outletsAllowing, signedIn } from '../../auth/access';
+import { type AtOutlet, atNamedOutlet, outletsOpenTo } from '../../auth/access';
 import { ESCROW, ESCROW_EVENTS, nameOfPerson } from '../../books/money/escrow';
 import { maskedNumber, payoutGateOf, payoutProfileOf, profileIdOf } from '../../books/money/payout-profiles';
 import type { Row } from '../../data/rows';
@@ -183,8 +183,7 @@ export function escrowCalls(routes: Router, services: Services): void {
 
   routes.get('/merchants/:merchantId/payout-summary', (call) => {
     const merchantId = String(call.params.merchantId);
-    const { user } = signedIn(services, call);
-    const seen = outletsAllowing(store, user.id, merchantId, SEES).filter(({ deleted_at }) => !deleted_at);
+    const seen = outletsOpenTo(services, call, merchantId, SEES);
     const [first] = seen;
     if (!first) throw forbidden('Your role does not allow this.', { permission: SEES });
     // Sums are of one currency.

@@ -9,7 +9,7 @@ import {
 import { findsInReport } from '../../../src/lib/reports/merchant/table/search';
 import { tallyReport } from '../../../src/lib/reports/merchant/table/totals';
 import { previousTillBusinessRange } from '../../../src/lib/reports/previous-range';
-import { outletsAllowing, signedIn } from '../../auth/access';
+import { outletsAllowing, outletsOpenTo, signedIn } from '../../auth/access';
 import type { StoreRow } from '../../data/rows';
 import { inPortions, takeTurns } from '../../data/turns';
 import { TextAnswer } from '../../http/api';
@@ -31,15 +31,11 @@ const LOCKED = 'You need a manager permission to open this report.';
 /** What the organisation's outlets sold, hold and are owed, for whoever may see each of them. */
 export function merchantReportCalls(routes: Router, services: Services): void {
   const { store, now } = services;
-  const outletsOf = (call: Call, right: string | string[]) =>
-    outletsAllowing(store, signedIn(services, call).user.id, String(call.params.merchantId), right).filter(
-      ({ deleted_at }) => !deleted_at,
-    );
 
   routes.get('/merchants/:merchantId/reports/catalog', (call) => {
     const { user } = signedIn(services, call);
     const merchantId = String(call.params.merchantId);
-    const seen = outletsOf(call, ['reports:view_sales', 'sales:read', 'products:read']);
+    const seen = outletsOpenTo(services, call, merchantId, ['reports:view_sales', 'sales:read', 'products:read']);
     if (!seen.length) throw forbidden('You have no outlet in this organisation.');
     const byRight = new Map<string, Set<string>>();
     const allows = (right: string, storeId: string) => {
@@ -89,17 +85,18 @@ export function merchantReportCalls(routes: Router, services: Services): void {
     if (!report?.build) throw notFound('There is no such report.');
     const { user } = signedIn(services, call);
     const merchantId = String(call.params.merchantId);
-    const exporting = new Set(outletsOf(call, 'reports:export').map(({ id }) => id));
+    const idsAllowing = (right: string | string[]) =>
+      new Set(outletsAllowing(store, user.id, merchantId, right).map(({ id }) => id));
+    const [exporting, staffed] = [idsAllowing('reports:export'), idsAllowing('reports:view_staff')];
+    const costs = idsAllowing(SEES_COSTS);
     const query = queryInput(call) as MerchantReportQuery & Record<string, string>;
-    const staffed = new Set(outletsOf(call, 'reports:view_staff').map(({ id }) => id));
-    const allowed = outletsOf(call, report.permission).filter(
+    const allowed = outletsOpenTo(services, call, merchantId, report.permission).filter(
       ({ id }) => (!asFile || exporting.has(id)) && (!query.agent_id || staffed.has(id)),
     );
     if (!allowed.length) throw forbidden(LOCKED, { permission: asFile ? 'reports:export' : report.permission });
     const { outlets, leftOut, currency } = chosenOutlets(call, allowed);
     const timezone = outlets[0] ? timezoneOf(store, outlets[0]) : undefined;
     const range = isCurrentReport(reportId) ? NO_PERIOD : rangeOf(query, timezone, now());
-    const costs = new Set(outletsAllowing(store, user.id, merchantId, SEES_COSTS).map(({ id }) => id));
     const scope: ReportScope = {
       store,
       merchantId,
