@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { clearLocalDatabaseStorage, getLocalDb, reinitializeLocalDbAfterWipe, setSqliteDriverForTests } from '@/db';
+import { withDbTransaction } from '@/db/db-queue';
 import { createMemoryDriver } from '@/db/driver/node';
+import { notePaidCart } from '@/db/marks/paid-carts';
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
 import { STORAGE_KEYS, secureStorage } from '@/lib/access/secure-storage';
 import { newId } from '@/lib/ids';
@@ -13,6 +15,7 @@ import {
   restoreDeviceFromServer,
   restoreThisDeviceFromServer,
 } from '@/services/device/restore-from-server';
+import { keepNewCharge, readCharges } from '@/services/sales/online-payments/kept-attempts';
 import { paymentService } from '@/services/sales/tenders';
 import { cocoaFor, readBalance, sell as sellOrder } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
@@ -256,6 +259,15 @@ describe('the repair', () => {
     expect(await runQuickFixAction('repair_device')).toEqual({ ok: true });
     expect([await isOldFile(), await count('products'), await count('transactions')]).toEqual([false, 3, 2]);
     expect(await salesAtServer()).toBe(2);
+  });
+
+  it('still knows a charge under way, and which carts were paid', async () => {
+    const paid = { storeId, saleId: newId(), totalCents: 500 };
+    const charge = await keepNewCharge(paid, { method: 'mobile_money', amountCents: 500, wasSent: true });
+    await withDbTransaction((db) => notePaidCart(db, 'a cart'));
+    expect(await runQuickFixAction('repair_device')).toEqual({ ok: true });
+    expect(await readCharges()).toEqual([expect.objectContaining({ id: charge.id, wasSent: true })]);
+    expect(await withDbTransaction((db) => notePaidCart(db, 'a cart'))).toBe(false);
   });
 
   it.each<[string, string, () => unknown]>([

@@ -3,7 +3,8 @@ import type { LocalDb, ReadDb } from '../driver/types';
 import { sqliteInPlaceholders } from '../sql-helpers';
 
 /** `app_state`: when a cart was paid, under its mark. */
-const PREFIX = 'cart_paid:';
+export const PAID_CART = 'cart_paid';
+const PREFIX = `${PAID_CART}:`;
 /** Far longer than a browser that died comes back with a cart that it had kept. */
 const KEPT_DAYS = 90;
 

@@ -54,8 +54,8 @@ export function subjectOf({ storeId, saleId, customerId, items = [], cart, total
   return stableUuidFromSeed([storeId, customerId ?? '', totalCents, lines].join(':'));
 }
 
-const KINDS = { card: 'card_attempt', mobile_money: 'momo_attempt' } as const;
-const keyOf = ({ method, id }: Pick<KeptCharge, 'method' | 'id'>) => `${KINDS[method]}:${id}`;
+export const CHARGE_KINDS = { card: 'card_attempt', mobile_money: 'momo_attempt' } as const;
+const keyOf = ({ method, id }: Pick<KeptCharge, 'method' | 'id'>) => `${CHARGE_KINDS[method]}:${id}`;
 
 /** As this application wrote it. */
 const isKeptSale = (kept: unknown): kept is CheckoutSale =>
@@ -69,7 +69,7 @@ function chargeOf({ key, value }: { key: string; value: string | null }): KeptCh
   const sale = isKeptSale(note.sale) ? note.sale : undefined;
   return {
     id,
-    method: key.startsWith(KINDS.card) ? 'card' : 'mobile_money',
+    method: key.startsWith(CHARGE_KINDS.card) ? 'card' : 'mobile_money',
     subject: textOf(note.subject) ?? id,
     storeId: textOf(note.storeId) ?? sale?.register.store_id ?? '',
     customerId: textOf(note.customerId),
@@ -93,7 +93,7 @@ export async function readCharges(): Promise<KeptCharge[]> {
   const within = (kind: string) => `(key > '${kind}:' AND key < '${kind};')`;
   const notes = await withLocalDb((db) =>
     db.getAllAsync<{ key: string; value: string | null }>(
-      `SELECT key, value FROM app_state WHERE ${within(KINDS.card)} OR ${within(KINDS.mobile_money)}`,
+      `SELECT key, value FROM app_state WHERE ${within(CHARGE_KINDS.card)} OR ${within(CHARGE_KINDS.mobile_money)}`,
     ),
   );
   return notes.map(chargeOf).sort((a, b) => a.at.localeCompare(b.at));
