@@ -20,6 +20,7 @@ import { paymentService } from '@/services/sales/tenders';
 import { cocoaFor, readBalance, sell as sellOrder } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
+import { closeOpenOutlet } from '@/services/session/open-outlet';
 import { withSignedInCashier } from '@/services/session/testing';
 import { isSyncPaused } from '@/services/sync/background-sync';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -259,6 +260,12 @@ describe('the repair', () => {
     expect(await runQuickFixAction('repair_device')).toEqual({ ok: true });
     expect([await isOldFile(), await count('products'), await count('transactions')]).toEqual([false, 3, 2]);
     expect(await salesAtServer()).toBe(2);
+  });
+
+  it('brings the outlet that failed to open where none is open, with what is unsent', async () => {
+    await closeOpenOutlet();
+    expect(await runQuickFixAction('download_failed', undefined, storeId)).toEqual({ ok: true });
+    expect([await isOldFile(), await count('products'), await unsent()]).toEqual([false, 3, 1]);
   });
 
   it('still knows a charge under way, and which carts were paid', async () => {

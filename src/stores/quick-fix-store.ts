@@ -18,11 +18,14 @@ export interface QuickFixOpenOptions {
   auto?: boolean;
   /** Opens even after it was closed, and during a sale. */
   hardBlock?: boolean;
+  /** The outlet that is in trouble, where none is open. */
+  storeId?: string;
 }
 
 export interface QuickFixState {
   visible: boolean;
   kind: QuickFixKind;
+  storeId?: string;
   /** Somebody closed a fix: until the trouble is over nothing opens by itself again. */
   autoDismissed: boolean;
   /** Refreshing the page was tried in this browser tab. */
@@ -73,8 +76,9 @@ export const useQuickFixStore = create<QuickFixState>()((set, get) => ({
   pendingAutoKind: null,
   openedAuto: false,
 
-  open(kind, { auto = false, hardBlock = false } = {}) {
+  open(kind, { auto = false, hardBlock = false, storeId } = {}) {
     const { autoDismissed, visible } = get();
+    set({ storeId });
     if (!auto) {
       heldOffUntil.delete(kind);
       set({ visible: true, kind, pendingAutoKind: null, openedAuto: false, autoDismissed: false });

@@ -48,7 +48,7 @@ export async function enterFromHome(
   } catch (error) {
     console.warn('[MerchantHome] enter outlet failed', error);
     const { message, isBusy } = outletOpenFailure(error);
-    await tellFailure(message, isBusy);
+    await tellFailure(message, isBusy, id);
     return message;
   }
 }
@@ -72,18 +72,18 @@ export async function openAtOutlet(
   return (await enterFromHome(outlet, landing, () => {})) === null;
 }
 
-async function tellFailure(message: string, isBusy: boolean): Promise<void> {
+async function tellFailure(message: string, isBusy: boolean, storeId: string): Promise<void> {
   if (isBusy) {
     await unbrickLocalSqlite('hub-enter-outlet').catch((error) => {
       console.warn('[MerchantHome] enter-outlet unbrick failed', error);
     });
     return showAlert(FAILED, message);
   }
-  if (!DAMAGED_DATA.test(message)) return showAlert(FAILED, message);
+  if (!DAMAGED_DATA.test(message) || /timed out/i.test(message)) return showAlert(FAILED, message);
   showAlert(
     FAILED,
     'This device needs a quick refresh of its saved data. Tap Fix my device, wait, then open the outlet again.',
-    [{ text: 'Fix my device', onPress: () => openQuickFixAssistant('download_failed') }, { text: 'OK' }],
+    [{ text: 'Fix my device', onPress: () => openQuickFixAssistant('download_failed', { storeId }) }, { text: 'OK' }],
   );
-  openQuickFixAssistant('download_failed', { auto: true });
+  openQuickFixAssistant('download_failed', { auto: true, storeId });
 }

@@ -10,7 +10,7 @@ import { ProgressLine } from '../ProgressLine';
 
 /** Stays over the till while a fix runs, whatever sync makes of the trouble meanwhile: nobody sells into a wipe. */
 export function QuickFixSheet({ isHidden }: { isHidden: boolean }) {
-  const { visible, kind: offered, dismiss } = useQuickFixStore();
+  const { visible, kind: offered, storeId, dismiss } = useQuickFixStore();
   const [run, setRun] = useState<{ kind: QuickFixKind; step?: string; error?: string } | null>(null);
   const kind = run?.kind ?? offered;
   const { title, body, action } = getQuickFixBody(kind);
@@ -18,7 +18,7 @@ export function QuickFixSheet({ isHidden }: { isHidden: boolean }) {
 
   async function start() {
     setRun({ kind, step: 'Starting fix…' });
-    const result = await runQuickFixAction(kind, (_phase, step) => setRun({ kind, step }));
+    const result = await runQuickFixAction(kind, (_phase, step) => setRun({ kind, step }), storeId);
     setRun(result.ok ? null : { kind, error: result.error });
     if (result.ok && !result.reloading) showSuccessToast(DONE);
   }

@@ -52,10 +52,7 @@ export function WeakPasscodeNotice() {
         hideCurrentPasscode
         currentPasscode={getWeakSignInPasscode()}
         onClose={() => setIsChanging(false)}
-        onSuccess={() => {
-          setIsChanging(false);
-          clearWeakPasscodeHint();
-        }}
+        onSuccess={() => setIsChanging(false)}
       />
     </View>
   );

@@ -4,6 +4,7 @@ import { clearPasscodeLocksFor, type PasscodeLockIdentity } from '@/lib/access/p
 import { STORAGE_KEYS, secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { authService } from '@/services/access/auth';
+import { clearWeakPasscodeHint } from '@/stores/weak-passcode-hint-store';
 
 export interface PasscodeChange {
   /** One of the two proves who is asking. */
@@ -33,6 +34,7 @@ export async function resetForgottenPasscode(reset: PasscodeReset, user?: Passco
 }
 
 async function keepNewPasscode(newPasscode: string): Promise<void> {
+  clearWeakPasscodeHint();
   try {
     await secureStorage.removeItem(STORAGE_KEYS.PASSCODE_CHANGE_DUE);
     const userId = await secureStorage.getUserId();

@@ -17,14 +17,18 @@ import { BACKING_UP, BACKUP_FAILED, DONE, NO_OUTLET, SERVER_OUT_OF_REACH } from 
 
 export type QuickFixResult = { ok: true; reloading?: boolean } | { ok: false; error: string };
 
-/** Carries out a quick fix. Never fails: the result has words for the person. */
-export async function runQuickFixAction(kind: QuickFixKind, onProgress?: Report): Promise<QuickFixResult> {
+/** Carries out a quick fix, for the outlet named where none is open. Never fails: the result has words for the person. */
+export async function runQuickFixAction(
+  kind: QuickFixKind,
+  onProgress?: Report,
+  troubledStoreId?: string,
+): Promise<QuickFixResult> {
   if (kind === 'wait_for_owner') return { ok: true };
   const report = safely(onProgress);
   try {
     const needed = kind === 'manual' ? await findNeededFix() : kind;
     if (needed === 'wait_for_owner') return { ok: false, error: 'The owner has to upgrade this outlet first.' };
-    if ((await runFix(needed, report)) === 'reloading') return { ok: true, reloading: true };
+    if ((await runFix(needed, report, troubledStoreId)) === 'reloading') return { ok: true, reloading: true };
     endEpisode();
     report('done', DONE);
     return { ok: true };
@@ -60,9 +64,9 @@ async function findNeededFix(): Promise<QuickFixKind> {
   return mapRecommendedActionToQuickFixKind(recommended_action) ?? 'refresh_device';
 }
 
-async function runFix(kind: QuickFixKind, report: Report): Promise<FixEnd> {
+async function runFix(kind: QuickFixKind, report: Report, troubledStoreId?: string): Promise<FixEnd> {
   if (kind === 'update_app') return updateApp(report);
-  if (kind !== 'upgrade_outlet' && kind !== 'refresh_device') return repairDevice(report);
+  if (kind !== 'upgrade_outlet' && kind !== 'refresh_device') return repairDevice(report, troubledStoreId);
   const storeId = await secureStorage.getCurrentStoreId();
   if (!storeId) throw new Error(NO_OUTLET);
   if (kind === 'upgrade_outlet') {

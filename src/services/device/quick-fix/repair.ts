@@ -14,9 +14,9 @@ import { type FixEnd, type Report, shakeHands, updateApp } from './steps';
 import * as texts from './texts';
 
 /** Gives the device a new database with the open outlet and all that was unsent. Rejects with words for the person. */
-export async function repairDevice(report: Report): Promise<FixEnd> {
+export async function repairDevice(report: Report, troubledStoreId?: string): Promise<FixEnd> {
   report('starting', 'Starting fix…');
-  const storeId = await secureStorage.getCurrentStoreId();
+  const storeId = (await secureStorage.getCurrentStoreId()) ?? troubledStoreId;
   if (!storeId) throw new Error(texts.NO_OUTLET);
   await assertNothingToPush(storeId);
 
@@ -66,7 +66,7 @@ export function rebuildOutlet(storeId: string, report: Report): Promise<void> {
       progress: (line) => (isWiped ? report('preparing', line) : report('checking', 'Downloading outlet data…')),
       saveUnsent() {
         report('saving', texts.BACKING_UP);
-        return backUpAndReadBack();
+        return backUpAndReadBack(storeId);
       },
       async beforeWipe() {
         report('clearing', 'Refreshing this device…');
@@ -88,13 +88,13 @@ export function rebuildOutlet(storeId: string, report: Report): Promise<void> {
       },
       notInstalled: texts.NOT_DOWNLOADED,
     });
-    if (oldDatabaseId) await supersedeBackupsOf(oldDatabaseId);
+    if (oldDatabaseId) await supersedeBackupsOf(oldDatabaseId, storeId);
   });
 }
 
 /** Only what can be read from the backup counts as saved. */
-async function backUpAndReadBack(): Promise<SavedRows> {
-  const { ok, queueCount, error } = await backupPendingUploadsBeforeUpdate();
+async function backUpAndReadBack(storeId: string): Promise<SavedRows> {
+  const { ok, queueCount, error } = await backupPendingUploadsBeforeUpdate(storeId);
   if (!ok) throw new Error(error || texts.BACKUP_FAILED);
   if (queueCount === 0) return [];
   const found = await readSilentPendingUploadsBackup();
@@ -103,8 +103,8 @@ async function backUpAndReadBack(): Promise<SavedRows> {
 }
 
 /** The server keeps a backup for each person. One from weeks ago must not bring back what was given up since. */
-async function supersedeBackupsOf(databaseId: string): Promise<void> {
-  const { ok } = await backupPendingUploadsBeforeUpdate();
+async function supersedeBackupsOf(databaseId: string, storeId: string): Promise<void> {
+  const { ok } = await backupPendingUploadsBeforeUpdate(storeId);
   const isOwed = (await listUnrestoredBackups()).some(({ pack }) => pack.databaseId === databaseId);
   if (ok && !isOwed) await retireBackups(databaseId);
 }

@@ -28,8 +28,9 @@ const SKIPPED: Outcome = { ok: true, skipped: true };
 const NO_OUTLET: Outcome = { ok: false, skipped: false, error: 'No store selected for pending-upload backup' };
 
 /** Until the server accepts them, the outbox holds the only copy of this device's sales. Never fails. */
-export function backupPendingUploadsBeforeUpdate(): Promise<BackupResult> {
-  return withOpenRows('Silent backup failed', async (items, storeId, databaseId) => {
+export function backupPendingUploadsBeforeUpdate(forStoreId?: string): Promise<BackupResult> {
+  return withOpenRows('Silent backup failed', async (items, openStoreId, databaseId) => {
+    const storeId = openStoreId ?? forStoreId ?? null;
     if (items.length === 0) {
       await removeBackups(storeId);
       return SKIPPED;
