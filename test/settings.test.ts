@@ -187,11 +187,12 @@ describe('sample data', () => {
   });
 });
 
-it('stops a personal account at 20 products until it has a photo ID', async () => {
+it('stops a personal account at 20 products of its own outlet until it has a photo ID', async () => {
   server().store.change({}, (write) => write.put('users', { id: TINY.cashier.id, account_kind: 'personal' }));
   useAuthStore.setState(({ user }) => ({ user: user && { ...user, account_kind: 'personal' } }));
   const add = (n: number) => createProduct({ storeId, catalogId: 'catalog', name: `Beads ${n}`, priceCents: 100 });
-  for (let n = TINY.products.length; n < 20; n++) await add(n);
+  for (let n = TINY.products.length; n <= 20; n++) await add(n);
+  await withDbTransaction((db) => db.runAsync('UPDATE stores SET owner_id = ?', [TINY.cashier.id]));
   await expect(add(20)).rejects.toThrow('Personal accounts can list up to 20 products without a photo ID.');
   server().store.change({}, (write) => write.put('identity_documents', { id: TINY.cashier.id }));
   await add(20);

@@ -84,6 +84,7 @@ export function accountOf({ store }: Pick<Services, 'store'>, user: UserRow): { 
     first_name: user.first_name,
     last_name: user.last_name,
     country_code: user.country_code,
+    account_kind: user.account_kind ?? 'business',
     is_active: user.is_active,
     has_password: hasOwnPassword({ store }, user.id),
   };

@@ -7,7 +7,7 @@ import {
   syncQueueHeadline,
   syncQueueShowBadge,
 } from '@/lib/sync/outbox/queue-indicator';
-import { outboxBadge } from '@/services/device/badges';
+import { outboxBadge, reviewBadge } from '@/services/device/badges';
 import { useAuthStore } from '@/stores/auth-store';
 import {
   getPendingPullUserMessage,
@@ -27,6 +27,11 @@ const SPOKEN: Partial<Record<SyncQueueKind, string>> = {
 export function useOutboxSummary() {
   const storeId = useAuthStore((state) => state.selectedStore?.id ?? '');
   return useBadge(outboxBadge, storeId) ?? NOTHING_QUEUED;
+}
+
+export function useReviewCount(): number {
+  const storeId = useAuthStore((state) => state.selectedStore?.id ?? '');
+  return useBadge(reviewBadge, storeId) ?? 0;
 }
 
 export type SyncQueueIndicator = ReturnType<typeof useSyncQueueIndicator>;

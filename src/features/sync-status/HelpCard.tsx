@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import type { ReactNode } from 'react';
 import { LinkItem, LinkSection } from '@/components/kit/Links';
-import { useSyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
+import { useReviewCount } from '@/components/status/use-sync-queue-indicator';
 import { openQuickFixAssistant, useQuickFixStore } from '@/stores/quick-fix-store';
 import { openDeviceSyncRecoveryWizard } from '@/stores/sync-attention-store';
 
@@ -10,7 +10,7 @@ function openQuickFix(): void {
 }
 
 export function HelpCard({ children }: { children: ReactNode }) {
-  const { needsReview } = useSyncQueueIndicator().summary;
+  const needsReview = useReviewCount();
   return (
     <LinkSection title="If something is wrong">
       {needsReview > 0 ? (

@@ -36,12 +36,12 @@ export function UploadsCard({ storeId, listsChanges = true }: UploadsCardProps) 
   const [isAsked, setIsAsked] = useState(false);
   const [showsAll, setShowsAll] = useState(false);
 
-  const changes = stopped?.changes ?? [];
+  const { changes = [], elsewhere = [] } = stopped ?? {};
   const listed = listsChanges ? changes : [];
   const shown = showsAll ? listed : listed.slice(0, SHOWN_AT_FIRST);
   const counts = stopped?.counts;
   const unsent = counts ? counts.pending + counts.failed + counts.needsReview : pendingCount;
-  const { icon, color, text } = headline(changes.length, unsent);
+  const { icon, color, text } = headline(changes.length, unsent, elsewhere.length > 0);
   const failure = needsPasscode ? null : stopped?.lastFailure;
 
   const sync = async () => {
@@ -78,6 +78,11 @@ export function UploadsCard({ storeId, listsChanges = true }: UploadsCardProps) 
           {stopped.waitingFor.join('\n')}
         </Banner>
       ) : null}
+      {elsewhere.length > 0 ? (
+        <Banner tone="info" title="Other outlets have changes on this device">
+          {`${elsewhere.map(({ name, changes }) => `${name}: ${count(changes)}`).join('\n')}\nOpen the outlet to send them.`}
+        </Banner>
+      ) : null}
       {shown.length > 0 ? (
         <View role="list" style={styles.changes}>
           {shown.map((change) => (
@@ -98,8 +103,13 @@ export function UploadsCard({ storeId, listsChanges = true }: UploadsCardProps) 
   );
 }
 
-function headline(stopped: number, waiting: number): { icon: IconName; color: ColorKey; text: string } {
-  const count = (changes: number) => (changes === 1 ? '1 change' : `${changes} changes`);
+const count = (changes: number) => (changes === 1 ? '1 change' : `${changes} changes`);
+
+function headline(
+  stopped: number,
+  waiting: number,
+  waitsElsewhere: boolean,
+): { icon: IconName; color: ColorKey; text: string } {
   if (stopped > 0) {
     const text = `${count(stopped)} ${stopped === 1 ? 'needs' : 'need'} you`;
     return { icon: 'alert-circle', color: 'warningStrong', text };
@@ -107,7 +117,8 @@ function headline(stopped: number, waiting: number): { icon: IconName; color: Co
   if (waiting > 0) {
     return { icon: 'cloud-upload-outline', color: 'primary', text: `${count(waiting)} waiting to upload` };
   }
-  return { icon: 'checkmark-circle', color: 'success', text: 'Everything is saved online' };
+  const text = waitsElsewhere ? 'Everything of this outlet is saved online' : 'Everything is saved online';
+  return { icon: 'checkmark-circle', color: 'success', text };
 }
 
 const styles = StyleSheet.create({

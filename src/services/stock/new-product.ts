@@ -25,15 +25,18 @@ export async function createProduct(input: CreateProductInput): Promise<NewProdu
   );
 }
 
-/** Only for a personal account is the server asked. Samples don't count. */
+/** Only for a personal account is the server asked, and at its own outlet alone. Samples don't count. */
 async function refuseBeyondPersonalLimit({ storeId }: CreateProductInput): Promise<void> {
-  if (useAuthStore.getState().user?.account_kind !== 'personal') return;
+  const { user } = useAuthStore.getState();
+  if (user?.account_kind !== 'personal') return;
   const own = await withLocalDb((db) =>
     db.getFirstAsync<{ count: number }>(
-      'SELECT COUNT(*) AS count FROM products WHERE store_id = ? AND deleted_at IS NULL AND is_demo IS NOT 1',
-      [storeId],
+      `SELECT COUNT(*) AS count FROM products JOIN stores ON stores.id = products.store_id AND stores.owner_id = ?
+       WHERE products.store_id = ? AND products.deleted_at IS NULL AND products.is_demo IS NOT 1`,
+      [user.id, storeId],
     ),
   );
-  const answer = await assertCanAddPersonalProduct(own?.count ?? 0);
+  if (!own?.count) return;
+  const answer = await assertCanAddPersonalProduct(own.count);
   if (!answer.ok) throw new Error(answer.message);
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useLocalData } from '@/components/data';
 import { LinkItem, LinkSection, ScreenLink } from '@/components/kit/Links';
-import { useSyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
+import { useReviewCount, useSyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
 import { getDiagnosticOutboxCount } from '@/services/device/diagnostics-report-service';
 import { AppUpdatesRow } from './AppUpdatesRow';
 import { ProblemReportSheet } from './ProblemReportSheet';
@@ -10,6 +10,7 @@ const withCount = (text: string, count: number, words: string) => (count > 0 ? `
 
 export function SyncAndHelpSection() {
   const { summary, kind } = useSyncQueueIndicator();
+  const needsReview = useReviewCount();
   const [isReporting, setIsReporting] = useState(false);
   // Waiting reports leave with the connection, as the outbox does.
   const { data: waitingReports = 0 } = useLocalData(`reports:${isReporting}:${kind}`, [], getDiagnosticOutboxCount);
@@ -39,12 +40,12 @@ export function SyncAndHelpSection() {
         subtitle="Device snapshot, share logs, and support tools when allowed"
       />
       <AppUpdatesRow />
-      {summary.needsReview > 0 ? (
+      {needsReview > 0 ? (
         <ScreenLink
           href="/settings/sync-review"
           icon="git-compare-outline"
           title="Needs review"
-          subtitle={withCount('Changes that need your choice', summary.needsReview, 'waiting')}
+          subtitle={withCount('Changes that need your choice', needsReview, 'waiting')}
         />
       ) : null}
       <ScreenLink

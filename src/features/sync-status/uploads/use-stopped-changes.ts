@@ -1,4 +1,6 @@
 import { useEffect, useState } from 'react';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { normalizeId } from '@/lib/ids/normalize-id';
 import { getApiRateLimitWaitMs } from '@/services/api';
 import { listStoppedChanges, listWaitingReasons, type StoppedChangeList } from '@/services/device/stopped-changes';
 import { syncService } from '@/services/sync/outbox';
@@ -20,11 +22,21 @@ export interface StoppedChanges extends StoppedChangeList {
   lastFailure: string | null;
   /** The server has asked for a pause. That is no failure, but nothing is sent meanwhile. */
   isServerBusy: boolean;
+  /** What waits for other outlets, and goes out once they are open. */
+  elsewhere: { name: string; changes: number }[];
 }
 
 async function countUnsent(): Promise<UnsentCounts> {
   const { pending, processing, failed, needsReview } = await syncService.getSummary({ syncOutletOnly: true });
   return { pending: pending + processing, failed: failed - needsReview, needsReview };
+}
+
+async function listWaitingElsewhere() {
+  const openId = normalizeId(await secureStorage.getCurrentStoreId());
+  const outlets = await syncService.listUnsentWorkByOutlet();
+  return outlets.flatMap(({ storeId, storeName, pending }) =>
+    pending > 0 && storeId !== openId ? { name: storeName ?? 'Another outlet', changes: pending } : [],
+  );
 }
 
 /** The changes that wait for a person, read anew whenever the outbox moved. Undefined until the first answer. */
@@ -47,8 +59,10 @@ export function useStoppedChanges(storeId: string | null): StoppedChanges | unde
           const waitingFor = await listWaitingReasons(storeId);
           const counts = await countUnsent();
           const { lastFailureMessage } = await syncService.getPullStatusSnapshot();
+          const elsewhere = await listWaitingElsewhere();
           const isServerBusy = getApiRateLimitWaitMs('sync') > 0;
-          if (isShown) setAnswer({ ...list, waitingFor, counts, lastFailure: lastFailureMessage, isServerBusy });
+          if (!isShown) break;
+          setAnswer({ ...list, waitingFor, counts, lastFailure: lastFailureMessage, isServerBusy, elsewhere });
         } catch (error) {
           console.warn('[useStoppedChanges] The outbox could not be read', error);
         }

@@ -46,6 +46,15 @@ export const outboxBadge = defineBadge({
   everyMs: 15_000,
 });
 
+/** Of the outlet alone, as the list of them is. */
+export const reviewBadge = defineBadge({
+  name: 'changes to review',
+  count: async (storeId: string) => (await syncService.getSummaryForStore(storeId)).needsReview,
+  isChangedBy: ({ source }) => source === 'local-write',
+  afterSync: true,
+  everyMs: 15_000,
+});
+
 /** Gives the urgent message that has just come; the count itself is kept in the message store. */
 export const messagesBadge = defineBadge({ name: 'unread messages', count: checkUnreadMessages });
 

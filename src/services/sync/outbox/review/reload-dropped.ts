@@ -1,4 +1,5 @@
 import { withDbTransaction } from '@/db/db-queue';
+import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import {
   DROPPED_ROW_CATALOG_TYPES,
   DROPPED_ROW_CREDIT_TYPES,
@@ -6,10 +7,12 @@ import {
   DROPPED_ROW_STOCK_TYPES,
   hasStillSendingOutboxIn,
 } from '@/db/outbox-sql';
+import { nowIso } from '@/lib/dates/time';
 import { SALE_RECORD_TYPES } from '@/lib/sync/outbox/kinds';
 import { reloadCatalog, reloadCredit, reloadStock } from '@/services/sync/server-refresh';
 import { getBootstrapData } from '@/services/sync/store/envelope';
 import { upsertOrderFromSync } from '@/services/sync/sync-apply/orders';
+import { localDataEvents } from '@/stores/local-data-events';
 
 type Reload = (storeId: string, entityId: string | null) => Promise<unknown>;
 
@@ -18,6 +21,7 @@ const RELOADS: readonly [kind: string, types: readonly string[], reload: Reload]
   ['stock', DROPPED_ROW_STOCK_TYPES, reloadStockOrWait],
   ['order', DROPPED_ROW_ORDER_TYPES, reloadOrder],
   ['catalog', DROPPED_ROW_CATALOG_TYPES, reloadCatalog],
+  ['customer', ['customers'], reloadCustomer],
 ];
 
 /**
@@ -61,4 +65,20 @@ async function reloadOrder(storeId: string, entityId: string | null): Promise<vo
     if (await hasStillSendingOutboxIn(db, SALE_RECORD_TYPES, ids)) return;
     await upsertOrderFromSync(db, order);
   }, `outbox:reload-order:${orderId}`);
+}
+
+const CUSTOMER = mapRows('customers', {
+  boolColumns: ['is_default', 'is_active'],
+  preserveIfNull: ['store_id', 'credit_balance_cents'],
+});
+
+/** What was typed goes back to what the server has. The balance may be ahead of it, and the dropped change moved none. */
+async function reloadCustomer(storeId: string, customerId: string | null): Promise<void> {
+  const customer = (await getBootstrapData(storeId)).customers.find(({ id }) => id === customerId);
+  if (!customerId || !customer) return;
+  await withDbTransaction(async (db) => {
+    if (await hasStillSendingOutboxIn(db, ['customers'], [customerId])) return;
+    await applyMappedRows(db, CUSTOMER, [{ ...customer, credit_balance_cents: null }], nowIso());
+  }, `outbox:reload-customer:${customerId}`);
+  localDataEvents.emit({ source: 'background-sync', reason: 'dropped-customer-change', tables: ['customers'] });
 }

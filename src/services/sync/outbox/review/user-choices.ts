@@ -63,8 +63,8 @@ export async function discardOutboundUpload(id: string): Promise<boolean> {
     await db.runAsync('DELETE FROM sync_queue WHERE id = ?', [id]);
     await noteDroppedChange(db, row, storeId);
     await dropPartsOfNewProduct(db, row, storeId);
-    return { entityType: row.entity_type, storeId };
+    return { entityType: row.entity_type, entityId: row.entity_id, storeId };
   }, `outbox:discard:${id}`);
-  if (dropped) reloadAfterDroppedRow(dropped.entityType, dropped.storeId);
+  if (dropped) reloadAfterDroppedRow(dropped.entityType, dropped.storeId, dropped.entityId);
   return dropped !== null;
 }
