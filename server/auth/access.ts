@@ -34,6 +34,12 @@ export function signedIn(services: Services, call: Pick<Call, 'request'>): Signe
   return whoHolds(services, token);
 }
 
+/** Whose token may be out of date: enough to leave a session alone, never to let anybody in. */
+export function namedSessionId({ tokens }: Services, call: Call): string | undefined {
+  const token = bearerToken(call);
+  return token ? tokens.readAccess(token)?.sessionId : undefined;
+}
+
 /** Their id, or why it is nobody. */
 export function personIn(services: Services, request: Call['request']): string | HttpError {
   try {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { signedIn } from '../../auth/access';
+import { namedSessionId, signedIn } from '../../auth/access';
 import { checkPasscode, hasGeneratedPassword, newPassword, setPasscode, setPassword } from '../../auth/credentials';
 import { phoneKey, requiredPhone, samePhone } from '../../auth/phone';
 import { accountOf, endOtherSessions, openSession } from '../../auth/sessions';
@@ -111,7 +111,8 @@ export function signUpCalls(routes: Router, services: Services): void {
       return proof(purpose, secretOf(user));
     });
 
-    routes.post(`/auth/reset-${secret}`, ({ body }) => {
+    routes.post(`/auth/reset-${secret}`, (call) => {
+      const { body } = call;
       const { user } = whoForgot(body);
       requireProof(purpose, secretOf(user), optionalText(body, 'verification_token'));
       if (!user) throw notFound('There is no such account.');
@@ -120,7 +121,7 @@ export function signUpCalls(routes: Router, services: Services): void {
         if (secret === 'password') setPassword(write, user.id, value);
         else setPasscode(write, services, user.id, value, user.id);
       });
-      endOtherSessions(store, user.id);
+      endOtherSessions(store, user.id, namedSessionId(services, call));
       // Whoever guessed until nobody was let in needn't wait any more.
       services.attempts.succeeded(`${secret}:${user.id}`);
       return { ok: true };

@@ -5,7 +5,11 @@ import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { authService, invalidateUserStoresCache } from '@/services/access/auth';
-import { changePasscodeAndSyncLocal, verifyOfflinePasscode } from '@/services/access/offline-passcode';
+import {
+  changePasscodeAndSyncLocal,
+  resetForgottenPasscode,
+  verifyOfflinePasscode,
+} from '@/services/access/offline-passcode';
 import { getStoreMembershipRole } from '@/services/access/permissions';
 import { salesRefusal } from '@/services/access/selling';
 import { apiClient } from '@/services/api';
@@ -348,6 +352,18 @@ describe('changing the passcode', () => {
 
     await changePasscodeAndSyncLocal({ ...change, currentPasscode: cashier.passcode });
     expect([await opensOffline(cashier.passcode), await opensOffline('864209')]).toEqual([false, true]);
+  });
+
+  it('leaves the session alone in which a forgotten one was replaced', async () => {
+    await signIn();
+    const { phone } = cashier;
+    await authService.requestPasscodeReset(phone);
+    const code = server.messages.at(-1)?.code ?? '';
+    const verificationToken = (await authService.verifyPasscodeReset(phone, code)).verification_token ?? '';
+    const reset = { phone, verificationToken, newPasscode: '864209' };
+    await resetForgottenPasscode(reset, session().user ?? undefined);
+    await expect(apiClient.get('/auth/profile')).resolves.toBeDefined();
+    expect(await opensOffline('864209')).toBe(true);
   });
 
   it("moves an owner's passcode of earlier versions to the server and off the device", async () => {

@@ -8,7 +8,7 @@ type Body = object;
 /** For people who have no session (any more). */
 const SIGNED_OUT = { withoutSession: true } as const;
 
-/** These answer 401 for a wrong current secret too, which says nothing about the session. */
+/** These answer 401 for a wrong current secret too, which says nothing about the session. A reset leaves the one alone that asked. */
 const OWN_UNAUTHORIZED = { skipSessionInvalidation: true } as const;
 
 async function logged<T>(operation: string, call: () => Promise<T>): Promise<T> {
@@ -58,7 +58,7 @@ export function resetPassword(reset: {
 }): Promise<unknown> {
   const { phone, email, verificationToken, newPassword } = reset;
   const body = { phone, email, verification_token: verificationToken, new_password: newPassword };
-  return apiClient.post('/auth/reset-password', body, undefined, SIGNED_OUT);
+  return apiClient.post('/auth/reset-password', body, undefined, OWN_UNAUTHORIZED);
 }
 
 export const requestPasscodeReset = (phone: string) =>
@@ -74,7 +74,7 @@ export function resetPasscode(reset: {
 }): Promise<unknown> {
   const { phone, verificationToken, newPasscode } = reset;
   const body = { phone, verification_token: verificationToken, new_passcode: newPasscode };
-  return apiClient.post('/auth/reset-passcode', body, undefined, SIGNED_OUT);
+  return apiClient.post('/auth/reset-passcode', body, undefined, OWN_UNAUTHORIZED);
 }
 
 export const completeOnboarding = (body: Body) =>
