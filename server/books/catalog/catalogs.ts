@@ -17,6 +17,10 @@ export const outletsOfMerchant = (store: Store, merchantId: string): StoreRow[] 
 export const outletsWithCatalog = (store: Store, catalogId: unknown): StoreRow[] =>
   store.all('stores').filter((row) => row.catalog_id === catalogId && !row.deleted_at);
 
+/** That of the outlets which sell from it, or of the organisation's first one where none does. */
+export const currencyOfCatalog = (store: Store, merchantId: unknown, outlets: readonly StoreRow[]): string | null =>
+  (outlets[0] ?? outletsOfMerchant(store, String(merchantId))[0])?.currency_code ?? null;
+
 export function addCatalog(
   write: Writer,
   catalog: { merchantId: string; name: string; code?: string | null },

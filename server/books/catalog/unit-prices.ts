@@ -1,6 +1,6 @@
 import type { Json, Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
-import { outletsWithCatalog } from './catalogs';
+import { currencyOfCatalog, outletsWithCatalog } from './catalogs';
 import { outletUnitOf, unitsWithBase } from './products';
 
 // Catalog prices, unit by unit, as they are read and changed many at a time.
@@ -76,6 +76,7 @@ const factsOf = (store: Store, product: Row, unit: Row, outlets: readonly StoreR
   unit_label: unit.display_name ?? store.get('global_units', String(unit.uom_id))?.name ?? 'Unit',
   conversion_factor: Number(unit.conversion_factor ?? 1),
   is_default_sell: Boolean(unit.is_default_sell ?? unit.uom_id === product.base_uom_id),
+  currency_code: currencyOfCatalog(store, product.merchant_id, outlets),
   outlet_override_count: outlets.filter(
     ({ id }) => outletUnitOf(store, id, product.id, unit.uom_id)?.sell_price_cents != null,
   ).length,

@@ -2,6 +2,7 @@ import { atMerchant, outletsAllowing, ownRow } from '../../auth/access';
 import {
   addCatalog,
   catalogsOf,
+  currencyOfCatalog,
   defaultCatalogOf,
   makeDefaultCatalog,
   outletsOfMerchant,
@@ -39,7 +40,7 @@ export function catalogCalls(routes: Router, services: Services): void {
       is_default: defaultCatalogOf(store, merchantId)?.id === catalog.id,
       is_active: isInUse(catalog),
       product_count: productCount,
-      currency_code: (outlets[0] ?? outletsOfMerchant(store, merchantId)[0])?.currency_code ?? null,
+      currency_code: currencyOfCatalog(store, merchantId, outlets),
       assigned_stores: outlets.map(refOf),
     };
   }

@@ -2,7 +2,7 @@ import type { CashUpRow, CashUpSummary } from '@/lib/cash-up/summary';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { buildCsv, csvMoney } from '@/lib/documents/csv';
 import { buildStandardReportHtml } from '@/lib/documents/report-page';
-import { getCurrencySymbol } from '@/lib/money';
+import { formatCurrency } from '@/lib/money';
 
 export interface CashUpDocument {
   title: string;
@@ -15,7 +15,7 @@ export interface CashUpDocument {
 export const sellerOf = (row: CashUpRow): string => row.seller_name ?? row.seller_user_id;
 
 export function buildCashUpHtml({ title, subtitle, summary, timezone, currencyCode }: CashUpDocument): string {
-  const money = (cents: number) => getCurrencySymbol(currencyCode) + csvMoney(cents);
+  const money = (cents: number) => formatCurrency(cents, currencyCode);
   const { cashExpectedCents, openingFloatCents, periodStart, notCashedUp, rows } = summary;
   return buildStandardReportHtml({
     title,

@@ -1,5 +1,5 @@
 import { csvMoney } from '@/lib/documents/csv';
-import { getCurrencySymbol } from '@/lib/money';
+import { formatCurrency } from '@/lib/money';
 import { deriveOrderCommercialPresentation, orderPaymentMethodLabel } from '@/lib/orders/commercial-presentation';
 import { resolveCashChequeSplit } from '@/lib/receipts/payment-labels';
 import { creditOrderCode } from '@/lib/receivables/ledger-texts';
@@ -53,7 +53,7 @@ export function customerPurchaseTenderLabel(
   const split = resolveCashChequeSplit({ payment_method: paymentMethod, total_amount_cents: totalCents, metadata });
   if (!split) return customerPurchaseMethodLabel(paymentMethod);
   const parts = [
-    split.cashCents > 0 && `Cash ${getCurrencySymbol(currencyCode)}${csvMoney(split.cashCents)}`,
+    split.cashCents > 0 && `Cash ${formatCurrency(split.cashCents, currencyCode)}`,
     split.chequeCents > 0 && split.chequeLabel,
   ];
   return parts.filter(Boolean).join(' + ');

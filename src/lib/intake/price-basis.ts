@@ -1,4 +1,4 @@
-import { getCurrencySymbol, isCfaFranc } from '@/lib/money';
+import { formatCurrency, getCurrencySymbol, isCfaFranc, moneyWithSign } from '@/lib/money';
 import { readMoney, toCentsPrecision } from './money';
 import type { BulkReview } from './review';
 import type { BulkProductRow } from './row';
@@ -16,10 +16,10 @@ export function formatPriceBasisExample(row: BulkProductRow, kind: AmountKind): 
   if (levels.length < 2 || !outer || !inner) return null;
   const amountOf = (level: typeof outer) => levelAmounts(row, level)[kind === 'cost' ? 'cost' : 'sell'];
   const [whole, each] = [amountOf(outer), amountOf(inner)];
-  const sign = getCurrencySymbol(row.currency);
+  const money = (amount: number) => moneyWithSign(getCurrencySymbol(row.currency), amount);
   const parts = [
-    whole && `${kind === 'cost' ? 'cost' : 'selling price'} ${sign}${whole.toFixed(2)} per ${outer.name}`,
-    each && `${sign}${each.toFixed(2)} per ${inner.name}`,
+    whole && `${kind === 'cost' ? 'cost' : 'selling price'} ${money(whole)} per ${outer.name}`,
+    each && `${money(each)} per ${inner.name}`,
   ].filter(Boolean);
   return parts.length ? `${row.name.trim() || 'Example product'}: ${parts.join(' → ')}` : null;
 }
@@ -104,7 +104,7 @@ export function pricesStageWarningMessages(review: BulkReview, rows: readonly Bu
     ...(dear ? [`${dear} ${dear === 1 ? 'product has' : 'products have'} cost higher than selling price.`] : []),
     ...(placeholders
       ? [
-          `${placeholders} use a ${getCurrencySymbol(review.placeholderPrices[0]?.currency)}1.00 placeholder selling price — check that this is intentional.`,
+          `${placeholders} use a ${formatCurrency(100, review.placeholderPrices[0]?.currency)} placeholder selling price — check that this is intentional.`,
         ]
       : []),
   ];

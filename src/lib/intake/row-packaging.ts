@@ -1,4 +1,4 @@
-import { formatMoney, getCurrencySymbol, isCfaFranc } from '@/lib/money';
+import { getCurrencySymbol, isCfaFranc, moneyWithSign } from '@/lib/money';
 import { omit } from '@/lib/values/omit';
 import { proportionalMoney, readMoney } from './money';
 import {
@@ -56,7 +56,7 @@ export function levelSellPriceSummary(row: BulkProductRow, plan = rowPackaging(r
   if (plan.error || plan.levels.length < 2 || !readMoney(row.price)) return null;
   const prices = plan.levels.flatMap((level) => {
     const { sell } = levelAmounts(row, level, plan);
-    return sell ? [`${level.name} ${getCurrencySymbol(row.currency)}${sell.toFixed(2)}`] : [];
+    return sell ? [`${level.name} ${moneyWithSign(getCurrencySymbol(row.currency), sell)}`] : [];
   });
   return prices.length > 1 ? prices.join(' · ') : null;
 }
@@ -144,7 +144,8 @@ export function unitQuestion(row: BulkProductRow, unit: keyof AmountUnits): Unit
   const { levels } = rowPackaging(row);
   const [item, pack] = [lower(levels.at(-1)?.name), `${lower(levels[0]?.name)} of ${levels[0]?.factor}`];
   const [one, whole] = [withArticle(item), withArticle(pack)];
-  const money = (text: string) => formatMoney(readMoney(text) ?? 0);
+  const money = (text: string) =>
+    moneyWithSign(isCfaFranc(row.currency) ? getCurrencySymbol(row.currency) : '', readMoney(text) ?? 0);
   const asked = {
     priceUnit: `is ${money(row.price)} the price of ${one} or of ${whole}?`,
     costUnit: `is ${money(row.cost)} the cost of ${one} or of ${whole}?`,

@@ -1,5 +1,5 @@
 import { defaultFractionalForUnitType } from '@/lib/catalog/units';
-import { formatMoney, getCurrencySymbol } from '@/lib/money';
+import { getCurrencySymbol, moneyWithSign } from '@/lib/money';
 import { formatCount } from '@/lib/text/count';
 import { readMoney } from './money';
 import type { BulkProductRow } from './row';
@@ -105,7 +105,7 @@ export function tillSummary(
   const prices = plan.levels.flatMap((level, at) => {
     const { sell } = levelAmounts(row, level, plan);
     return sell && choices?.[at]?.sell !== false
-      ? [`${level.name} ${getCurrencySymbol(row.currency)}${formatMoney(sell)}`]
+      ? [`${level.name} ${moneyWithSign(getCurrencySymbol(row.currency), sell)}`]
       : [];
   });
   const counted = plan.levels.find(({ key }) => key === row.packaging?.stockUnitKey)?.factor ?? 0;

@@ -28,11 +28,24 @@ export function getCurrencySymbol(currencyCode?: string | null): string {
   return SYMBOLS.get(currencyCode) ?? currencyCode;
 }
 
-/** Cents as people read them: "₵2,500.75". */
-export function formatCurrency(cents: number | null | undefined, currencyCode: string | null | undefined): string {
-  const amount = Number.isFinite(cents) ? Number(cents) / 100 : 0;
-  return getCurrencySymbol(currencyCode) + MONEY_TEXT.format(amount);
+const isFrancSign = (sign: string): boolean => /^(CFA|XOF|XAF) ?$/.test(sign);
+
+/** What stands right before the digits: "F CFA 27.5K". */
+const leadOf = (sign: string): string => (isFrancSign(sign) ? 'F\u00a0CFA\u00a0' : sign);
+
+/**
+ * An amount in major units behind the sign of its currency. Francs are written as people there do, "F CFA 1 250": whole,
+ * but for an amount that isn't, as nobody could pay what they can't see.
+ */
+export function moneyWithSign(sign: string, amount: number): string {
+  const text = MONEY_TEXT.format(amount);
+  if (!isFrancSign(sign)) return sign + text;
+  return leadOf(sign) + text.replace(/\.00$/, '').replaceAll(',', '\u00a0');
 }
+
+/** Cents as people read them: "₵2,500.75". */
+export const formatCurrency = (cents: number | null | undefined, currencyCode: string | null | undefined): string =>
+  moneyWithSign(getCurrencySymbol(currencyCode), Number.isFinite(cents) ? Number(cents) / 100 : 0);
 
 /** The value in tenths, without a decimal that says nothing: "1.8", "2". */
 const inTenths = (value: number) => String(Math.round(value * 10) / 10);
@@ -42,7 +55,7 @@ export function formatCurrencyStatShorthand(cents?: number | null, currencyCode?
   const amount = Number.isFinite(cents) ? Number(cents) / 100 : 0;
   const size = Math.abs(amount);
   if (size < 1000) return formatCurrency(cents, currencyCode);
-  const sign = getCurrencySymbol(currencyCode) + (amount < 0 ? '-' : '');
+  const sign = leadOf(getCurrencySymbol(currencyCode)) + (amount < 0 ? '-' : '');
   if (size >= 1e9) return `${sign}${inTenths(size / 1e9)}B`;
   if (size >= 1e6) return `${sign}${inTenths(size / 1e6)}M`;
   const thousands = size / 1000;
@@ -54,7 +67,7 @@ export function formatCurrencyCompact(cents?: number | null, currencyCode?: stri
   const amount = Number.isFinite(cents) ? Number(cents) / 100 : 0;
   if (Math.abs(amount) < 100_000) return formatCurrency(cents, currencyCode);
   const size = Math.round(Math.abs(amount) / 10_000) * 10_000;
-  const sign = getCurrencySymbol(currencyCode) + (amount < 0 ? '-' : '');
+  const sign = leadOf(getCurrencySymbol(currencyCode)) + (amount < 0 ? '-' : '');
   if (size >= 1e9) return `${sign}${Number((size / 1e9).toFixed(5))}B`;
   return size >= 1e6 ? `${sign}${Number((size / 1e6).toFixed(2))}M` : `${sign}${size / 1000}K`;
 }
@@ -104,12 +117,10 @@ export const parseCurrency = (text: string): number => dollarsToCents(parseMoney
 
 const fullFormats = new Map<string, Intl.NumberFormat>();
 
-/**
- * Money on receipts and the payment sheet, which name their currency in full: "GH₵2,500.75". Francs are written whole,
- * but for an amount that isn't: nobody could pay what they can't see.
- */
+/** Money on receipts and the payment sheet, which name their currency in full: "GH₵2,500.75". */
 export function formatCurrencyInFull(cents: number, currencyCode?: string | null): string {
   const currency = currencyCode || 'GHS';
+  if (isCfaFranc(currency)) return formatCurrency(cents, currency);
   const places = Number.isInteger(cents / 100) ? {} : { minimumFractionDigits: 2, maximumFractionDigits: 2 };
   const key = `${currency}/${places.minimumFractionDigits ?? ''}`;
   const format = fullFormats.get(key) ?? new Intl.NumberFormat('en-GH', { style: 'currency', currency, ...places });

@@ -3,6 +3,7 @@ import {
   formatCurrency,
   formatCurrencyCompact,
   formatCurrencyInFull,
+  formatCurrencyStatShorthand,
   formatMoneyInput,
   parseCurrency,
   SUPPORTED_CURRENCIES,
@@ -44,9 +45,12 @@ it.each([
 ])('shortens %i cents to %s', (cents, text) => expect(formatCurrencyCompact(cents, 'GHS')).toBe(text));
 
 it.each([
-  [8300, 'XOF', 'F CFA 83'],
-  [8333, 'XOF', 'F CFA 83.33'],
-  [8300, 'GHS', 'GH₵83.00'],
-])('writes %i cents of %s in full as %s', (cents, currency, text) => {
-  expect(formatCurrencyInFull(cents, currency).replace(/\s/g, ' ')).toBe(text);
+  [125_000, 'XOF', 'F CFA 1 250', 'F CFA 1.3K'],
+  [125_000, 'XAF', 'F CFA 1 250', 'F CFA 1.3K'],
+  [8333, 'XOF', 'F CFA 83.33', 'F CFA 83.33'],
+  [8300, 'GHS', 'GH₵83.00', '₵83.00'],
+])('writes %i cents of %s in full as %s, and short as %s', (cents, currency, full, short) => {
+  expect([formatCurrencyInFull(cents, currency), formatCurrencyStatShorthand(cents, currency)]).toEqual(
+    [full, short].map((text) => text.replaceAll(' ', '\u00a0')),
+  );
 });

@@ -1,4 +1,4 @@
-import { formatMoney, getCurrencySymbol } from '@/lib/money';
+import { getCurrencySymbol, moneyWithSign } from '@/lib/money';
 
 /** The outlet sells another catalog until somebody saves. */
 export const isCatalogPreview = (chosenCatalogId?: string | null, savedCatalogId?: string | null): boolean =>
@@ -18,7 +18,7 @@ export const EMPTY_CATALOG_PREVIEW = 'There are no products on that catalog yet.
 export function formatCatalogPreviewPrice(cents: unknown, currency?: string | null): string | null {
   if (typeof cents !== 'number' || !Number.isFinite(cents)) return null;
   const code = currency?.trim().toUpperCase() || 'GHS';
-  return `${code === 'GHS' ? getCurrencySymbol(code) : `${code} `}${formatMoney(cents / 100)}`;
+  return moneyWithSign(code === 'GHS' ? getCurrencySymbol(code) : `${code} `, cents / 100);
 }
 
 export function catalogPreviewRowMeta(categoryName?: string | null, priceText?: string | null): string {

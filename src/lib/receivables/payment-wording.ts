@@ -1,4 +1,4 @@
-import { getCurrencySymbol } from '@/lib/money';
+import { formatCurrency } from '@/lib/money';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { wordOf } from '@/lib/values/words';
 import { customerDueCents, storeCreditCents } from './customer-due';
@@ -19,8 +19,7 @@ export function recordPaymentConfirmSentence(payment: {
   moneyMovesBalance?: boolean;
   currencyCode?: string | null;
 }): string {
-  const amount = (cents: number) =>
-    `${getCurrencySymbol(payment.currencyCode)}${cents % 100 === 0 ? cents / 100 : (cents / 100).toFixed(2)}`;
+  const amount = (cents: number) => formatCurrency(cents, payment.currencyCode).replace(/\.00$/, '');
   const { moneyMovesBalance = true } = payment;
   const name = payment.customerName?.trim() || 'Customer';
   const tender = payment.tenderLabel?.trim() || 'cash';

@@ -41,7 +41,8 @@ export function PriceSessionPages(props: PriceSessionPagesProps) {
   const { session, merchantId, catalogId } = props;
   const { data } = useServerData(`merchant-catalogs:${merchantId}`, () => listMerchantCatalogs(merchantId));
   const catalog = data?.find(({ id, is_default }) => (catalogId ? id === catalogId : is_default)) ?? data?.[0];
-  const currency = catalog?.currency_code ?? null;
+  const priced = useStore(session.state, ({ rows }) => rows[0]?.currency_code);
+  const currency = priced ?? catalog?.currency_code ?? null;
   useEffect(() => session.setCurrency(currency), [session, currency]);
   return (
     <PriceCurrency value={currency}>

@@ -3,6 +3,7 @@ import { type StyleProp, StyleSheet, TextInput, type TextStyle, View } from 'rea
 import { Button, type ButtonProps } from '@/components/kit/Button';
 import { RowText } from '@/components/kit/LongList';
 import { Hint, Label } from '@/components/kit/Words';
+import { moneyWithSign } from '@/lib/money';
 import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { formatCents } from '@/lib/pricing/session/money-cells';
 import { FONT_WEIGHT } from '@/theme/font-presets';
@@ -21,10 +22,7 @@ export const usePriceSign = (): string => editorCurrencySign(use(PriceCurrency))
 
 export function usePriceText(): (cents: number | null | undefined) => string {
   const sign = usePriceSign();
-  return (cents) => {
-    const amount = formatCents(cents);
-    return amount ? `${sign} ${amount}` : '—';
-  };
+  return (cents) => (formatCents(cents) ? moneyWithSign(sign, Number(cents) / 100) : '—');
 }
 
 export const outletsKeepOwn = (count: number): string => `${count} outlet${count === 1 ? '' : 's'} keep own price`;

@@ -142,3 +142,21 @@ it('fills a price book, and gives a unit back to its public price', async () => 
   await session.save();
   expect([now().progress.saved, inBook()]).toEqual([1, [920]]);
 });
+
+it('takes the money of the catalog that it changes, and of one at a time', async () => {
+  server().store.change({}, (write) => {
+    write.put('catalogs', { id: 'lome', merchant_id: merchantId, name: 'Lomé' });
+    write.put('stores', {
+      ...server().store.get('stores', storeId),
+      id: 'lome',
+      catalog_id: 'lome',
+      currency_code: 'XOF',
+    });
+    write.put('products', { id: 'p0', catalog_id: 'lome' });
+  });
+  const session = new PriceSession(catalogPrices(merchantId));
+  const now = await picked(session, 'all', ['p0']);
+  expect(now().rows).toMatchObject([{ currency_code: 'XOF' }]);
+  session.pick(['p1']);
+  expect(await session.load('all')).toBe(false);
+});

@@ -228,6 +228,8 @@ export class PriceSession {
         showAlert('Too many unit rows', texts.tooManyRows(count, limit));
       } else if (loaded.rows.length === 0) {
         showAlert('No sellable units', texts.noUnits);
+      } else if (new Set(loaded.rows.map(({ currency_code }) => currency_code)).size > 1) {
+        showAlert('Two currencies', 'These products are sold in two currencies. Pick those of one catalog.');
       } else {
         rows = loaded.rows;
       }

@@ -3,6 +3,7 @@ import { type CatalogCheck, catalogCheckNote } from '@/lib/intake/catalog-check'
 import { intakeImportPrompt } from '@/lib/intake/import-results';
 import { readMoney } from '@/lib/intake/money';
 import type { BulkReview } from '@/lib/intake/review';
+import { moneyWithSign } from '@/lib/money';
 import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { IntakeDialog, WorkbenchButton, type WorkbenchStyles } from '../kit';
 import { StockPlace } from '../questions/StockPlace';
@@ -48,7 +49,7 @@ export function ImportConfirm({
       {hasStock && !openingStockOff ? <StockPlace rows={review.ready} /> : null}
       {placeholders ? (
         <Text style={styles.muted}>
-          {`${placeholders} rows use a ${editorCurrencySign(review.placeholderPrices[0]?.currency)}1.00 selling price. Check that this is intentional.`}
+          {`${placeholders} rows use a ${moneyWithSign(editorCurrencySign(review.placeholderPrices[0]?.currency), 1)} selling price. Check that this is intentional.`}
         </Text>
       ) : null}
       {note ? <Text style={styles.muted}>{note}</Text> : null}

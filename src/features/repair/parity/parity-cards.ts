@@ -1,5 +1,6 @@
 import { addCalendarDay, calendarYmd } from '@/lib/dates/calendar-date';
 import { createStoreDatePresetRange } from '@/lib/dates/date-range';
+import { moneyWithSign } from '@/lib/money';
 import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { customRangeOf } from '@/lib/reports/date-range-id';
@@ -54,7 +55,7 @@ const LABELS = new Map([
 const labelOf = (code: string) => LABELS.get(code) ?? code;
 const money = (cents: unknown) =>
   typeof cents === 'number'
-    ? `${editorCurrencySign(useAuthStore.getState().selectedStore?.currency_code)}${(cents / 100).toFixed(2)}`
+    ? moneyWithSign(editorCurrencySign(useAuthStore.getState().selectedStore?.currency_code), cents / 100)
     : '—';
 const quantity = (value: unknown) => (typeof value === 'number' ? String(value) : '—');
 

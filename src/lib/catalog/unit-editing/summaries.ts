@@ -1,4 +1,4 @@
-import { formatMoney } from '@/lib/money';
+import { moneyWithSign } from '@/lib/money';
 import { pluralUnit } from '@/lib/quantities/packaging';
 import { positiveQuantity, typedQuantity } from '@/lib/quantities/typed';
 import { isPositive } from './economics';
@@ -76,7 +76,7 @@ export function cardPeekParts(
 ) {
   return {
     factorLabel: card.isBase ? null : `${card.factor.trim() || '—'} × ${pluralUnitLabel(card.baseUnitLabel)}`,
-    priceLabel: isPositive(card.sellAmount) ? sign + formatMoney(card.sellAmount) : 'no price',
+    priceLabel: isPositive(card.sellAmount) ? moneyWithSign(sign, card.sellAmount) : 'no price',
     marginLabel: card.marginPct === null ? null : `${card.marginPct.toFixed(0)}%`,
   };
 }
@@ -86,7 +86,7 @@ export function collapsedPeekFigures(parts: ReturnType<typeof cardPeekParts>, { 
 }
 
 export const formatChainMoney = (amount: number | null, sign: string): string =>
-  isPositive(amount) ? sign + formatMoney(amount).replace(/\.00$/, '') : 'Not set';
+  isPositive(amount) ? moneyWithSign(sign, amount).replace(/\.00$/, '') : 'Not set';
 
 export function formatChainMargin(marginPct: number | null, profit: number | null): string {
   return marginPct === null ? 'Not set' : `${profit !== null && profit >= 0 ? '+' : ''}${marginPct.toFixed(2)}%`;

@@ -1,5 +1,5 @@
 import { newId } from '@/lib/ids';
-import { dollarsToCents, formatAmount, unformatMoney } from '@/lib/money';
+import { dollarsToCents, unformatMoney } from '@/lib/money';
 import type { TierChannel } from '../product';
 import type { TierRecord } from '../tier-save';
 
@@ -44,8 +44,6 @@ export const finishTiers = (tiers: readonly VolumeTierDraft[], { uomId, channel 
     channel,
     displayOrder,
   }));
-
-export const formatVolumeTierPriceCommitted = formatAmount;
 
 export const formatVolumeTierPriceEditing = (cents: number): string =>
   Number.isFinite(cents) ? String(Number((cents / 100).toFixed(2))) : '0';

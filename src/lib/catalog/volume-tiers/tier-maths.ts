@@ -1,4 +1,4 @@
-import { formatMoney } from '@/lib/money';
+import { moneyWithSign } from '@/lib/money';
 import { computeUnitMargin, isPositive } from '../unit-editing/economics';
 
 // Amounts are in major units. `moq` is a unit's minimum order, `sign` the currency's.
@@ -73,7 +73,7 @@ const kindOf = (saving: number): SavingKind => (saving === 0 ? 'flat' : saving >
 const isComparable = (listPrice: number, tierPrice: number) => listPrice > 0 && tierPrice >= 0;
 
 const sized = (amount: number, percent: number, mode: FigureMode, sign: string) =>
-  mode === 'value' ? sign + formatMoney(Math.abs(amount)) : `${Math.abs(percent).toFixed(1)}%`;
+  mode === 'value' ? moneyWithSign(sign, Math.abs(amount)) : `${Math.abs(percent).toFixed(1)}%`;
 
 export function tierSavingLabel(listPrice: number, tierPrice: number): Figure<SavingKind> {
   if (!isComparable(listPrice, tierPrice)) return EMPTY;

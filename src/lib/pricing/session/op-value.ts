@@ -1,4 +1,4 @@
-import { isCfaFranc, unformatMoney } from '@/lib/money';
+import { isCfaFranc, moneyWithSign, unformatMoney } from '@/lib/money';
 import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { formatCents, MAX_PRICE_CENTS, parseMoneyToCents } from './money-cells';
 import type { PriceOp } from './review';
@@ -52,6 +52,6 @@ export function opMessage(
       message: 'Decreasing by more than 100% will mark positive prices as invalid in review.',
     };
   if (op.kind === 'exact' && op.cents === 0)
-    return { tone: 'warning', message: `Setting ${sign} 0.00 will show a zero-price warning in review.` };
+    return { tone: 'warning', message: `Setting ${moneyWithSign(sign, 0)} will show a zero-price warning in review.` };
   return { tone: 'hint', message: hintsIn(sign, currency)[op.kind] };
 }

@@ -35,6 +35,8 @@ export interface SoldUnit {
   unit_label: string;
   conversion_factor: number;
   is_default_sell: boolean;
+  /** Its catalog's. */
+  currency_code?: string | null;
 }
 
 /** As the session edits it. */

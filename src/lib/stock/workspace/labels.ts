@@ -1,4 +1,4 @@
-import { formatMoney, getCurrencySymbol } from '@/lib/money';
+import { getCurrencySymbol, moneyWithSign } from '@/lib/money';
 import { formatGroupedQuantity } from '@/lib/quantities/base';
 import { unitSizeText } from '@/lib/quantities/packaging';
 import type { StockStatus } from './balances';
@@ -25,7 +25,7 @@ export const statusLabel = (status: StockStatus): string => STATUS_LABELS[status
 
 /** A whole amount, with the sign of the outlet's currency. */
 export const formatGhs = (amount: number, currencyCode: string | null | undefined): string =>
-  getCurrencySymbol(currencyCode) + formatMoney(Number.isFinite(amount) ? amount : 0);
+  moneyWithSign(getCurrencySymbol(currencyCode), Number.isFinite(amount) ? amount : 0);
 
 /** Only a plain word has a plural: not "kg", "ctn", "doz" or "Crate of 24". */
 function plural(label: string): string {

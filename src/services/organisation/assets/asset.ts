@@ -1,7 +1,7 @@
 import { productCatalogLabel } from '@/lib/catalog/catalog-label';
 import { formatCatalogListPrice } from '@/lib/catalog/product-list';
 import { productBackHref } from '@/lib/catalog/product-routes';
-import { getCurrencySymbol } from '@/lib/money';
+import { getCurrencySymbol, moneyWithSign } from '@/lib/money';
 import { storeNamesFromRefs } from '@/lib/organisation/assigned-stores';
 import { warehouseLibraryRules } from '@/lib/organisation/warehouse-stock';
 import type {
@@ -66,7 +66,7 @@ const activeWord = (isActive: boolean) => (isActive ? 'Active' : 'Inactive');
 
 const priceText = (currency: string | null | undefined) => (cents: number | null | undefined) =>
   typeof cents === 'number' && Number.isFinite(cents)
-    ? `${getCurrencySymbol(currency)} ${(cents / 100).toFixed(2)}`
+    ? moneyWithSign(`${getCurrencySymbol(currency)} `, cents / 100)
     : '—';
 
 /** Without a catalog the price carries the currency of the organisation's first outlet. */

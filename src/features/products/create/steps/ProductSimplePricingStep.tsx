@@ -9,7 +9,7 @@ import {
   normalizeUnitKey,
   unitChoiceNamed,
 } from '@/lib/catalog/unit-editing/unit-choices';
-import { formatMoney } from '@/lib/money';
+import { moneyWithSign } from '@/lib/money';
 import { parseMoneyAmount, parseRequiredPriceCents } from '@/lib/money/typed-amount';
 import { useThemeColor } from '@/theme/theme-store';
 import { OutletTaxBreakdown } from '../../detail/price/TaxBreakdownDisplay';
@@ -49,7 +49,7 @@ export function ProductSimplePricingStep({ wizard }: { wizard: CreateWizard }) {
         </View>
         {margin ? (
           <Hint style={margin.profit < 0 && { color: colors.warningStrong }}>
-            {`You ${margin.profit < 0 ? 'lose' : 'make'} ${sign}${formatMoney(Math.abs(margin.profit))} on each (${margin.marginPct.toFixed(0)}% margin).`}
+            {`You ${margin.profit < 0 ? 'lose' : 'make'} ${moneyWithSign(sign, Math.abs(margin.profit))} on each (${margin.marginPct.toFixed(0)}% margin).`}
           </Hint>
         ) : (
           <Hint>For one item. Cartons and packs come next.</Hint>

@@ -1,6 +1,6 @@
 import { Banner, FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout } from '@/components/kit';
 import { unpricedPacksOf } from '@/lib/catalog/unit-editing/units-draft';
-import { formatAmount } from '@/lib/money';
+import { moneyWithSign } from '@/lib/money';
 import { layout } from '../../parts';
 import { useCurrencySign } from '../use-currency-sign';
 import { type UnitsFormProps, useUnitsForm } from '../use-units-form';
@@ -30,7 +30,7 @@ export function MasterUnitsPricingEditor({ outletPrices, compact = false, ...pro
       {props.children}
       {unpriced.map(({ name, chargedCents }) => (
         <Banner key={name} tone="warning">
-          {`${name} has no price yet, so the till charges ${sign}${formatAmount(chargedCents)} for it, as for one ${props.initialDraft.base.name}. Save to give it the price shown below.`}
+          {`${name} has no price yet, so the till charges ${moneyWithSign(sign, chargedCents / 100)} for it, as for one ${props.initialDraft.base.name}. Save to give it the price shown below.`}
         </Banner>
       ))}
       <UnitCards

@@ -6,7 +6,7 @@ import { Banner, Button, Card } from '@/components/kit';
 import { computeUnitMargin } from '@/lib/catalog/unit-editing/economics';
 import { cardPeekParts, collapsedPeekFigures, pluralUnitLabel } from '@/lib/catalog/unit-editing/summaries';
 import { cardFigures, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
-import { formatAmount, formatMoney } from '@/lib/money';
+import { formatMoney, moneyWithSign } from '@/lib/money';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
@@ -98,7 +98,7 @@ export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part 
             <Hint>{`Left empty, it is saved at the price of its ${pluralUnitLabel(draft.base.name).toLowerCase()}.`}</Hint>
           ) : null}
           {outletPriceCents === undefined ? null : (
-            <Banner>{`This outlet has a price of its own, ${sign}${formatAmount(outletPriceCents)}, and keeps it.`}</Banner>
+            <Banner>{`This outlet has a price of its own, ${moneyWithSign(sign, outletPriceCents / 100)}, and keeps it.`}</Banner>
           )}
           <UnitSettings {...part} draft={draft} />
           <Button variant="secondary" size="sm" disabled={disabled} style={styles.action} {...action} />

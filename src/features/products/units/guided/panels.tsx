@@ -1,7 +1,8 @@
 import { View } from 'react-native';
 import { Card, FilterChip, StatusBadge } from '@/components/kit';
-import { computeSavingsCents, type Economics, formatCents } from '@/lib/catalog/unit-editing/economics';
+import { computeSavingsCents, type Economics } from '@/lib/catalog/unit-editing/economics';
 import { QUICK_ADD_CHIP_LABELS } from '@/lib/catalog/unit-editing/presets';
+import { moneyWithSign } from '@/lib/money';
 import { useThemeColor } from '@/theme/theme-store';
 import { Body, Hint, layout, Strong } from '../../parts';
 import { useCurrencySign } from '../use-currency-sign';
@@ -9,7 +10,7 @@ import { isSameName } from './guided-form';
 
 function useMoney() {
   const sign = useCurrencySign();
-  return (cents: number) => sign + formatCents(cents);
+  return (cents: number) => moneyWithSign(sign, cents / 100);
 }
 
 export function SuggestionRow(props: {

@@ -1,13 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button, Sheet } from '@/components/kit';
-import {
-  finishTiers,
-  formatVolumeTierPriceCommitted,
-  type Ladder,
-  type VolumeTierDraft,
-  withTypedPrice,
-} from '@/lib/catalog/volume-tiers/tier-draft';
+import { finishTiers, type Ladder, type VolumeTierDraft, withTypedPrice } from '@/lib/catalog/volume-tiers/tier-draft';
 import { checkTierMinValidity } from '@/lib/catalog/volume-tiers/tier-maths';
 import {
   addRange,
@@ -17,6 +11,7 @@ import {
   suggestSmartVolumeBreaks,
   withTypedEnd,
 } from '@/lib/catalog/volume-tiers/volume-breaks';
+import { moneyWithSign } from '@/lib/money';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
 import { NumberField } from '../NumberField';
@@ -46,7 +41,7 @@ export function VolumeBreaksEditor({ tiers, units, onChangeTiers, ...ladder }: V
         <View key={range.clientRowId} style={layout.tight}>
           <View style={layout.wrap}>
             <View style={[styles.dot, { backgroundColor: dots[row % dots.length] }]} />
-            <Strong>{sign + formatVolumeTierPriceCommitted(range.unitPriceCents)}</Strong>
+            <Strong>{moneyWithSign(sign, range.unitPriceCents / 100)}</Strong>
             <Hint>{rangeLegend(range, row, edited.sellPriceCents ?? 0)}</Hint>
           </View>
           <View style={styles.fields}>

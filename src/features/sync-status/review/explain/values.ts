@@ -1,4 +1,4 @@
-import { getCurrencySymbol } from '@/lib/money';
+import { getCurrencySymbol, moneyWithSign } from '@/lib/money';
 import { isRecord } from '@/lib/values/guards';
 import type { ServerRow } from '@/lib/values/server-row';
 import { useAuthStore } from '@/stores/auth-store';
@@ -33,7 +33,7 @@ export function formatPrice(cents: unknown, recorded: string | null = null): str
   const currency = recorded ?? useAuthStore.getState().selectedStore?.currency_code;
   const amount = asNumber(cents);
   if (amount === null) return null;
-  return `${currency && currency !== 'GHS' ? `${currency} ` : getCurrencySymbol()}${(amount / 100).toFixed(2)}`;
+  return moneyWithSign(currency && currency !== 'GHS' ? `${currency} ` : getCurrencySymbol(), amount / 100);
 }
 
 export const moneyRecord = (side: Side): Side => recordOr(side?.transaction) ?? side;
