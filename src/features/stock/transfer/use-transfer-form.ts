@@ -1,9 +1,11 @@
 import { useState } from 'react';
 import { useLocalData } from '@/components/data';
+import { useAttempt } from '@/components/data/use-attempt';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
 import { nowIso } from '@/lib/dates/time';
+import { newId } from '@/lib/ids';
 import {
   draftLinesOf,
   firstTransferError,
@@ -27,11 +29,12 @@ import {
   type TransferInput,
   takeBackUnfinishedTransfer,
   UNFINISHED_TRANSFER,
+  writeKeptDocuments,
 } from '@/services/stock/workspace';
 import { useAuthStore } from '@/stores/auth-store';
 import { useStockloom } from '../workspace';
 import { useDraftLines } from '../workspace/document/hooks';
-import { useKeptDocument } from '../workspace/document/use-kept-document';
+import { keyOfDocument, useKeptDocument } from '../workspace/document/use-kept-document';
 import { useScannedProduct } from '../workspace/document/use-scanned-product';
 
 export type TransferStart = Partial<TransferRoute> & { productId?: string };
@@ -40,6 +43,8 @@ interface TransferDocument {
   /** What was chosen of it. */
   route: Partial<TransferRoute>;
   lines: readonly DraftLine[];
+  /** Since the first line, so that a second tab that finds these lines saves the same transfer. */
+  key: string | null;
 }
 
 /** An end that wasn't chosen is the usual one: goods go from the warehouse to the Floor, and to anywhere else from it. */
@@ -63,9 +68,13 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
   const document = useKeptDocument<TransferDocument>(isOwn ? null : 'transfer', () => ({
     route: startRoute,
     lines: [emptyDraftLine(productId)],
+    key: null,
   }));
   const { lines } = document.content;
-  const draft = useDraftLines(lines, (change) => document.edit((now) => ({ lines: change(now.lines) })));
+  const draft = useDraftLines(lines, (change) =>
+    document.edit(({ lines, key }) => ({ lines: change(lines), key: key ?? newId() })),
+  );
+  const attempt = useAttempt(keyOfDocument(document));
   const [saved, setSaved] = useState<TransferNoteDoc | null>(null);
   const unfinished = useLocalData(storeId || null, [UNFINISHED_TRANSFER], () =>
     readUnfinishedTransfer({ storeId, actorUserId }),
@@ -76,7 +85,10 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
   useLeaveQuestion({ isAsked: isOwn && typed.lines.length > 0, message: 'This transfer hasn’t been saved.' });
 
   const post = async (input: TransferInput, of: readonly DraftLine[]) => {
-    const result = await saveTransfer(input);
+    const result = await attempt(async (key) => {
+      await writeKeptDocuments();
+      return saveTransfer(input, key);
+    });
     if (!result.ok) return showErrorToast(result.reason);
     const fromName = placeById(snapshot.locations, input.fromPlaceId)?.name ?? 'Source';
     const toName = placeById(snapshot.locations, input.toPlaceId)?.name ?? 'Destination';
@@ -104,8 +116,10 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
 
   const takeBack = async () => {
     const failure = await run(takeBackUnfinishedTransfer);
-    if (failure) showErrorToast(failure.reason);
-    else showInfoToast('Transfer cancelled. Its stock is at the source.');
+    if (failure) return showErrorToast(failure.reason);
+    // Its key may be this form's, whose next save is another transfer.
+    document.change(() => ({ key: newId() }));
+    showInfoToast('Transfer cancelled. Its stock is at the source.');
   };
 
   const discard = async () => {

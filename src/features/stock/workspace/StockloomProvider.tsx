@@ -41,7 +41,7 @@ function createWorkspace(first: LiveCommandDeps) {
       run,
       saveOpening: (input: OpeningInput) => run((...at) => saveOpening(...at, input)),
       saveReceive: (input: ReceiveInput) => run((...at) => saveReceive(...at, input)),
-      saveTransfer: (input: TransferInput) => run((...at) => saveTransfer(...at, input)),
+      saveTransfer: (input: TransferInput, key?: string) => run((...at) => saveTransfer(...at, input, key)),
       saveBulkOpening: (input: BulkOpeningInput) => run((...at) => saveBulkOpening(...at, input)),
     },
   };

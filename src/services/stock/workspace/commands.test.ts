@@ -51,8 +51,8 @@ const toWarehouse = (qty: number, uomId: string = boxId) => ({
   toPlaceId: WAREHOUSE_ID,
   lines: [{ productId, uomId, qty }],
 });
-const transfer = async (input: Parameters<typeof saveTransfer>[2], who = manager) =>
-  saveTransfer(who, await loadSnapshot(manager), input);
+const transfer = async (input: Parameters<typeof saveTransfer>[2], who = manager, key?: string) =>
+  saveTransfer(who, await loadSnapshot(manager), input, key);
 
 /** Until `faults.clear()`, so that the client's own repeats fail too. */
 const loseAnswers = (path: RegExp) => server().faults.always(path, { kind: 'answer-lost' });
@@ -168,6 +168,14 @@ describe('a transfer', () => {
     for (const qty of [1, 2])
       expect(await make(qty)).toMatchObject({ isDone: true, reason: expect.stringContaining('TR-0001 was made and') });
     expect(await make(1, 'next')).toMatchObject({ ok: true, ref: 'TR-0002' });
+  });
+
+  it('that stands in two tabs moves once, also where one of them has changed it since', async () => {
+    for (const _ of [1, 2]) expect(await transfer(toWarehouse(1), manager, 'k')).toMatchObject({ ref: 'TR-0001' });
+    expect(await transfer(toWarehouse(5, pieceId), manager, 'k')).toMatchObject({
+      ...{ isDone: true, reason: expect.stringContaining('TR-0001 did go through') },
+    });
+    expect(held()).toEqual([12, 12]);
   });
 
   it('moves the same lines again after one that arrived', async () => {

@@ -11,7 +11,7 @@ import {
   type StockloomSnapshot,
 } from '@/lib/stock/workspace';
 import { messageOr } from '@/lib/values/error-message';
-import { filledText, readRecord } from '@/lib/values/server-row';
+import { filledText, readRecord, type ServerRow } from '@/lib/values/server-row';
 import { cancelTransfer, createTransfer, type NewTransfer, receiveTransfer, shipTransfer } from '../stock-documents';
 import { getWarehouses } from '../warehouses';
 import { type Can, type CommandFailure, type LiveCommandDeps, type LiveCommandResult, refusal } from './context';
@@ -32,11 +32,15 @@ export type TransferResult = LiveCommandResult<{ status: 'received'; ref?: strin
 export const canTransferStock = (can: Can, involvesVan: boolean): boolean =>
   can('warehouse', 'transfer_out') || (involvesVan && can('agents', 'manage'));
 
-/** Creates, ships and receives. The same places and lines after a failure go on where that one stopped. */
+/**
+ * Creates, ships and receives. The same places and lines after a failure go on where that one stopped. What comes again
+ * with its key, from a second tab too, moves nothing twice.
+ */
 export async function saveTransfer(
   context: LiveCommandDeps,
   snapshot: StockloomSnapshot,
   input: TransferInput,
+  firstKey: string = newId(),
 ): Promise<TransferResult> {
   const ends = [input.fromPlaceId, input.toPlaceId].flatMap((id) => placeById(snapshot.locations, id) ?? []);
   const involvesVan = ends.some((place) => place.locationType === 'agent_bag');
@@ -58,24 +62,21 @@ export async function saveTransfer(
   if (shortage) return refusal(shortage);
 
   const asked = earlier?.next === 'create' ? earlier : null;
-  const key = asked?.key ?? newId();
+  // The one that was taken back had the first key.
+  const key = asked?.key ?? (isUnfinished ? newId() : firstKey);
   await noteUnfinishedTransfer(context, { next: 'create', key, input });
   try {
     const made = await createTransfer({ ...request, idempotency_key: key });
-    const transfer = { id: made.id, ref: made.reference_number || undefined, next: 'ship', input } as const;
-    const goods = postedGoodsOf(made);
-    if (!asked || !goods || areSameGoods(goods.lines, input.lines)) return await finish(context, transfer);
-    return await insteadOf({ ...transfer, input: asked.input });
+    const first = madeBefore(made);
+    const isNew = !asked && made.status !== 'received';
+    if (isNew || first.input.lines.length === 0 || isSameTransfer(first.input, input))
+      return await finish(context, { ...first, input });
+    return await insteadOf(first);
   } catch (error) {
     const answer = isAlreadyDone(error) ? readRecord(error.payload?.answer) : null;
-    if (answer && asked)
-      return insteadOf({
-        id: String(answer.id),
-        ref: filledText(answer.reference_number) ?? undefined,
-        next: 'ship',
-        input: asked.input,
-      });
-    return refusal(messageOr(error, 'Could not create transfer.'), { stage: 'create' });
+    return answer
+      ? insteadOf(madeBefore(answer))
+      : refusal(messageOr(error, 'Could not create transfer.'), { stage: 'create' });
   }
 
   /** The server keeps to what was asked for first: that is taken back like any other that didn't arrive. */
@@ -83,6 +84,22 @@ export async function saveTransfer(
     await noteUnfinishedTransfer(context, first);
     return saveTransfer(context, snapshot, input);
   }
+}
+
+/** By what the server tells of it. */
+function madeBefore(transfer: object): UnfinishedTransfer {
+  const { id, reference_number, source_location_id }: ServerRow = { ...transfer };
+  const goods = postedGoodsOf(transfer);
+  return {
+    id: String(id),
+    ref: filledText(reference_number) ?? undefined,
+    next: 'ship',
+    input: {
+      fromPlaceId: filledText(source_location_id) ?? '',
+      toPlaceId: goods?.placeId ?? '',
+      lines: goods?.lines ?? [],
+    },
+  };
 }
 
 export const isSameTransfer = (a: TransferInput, b: TransferInput): boolean =>
@@ -181,8 +198,9 @@ async function finish(context: LiveCommandDeps, transfer: UnfinishedTransfer): P
   try {
     await STEPS[next].take(id);
   } catch (error) {
-    if (isGone(error)) await noteUnfinishedTransfer(context, null);
-    return refusal(messageOr(error, STEPS[next].failed), { id, stage: next });
+    if (!isGone(error)) return refusal(messageOr(error, STEPS[next].failed), { id, stage: next });
+    await noteUnfinishedTransfer(context, null);
+    return refusal(messageOr(error, STEPS[next].failed), { id, stage: next, isDone: true });
   }
   if (next === 'ship') return finish(context, { ...transfer, next: 'receive' });
   await noteUnfinishedTransfer(context, null);
@@ -202,7 +220,10 @@ export async function takeBackUnfinishedTransfer(context: LiveCommandDeps): Prom
     await cancelTransfer(id);
   } catch (error) {
     if (codeOf(error) === 'TRANSFER_RECEIVED')
-      outcome = refusal(`Transfer ${ref} did go through. Check the stock before you move more.`, { id });
+      outcome = refusal(`Transfer ${ref} did go through. Check the stock before you move more.`, {
+        id,
+        isDone: true,
+      });
     else if (!isGone(error)) return refusal(messageOr(error, `Could not cancel transfer ${ref}.`), { id });
   }
   await noteUnfinishedTransfer(context, null);
