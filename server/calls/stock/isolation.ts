@@ -1,4 +1,6 @@
+import { exceedsAvailable } from '../../../src/lib/quantities/base';
 import { atNamedOutlet, ownRow } from '../../auth/access';
+import { toleranceOf } from '../../books/catalog/products';
 import { balanceAt, isolationOf, moveStock } from '../../books/stock/stock';
 import type { StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
@@ -61,7 +63,8 @@ function takeFromDepot(services: Services, call: Call, documentType: string) {
   const known = store.get('inventory_adjustments', document.id);
   if (known && known.quantity_change !== -quantity) throw alreadyDone(known);
   const isRepeat = known !== undefined;
-  if (!isRepeat && quantity > held) throw conflict(`Only ${held} left in isolation.`, { code: 'INSUFFICIENT_STOCK' });
+  if (!isRepeat && exceedsAvailable(quantity, held, toleranceOf(store, productId)))
+    throw conflict(`Only ${held} left in isolation.`, { code: 'INSUFFICIENT_STOCK' });
   const notes = optionalText(call.body, 'notes');
   return {
     goods: { storeId: outlet.id, productId, by: user.id },
@@ -74,7 +77,8 @@ function depotRows(store: Store, outlet: StoreRow) {
   const depot = isolationOf(store, outlet.id);
   return store
     .ofOutlet('inventory_balances', outlet.id)
-    .filter((balance) => balance.location_id === depot && Number(balance.quantity_base) > 0)
+    .filter((balance) => balance.location_id === depot)
+    .filter((row) => exceedsAvailable(Number(row.quantity_base), 0, toleranceOf(store, row.product_id)))
     .map(({ product_id, quantity_base }) => {
       const product = store.get('products', String(product_id));
       const names = { product_name: String(product?.name ?? 'Product'), sku: product?.sku, barcode: product?.barcode };

@@ -10,8 +10,9 @@ import { useNetworkStatus } from '@/components/status/use-network-status';
 import { isAlreadyDone } from '@/lib/api/api-error';
 import { stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
 import {
-  formatBaseTotal,
+  formatUnitsTotal,
   sanitizeStockQtyInput,
+  smallestCountUnit,
   stackToStockCountUnits,
   unitsAllowParts,
 } from '@/lib/stock/count-units';
@@ -86,7 +87,6 @@ function AdjustFields({
 
   const baseUomId = held.product?.base_uom_id;
   const units = stackToStockCountUnits(held.stack, baseUomId);
-  const base = units.find((unit) => unit.isBase);
   const holding = {
     countBase: quantity,
     units: stackRowsToPackagingUnits(held.stack),
@@ -94,8 +94,10 @@ function AdjustFields({
     allowsFractions: unitsAllowParts(units),
   };
   const isCount = kind.value === 'count';
-  const unit = isCount ? base : units.find(({ uomId }) => uomId === chosenUnit(unitId, holding)?.uomId);
-  const isWholeUnit = isCount ? !holding.allowsFractions : unit?.isFractional !== true;
+  const unit = isCount
+    ? smallestCountUnit(units)
+    : units.find(({ uomId }) => uomId === chosenUnit(unitId, holding)?.uomId);
+  const isWholeUnit = isCount ? !holding.allowsFractions || unit?.isBase === false : unit?.isFractional !== true;
   const entry = { typed: kind.sign + typed, unitId, adjustmentType: kind.type, isWholeUnit };
   const plan = planWarehouseAdjustment({ ...entry, mode: isCount ? 'set' : 'change' }, holding);
 
@@ -123,7 +125,7 @@ function AdjustFields({
   return (
     <View style={styles.fields}>
       {isOnline ? null : <Banner tone="warning">Connect to update warehouse stock.</Banner>}
-      <FigureRow isMain label={held.place?.name ?? 'Warehouse'} figure={formatBaseTotal(quantity, base?.name)} />
+      <FigureRow isMain label={held.place?.name ?? 'Warehouse'} figure={formatUnitsTotal(quantity, units)} />
       <ChoiceChips
         label="What happened?"
         value={kind.value}
@@ -151,9 +153,7 @@ function AdjustFields({
           setShownWhenTyped(text ? quantity : null);
         }}
       />
-      <Note>
-        {'title' in plan ? ' ' : `Afterwards: ${formatBaseTotal(quantity + plan.quantity_change, base?.name)}`}
-      </Note>
+      <Note>{'title' in plan ? ' ' : `Afterwards: ${formatUnitsTotal(quantity + plan.quantity_change, units)}`}</Note>
       <TextField label="Reason (optional)" value={reason} editable={!busy} onChangeText={setReason} />
       <View style={styles.buttons}>
         <Button title="Cancel" variant="outline" disabled={busy} onPress={onClose} style={styles.button} />

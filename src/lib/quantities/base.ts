@@ -39,6 +39,34 @@ export function partTolerance(units: readonly UnitSize[]): number {
   return parts.length > 0 ? Math.min(...parts) / 2 : 0;
 }
 
+/**
+ * The part of the stock unit of which all its units are whole numbers: 1/144 where a carton is broken down into 144 pieces.
+ * Null where there is none, or where anything may lie between two of them.
+ */
+export function wholePart(units: readonly UnitSize[]): number | null {
+  const factors = units.flatMap(({ factor }) => (factor && factor > 0 ? factor : []));
+  const smallest = Math.min(1, ...factors);
+  if (smallest === 1 || units.some(({ isFractional }) => isFractional)) return null;
+  const part = 1 / Math.round(1 / smallest);
+  const isWhole = (count: number) => Math.abs(count - Math.round(count)) < 0.02;
+  return [1 / smallest, ...factors.map((factor) => factor / part)].every(isWhole) ? part : null;
+}
+
+/** What is there once a stock has moved. 144 pieces that go one by one are a carton, though four places can't hold 1/144. */
+export const stockAfter = (before: number, change: number, part: number | null): number =>
+  roundBaseQuantity(part ? Math.round((before + change) / part) * part : before + change);
+
+/** How many of each unit, where the largest comes first and all are whole numbers of a part. */
+export function countInParts(quantity: number, factors: readonly number[], part: number): number[] {
+  let rest = Math.round(quantity / part);
+  return factors.map((factor) => {
+    const size = Math.round(factor / part);
+    const count = Math.floor(rest / size);
+    rest -= count * size;
+    return count;
+  });
+}
+
 /** The tolerance is that of the units in which the stock is moved. */
 export function exceedsAvailable(quantity: number | string, available: number | string, tolerance = 0): boolean {
   const missing = roundBaseQuantity(Number(quantity) - Number(available));

@@ -1,5 +1,5 @@
 import { compareText } from '@/lib/text/compare-text';
-import { partTolerance, roundBaseQuantity } from './base';
+import { countInParts, partTolerance, roundBaseQuantity, wholePart } from './base';
 
 // Stock stays in the base unit; people count it in packs.
 
@@ -90,6 +90,7 @@ export function normalizePackagingUnits(units: Units, baseUomId?: UnitId): Packa
       name: unit.name ?? earlier?.name,
       abbr: unit.abbr ?? earlier?.abbr,
       allowBuying: unit.allowBuying ?? earlier?.allowBuying,
+      isFractional: unit.isFractional,
     });
   }
   const baseId = baseUomId?.trim();
@@ -99,8 +100,10 @@ export function normalizePackagingUnits(units: Units, baseUomId?: UnitId): Packa
   );
 }
 
-export const unitsTolerance = (units: Units): number =>
-  partTolerance(units.map(({ conversionFactor: factor, isFractional }) => ({ factor, isFractional })));
+const sizesOf = (units: Units) => units.map(({ conversionFactor: factor, isFractional }) => ({ factor, isFractional }));
+
+export const unitsTolerance = (units: Units): number => partTolerance(sizesOf(units));
+export const unitsPart = (units: Units): number | null => wholePart(sizesOf(units));
 
 const findBaseUnit = (units: Units, baseUomId: UnitId): PackagingUnit | undefined =>
   units.find((unit) => unit.uomId === baseUomId?.trim()) ?? units.find((unit) => unit.conversionFactor === 1);
@@ -129,18 +132,36 @@ export function decomposeStock(
 }
 
 function splitIntoParts(total: number, ordered: Units): StockPart[] {
+  const part = unitsPart(ordered);
+  if (part) return splitIntoWholeParts(total, ordered, part);
   let remaining = total;
   return ordered.flatMap((unit, index) => {
-    const { uomId, conversionFactor } = unit;
+    const { conversionFactor } = unit;
     const isLast = index === ordered.length - 1;
     const takesAll = isLast || conversionFactor === 1;
     const qty = takesAll ? remaining : Math.floor((remaining + QUANTITY_TOLERANCE) / conversionFactor);
     remaining = takesAll ? 0 : stockOf(remaining - qty * conversionFactor);
     if (qty === 0 && !(isLast && total === 0)) return [];
-    const label = `${qty} ${pluralUnit(longName(unit), qty)}`;
-    return { uomId, qty, label, shortLabel: `${qty} ${shortWord(unit)}`, conversionFactor };
+    return partOf(unit, qty);
   });
 }
+
+/** Of a stock unit that is broken down, the smallest unit takes the rest. */
+function splitIntoWholeParts(total: number, units: Units, part: number): StockPart[] {
+  const bySize = [...units].sort((a, b) => b.conversionFactor - a.conversionFactor);
+  const factors = bySize.map((unit) => unit.conversionFactor);
+  const parts = countInParts(total, factors, part).flatMap((qty, at) => (bySize[at] ? partOf(bySize[at], qty) : []));
+  const filled = parts.filter(({ qty }) => qty > 0);
+  return filled.length > 0 ? filled : parts.slice(-1);
+}
+
+const partOf = (unit: PackagingUnit, qty: number): StockPart => ({
+  uomId: unit.uomId,
+  qty,
+  label: `${qty} ${pluralUnit(longName(unit), qty)}`,
+  shortLabel: `${qty} ${shortWord(unit)}`,
+  conversionFactor: unit.conversionFactor,
+});
 
 export const formatStockShort = (quantity: number, units: Units, baseUomId?: UnitId): string =>
   decomposeStock(quantity, units, baseUomId).short;
@@ -151,6 +172,8 @@ export const formatStockLong = (quantity: number, units: Units, baseUomId?: Unit
 /** "30 Pieces total", where the split doesn't say just that. */
 export function formatStockBaseSecondary({ parts, baseTotal, baseLabel }: StockDecomposition): string | null {
   if (parts.length <= 1 && (parts[0]?.conversionFactor ?? 1) === 1) return null;
+  // 2.0347 cartons say less than the 5 pieces in the split.
+  if (parts.some(({ conversionFactor }) => conversionFactor < 1)) return null;
   return `${baseTotal} ${pluralUnit(baseLabel.trim() || 'unit', baseTotal)} total`;
 }
 

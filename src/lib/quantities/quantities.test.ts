@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { getMaxQuantityFromStock } from '@/lib/cart/sell-quantity';
-import { exceedsAvailable, partTolerance, roundBaseQuantity } from './base';
+import { exceedsAvailable, partTolerance, roundBaseQuantity, stockAfter } from './base';
 import {
   addBaseQuantities,
   confirmEntryQuantity,
@@ -10,12 +10,14 @@ import {
   formatMovementQuantityLabel,
   formatQuantityInPacks,
   formatStockBaseSecondary,
+  formatStockLong,
   formatTillStockLabel,
   fractionPreview,
   fromBaseQuantityForEdit,
   pickDefaultSellableUom,
   roundEntryQuantity,
   sellableUomList,
+  unitsPart,
 } from './index';
 
 it.each([
@@ -87,20 +89,21 @@ it('offers the base unit for a target even when it is not sold', () => {
   expect(pickDefaultSellableUom(rows, 'pc').uom_id).toBe('pk');
 });
 
-it.each([24, 28, 144])(
-  'sells a carton of %i piece by piece to the last one, and no more than the rounding leaves',
-  (size) => {
-    const piece = { conversion_factor: 1 / size, is_fractional: false };
-    let [stock, sold] = [1, 0];
-    while ((getMaxQuantityFromStock(piece, stock) ?? 0) >= 1) {
-      stock = roundBaseQuantity(stock - roundBaseQuantity(1 / size));
-      sold += 1;
-    }
-    expect(sold - size).toBeOneOf([0, 1]);
-    const units = [PIECE, { ...CARTON, conversionFactor: 1 / size }];
-    expect(decomposeStock(stock, units, 'pc').baseTotal).toBe(0);
-  },
-);
+it.each([24, 28, 144])('sells a carton of %i piece by piece to the last one, and says how many are left', (size) => {
+  const piece = { conversion_factor: 1 / size, is_fractional: false };
+  const units = [
+    { ...CARTON, conversionFactor: 1 },
+    { ...PIECE, conversionFactor: 1 / size },
+  ];
+  let [stock, sold] = [2, 0];
+  while ((getMaxQuantityFromStock(piece, stock) ?? 0) >= 1) {
+    stock = stockAfter(stock, -roundBaseQuantity(1 / size), unitsPart(units));
+    sold += 1;
+    if (sold === 1) expect(formatStockLong(stock, units, 'ctn')).toBe(`1 Carton · ${size - 1} Pieces`);
+  }
+  expect([sold, stock]).toEqual([2 * size, 0]);
+  expect(formatStockLong(stock, units, 'ctn')).toBe('0 Pieces');
+});
 
 it('never takes half a kilogram for there', () => {
   const sack = { conversion_factor: 0.5, is_fractional: true };

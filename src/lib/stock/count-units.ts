@@ -6,6 +6,7 @@ import {
   pluralUnit,
   type UnitStackRow,
   unitSizeText,
+  unitsPart,
 } from '@/lib/quantities/packaging';
 import { typedQuantity } from '@/lib/quantities/typed';
 import { productAllowsPartQuantities } from './workspace/units';
@@ -96,9 +97,19 @@ export function unitConversionHint(unit: StockCountUnit, baseName: string | null
   return `${unit.conversionFactor} × ${pluralizeUnitName(baseName, unit.conversionFactor).toLowerCase()}`;
 }
 
+/** In which all that lies somewhere is a whole number: the base unit, or the smallest of one that is broken down. */
+export const smallestCountUnit = (units: readonly StockCountUnit[]): StockCountUnit | undefined =>
+  unitsPart(asPackagingUnits(units)) ? units[0] : units.find(({ isBase }) => isBase);
+
+/** "1,250 pieces" */
+export function formatUnitsTotal(total: number, units: readonly StockCountUnit[]): string {
+  const part = unitsPart(asPackagingUnits(units));
+  return formatBaseTotal(part ? Math.round(total / part) : total, smallestCountUnit(units)?.name);
+}
+
 /** "1,250 pieces" */
 export const formatBaseTotal = (total: number, unitName: string | null | undefined): string =>
   `${formatGroupedQuantity(total)} ${pluralizeUnitName(unitName, total).toLowerCase()}`;
 
-export const formatOpeningStockTotal = (total: number, unitName: string | null | undefined): string =>
-  `Total ${formatBaseTotal(total, unitName)} on the shelf`;
+export const formatOpeningStockTotal = (total: number, units: readonly StockCountUnit[]): string =>
+  `Total ${formatUnitsTotal(total, units)} on the shelf`;

@@ -1,6 +1,11 @@
-import { roundBaseQuantity } from '@/lib/quantities/base';
+import { roundBaseQuantity, stockAfter } from '@/lib/quantities/base';
 import { TRANSFER_WHOLE_UNIT_MESSAGE } from '@/lib/quantities/entry';
-import { type PackagingUnit, pickPackagingUnitForStockAdjust, toBaseQuantity } from '@/lib/quantities/packaging';
+import {
+  type PackagingUnit,
+  pickPackagingUnitForStockAdjust,
+  toBaseQuantity,
+  unitsPart,
+} from '@/lib/quantities/packaging';
 import { typedQuantity } from '@/lib/quantities/typed';
 import { type EntryProblem, NO_CHANGE } from './floor-adjustment';
 
@@ -16,7 +21,7 @@ export const isCountBaseStaleError = (error: unknown): boolean =>
 
 export interface WarehouseEntry {
   mode: 'set' | 'change';
-  /** What is on the shelf in base units, or the signed change in the chosen unit. */
+  /** What is on the shelf in base units, or in the smallest of one that is broken down; else the signed change in the chosen unit. */
   typed: string;
   unitId?: string | null;
   adjustmentType: string;
@@ -48,10 +53,12 @@ export function planWarehouseAdjustment(
   }
   if (entry.isWholeUnit && !Number.isInteger(typed))
     return { title: 'Invalid Quantity', message: TRANSFER_WHOLE_UNIT_MESSAGE };
+  const part = unitsPart(holding.units);
   const exact = isSet
-    ? typed - holding.countBase
+    ? typed * (part ?? 1) - holding.countBase
     : Math.sign(typed) * toBaseQuantity(Math.abs(typed), chosenUnit(entry.unitId, holding)?.conversionFactor);
-  const change = holding.allowsFractions ? roundBaseQuantity(exact) : Math.round(exact);
+  const after = stockAfter(holding.countBase, exact, part);
+  const change = holding.allowsFractions ? roundBaseQuantity(after - holding.countBase) : Math.round(exact);
   if (change === 0) return NO_CHANGE;
   const isCount = isSet || entry.adjustmentType === 'recount';
   return { quantity_change: change, ...(isCount && { count_base_quantity: holding.countBase }) };

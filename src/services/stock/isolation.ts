@@ -1,5 +1,7 @@
+import { stackRowsToPackagingUnits, unitsPart } from '@/lib/quantities/packaging';
 import { numberOr } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
+import { getProductUomStacksLocal } from '@/services/catalog/units/unit-stacks';
 import { requestSync } from '@/services/local-write';
 import { announceStockMoved } from './server-adjustments';
 import { applyServerLocationBalance } from './server-balance';
@@ -14,6 +16,8 @@ export interface IsolationBalanceRow {
   quantity_base: number;
   packaging_type: string | null;
   units_per_package: number | null;
+  /** Of a stock unit that is broken down: what lies there is counted in it. */
+  part: number | null;
 }
 
 export interface IsolationRelease {
@@ -44,7 +48,10 @@ interface ServerAdjustment {
 const depotPath = (storeId: string) => `/stores/${encodeURIComponent(storeId)}/isolation`;
 
 export async function getIsolationBalances(storeId: string): Promise<IsolationBalanceRow[]> {
-  return (await apiClient.get<{ data: IsolationBalanceRow[] }>(depotPath(storeId))).data;
+  const { data } = await apiClient.get<{ data: Omit<IsolationBalanceRow, 'part'>[] }>(depotPath(storeId));
+  const stacks = await getProductUomStacksLocal(data.map((row) => row.product_id));
+  const partOf = (id: string) => unitsPart(stackRowsToPackagingUnits(stacks.get(id) ?? []));
+  return data.map((row) => ({ ...row, part: partOf(row.product_id) }));
 }
 
 export async function writeOffIsolationStock(storeId: string, body: IsolationWriteOff) {

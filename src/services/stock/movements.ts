@@ -4,7 +4,7 @@ import { BALANCES_STOCK_AUTHORITY, findFloorLocationId, readStockAuthority } fro
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { floorOpeningId } from '@/lib/ids/stable-ids';
-import { roundBaseQuantity } from '@/lib/quantities/base';
+import { roundBaseQuantity, stockAfter, wholePart } from '@/lib/quantities/base';
 import { groupBy } from '@/lib/values/group-by';
 import { jsonText } from '@/lib/values/server-row';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
@@ -127,13 +127,16 @@ export async function writeStockMovements(
   const planned = adjustments.filter(({ id }) => !moved.has(id));
   for (const [storeId, ofOutlet] of groupBy(planned, (adjustment) => adjustment.storeId)) {
     const { floorId, floorPlace, stock } = await readOutletStock(write.db, storeId, ofOutlet);
+    const parts = await readWholeParts(write.db, ofOutlet);
     for (const adjustment of ofOutlet) {
       if (!Number.isFinite(adjustment.delta)) throw new Error('A stock movement needs a quantity.');
       const isFloor = !adjustment.locationId || adjustment.locationId === floorId;
       const place = isFloor ? floorPlace : (adjustment.locationId ?? null);
       const key = stockKey(adjustment.productId, place);
-      const movement = planMovement(adjustment, place, stock.get(key) ?? 0, now);
-      const after = roundBaseQuantity((stock.get(key) ?? 0) + movement.quantity_change);
+      const before = stock.get(key) ?? 0;
+      const wanted = stockAfter(before, adjustment.delta, parts.get(adjustment.productId) ?? null);
+      const movement = planMovement({ ...adjustment, delta: wanted - before }, place, before, now);
+      const after = roundBaseQuantity(before + movement.quantity_change);
       stock.set(key, after);
       movements.push(movement);
       statements.push(ledgerRow(movement));
@@ -164,6 +167,22 @@ async function readOutletStock(db: ReadDb, storeId: string, adjustments: readonl
   );
   const stock = new Map(rows.map((row) => [stockKey(row.product_id, row.place), row.quantity ?? 0]));
   return { floorId, floorPlace: keepsBalance ? floorId : null, stock };
+}
+
+/** Of the products whose stock unit is broken down. */
+async function readWholeParts(db: ReadDb, adjustments: readonly InventoryAdjustment[]): Promise<Map<string, number>> {
+  const units = await db.getAllAsync<{ product_id: string; factor: number | null; isFractional: number | null }>(
+    `SELECT product_id, conversion_factor AS factor, is_fractional AS isFractional FROM product_uom_stacks
+     WHERE deleted_at IS NULL AND product_id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(adjustments.map(({ productId }) => productId))],
+  );
+  const sizes = units.map((unit) => ({ ...unit, isFractional: unit.isFractional === 1 }));
+  return new Map(
+    [...groupBy(sizes, (unit) => unit.product_id)].flatMap(([id, of]) => {
+      const part = wholePart(of);
+      return part ? [[id, part] as const] : [];
+    }),
+  );
 }
 
 function planMovement(

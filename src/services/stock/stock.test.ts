@@ -13,6 +13,7 @@ import {
   getLocalTillStockByProductIds,
   listInventoryProducts,
   recordInventoryAdjustment,
+  recordInventoryAdjustments,
   writeStockMovements,
 } from './index';
 
@@ -56,6 +57,18 @@ it('sends an adjustment to the server once, and keeps one ledger row of it', asy
     'SELECT id FROM inventory_adjustments WHERE quantity_change = 2.5',
   );
   expect(rows).toEqual([{ id: adjustment_id }]);
+});
+
+it('has no piece left, here and at the server, once a carton of 144 has gone piece by piece', async () => {
+  const { store } = till.server;
+  const unit = { product_id: productId, uom_id: TINY.boxId, conversion_factor: 1 / 144, is_fractional: false };
+  store.change({}, (write) => write.put('product_uom_stacks', { ...unit, id: 'piece' }));
+  await runSyncCycle('manual');
+  const pieces = Array.from({ length: 144 }, () => move(-1 / 144));
+  const set = move(1 - (await floorStock()));
+  await writeLocally({ reason: 'test', tables: [] }, (write) => recordInventoryAdjustments(write, [set, ...pieces]));
+  await runSyncCycle('manual');
+  expect([await floorStock(), balanceAt(store, storeId, productId, floorId)]).toEqual([0, 0]);
 });
 
 it('gives a warehouse seller the stock of the warehouse', async () => {

@@ -12,8 +12,8 @@ import { isOnline } from '@/lib/network';
 import {
   asPackagingUnits,
   buildStockLinesForUnits,
-  formatBaseTotal,
   formatOpeningStockTotal,
+  formatUnitsTotal,
   stackToStockCountUnits,
   totalBaseFromStockLines,
 } from '@/lib/stock/count-units';
@@ -54,7 +54,6 @@ export function StockAdjustmentForm(props: StockAdjustmentFormProps) {
   const isOpening = props.intent === 'opening';
   const network = useNetworkStatus();
   const units = stackToStockCountUnits(stack, product.base_uom_id);
-  const baseName = units.find((unit) => unit.isBase)?.name;
   const [mode, setMode] = useState<AdjustMode>(isOpening ? 'set' : 'remove');
   const [lines, setLines] = useState(() => buildStockLinesForUnits(units));
   const [chosenReason, setReason] = useState('');
@@ -105,7 +104,7 @@ export function StockAdjustmentForm(props: StockAdjustmentFormProps) {
       <View style={styles.form}>
         {isOpening && !network.isOnline ? <Banner tone="warning">{OPENING_OFFLINE_REASON}</Banner> : null}
         <Card style={styles.card}>
-          {isOpening ? null : <FigureRow isMain label="On the Floor" figure={formatBaseTotal(stock, baseName)} />}
+          {isOpening ? null : <FigureRow isMain label="On the Floor" figure={formatUnitsTotal(stock, units)} />}
           <Note>{guidanceText}</Note>
           {props.awaitsOpening && !isOpening ? (
             <Button
@@ -129,11 +128,11 @@ export function StockAdjustmentForm(props: StockAdjustmentFormProps) {
           {!typed.ok ? (
             <Note>{typed.message}</Note>
           ) : isOpening ? (
-            <Note>{formatOpeningStockTotal(quantity ?? 0, baseName)}</Note>
+            <Note>{formatOpeningStockTotal(quantity ?? 0, units)}</Note>
           ) : (
             <FigureRow
               label="On the Floor afterwards"
-              figure={formatBaseTotal(stock + floorChange(entry, stock), baseName)}
+              figure={formatUnitsTotal(stock + floorChange(entry, stock), units)}
             />
           )}
         </Card>

@@ -13,6 +13,8 @@ import { type IsolationBalanceRow, releaseIsolationStock, writeOffIsolationStock
 import {
   ISOLATION_RELEASE_LABEL,
   ISOLATION_WRITE_OFF_LABEL,
+  isolatedBaseQuantity,
+  isolatedUnits,
   isolationQtyError,
   isolationUnitsLabel,
   parseIsolationQty,
@@ -36,7 +38,7 @@ interface IsolationActionSheetProps {
 }
 
 export function IsolationActionSheet({ storeId, row, kind, onAsked, onClose }: IsolationActionSheetProps) {
-  const [typed, setTyped] = useState(() => formatObservedQuantity(row.quantity_base));
+  const [typed, setTyped] = useState(() => formatObservedQuantity(isolatedUnits(row)));
   const [reasonType, setReasonType] = useState('damage');
   const [notes, setNotes] = useState('');
   const [busy, run] = useOneAtATime();
@@ -47,7 +49,7 @@ export function IsolationActionSheet({ storeId, row, kind, onAsked, onClose }: I
   const send = async (quantity: number, idempotency_key: string) => {
     const goods = {
       product_id: row.product_id,
-      quantity_base: quantity,
+      quantity_base: isolatedBaseQuantity(quantity, row),
       notes: notes.trim() || undefined,
       idempotency_key,
     };
@@ -62,7 +64,7 @@ export function IsolationActionSheet({ storeId, row, kind, onAsked, onClose }: I
 
   const confirm = async () => {
     const quantity = parseIsolationQty(typed);
-    const problem = isolationQtyError(quantity, row.quantity_base);
+    const problem = isolationQtyError(quantity, isolatedUnits(row));
     if (problem) return showError(problem.startsWith('Cannot') ? 'Quantity Exceeded' : 'Invalid Quantity', problem);
     await attempt((key) => send(quantity, key)).then(onClose, (error: unknown) => {
       console.warn('[InventoryIsolationScreen] Action failed', error);
@@ -74,7 +76,7 @@ export function IsolationActionSheet({ storeId, row, kind, onAsked, onClose }: I
   return (
     <Sheet visible scroll title={row.product_name} onClose={onClose}>
       <View style={styles.fields}>
-        <FigureRow isMain label="In isolation" figure={isolationUnitsLabel(row.quantity_base)} />
+        <FigureRow isMain label="In isolation" figure={isolationUnitsLabel(isolatedUnits(row))} />
         <Note>
           {isWriteOff ? 'What is written off leaves your stock for good.' : 'What is released can be sold again.'}
         </Note>

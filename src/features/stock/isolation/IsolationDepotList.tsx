@@ -14,6 +14,7 @@ import {
   ISOLATION_RELEASE_LABEL,
   ISOLATION_TONE,
   ISOLATION_WRITE_OFF_LABEL,
+  isolatedUnits,
   isolationPackagingLabel,
   isolationRowSubtitle,
   isolationSkuLabel,
@@ -72,7 +73,7 @@ function PhoneRow({ row, selected, onSelect, onAct }: RowProps) {
         subtitle={isolationRowSubtitle(row)}
         subtitleWraps
         leading={<LookedUpThumb id={row.product_id} name={row.product_name} />}
-        trailingValue={isolationUnitsLabel(row.quantity_base)}
+        trailingValue={isolationUnitsLabel(isolatedUnits(row))}
         trailingValueBadge="Isolated"
         trailingValueBadgeTone={ISOLATION_TONE}
         trailingTone={ISOLATION_TONE}
@@ -104,7 +105,7 @@ function TableRow({ row, selected, onSelect, onAct }: RowProps) {
           {isolationSkuLabel(row)}
         </Text>
         <Text style={[report.tableCellStrong, styles.figure, { color: colors.warningStrong }]}>
-          {isolationUnitsLabel(row.quantity_base)}
+          {isolationUnitsLabel(isolatedUnits(row))}
         </Text>
         <Text style={[report.tableCell, styles.figure]}>{isolationPackagingLabel(row) ?? '—'}</Text>
         <View style={styles.cell}>

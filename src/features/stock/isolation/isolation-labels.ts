@@ -7,6 +7,15 @@ export const ISOLATION_WRITE_OFF_LABEL = 'Write off';
 export const ISOLATION_RELEASE_LABEL = 'Release to Floor';
 export const ISOLATION_TONE = 'warning';
 
+type Held = Pick<IsolationBalanceRow, 'quantity_base' | 'part'>;
+
+export const isolatedUnits = ({ quantity_base, part }: Held): number =>
+  part ? Math.round(quantity_base / part) : quantity_base;
+
+/** What so many of them are in stock. All of them are all that is there. */
+export const isolatedBaseQuantity = (units: number, held: Held): number =>
+  units === isolatedUnits(held) ? held.quantity_base : roundBaseQuantity(units * (held.part ?? 1));
+
 export const isolationUnitsLabel = (quantity: number) =>
   `${formatGroupedQuantity(quantity)} ${pluralUnit('unit', quantity)}`;
 
@@ -24,7 +33,7 @@ export function isolationRowSubtitle(row: IsolationBalanceRow): string {
   return packs ? `${code} · (${packs})` : code;
 }
 
-/** In base units; not a number when it can't be read. */
+/** Not a number when it can't be read. */
 export const parseIsolationQty = (text: string): number => roundBaseQuantity(plainQuantityText(text));
 
 export function isolationQtyError(quantity: number, isolated: number): string | null {

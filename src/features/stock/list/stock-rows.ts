@@ -2,6 +2,7 @@ import { buildCsv } from '@/lib/documents/csv';
 import { addBaseQuantities } from '@/lib/quantities/base';
 import {
   breakdownStock,
+  inLooseUnits,
   matchesStockQtyFilter,
   qtyAt,
   type StockBalances,
@@ -80,10 +81,14 @@ export function stockBreakdown({ product, byPlace, total }: StockListRow) {
   const lines = byPlace.map(({ place, qty }) => {
     const split = breakdownStock(product, qty);
     const counts = packs.map((pack) => split.find(({ uomId }) => uomId === pack.id)?.count ?? 0);
-    return { key: place.id, name: place.name, counts, qty };
+    return { key: place.id, name: place.name, counts, qty: inLooseUnits(product, qty) };
   });
   const counts = packs.map((_, at) => addBaseQuantities(lines.map((line) => line.counts[at])));
-  return { packs, lines: lines.length > 1 ? [...lines, { key: 'total', name: 'Total', counts, qty: total }] : lines };
+  return {
+    packs,
+    lines:
+      lines.length > 1 ? [...lines, { key: 'total', name: 'Total', counts, qty: inLooseUnits(product, total) }] : lines,
+  };
 }
 
 const STOCK_CSV_HEADERS = ['Product', 'SKU', 'Barcode', 'Warehouse', 'Status', 'Quantity', 'Base qty', 'Base unit'];
@@ -97,7 +102,7 @@ export function buildStocksCsv(rows: readonly StockListRow[], visiblePlaces: rea
     places,
     STOCK_ALERTS[status]?.label ?? 'In stock',
     stockHeadline(product, total),
-    String(total),
+    String(inLooseUnits(product, total)),
     unitsWord(product),
   ]);
   return buildCsv(STOCK_CSV_HEADERS, lines);

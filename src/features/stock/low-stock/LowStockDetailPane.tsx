@@ -7,7 +7,7 @@ import { Button, StatusBadge } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { countPath } from '@/lib/stock/inventory-paths';
 import { actorStockCtaPath, actorStockCtaPresentation, resolveActorStockCta } from '@/lib/stock/stock-cta';
-import { statusLabel, unitsWord } from '@/lib/stock/workspace';
+import { inLooseUnits, statusLabel, unitsWord } from '@/lib/stock/workspace';
 import { countRefusal } from '@/services/stock/count';
 import { useStockloomStyles } from '../workspace';
 import {
@@ -21,8 +21,12 @@ export function LowStockDetailPane({ row, stacked }: { row: LowStockRow; stacked
   const shared = useStockloomStyles();
   const { product, place } = row;
   const figures = [
-    { key: 'on-hand', label: 'On hand', value: lowStockOnHandLabel(row.qty, unitsWord(product)) },
-    { key: 'reorder', label: 'Reorder at', value: String(product.reorderFloor) },
+    {
+      key: 'on-hand',
+      label: 'On hand',
+      value: lowStockOnHandLabel(inLooseUnits(product, row.qty), unitsWord(product)),
+    },
+    { key: 'reorder', label: 'Reorder at', value: String(inLooseUnits(product, product.reorderFloor)) },
   ];
   return (
     <ScrollView contentContainerStyle={[styles.body, { paddingBottom: useTabBarSafePadding(16) }]}>

@@ -1,5 +1,6 @@
 import { formatGroupedQuantity } from '@/lib/quantities/base';
 import {
+  inLooseUnits,
   type PlaceKind,
   placeById,
   productHasNoOpeningStock,
@@ -77,7 +78,7 @@ export function lowStockReplenishHint({ place, product, qty, needsOpening }: Low
       ? `Sold out on ${name}. Transfer in, or Physical Count if the shelf is not empty.`
       : `${name} is empty. Transfer can replenish it.`;
   }
-  const below = `Below reorder (${product.reorderFloor})`;
+  const below = `Below reorder (${inLooseUnits(product, product.reorderFloor)})`;
   return isFloor
     ? `${below} on ${name}. Transfer from a warehouse, or Physical Count if the shelf is different.`
     : `${below} in ${name}. Transfer can replenish it.`;

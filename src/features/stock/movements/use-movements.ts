@@ -5,6 +5,7 @@ import { showWarningToast } from '@/components/overlays/toast';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { seesEveryDocument } from '@/lib/stock/history/documents';
+import { historyInLooseUnits } from '@/lib/stock/history/loose-units';
 import { projectLocalMovements } from '@/lib/stock/history/projection';
 import { stockHistoryPath } from '@/lib/stock/history/query';
 import { buildStockHistoryCsv, mapApiHistoryRow } from '@/lib/stock/history/rows';
@@ -22,7 +23,8 @@ export function useMovements(filters: StockHistoryFilters, timezone: string) {
   const server = useServerHistory(snapshot.storeId, filters);
   const isLocal = !server.history && !server.isAwaited;
   const local = useLocalHistory(isLocal, filters, timezone);
-  const history = isLocal ? local.history : server.history;
+  const told = isLocal ? local.history : server.history;
+  const history = told && historyInLooseUnits(told, snapshot.productsById, filters.productId);
   const rows = history?.rows.map(mapApiHistoryRow);
   return {
     ...server,

@@ -10,6 +10,7 @@ import {
   distinctNames,
   type FlatLine,
   flattenProductQtyByUom,
+  inLooseUnits,
   NO_PRODUCT_REASON,
   NO_QTY_REASON,
   type ProductsById,
@@ -68,8 +69,10 @@ export function transferShortageError(
   for (const { productId } of lines) {
     const available = qtyAt(balances, productId, fromPlaceId);
     const moving = transferMovingQty(productId, lines, products);
-    if (exceedsAvailable(moving, available, partTolerance(products.get(productId)?.uoms ?? [])))
-      return `Not enough qty in the source for that line (${formatObservedQuantity(available)} available).`;
+    const product = products.get(productId);
+    if (!exceedsAvailable(moving, available, partTolerance(product?.uoms ?? []))) continue;
+    const there = formatObservedQuantity(product ? inLooseUnits(product, available) : available);
+    return `Not enough qty in the source for that line (${there} available).`;
   }
   return null;
 }

@@ -1,5 +1,12 @@
-import { exceedsAvailable, formatObservedQuantity, partTolerance } from '@/lib/quantities/base';
-import { type ProductsById, qtyAt, type StockBalances, uomQtyToBase } from '@/lib/stock/workspace';
+import { exceedsAvailable, formatObservedQuantity, partTolerance, wholePart } from '@/lib/quantities/base';
+import {
+  inLooseUnits,
+  type ProductsById,
+  qtyAt,
+  type StockBalances,
+  unitsWord,
+  uomQtyToBase,
+} from '@/lib/stock/workspace';
 import { type TransferDraft, transferMovingQty } from './lines';
 
 /** Goods of a warehouse on their way to an outlet's floor. */
@@ -48,9 +55,13 @@ function shortage(
   for (const { productId } of lines) {
     const need = transferMovingQty(productId, lines, products);
     const have = qtyAt(balances, productId, fromPlaceId);
-    if (!exceedsAvailable(need, have, partTolerance(products.get(productId)?.uoms ?? []))) continue;
-    const name = products.get(productId)?.name || 'that product';
-    const figures = `Need ${formatObservedQuantity(need)} base units; have ${formatObservedQuantity(have)}.`;
+    const product = products.get(productId);
+    if (!exceedsAvailable(need, have, partTolerance(product?.uoms ?? []))) continue;
+    const name = product?.name || 'that product';
+    const [needed, there] = [need, have].map((qty) =>
+      formatObservedQuantity(product ? inLooseUnits(product, qty) : qty),
+    );
+    const figures = `Need ${needed} ${product && wholePart(product.uoms) ? unitsWord(product) : 'base units'}; have ${there}.`;
     return { title: 'Insufficient Stock', message: `Not enough stock at warehouse for ${name}. ${figures}` };
   }
   return null;

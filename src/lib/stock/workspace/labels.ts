@@ -3,7 +3,7 @@ import { formatGroupedQuantity } from '@/lib/quantities/base';
 import { unitSizeText } from '@/lib/quantities/packaging';
 import type { StockStatus } from './balances';
 import type { StockloomProduct } from './snapshot';
-import { baseUom, breakdownStock, type QtyByUom, uomById } from './units';
+import { baseUom, breakdownStock, inLooseUnits, looseUom, type QtyByUom, uomById } from './units';
 
 type WithUnits = Pick<StockloomProduct, 'uoms'>;
 
@@ -38,12 +38,12 @@ function plural(label: string): string {
 export const countOfUnit = (count: number, label: string): string =>
   `${formatGroupedQuantity(count)} ${count === 1 ? label : plural(label)}`;
 
-/** What stands after a number of base units. */
-export const unitsWord = (product: WithUnits): string => plural(baseUom(product).label);
+/** What stands after a number of loose units. */
+export const unitsWord = (product: WithUnits): string => plural(looseUom(product).label);
 
 /** "54 Pieces" */
 export const baseUnitsLabel = (product: WithUnits, baseQty: number): string =>
-  countOfUnit(baseQty, baseUom(product).label);
+  countOfUnit(inLooseUnits(product, baseQty), looseUom(product).label);
 
 export const asUnitsHeader = (product: WithUnits): string => `As ${unitsWord(product)}`;
 
@@ -55,7 +55,7 @@ export function stockHeadline(product: WithUnits, baseQty: number): string {
   const parts = breakdownStock(product, Math.abs(baseQty)).map(({ uomId, count }) =>
     countOfUnit(count, uomById(product, uomId)?.label ?? ''),
   );
-  if (parts.length === 0) return countOfUnit(0, baseUom(product).label);
+  if (parts.length === 0) return countOfUnit(0, looseUom(product).label);
   return (baseQty < 0 ? '-' : '') + parts.join(' · ');
 }
 
@@ -64,9 +64,9 @@ export const signedStockHeadline = (product: WithUnits, qty: number): string =>
 
 /** "2 Crates · 6 pc (54 pc)" */
 export function stockDetailLabel(product: WithUnits, baseQty: number): string {
-  const base = baseUom(product);
+  const loose = looseUom(product);
   const headline = stockHeadline(product, baseQty);
-  const hasPacks = breakdownStock(product, Math.abs(baseQty)).some(({ uomId }) => uomId !== base.id);
+  const hasPacks = breakdownStock(product, Math.abs(baseQty)).some(({ uomId }) => uomId !== loose.id);
   return hasPacks ? `${headline} (${baseUnitsLabel(product, baseQty)})` : headline;
 }
 

@@ -1,4 +1,4 @@
-import { addBaseQuantities, partTolerance, roundBaseQuantity } from '@/lib/quantities/base';
+import { addBaseQuantities, countInParts, partTolerance, roundBaseQuantity, wholePart } from '@/lib/quantities/base';
 import { type EntryRefusal, entryBaseQuantity, QuantityEntryError } from '@/lib/quantities/entry';
 import { QUANTITY_TOLERANCE } from '@/lib/quantities/packaging';
 import type { StockloomProduct, StockloomUom } from './snapshot';
@@ -17,6 +17,17 @@ export const uomById = (product: WithUnits, uomId: string): StockloomUom | undef
 
 export const baseUom = (product: WithUnits): StockloomUom =>
   product.uoms.find((unit) => unit.factor === 1) ?? product.uoms[0];
+
+/** The smallest unit of a stock unit that is broken down, else the base unit: in it every quantity is a whole number. */
+export const looseUom = (product: WithUnits): StockloomUom =>
+  wholePart(product.uoms)
+    ? product.uoms.reduce((smallest, unit) => (unit.factor < smallest.factor ? unit : smallest))
+    : baseUom(product);
+
+export function inLooseUnits(product: WithUnits, baseQty: number): number {
+  const part = wholePart(product.uoms);
+  return part ? Math.round(baseQty / part) : baseQty;
+}
 
 /** The product with the units in which warehouses move it; its base unit when there are none. */
 export function inWarehouseUnits(product: StockloomProduct): StockloomProduct {
@@ -93,6 +104,16 @@ export function secondaryPackCount(product: WithUnits, qtyByUom: QtyByUom): numb
 
 /** Whole packs, the largest first, and the rest in the base unit. Units that get nothing are left out. */
 export function breakdownStock(product: WithUnits, baseQty: number): { uomId: string; count: number }[] {
+  const part = wholePart(product.uoms);
+  if (part) {
+    const units = [...product.uoms].sort((a, b) => b.factor - a.factor);
+    const counts = countInParts(
+      Math.max(0, baseQty || 0),
+      units.map((unit) => unit.factor),
+      part,
+    );
+    return units.map(({ id: uomId }, at) => ({ uomId, count: counts[at] ?? 0 })).filter(({ count }) => count > 0);
+  }
   const base = baseUom(product);
   const packs = product.uoms.filter((unit) => unit.factor > base.factor).sort((a, b) => b.factor - a.factor);
   let rest = Math.max(0, roundBaseQuantity(baseQty) || 0);

@@ -3,7 +3,15 @@ import { View } from 'react-native';
 import { Loaded, useLocalData } from '@/components/data';
 import { pluralUnitLabel } from '@/lib/catalog/unit-editing/summaries';
 import { unitLabelOf } from '@/lib/catalog/workspace/data';
-import { addBaseQuantities, entryBaseQuantity, WHOLE_UNIT_QUANTITY_MESSAGE } from '@/lib/quantities';
+import {
+  addBaseQuantities,
+  entryBaseQuantity,
+  formatStockLong,
+  stackRowsToPackagingUnits,
+  unitSizeText,
+  unitsPart,
+  WHOLE_UNIT_QUANTITY_MESSAGE,
+} from '@/lib/quantities';
 import { type ProductUnit, readUnits } from '@/services/catalog/units/unit-stacks';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, Strong } from '../../parts';
@@ -31,6 +39,19 @@ function countOf(units: readonly ProductUnit[], typed: Typed): { total: number; 
   return { total: addBaseQuantities(entries.map((entry) => (entry.ok ? entry.base : 0))) };
 }
 
+function sizeOf({ conversion_factor }: ProductUnit, baseName: string): string {
+  if (conversion_factor === 1) return '';
+  return (conversion_factor ?? 1) < 1
+    ? ` (${unitSizeText(conversion_factor ?? 1, baseName)})`
+    : ` of ${conversion_factor}`;
+}
+
+function totalOf(total: number, units: readonly ProductUnit[], baseName: string): string {
+  const packaging = stackRowsToPackagingUnits(units);
+  if (unitsPart(packaging)) return formatStockLong(total, packaging);
+  return `${total} ${total === 1 ? baseName : pluralUnitLabel(baseName)}`;
+}
+
 export function InitialStockByUnits({ productId, disabled, onBaseQuantityChange, onSubmit }: InitialStockByUnitsProps) {
   const colors = useThemeColor();
   const [typed, setTyped] = useState<Typed>({});
@@ -47,10 +68,7 @@ export function InitialStockByUnits({ productId, disabled, onBaseQuantityChange,
               {largestFirst.map((unit, position) => (
                 <NumberField
                   key={unit.id}
-                  label={
-                    pluralUnitLabel(unitLabelOf(unit)) +
-                    (unit.conversion_factor === 1 ? '' : ` of ${unit.conversion_factor}`)
-                  }
+                  label={pluralUnitLabel(unitLabelOf(unit)) + sizeOf(unit, baseName)}
                   placeholder="0"
                   autoFocus={position === 0}
                   inputMode={unit.is_fractional ? 'decimal' : 'numeric'}
@@ -70,7 +88,7 @@ export function InitialStockByUnits({ productId, disabled, onBaseQuantityChange,
                 {problem}
               </Hint>
             ) : (
-              <Strong>{`Total: ${total} ${total === 1 ? baseName : pluralUnitLabel(baseName)}`}</Strong>
+              <Strong>{`Total: ${totalOf(total, units, baseName)}`}</Strong>
             )}
           </>
         );

@@ -1,6 +1,7 @@
 import type { ProductImageSources } from '@/components/catalog/ProductImage';
 import { formatGroupedQuantity } from '@/lib/quantities/base';
 import {
+  inLooseUnits,
   qtyAt,
   qtyTotal,
   type StockBalances,
@@ -26,10 +27,10 @@ export function productOptions(
   placeId?: string,
   suffix = 'in source',
 ): SelectOption[] {
-  const hintOf = (id: string, held: StockBalances) =>
-    placeId
-      ? `${formatGroupedQuantity(qtyAt(held, id, placeId))} ${suffix}`
-      : `${formatGroupedQuantity(qtyTotal(held, id))} in stock`;
+  const hintOf = (product: Pick<StockloomProduct, 'id' | 'uoms'>, held: StockBalances) => {
+    const quantity = placeId ? qtyAt(held, product.id, placeId) : qtyTotal(held, product.id);
+    return `${formatGroupedQuantity(inLooseUnits(product, quantity))} ${placeId ? suffix : 'in stock'}`;
+  };
   return products.map(({ id, name, sku, barcode, uoms, ...product }) => ({
     id,
     label: name,
@@ -41,7 +42,7 @@ export function productOptions(
     meta: sku && barcode ? `${sku} · ${barcode}` : sku || barcode,
     // Worked out only for the rows that are drawn.
     get hint() {
-      return balances && hintOf(id, balances);
+      return balances && hintOf({ id, uoms }, balances);
     },
     get chips() {
       return uoms.map(({ label }) => label);
