@@ -14,8 +14,6 @@ interface ProductTaxonomyFieldsProps<Value> {
   onChange(value: Value): void;
   disabled?: boolean;
   hideHeading?: boolean;
-  /** Before the shelves' own screen opens: a sheet would stay above it. */
-  onLeave?(): void;
 }
 
 /** The shelf picker. */
@@ -25,22 +23,17 @@ export function ProductTaxonomyFields<Value extends { shelfLabelId: string | nul
   onChange,
   disabled = false,
   hideHeading = false,
-  onLeave,
 }: ProductTaxonomyFieldsProps<Value>) {
   const colors = useThemeColor();
   const [isOpen, setIsOpen] = useState(false);
   const chosen = shelfLabels.find(({ id }) => id === value.shelfLabelId);
   const frame = [styles.frame, fieldColors(colors)];
-  const setUpShelves = () => {
-    onLeave?.();
-    router.push('/categories');
-  };
   return (
     <View style={layout.tight}>
       <View style={[layout.wrap, styles.heading]}>
         {hideHeading ? null : <Strong style={styles.title}>Where on your shelf?</Strong>}
         {hideHeading ? null : <Hint>optional</Hint>}
-        <Pressable role="link" hitSlop={touchSlop(20)} onPress={setUpShelves}>
+        <Pressable role="link" hitSlop={touchSlop(20)} onPress={() => router.push('/categories')}>
           <Strong variant="sm" style={{ color: colors.primary }}>
             Set up shelves
           </Strong>

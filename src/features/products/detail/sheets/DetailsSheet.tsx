@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
+import { useIsInFront } from '@/components/data';
 import { Button, FilterChip, Sheet, TextField } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
@@ -47,6 +48,8 @@ export function DetailsSheet(workspace: Workspace) {
   const [form, setForm] = useState(opened);
   const [errors, setErrors] = useState<DetailsErrors>({});
   const [isSaving, run] = useOneAtATime();
+  // The shelves' own screen opens over this one, and what was typed waits below it.
+  const isInFront = useIsInFront();
   const change = (news: Partial<DetailsForm>) => setForm((last) => ({ ...last, ...news }));
   const close = () => isSaving || openSheet(null);
 
@@ -76,7 +79,7 @@ export function DetailsSheet(workspace: Workspace) {
   });
   return (
     <Sheet
-      visible
+      visible={isInFront}
       scroll
       title="Edit details"
       onClose={close}
@@ -122,7 +125,6 @@ export function DetailsSheet(workspace: Workspace) {
               shelfLabels={shelfLabels}
               value={form}
               onChange={({ shelfLabelId }) => change({ shelfLabelId })}
-              onLeave={close}
             />
           </>
         ) : null}
