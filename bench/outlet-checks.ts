@@ -27,6 +27,7 @@ for (const [name, call] of [
   ['the checks on Home', `${path}/reconciliation`],
   ['the team’s cash', `${path}/cash-ups/summary`],
   ['own cash', `${path}/cash-ups/mine`],
+  ['the stock movements', `${path}/stock-history`],
 ] as const) {
   const start = performance.now();
   const longest = await till.longestPushDuring(() => Promise.all(Array.from({ length: 5 }, () => owner.get(call))));

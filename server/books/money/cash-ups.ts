@@ -2,7 +2,7 @@ import { countingSince, readCashUpRow, sellerCashCents } from '../../../src/lib/
 import { resolveStoreTimezone } from '../../../src/lib/dates/store-timezone';
 import { moneyInSteps } from '../../../src/lib/reports/money-in/build';
 import { mapAllocation, mapLedgerRow, mapSale } from '../../../src/lib/reports/money-in/stored-rows';
-import type { MoneyInResult, MoneyInSale } from '../../../src/lib/reports/money-in/types';
+import type { MoneyInLedgerRow, MoneyInResult, MoneyInSale } from '../../../src/lib/reports/money-in/types';
 import { takenAtTillCents } from '../../../src/lib/reports/sale-rules';
 import { voidReversalNote } from '../../../src/lib/sales/void-rules';
 import type { Row } from '../../data/rows';
@@ -11,7 +11,7 @@ import { asInput, type Input, optionalTime, requiredCents } from '../../http/inp
 import { recorderOf } from './sales';
 
 const ALL_SENT = new Set<string>();
-const SALES_A_STEP = 500;
+const ROWS_A_STEP = 500;
 
 const millis = (time: unknown) => Date.parse(String(time));
 
@@ -68,14 +68,17 @@ function* moneySteps(store: Store, storeId: string, isAsked?: IsAsked): Generato
   });
   const sales: MoneyInSale[] = [];
   for (const [at, sale] of store.ofOutlet('sales', storeId).entries()) {
-    if (at % SALES_A_STEP === 0) yield;
+    if (at % ROWS_A_STEP === 0) yield;
     if (!isAsked || paid.has(sale.id) || touches(sale, isAsked)) sales.push(mapSale(asTillSees(sale), ALL_SENT));
+  }
+  const payments: MoneyInLedgerRow[] = [];
+  for (const [at, row] of ledger.entries()) {
+    if (at % ROWS_A_STEP === 0) yield;
+    payments.push(mapLedgerRow({ ...row, is_reversed: reversals.has(voidReversalNote(String(row.id))) }, ALL_SENT));
   }
   return yield* moneyInSteps({
     sales,
-    ledger: ledger.map((row) =>
-      mapLedgerRow({ ...row, is_reversed: reversals.has(voidReversalNote(String(row.id))) }, ALL_SENT),
-    ),
+    ledger: payments,
     allocations: allocations.map(mapAllocation),
     balanceAllocations: balanceAllocations.map(mapAllocation),
     businessDates: [],

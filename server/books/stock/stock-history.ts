@@ -1,11 +1,12 @@
 import { oldestFirst } from '../../../src/lib/stock/history/documents';
-import { movementsOfLedger, withRunningStock } from '../../../src/lib/stock/history/ledger';
+import { movementsOfLedger, runningStock, shelfOf } from '../../../src/lib/stock/history/ledger';
 import type { MovementDocument, MovementPlace } from '../../../src/lib/stock/history/types';
 import { countPersonName } from '../../../src/lib/stock/ledger-people';
-import type { LedgerRow } from '../../../src/lib/stock/workspace/documents';
+import { documentOfRow, type LedgerRow } from '../../../src/lib/stock/workspace/documents';
 import { isWarehouse } from '../../data/audience';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
+import { inPortions, sortInTurns } from '../../data/turns';
 import { isolationOf } from './stock';
 import { destinationOf } from './stock-documents';
 
@@ -43,10 +44,10 @@ const ledgerRowOf = (row: Row): LedgerRow => ({
 /** What other outlets have moved in the warehouses that they share with this one. */
 export const sharedLedgerOf = (store: Store, outlet: StoreRow): Row[] =>
   store
-    .all('stores')
-    .filter(({ id, merchant_id }) => id !== outlet.id && merchant_id === outlet.merchant_id)
-    .flatMap(({ id }) => store.ofOutlet('inventory_adjustments', id))
-    .filter((row) => isWarehouse(store, row.location_id));
+    .having('inventory_locations', 'merchant_id', outlet.merchant_id)
+    .filter(({ id }) => isWarehouse(store, id))
+    .flatMap(({ id }) => store.having('inventory_adjustments', 'location_id', id))
+    .filter((row) => row.store_id !== outlet.id);
 
 function documentsOf(store: Store, ledger: readonly Row[]): MovementDocument[] {
   const rows = ledger.map(ledgerRowOf).sort((a, b) => Date.parse(b.created_at ?? '') - Date.parse(a.created_at ?? ''));
@@ -77,14 +78,84 @@ export const foreignPlacesOf = (store: Store, outlet: StoreRow): MovementPlace[]
       return { id: String(row.id), name, locationType: String(row.location_type) };
     });
 
-/** The outlet's whole ledger as documents, oldest first. What others did in a warehouse only counts for its stock. */
-export function stockDocumentsOf(store: Store, outlet: StoreRow): MovementDocument[] {
+export interface AskedMovements {
+  productId?: string;
+  /** The stock of each shelf is told, also of one on which nothing has moved since. */
+  placeId?: string;
+  /** A day. Without it, the whole ledger. */
+  since?: string;
+}
+
+/**
+ * The outlet's ledger as documents, oldest first, with the stock before and after each. What others did in a warehouse only
+ * counts for its stock. Whoever has the movements open asks after each sale, so only what they see is put together.
+ */
+export async function stockDocumentsOf(
+  store: Store,
+  outlet: StoreRow,
+  asked: AskedMovements,
+  pause: () => Promise<void>,
+): Promise<MovementDocument[]> {
+  for (const column of ['store_id', 'product_id', 'location_id'])
+    await store.prepare('inventory_adjustments', column, pause);
   const depot = isolationOf(store, outlet.id);
-  const own = store.ofOutlet('inventory_adjustments', outlet.id).filter((row) => row.location_id !== depot);
-  const others = documentsOf(store, sharedLedgerOf(store, outlet)).map((document) => ({
-    ...document,
-    isUnlisted: true,
-  }));
-  const shown = documentsOf(store, own).map((document) => withOtherEnd(store, document));
-  return withRunningStock([...shown, ...others].sort(oldestFirst), (_, moved) => moved);
+  const { productId } = asked;
+  const own = productId
+    ? store.ofProduct('inventory_adjustments', productId).filter((row) => row.store_id === outlet.id)
+    : store.ofOutlet('inventory_adjustments', outlet.id);
+  const shared = sharedLedgerOf(store, outlet).filter((row) => !productId || row.product_id === productId);
+  const heldBefore = new Map<string, number>();
+  const documents: MovementDocument[] = [];
+  const read = async (ledger: readonly Row[], finish: (document: MovementDocument) => MovementDocument) => {
+    const groups = await groupsAsked(ledger, asked, heldBefore, pause);
+    await inPortions(groups, pause, (portion) => documents.push(...documentsOf(store, portion.flat()).map(finish)));
+  };
+  await read(
+    own.filter((row) => row.location_id !== depot),
+    (document) => withOtherEnd(store, document),
+  );
+  await read(shared, (document) => ({ ...document, isUnlisted: true }));
+  const counted: MovementDocument[] = [];
+  const count = runningStock((line) => heldBefore.get(shelfOf(line)) ?? 0);
+  await inPortions(await sortInTurns(documents, oldestFirst, pause), pause, (portion) =>
+    counted.push(...portion.map(count)),
+  );
+  return counted;
+}
+
+/** The rows of each document that is asked for. What all others moved is added to `heldBefore`. */
+async function groupsAsked(
+  ledger: readonly Row[],
+  { since = '', placeId, productId }: AskedMovements,
+  heldBefore: Map<string, number>,
+  pause: () => Promise<void>,
+): Promise<Row[][]> {
+  const keyOf = ({ id, reference_type, reference_id }: Row) =>
+    documentOfRow({ id: String(id), reference_type: text(reference_type), reference_id: text(reference_id) });
+  const shelf = (row: Row) => shelfOf({ productId: String(row.product_id), placeId: text(row.location_id) });
+  const from = productId ? '' : since;
+  const wanted = new Set<string>();
+  const lastBefore = new Map<string, Row>();
+  await inPortions(from ? ledger : [], pause, (portion) => {
+    for (const row of portion) {
+      if (String(row.created_at) >= from) wanted.add(keyOf(row));
+      else if (placeId && String(row.created_at) >= String(lastBefore.get(shelf(row))?.created_at ?? ''))
+        lastBefore.set(shelf(row), row);
+    }
+  });
+  for (const row of lastBefore.values()) wanted.add(keyOf(row));
+  const groups = new Map<string, Row[]>();
+  await inPortions(ledger, pause, (portion) => {
+    for (const row of portion) {
+      const key = keyOf(row);
+      if (from && !wanted.has(key)) {
+        heldBefore.set(shelf(row), (heldBefore.get(shelf(row)) ?? 0) + Number(row.quantity_change));
+        continue;
+      }
+      const group = groups.get(key);
+      if (group) group.push(row);
+      else groups.set(key, [row]);
+    }
+  });
+  return [...groups.values()];
 }

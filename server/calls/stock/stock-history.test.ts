@@ -61,6 +61,20 @@ describe('the stock history', () => {
     expect((await owner.get(`${OF_COCOA}&format=csv`)).csv.split('\n')).toHaveLength(123);
   });
 
+  it('begins a period with what lay there before, also where nothing moved in it', async () => {
+    move(10, '2020-03-05T12:00:00.000Z', { type: 'received' });
+    move(-3, '2020-03-07T12:00:00.000Z');
+    const ask = async (days: string) => {
+      const { rows, balances } = await owner.get(`${OUTLET}/stock-history?place_id=${floorId}${days}`);
+      const quantityOf = (points: Answer[]) => points.find(({ product_id }) => product_id === cocoa.id)?.quantity;
+      const after = rows.flatMap((row: Answer) => quantityOf(row.place_balances) ?? []);
+      return [quantityOf(balances.opening), after];
+    };
+    expect(await ask('&from=2020-03-06&to=2020-03-06')).toEqual([10, []]);
+    expect(await ask('&from=2020-03-07&to=2020-03-08')).toEqual([10, [7]]);
+    expect(await ask('')).toEqual([7, [31]]);
+  });
+
   it('shows a cashier only their own movements, and no report', async () => {
     move(-1, later(1), { by: cashier.id });
     const till = await signIn(server, cashier);

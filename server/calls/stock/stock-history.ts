@@ -9,11 +9,13 @@ import {
   type StockHistoryFilters,
   TRANSFER_KINDS,
 } from '../../../src/lib/stock/history/types';
+import { localWindow } from '../../../src/lib/stock/history/window';
 import { atNamedOutlet } from '../../auth/access';
 import { isOrgAdmin } from '../../auth/roles';
 import { vanOf } from '../../books/field/vans';
 import { foreignPlacesOf, stockDocumentsOf, stockPlacesOf } from '../../books/stock/stock-history';
 import type { Store } from '../../data/store';
+import { takeTurns } from '../../data/turns';
 import { type Input, optionalText } from '../../http/input';
 import { optionalChoice, optionalDay, queryInput } from '../../http/query';
 import type { Router } from '../../http/router';
@@ -48,14 +50,17 @@ const cursorOf = (row: StockHistoryApiRow) => `${row.occurred_at}|${row.id}`;
 export function stockHistoryCalls(routes: Router, services: Services): void {
   const { store, now } = services;
 
-  routes.get('/stores/:storeId/stock-history', (call) => {
+  routes.get('/stores/:storeId/stock-history', async (call) => {
     const { store: outlet, user, member } = atNamedOutlet(services, call, 'inventory:read');
     const query = queryInput(call);
     const timezone = timezoneOf(store, outlet.id);
     const van = vanOf(store, outlet.id, user.id);
+    const filters = filtersOf(query);
+    const since = localWindow(filters, now(), timezone).startIso?.slice(0, 10);
+    const documents = await stockDocumentsOf(store, outlet, { ...filters, since }, takeTurns());
     const history = projectLocalMovements({
-      filters: filtersOf(query),
-      documents: stockDocumentsOf(store, outlet),
+      filters,
+      documents,
       places: [...stockPlacesOf(store, outlet), ...foreignPlacesOf(store, outlet)],
       productNames: new Map(store.all('products').map(({ id, name }) => [String(id), String(name)])),
       viewer: {

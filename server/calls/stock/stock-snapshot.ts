@@ -10,8 +10,8 @@ import { atNamedOutlet } from '../../auth/access';
 import { servesOutlet } from '../../books/stock/serving';
 import { roundQuantity } from '../../books/stock/stock';
 import { sharedLedgerOf, stockPlacesOf } from '../../books/stock/stock-history';
-import type { Row } from '../../data/rows';
 import type { Store } from '../../data/store';
+import { inPortions, takeTurns } from '../../data/turns';
 import { badRequest, notFound } from '../../http/errors';
 import { optionalChoice, optionalDay, queryInput } from '../../http/query';
 import type { Router } from '../../http/router';
@@ -27,7 +27,7 @@ type Place = { id: string; name: string };
 export function stockSnapshotCalls(routes: Router, services: Services): void {
   const { store, now } = services;
 
-  routes.get('/stores/:storeId/stock-snapshot', (call): StockSnapshotAnswer => {
+  routes.get('/stores/:storeId/stock-snapshot', async (call): Promise<StockSnapshotAnswer> => {
     const { store: outlet } = atNamedOutlet(services, call, 'reports:view_inventory');
     const query = queryInput(call);
     const timezone = timezoneOf(store, outlet.id);
@@ -43,13 +43,22 @@ export function stockSnapshotCalls(routes: Router, services: Services): void {
     const selected = places.filter(({ id }) => asked.length === 0 || asked.includes(id));
 
     const end = Date.parse(storeLocalDayBounds(date, timezone).endExclusiveIso);
-    const ledger = [...store.ofOutlet('inventory_adjustments', outlet.id), ...sharedLedgerOf(store, outlet)].filter(
-      (row) => Date.parse(String(row.created_at)) < end,
-    );
-    const movedAt = (among: readonly Place[]) => ledger.filter((row) => among.some(({ id }) => id === row.location_id));
-    const rows = isCombined
-      ? rowsOf(store, movedAt(selected), null)
-      : selected.flatMap(({ id, name }) => rowsOf(store, movedAt([{ id, name }]), { id, name }));
+    // None where all places are added up.
+    const placeOf = new Map(selected.map(({ id, name }) => [id, isCombined ? null : { id, name }]));
+    const held = new Map([...placeOf.values()].map((place) => [place, new Map<string, number>()]));
+    const pause = takeTurns();
+    for (const column of ['store_id', 'location_id']) await store.prepare('inventory_adjustments', column, pause);
+    const ledger = [...store.ofOutlet('inventory_adjustments', outlet.id), ...sharedLedgerOf(store, outlet)];
+    await inPortions(ledger, pause, (portion) => {
+      for (const { location_id, product_id, quantity_change, created_at } of portion) {
+        const place = placeOf.get(String(location_id));
+        const products = place === undefined ? undefined : held.get(place);
+        if (!products || !(Date.parse(String(created_at)) < end)) continue;
+        const id = String(product_id);
+        products.set(id, roundQuantity((products.get(id) ?? 0) + Number(quantity_change)));
+      }
+    });
+    const rows = [...held].flatMap(([place, products]) => rowsOf(store, products, place));
     const rowsAt = groupBy(rows, (row) => row.location?.id);
     const provisionalLines = rows.filter((row) => row.status === 'provisional').length;
     const truncated = rows.length > MOST_ROWS;
@@ -89,11 +98,7 @@ const totalOf = (id: string, rows: readonly StockSnapshotRow[]) => ({
   provisional_lines: rows.filter((row) => row.status === 'provisional').length,
 });
 
-function rowsOf(store: Store, movements: readonly Row[], location: Place | null): StockSnapshotRow[] {
-  const held = new Map<string, number>();
-  for (const { product_id, quantity_change } of movements) {
-    held.set(String(product_id), roundQuantity((held.get(String(product_id)) ?? 0) + Number(quantity_change)));
-  }
+function rowsOf(store: Store, held: ReadonlyMap<string, number>, location: Place | null): StockSnapshotRow[] {
   const byName = new Intl.Collator().compare;
   return [...held]
     .map(([id, quantity]) => {

@@ -39,7 +39,7 @@ export function* moneyInSteps(input: MoneyInInput): Generator<void, MoneyInResul
   const timezone = resolveStoreTimezone(input.timezone);
   const sales = input.sales.filter((sale) => !sale.deleted);
   const view = viewOf(input, sales, timezone);
-  const payments = ledgerEvents(input, view);
+  const payments = yield* ledgerEvents(input, view);
   const paymentsBySale = groupBy(payments, (payment) => payment.saleId);
 
   const tally = newTally();

@@ -17,12 +17,18 @@ interface Shares {
 export const isVisitStampedCollection = (row: Pick<MoneyInLedgerRow, 'visitId' | 'type'>): boolean =>
   wordOf(row.visitId) !== '' && ['payment', 'cheque', 'mobile_money'].includes(wordOf(row.type));
 
+const ROWS_A_STEP = 500;
+
 /** What customers paid on their accounts, split by what it paid. */
-export function ledgerEvents(books: MoneyInBooks, calendar: MoneyInCalendar): MoneyInEvent[] {
+export function* ledgerEvents(books: MoneyInBooks, calendar: MoneyInCalendar): Generator<void, MoneyInEvent[]> {
   const [onSales, onBalance] = [appliedByPayment(books.allocations), appliedByPayment(books.balanceAllocations)];
-  const lines = books.ledger.flatMap((row) =>
-    linesOf(row, { onSales: onSales.get(row.id) ?? [], onBalance: onBalance.get(row.id) ?? [] }, calendar),
-  );
+  const lines: Line[] = [];
+  for (const [at, row] of books.ledger.entries()) {
+    if (at % ROWS_A_STEP === 0) yield;
+    const shares = { onSales: onSales.get(row.id) ?? [], onBalance: onBalance.get(row.id) ?? [] };
+    lines.push(...linesOf(row, shares, calendar));
+  }
+  yield;
   return capSaleLinks(lines, calendar).map((line, at) => ({ ...line, id: `ledger:${line.ledgerId}:${at}` }));
 }
 

@@ -32,7 +32,8 @@ function adjustmentOf(row: LedgerRow, names: ReadonlyMap<string, string>): Movem
   };
 }
 
-const shelfOf = ({ productId, placeId }: MovementDocumentLine) => `${productId} ${placeId}`;
+export const shelfOf = ({ productId, placeId }: Pick<MovementDocumentLine, 'productId' | 'placeId'>): string =>
+  `${productId} ${placeId}`;
 
 /**
  * The ledger's own before and after follow the order in which movements arrived. A sale made offline arrives late, so
@@ -48,16 +49,24 @@ export function withRunningStock(
   const moved = new Map<string, number>();
   for (const line of movements.flatMap(({ lines }) => lines))
     moved.set(shelfOf(line), roundBaseQuantity((moved.get(shelfOf(line)) ?? 0) + line.qty));
-
-  const held = new Map<string, number>();
-  const counted = (line: MovementDocumentLine): MovementDocumentLine => {
+  const heldBefore = (line: MovementDocumentLine) => {
     const sum = moved.get(shelfOf(line)) ?? 0;
     const now = heldNow(line, sum);
-    if (now === undefined) return line;
-    const quantityBefore = held.get(shelfOf(line)) ?? roundBaseQuantity(now - sum);
+    return now === undefined ? undefined : now - sum;
+  };
+  return movements.map(runningStock(heldBefore));
+}
+
+/** Takes the movements one by one, the oldest first. `heldBefore` tells what a shelf held before the first of them. */
+export function runningStock(heldBefore: (line: MovementDocumentLine) => number | undefined) {
+  const held = new Map<string, number>();
+  const counted = (line: MovementDocumentLine): MovementDocumentLine => {
+    const before = held.get(shelfOf(line)) ?? heldBefore(line);
+    if (before === undefined) return line;
+    const quantityBefore = roundBaseQuantity(before);
     const quantityAfter = roundBaseQuantity(quantityBefore + line.qty);
     held.set(shelfOf(line), quantityAfter);
     return { ...line, quantityBefore, quantityAfter };
   };
-  return movements.map((movement) => ({ ...movement, lines: movement.lines.map(counted) }));
+  return (movement: MovementDocument): MovementDocument => ({ ...movement, lines: movement.lines.map(counted) });
 }

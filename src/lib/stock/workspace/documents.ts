@@ -58,15 +58,17 @@ export function collapseMirrorLedgerRows<Row extends Quantities & Pick<LedgerRow
   });
 }
 
+/** Rows of one document have it in common. */
+export const documentOfRow = (row: Pick<LedgerRow, 'id' | 'reference_type' | 'reference_id'>): string =>
+  row.reference_type && row.reference_id ? `${row.reference_type}:${row.reference_id}` : row.id;
+
 /** `rows` come newest first, and so do the documents. Only a device's ledger holds mirrors. */
 export function documentsOfLedger(
   rows: readonly LedgerRow[],
   names: ReadonlyMap<string, string>,
   { hasMirrors = true } = {},
 ): StockDocument[] {
-  const groups = groupBy(rows.filter(mapAdjustmentToDocType), (row) =>
-    row.reference_type && row.reference_id ? `${row.reference_type}:${row.reference_id}` : row.id,
-  );
+  const groups = groupBy(rows.filter(mapAdjustmentToDocType), documentOfRow);
   return [...groups.values()].flatMap((group) => documentOf(group, names, hasMirrors) ?? []);
 }
 
