@@ -70,6 +70,7 @@ export function openRealtime(http: HttpServer, services: Services): Server {
         }
       });
     on('device:register', (device) => register(services, socket, storeId, device.device_id));
+    socket.on('disconnect', () => services.connected.delete(socket.id));
     on('sync:request', (request) => catchUp(services, socket, storeId, request.since));
   });
 
@@ -82,12 +83,13 @@ export function openRealtime(http: HttpServer, services: Services): Server {
   return io;
 }
 
-function register({ store }: Services, socket: Socket, storeId: string, deviceId: unknown): void {
+function register({ store, connected }: Services, socket: Socket, storeId: string, deviceId: unknown): void {
   const id = optionalName({ deviceId: typeof deviceId === 'string' ? deviceId : undefined }, 'deviceId');
   const session = store.get('sessions', socket.data.sessionId);
   if (!id || !session) return;
   noteDevice(store, session, id);
   meetDevice(store, storeId, id, socket.data.userId);
+  connected.set(socket.id, { storeId, deviceId: id });
   socket.data.isBlocked = blockedDevices(store, storeId, session).length > 0;
   admit(socket);
 }

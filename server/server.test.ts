@@ -113,6 +113,27 @@ describe('realtime', () => {
     expect(told).toEqual(['News']);
     till.close();
   });
+
+  it('counts a device as seen for as long as its line is open, without a change that all tills would fetch', async () => {
+    let now = Date.now();
+    const server = await kept(startTestServer({ now: () => new Date(now) }));
+    const owner = await signIn(server, TINY.owner);
+    const { session } = await signIn(server, TINY.cashier);
+    const till = io(server.url, { auth: { token: session.token }, reconnection: false, transports: ['websocket'] });
+    till.emit('device:register', { device_id: 'till-9' });
+    await vi.waitUntil(() => findDevice(server.store, TINY.storeId, 'till-9'));
+    const changes = server.store.cursorAt();
+    now += 20 * 60_000;
+    const silentFor = async () => {
+      const { devices } = await owner.get(`/stores/${TINY.storeId}/devices`);
+      const { lastSeenAt } = devices.find(({ deviceId }: { deviceId: string }) => deviceId === 'till-9');
+      return now - Date.parse(lastSeenAt);
+    };
+    expect(await silentFor()).toBe(0);
+    expect(server.store.cursorAt()).toBe(changes);
+    till.close();
+    await vi.waitUntil(async () => (await silentFor()) > 0);
+  });
 });
 
 it('gives a phone on the network the pictures that the shop’s computer kept', async () => {

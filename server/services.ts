@@ -17,6 +17,8 @@ export interface Services {
   deliver: (message: SentMessage) => void;
   media: Media;
   refusals: Refusals;
+  /** By its socket, which device has a line open, and to which outlet. */
+  connected: Map<string, { storeId: string; deviceId: string }>;
   fiscal: FiscalAuthority;
   release: Release;
   /** A test may lower them. */

@@ -146,6 +146,7 @@ export function openCalls(routes: Router, store: Store, options: CallOptions): S
     deliver,
     media,
     refusals: new Refusals(),
+    connected: new Map(),
     fiscal: new FiscalAuthority(store),
     release: ownRelease(),
     limits: { salesInSnapshot: MOST_SALES },

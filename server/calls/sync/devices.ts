@@ -22,7 +22,7 @@ const isHeld = (device: DeviceRow) => device.status === 'blocked' || Boolean(dev
 
 /** The devices of an outlet. */
 export function deviceCalls(routes: Router, services: Services): void {
-  const { store, now } = services;
+  const { store, now, connected } = services;
   const at = (call: Call) => asMember(services, call, String(call.params.storeId));
 
   const managing = (call: Call) => atNamedOutlet(services, call, 'devices:manage');
@@ -36,17 +36,23 @@ export function deviceCalls(routes: Router, services: Services): void {
   const change = (device: DeviceRow, columns: Row) =>
     store.change({}, (write) => write.put('store_devices', { id: device.id, ...columns }));
 
+  /** Written into the device's row, every minute of an open line would send all tills of the outlet to pull. */
+  function seenNow<Shown extends Row>(storeId: string, device: Shown): Shown {
+    const isHere = [...connected.values()].some((one) => one.storeId === storeId && one.deviceId === device.deviceId);
+    return isHere ? { ...device, lastSeenAt: now().toISOString() } : device;
+  }
+
   const policyOf = (storeId: string): Row => store.get('device_policies', storeId) ?? DEFAULT_POLICY;
 
   routes.get('/stores/:storeId/devices', (call) => {
     const { store: outlet } = atNamedOutlet(services, call);
     const devices = store.ofOutlet('store_devices', outlet.id).filter((row) => !row.deleted_at);
-    return { devices: devices.map((row) => deviceRecord(store, row)) };
+    return { devices: devices.map((row) => seenNow(outlet.id, deviceRecord(store, row))) };
   });
 
   routes.get('/stores/:storeId/devices/overview', (call) => {
     const { store: outlet } = atNamedOutlet(services, call, ['devices:manage', 'agents:manage']);
-    return { data: deviceOverview(store, outlet) };
+    return { data: deviceOverview(store, outlet).map((device) => seenNow(outlet.id, device)) };
   });
 
   routes.post('/stores/:storeId/devices/register', (call) => {
