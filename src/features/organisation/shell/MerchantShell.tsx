@@ -18,6 +18,7 @@ import {
 } from '@/components/organisation/shell/context';
 import { useActiveMerchantId, useMerchantIdentity } from '@/components/organisation/use-active-merchant';
 import { MERCHANT_SHELL_WIDE_BREAKPOINT } from '@/components/report/frame/layout';
+import { useUnsoldScans } from '@/components/shortcuts';
 import { normalizeNavPath } from '@/lib/navigation/paths';
 import { enterPage } from '@/platform/screen/focus';
 import { loadMerchantChromeHints } from '@/services/session/outlet-entry';
@@ -65,6 +66,7 @@ export function MerchantShell({ children }: { children: ReactNode }) {
   const [outletCount, setOutletCount] = useState<number | null>(null);
   const pendingInvitations = usePendingInvitations(pathname);
   const allPlaces = useOpenPlaces(MERCHANT_NAV_ITEMS);
+  useUnsoldScans();
 
   const refreshChromeHints = async () => setOutletCount((await loadMerchantChromeHints()).outletCount);
   const loadFirst = useEffectEvent(refreshChromeHints);

@@ -1,5 +1,4 @@
-import { router, useLocalSearchParams } from 'expo-router';
-import { useState } from 'react';
+import { router } from 'expo-router';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { CrmStatStrip } from '@/components/crm';
 import { Loaded } from '@/components/data';
@@ -24,6 +23,7 @@ import { isPayoutUnderWay } from '@/lib/payouts/payout-rows';
 import { aggregateByStatus } from '@/lib/payouts/status-groups';
 import { EscrowViewGate } from '../frame/EscrowViewGate';
 import { activityStats, missingMoneyText, payoutMoneyStats } from '../frame/stat-items';
+import { useAskedList } from '../frame/use-asked-list';
 import { useEscrowExportMenu } from '../frame/use-escrow-export';
 import { usePayoutPeriod } from '../frame/use-payout-period';
 import { EscrowActivityRow } from './EscrowActivityRow';
@@ -57,12 +57,10 @@ type ListedRow = Pick<EscrowActivityEvent, 'id' | 'actorName' | 'createdAt' | 'a
 
 function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) {
   const { currencyCode, storeName } = gate;
-  const { status } = useLocalSearchParams<{ status?: string }>();
   const onBack = useSafeBackHandler();
   const paddingBottom = useTabBarSafePadding(16);
   const period = usePayoutPeriod(storeId);
-  const [chosen, setChosen] = useState<{ of: string | undefined; scope: Scope } | null>(null);
-  const scope = chosen && chosen.of === status ? chosen.scope : status === 'failed' ? 'failed' : 'all';
+  const [scope, setScope] = useAskedList<Scope>('status', (asked) => (asked === 'failed' ? 'failed' : 'all'));
   const isSent = scope === 'payouts';
   const read = usePayoutActivity(storeId, period.range, isSent);
 
@@ -133,12 +131,7 @@ function Activity({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
         <HorizontalCarouselScrollView contentContainerStyle={styles.chips}>
           {period.select}
           {SCOPES.map(({ id, label }) => (
-            <FilterChip
-              key={id}
-              label={label}
-              selected={id === scope}
-              onPress={() => setChosen({ of: status, scope: id })}
-            />
+            <FilterChip key={id} label={label} selected={id === scope} onPress={() => setScope(id)} />
           ))}
         </HorizontalCarouselScrollView>
       }

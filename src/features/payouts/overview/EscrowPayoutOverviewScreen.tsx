@@ -1,4 +1,4 @@
-import { router, useLocalSearchParams } from 'expo-router';
+import { router } from 'expo-router';
 import { useDeferredValue, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
@@ -54,6 +54,7 @@ import { PayoutBatchConfirmModal } from '../batch/PayoutBatchConfirmModal';
 import { type PayoutBatchFlow, usePayoutBatchFlow } from '../batch/use-payout-batch-flow';
 import { EscrowViewGate } from '../frame/EscrowViewGate';
 import { payoutOverviewStats } from '../frame/stat-items';
+import { useAskedList } from '../frame/use-asked-list';
 import { useEscrowExportMenu } from '../frame/use-escrow-export';
 import { usePayoutPeriod } from '../frame/use-payout-period';
 import { PayoutListGroupHeader } from './PayoutListGroupHeader';
@@ -83,15 +84,12 @@ export const EscrowPayoutOverviewScreen = () => (
 
 function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) {
   const { money, currencyCode, storeName } = gate;
-  const { view } = useLocalSearchParams<{ view?: string }>();
   const onBack = useSafeBackHandler();
   const tabBarRoom = useTabBarSafePadding(16);
   const isTable = useMinWidth(KIT_WIDE_BREAKPOINT);
   const colors = useThemeColor();
   const period = usePayoutPeriod(storeId);
-  const [chosen, setChosen] = useState<{ of: string | undefined; filter: PayoutLedgerFilter } | null>(null);
-  const filter = chosen && chosen.of === view ? chosen.filter : payoutOverviewFilterFromView(view);
-  const setFilter = (next: PayoutLedgerFilter) => setChosen({ of: view, filter: next });
+  const [filter, setFilter] = useAskedList('view', payoutOverviewFilterFromView);
   const [search, setSearch] = useState('');
   const wanted = useDeferredValue(search);
   const [ticked, setTicked] = useState<ReadonlySet<string>>(new Set());

@@ -7,14 +7,11 @@ import { Icon } from '@/components/base/Icon';
 import { MenuPlacesContext } from '@/components/navigation/frame-menu';
 import { withInFront } from '@/components/navigation/InFront';
 import { useShowsFloatingTabBar } from '@/components/navigation/tab-bar-clearance';
-import { showWarningToast } from '@/components/overlays/toast';
-import { useScan, useTillShortcuts } from '@/components/shortcuts';
+import { useTillShortcuts, useUnsoldScans } from '@/components/shortcuts';
 import { DrawerContext } from '@/components/workspace/drawer';
-import { REGISTER_HREF, TILL_HOME_HREF } from '@/lib/landing/routes';
-import { pathsMatch } from '@/lib/navigation/paths';
+import { TILL_HOME_HREF } from '@/lib/landing/routes';
 import { bareTeamMemberMustLeavePath } from '@/lib/navigation/route-tables';
 import { resolveTabsInitialRouteName } from '@/services/session/landing';
-import { getObservedPathname } from '@/stores/navigation';
 import { succeedOutletLaunch } from '@/stores/outlet-launch-store';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
@@ -51,18 +48,6 @@ function useIsLatestWorkspace(): boolean {
     const own = routes.findIndex((route) => route.key === key);
     return own < 0 || !routes.slice(own + 1).some((route) => route.name === name);
   });
-}
-
-/** Whoever scans goes by the scanner's beep, and takes the article for sold. */
-function useUnsoldScans(): void {
-  const tell = (code: string) => {
-    const isOpening = pathsMatch(getObservedPathname(), REGISTER_HREF);
-    const way = isOpening
-      ? 'The till is still opening: scan it again.'
-      : 'Scan it at the till, or into a search field.';
-    showWarningToast(`${code} was not added. ${way}`);
-  };
-  useScan(tell, { when: () => true, overDialogs: true, isFallback: true });
 }
 
 /** Nothing of an outlet shows. The navigator alone keeps the address of the tab that is to open. */
