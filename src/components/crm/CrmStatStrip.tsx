@@ -7,6 +7,7 @@ import { useFittingMoney } from '@/components/money/use-fitting-money';
 import { ELEVATION } from '@/theme/elevation';
 import { rowHighlight } from '@/theme/interaction';
 import type { Palette } from '@/theme/palettes';
+import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTextEnlargement, useUiDensity } from '@/theme/use-type-scale';
 import type { CrmStatItem, StatCaption } from './stat-items';
@@ -15,6 +16,7 @@ import type { CrmStatItem, StatCaption } from './stat-items';
 const FULL_AMOUNT_MS = 3200;
 /** Even the short form of an amount can be too wide for a cell on a phone. */
 const SMALLEST_FIGURE = 0.6;
+const MOST_ON_PHONE = 4;
 const VALUE_LINE = 18;
 const EMPHASIZED_LINE = 26;
 
@@ -28,8 +30,9 @@ export interface CrmStatStripProps {
 
 /** The figures that matter most of a list or an account, in one line above it. */
 export function CrmStatStrip({ items, onItemPress }: CrmStatStripProps) {
-  // Large text has no room for all cells in one line: they stand two by two.
-  const isFolded = useUiDensity().stackTitleAndPrice;
+  const { isMobile } = useResponsive();
+  // Large text has no room for all cells in one line, nor has a phone for many amounts: they stand two by two.
+  const isFolded = useUiDensity().stackTitleAndPrice || (isMobile && items.length > MOST_ON_PHONE);
   // Large and small figures get lines of one height, or their labels would stand at different heights.
   const valueHeight = useTextEnlargement() * (items.some(isEmphasized) ? EMPHASIZED_LINE : VALUE_LINE);
   if (items.length === 0) return null;

@@ -14,6 +14,7 @@ import { openStoreIdOf } from '@/stores/session-state';
 import { DeviceList } from './DeviceList';
 
 const MAX_WIDTH = 880;
+const SIDE = 16;
 
 /** Every device of an outlet, to be blocked, or held back from uploading. */
 export function DevicesScreen() {
@@ -65,7 +66,8 @@ function OutletDevices({ outlet }: { outlet: OutletRow }) {
 }
 
 const styles = StyleSheet.create({
-  content: { flex: 1, gap: 12, paddingHorizontal: 16, paddingVertical: 12 },
+  // In line with the heading, which has the same space at its sides.
+  content: { flex: 1, gap: 12, maxWidth: MAX_WIDTH + 2 * SIDE, paddingHorizontal: SIDE, paddingVertical: 12 },
   strip: { flexGrow: 0, flexShrink: 0 },
   chips: { flexDirection: 'row', gap: 8 },
 });

@@ -4,7 +4,6 @@ import { PARTNER_KIND_LABELS, type PartnerRecord } from '@/lib/customers/partner
 import type { BadgeTone } from '@/theme/kit-tokens';
 
 export type BookNames = ReadonlyMap<string, string>;
-export const NO_NAMES: BookNames = new Map();
 
 const parts = (...texts: readonly (string | false | null)[]) => texts.filter(Boolean).join(' · ');
 

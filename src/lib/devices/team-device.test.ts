@@ -27,6 +27,7 @@ it.each([
   ['choice', { queue: { pending: 0, failed: 1, reportedAt: ago(5) }, sync: { needsReviewCount: 1 } }],
   ['mismatch', { sync: { differs: true } }],
   ['unknown', { queue: null }],
+  ['unknown', { queue: { pending: 0, failed: 0, reportedAt: ago(3 * 24 * 60) } }],
   ['held', { uploadsHeldAt: ago(9), queue: { pending: 2, failed: 3, reportedAt: ago(5) } }],
   ['blocked', { uploadsHeldAt: ago(9), status: 'blocked' }],
 ])('a phone is "%s" by the gravest of its troubles', (tone, fields) => {

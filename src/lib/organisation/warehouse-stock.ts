@@ -1,3 +1,5 @@
+import { formatGroupedQuantity } from '@/lib/quantities/base';
+
 // What stands against closing a warehouse, and the figures it is told by.
 
 export const LAST_ENABLED_WAREHOUSE_REASON = 'At least one warehouse must stay enabled.';
@@ -17,7 +19,8 @@ export function firstCount(record: object, keys: readonly string[]): number | un
 export const SKU_COUNT_KEYS = ['sku_count', 'on_hand_sku_count', 'skuCount'] as const;
 export const UNIT_COUNT_KEYS = ['unit_count', 'on_hand_unit_count', 'unitCount'] as const;
 
-const amount = (count: number, one: string, many: string) => `${count} ${count === 1 ? one : many}`;
+const amount = (count: number, one: string, many: string) =>
+  `${formatGroupedQuantity(count)} ${count === 1 ? one : many}`;
 
 /** Null when it is empty, nothing is on its way, and nobody sells from it. */
 export function warehouseStockDeleteReason(warehouse: object): string | null {

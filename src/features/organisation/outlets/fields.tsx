@@ -1,10 +1,9 @@
 import { router } from 'expo-router';
 import type { ReactNode } from 'react';
-import { StyleSheet, type TextInputProps, View } from 'react-native';
+import { StyleSheet, type TextInputProps, type TextProps, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
-import { Hint } from '@/components/kit/Words';
 import { DemoInput, DemoLabel, demoHub } from '@/components/organisation/form';
 import { OPACITY, TOUCH_TARGET, touchSlop } from '@/theme/interaction';
 
@@ -23,7 +22,8 @@ export const Field = ({ label, hint, multiline, ...input }: FieldProps) => (
   </View>
 );
 
-export { Hint };
+/** The kit's follows the device's theme, and would be pale on these cards in the dark. */
+export const Hint = ({ style, ...text }: TextProps) => <Text {...text} style={[styles.hint, style]} />;
 
 export const Strong = ({ children }: { children: ReactNode }) => <Text style={styles.choiceTitle}>{children}</Text>;
 export const Amber = ({ children }: { children: ReactNode }) => <Text style={styles.warning}>{children}</Text>;
@@ -141,6 +141,7 @@ export const NotRead = ({ onRetry }: { onRetry: () => void }) => (
 );
 
 const styles = StyleSheet.create({
+  hint: { fontSize: 12, fontWeight: '400', lineHeight: 17, color: demoHub.slate500 },
   below: { marginTop: 4 },
   field: { marginBottom: 12 },
   tall: { minHeight: 88, textAlignVertical: 'top' },

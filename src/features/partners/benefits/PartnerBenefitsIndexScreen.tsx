@@ -11,14 +11,18 @@ import { useThemeColor } from '@/theme/theme-store';
 import { PartnersPage } from '../frame/PartnersPage';
 import { useOpenScope } from '../frame/scope';
 import { partnerHref } from '../PartnerRow';
-import { NO_NAMES } from '../texts';
+import { readBookNames } from '../PartnersListScreen';
 
 export function PartnerBenefitsIndexScreen() {
-  const { storeId, storeName } = useOpenScope();
+  const { storeId, storeName, canReadBooks } = useOpenScope();
   const colors = useThemeColor();
-  const { data, error, retry } = useServerData(`partner-benefits:${storeId}`, async () =>
-    sortPartnersForList(await listPartners(storeId, { includeInactive: true })).filter((row) => !row.parent_partner_id),
-  );
+  const { data, error, retry } = useServerData(`partner-benefits:${storeId}:${canReadBooks}`, async () => {
+    const [partners, names] = await Promise.all([
+      listPartners(storeId, { includeInactive: true, parentId: 'root' }),
+      readBookNames(storeId, canReadBooks),
+    ]);
+    return { partners: sortPartnersForList(partners), names };
+  });
   const outlet = storeName ? `Benefits at ${storeName}` : 'Benefits at the current outlet';
   return (
     <PartnersPage
@@ -37,17 +41,17 @@ export function PartnerBenefitsIndexScreen() {
             <Button variant="outline" title="Retry partner benefits" onPress={retry} />
           </>
         ) : null}
-        {data?.length === 0 ? (
+        {data?.partners.length === 0 ? (
           <Banner title="No partners yet">Create a partner first, then add benefits.</Banner>
         ) : null}
-        {data && data.length > 0 && !error ? (
+        {data && data.partners.length > 0 && !error ? (
           <LongList
-            rows={data}
+            rows={data.partners}
             keyOf={({ id }) => id}
             renderRow={(partner) => (
               <CrmQueueRow
                 title={partner.name}
-                subtitle={partnerBookSummary(partner, NO_NAMES)}
+                subtitle={partnerBookSummary(partner, data.names)}
                 avatarSeed={partner.id}
                 showChevron
                 onPress={() => router.push(partnerHref(partner.id, 'benefits'))}
