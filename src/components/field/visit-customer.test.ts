@@ -6,7 +6,7 @@ import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { resetWorkspaceMode, useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { TINY } from '../../../server/testing';
-import { goOffline } from '../../../test/offline';
+import { goOffline, goOnline } from '../../../test/offline';
 import { visitCustomer } from './visit-customer';
 
 const went = vi.hoisted((): string[] => []);
@@ -15,7 +15,7 @@ vi.mock('expo-router', () => ({
 }));
 
 const { storeId, cashier } = TINY;
-withSignedInCashier();
+const server = withSignedInCashier();
 
 const here = { latitude: 5.6, longitude: -0.2 };
 const asked: SheetRequest[] = [];
@@ -56,6 +56,17 @@ it('begins no visit without a van, nor with the walk-in customer', async () => {
   await begin('walk-in');
   expect(asked.map(({ title }) => title)).toEqual(['No Van Inventory', 'Named customer required']);
   expect([await visiting(), went]).toEqual([null, []]);
+});
+
+it('begins no visit with a van that the manager has taken since', async () => {
+  await giveVan();
+  const { store, url } = server();
+  const joined = store.ofOutlet('store_members', storeId).find((row) => row.user_id === cashier.id);
+  store.change({}, (write) => write.put('store_members', { id: String(joined?.id), role: 'agent' }));
+  goOnline(url);
+  await begin('Ama');
+  expect(asked).toMatchObject([{ title: 'No Van Inventory' }]);
+  expect(await visiting()).toBeNull();
 });
 
 it('begins nothing that the server would refuse', async () => {

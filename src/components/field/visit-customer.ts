@@ -7,8 +7,8 @@ import { messageOr } from '@/lib/values/error-message';
 import { getActiveVisit, isActiveVisitConflict, isGpsRequiredError, isNoOpenDuty } from '@/services/field';
 import { keepTillVisit } from '@/services/field/till-visit';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
-import { fetchMyAgentBag } from '@/services/stock/agent-bag-service';
 import { getLocalAgentBagLocationId } from '@/services/stock/places';
+import { refreshOwnVan } from '@/services/stock/vans/van-stock';
 import { useAuthStore } from '@/stores/auth-store';
 import { beginVisitHere } from './begin';
 import { ensureFieldActionReady } from './ensure-ready';
@@ -70,17 +70,15 @@ async function goThere(request: VisitRequest, rep: Rep): Promise<boolean> {
   return begin(request, rep, running !== null);
 }
 
-/** An empty van is enough: orders can be booked, and money collected. */
+/**
+ * An empty van is enough: orders can be booked, and money collected. The manager may have taken it, or given one, since
+ * this device last heard: a server that is there is asked first.
+ */
 async function hasVan({ storeId, agentUserId }: Rep): Promise<boolean> {
-  const readPlace = () => getLocalAgentBagLocationId(storeId, agentUserId);
-  let place = await readPlace();
-  if (!place) {
-    await withinServerWait(fetchMyAgentBag(storeId)).catch((error) =>
-      console.warn('[Field] Could not ask for the van', error),
-    );
-    place = await readPlace();
-  }
-  return evaluateFieldSellGate({ assignedLocationId: place }).canBegin;
+  await withinServerWait(refreshOwnVan(storeId)).catch((error) =>
+    console.warn('[Field] Could not ask for the van', error),
+  );
+  return evaluateFieldSellGate({ assignedLocationId: await getLocalAgentBagLocationId(storeId, agentUserId) }).canBegin;
 }
 
 async function begin(request: VisitRequest, rep: Rep, endCurrent: boolean, isRetry = false): Promise<boolean> {
