@@ -15,6 +15,7 @@ import {
   startDutySession,
 } from '@/services/field';
 import { readFieldLedger } from '@/services/field/ledger';
+import { writeSaleTransition } from '@/services/orders/stages';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
@@ -63,16 +64,29 @@ it('names one strike rate on the phone and in the office, whatever was called of
   expect(rows).toMatchObject([{ productive_count: 1, strike_rate: 50 }]);
 });
 
-it('takes what a customer gives back off the visit on which it was sold, whoever takes it', async () => {
+it.each([
+  ['sold', 'takes it'],
+  ['handed over', 'booked it and takes it'],
+])('takes what a customer gives back off the visit on which it was %s, whoever %s', async (how) => {
+  const isBooked = how === 'handed over';
   const phone = await openPhone('phone', rep);
   const desk = await openPhone('desk', owner);
   const now = { storeId, currentUserId: rep.id };
+  const order = { cashier_id: owner.id, fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+  const booked = await desk(async () => {
+    const id = isBooked ? await sell(cocoaFor(4000, 'cash', 4000, order)) : '';
+    await sync();
+    return id;
+  });
   const back = await phone(async () => {
+    await sync();
     await startDutySession(me);
     const { id } = await beginVisit({ ...me, customerId });
     const sold = { visit_id: id, cashier_id: rep.id };
     await sell(cocoaFor(6000, 'cash', 6000, sold));
-    const soldToo = await sell(cocoaFor(4000, 'cash', 4000, sold));
+    const soldToo = booked || (await sell(cocoaFor(4000, 'cash', 4000, sold)));
+    const handOver = { saleId: booked, storeId, stage: 'delivered', push: { kind: 'outbox' } } as const;
+    if (isBooked) await writeSaleTransition({ ...handOver, fulfillmentVisitId: id });
     await endVisit({ ...me, visitId: id });
     await sync();
     return soldToo;
@@ -95,7 +109,8 @@ it('takes what a customer gives back off the visit on which it was sold, whoever
     const [visit] = await listVisits(now);
     return [await getVisitMetrics(now), visit, (await getVisitCommercialBreakdown(visit?.id ?? '')).saleCount];
   });
-  expect(onPhone).toMatchObject([{ moneyCents: 6000 }, { sale_count: 2, sale_total_cents: 6000 }, 2]);
+  const sales = { sale_count: isBooked ? 1 : 2, sale_total_cents: 6000 };
+  expect(onPhone).toMatchObject([{ moneyCents: 6000 }, sales, 2]);
   const office = await signIn(server(), owner);
   const { rows } = await office.get(`/merchants/${TINY.merchantId}/reports/agent_visits/data`);
   expect(rows).toMatchObject([{ van_sale_cents: 6000, booked_cents: 0 }]);

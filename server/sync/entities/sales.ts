@@ -133,6 +133,8 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
     idempotencyKey: typeof payload.idempotency_key === 'string' ? payload.idempotency_key : null,
   });
   if (comesBack) {
+    const handedOverOn = store.get('sales', returnedSaleOf(row))?.fulfillment_visit_id;
+    if (handedOverOn) write.put('sales', { id: header.id, fulfillment_visit_id: handedOverOn });
     if (isClosed(store.get('sales', returnedSaleOf(row)))) closeRefund(write, store, row);
     else bookReturn(write, store, row);
     settleOrder(write, store, String(returnedSaleOf(row)));

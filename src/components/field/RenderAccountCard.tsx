@@ -12,7 +12,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { type VanHolder, VanSettleSheet } from './VanSettleSheet';
 
-const TABLES = ['van_settlements', 'store_settings'];
+const TABLES = ['van_settlements', 'store_settings', 'inventory_locations'];
 
 /** A sales rep's weekly count of van and cash: when it is due, and what became of the last one. */
 export function RenderAccountCard() {
@@ -35,14 +35,18 @@ function OwnCount({ storeId, holder }: { storeId: string; holder: VanHolder }) {
     refreshOwnVanCount(storeId, userId).catch((error) => console.warn('[RenderAccount] Could not refresh', error));
   }, [storeId, userId, isInFront]);
 
-  const { phase, row, isDue } = account.data ?? { phase: 'none', row: null, isDue: false };
+  const { phase, row, hasVan, isDue } = account.data ?? { phase: 'none', row: null, hasVan: true, isDue: false };
   const isWithManager = phase === 'uploading' || phase === 'pending_review';
   const isAgain = phase === 'returned' || phase === 'draft';
   const news = newsOf(phase, row);
   return (
     <Card style={styles.card}>
       <SectionHeading inCard>Render account</SectionHeading>
-      <Note>Count the van and the cash. Your manager reviews it. The goods stay on the van.</Note>
+      <Note>
+        {hasVan
+          ? 'Count the van and the cash. Your manager reviews it. The goods stay on the van.'
+          : 'You have no van to count.'}
+      </Note>
       {isDue && !isWithManager ? (
         <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
           Render day is here. Count the van and the cash.
@@ -54,7 +58,7 @@ function OwnCount({ storeId, holder }: { storeId: string; holder: VanHolder }) {
           {account.error.message || 'Could not load your count.'}
         </AppText>
       ) : null}
-      {isWithManager ? null : (
+      {isWithManager || !hasVan ? null : (
         <View style={styles.action}>
           <Button
             title={isAgain ? 'Count again' : 'Render account'}

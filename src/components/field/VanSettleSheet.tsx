@@ -5,6 +5,7 @@ import { useServerData } from '@/components/data';
 import { Loaded } from '@/components/data/Loaded';
 import { Banner, EmptyState, Sheet, TextField } from '@/components/kit';
 import { SheetActions } from '@/components/kit/SheetActions';
+import { askToDrop } from '@/components/navigation/use-leave-question';
 import { Note } from '@/components/payments/Note';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
@@ -98,6 +99,10 @@ function CountForm({
   const words = WORDS[mode];
   const { cashExpectedCents: cashExpected } = draft;
   const counted = cash?.trim() ? parseCountedCents(cash) : null;
+  const isTyped = [cash, reason, ...Object.values(quantities)].some((typed) => typed?.trim());
+  const close = async () => {
+    if (!isTyped || (await askToDrop('What you have counted is gone then.'))) onClose();
+  };
 
   const submit = async () => {
     const figures = readTypedVanCount(mode, draft, { quantities, cash, reason });
@@ -120,11 +125,11 @@ function CountForm({
       visible
       scroll
       title={words.title}
-      onClose={onClose}
+      onClose={() => void close()}
       footer={
         <View>
           {problem ? <Banner tone="danger">{problem}</Banner> : null}
-          <SheetActions title={words.submit} loading={busy} onPress={() => run(submit)} onCancel={onClose} />
+          <SheetActions title={words.submit} loading={busy} onPress={() => run(submit)} onCancel={() => void close()} />
         </View>
       }
     >

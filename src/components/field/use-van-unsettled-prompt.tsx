@@ -14,7 +14,10 @@ interface VanUnsettledPrompt {
 }
 
 /** Somebody who still holds stock or cash from the van can't change jobs or leave: offers to settle it first. */
-export function useVanUnsettledPrompt(storeId: string | null | undefined): VanUnsettledPrompt {
+export function useVanUnsettledPrompt(
+  storeId: string | null | undefined,
+  onSettled: () => void = () => {},
+): VanUnsettledPrompt {
   const { can } = usePermission(storeId);
   const [open, setOpen] = useState<{ holder: VanHolder; mode: VanSettleMode } | null>(null);
 
@@ -42,6 +45,7 @@ export function useVanUnsettledPrompt(storeId: string | null | undefined): VanUn
 
   const finish = () => {
     setOpen(null);
+    onSettled();
     showInfo('Van settled', 'You can now change the job or remove this person.');
   };
   const sheet =

@@ -48,8 +48,7 @@ export interface Taking {
 
 /**
  * Money taken from settled sales, each at the instant for which it counts: an order that was handed over on a visit
- * counts from that visit's start, and what came back comes off the visit on which it was sold. The window's end is
- * exclusive.
+ * counts from that visit's start, and what came back comes off where the sale counts. The window's end is exclusive.
  */
 export async function readTakings(
   db: ReadDb,
@@ -64,6 +63,8 @@ export async function readTakings(
   });
   const [placed, begun] = [window('s.placed_at'), window('v.started_at')];
   const counts = `${LIVE_SALE_PRED} AND s.fulfillment_status IN ${SETTLED_SALE_STATUSES} AND ${owned.sql}`;
+  const notHandedOver =
+    'NOT EXISTS (SELECT 1 FROM agent_visits handed WHERE handed.id = s.fulfillment_visit_id AND handed.deleted_at IS NULL)';
   // Few orders are handed over on a visit, and little comes back, so those begin at the window's visits.
   const fromVisits = (link: string, isCounted: string) => `SELECT v.started_at, s.total_cents
      FROM agent_visits v CROSS JOIN sales s ON s.${link} = v.id
@@ -72,9 +73,9 @@ export async function readTakings(
   const rows = await db.getAllAsync<{ at: string | null; cents: number | null }>(
     `SELECT s.placed_at AS at, s.total_cents AS cents FROM sales s
      WHERE s.store_id = ? AND ${placed.sql} AND ${counts} AND (s.total_cents >= 0 OR s.visit_id IS NULL)
-       AND NOT EXISTS (SELECT 1 FROM agent_visits handed WHERE handed.id = s.fulfillment_visit_id AND handed.deleted_at IS NULL)
+       AND ${notHandedOver}
      UNION ALL ${fromVisits('fulfillment_visit_id', '1')}
-     UNION ALL ${fromVisits('visit_id', 's.total_cents < 0')}`,
+     UNION ALL ${fromVisits('visit_id', `s.total_cents < 0 AND ${notHandedOver}`)}`,
     [scope.storeId, ...placed.params, ...owned.params, ...visitParams, ...visitParams],
   );
   return rows.flatMap(({ at, cents }) => (at && Number(cents) ? { atIso: at, cents: Number(cents) } : []));

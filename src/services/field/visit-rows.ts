@@ -79,7 +79,7 @@ export async function readVisitBreakdown(db: ReadDb, visitId: string): Promise<V
          COUNT(CASE WHEN s.fulfillment_status IN ${SETTLED_SALE_STATUSES} AND s.total_cents >= 0 THEN 1 END) AS madeCount
        FROM sales s WHERE s.visit_id = ?1 AND ${LIVE_SALE_PRED}) made,
       (SELECT COUNT(*) AS fulfilledCount FROM sales s WHERE s.fulfillment_visit_id = ?1 AND ${LIVE_SALE_PRED}
-         AND s.fulfillment_status IN ${SETTLED_SALE_STATUSES}) handed,
+         AND s.total_cents >= 0 AND s.fulfillment_status IN ${SETTLED_SALE_STATUSES}) handed,
       (SELECT SUM(CASE WHEN ${CLEARED_COLLECTION_PRED} THEN ABS(ct.amount_cents) END) AS collectedCents,
          MAX(ct.type = 'cheque') AS chequeRecorded
        FROM credit_transactions ct WHERE ct.visit_id = ?1 AND ct.deleted_at IS NULL) money,

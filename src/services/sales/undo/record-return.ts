@@ -33,6 +33,11 @@ export async function recordReturn(write: LocalWrite, undoing: Undoing): Promise
   const [header, lines] = [headerOf(undoing), linesOf(undoing)];
   const outlet = await write.db.getFirstAsync<StoreRow>('SELECT * FROM stores WHERE id = ?', [detail.storeId]);
   await insertSaleRows(write.db, { header, lines, outlet, idempotencyKey: undoId, lifecycleStatus: 'completed' });
+  // An order that a rep handed over was their sale, and comes off it.
+  await write.db.runAsync(
+    'UPDATE sales SET fulfillment_visit_id = (SELECT fulfillment_visit_id FROM sales WHERE id = ?) WHERE id = ?',
+    [sale.saleId, undoId],
+  );
   const adjustments = await restock(write, undoing, () => ({ referenceType: 'return', referenceId: undoId }));
   await write.enqueue({
     entityType: 'transactions',

@@ -138,12 +138,13 @@ export const readFieldHomeVanCount = (storeId: string, repUserId: string): Promi
     return pickFieldHomeCount(rows, await readSendingCounts(db));
   });
 
-/** The same, and whether another count is due. */
+/** The same, and whether there is a van to count, and another count is due. */
 export async function readRenderAccount(
   storeId: string,
   repUserId: string,
-): Promise<FieldHomeVanCount & { isDue: boolean }> {
+): Promise<FieldHomeVanCount & { hasVan: boolean; isDue: boolean }> {
   const { phase, row } = await readFieldHomeVanCount(storeId, repUserId);
+  const hasVan = (await getLocalAgentBagLocation(storeId, repUserId)) !== null;
   const settings = await withLocalDb((db) =>
     db.getFirstAsync<Pick<StoreSettingsRow, 'van_render_weekday' | 'timezone'>>(
       'SELECT van_render_weekday, timezone FROM store_settings WHERE store_id = ?',
@@ -151,6 +152,7 @@ export async function readRenderAccount(
     ),
   ).catch(() => undefined);
   const isDue =
+    hasVan &&
     settings !== undefined &&
     renderCountIsDue({
       phase,
@@ -159,7 +161,7 @@ export async function readRenderAccount(
       timezone: settings?.timezone,
       confirmedCutoff: phase === 'confirmed' ? row?.count_cutoff : null,
     });
-  return { phase, row, isDue };
+  return { phase, row, hasVan, isDue };
 }
 
 async function readSendingCounts(db: ReadDb): Promise<Set<string>> {
