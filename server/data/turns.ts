@@ -18,6 +18,33 @@ export function takeTurns(): () => Promise<void> {
   };
 }
 
+/**
+ * Several people ask the same after each sale. Whoever asks while it is being answered waits for the next answer, which is
+ * one for all of them and knows what has happened until then.
+ */
+export function sharedAnswers<T>(): (question: string, read: () => Promise<T>) => Promise<T> {
+  const underWay = new Map<string, Promise<T>>();
+  const next = new Map<string, Promise<T>>();
+  const begin = (question: string, read: () => Promise<T>) => {
+    const answer = read().finally(() => underWay.delete(question));
+    underWay.set(question, answer);
+    return answer;
+  };
+  return (question, read) => {
+    const before = underWay.get(question);
+    if (!before) return begin(question, read);
+    const known = next.get(question);
+    if (known) return known;
+    const after = () => {
+      next.delete(question);
+      return begin(question, read);
+    };
+    const answer = before.then(after, after);
+    next.set(question, answer);
+    return answer;
+  };
+}
+
 const PORTION = 200;
 
 /** Of many rows, a portion at a time. */

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { RowTables } from '../data/row-tables';
+import { sharedAnswers } from '../data/turns';
 import { listRows } from './row-list';
 
 const pause = () => new Promise<void>((resolve) => setImmediate(resolve));
@@ -48,4 +49,21 @@ it('finds rows that moved while it made ready to look for them', async () => {
     expect.arrayContaining(['1', '4999', 'later']),
   );
   expect(tables.having('sales', 'shop', 'old')).toHaveLength(4997);
+});
+
+it('answers all who ask during a reading with one that knows what happened since', async () => {
+  const share = sharedAnswers<string>();
+  const read: string[] = [];
+  let sold = 'one sale';
+  const ask = () =>
+    share('the checks', async () => {
+      const answer = sold;
+      read.push(answer);
+      await pause();
+      return answer;
+    });
+  const first = ask();
+  sold = 'two sales';
+  expect(await Promise.all([first, ask(), ask()])).toEqual(['one sale', 'two sales', 'two sales']);
+  expect(read).toEqual(['one sale', 'two sales']);
 });

@@ -59,6 +59,13 @@ export const isInPipelineSql = (table = ''): string =>
     ...PROCESSING_FULFILMENT_STATUSES,
   ]);
 
+/** On `sales`: nobody has said that it is paid. */
+export const isUnpaidSql = (table = ''): string => `${columnOf(table, 'buyer_payment_status')} IS NOT 'paid'`;
+
+/** On `transactions`: it is unsure whether its money came. */
+export const isUnsurePaymentSql = (table = ''): string =>
+  `${columnOf(table, 'payment_status')} IN ('failed', 'processing')`;
+
 /** On `sales`: store credit that settled it after the checkout. */
 export const settledCreditSql = (table: string): string =>
   `(SELECT SUM(amount_cents) FROM use_credit_allocations

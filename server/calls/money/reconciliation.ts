@@ -1,7 +1,8 @@
 import { atNamedOutlet } from '../../auth/access';
 import { may } from '../../auth/roles';
 import { type Asked, daysAsked, type Evidence, evidenceOf, REVIEWS, reconcile } from '../../books/money/reconciliation';
-import { takeTurns } from '../../data/turns';
+import type { StoreRow } from '../../data/rows';
+import { sharedAnswers, takeTurns } from '../../data/turns';
 import { badRequest, notFound } from '../../http/errors';
 import { oneOf, requiredText, textList } from '../../http/input';
 import type { Call, Router } from '../../http/router';
@@ -19,6 +20,9 @@ const REVIEW = 'reconciliation:review';
 
 export function reconciliationCalls(routes: Router, services: Services): void {
   const { store } = services;
+  const share = sharedAnswers<Awaited<ReturnType<typeof reconcile>>>();
+  const reportOf = (outlet: StoreRow, asked: Asked) =>
+    share(JSON.stringify([outlet.id, asked]), () => reconcile(store, outlet, asked, takeTurns()));
 
   /** A sales rep gets the evidence of their own work, whoever they ask for. */
   async function reportFor(call: Call, right: string | readonly string[]) {
@@ -38,7 +42,7 @@ export function reconciliationCalls(routes: Router, services: Services): void {
     const asked: Asked = { repId, from, to, hidden: hidden.map(([evidence]) => evidence) };
     return {
       ...at,
-      report: { ...(await reconcile(store, at.store, asked, takeTurns())), canReview: may(at.member, REVIEW) },
+      report: { ...(await reportOf(at.store, asked)), canReview: may(at.member, REVIEW) },
     };
   }
 

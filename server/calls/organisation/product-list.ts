@@ -24,6 +24,20 @@ export function productListCalls(routes: Router, services: Services): void {
     return { products: store.all('products').filter(isAsked).sort(byName), outlets };
   }
 
+  /** An outlet with another catalog can't sell it at all. */
+  const sellersOf = (product: Row, outlets: readonly StoreRow[]) =>
+    outlets.filter((outlet) => product.catalog_id && outlet.catalog_id === product.catalog_id);
+  const listingAt = (outlet: StoreRow, product: Row) => store.get('store_products', `${outlet.id}:${product.id}`);
+  const isActive = (product: Row) => Boolean(product.is_active ?? true);
+
+  function hasStatus(product: Row, outlets: readonly StoreRow[], status: string): boolean {
+    const listings = sellersOf(product, outlets).map((outlet) => {
+      const isListed = Boolean(listingAt(outlet, product)?.is_active);
+      return { is_listed: isListed, is_active: isListed };
+    });
+    return hasProductStatus({ is_active: isActive(product), listings }, status);
+  }
+
   const nameOf = (uomId: unknown) => store.get('global_units', String(uomId))?.name ?? null;
 
   function recordOf(product: Row, outlets: readonly StoreRow[], stockedAt: ReadonlySet<unknown>) {
@@ -45,7 +59,7 @@ export function productListCalls(routes: Router, services: Services): void {
       catalog_id: product.catalog_id ?? null,
       shelf_label_id: product.shelf_label_id ?? null,
       taxonomy_leaf_id: product.taxonomy_leaf_id ?? null,
-      is_active: Boolean(product.is_active ?? true),
+      is_active: isActive(product),
       image_url: product.image_thumbnail_url ?? product.image_url ?? null,
       updated_at: product.updated_at,
       uom_name: nameOf(product.base_uom_id),
@@ -60,22 +74,19 @@ export function productListCalls(routes: Router, services: Services): void {
         : null,
       sellable_unit_count: sold.length,
       has_alternate_sell_units: sold.length > 1,
-      // An outlet with another catalog can't sell it at all.
-      listings: outlets
-        .filter((outlet) => product.catalog_id && outlet.catalog_id === product.catalog_id)
-        .map((outlet) => {
-          const listing = store.get('store_products', `${outlet.id}:${product.id}`);
-          const price = outletUnitOf(store, outlet.id, product.id, product.base_uom_id)?.sell_price_cents ?? null;
-          return {
-            store_id: outlet.id,
-            is_listed: Boolean(listing?.is_active),
-            is_active: Boolean(listing?.is_active),
-            marketplace_enabled: Boolean(listing?.marketplace_enabled ?? true),
-            marketplace_override: listing?.marketplace_enabled == null ? null : Boolean(listing.marketplace_enabled),
-            price_cents: price,
-            effective_price_cents: price ?? basePrice,
-          };
-        }),
+      listings: sellersOf(product, outlets).map((outlet) => {
+        const listing = listingAt(outlet, product);
+        const price = outletUnitOf(store, outlet.id, product.id, product.base_uom_id)?.sell_price_cents ?? null;
+        return {
+          store_id: outlet.id,
+          is_listed: Boolean(listing?.is_active),
+          is_active: Boolean(listing?.is_active),
+          marketplace_enabled: Boolean(listing?.marketplace_enabled ?? true),
+          marketplace_override: listing?.marketplace_enabled == null ? null : Boolean(listing.marketplace_enabled),
+          price_cents: price,
+          effective_price_cents: price ?? basePrice,
+        };
+      }),
     };
   }
 
@@ -84,7 +95,7 @@ export function productListCalls(routes: Router, services: Services): void {
     const [sellers, stocked] = [outlets('products:read'), new Set(outlets('inventory:read').map(({ id }) => id))];
     const record = (product: Row) => recordOf(product, sellers, stocked);
     const status = call.query.get('status');
-    const shown = status ? products.filter((product) => hasProductStatus(record(product), status)) : products;
+    const shown = status ? products.filter((product) => hasStatus(product, sellers, status)) : products;
     return {
       products: pageOf(call, shown).map(record),
       total: shown.length,

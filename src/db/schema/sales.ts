@@ -4,7 +4,9 @@ import {
   isInEscrowSql,
   isInPipelineSql,
   isReturnSql,
+  isUnpaidSql,
   isUnsettledOrderSql,
+  isUnsurePaymentSql,
   returnedSaleIdSql,
 } from '../sale-sql';
 
@@ -46,6 +48,7 @@ CREATE INDEX IF NOT EXISTS idx_transactions_visit ON transactions(visit_id) WHER
 CREATE INDEX IF NOT EXISTS idx_transactions_returns ON transactions(${returnedSaleIdSql()}) WHERE ${isReturnSql()};
 CREATE INDEX IF NOT EXISTS idx_transactions_account_payments ON transactions(store_id) WHERE ${isAccountPaymentSql()};
 CREATE INDEX IF NOT EXISTS idx_transactions_funded ON transactions(store_id, ${fundedAtSql()}) WHERE ${fundedAtSql()} IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_transactions_unsure ON transactions(store_id) WHERE ${isUnsurePaymentSql()};
 CREATE INDEX IF NOT EXISTS idx_transactions_unsynced ON transactions(created_at) WHERE COALESCE(synced, 0) = 0;
 
 CREATE TABLE IF NOT EXISTS transaction_items (
@@ -150,6 +153,7 @@ CREATE INDEX IF NOT EXISTS idx_sales_batch ON sales(fulfillment_batch_id) WHERE 
 CREATE INDEX IF NOT EXISTS idx_sales_in_escrow ON sales(store_id) WHERE ${isInEscrowSql()};
 CREATE INDEX IF NOT EXISTS idx_sales_paid_out ON sales(store_id, placed_at) WHERE escrow_status = 'released';
 CREATE INDEX IF NOT EXISTS idx_sales_pipeline ON sales(store_id) WHERE ${isInPipelineSql()};
+CREATE INDEX IF NOT EXISTS idx_sales_unpaid ON sales(store_id) WHERE ${isUnpaidSql()};
 CREATE INDEX IF NOT EXISTS idx_sales_unsettled_orders ON sales(store_id, created_at) WHERE ${isUnsettledOrderSql()};
 CREATE INDEX IF NOT EXISTS idx_sales_unsynced ON sales(created_at) WHERE COALESCE(synced, 0) = 0;
 

@@ -1,5 +1,12 @@
 import { type ReadDb, withLocalDb } from '@/db';
-import { isAccountPaymentSql, isInPipelineSql, REJECTED_RETURN_MARKER, soldBySql } from '@/db/sale-sql';
+import {
+  isAccountPaymentSql,
+  isInPipelineSql,
+  isUnpaidSql,
+  isUnsurePaymentSql,
+  REJECTED_RETURN_MARKER,
+  soldBySql,
+} from '@/db/sale-sql';
 import { wasTakenAlong } from '@/lib/orders/fulfillment-mode';
 import { FACETS } from '@/lib/orders/report/filters';
 import {
@@ -43,6 +50,12 @@ const OPEN_STATUSES: readonly OrderReportStatusKey[] = [
   'ready_for_delivery',
   'out_for_delivery',
 ];
+
+/** Their rows alone, so that the paid ones of many years are passed over without a look at them. */
+const MAY_BE_OWED = `s.rowid IN (
+  SELECT rowid FROM sales WHERE store_id = ? AND ${isUnpaidSql()}
+  UNION ALL SELECT sale.rowid FROM transactions till CROSS JOIN sales sale ON sale.id = till.id
+  WHERE till.store_id = ? AND ${isUnsurePaymentSql('till')})`;
 
 const visibleSales = ({ storeId, cashierId }: Pick<OrderReportQuery, 'storeId' | 'cashierId'>): Condition =>
   allOf([
@@ -88,8 +101,7 @@ async function readMatching(query: OrderReportQuery, window: { start: Date; end:
     window && condition('s.placed_at >= ?', window.start.toISOString()),
     isOpenOnly && condition(isInPipelineSql('s')),
     query.deliveriesOnly && condition("s.fulfillment_status IS NOT 'not_required'"),
-    query.unpaidOnly &&
-      condition("s.buyer_payment_status IS NOT 'paid' OR t.payment_status IN ('failed', 'processing')"),
+    query.unpaidOnly && condition(MAY_BE_OWED, query.storeId, query.storeId),
   ]);
   const matches = (order: OrderReportRecord) =>
     !(query.deliveriesOnly && (order.isReturn || order.displayStatusKey === 'cancelled' || wasTakenAlong(order))) &&
