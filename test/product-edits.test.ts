@@ -9,6 +9,7 @@ import { updateProduct } from '@/services/catalog/product-service/update';
 import { loadEditableUnits, saveUnitsSince } from '@/services/catalog/units/edit-units';
 import { loadDeviceUnitCatalog } from '@/services/catalog/units/global-units';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { listInventoryProducts } from '@/services/stock';
 import { createProduct } from '@/services/stock/new-product';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
@@ -171,5 +172,7 @@ it('each outlet keeps a product on a shelf of its own', async () => {
     { shelf_label_id: ours, is_active: true },
   ]);
   expect(await shown()).toBe(ours);
+  const found = async (search: string) => (await listInventoryProducts({ storeId, search })).totalMatching;
+  expect([await found(ours), await found('Theirs'), await found(theirs)]).toEqual([1, 0, 0]);
   await expectNoDrift(storeId);
 });

@@ -2,7 +2,7 @@ import { type ReadDb, type SqlValue, withLocalDb } from '@/db';
 import { INVENTORY_ADJUSTMENT_WHERE_SQL, OUTLET_INVENTORY_PRODUCT_SQL } from '@/db/catalog-listings';
 import { ALL_PRODUCTS, inSliceSql, readTableInSlices } from '@/db/read-slices';
 import type { ProductRow } from '@/db/schema/rows';
-import { shelfJoinSql } from '@/db/shelves';
+import { shelfIdSql, shelfJoinSql } from '@/db/shelves';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, outletFloorStockBinds } from '@/db/stock';
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { OPEN_ROW_SQL } from '@/services/local-write';
@@ -72,9 +72,10 @@ const SELECT_ROW = `SELECT ${PRODUCT_COLUMNS.map((column) => `p.${column}`).join
 const FROM = `FROM products p ${floorStockJoinsSql('?')} ${shelfJoinSql('?1')}`;
 
 const LIKE = "LIKE ? ESCAPE '\\'";
-/** Names no joined table, so SQLite tries it first and looks up the listing and the stock only of what is found. */
+const SHELVES_SQL = `SELECT id FROM product_categories WHERE deleted_at IS NULL AND name ${LIKE}`;
+/** Names no joined table, so SQLite tries it first and looks up the stock only of what is found, and the outlet's own shelves only while one has such a name. */
 const SEARCH_SQL = `p.name ${LIKE} OR p.sku ${LIKE} OR p.barcode ${LIKE}
-  OR p.shelf_label_id IN (SELECT id FROM product_categories WHERE name ${LIKE})`;
+  OR (EXISTS (${SHELVES_SQL}) AND ${shelfIdSql('?')} IN (${SHELVES_SQL}))`;
 
 export function buildInventoryListFilterClause(
   { storeId, activityFilter = 'active', search, stockFilter = 'all', cursor }: InventoryListQuery,
@@ -85,7 +86,7 @@ export function buildInventoryListFilterClause(
     conditions.push([activityFilter === 'active' ? 'p.is_active = 1' : 'p.is_active IS NOT 1']);
   if (search?.trim()) {
     const pattern = `%${search.trim().replace(/[\\%_]/g, '\\$&')}%`;
-    conditions.push([SEARCH_SQL, pattern, pattern, pattern, pattern]);
+    conditions.push([SEARCH_SQL, pattern, pattern, pattern, pattern, storeId, pattern]);
   }
   if (stockFilter !== 'all') conditions.push([STOCK_CONDITIONS[stockFilter]]);
   if (includeCursor && cursor) conditions.push(['(p.name, p.id) > (?, ?)', cursor.name, cursor.id]);
