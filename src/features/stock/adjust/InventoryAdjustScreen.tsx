@@ -36,7 +36,10 @@ export function InventoryAdjustScreen() {
   const read = useLocalData(key, ADJUSTABLE_PRODUCT_TABLES, () =>
     loadAdjustableProduct(storeId ?? '', productId ?? ''),
   );
-  const guidance = useFloorGuidance({ storeId, productId, isOpening, mayRead: can('inventory', 'read') });
+  const guidance = useFloorGuidance({
+    ...{ storeId, productId, isOpening, mayRead: can('inventory', 'read') },
+    stack: read.data?.stack,
+  });
 
   // Behind the lock nobody has any right, and the alert would greet whoever unlocks.
   const isRefused = isReadOnly && isSignedIn && isInFront && Boolean(storeId);

@@ -1,5 +1,6 @@
 import { useServerData } from '@/components/data';
 import { useWarehouseAvailability } from '@/components/stock/use-warehouse-availability';
+import { formatStockLong, stackRowsToPackagingUnits, type UnitStackRow, unitsPart } from '@/lib/quantities/packaging';
 import { STOCK_TABLES } from '@/services/stock/movements';
 import { getLocationAvailability } from '@/services/stock/warehouses';
 
@@ -8,10 +9,11 @@ interface Asked {
   productId?: string;
   isOpening: boolean;
   mayRead: boolean;
+  stack?: readonly UnitStackRow[];
 }
 
 /** The line of advice above the adjustment form. */
-export function useFloorGuidance({ storeId, productId, isOpening, mayRead }: Asked): string | null {
+export function useFloorGuidance({ storeId, productId, isOpening, mayRead, stack = [] }: Asked): string | null {
   const { hasWarehouseNodes } = useWarehouseAvailability();
   const isAsked = mayRead && !isOpening && storeId && productId;
   const { data: floor } = useServerData(
@@ -20,7 +22,12 @@ export function useFloorGuidance({ storeId, productId, isOpening, mayRead }: Ask
     STOCK_TABLES,
   );
   if (isOpening) return 'Count what is on the shelf now. This is the first stock for this product.';
-  if (floor)
-    return `Floor stock (base units) • On hand ${floor.onHand} • Reserved ${floor.reserved} • Available ${floor.available}`;
+  if (floor) {
+    const units = stackRowsToPackagingUnits(stack);
+    // 0.9931 cartons tell nobody that one piece is gone.
+    const isInParts = unitsPart(units) !== null;
+    const figure = (quantity: number) => (isInParts ? formatStockLong(quantity, units) : quantity);
+    return `Floor stock${isInParts ? '' : ' (base units)'} • On hand ${figure(floor.onHand)} • Reserved ${figure(floor.reserved)} • Available ${figure(floor.available)}`;
+  }
   return hasWarehouseNodes ? 'Count goods or record damage. New stock goes to Receiving.' : null;
 }
