@@ -1,4 +1,4 @@
-import { customerPhoneKey, formatPhoneForStorage, isProfileGradePhone } from '../../../src/lib/customers/phone';
+import { customerPhoneKey, isProfileGradePhone, reachablePhone } from '../../../src/lib/customers/phone';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { byName } from '../../http/query';
@@ -29,7 +29,7 @@ export function recipientsOf(store: Store, outlet: StoreRow, departmentId: unkno
       id: String(customer.id),
       name: String(customer.name ?? ''),
       phone,
-      normalized_phone: formatPhoneForStorage(phone, country),
+      normalized_phone: reachablePhone(phone, country),
     };
     const reason = reasonToSkip(customer, phone, country) ?? (reached.has(key) && `Same number as ${reached.get(key)}`);
     if (reason) skipped.push({ ...person, reason });

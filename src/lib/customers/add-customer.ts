@@ -1,7 +1,7 @@
 import { OfflineReadOnlyError } from '@/lib/session/session-policy';
 import type { PartyType } from './customer';
 import type { CustomerCardKind } from './form-input';
-import { DUPLICATE_PHONE_MESSAGE, normalizeDefaultCountry } from './phone';
+import { customerPhoneKey, DUPLICATE_PHONE_MESSAGE, normalizeDefaultCountry } from './phone';
 
 // Whether a number belongs to somebody whom the merchant knows already, and why a new customer wasn't saved.
 
@@ -44,7 +44,7 @@ export function decideAddCustomerProfilePrompt(known: KnownOfPhone): AddCustomer
   if (known.sameOutletPhoneDuplicate) return { action: 'duplicate', phoneKey };
   const profile = known.profiles.find(
     ({ merchant_id, phone_key, kind, deleted_at }) =>
-      merchant_id === known.merchantId && phone_key === phoneKey && kind === 'person' && !deleted_at,
+      merchant_id === known.merchantId && customerPhoneKey(phone_key) === phoneKey && kind === 'person' && !deleted_at,
   );
   if (isBusiness || !profile) return { action: 'skip', phoneKey };
   if (known.outletProfileIds.includes(profile.id)) return { action: 'duplicate', phoneKey };

@@ -42,13 +42,26 @@ export function formatPhoneForStorage(phone: Text, country?: Text): string {
   return isInternational ? `+${digits}` : `+${code}${digits}`;
 }
 
+/** Customers abroad were once stored under Ghana's code. Ten digits behind it are none of Ghana's: they are home's. */
+export const reachablePhone = (phone: Text, country: Text): string =>
+  formatPhoneForStorage(phone, country).replace(
+    /^\+233(?=[1-9]\d{9}$)/,
+    `+${callingCodeOf(normalizeDefaultCountry(country))}`,
+  );
+
 /** Zeros behind the country code don't count: people often leave one standing, or take away one that belongs there. */
 export function customerPhoneKey(phone: Text, country?: Text): string | null {
-  const stored = formatPhoneForStorage(phone, country);
+  const stored = reachablePhone(phone, country);
   if (!stored) return null;
   if (stored.startsWith(`+${GHANA_CODE}`)) return `GH:${stored.slice(1).slice(-GHANA_DIGITS)}`;
   const code = findCountryByDialCode(stored)?.dialCode ?? '+';
   return code + stored.slice(code.length).replace(/^0+/, '');
+}
+
+/** Under which keys a profile may be kept: those of older versions have the zero that belongs to the number. */
+export function profileKeysOf(key: string): [string, string] {
+  const code = findCountryByDialCode(key)?.dialCode;
+  return [code ? `${code}0${key.slice(code.length)}` : key, key];
 }
 
 export function customerPhonesMatch(a: Text, b: Text, country?: Text): boolean {
@@ -58,7 +71,7 @@ export function customerPhonesMatch(a: Text, b: Text, country?: Text): boolean {
 
 /** A complete number, by which a merchant's outlets can know one person. */
 export function isProfileGradePhone(phone: Text, country?: Text): boolean {
-  const stored = formatPhoneForStorage(phone, country);
+  const stored = reachablePhone(phone, country);
   return (stored.startsWith(`+${GHANA_CODE}`) ? /^\+233[1-9]\d{8}$/ : /^\+[1-9]\d{7,14}$/).test(stored);
 }
 

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { withDbTransaction } from '@/db/db-queue';
+import { decideAddCustomerProfilePrompt } from '@/lib/customers/add-customer';
 import type { CreateCustomerInput } from '@/lib/customers/customer';
 import type { OwnerBookScope } from '@/lib/customers/owner-book';
 import { DUPLICATE_PHONE_MESSAGE } from '@/lib/customers/phone';
@@ -58,6 +59,13 @@ describe('adding and changing', () => {
     expect(await customers.findPersonProfileForOutlet(storeId, '0209999999')).toMatchObject({
       merchantId: TINY.merchantId,
     });
+  });
+
+  it('knows from another outlet whose number was kept with its 0', async () => {
+    const abroad = { id: 'p1', merchant_id: TINY.merchantId, kind: 'person', display_name: 'Awa' };
+    await insertRow('customer_profiles', { ...abroad, phone_key: '+2250708998877' });
+    const known = await customers.findPersonProfileForOutlet(storeId, '+225 07 08 99 88 77');
+    expect(decideAddCustomerProfilePrompt({ ...known, partyType: 'person' })).toMatchObject({ action: 'prompt' });
   });
 
   it('refuses a second customer like the first, also on a second tap', async () => {

@@ -7,6 +7,7 @@ import {
   type OutletPhoneLabel,
   type PhoneKind,
   phoneKindOf,
+  profileKeysOf,
 } from '@/lib/customers/phone';
 import { ApiError, apiClient } from '@/services/api';
 import { readStoreCountryCode } from './read';
@@ -128,6 +129,7 @@ const readOwnedBusinesses = (db: ReadDb, storeId: string, key: string) =>
      CROSS JOIN customer_profiles person ON person.id = contact.person_profile_id
      CROSS JOIN customer_profiles business ON business.id = contact.business_profile_id
      CROSS JOIN customers c ON c.profile_id = business.id AND +c.store_id = ?1 AND c.deleted_at IS NULL
-     WHERE contact.role = 'owner' AND COALESCE(contact.deleted_at, '') = '' AND ?2 IN (person.phone_key, business.phone_key)`,
-    [storeId, key],
+     WHERE contact.role = 'owner' AND COALESCE(contact.deleted_at, '') = '' 
+       AND (person.phone_key IN (?2, ?3) OR business.phone_key IN (?2, ?3))`,
+    [storeId, ...profileKeysOf(key)],
   );

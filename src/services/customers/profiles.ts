@@ -1,7 +1,7 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { customerFacingMerchantName } from '@/lib/access/merchant-identity';
 import { type CreditVerdict, evaluateBusinessCreditLimit } from '@/lib/customers/credit-limit';
-import { type PhoneKind, phoneKindOf } from '@/lib/customers/phone';
+import { type PhoneKind, phoneKindOf, profileKeysOf } from '@/lib/customers/phone';
 import { readPhoneHolders } from './duplicates';
 
 // A profile is what all outlets of a merchant know of one person or business, the credit limit among it.
@@ -19,8 +19,8 @@ export const readProfileByPhoneKey = (db: ReadDb, storeId: string, phoneKey: str
   db.getFirstAsync<CustomerProfile>(
     `SELECT p.id, p.merchant_id, p.phone_key, p.kind, p.display_name, p.deleted_at
      FROM stores s JOIN customer_profiles p ON p.merchant_id = s.merchant_id
-     WHERE s.id = ? AND p.phone_key = ? AND p.kind = ? AND COALESCE(p.deleted_at, '') = ''`,
-    [storeId, phoneKey, kind],
+     WHERE s.id = ? AND p.phone_key IN (?, ?) AND p.kind = ? AND COALESCE(p.deleted_at, '') = ''`,
+    [storeId, ...profileKeysOf(phoneKey), kind],
   );
 
 export async function isProfileAtOutlet(db: ReadDb, storeId: string, profileId: string): Promise<boolean> {

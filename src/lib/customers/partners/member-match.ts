@@ -16,7 +16,7 @@ function readQuery(query: string, country: Text): Query | null {
 }
 
 const matches = ({ text, phoneKey }: Query, names: readonly Text[], key: Text): boolean =>
-  names.some((name) => name?.toLowerCase().includes(text)) || (phoneKey !== null && phoneKey === key);
+  names.some((name) => name?.toLowerCase().includes(text)) || (phoneKey !== null && phoneKey === customerPhoneKey(key));
 
 interface Profile {
   merchant_id?: Text;

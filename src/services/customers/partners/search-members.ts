@@ -1,5 +1,5 @@
 import { type ReadDb, withLocalDb } from '@/db';
-import { customerPhoneKey } from '@/lib/customers/phone';
+import { customerPhoneKey, profileKeysOf } from '@/lib/customers/phone';
 import { DEFAULT_CUSTOMER_NAME } from '@/lib/customers/walk-in';
 
 /** A customer of the outlet who may become a member. */
@@ -30,9 +30,9 @@ const findCustomers = (db: ReadDb, storeId: string, pattern: string, phoneKey: s
      WHERE c.store_id = ?1 AND c.deleted_at IS NULL AND COALESCE(c.is_active, 1) = 1 AND COALESCE(c.is_default, 0) = 0
        AND LOWER(c.name) != ?2
        AND (c.name LIKE ?3 ESCAPE '\\' OR COALESCE(c.phone, '') LIKE ?3 ESCAPE '\\'
-         ${phoneKey === null ? '' : 'OR p.phone_key = ?4'})
+         ${phoneKey === null ? '' : 'OR p.phone_key IN (?4, ?5)'})
      ORDER BY c.name COLLATE NOCASE, c.phone COLLATE NOCASE LIMIT ${MOST_HITS}`,
-    [storeId, DEFAULT_CUSTOMER_NAME.toLowerCase(), pattern, ...(phoneKey === null ? [] : [phoneKey])],
+    [storeId, DEFAULT_CUSTOMER_NAME.toLowerCase(), pattern, ...(phoneKey === null ? [] : profileKeysOf(phoneKey))],
   );
 
 /** By name or number, from this device alone. A number is found however it is typed. */
