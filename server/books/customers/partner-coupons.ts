@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { payableCents } from '../../../src/lib/money';
 import { lineTotalCents } from '../../../src/lib/money/line-total';
 import { tillPriceCents } from '../../../src/lib/orders/booking-edit';
 import type { Row, StoreRow } from '../../data/rows';
@@ -69,7 +70,8 @@ export function offerCoupon(
     open += lineTotalCents(everybody, quantity);
   }
   const percent = Number(coupon.percent_off ?? 0);
-  const total = Math.round(((coupon.stacks_on_partner_book ? asked : open) * (100 - percent)) / 100);
+  const full = coupon.stacks_on_partner_book ? asked : open;
+  const total = payableCents((full * (100 - percent)) / 100, outlet.currency_code);
   if (total >= asked) throw refuse('The price is as good already as with this coupon.');
   return write.put(OFFERS, {
     id: randomUUID(),

@@ -1,3 +1,5 @@
+import { formatCurrency } from '@/lib/money';
+
 interface Denominations {
   notes: readonly number[];
   /** In minor units. */
@@ -19,10 +21,10 @@ const BY_CURRENCY: Record<string, Denominations> = {
 const denominationsOf = (currency: string) => BY_CURRENCY[currency] ?? OTHER;
 
 /** The notes and coins to hand back, largest first: label to count. */
-export function calculateChangeBreakdown(changeCents: number, currency = 'GHS', sign = '₵'): Map<string, number> {
+export function calculateChangeBreakdown(changeCents: number, currency = 'GHS'): Map<string, number> {
   const { notes, coins, coinSign } = denominationsOf(currency);
   const pieces = [
-    ...notes.map((note) => ({ cents: note * 100, label: `${sign}${note}` })),
+    ...notes.map((note) => ({ cents: note * 100, label: formatCurrency(note * 100, currency).replace(/\.00$/, '') })),
     ...coins.map((cents) => ({ cents, label: `${cents}${coinSign}` })),
   ];
   const counts = new Map<string, number>();

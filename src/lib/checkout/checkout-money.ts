@@ -1,4 +1,4 @@
-export { formatCurrencyInFull as formatCheckoutMoney } from '@/lib/money';
+export { fieldAmount as amountText, formatCurrencyInFull as formatCheckoutMoney } from '@/lib/money';
 
 const truncated = (value: unknown) => Math.trunc(Number(value)) || 0;
 
@@ -13,5 +13,3 @@ export function cleanReceivedText(typed: string): string {
 }
 
 export const receivedCentsOf = (text: string): number => Math.round((Number.parseFloat(text) || 0) * 100);
-
-export const amountText = (cents: number): string => (cents / 100).toFixed(2);

@@ -124,6 +124,7 @@ it('counts change in the fewest pieces', () => {
     '50p': 1,
     '20p': 1,
   });
+  expect([...calculateChangeBreakdown(100_000, 'XOF').keys()]).toEqual(['F\u00a0CFA\u00a01\u00a0000']);
 });
 
 it('never charges below nothing, nor more for a negative coupon', () => {

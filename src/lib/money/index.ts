@@ -19,6 +19,12 @@ export const SUPPORTED_CURRENCIES = {
 /** CFA francs have no coin below one: a price that is worked out is rounded to whole ones. */
 export const isCfaFranc = (currencyCode?: string | null): boolean => currencyCode === 'XOF' || currencyCode === 'XAF';
 
+/** A sum that was worked out, in money that there is. */
+export function payableCents(cents: number, currencyCode?: string | null): number {
+  const coin = isCfaFranc(currencyCode) ? 100 : 1;
+  return Math.round(cents / coin) * coin;
+}
+
 const SYMBOLS = new Map<string, string>(Object.entries(SUPPORTED_CURRENCIES));
 const MONEY_TEXT = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
@@ -71,6 +77,10 @@ export function formatCurrencyCompact(cents?: number | null, currencyCode?: stri
   if (size >= 1e9) return `${sign}${Number((size / 1e9).toFixed(5))}B`;
   return size >= 1e6 ? `${sign}${Number((size / 1e6).toFixed(2))}M` : `${sign}${size / 1000}K`;
 }
+
+/** What an amount field opens with: "2500.75", and whole francs as "2500". */
+export const fieldAmount = (cents: number, currencyCode: string | null | undefined): string =>
+  isCfaFranc(currencyCode) && cents % 100 === 0 ? String(cents / 100) : (cents / 100).toFixed(2);
 
 /** An amount in major units, without a sign of the currency: "2,500.75". */
 export const formatMoney = (amount: number): string => MONEY_TEXT.format(amount);

@@ -1,4 +1,5 @@
 import type { DiscountFields, PriceTier, SellOption } from '@/lib/catalog/product';
+import { payableCents } from '@/lib/money';
 
 export const PARTNER_DEALS_NEED_INTERNET = 'Partner deals need an internet connection';
 
@@ -28,7 +29,8 @@ export interface UnitPriceResolution {
 /** Its discount belongs to a partner's deal, and isn't for everybody. */
 export const isPartnerScopedPromoRow = (row: Discounted | null | undefined): boolean => Boolean(row?.promo_partner_id);
 
-export const lessPercent = (cents: number, percent: number): number => Math.round((cents * (100 - percent)) / 100);
+export const lessPercent = (cents: number, percent: number, currency?: string | null): number =>
+  payableCents((cents * (100 - percent)) / 100, currency);
 
 /** An outlet with a price of its own takes a percentage off that. Everywhere else the stored discount price holds. */
 export function discountCentsAt(

@@ -8,7 +8,7 @@ import { Hint } from '@/components/kit/Words';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { amountText, cleanReceivedText, receivedCentsOf } from '@/lib/checkout/checkout-money';
 import type { PricingLine } from '@/lib/checkout/pricing-lines';
-import { formatCurrency } from '@/lib/money';
+import { formatCurrency, payableCents } from '@/lib/money';
 import { lineTotalCents } from '@/lib/money/line-total';
 import {
   agreedPriceSliderBounds,
@@ -31,13 +31,12 @@ interface PricingStepProps {
   onClose(): void;
 }
 
-const draftsOf = (prices: Iterable<readonly [string, number]>) =>
-  Object.fromEntries([...prices].map(([id, cents]) => [id, amountText(cents)]));
-
 export function PricingStep({ lines, currency, approverName, onApply, onClose }: PricingStepProps) {
   const colors = useThemeColor();
   const { bottom } = useSafeAreaInsets();
   const isWide = useWindowDimensions().width >= SIDE_PANEL_FROM;
+  const draftsOf = (prices: Iterable<readonly [string, number]>) =>
+    Object.fromEntries([...prices].map(([id, cents]) => [id, amountText(cents, currency)]));
   const [drafts, setDrafts] = useState(() => draftsOf(lines.map((line) => [line.id, line.unitPriceCents])));
   const [target, setTarget] = useState('');
   const priced = mergePriceDraftsIntoLines(lines, drafts);
@@ -51,7 +50,8 @@ export function PricingStep({ lines, currency, approverName, onApply, onClose }:
     const text = cleanReceivedText(typed);
     const atShelfPrices = lines.map((line) => ({ ...line, unitPriceCents: line.priorUnitPriceCents }));
     setTarget(text);
-    setDrafts(draftsOf(spreadTargetTotalAcrossLines(atShelfPrices, receivedCentsOf(text))));
+    const agreed = spreadTargetTotalAcrossLines(atShelfPrices, receivedCentsOf(text));
+    setDrafts(draftsOf([...agreed].map(([id, cents]) => [id, payableCents(cents, currency)])));
   }
 
   const targetField = (
@@ -145,7 +145,7 @@ function LineCard(props: { line: PricingLine; draft: string; currency: string; o
       <AgreedPriceSlider
         {...agreedPriceSliderBounds(priorUnitPriceCents, unitCostCents)}
         valueCents={unitPriceCents}
-        onChange={(cents) => onDraft(amountText(cents))}
+        onChange={(cents) => onDraft(amountText(payableCents(cents, currency), currency))}
       />
     </Card>
   );

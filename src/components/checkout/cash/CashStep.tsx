@@ -42,7 +42,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
   function confirm() {
     if (!canConfirm) return;
     // The exact amount won't pay this sale: the cashier sees that before it is taken.
-    if (!isEntered && hasOlderDebt) return setText(amountText(cashDue));
+    if (!isEntered && hasOlderDebt) return setText(amountText(cashDue, sale.currency));
     sheet.take({ method: 'cash', cash: isEntered ? { ...preview, balanceByCheque } : previewCash(cashSale, cashDue) });
   }
 
@@ -82,7 +82,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
         clearable
         inputMode="decimal"
         autoComplete="off"
-        placeholder={amountText(cashDue)}
+        placeholder={amountText(cashDue, sale.currency)}
         value={text}
         editable={!isProcessing}
         onChangeText={(typed) => setText(cleanReceivedText(typed))}
@@ -93,11 +93,11 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
       />
       <QuickAmounts
         amounts={quickAmounts(cashSale, sale.currency)}
-        text={text}
+        chosenCents={isEntered ? received : null}
         disabled={isProcessing}
         formatMoney={formatMoney}
         onPick={(cents) => {
-          setText(amountText(cents));
+          setText(amountText(cents, sale.currency));
           if (isTablet) field.current?.focus();
         }}
       />

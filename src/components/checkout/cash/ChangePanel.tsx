@@ -6,7 +6,6 @@ import { FigureRow } from '@/components/payments/FigureRow';
 import type { CashChangePreview } from '@/lib/checkout/cash-tender';
 import { calculateChangeBreakdown } from '@/lib/checkout/change';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
-import { getCurrencySymbol } from '@/lib/money';
 import { useThemeColor } from '@/theme/theme-store';
 
 interface ChangePanelProps {
@@ -19,7 +18,7 @@ interface ChangePanelProps {
 export function ChangePanel({ preview, currency, onKeepChange }: ChangePanelProps) {
   const colors = useThemeColor();
   const { change, changeToCredit, newCredit } = preview;
-  const pieces = [...calculateChangeBreakdown(change, currency, getCurrencySymbol(currency))];
+  const pieces = [...calculateChangeBreakdown(change, currency)];
   return (
     <View aria-live="polite" style={[styles.panel, { backgroundColor: colors.successSurface }]}>
       <FigureRow

@@ -5,20 +5,19 @@ import { AppText } from '@/components/base/Text';
 import { KIT_RADIUS } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
 import type { QuickAmount } from '@/lib/checkout/cash-tender';
-import { amountText } from '@/lib/checkout/checkout-money';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 
 interface QuickAmountsProps {
   amounts: readonly QuickAmount[];
-  /** What stands in the amount field. */
-  text: string;
+  /** What stands in the amount field; null while it is empty. */
+  chosenCents: number | null;
   disabled: boolean;
   formatMoney(cents: number): string;
   onPick(cents: number): void;
 }
 
-export function QuickAmounts({ amounts, text, disabled, formatMoney, onPick }: QuickAmountsProps) {
+export function QuickAmounts({ amounts, chosenCents, disabled, formatMoney, onPick }: QuickAmountsProps) {
   const colors = useThemeColor();
   const tones = {
     exact: colors.primary,
@@ -33,7 +32,7 @@ export function QuickAmounts({ amounts, text, disabled, formatMoney, onPick }: Q
       style={[styles.list, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}
     >
       {amounts.map(({ kind, amountCents, label, description }, index) => {
-        const isChosen = text === amountText(amountCents);
+        const isChosen = chosenCents === amountCents;
         return (
           <Pressable
             key={amountCents}

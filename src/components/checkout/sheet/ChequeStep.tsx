@@ -12,7 +12,7 @@ export function ChequeStep({ sheet }: { sheet: PaymentSheet }) {
   const banks = useChequeBanks();
   const plan = storeCreditPlan(sale, 'cheque');
   const [typed, setTyped] = useState<Partial<ChequeEntry>>({});
-  const entry = { ...newChequeEntry(amountText(cashPart?.newCredit ?? plan.tenderCents)), ...typed };
+  const entry = { ...newChequeEntry(amountText(cashPart?.newCredit ?? plan.tenderCents, sale.currency)), ...typed };
   const tender = { method: 'cheque', entry, banksCount: banks.length, cash: cashPart } as const;
 
   if (!namedCustomerOf(sale)) return <NoCustomerStep sheet={sheet} method="cheque" />;

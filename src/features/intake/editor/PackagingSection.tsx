@@ -8,6 +8,7 @@ import type { PackagingLevel } from '@/lib/intake/packaging';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { levelAmounts, rowPackaging } from '@/lib/intake/row-packaging';
 import { bulkRowHasWarning } from '@/lib/intake/row-problems';
+import { fieldAmount } from '@/lib/money';
 import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { omit } from '@/lib/values/omit';
 import { useThemeColor } from '@/theme/theme-store';
@@ -116,7 +117,8 @@ export function PackagingSection({ row, disabled }: SectionProps) {
   );
 }
 
-const money = (amount: number | null) => (amount === null ? '' : amount.toFixed(2));
+const money = (amount: number | null, currency?: string) =>
+  amount === null ? '' : fieldAmount(amount * 100, currency);
 
 /** One unit of the pack: its name, and its own selling price where the calculated one doesn't do. */
 function LevelBlock({ row, level, disabled }: SectionProps & { level: PackagingLevel }) {
@@ -154,12 +156,12 @@ function LevelBlock({ row, level, disabled }: SectionProps & { level: PackagingL
       <View style={styles.twoUp}>
         <View style={[styles.flex, { gap: 4 }]}>
           <Text style={styles.muted}>{`Cost · ${editorCurrencySign(row.currency)}`}</Text>
-          <Text style={[styles.body, { paddingVertical: 8 }]}>{money(cost) || '—'}</Text>
+          <Text style={[styles.body, { paddingVertical: 8 }]}>{money(cost, row.currency) || '—'}</Text>
         </View>
         <TypedField
           label={`Sell · ${editorCurrencySign(row.currency)}${edited ? ' · edited' : ''}`}
           numeric
-          value={overrides[key] ?? money(sell)}
+          value={overrides[key] ?? money(sell, row.currency)}
           disabled={disabled}
           onCommit={(text) => setOverrides({ ...overrides, [key]: text })}
         />

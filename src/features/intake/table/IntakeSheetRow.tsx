@@ -12,6 +12,7 @@ import { readMoney } from '@/lib/intake/money';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { bulkRowHasWarning } from '@/lib/intake/row-problems';
 import { rowStatus, working } from '@/lib/intake/sheet';
+import { fieldAmount } from '@/lib/money';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import type { BadgeTone } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
@@ -229,7 +230,7 @@ function ListRow({ row, reason, onTill, status, title, isSelected }: DrawnRowPro
       </View>
       <View style={styles.end}>
         <Text style={[styles.price, { color: price ? colors.neutralStrong : colors.neutral }]}>
-          {price ? price.toFixed(2) : 'No price'}
+          {price ? fieldAmount(price * 100, row.currency) : 'No price'}
         </Text>
         {reason && status.tone === 'warning' ? null : <StatusBadge label={status.label} tone={status.tone} />}
       </View>

@@ -78,6 +78,7 @@ export function readPriceForm(
   outlet: {
     timeZone: string;
     discountCapPercent: number | null;
+    currency?: string | null;
     /** Where the typed price is one outlet's alone: the discount holds at all of them. */
     sharedPriceCents?: number | null;
   },
@@ -87,7 +88,7 @@ export function readPriceForm(
   const typedDiscount = typedCents(form.discountPrice);
   const percentage = form.discountPercentage.trim() ? Number.parseInt(form.discountPercentage, 10) : null;
   const listCents = (percentage && outlet.sharedPriceCents) || priceCents;
-  const discountPriceCents = percentage ? lessPercent(listCents, percentage) : typedDiscount;
+  const discountPriceCents = percentage ? lessPercent(listCents, percentage, outlet.currency) : typedDiscount;
 
   if (!isBetween(priceCents, 0)) return refuse('Invalid Price', 'Please enter a valid selling price greater than 0.');
   if (costCents !== null && !isBetween(costCents, -1)) {

@@ -66,6 +66,7 @@ export async function handleUpdatePrice(
     const read = readPriceForm(withDiscount ? form : { ...form, ...NO_DISCOUNT }, product, {
       timeZone,
       discountCapPercent: outlet?.discountCapPercent ?? null,
+      currency: useAuthStore.getState().selectedStore?.currency_code,
       sharedPriceCents: isOutletPrice ? outlet?.sharedPriceCents : null,
     });
     if ('refusal' in read) throw new Stop(read.refusal.title, read.refusal.message);
