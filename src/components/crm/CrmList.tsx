@@ -38,8 +38,8 @@ export interface CrmQueueRowProps {
   trailingIsMoney?: boolean;
   statusLabel?: string;
   statusTone?: BadgeTone;
-  /** Puts the status under the name, where something else stands beside the row. */
-  stacked?: boolean;
+  /** Puts the status under the name on a phone, where something else stands beside the row. */
+  stacked?: boolean | 'always';
   actionLabel?: string;
   actionTone?: 'danger' | 'default';
   onAction?: () => void;
@@ -70,7 +70,7 @@ export function CrmQueueRow({
         trailingLabel={trailingIsMoney ? undefined : trailingDisplay}
         trailingBadge={statusLabel}
         badgeTone={statusTone}
-        stacked={isMobile && stacked}
+        stacked={stacked === 'always' || (isMobile && stacked)}
         style={!isNarrow && styles.rowTexts}
       />
       {actionLabel && onAction ? (

@@ -4,9 +4,10 @@ import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { Button, EmptyState, StatusBadge } from '@/components/kit';
 import { showSuccessToast } from '@/components/overlays/toast';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
-import { COUNTER_TITLE, channelLabel, counterMoney, fulfillmentLabel, lineQuantityLabel, paymentLabel } from './labels';
+import { COUNTER_TITLE, channelLabel, fulfillmentLabel, lineQuantityLabel, paymentLabel } from './labels';
 import { Aside, Strong } from './parts';
 import {
   deriveCounterPhase,
@@ -88,6 +89,7 @@ export function ItemsPane({ counter: { selected: ticket, change } }: { counter: 
 function LineRow({ line, disabled, onPress }: { line: WalkUpLine; disabled: boolean; onPress(): void }) {
   const colors = useThemeColor();
   const { name, ready } = line;
+  const { money } = useOutletMoney();
   const quantity = lineQuantityLabel(line);
   return (
     <Pressable
@@ -116,9 +118,9 @@ function LineRow({ line, disabled, onPress }: { line: WalkUpLine; disabled: bool
         >
           {name}
         </AppText>
-        <Aside text={`${quantity} · ${counterMoney(line.unitCents)} each`} />
+        <Aside text={`${quantity} · ${money(line.unitCents)} each`} />
       </View>
-      <Strong text={counterMoney(lineAmountCents(line))} />
+      <Strong text={money(lineAmountCents(line))} />
     </Pressable>
   );
 }

@@ -1,9 +1,10 @@
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { Card, EmptyState } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { OPACITY } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
-import { COUNTER_TITLE, channelLabel, counterMoney, PHASE_WORDS, paymentLabel } from './labels';
+import { COUNTER_TITLE, channelLabel, PHASE_WORDS, paymentLabel } from './labels';
 import { Aside, Strong } from './parts';
 import { deriveCounterPhase, isClosed, ticketTotalCents, type WalkUpTicket } from './ticket';
 import type { Counter } from './use-counter';
@@ -43,8 +44,9 @@ export function QueuePane({ counter, isCompact }: { counter: Counter; isCompact:
 
 function TicketCard({ ticket, isSelected, onPress }: { ticket: WalkUpTicket; isSelected: boolean; onPress(): void }) {
   const colors = useThemeColor();
+  const { money } = useOutletMoney();
   const phase = deriveCounterPhase(ticket);
-  const total = counterMoney(ticketTotalCents(ticket));
+  const total = money(ticketTotalCents(ticket));
   const dots = { waiting: colors.neutral, serving: colors.warning, ready: colors.primary, closed: colors.success };
   return (
     <Card

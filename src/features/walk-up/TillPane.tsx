@@ -5,9 +5,10 @@ import { SectionHeading } from '@/components/kit/SectionHeading';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { DirectReceivePrompt } from '@/components/payments';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
-import { COUNTER_TITLE, counterMoney, paymentLabel } from './labels';
+import { COUNTER_TITLE, paymentLabel } from './labels';
 import { Aside, ScreenLink, Strong } from './parts';
 import { canCloseSale, isClosed, NO_PHONE, ticketTotalCents, type WalkUpTicket } from './ticket';
 import type { Counter } from './use-counter';
@@ -30,11 +31,12 @@ function hintOf({ paymentStatus, paymentMethod }: WalkUpTicket): string {
 export function TillPane({ counter }: { counter: Counter }) {
   const colors = useThemeColor();
   const exists = useScreenExists();
+  const { money } = useOutletMoney();
   const { selected: ticket } = counter;
   if (!ticket)
     return <EmptyState title={COUNTER_TITLE} description="Pick a ticket from the counter queue to serve it." />;
 
-  const total = counterMoney(ticketTotalCents(ticket));
+  const total = money(ticketTotalCents(ticket));
   const verdict = canCloseSale(ticket);
   return (
     <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.stack}>

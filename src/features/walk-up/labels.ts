@@ -1,10 +1,6 @@
-import { formatCurrency } from '@/lib/money';
 import type { CounterPhase, CounterStatus, CounterTender, WalkUpLine, WalkUpTicket } from './ticket';
 
 export const COUNTER_TITLE = 'walk-up sale';
-
-/** The counter shows cedis, whatever the outlet's currency. */
-export const counterMoney = (cents: number): string => formatCurrency(cents, 'GHS');
 
 export const PHASE_WORDS: Record<CounterPhase, string> = {
   waiting: 'Waiting',

@@ -20,6 +20,9 @@ function linesOf(customer: Customer): (string | null)[] {
   return [customer.phone || customer.town || customer.address, ...customerMissingDataLabels(customer)];
 }
 
+/** A longer amount would lie over the phone number. */
+const LONGEST_BESIDE_PHONE = 14;
+
 interface CustomerRowProps {
   customer: Customer;
   currencyCode: string;
@@ -34,17 +37,18 @@ export function CustomerRow({ customer, currencyCode, isCovered, selected, onOpe
   const badges = [isCovered && CUSTOMER_COVER_BADGE, isUnclaimedCustomer(customer) && CUSTOMER_UNCLAIMED_BADGE];
   // One who is in nobody's book is first taken into the rep's own.
   const visits = onVisit && !isUnclaimedCustomer(customer);
+  const status = customerListStatusLabel(customer.credit_balance_cents, currencyCode);
   const row = (
     <CrmQueueRow
       title={getCustomerDisplayName(customer)}
       subtitle={[...linesOf(customer), ...badges].filter(Boolean).join(' · ') || undefined}
       subtitleWraps
       avatarSeed={customer.id}
-      statusLabel={customerListStatusLabel(customer.credit_balance_cents, currencyCode)}
+      statusLabel={status}
       statusTone={customerListStatusTone(customer.credit_balance_cents)}
       selected={selected}
       showChevron={!visits}
-      stacked={Boolean(visits)}
+      stacked={status.length > LONGEST_BESIDE_PHONE ? 'always' : Boolean(visits)}
       onPress={() => (visits ? onVisit(customer) : onOpen(customer.id))}
     />
   );

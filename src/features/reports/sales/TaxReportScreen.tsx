@@ -10,7 +10,7 @@ import { useSalesReport } from './use-sales-report';
 
 const COUNTS =
   'Counts every sale that wasn’t voided, paid or not. A return is credited to the day of its sale; the day close takes it off the day it came back.';
-const SPLIT = 'Levies of one rate may differ a little, as the last pesewa of each sale goes to one of them.';
+const SPLIT = 'Levies of one rate may differ a little, as what is left over of each sale goes to one of them.';
 
 export function TaxReportScreen() {
   const report = useSalesReport({
@@ -21,9 +21,11 @@ export function TaxReportScreen() {
     load: loadTaxRows,
   });
   const {
-    gate: { money },
-    figures: rows = [],
+    gate: { money, currencyCode },
+    figures = [],
   } = report;
+  // Ghana's levies always have their line, but not where nobody collects them.
+  const rows = figures.filter((row) => currencyCode === 'GHS' || row.collectedCents || row.creditedCents);
   const color = getReportAccent(report.id, 'finance', useThemeColor().mode);
   return (
     <SalesReportFrame<TaxRow>
