@@ -36,7 +36,8 @@ export function MerchantGradientButton({
   const [from, to] = merchantGradientColors(theme, isMerchantDark(theme));
   const isInactive = disabled || loading;
   const height = compact ? 40 : 48;
-  const ink = theme.primaryOnSurface;
+  // The light theme's inactive fill is nearly white.
+  const ink = isInactive ? theme.neutral : theme.primaryOnSurface;
   const glyph = icon ? <Icon name={icon} size={compact ? 16 : 18} color={ink} /> : null;
   return (
     <Pressable

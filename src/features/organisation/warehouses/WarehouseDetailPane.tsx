@@ -105,7 +105,7 @@ export function WarehouseDetailPane({ merchantId, warehouse, all, mayChange, onC
         </View>
         <SlimMetricsRibbon
           items={[
-            figure('skus', 'Products in stock', warehouse.sku_count, formatCount),
+            figure('skus', 'Products', warehouse.sku_count, formatCount),
             figure('units', 'Units', warehouse.unit_count, formatGroupedQuantity),
             figure('open', 'On their way', warehouse.in_flight_count, formatCount),
           ]}

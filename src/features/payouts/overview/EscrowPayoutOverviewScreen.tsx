@@ -299,7 +299,7 @@ function Readiness({ storeId, summary }: { storeId: string; summary: PayoutSumma
   return (
     <Banner tone={tone} title={title}>
       <View style={styles.notice}>
-        <AppText variant="sm">{message}</AppText>
+        <Hint>{message}</Hint>
         {action && actionLabel && canEditPayoutNumber({ role, orgRole }) ? (
           <Button title={actionLabel} size="sm" variant="outline" onPress={go} style={styles.action} />
         ) : null}

@@ -129,7 +129,7 @@ export function DestinationPicker({ assignment }: { assignment: Assignment }) {
               />
             );
           })}
-          {options.length === 0 ? <AppText>There is no other Sales Rep at this outlet.</AppText> : null}
+          {options.length === 0 ? <Hint>There is no other Sales Rep at this outlet.</Hint> : null}
         </View>
       </Sheet>
     </>
