@@ -104,11 +104,15 @@ function Layer({
       {...(visible ? null : TAKES_NO_KEYS)}
       ref={layer}
       tabIndex={-1}
-      style={[styles.layer, style, { opacity, pointerEvents: visible ? 'auto' : 'none' }]}
+      style={[styles.layer, style, visible ? null : styles.fading, { opacity }]}
     >
       <LayerContext value={layer}>{children}</LayerContext>
     </Animated.View>
   );
 }
 
-const styles = StyleSheet.create({ layer: { flex: 1, outlineWidth: 0 } });
+const styles = StyleSheet.create({
+  layer: { flex: 1, outlineWidth: 0 },
+  // The second half of a double tap would press what lies below.
+  fading: { pointerEvents: 'box-only' },
+});

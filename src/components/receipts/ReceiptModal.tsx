@@ -6,6 +6,7 @@ import { useLocalData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button } from '@/components/kit';
 import { Overlay } from '@/components/overlays/Overlay';
+import { usePastDoubleTap } from '@/components/overlays/use-past-double-tap';
 import { useShortcut } from '@/components/shortcuts/use-shortcut';
 import { isFiscalStamped } from '@/lib/fiscal/event';
 import { buildSaleReceiptA4Html, saleReceiptA4Title } from '@/lib/receipts/a4-receipt';
@@ -53,10 +54,10 @@ interface ScreenProps extends ReceiptModalProps {
 export function ReceiptModal(props: ReceiptModalProps) {
   const { visible, transaction, onClose } = props;
   const doneRef = useRef<View>(null);
-  if (!visible || !transaction) return null;
+  const shown = visible ? transaction : null;
   return (
-    <Overlay label="Receipt" onDismiss={onClose} firstFocus={doneRef}>
-      <ReceiptScreen key={transaction.id} {...props} transaction={transaction} doneRef={doneRef} />
+    <Overlay visible={Boolean(shown)} label="Receipt" onDismiss={onClose} firstFocus={doneRef}>
+      {shown ? <ReceiptScreen key={shown.id} {...props} transaction={shown} doneRef={doneRef} /> : null}
     </Overlay>
   );
 }
@@ -96,6 +97,8 @@ function ReceiptScreen(props: ScreenProps) {
   const half = [styles.half, { paddingTop: useResolvedTopSafeInset() + 24 }];
   const { receipt, timezone, evat, fiscal } = useShownReceipt(transaction);
   const isHistory = props.mode === 'history';
+  // On a phone "Done" stands where the money was taken: a double tap on that would hide the change to give.
+  const isPastDoubleTap = usePastDoubleTap();
   // The change and the way to the next customer come first: on a slow phone the rest takes as long again.
   const showsPaper = useDeferredValue(true, false);
   const a4 = {
@@ -128,7 +131,7 @@ function ReceiptScreen(props: ScreenProps) {
     </View>
   ) : null;
   const actions = (
-    <View style={styles.stack}>
+    <View style={[styles.stack, isPastDoubleTap ? null : styles.untouchable]}>
       {props.digitalReceiptMode ? <DigitalReceiptActions {...props} /> : <PrintReceiptButton {...props} a4={a4} />}
       {isHistory && props.showUndoSale && onUndoSale ? (
         <Button variant="caution" title="Undo sale" disabled={isPrinting} onPress={onUndoSale} />
@@ -190,6 +193,7 @@ const styles = StyleSheet.create({
   page: { padding: 16 },
   phoneColumn: { gap: 16 },
   stack: { gap: 12 },
+  untouchable: { pointerEvents: 'none' },
   foot: { padding: 16, borderTopWidth: 1 },
   title: { fontSize: FONT_SIZE.xl, fontWeight: '700', textAlign: 'center' },
 });

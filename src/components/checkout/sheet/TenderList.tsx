@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { View } from 'react-native';
 import { Button } from '@/components/kit';
+import { usePastDoubleTap } from '@/components/overlays/use-past-double-tap';
 import { PaymentSheetLayout, useCompactPaymentScreen } from '@/components/payments';
 import { usePaymentDigitShortcuts, useShortcut, useShortcutBindings } from '@/components/shortcuts';
 import { useNetworkStatus } from '@/components/status/use-network-status';
@@ -14,9 +15,6 @@ import { SheetError, StepTitle, wideStep } from './StepFrame';
 import { TenderTile, tenderGrid } from './TenderTile';
 import { checkoutTenderOption } from './tender-looks';
 import type { PaymentSheet } from './use-payment-sheet';
-
-/** "Exact cash" stands where "Checkout" stood: a double tap on that must not sell. */
-const SECOND_TAP_MS = 350;
 
 interface TenderListProps {
   sheet: PaymentSheet;
@@ -35,11 +33,8 @@ export function TenderList({ sheet, marked }: TenderListProps) {
     if (tenders.isKnown) first.current?.focus();
   }, [tenders.isKnown]);
 
-  const [isSettled, setIsSettled] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setIsSettled(true), SECOND_TAP_MS);
-    return () => clearTimeout(timer);
-  }, []);
+  // "Exact cash" stands where "Checkout" stood: a double tap on that must not sell.
+  const isPastDoubleTap = usePastDoubleTap();
 
   const usable = tenders.list.filter(({ enabled }) => enabled);
   const choose = (tender = usable[0]) => tender && sheet.choose(tender.id);
@@ -62,7 +57,7 @@ export function TenderList({ sheet, marked }: TenderListProps) {
       contentContainerStyle={isTablet && wideStep}
       footer={
         offersExact ? (
-          <Button size="lg" title="Exact cash" disabled={!isSettled} loading={isProcessing} onPress={takeExact} />
+          <Button size="lg" title="Exact cash" disabled={!isPastDoubleTap} loading={isProcessing} onPress={takeExact} />
         ) : null
       }
     >
