@@ -26,12 +26,18 @@ const flagPayment = (write: Writer, payment: Row): Row =>
     'This payment was received but not applied. It is flagged for a refund by hand. Do not charge again.',
   );
 
-/** The payment as it stands now: a wallet's answer is taken when somebody asks after it is due. */
-export function withWalletAnswer(store: Store, payment: Row): Row {
-  const isDue = store.now().getTime() - Date.parse(String(payment.created_at)) >= WALLET_ANSWERS_AFTER_MS;
-  if (payment.method !== 'mobile_money' || payment.status !== 'pending' || !isDue) return payment;
+/** Whoever leaves a prompt or a card page can't pay there later. */
+const LASTS_MS = 30 * 60_000;
+
+/** The payment as it stands when somebody asks: with its wallet's answer, and at its end once nobody pays any more. */
+export function asItStands(store: Store, payment: Row): Row {
+  if (payment.status !== 'pending') return payment;
+  const age = store.now().getTime() - Date.parse(String(payment.created_at));
+  // A card is charged on its own page.
+  const answer = payment.method === 'mobile_money' ? walletAnswer(String(payment.phone)) : 'hangs';
+  if (age < (answer === 'hangs' ? LASTS_MS : WALLET_ANSWERS_AFTER_MS)) return payment;
   return store.change({}, (write) => {
-    switch (walletAnswer(String(payment.phone))) {
+    switch (answer) {
       case 'approves':
         return takeMoney(write, store, payment);
       case 'declines':
@@ -39,7 +45,7 @@ export function withWalletAnswer(store: Store, payment: Row): Row {
       case 'pays-twice':
         return flagPayment(write, payment);
       case 'hangs':
-        return payment;
+        return endPayment(write, payment, 'failed', 'Nobody paid in time.');
     }
   });
 }

@@ -114,6 +114,15 @@ it.each([
   expect([stock(), balance()]).toEqual([left, -3000]);
 });
 
+it('takes nothing on a card page that was left', async () => {
+  const metadata = { store_id: storeId, customer_id: customerId, cartItems: [LINE] };
+  const charge = { method: 'card', amount_cents: 9000, email: 'a@b.example', metadata };
+  const { payment } = await till.post('/payments/initiate', charge);
+  ahead += 31 * 60_000;
+  await new TestClient(server.url).post(`/provider/cards/${payment.reference}`, { decision: 'approve' });
+  expect(await answered(payment.reference)).toMatchObject({ status: 'failed', pending: false });
+});
+
 it.each([
   ['store credit that is not there', { amount_cents: 6000, sale_total_cents: 9000, customer_id: customerId }, 400],
   ['more than the lines come to', { amount_cents: 9001 }, 400],

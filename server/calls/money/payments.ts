@@ -9,7 +9,7 @@ import { asInput, type Input, optionalCents, optionalText, requiredCents, requir
 import type { Call, Router } from '../../http/router';
 import { cardPageUrl } from '../../payments/card-page';
 import { readOrder } from '../../payments/order';
-import { endPayment, PAYMENTS, paySale, stillOwed, takeMoney, withWalletAnswer } from '../../payments/settle';
+import { asItStands, endPayment, PAYMENTS, paySale, stillOwed, takeMoney } from '../../payments/settle';
 import { readWallet, type Wallet, walletOf } from '../../payments/wallets';
 import type { Services } from '../../services';
 
@@ -58,7 +58,7 @@ export function paymentCalls(routes: Router, services: Services): void {
     const payment = store.get(PAYMENTS, call.params.reference ?? '');
     if (!payment) throw notFound('There is no such payment.');
     asCashier(call, String(payment.store_id));
-    return withWalletAnswer(store, payment);
+    return asItStands(store, payment);
   }
 
   /** What the money is for. Everything that could refuse it is asked now, before anybody is charged. */
@@ -173,7 +173,7 @@ export function paymentCalls(routes: Router, services: Services): void {
     const at = asCashier(call, requiredText(body, 'store_id'));
     const key = requiredText(body, 'idempotency_key');
     const earlier = store.ofOutlet(PAYMENTS, at.store.id).find((payment) => payment.idempotency_key === key);
-    if (earlier) return answerOf(withWalletAnswer(store, earlier));
+    if (earlier) return answerOf(asItStands(store, earlier));
 
     const proof = optionalText(body, 'registration_proof') ?? '';
     const until = Number.parseInt(proof, 10);
@@ -200,7 +200,7 @@ export function paymentCalls(routes: Router, services: Services): void {
     const prompts = store
       .ofOutlet(PAYMENTS, at.store.id)
       .filter((payment) => payment.sale_id === saleId)
-      .map((payment) => withWalletAnswer(store, payment));
+      .map((payment) => asItStands(store, payment));
     const sale = ownRow(store, at.store, 'sales', saleId, 'sale');
     const amountCents = stillOwed(store, sale);
     if (amountCents <= 0) throw conflict('This sale is already paid.', { code: 'already_paid' });
@@ -223,7 +223,7 @@ function cardProviderCalls(routes: Router, store: Store): void {
   function cardPayment(call: Call): Row {
     const payment = store.get(PAYMENTS, call.params.reference ?? '');
     if (payment?.method !== 'card') throw notFound('There is no such payment.');
-    return payment;
+    return asItStands(store, payment);
   }
   function shown({ status, message, amount_cents, store_id }: Row) {
     const outlet = store.get('stores', String(store_id));

@@ -21,7 +21,7 @@ import { TextAnswer } from '../../http/api';
 import { badRequest, conflict } from '../../http/errors';
 import { asInput, oneOf, optionalTime } from '../../http/input';
 import type { Call, Router } from '../../http/router';
-import { PAYMENTS, stillOwed, withWalletAnswer } from '../../payments/settle';
+import { asItStands, PAYMENTS, stillOwed } from '../../payments/settle';
 import type { Services } from '../../services';
 
 const CONFIRMATION_LASTS_MS = 7 * 24 * 60 * 60_000;
@@ -138,8 +138,7 @@ export function orderCalls(routes: Router, services: Services): void {
 
   routes.patch('/orders/:orderId/reconcile-payment-state', (call) => {
     const { sale, id, store: outlet } = atOrder(call, 'orders:read');
-    for (const prompt of store.ofOutlet(PAYMENTS, outlet.id))
-      if (prompt.sale_id === id) withWalletAnswer(store, prompt);
+    for (const prompt of store.ofOutlet(PAYMENTS, outlet.id)) if (prompt.sale_id === id) asItStands(store, prompt);
     const till = store.get('transactions', id);
     return {
       work_done: store.get('sales', id)?.buyer_payment_status !== sale.buyer_payment_status,

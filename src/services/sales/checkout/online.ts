@@ -63,7 +63,8 @@ async function settleEarlierCharge(sale: CheckoutSale, charge: KeptCharge, ask?:
   if (answer.success) return paidBefore(sale, charge, saleIdOf(answer));
   if (!isUnresolvedCardVerify(answer.status)) {
     await forgetCharge(charge);
-    return answer.status === 'double_payment_flagged' ? refused(answer.message ?? 'Payment verification failed') : null;
+    const mustBeKnown = answer.status === 'double_payment_flagged' || answer.data?.isForgotten;
+    return mustBeKnown ? refused(answer.message ?? 'Payment verification failed') : null;
   }
   if (!ask) return null;
   if (!(await ask(stillOpenQuestion(charge, await describeCharge(charge))))) return STOPPED;

@@ -54,6 +54,8 @@ const VERDICTS = {
   double_payment_flagged: { success: false, status: 'double_payment_flagged', message: DOUBLE_PAYMENT_FLAGGED_MESSAGE },
 } as const;
 
+const FORGOTTEN = 'The server has no record of this payment any more. Ask the customer whether it was taken.';
+
 export async function verifyPayment(reference: string): Promise<PaymentResult> {
   try {
     const answer = await getAnswer(`/payments/verify/${encodeURIComponent(reference)}`);
@@ -61,7 +63,10 @@ export async function verifyPayment(reference: string): Promise<PaymentResult> {
     return { ...verdict, message: textOf(answer.message) ?? verdict.message, reference, data: answer };
   } catch (error) {
     console.warn('Payment verification error:', error);
-    return { success: false, status: 'network_error', message: messageOr(error, 'Payment verification failed') };
+    const { message, statusCode, code } = refusalOf(error, 'Payment verification failed');
+    // A server that came back from a copy would be asked about it for good.
+    if (statusCode === 404 && code === 'not_found') return { ...failed(FORGOTTEN), data: { isForgotten: true } };
+    return { success: false, status: 'network_error', message };
   }
 }
 

@@ -115,3 +115,13 @@ it('tells whoever is at the till of a payment that nobody waited for', async () 
   for (const notice of notices) answerNotice(notice);
   expect(notices).toMatchObject([{ message: 'GH₵150.00 by mobile money (03 Mar 2026) has arrived.' }]);
 });
+
+it('tells once of a payment that the server has forgotten, and asks no more', async () => {
+  (await promptFor(15_000, '0244129992')).hide();
+  const body = { error: 'There is no such payment.', code: 'not_found' };
+  server().faults.always(/payments\/verify/, { kind: 'status', status: 404, body });
+  const ask = says(true);
+  expect(await mayTakeMoney(account, ask)).toBe(true);
+  expect(titles(ask)).toEqual(['Payment unknown']);
+  expect(await readCharges()).toEqual([]);
+});

@@ -136,7 +136,7 @@ export async function goesOnBeside(charge: KeptCharge, ask: Ask): Promise<boolea
 /** Closes the note of a charge that is over. Gives what a person has to know of it. */
 async function endCharge(
   charge: KeptCharge,
-  { success, status, message }: PaymentResult,
+  { success, status, message, data }: PaymentResult,
 ): Promise<{ title: string; message: string } | null> {
   if (isFlaggedMomoCapture(status)) {
     await forgetCharge(charge);
@@ -147,7 +147,9 @@ async function endCharge(
   }
   if (!success) {
     if (isDefinitiveMomoFailure(status)) await forgetCharge(charge);
-    return null;
+    return data?.isForgotten
+      ? { title: 'Payment unknown', message: `${await describeCharge(charge)}: ${message}` }
+      : null;
   }
   if (charge.creditAppliedCents) return endPartOfSale(charge);
   const isFirst = await settleCharge(charge);
