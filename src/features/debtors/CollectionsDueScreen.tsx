@@ -41,7 +41,11 @@ function Debtors() {
   const loadedCount = debtors.data?.length ?? 0;
   const rows = filterCustomerOutstandingRows(debtors.data ?? [], useDeferredValue(search));
   const { count, dueCents } = summarizeCollections(rows);
-  const openRow = useOpenRow({ first: rows[0]?.customerId, isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth) });
+  const openRow = useOpenRow({
+    first: rows[0]?.customerId,
+    isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
+    isThere: search !== '' && ((id) => rows.some((row) => row.customerId === id)),
+  });
   const isReady = debtors.status === 'ready';
   const buildPrintHtml = () => buildDebtorsReportHtml({ outletName, timezone, search, loadedCount, rows, money });
 

@@ -49,9 +49,11 @@ export function PaymentFollowUpScreen() {
     search,
   });
   const entries = outstandingCustomerQueueItems(rows);
+  const listed = entries.flatMap((entry) => (entry.type === 'header' ? [] : entry.customer.customerId));
   const openRow = useOpenRow({
-    first: entries.flatMap((entry) => (entry.type === 'header' ? [] : entry.customer.customerId))[0],
+    first: listed[0],
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
+    isThere: search !== '' && ((id) => listed.includes(id)),
   });
   const { count, dueCents } = paymentFollowUpHeaderSummary(rows);
   const list = (

@@ -104,7 +104,11 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
   const scope = listScopeOf(book, selection, userId);
   const { page, hasFailed, retry, switchedOffCount, loadMore } = useDirectory(storeId, query, filter, scope);
 
-  const openRow = useOpenRow({ first: page?.customers.find((customer) => !isWalkInCustomer(customer))?.id, isSplit });
+  const openRow = useOpenRow({
+    first: page?.customers.find((customer) => !isWalkInCustomer(customer))?.id,
+    isSplit,
+    isThere: query !== '' && ((id) => !page || page.customers.some((customer) => customer.id === id)),
+  });
 
   useEffect(() => setSelection(ownerBookSelectionFromBookParam(params.book)), [params.book]);
   useEffect(() => {

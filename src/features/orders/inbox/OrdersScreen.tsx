@@ -14,16 +14,22 @@ import { OrderDetail } from './detail/OrderDetail';
 import { QueueFilterSheet } from './list/QueueFilterSheet';
 import { QueueList, queueLength } from './list/QueueList';
 import { StageStrip } from './list/StageStrip';
-import { useOrderQueue } from './use-order-queue';
+import { type OrderQueue, useOrderQueue } from './use-order-queue';
 
 /** The order that was opened last: here, or by another screen through the address. */
-function useOpenOrder(first: string | undefined, isSplit: boolean) {
+function useOpenOrder({ visible, search, setSearch }: OrderQueue, isSplit: boolean) {
   const { openOrderId, openedAt } = useLocalSearchParams<{ openOrderId?: string; openedAt?: string }>();
-  const openRow = useOpenRow({ first, isSplit, start: openOrderId });
+  const openRow = useOpenRow({
+    first: visible[0]?.id,
+    isSplit,
+    isThere: search !== '' && ((id) => visible.some((order) => order.id === id)),
+    start: openOrderId,
+  });
   const link = openOrderId && `${openOrderId}:${openedAt}`;
   const [followed, setFollowed] = useState(link);
   if (openOrderId && link !== followed) {
     setFollowed(link);
+    setSearch('');
     openRow.open(openOrderId);
   }
   return openRow;
@@ -39,7 +45,7 @@ export function OrdersScreen() {
   const period = useDateRangeSelect({ rangeId: queue.period, onSelect: queue.setPeriod, timezone: viewer.timezone });
   const [isFiltering, setIsFiltering] = useState(false);
   const isWide = useMasterDetailSplit(PATTERN_B.splitMinWidth);
-  const { id: openId, open, close } = useOpenOrder(queue.visible[0]?.id, isWide);
+  const { id: openId, open, close } = useOpenOrder(queue, isWide);
   if (!viewer.canView) return null;
 
   const { active, payment, origin } = queue.filters;
