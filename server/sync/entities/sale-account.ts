@@ -1,4 +1,5 @@
 import { canAssignOrdersToOtherStaff } from '../../../src/lib/orders/list-scope';
+import { gateRoleOf } from '../../auth/roles';
 import { recorderOf } from '../../books/money/sales';
 import type { Json, Row } from '../../data/rows';
 import { asInput, type Input } from '../../http/input';
@@ -54,7 +55,7 @@ export function withKnownAssignee(known: Json | undefined, sent: Input, operatio
   const isLater = String(sent.assignedAt ?? '') > String(assignedAt ?? '');
   const mayGive =
     sent.assignedTo === operation.author.id ||
-    (canAssignOrdersToOtherStaff(operation.member.role) && worksAt(operation, books, sent.assignedTo));
+    (canAssignOrdersToOtherStaff(gateRoleOf(operation.member)) && worksAt(operation, books, sent.assignedTo));
   if (isLater && mayGive) return sent;
   const { assignedTo: _to, assignedAt: _at, ...rest } = sent;
   return assignedTo ? { ...rest, assignedTo, assignedAt } : rest;
@@ -75,6 +76,6 @@ export function handover(before: Row, sent: Row, operation: Operation, books: Bo
   const { cashier_id: to } = sent;
   if (to === undefined || to === before.cashier_id) return {};
   const isTakenUp = !before.cashier_id && to === operation.author.id;
-  const mayGive = canAssignOrdersToOtherStaff(operation.member.role) && (!to || worksAt(operation, books, to));
+  const mayGive = canAssignOrdersToOtherStaff(gateRoleOf(operation.member)) && (!to || worksAt(operation, books, to));
   return isTakenUp || mayGive ? { cashier_id: to, recorded_by: recorderOf(before) } : {};
 }

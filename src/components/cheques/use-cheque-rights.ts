@@ -12,7 +12,7 @@ export type ChequeRights = ReturnType<typeof useChequeRights>;
 
 /** What the person at the till may do with this cheque. */
 export function useChequeRights(cheque: ChequeListRow) {
-  const { can, role } = usePermission(cheque.storeId);
+  const { can, gateRole: role } = usePermission(cheque.storeId);
   const user = useAuthStore((auth) => auth.user);
   const canProcessPayments = can('payments', 'process');
   const stepsFor = (status: string | null) =>

@@ -22,7 +22,7 @@ export function useOrdersViewer() {
     canFulfil,
     canTakePayment: can('payments', 'process'),
     canViewAll: can('orders', 'read_all') || can('sales', 'read_all'),
-    canAssignOthers: canFulfil && canAssignOrdersToOtherStaff(role),
+    canAssignOthers: canFulfil && canAssignOrdersToOtherStaff(gate.gateRole),
   };
 }
 

@@ -13,7 +13,7 @@ export function useTillReportGate(permission: string) {
   const outlet = useAuthStore((state) => state.selectedStore);
   const user = useAuthStore((state) => state.user);
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
-  const { can, loading, role } = usePermission(outlet?.id);
+  const { can, loading, role, gateRole } = usePermission(outlet?.id);
   const [resource = '', action = ''] = permission.split(':');
   const canView = can(resource, action);
   const currencyCode = outlet?.currency_code || 'GHS';
@@ -23,6 +23,7 @@ export function useTillReportGate(permission: string) {
     generatedBy: user?.username || user?.first_name || 'cashier',
     userId: user?.id,
     role,
+    gateRole,
     isAuthenticated,
     loading,
     can,
