@@ -11,6 +11,7 @@ import { Animated, Modal, type StyleProp, StyleSheet, type View, type ViewStyle 
 import { focusedElement, holdFocus } from '@/platform/screen/focus';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
+import { noteOverlayClosed } from './DoubleTapShield';
 import { LayerContext } from './layer-context';
 import { useModalDismissControls } from './use-modal-dismiss-controls';
 
@@ -85,6 +86,8 @@ function Layer({
     [firstFocus, from, arrowKeys],
   );
 
+  useEffect(() => (visible ? noteOverlayClosed : undefined), [visible]);
+
   const [opacity] = useState(() => new Animated.Value(0));
   const hasFaded = useEffectEvent(onHidden);
   useEffect(() => {
@@ -113,6 +116,6 @@ function Layer({
 
 const styles = StyleSheet.create({
   layer: { flex: 1, outlineWidth: 0 },
-  // The second half of a double tap would press what lies below.
+  // As the shield does over the page, for an overlay that lies below.
   fading: { pointerEvents: 'box-only' },
 });

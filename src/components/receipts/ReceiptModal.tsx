@@ -54,10 +54,10 @@ interface ScreenProps extends ReceiptModalProps {
 export function ReceiptModal(props: ReceiptModalProps) {
   const { visible, transaction, onClose } = props;
   const doneRef = useRef<View>(null);
-  const shown = visible ? transaction : null;
+  if (!visible || !transaction) return null;
   return (
-    <Overlay visible={Boolean(shown)} label="Receipt" onDismiss={onClose} firstFocus={doneRef}>
-      {shown ? <ReceiptScreen key={shown.id} {...props} transaction={shown} doneRef={doneRef} /> : null}
+    <Overlay label="Receipt" onDismiss={onClose} firstFocus={doneRef}>
+      <ReceiptScreen key={transaction.id} {...props} transaction={transaction} doneRef={doneRef} />
     </Overlay>
   );
 }

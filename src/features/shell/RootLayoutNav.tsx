@@ -2,6 +2,7 @@ import { Stack, usePathname, useRouter, useSegments } from 'expo-router';
 import { type ReactElement, useEffect, useLayoutEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { withInFront } from '@/components/navigation/InFront';
+import { DoubleTapShield } from '@/components/overlays/DoubleTapShield';
 import { isAuthSegment } from '@/lib/navigation/paths';
 import { noteObservedPathname, provideNavigation } from '@/stores/navigation';
 import { useThemeColor } from '@/theme/theme-store';
@@ -82,6 +83,7 @@ export function RootLayoutNav() {
           </View>
         )}
       </TopNotices>
+      <DoubleTapShield />
       <GlobalToast />
       <IconNameTip />
       <PermissionDeniedModal />
