@@ -52,20 +52,25 @@ export function useCatalogProducts(merchantId: string, startSearch?: string, sta
     setShown({ key, filter: { search: asked, catalogId }, from: first.data, page: first.data });
 
   const isLoadingMore = useRef(false);
+  const [more, setMore] = useState<'idle' | 'loading' | 'failed'>('idle');
   async function loadMore(): Promise<void> {
     if (!shown || shown.from !== first.data || isLoadingMore.current) return;
     const { products, total } = shown.page;
     if (products.length >= total) return;
     isLoadingMore.current = true;
+    setMore('loading');
     try {
       const span = { limit: MERCHANT_PRODUCTS_PAGE_SIZE, offset: products.length };
       const next = await getMerchantCatalog(merchantId, { search: asked, catalogId, status, ...span });
       const page = { ...next, products: mergeCatalogProductPages(products, next.products) };
       loaded.current = { key, count: page.products.length };
       setShown((now) => (now === shown ? { ...shown, page } : now));
-    } finally {
-      isLoadingMore.current = false;
+      setMore('idle');
+    } catch (error) {
+      console.warn('[CatalogProducts] Could not load more', error);
+      setMore('failed');
     }
+    isLoadingMore.current = false;
   }
 
   return {
@@ -77,7 +82,11 @@ export function useCatalogProducts(merchantId: string, startSearch?: string, sta
     rowsKey: shown?.key,
     /** What the rows were found by, which may be less than is typed by now. */
     filter: shown?.filter,
-    loadMore: () => void loadMore().catch((error) => console.warn('[CatalogProducts] Could not load more', error)),
+    /** The rows are still those of the last search. */
+    isSearching: !first.error && (shown?.key !== key || search.trim() !== asked),
+    loadMore: () => void loadMore(),
+    isLoadingMore: more === 'loading',
+    hasMoreFailed: more === 'failed',
     patch: (productId: string, change: (product: CatalogProduct) => CatalogProduct) =>
       setShown(
         (now) =>
@@ -91,3 +100,5 @@ export function useCatalogProducts(merchantId: string, startSearch?: string, sta
       ),
   };
 }
+
+export type CatalogProducts = ReturnType<typeof useCatalogProducts>;

@@ -12,11 +12,27 @@ import {
 import { messageOr } from '@/lib/values/error-message';
 import { listCampaignProducts, optInProduct, removeOptIn } from '@/services/catalog/promotions';
 
+interface Taken {
+  since: readonly CampaignProduct[] | null | undefined;
+  rows: Readonly<Record<string, CampaignProduct['subscription']>>;
+}
+
 /** The products of one campaign, with what is typed, ticked and under way in their rows. */
 export function useCampaignProducts(storeId: string, campaign: MarketplaceCampaign, isOnline: boolean) {
   const campaignId = campaign.id;
   const reading = useServerData(`campaign:${storeId}:${campaignId}`, () => listCampaignProducts(storeId, campaignId));
-  const products = reading.data ?? [];
+  // The marketplace has taken these since the products were read.
+  const [taken, setTaken] = useState<Taken>({ since: null, rows: {} });
+  const products = (reading.data ?? []).map((product) =>
+    taken.since === reading.data && product.id in taken.rows
+      ? { ...product, subscription: taken.rows[product.id] ?? null }
+      : product,
+  );
+  const noteTaken = (id: string, subscription: CampaignProduct['subscription']) =>
+    setTaken(({ since, rows }) => ({
+      since: reading.data,
+      rows: { ...(since === reading.data && rows), [id]: subscription },
+    }));
   const [entries, setEntries] = useState<Readonly<Record<string, string>>>({});
   const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());
   const [busy, setBusy] = useState<ReadonlySet<string>>(new Set());
@@ -25,8 +41,10 @@ export function useCampaignProducts(storeId: string, campaign: MarketplaceCampai
 
   const entryOf = ({ id, subscription }: CampaignProduct) =>
     entries[id] ?? (subscription ? String(subscription.discount_percentage) : '');
-  const subscribe = ({ product, discount }: { product: CampaignProduct; discount: number }) =>
-    optInProduct({ storeId, campaignId, productId: product.id, priceCents: product.price_cents, discount });
+  async function subscribe({ product, discount }: { product: CampaignProduct; discount: number }) {
+    await optInProduct({ storeId, campaignId, productId: product.id, priceCents: product.price_cents, discount });
+    noteTaken(product.id, { status: 'pending', discount_percentage: discount });
+  }
 
   const withSelection = (change: (ids: Set<string>) => void) =>
     setSelection((ids) => {
@@ -85,7 +103,11 @@ export function useCampaignProducts(storeId: string, campaign: MarketplaceCampai
     optIn: (product: CampaignProduct, discount: number) =>
       run(product, () => subscribe({ product, discount }), `${product.name} is in this campaign`),
     remove: (product: CampaignProduct) =>
-      run(product, () => removeOptIn(storeId, campaignId, product.id), `${product.name} was taken out`),
+      run(
+        product,
+        () => removeOptIn(storeId, campaignId, product.id).then(() => noteTaken(product.id, null)),
+        `${product.name} was taken out`,
+      ),
     bulk: {
       entry: bulkEntry,
       setEntry: setBulkEntry,

@@ -20,6 +20,7 @@ import { hasChanges } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import type { CatalogProduct } from '@/services/catalog/business-api-service';
 import { saveListings } from '@/services/catalog/save-at-outlets';
+import { MoreProducts } from '../MoreProducts';
 import { useCatalogProducts } from '../use-catalog-products';
 import { changesOf, type ListingDraft, listingKey, withSavedListings } from './drafts';
 import { ListingsPane } from './ListingsPane';
@@ -112,6 +113,7 @@ function Listings({ merchantId, start }: { merchantId: string; start: { product:
               onEndReached={list.loadMore}
               onEndReachedThreshold={0.5}
               ItemSeparatorComponent={CrmListDivider}
+              ListFooterComponent={<MoreProducts list={list} />}
               ListEmptyComponent={<EmptyState icon="pricetags-outline" title="No products match." />}
               renderItem={({ item }) => (
                 <AvatarListRow

@@ -8,6 +8,7 @@ import { Hint } from '@/components/kit/Words';
 import { PageWithin } from '@/components/navigation/PageWithin';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { ReportScreenLayout } from '@/components/report';
+import { failureReasons } from '@/lib/pricing/session/batches';
 import { opMessage, opNumber, writeOpNumber } from '@/lib/pricing/session/op-value';
 import { countReview } from '@/lib/pricing/session/review';
 import { narrowUnits, type UnitScope } from '@/lib/pricing/session/rows';
@@ -183,7 +184,7 @@ function ReviewStep({ session }: { session: PriceSession }) {
 }
 
 function SaveStep({ session, onDone }: { session: PriceSession; onDone(): void }) {
-  const { progress, busy, mode } = useStore(session.state);
+  const { progress, busy, mode, sent } = useStore(session.state);
   const colors = useThemeColor();
   const isBook = session.editor.kind === 'book';
   const saving = busy === 'saving';
@@ -193,6 +194,7 @@ function SaveStep({ session, onDone }: { session: PriceSession; onDone(): void }
       <SaveProgress
         {...progress}
         saving={saving}
+        reasons={failureReasons(sent?.results ?? [])}
         onRetry={() => void session.retry()}
         onReviewConflicts={goBack}
         onDone={onDone}

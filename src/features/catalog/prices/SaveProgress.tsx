@@ -11,6 +11,8 @@ import { useTextEnlargement } from '@/theme/use-type-scale';
 
 interface SaveProgressProps extends BatchProgress {
   saving: boolean;
+  /** Why units weren't saved, in the server's words. */
+  reasons?: readonly string[];
   onRetry?: () => void;
   onReviewConflicts?: () => void;
   onDone(): void;
@@ -24,7 +26,7 @@ const OUTCOMES = {
 
 /** How far a save is, and what became of each unit. */
 export function SaveProgress(props: SaveProgressProps) {
-  const { batchesDone, batchesTotal, saved, unchanged, conflicts, failed, saving } = props;
+  const { batchesDone, batchesTotal, saved, unchanged, conflicts, failed, saving, reasons = [] } = props;
   const colors = useThemeColor();
   const { isMobile } = useResponsive();
   const outcome = OUTCOMES[failed > 0 ? 'failed' : conflicts > 0 ? 'conflicts' : 'fine'];
@@ -65,7 +67,7 @@ export function SaveProgress(props: SaveProgressProps) {
       </View>
       {!saving && failed > 0 ? (
         <Banner tone="danger">
-          {`${formatCount(failed)} ${failed === 1 ? 'unit' : 'units'} failed to save. Unsaved rows stay in your draft so you can retry.`}
+          {`${formatCount(failed)} ${failed === 1 ? 'unit' : 'units'} failed to save. Unsaved rows stay in your draft so you can retry.${reasons.map((reason) => `\n${reason}`).join('')}`}
         </Banner>
       ) : null}
       {!saving && conflicts > 0 ? (

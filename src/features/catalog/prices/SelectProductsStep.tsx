@@ -14,6 +14,7 @@ import type { CatalogProduct, MerchantCatalog } from '@/services/catalog/busines
 import { rowHighlight } from '@/theme/interaction';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
+import { MoreProducts } from '../MoreProducts';
 import { useCatalogProducts } from '../use-catalog-products';
 import { Foot, usePriceText } from './parts';
 import type { PriceSession } from './price-session';
@@ -47,6 +48,7 @@ export function SelectProductsStep({ session, head, merchantId, catalogs, catalo
     rows: products,
     keyOf: ({ id }: CatalogProduct) => id,
     onEndReached: list.loadMore,
+    footer: <MoreProducts list={list} />,
     empty: <EmptyState icon="pricetags-outline" title="No products match." />,
   };
   const isNone = picked.length === 0;

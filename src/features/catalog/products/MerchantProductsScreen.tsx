@@ -26,6 +26,7 @@ import { type CatalogProduct, listMerchantCatalogs } from '@/services/catalog/bu
 import { getThemeAvatarPalette } from '@/theme/avatar-palettes';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
+import { MoreProducts } from '../MoreProducts';
 import { useCatalogProducts } from '../use-catalog-products';
 import { DeleteProductSheet } from './DeleteProductSheet';
 import { ProductDetailPane } from './ProductDetailPane';
@@ -145,15 +146,18 @@ function Products({ merchantId }: { merchantId: string }) {
               onEndReached={list.loadMore}
               onEndReachedThreshold={0.5}
               ItemSeparatorComponent={CrmListDivider}
+              ListFooterComponent={<MoreProducts list={list} />}
               ListHeaderComponent={
                 <View style={styles.meta}>
                   {isMobile ? <Counts products={products} total={total} /> : null}
                   <Hint>
-                    {merchantProductsListMeta({
-                      filteredCount: rows.length,
-                      total,
-                      loadedCount: products.length,
-                    })}
+                    {list.isSearching
+                      ? 'Searching…'
+                      : merchantProductsListMeta({
+                          filteredCount: rows.length,
+                          total,
+                          loadedCount: products.length,
+                        })}
                   </Hint>
                 </View>
               }

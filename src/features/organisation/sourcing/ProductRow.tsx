@@ -114,27 +114,32 @@ export function ProductGridCard({ product, nearMeOnly, onCompare, onRoleSelect }
           <StatusBadge label={roleLabel(seller.role)} style={styles.role} />
         </Pressable>
       ) : null}
-      <View style={[styles.facts, { borderColor: colors.surfaceBorder }]}>
-        {facts.map(([name, value]) => (
-          <View key={name} style={styles.fact}>
-            <Hint>{name}</Hint>
-            <View style={[styles.dots, { borderColor: colors.surfaceBorderStrong }]} />
-            <Label variant="sm">{value}</Label>
-          </View>
-        ))}
-      </View>
-      <View>
-        <Hint>{`Line Subtotal (${(unit?.name ?? product.packHint).split(' ')[0]})`}</Hint>
-        <Label variant="lg" weight="bold">
-          {formatGhs(price * moq)}
-        </Label>
-      </View>
-      <View style={styles.units}>
-        <StatusBadge label="∞ Stock" />
-        {margin > 0 ? <StatusBadge tone="success" label={`▲ ${margin}%`} /> : null}
-      </View>
-      <Pressable role="button" onPress={onCompare} style={({ pressed }) => [styles.more, pressed && styles.pressed]}>
-        <Label variant="sm" style={{ color: colors.primary }}>
+      <Pressable
+        role="button"
+        accessibilityLabel={`Inspect & Order ${product.name}`}
+        onPress={onCompare}
+        style={({ pressed }) => [styles.rest, pressed && styles.pressed]}
+      >
+        <View style={[styles.facts, { borderColor: colors.surfaceBorder }]}>
+          {facts.map(([name, value]) => (
+            <View key={name} style={styles.fact}>
+              <Hint>{name}</Hint>
+              <View style={[styles.dots, { borderColor: colors.surfaceBorderStrong }]} />
+              <Label variant="sm">{value}</Label>
+            </View>
+          ))}
+        </View>
+        <View>
+          <Hint>{`Line Subtotal (${(unit?.name ?? product.packHint).split(' ')[0]})`}</Hint>
+          <Label variant="lg" weight="bold">
+            {formatGhs(price * moq)}
+          </Label>
+        </View>
+        <View style={styles.units}>
+          <StatusBadge label="∞ Stock" />
+          {margin > 0 ? <StatusBadge tone="success" label={`▲ ${margin}%`} /> : null}
+        </View>
+        <Label variant="sm" style={[styles.more, { color: colors.primary }]}>
           Inspect & Order →
         </Label>
       </Pressable>
@@ -162,6 +167,7 @@ const styles = StyleSheet.create({
   facts: { gap: 6, paddingVertical: 10, borderTopWidth: 1, borderBottomWidth: 1 },
   fact: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   dots: { flex: 1, borderBottomWidth: 1, borderStyle: 'dotted' },
-  more: { minHeight: 44, justifyContent: 'center' },
+  rest: { gap: 12 },
+  more: { paddingVertical: 12 },
   pressed: { opacity: OPACITY.pressed },
 });

@@ -111,3 +111,8 @@ export function buildFallbackResults<Change extends UnitKey>(
     return error ? { product_id, uom_id, status: 'error', error } : { product_id, uom_id, status: 'saved' };
   });
 }
+
+/** Each once: a thousand units mostly fail for one reason. */
+export const failureReasons = (results: readonly PriceSaveResult[]): string[] => [
+  ...new Set([...latestResults(results).values()].flatMap(({ status, error }) => (status === 'error' && error) || [])),
+];

@@ -77,6 +77,7 @@ function OutletPriceBooksTab({ storeId, catalogId, books, enabledIds, ...rest }:
         subtitle="Only books for this outlet's catalog. Turn books on or off, then save with the bar below. Assign a book to a partner on the Partnership tab."
       />
       <View style={styles.rows}>
+        {shown ? null : <Hint>Loading the price books…</Hint>}
         {shown?.length === 0 ? (
           <>
             <Hint>No price books for this catalog yet.</Hint>

@@ -56,6 +56,11 @@ export function ImagesTab({ product, images, outlet, sections }: Workspace) {
   const hasLonePrimary = Boolean(product.image_url) && !images.some(isPrimary);
   const isEmpty = !hasLonePrimary && saved.length + queuedUploads.length === 0;
 
+  const hint =
+    saved.length > 0 && !product.image_url && !product.image_path
+      ? 'The till shows none of these until you add a photo.'
+      : 'The first photo shows at the till.';
+
   const pick = (source: PhotoSource) => () => void run(() => handlePickImage(product, outlet?.storeId ?? '', source));
   const showAddImageOptions = () =>
     showAlert('Add Product Image', 'Choose how to capture this product photo.', [
@@ -85,7 +90,7 @@ export function ImagesTab({ product, images, outlet, sections }: Workspace) {
     onPress: showAddImageOptions,
   } as const;
   return (
-    <ProductTabSection title="Images" hint="The first photo shows at the till." cta={mayEdit ? add : undefined}>
+    <ProductTabSection title="Images" hint={hint} cta={mayEdit ? add : undefined}>
       {isEmpty ? <Hint>No photos yet.</Hint> : null}
       <View style={styles.tiles}>
         {hasLonePrimary ? (

@@ -69,10 +69,17 @@ export function SwitchRow({ title, hint, accessibilityLabel = title, value, disa
 export function ChannelOption({ icon, ...row }: SwitchRowProps & { icon: IconName }) {
   const colors = useThemeColor();
   return (
-    <View style={[layout.row, styles.channel, { borderColor: colors.surfaceBorder }]}>
+    // Whoever sees it presses anywhere on the card; the keyboard and a screen reader have the switch in it.
+    <Pressable
+      accessible={false}
+      tabIndex={-1}
+      disabled={row.disabled}
+      onPress={() => row.onValueChange(!row.value)}
+      style={[layout.row, styles.channel, { borderColor: colors.surfaceBorder }]}
+    >
       <Icon name={icon} size={20} color={row.value ? colors.success : colors.neutral} />
       <SwitchRow {...row} accessibilityLabel={`${row.title}. ${row.hint}`} />
-    </View>
+    </Pressable>
   );
 }
 
