@@ -6,8 +6,15 @@ const DOUBLE_TAP_MS = 350;
 export function usePastDoubleTap(): boolean {
   const [isPast, setIsPast] = useState(false);
   useEffect(() => {
-    const timer = setTimeout(() => setIsPast(true), DOUBLE_TAP_MS);
-    return () => clearTimeout(timer);
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    // From when it can be seen: a slow phone takes as long to draw it.
+    const frame = requestAnimationFrame(() => {
+      timer = setTimeout(() => setIsPast(true), DOUBLE_TAP_MS);
+    });
+    return () => {
+      cancelAnimationFrame(frame);
+      clearTimeout(timer);
+    };
   }, []);
   return isPast;
 }
