@@ -277,6 +277,15 @@ describe('the repair', () => {
     expect(await withDbTransaction((db) => notePaidCart(db, 'a cart'))).toBe(false);
   });
 
+  it('sends what only lacked a column of the old database', async () => {
+    await run(
+      "UPDATE sync_queue SET push_attempts = 99, retry_policy_reason = 'local_schema_fault', last_error = 'no such column: x'",
+    );
+    expect(await runQuickFixAction('repair_device')).toEqual({ ok: true });
+    await runSyncCycle('manual');
+    expect(server().store.all('sales')).toHaveLength(1);
+  });
+
   it.each<[string, string, () => unknown]>([
     ['a sale can still be sent', 'have not uploaded', () => sell()],
     ['the outbox is unreadable', 'Restore from server', () => run('ALTER TABLE sync_queue RENAME TO broken')],

@@ -56,13 +56,7 @@ export function push(services: Services, call: Call) {
   const cutoff = accessEnd(sender.member);
   const { head } = services.store;
   const wires = operations.map(asInput);
-  const putCashRight = watchLateCash(
-    services.store,
-    sender.outlet.id,
-    wires.flatMap((wire) => whenAndBy(wire, sender)),
-  );
   const results = wires.map((wire) => answer(services, sender, wire));
-  services.store.change({}, putCashRight);
   if (sender.device) noteOverpayments(services.store, sender.device, head);
   return {
     results,
@@ -130,7 +124,9 @@ function answer(services: Services, sender: Sender, wire: Input): { [key: string
         const operation = { ...readOperation(services, sender, wire, jobOf), wasCarriedOut: done !== undefined };
         if (jobOf === 'sender' && isOvertaken(operation, store)) throw denied();
         const entity = entityOf(operation, store);
+        const putCashRight = watchLateCash(store, sender.outlet.id, whenAndBy(wire, sender));
         const details = applyReturned(entity, operation, wire.taken_at, { store, write });
+        putCashRight(write);
         const result: Outcome = { success: true, server_timestamp: services.now().toISOString(), ...details };
         write.put('sync_operations', { id: key, digest, outcome: result });
         return result;

@@ -192,7 +192,7 @@ function handInCash(write: Writer, store: Store, count: Row, by: string): void {
 
 /**
  * A phone that was offline brings cash that lay in a van's settlement: it was counted, and nobody had heard of it. As with
- * the goods, the count is then held against what it should have been. Begin before the phone's changes are carried out.
+ * the goods, the count is then held against what it should have been. Begin before the phone's change is carried out, and end with it.
  */
 export function watchLateCash(
   store: Store,

@@ -121,8 +121,12 @@ export function authCalls(routes: Router, services: Services): void {
     const email = requiredName(call.body, 'email').toLowerCase();
     refuseTakenEmail(services, email, user.id);
     const hasSecret = hasOwnPassword(services, user.id) || store.get('user_passcodes', user.id) !== undefined;
-    if (hasSecret) proveItIsYou(services, user, call.body, 'passcode');
     const password = newPassword(call.body, 'password');
+    // Sent again after a lost answer: by then the account has this very password, which proves as much.
+    const isAgain =
+      user.email === email && hasOwnPassword(services, user.id) && !call.body.passcode && !call.body.currentPassword;
+    if (isAgain) checkPassword(services, user, password);
+    else if (hasSecret) proveItIsYou(services, user, call.body, 'passcode');
     store.change({ userId: user.id }, (write) => {
       write.put('users', { id: user.id, email });
       setPassword(write, user.id, password);

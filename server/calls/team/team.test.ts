@@ -13,7 +13,8 @@ afterEach(() => server.stop());
 
 it('takes a newcomer from a phone number to an outlet that sells, and a colleague into its team', async () => {
   const owner = await signUp(server, '+233551234501', 'Naa');
-  await owner.post('/auth/set-password', { email: 'naa@shop.example', password: 'kente cloth' });
+  const byPassword = { email: 'naa@shop.example', password: 'kente cloth' };
+  for (const _time of ['first', 'after a lost answer']) await owner.post('/auth/set-password', byPassword);
   await owner.post('/auth/complete-onboarding', { firstName: 'Naa', passcode: '482915', countryCode: 'GH' });
   const { store_code } = await owner.post('/settings/store-codes', { country_code: 'GH' });
   const outlet = await owner.post('/settings/stores', { name: 'Naa Fabrics', store_code, country_code: 'GH' });
@@ -26,7 +27,6 @@ it('takes a newcomer from a phone number to an outlet that sells, and a colleagu
   });
   expect(snapshot.inventory).toMatchObject([{ quantity: 10 }]);
 
-  const byPassword = { email: 'naa@shop.example', password: 'kente cloth' };
   expect(await new TestClient(server.url).post('/auth/login-password', byPassword)).toMatchObject({ store: null });
 
   const colleague = await signUp(server, '+233551234502', 'Dela');

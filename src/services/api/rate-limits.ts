@@ -8,7 +8,7 @@ const MIN_COOLDOWN_MS = 1000;
 const MAX_COOLDOWN_MS = 60_000;
 const DEFAULT_COOLDOWN_MS = 15_000;
 
-/** Signing in has limits for each person; those must not hold back the till, nor the till's the next sign-in. */
+/** Guesses at a secret have limits for each person; those must not hold back the till, nor the till's the next sign-in. */
 const EXEMPT_PATHS: readonly string[] = [
   '/auth/login-passcode',
   '/auth/login-password',
@@ -19,6 +19,11 @@ const EXEMPT_PATHS: readonly string[] = [
   '/auth/verify-passcode-reset',
   '/auth/request-password-reset',
   '/auth/verify-password-reset',
+  '/auth/change-passcode',
+  '/auth/change-password',
+  '/auth/set-password',
+  '/auth/profile',
+  '/stores/join',
 ];
 
 export const withoutQuery = (path: string): string => path.split('?', 1)[0] ?? '';

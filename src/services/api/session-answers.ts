@@ -36,6 +36,8 @@ export async function tokenAfterUnauthorized(
   if (options.skipSessionInvalidation || isQvStaffSessionActive()) return null;
   // Whoever lost the membership first uploads what was sold before; that flow signs out itself.
   if (isMembershipLossReason(error.reason)) return null;
+  // A wrong passcode. Sent again, it would count as a second guess.
+  if (error.payload?.code === 'invalid_credentials') return null;
 
   const stored = await secureStorage.getAuthToken();
   if (stored === refusedToken) {

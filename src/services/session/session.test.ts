@@ -27,6 +27,7 @@ import './index';
 import { scheduleSessionCriticalConvergence } from './convergence';
 import { persistOpenStoreId } from './open-outlet';
 import { forgetUncleanShutdownCheckForTests, markCleanShutdown } from './shutdown-marks';
+import { staffService } from './staff';
 
 const { owner, cashier, storeId } = TINY;
 const session = useAuthStore.getState;
@@ -352,6 +353,13 @@ describe('changing the passcode', () => {
 
     await changePasscodeAndSyncLocal({ ...change, currentPasscode: cashier.passcode });
     expect([await opensOffline(cashier.passcode), await opensOffline('864209')]).toEqual([false, true]);
+  });
+
+  it('sends a wrong one to the server once, or it would count as two guesses', async () => {
+    await signIn();
+    const body = { code: 'invalid_credentials' };
+    server.faults.next(/accept$/, { kind: 'status', status: 401, body });
+    await expect(staffService.acceptInvitation('none', '000001')).rejects.toMatchObject({ statusCode: 401 });
   });
 
   it('leaves the session alone in which a forgotten one was replaced', async () => {

@@ -13,6 +13,7 @@ import { TILL_HOME_HREF } from '@/lib/landing/routes';
 import { bareTeamMemberMustLeavePath } from '@/lib/navigation/route-tables';
 import { resolveTabsInitialRouteName } from '@/services/session/landing';
 import { succeedOutletLaunch } from '@/stores/outlet-launch-store';
+import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
 import { useThemeColor } from '@/theme/theme-store';
@@ -115,8 +116,9 @@ function Workspace({ storeId }: { storeId: string }) {
         <SideNavigation
           {...navigation}
           onSelect={(key) => {
-            // The theme changes under the open drawer, so that the person sees it.
-            if (key !== 'dark-mode' && key !== 'manual-sync') setIsDrawerOpen(false);
+            // The theme changes under the open drawer, so that the person sees it. So does a sync that opens no page.
+            const isSeenHere = key === 'manual-sync' && !useSyncAttentionStore.getState().hasPendingPull;
+            if (key !== 'dark-mode' && !isSeenHere) setIsDrawerOpen(false);
             select(key);
           }}
         />

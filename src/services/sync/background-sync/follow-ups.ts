@@ -1,6 +1,7 @@
 import { serverClockOffsetMs } from '@/lib/api/server-clock';
 import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
 import { listAnomalyKinds } from '@/lib/sync/drift/anomaly';
+import { flushSecurityAuditQueue } from '@/services/access/security-audit-queue';
 import { learnPosPaymentMethods } from '@/services/settings/pos-payment-policy';
 import { anomalyDetectionService } from '@/services/sync/anomalies';
 import {
@@ -110,12 +111,13 @@ function backUpUnsentWork({ status }: SyncCycleResult): void {
   });
 }
 
-/** The server answers: reports to support that couldn't be sent before go now. */
+/** The server answers: what support and the outlet's owner should hear of, and couldn't be sent before, goes now. */
 function sendWaitingReports({ status }: SyncCycleResult): void {
-  if (status === 'success')
-    getSupportReports()
-      ?.flush()
-      .catch(() => {});
+  if (status !== 'success') return;
+  getSupportReports()
+    ?.flush()
+    .catch(() => {});
+  void flushSecurityAuditQueue();
 }
 
 /** Only after a step of an update asked for it. */

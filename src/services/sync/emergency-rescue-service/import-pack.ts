@@ -1,5 +1,6 @@
 import type { LocalDb, SqlValue } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
+import { LOCAL_SCHEMA_FAULT_RETRY_REASON } from '@/db/faults/schema-fault';
 import { nowIso } from '@/lib/dates/time';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, numberOr } from '@/lib/values/server-row';
@@ -63,6 +64,8 @@ async function insertQueueRows(db: LocalDb, queue: readonly RescueQueueRow[]): P
 }
 
 function queueValues(row: RescueQueueRow): SqlValue[] {
+  // It lacked a column in the database before. This one has them all, and adds none that would release the row.
+  const isReleased = row.retry_policy_reason === LOCAL_SCHEMA_FAULT_RETRY_REASON;
   return [
     row.id,
     row.entity_type,
@@ -71,16 +74,16 @@ function queueValues(row: RescueQueueRow): SqlValue[] {
     isRecord(row.payload) ? JSON.stringify(row.payload) : row.payload || '{}',
     filledText(row.client_timestamp) ?? nowIso(),
     // What was on its way is sent again.
-    row.sync_status === 'failed' ? 'failed' : 'pending',
+    row.sync_status === 'failed' && !isReleased ? 'failed' : 'pending',
     filledText(row.conflict_resolution),
-    filledText(row.last_error),
+    isReleased ? null : filledText(row.last_error),
     typeof row.last_server_version === 'number' ? row.last_server_version : null,
     filledText(row.last_conflict_at),
-    filledText(row.retry_policy_reason),
+    isReleased ? null : filledText(row.retry_policy_reason),
     numberOr(row.retry_count, 0),
     filledText(row.created_at) ?? nowIso(),
     filledText(row.created_by_user_id),
-    numberOr(row.push_attempts, 0),
+    isReleased ? 0 : numberOr(row.push_attempts, 0),
     filledText(row.outbox_author_token),
   ];
 }
