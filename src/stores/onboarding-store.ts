@@ -61,7 +61,6 @@ export interface OnboardingData {
   pendingStoreCode?: string;
   /** The outlet that these steps made, until its data is on the device. */
   createdStoreId?: string;
-  signupStoreOnboardingComplete?: boolean;
 }
 
 export const DEMO_CODE = '807392';

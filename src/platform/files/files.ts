@@ -1,4 +1,5 @@
-import { keyValueStore } from '../storage/key-value';
+import { createStore, del, get, set } from 'idb-keyval';
+import { type KeyValueStore, keyValueStore } from '../storage/key-value';
 import { withWebLock } from '../tabs/web-lock';
 
 /** "documents" stays until the application removes it; the system may empty "cache" when space runs out. */
@@ -62,19 +63,45 @@ function browserFile(storage: StorageManager, folder: FileFolder, name: string):
   };
 }
 
-/** Stands in where there is no file system: older browsers, and the memory of a script or a test. */
+type Shelf = Pick<KeyValueStore, 'getItem' | 'setItem' | 'removeItem'>;
+
+let browserShelf: Shelf | undefined;
+
+/** Local storage has 5 MB for everything, and an outlet's download is more. Earlier versions kept their texts there. */
+function openBrowserShelf(): Shelf {
+  const files = createStore('app-files', 'texts');
+  return {
+    getItem: async (key) => (await get<string>(key, files)) ?? keyValueStore.getItem(key),
+    async setItem(key, text) {
+      await set(key, text, files);
+      await keyValueStore.removeItem(key);
+    },
+    async removeItem(key) {
+      await del(key, files);
+      await keyValueStore.removeItem(key);
+    },
+  };
+}
+
+function shelf(): Shelf {
+  if (typeof indexedDB === 'undefined') return keyValueStore;
+  browserShelf ??= openBrowserShelf();
+  return browserShelf;
+}
+
+/** Stands in where there is no file system: browsers whose pages may not write there, and a script's or test's memory. */
 function storedFile(folder: FileFolder, name: string): TextFile {
   const key = `file:${folder}/${name}`;
-  const read = () => keyValueStore.getItem(key);
+  const read = () => shelf().getItem(key);
   return {
     size: async () => {
       const text = await read();
       return text === null ? null : new TextEncoder().encode(text).length;
     },
     read,
-    write: (text) => keyValueStore.setItem(key, text),
-    append: (text) => withWebLock(key, async () => keyValueStore.setItem(key, ((await read()) ?? '') + text)),
-    remove: () => keyValueStore.removeItem(key),
+    write: (text) => shelf().setItem(key, text),
+    append: (text) => withWebLock(key, async () => shelf().setItem(key, ((await read()) ?? '') + text)),
+    remove: () => shelf().removeItem(key),
   };
 }
 

@@ -6,12 +6,15 @@ import { useAuthStore } from '@/stores/auth-store';
 import { finishStep } from '../frame/navigation';
 import { SignupFrame } from '../frame/SignupFrame';
 import { SignupStepContainer } from '../frame/SignupStepContainer';
+import { StoreStep } from '../store/StoreStep';
 
 export function StoreBrandingScreen() {
   return (
-    <SignupStepContainer stepId="store-branding">
-      <StoreBrandingPicker embedded onContinue={finishStep} />
-    </SignupStepContainer>
+    <StoreStep stepId="store-branding">
+      <SignupStepContainer stepId="store-branding">
+        <StoreBrandingPicker embedded onContinue={finishStep} />
+      </SignupStepContainer>
+    </StoreStep>
   );
 }
 

@@ -6,6 +6,7 @@ import { type DownloadStepStatus, FIRST_DOWNLOAD_STEPS } from '@/services/sessio
 import { useThemeColor } from '@/theme/theme-store';
 import { openStep } from '../frame/navigation';
 import { SignupStepContainer } from '../frame/SignupStepContainer';
+import { StoreStep } from '../store/StoreStep';
 import { useFirstDownload } from './use-first-download';
 
 const LOOKS = {
@@ -16,6 +17,14 @@ const LOOKS = {
 } as const;
 
 export function BootstrapScreen() {
+  return (
+    <StoreStep stepId="bootstrap">
+      <FirstDownload />
+    </StoreStep>
+  );
+}
+
+function FirstDownload() {
   const { statuses, progress, warning, error, isBusy, isDone, start, goOn } = useFirstDownload();
   return (
     <SignupStepContainer

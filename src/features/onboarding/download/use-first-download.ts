@@ -65,8 +65,7 @@ function isOwnStoreFlow(): boolean {
 async function noteDownloaded(storeId: string): Promise<void> {
   useOnboardingStore.getState().goToNext();
   updateOnboardingData({ createdStoreId: undefined });
-  if (isOwnStoreFlow()) return;
-  updateOnboardingData({ signupStoreOnboardingComplete: true });
+  // The steps have asked for the papers: the first opening doesn't ask again.
   await ownerWizardService
     .markComplete(storeId)
     .catch((error) => console.warn('[BootstrapScreen] Failed to mark owner wizard complete after signup', error));

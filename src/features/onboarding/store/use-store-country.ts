@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { showErrorToast } from '@/components/overlays/toast';
 import { parseE164 } from '@/lib/countries/phone';
+import { useAuthStore } from '@/stores/auth-store';
 import { updateOnboardingData, useOnboardingStore } from '@/stores/onboarding-store';
 import { countryAnswers, findCountry, useCountries } from '../countries';
 
@@ -14,8 +15,10 @@ export function useStoreCountry() {
   const countries = useCountries();
   const chosenCode = useOnboardingStore(({ data }) => data.countryCode);
   const phone = useOnboardingStore(({ data }) => data.phoneNumber ?? data.phoneDialCode);
+  // After a reload the answers are gone.
+  const accountCode = useAuthStore(({ user }) => user?.country_code);
   const [locatedCode, setLocatedCode] = useState<string | null>(null);
-  const code = chosenCode ?? locatedCode ?? (phone ? parseE164(phone).countryCode : undefined);
+  const code = chosenCode ?? locatedCode ?? (phone ? parseE164(phone).countryCode : accountCode);
   const located = findCountry(countries.data, locatedCode);
   const country = located ?? findCountry(countries.data, code);
 

@@ -2,9 +2,18 @@ import { SignupPrimaryButton, SignupText } from '@/components/signup';
 import { useAuthStore } from '@/stores/auth-store';
 import { finishStep, openStep } from '../frame/navigation';
 import { SignupStepContainer } from '../frame/SignupStepContainer';
+import { StoreStep } from '../store/StoreStep';
 import { Verification } from './Verification';
 
 export function BusinessVerificationScreen() {
+  return (
+    <StoreStep stepId="business-verification">
+      <BusinessVerification />
+    </StoreStep>
+  );
+}
+
+function BusinessVerification() {
   const merchantId = useAuthStore((state) => state.selectedStore?.merchant_id);
   return (
     <SignupStepContainer

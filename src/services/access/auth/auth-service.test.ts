@@ -219,7 +219,9 @@ describe('the device at an outlet', () => {
 
     goOnline(server.url);
     server.faults.next(status, { kind: 'status', status: 404, body: { error: 'No such call' } });
-    expect(await authService.checkDeviceAuthorization('another')).toMatchObject({ status: 'unknown' });
+    expect(await authService.checkDeviceAuthorization(storeId)).toMatchObject({ status: 'unknown' });
+    goOffline();
+    expect(await authService.checkDeviceAuthorization(storeId)).toMatchObject({ isAuthorized: true });
   });
 });
 

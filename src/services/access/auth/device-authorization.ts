@@ -47,6 +47,7 @@ export async function checkDeviceAuthorization(storeId: string): Promise<DeviceA
   } catch (error) {
     // A server without device rules lets every device work.
     if (error instanceof ApiError && error.statusCode === 404) {
+      await secureStorage.removeItem(cacheKey(storeId, deviceId));
       return { isAuthorized: true, ...NOTHING_REQUIRED, policyActive: false, status: 'unknown', storeId, deviceId };
     }
     console.error('Failed to check device authorization:', error);

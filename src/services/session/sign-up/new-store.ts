@@ -128,8 +128,16 @@ export async function provisionOwnerPasscode(storeId: string): Promise<void> {
   });
 }
 
+const fetchStore = async (id: string) => ({ is_active: true, ...outletFieldsOf(await storeService.getStore(id)), id });
+
+/** For whoever loads the page anew between the making of a store and its download. */
+export async function recallNewStore(): Promise<void> {
+  const { currentStoreId, setSelectedStore } = useAuthStore.getState();
+  if (currentStoreId) setSelectedStore(await fetchStore(currentStoreId));
+}
+
 async function makeOpen(storeId: string): Promise<void> {
-  const store = { is_active: true, ...outletFieldsOf(await storeService.getStore(storeId)), id: storeId };
+  const store = await fetchStore(storeId);
   useAuthStore.getState().setSelectedStore(store);
   await clearSessionStateOnStoreSwitch(storeId);
   await authService.switchStoreContext(storeId, store.merchant_id);
