@@ -10,6 +10,7 @@ import '@/services/session';
 import { lookForServer } from '@/services/session/back-online';
 import { openOutlet } from '@/services/session/outlet-entry/open-outlet';
 import { staffService } from '@/services/session/staff';
+import { workAtOwnOutlet } from '@/services/session/tab-in-front';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
@@ -88,6 +89,19 @@ it('an outlet that was opened while the line was gone sends what it sold', async
   goOnline(server.url);
   await expectAllSent();
   expect(salesAt(kioskId)).toEqual([1000]);
+});
+
+it('what two tabs sold at two outlets goes out as a person turns from one to the other', async () => {
+  await session().login(owner.phone, owner.passcode, storeId);
+  await openOutlet(storeId);
+  const { currentStoreId, selectedStore } = session();
+  await openOutlet(kioskId);
+  await sellAt(kioskId, 1000);
+  useAuthStore.setState({ currentStoreId, selectedStore });
+  await sellAt(storeId, 2000);
+  await workAtOwnOutlet();
+  await expectAllSent();
+  expect([salesAt(kioskId), salesAt(storeId)]).toEqual([[1000], [2000]]);
 });
 
 it('an outlet that somebody was given after its download opens again without a line', async () => {

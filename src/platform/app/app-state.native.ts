@@ -14,3 +14,7 @@ export function subscribeToAppState(listener: (state: AppVisibility) => void): (
   const subscription = AppState.addEventListener('change', (state) => listener(visibilityOf(state)));
   return () => subscription.remove();
 }
+
+/** An application on a device has one window. */
+export const hasFocus = (): boolean => true;
+export const subscribeToFocus = (_listener: () => void) => (): void => {};

@@ -14,3 +14,12 @@ export function subscribeToAppState(listener: (state: AppVisibility) => void): (
   page?.addEventListener('visibilitychange', onChange);
   return () => page?.removeEventListener('visibilitychange', onChange);
 }
+
+/** Of several windows and tabs, a person works in the one that has the focus. */
+export const hasFocus = (): boolean => page?.hasFocus() ?? true;
+
+export function subscribeToFocus(listener: () => void): () => void {
+  if (!page) return () => {};
+  window.addEventListener('focus', listener);
+  return () => window.removeEventListener('focus', listener);
+}

@@ -12,6 +12,7 @@ import { TextSizeSettingsModal } from './TextSizeSettingsModal';
 export function ThisTillSection() {
   const font = useAppSettingsStore((state) => state.fontPreset);
   const textSize = useAppSettingsStore((state) => state.textSizePreset);
+  const { forceMobileMode, setForceMobileMode } = useAppSettingsStore();
   const display = useCustomerDisplaySwitch();
   const [sheet, setSheet] = useState<'font' | 'text-size' | null>(null);
   const close = () => setSheet(null);
@@ -31,6 +32,14 @@ export function ThisTillSection() {
         value={getTextSizePresetMeta(textSize).shortLabel}
         onPress={() => setSheet('text-size')}
       />
+      {isNative() ? null : (
+        <LinkItem
+          icon="phone-portrait-outline"
+          title="Phone layout"
+          subtitle="The cart on a page of its own, also in a wide window"
+          control={<Toggle accessibilityLabel="Phone layout" value={forceMobileMode} onChange={setForceMobileMode} />}
+        />
+      )}
       {display.isSupported ? (
         <LinkItem
           icon="tv-outline"

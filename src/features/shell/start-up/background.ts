@@ -20,6 +20,7 @@ import { followReturnOfServer } from '@/services/session/back-online';
 import { followJob } from '@/services/session/landing/follow-job';
 import { followOpenOutlet } from '@/services/session/open-outlet';
 import { signOutOnAppQuit } from '@/services/session/shutdown-marks';
+import { followTabInFront } from '@/services/session/tab-in-front';
 import { startSyncEngine } from '@/services/sync/background-sync/start';
 import { getRealtimeChannel } from '@/services/sync/realtime/channel';
 import { startRealtime } from '@/services/sync/realtime/start';
@@ -49,6 +50,7 @@ export function startBackgroundServices(): () => void {
     syncWhenOnline(),
     followReturnOfServer(),
     followOpenOutlet(),
+    followTabInFront(),
     renewRightsWithMembership(followJob),
     catchUpWhenBack(),
     announceDeviceName(),

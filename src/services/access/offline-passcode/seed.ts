@@ -44,6 +44,7 @@ export async function seedOfflinePasscodeAfterLogin(seed: OfflinePasscodeSeed): 
         role: user.role,
         first_name: user.first_name || null,
         last_name: user.last_name || null,
+        country_code: user.country_code || null,
         updated_at: now,
       });
       await persistOfflineLoginPhone(db, user.id, loginPhone);
