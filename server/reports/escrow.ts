@@ -6,6 +6,7 @@ import { spendsStoreCredit } from '../books/money/credit';
 import { ESCROW } from '../books/money/escrow';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
+import { inPortions } from '../data/turns';
 import { nameOfOutlet, type ReportBuilder, type ReportScope, type SaleFact, saleFacts, timezoneOf } from './scope';
 
 // Reports about money that waits on its way to an outlet.
@@ -24,9 +25,9 @@ export const fundsStatus: ReportBuilder = async (scope) => {
   const sums = new Map<string, Row & { tx_count: number; amount_cents: number }>();
   await scope.store.prepare('credit_transactions', 'transaction_id', scope.pause);
   const creditOn = creditByCustomer(scope.store);
-  for (const sale of await saleFacts(scope)) {
+  const count = (sale: SaleFact) => {
     const { row, outlet, isReturn } = sale;
-    if (isReturn) continue;
+    if (isReturn) return;
     const add = (status: string, cents: number) => {
       if (cents <= 0) return;
       const key = `${outlet.id}:${status}`;
@@ -39,7 +40,8 @@ export const fundsStatus: ReportBuilder = async (scope) => {
     const place = PLACES.get(row.store_funds_status);
     add(place ?? 'Received', paidCents);
     if (!place) add('Not received', payableCents - paidCents);
-  }
+  };
+  await inPortions(await saleFacts(scope), scope.pause, (portion) => portion.forEach(count));
   return { rows: [...sums.values()].sort((a, b) => b.amount_cents - a.amount_cents) };
 };
 

@@ -28,9 +28,12 @@ export const teamActivity: ReportBuilder = async (scope) => {
   const sales = await saleFacts({ ...scope, query: everybody });
   const rows = scope.outlets.flatMap((outlet) => {
     const own = sales.filter((sale) => sale.outlet.id === outlet.id);
-    const within = (table: string, time: string) =>
-      store.ofOutlet(table, outlet.id).filter((row) => !row.deleted_at && isWithin(scope, outlet, row[time]));
-    const voided = within('sales', 'placed_at').filter((row) =>
+    // Which day a time is takes longest to tell: of a year's sales only the few that are wanted are asked.
+    const within = (table: string, time: string, isWanted: (row: Row) => boolean = () => true) =>
+      store
+        .ofOutlet(table, outlet.id)
+        .filter((row: Row) => !row.deleted_at && isWanted(row) && isWithin(scope, outlet, row[time]));
+    const voided = within('sales', 'placed_at', (row) =>
       isVoided({ lifecycleStatus: String(row.lifecycle_status ?? '') }),
     );
     const [visits, days] = [within('agent_visits', 'started_at'), within('agent_duty_sessions', 'checkin_at')];
