@@ -17,6 +17,8 @@ export interface Edits<Fields extends object> {
   /** After a save, by the `edits` that it was begun with: what was typed since then isn't saved, and stays. */
   drop(...keys: string[]): void;
   isUnsaved: boolean;
+  /** Which keys hold something that isn't saved. */
+  unsaved: readonly string[];
 }
 
 /**
@@ -30,10 +32,12 @@ export function useEdits<Fields extends object>(message = 'Some changes aren’t
     const { seen = {}, typed = {} } = held[key] ?? {};
     return changesSince(seen, typed);
   };
-  const isUnsaved = Object.keys(held).some((key) => hasChanges(changes(key)));
+  const unsaved = Object.keys(held).filter((key) => hasChanges(changes(key)));
+  const isUnsaved = unsaved.length > 0;
   useLeaveQuestion({ isAsked: isUnsaved, message, drop: () => setHeld({}) });
   return {
     isUnsaved,
+    unsaved,
     changes,
     over: (key, now) => laidOver(now, changes(key)),
     change: (key, now, fields) =>

@@ -1,5 +1,6 @@
 import { type ReactNode, use, useEffect, useEffectEvent, useState } from 'react';
 import { useIsInFront } from '../data/in-front';
+import { LayerContext } from '../overlays/layer-context';
 import { useModalDismissControls } from '../overlays/use-modal-dismiss-controls';
 import { InMenuContext } from './frame-menu';
 import { InnerPageContext, leavePage, openInnerPage, stepBack } from './safe-back';
@@ -22,7 +23,8 @@ export function PageWithin({ onClose, children }: PageWithinProps) {
   const close = useEffectEvent(() => leavePage(() => onClose?.(), page));
   const isHeld = useIsInFront() && isOpen;
   useEffect(() => (isHeld ? openInnerPage(() => close()) : undefined), [isHeld]);
-  useModalDismissControls({ visible: isHeld, onDismiss: stepBack, closeOnEscape: false });
+  const isPage = use(LayerContext) === null;
+  useModalDismissControls({ visible: isHeld, onDismiss: stepBack, closeOnEscape: false, isPage });
   const inner = { path: [...outer.path, page], close: () => leavePage(() => onClose?.(), page) };
   return (
     <InnerPageContext value={isOpen ? inner : outer}>

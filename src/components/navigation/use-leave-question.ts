@@ -1,6 +1,7 @@
 import { use, useEffect, useEffectEvent } from 'react';
 import { useIsInFront } from '../data/in-front';
 import { confirm } from '../overlays/alerts';
+import { LayerContext } from '../overlays/layer-context';
 import { useModalDismissControls } from '../overlays/use-modal-dismiss-controls';
 import { holdPage, InnerPageContext, stepBack } from './safe-back';
 
@@ -30,5 +31,6 @@ export function useLeaveQuestion({ isAsked, message, drop }: LeaveQuestion): voi
     () => (isHeld ? holdPage({ ask: askToDrop, message: () => read(), drop: () => takeBack(), path }) : undefined),
     [isHeld],
   );
-  useModalDismissControls({ visible: isHeld, onDismiss: stepBack, closeOnEscape: false });
+  const isPage = use(LayerContext) === null;
+  useModalDismissControls({ visible: isHeld, onDismiss: stepBack, closeOnEscape: false, isPage });
 }

@@ -39,6 +39,18 @@ describe("the browser's Back", () => {
     expect(history.state).toEqual(PAGE);
   });
 
+  it('closes a sheet before it asks about what was typed in the page since the sheet was opened', async () => {
+    const sheet = open();
+    const page = open({ isPage: true, closeOnEscape: false });
+    sheet.onDismiss.mockImplementation(sheet.unmount);
+    history.back();
+    await waitFor(() => expect(sheet.onDismiss).toHaveBeenCalledOnce());
+    expect(page.onDismiss).not.toHaveBeenCalled();
+    history.back();
+    await waitFor(() => expect(page.onDismiss).toHaveBeenCalledOnce());
+    page.unmount();
+  });
+
   it('is the next step after a modal that was closed by its own button', async () => {
     const router = vi.fn();
     addEventListener('popstate', router);

@@ -10,6 +10,8 @@ export interface ModalDismissOptions {
   disabled?: boolean;
   closeOnEscape?: boolean;
   closeOnBrowserBack?: boolean;
+  /** Not a modal but the page under them. */
+  isPage?: boolean;
 }
 
 const newModalId = () =>
@@ -22,6 +24,7 @@ export function useModalDismissControls({
   disabled = false,
   closeOnEscape = true,
   closeOnBrowserBack = true,
+  isPage = false,
 }: ModalDismissOptions): void {
   const [id] = useState(newModalId);
   const dismiss = useEffectEvent(() => {
@@ -29,6 +32,6 @@ export function useModalDismissControls({
   });
   useEffect(() => {
     if (!visible) return;
-    return holdModal({ id, dismiss: () => dismiss(), closeOnEscape, closeOnBrowserBack });
-  }, [visible, id, closeOnEscape, closeOnBrowserBack]);
+    return holdModal({ id, dismiss: () => dismiss(), closeOnEscape, closeOnBrowserBack, isPage });
+  }, [visible, id, closeOnEscape, closeOnBrowserBack, isPage]);
 }

@@ -4,6 +4,8 @@ export interface HeldModal {
   dismiss: () => void;
   closeOnEscape: boolean;
   closeOnBrowserBack: boolean;
+  /** It holds the page itself: whatever lies over that closes first, also what was opened before. */
+  isPage?: boolean;
 }
 
 /**
@@ -19,6 +21,8 @@ const STEP_LIMIT_MS = 2000;
 const CLOSING_MS = 20;
 
 const open: HeldModal[] = [];
+/** Pages that were held under an open modal: each takes its entry when it is the topmost. */
+const withoutEntry = new Set<HeldModal>();
 /** The entry that a closed modal has left, until it is taken over or back. */
 let vacant: { id: string; timer: ReturnType<typeof setTimeout> } | null = null;
 /** Set from our own step back until the browser has reported it. */
@@ -207,16 +211,25 @@ function listen(): void {
 
 export function holdModal(modal: HeldModal): () => void {
   if (typeof document === 'undefined') return () => {};
-  open.push(modal);
-  const enter = () => {
-    if (modal.closeOnBrowserBack && open.includes(modal)) takeEntry(modal.id);
-  };
-  if (ownStep || routerStep) afterModalHistory(enter);
-  else enter();
+  const above = modal.isPage ? open.findIndex(({ isPage }) => !isPage) : -1;
+  open.splice(above < 0 ? open.length : above, 0, modal);
+  if (above < 0) enter(modal);
+  else withoutEntry.add(modal);
   return () => {
     open.splice(open.indexOf(modal), 1);
+    withoutEntry.delete(modal);
     if (modal.closeOnBrowserBack) leaveEntry(modal.id);
+    const top = open.at(-1);
+    if (top && withoutEntry.delete(top)) enter(top);
   };
+}
+
+function enter(modal: HeldModal): void {
+  const take = () => {
+    if (modal.closeOnBrowserBack && open.includes(modal)) takeEntry(modal.id);
+  };
+  if (ownStep || routerStep) afterModalHistory(take);
+  else take();
 }
 
 /** Closes all that lies over the page, as its own Back would. False when something stays, as it is busy or asks first. */

@@ -13,7 +13,7 @@ import { shiftMonthKey } from '@/lib/field/goal-inputs';
 import { useAuthStore } from '@/stores/auth-store';
 import { useMinWidth } from '@/theme/responsive';
 import { type FocusEdit, ProductTargets } from './ProductTargets';
-import { type RouteEdit, RouteTargets } from './RouteTargets';
+import { type RouteChoice, type RouteEdit, RouteTargets } from './RouteTargets';
 import { TeamTargets } from './TeamTargets';
 
 /** On a phone the three share one row. */
@@ -33,6 +33,7 @@ export function FieldPlanScreen() {
   const goals = useEdits<GoalsForm>('Some goals aren’t saved yet.');
   const focus = useEdits<FocusEdit>('Some product targets aren’t saved yet.');
   const routes = useEdits<RouteEdit>('Some routes aren’t saved yet.');
+  const [route, setRoute] = useState<RouteChoice>({});
   const month = asked ?? today.slice(0, 7);
   const step = (months: number) => setAsked(shiftMonthKey(month, months));
   const of = storeId && { key: `${storeId}:${month}:${round}`, storeId, month, monthLabel: monthLabel(month) };
@@ -62,7 +63,14 @@ export function FieldPlanScreen() {
           )}
           {tab === 'targets' ? <TeamTargets {...of} key={of.key} edits={goals} /> : null}
           {tab === 'products' ? <ProductTargets {...of} key={of.key} edits={focus} /> : null}
-          {tab === 'routes' ? <RouteTargets storeId={of.storeId} today={today} round={round} edits={routes} /> : null}
+          {tab === 'routes' ? (
+            <RouteTargets
+              {...{ storeId: of.storeId, today, round }}
+              edits={routes}
+              chosen={route}
+              choose={(choice) => setRoute({ ...route, ...choice })}
+            />
+          ) : null}
         </View>
       ) : null}
     </TeamOpsScreenLayout>

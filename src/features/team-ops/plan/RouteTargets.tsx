@@ -37,24 +37,37 @@ export interface RouteEdit {
   route: { opened: PlannedRoute; zone: string; stops: readonly PlannedStop[] };
 }
 
+/** Whose route is open, and for when. */
+export interface RouteChoice {
+  repId?: string;
+  scope?: FieldPlanRouteScope;
+  weekday?: number;
+  date?: string;
+}
+
 interface RouteTargetsProps {
   storeId: string;
   today: string;
   round: number;
   edits: Edits<RouteEdit>;
+  chosen: RouteChoice;
+  choose(choice: RouteChoice): void;
 }
 
-export function RouteTargets({ storeId, today, round, edits }: RouteTargetsProps) {
+export function RouteTargets({ storeId, today, round, edits, chosen, choose }: RouteTargetsProps) {
   const reps = useLocalData(`reps:${storeId}`, ['store_members', 'users'], () => listSalesReps(storeId));
-  const [repId, setRepId] = useState<string | null>(null);
-  const [scope, setScope] = useState<FieldPlanRouteScope>('week');
-  const [weekday, setWeekday] = useState(() => isoWeekdayOf(today));
-  const [date, setDate] = useState(today);
+  const { repId, scope = 'week', weekday = isoWeekdayOf(today), date = today } = chosen;
   const rep = reps.data?.find(({ userId }) => userId === repId) ?? reps.data?.[0];
   const day = scope === 'week' ? { weekday } : { date };
   const at = rep && { agentUserId: rep.userId, ...day };
   const key = at && `route:${storeId}:${JSON.stringify(at)}:${round}`;
   const route = useServerData(key ?? null, () => fetchFieldPlanRoute(storeId, at ?? { agentUserId: '' }));
+  const unsaved = edits.unsaved.map((edited): RouteScope => JSON.parse(edited));
+  const mark = (label: string, isMarked: (edited: RouteScope) => boolean) =>
+    unsaved.some(isMarked)
+      ? ({ label, iconName: 'create-outline', accessibilityLabel: `${label}, not saved yet` } as const)
+      : { label };
+  const isOfRep = ({ agentUserId }: RouteScope) => agentUserId === rep?.userId;
   if (reps.data?.length === 0) return <EmptyState icon="people-outline" title="This outlet has no sales reps yet" />;
   return (
     <View style={styles.column}>
@@ -62,15 +75,20 @@ export function RouteTargets({ storeId, today, round, edits }: RouteTargetsProps
         {reps.data?.map(({ userId, displayName }) => (
           <FilterChip
             key={userId}
-            label={displayName}
+            {...mark(displayName, ({ agentUserId }) => agentUserId === userId)}
             selected={userId === rep?.userId}
-            onPress={() => setRepId(userId)}
+            onPress={() => choose({ repId: userId })}
           />
         ))}
       </View>
       <View style={styles.chips}>
         {FIELD_PLAN_ROUTE_SCOPES.map((one) => (
-          <FilterChip key={one.key} label={one.label} selected={one.key === scope} onPress={() => setScope(one.key)} />
+          <FilterChip
+            key={one.key}
+            {...mark(one.label, (edited) => isOfRep(edited) && Boolean(edited.date) === (one.key === 'date'))}
+            selected={one.key === scope}
+            onPress={() => choose({ scope: one.key })}
+          />
         ))}
       </View>
       {scope === 'week' ? (
@@ -78,15 +96,15 @@ export function RouteTargets({ storeId, today, round, edits }: RouteTargetsProps
           {WEEKDAYS.map((one) => (
             <FilterChip
               key={one}
-              label={weekdayLabel(one)}
+              {...mark(weekdayLabel(one), (edited) => isOfRep(edited) && edited.weekday === one)}
               selected={one === weekday}
-              onPress={() => setWeekday(one)}
+              onPress={() => choose({ weekday: one })}
             />
           ))}
         </View>
       ) : (
         <View style={styles.date}>
-          <DatePickerField label="Date" value={date} onChange={(next) => next && setDate(next)} />
+          <DatePickerField label="Date" value={date} onChange={(next) => next && choose({ date: next })} />
         </View>
       )}
       <Loaded from={route} what="the route">

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { memo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
 import type { Edits } from '@/components/data/use-edits';
@@ -45,6 +45,8 @@ export function TeamTargets({ storeId, month, monthLabel, edits }: TeamTargetsPr
 }
 
 const TEAM = 'team';
+/** From here on all six goals of a rep stand in one row. */
+const ONE_ROW = 1100;
 
 const formsOf = ({ team, agents }: FieldPlanTargets): TargetForms => ({
   team: goalsToForm(team),
@@ -90,7 +92,7 @@ function TargetsForm({ storeId, monthLabel, read, edits }: TargetsFormProps) {
   }
 
   const boxes = (whose: string, name: string, form: GoalsForm, before: GoalsForm) => (
-    <GoalBoxes name={name} form={form} onChange={(typed) => edits.change(keyOf(whose), before, typed)} />
+    <GoalBoxes {...form} name={name} about={keyOf(whose)} before={before} change={edits.change} />
   );
   return (
     <View style={styles.column}>
@@ -123,18 +125,19 @@ const BOXES: readonly { key: keyof GoalsForm; label: string; spoken: string; hin
   { key: 'productivePct', label: 'Productive %', spoken: 'productive percent goal', hint: 'e.g. 70' },
 ];
 
-function GoalBoxes({
-  name,
-  form,
-  onChange,
-}: {
+interface GoalBoxesProps extends GoalsForm {
   name: string;
-  form: GoalsForm;
-  onChange(typed: Partial<GoalsForm>): void;
-}) {
+  about: string;
+  before: GoalsForm;
+  change: Edits<GoalsForm>['change'];
+}
+
+/** Typing draws one rep's boxes anew, however many there are. */
+const GoalBoxes = memo(function GoalBoxes({ name, about, before, change, ...form }: GoalBoxesProps) {
   const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
+  const isRow = useMinWidth(ONE_ROW);
   const hasLargeText = useUiDensity().stackTitleAndPrice;
-  const flexBasis = isWide ? '30%' : hasLargeText ? '100%' : '45%';
+  const flexBasis = isRow && !hasLargeText ? '12%' : isWide ? '30%' : hasLargeText ? '100%' : '45%';
   return (
     <View style={styles.boxes}>
       {BOXES.map(({ key, label, spoken, hint }) => {
@@ -150,14 +153,14 @@ function GoalBoxes({
             autoCorrect={false}
             autoComplete="off"
             value={form[key]}
-            onChangeText={(text) => onChange({ [key]: mask(text) })}
+            onChangeText={(text) => change(about, before, { [key]: mask(text) })}
             containerStyle={[styles.box, { flexBasis }]}
           />
         );
       })}
     </View>
   );
-}
+});
 
 function FieldPlanRecruitingCard({ month, metric }: { month: string; metric: FieldPlanRecruiting | null }) {
   return (
