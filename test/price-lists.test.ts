@@ -410,8 +410,8 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '36-abidjan.csv',
     { currency: 'XOF', answers: { priceUnit: 'outer', costUnit: 'outer', stockUnit: 'outer' } },
     [
-      'Lait concentré 12 x 400g: is 9,250.00 the price of a piece or of a pack of 12?',
-      'Lait concentré 12 x 400g: is 7,500.00 the cost of a piece or of a pack of 12?',
+      'Lait concentré 12 x 400g: is F\u00a0CFA\u00a09\u00a0250 the price of a piece or of a pack of 12?',
+      'Lait concentré 12 x 400g: is F\u00a0CFA\u00a07\u00a0500 the cost of a piece or of a pack of 12?',
       'Lait concentré 12 x 400g: does its stock of 5 count pieces or packs of 12?',
       'Riz parfumé 25kg: piece 17200, cost 15500, 12 in stock',
       'Huile de palme 1L: piece 1350, cost 1100, 48 in stock',
