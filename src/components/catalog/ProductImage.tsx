@@ -34,8 +34,6 @@ const createStyles = (colors: Palette) =>
   StyleSheet.create({
     placeholder: { alignItems: 'center', justifyContent: 'center' },
     image: { backgroundColor: colors.surfaceMuted },
-    // Most photos of products stand on white.
-    whole: { backgroundColor: colors.surface },
     loadingOverlay: {
       ...StyleSheet.absoluteFill,
       alignItems: 'center',
@@ -103,7 +101,7 @@ export function ProductImage({
           resizeMode={isWhole ? 'contain' : 'cover'}
           onLoad={() => setLoaded(uri)}
           onError={() => setFailed((before) => [...before, uri])}
-          style={[StyleSheet.absoluteFill, loaded === uri && (isWhole ? styles.whole : styles.image)]}
+          style={[StyleSheet.absoluteFill, loaded === uri && !isWhole && styles.image]}
         />
       ) : null}
       {/* Stands until the picture covers it, so that a slow network shows no empty box. */}

@@ -121,7 +121,7 @@ interface TilePictureProps {
   styles: TileStyles;
 }
 
-/** Without a photo, initials on the colour of the product's shelf. */
+/** Without a photo, initials on the colour of the product's shelf. Beside a whole photo that would be stripes. */
 function TilePicture({ product, isDark, isFaded, styles }: TilePictureProps) {
   const { background, foreground } = getThemeAvatarPalette(product.shelf_label_name || product.name, isDark);
   const initials = (
@@ -133,8 +133,9 @@ function TilePicture({ product, isDark, isFaded, styles }: TilePictureProps) {
     />
   );
   const hasPhoto = Boolean(product.image_thumbnail_url || product.image_url || product.image_path);
+  const behind = hasPhoto && !styles.isRow ? undefined : { backgroundColor: background };
   return (
-    <View aria-hidden style={[styles.picture, { backgroundColor: background }, isFaded && own.faded]}>
+    <View aria-hidden style={[styles.picture, behind, isFaded && own.faded]}>
       {hasPhoto ? (
         <ProductImage
           key={product.id}
