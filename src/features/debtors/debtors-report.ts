@@ -1,4 +1,5 @@
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
+import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { buildStandardReportHtml } from '@/lib/documents/report-page';
 import { type CollectionDue, summarizeCollections } from '@/lib/receivables/follow-up/collections-due';
 import { customerCountText } from '@/lib/receivables/follow-up/outstanding';
@@ -40,7 +41,7 @@ export function buildDebtorsReportHtml({
     subtitle: 'Customer account due · age is oldest debit, not FIFO',
     meta: [
       ['Outlet', outletName || 'Outlet'],
-      ['As of', new Date().toISOString().slice(0, 10)],
+      ['As of', businessDateInTimezone(new Date(), timezone)],
       ['Timezone', timezone],
       ...(search.trim() ? [['Search', search.trim()] as const] : []),
     ],

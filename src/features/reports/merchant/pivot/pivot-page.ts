@@ -28,6 +28,7 @@ export function pivotPageHtml({ view, outlets, asOf, timezone, note, ...page }: 
       ['Rows', told(rowDimIds)],
       ['Columns', told(colDimIds)],
       ['As of', formatStoreDateTime(asOf, timezone)],
+      ['Timezone', timezone ?? ''],
     ],
     columns: [
       ...rowHeaderTitles.map((header, at) => ({

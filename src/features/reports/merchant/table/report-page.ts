@@ -42,6 +42,7 @@ export function reportTableHtml({
       ['Coverage', coverage],
       ['Outlets', outletScope.label],
       ['As of', formatStoreDateTime(data?.as_of, data?.timezone)],
+      ['Timezone', data?.timezone ?? ''],
     ],
     summaryCards: figures,
     columns: columns.map(({ key, label }) => ({
