@@ -1,5 +1,5 @@
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
-import { businessDateInTimezone } from '@/lib/dates/store-timezone';
+import { storeWallClock } from '@/lib/dates/store-timezone';
 import { buildStandardReportHtml } from '@/lib/documents/report-page';
 import { type CollectionDue, summarizeCollections } from '@/lib/receivables/follow-up/collections-due';
 import { customerCountText } from '@/lib/receivables/follow-up/outstanding';
@@ -41,7 +41,7 @@ export function buildDebtorsReportHtml({
     subtitle: 'Customer account due · age is oldest debit, not FIFO',
     meta: [
       ['Outlet', outletName || 'Outlet'],
-      ['As of', businessDateInTimezone(new Date(), timezone)],
+      ['As of', storeWallClock(new Date(), timezone).ymd],
       ['Timezone', timezone],
       ...(search.trim() ? [['Search', search.trim()] as const] : []),
     ],

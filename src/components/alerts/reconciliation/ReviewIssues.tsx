@@ -17,7 +17,11 @@ interface ReviewIssuesProps {
 
 /** What stands behind a card: a line for each thing, which opens to its records and its review. */
 export function ReviewIssues({ issues, report, holder }: ReviewIssuesProps) {
-  const [openKey, setOpenKey] = useState<string | null>(issues.length === 1 ? (issues[0]?.key ?? null) : null);
+  // After a line that dropped, what somebody was writing stands open again.
+  const [openKey, setOpenKey] = useState<string | null>(() => {
+    const [first] = issues.length === 1 ? issues : issues.filter(({ key }) => holder.drafts.unsaved.includes(key));
+    return first?.key ?? null;
+  });
   const [showsPhones, setShowsPhones] = useState(false);
   const [limit, setLimit] = useState(FEW);
   return (
