@@ -340,6 +340,19 @@ it('lets no cashier turn the store credit of a cancelled order into money that w
   expect(balance()).toBe(-9000);
 });
 
+it('lets no cashier say that less of an order came, which would lower its debt', async () => {
+  const line = { id: randomUUID(), product_id: COCOA.id, quantity: 2, unit_price_cents: 4500, subtotal_cents: 9000 };
+  const header = { customer_id: customerId, payment_method: 'cod', metadata: { fulfillment_status: 'placed' } };
+  const order = sale({ ...header, payment_status: 'pending' }, { items: [line], adjustments: [] });
+  const { entity_id: id } = order;
+  await pushAll(cashier, order, ledger('debit', 9000, { transaction_id: id }));
+  const lines = [{ itemId: line.id, fulfilledSelectedQuantity: 1 }];
+  await pushAll(owner, row('fulfillment_adjustments', 'create', id, { lines }));
+  const nothing = { id: line.id, fulfilled_selected_quantity: 0 };
+  await pushAll(cashier, row('sale_items', 'update', line.id, nothing), changed(id, {}, { items: [nothing] }));
+  expect(balance()).toBe(4500);
+});
+
 it('counts money once that a void and a cancel at another till gave back for the same order', async () => {
   const order = sale({ customer_id: customerId, metadata: { fulfillment_status: 'placed' } }, { adjustments: [] });
   await pushAll(owner, order, changed(order.entity_id, { payment_status: 'voided', total_cents: 9000 }));

@@ -6,6 +6,7 @@ import { reopenSale, wasCalledOffOnItsWay } from '../../books/money/undo';
 import { withoutMissingStock } from '../../books/orders/goods';
 import { advanceOrder, standingOfOrder, stepOf } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
+import { mayDecideSupply } from '../../books/orders/short-supply';
 import type { Row } from '../../data/rows';
 import { asInput, pickColumns } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
@@ -14,12 +15,11 @@ import { columnsOf, currentRow, requireRealId, rowOf } from '../rules';
 import { withKnownCustomer } from './customers';
 import { handover, withKnownMoney } from './sale-account';
 
-export const LINE_PROGRESS = [
-  'fulfilled_selected_quantity',
-  'unavailable_selected_quantity',
-  'short_reason',
-  'metadata',
-];
+const LINE_SUPPLY = ['fulfilled_selected_quantity', 'unavailable_selected_quantity', 'short_reason'];
+
+/** What of a sent line is written. How much an order gets lowers what is owed on it, so not everybody who sells decides that. */
+export const lineProgressIn = (sent: Row, sale: Row | undefined, { member }: Operation, { store }: Books): Row =>
+  pickColumns(sent, [...(sale && mayDecideSupply(store, member, sale) ? LINE_SUPPLY : []), 'metadata']);
 
 /** What whoever works at the till may say of a sale or an order. */
 const PROGRESS = [
@@ -172,8 +172,11 @@ const line = (table: string, parent: { table: string; column: string }): Entity 
     requireRealId(id);
     if (operation.kind === 'delete') throw denied();
     const sent = columnsOf(operation.payload);
-    if (currentRow({ table, key: id }, operation, books)) {
-      return { row: books.write.put(table, { ...pickColumns(sent, LINE_PROGRESS), id }) };
+    const known = currentRow({ table, key: id }, operation, books);
+    if (known) {
+      const saleId = known[parent.column];
+      const sale = rowOf('sales', saleId, operation, books) ?? rowOf('orders', saleId, operation, books);
+      return { row: books.write.put(table, { ...lineProgressIn(sent, sale, operation, books), id }) };
     }
     // The lines of a till sale come inside of it.
     if (table === 'sale_items' || !rowOf(parent.table, sent[parent.column], operation, books)) throw notReady();

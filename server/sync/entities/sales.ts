@@ -33,7 +33,7 @@ import { columnsOf, currentRow, refuseForeignRow, requireRealId, rowOf } from '.
 import { withKnownCustomer } from './customers';
 import { assigneeOf, handover, withKnownAssignee, withKnownMoney } from './sale-account';
 import { linesOf, movementsOf } from './sale-goods';
-import { LINE_PROGRESS } from './sale-records';
+import { lineProgressIn } from './sale-records';
 import { checkReturn, rememberRefusal } from './undo';
 
 /** A till sale with its lines and stock movements; also a return, which is a sale below zero. */
@@ -223,7 +223,7 @@ function keepProgress(before: Row, header: Row, operation: Operation, books: Boo
   const lines = linesOf(id, operation, books);
   for (const line of sent) {
     // A till that hasn't heard of a short pick doesn't take it back.
-    const progress = Object.entries(pickColumns(line, LINE_PROGRESS)).filter(([, value]) => value !== null);
+    const progress = Object.entries(lineProgressIn(line, sale, operation, books)).filter(([, value]) => value !== null);
     const isOwn = lines.some((known) => known.id === line.id);
     if (isOwn && progress.length > 0) write.put('transaction_items', { ...Object.fromEntries(progress), id: line.id });
   }
