@@ -78,9 +78,12 @@ export const taxReport: ReportBuilder = async (scope) => {
     return {
       store_id: outlet.id,
       store_name: nameOfOutlet(outlet),
-      tax_vat_cents: net('VAT'),
-      tax_nhil_cents: net('NHIL'),
-      tax_getfund_cents: net('GETFUND'),
+      // Elsewhere a sale has one tax, and Ghana's levies would stand there with nothing in them.
+      ...(outlet.currency_code === 'GHS' && {
+        tax_vat_cents: net('VAT'),
+        tax_nhil_cents: net('NHIL'),
+        tax_getfund_cents: net('GETFUND'),
+      }),
       net_cents: taxes.reduce((sum, tax) => sum + tax.netCents, 0),
     };
   });
