@@ -31,6 +31,8 @@ type PhoneProblem = keyof typeof PHONE_PROBLEMS;
 type ImportPhone = { e164?: string; problem?: PhoneProblem };
 
 const GHANA = '233';
+/** Where all numbers have so many digits and most begin with a 0, which a spreadsheet takes off: Benin, Congo, Côte d'Ivoire. */
+const DIGITS_WITH_ZERO: Readonly<Record<string, number | undefined>> = { 229: 10, 242: 9, 225: 10 };
 export const GHANA_BOUNDS = { minLat: 4.5, maxLat: 11.5, minLng: -3.5, maxLng: 1.5 };
 
 export const describePhoneProblem = (text: string, problem: PhoneProblem): string =>
@@ -54,7 +56,8 @@ export function normalizeImportPhone(typed: string, countryCode = ''): ImportPho
     const national = stripCountryCode(digits, code);
     // So long a number has a code already: the outlet's own, or another country's.
     const isForeign = digits.length >= 11 && !digits.startsWith('0') && national === digits;
-    return checked(isForeign ? digits : normalizeToE164(code, national).slice(1));
+    const lostZero = national.length + 1 === DIGITS_WITH_ZERO[code] && !national.startsWith('0') ? '0' : '';
+    return checked(isForeign ? digits : normalizeToE164(code, lostZero + national).slice(1));
   }
   if (digits.startsWith(GHANA) && digits.length > 9) return checked(digits);
   if (!code && digits.length > 9 && !digits.startsWith('0')) return { problem: 'no_country_code' };
