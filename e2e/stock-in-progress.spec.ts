@@ -60,6 +60,24 @@ test('a delivery outlasts its screen, and is stocked once though it was changed 
   expect(onFloor(server)).toBe(before + 72);
 });
 
+test('a transfer that stands in two tabs moves its goods once', async ({ till, server }) => {
+  const before = onFloor(server);
+  await goTo(till, `${server.url}/stockloom/transfer`, MANAGER);
+  await pick(till, 'Product row 1', NAME);
+  await till.getByLabel(`Transfer ${NAME} crate`).fill('2');
+  // What is typed is written a moment later.
+  await till.waitForTimeout(600);
+  const second = await till.context().newPage();
+  await goTo(second, `${server.url}/stockloom/transfer`, MANAGER);
+  await expect(second.getByLabel(`Transfer ${NAME} crate`)).toHaveValue('2');
+  for (const tab of [till, second]) {
+    await tab.bringToFront();
+    await button(tab, 'Move stock').click();
+    await expect(tab.getByText(/^Transfer .* saved$/)).toBeVisible();
+    expect(onFloor(server)).toBe(before + 48);
+  }
+});
+
 test('products are received by scanner alone', async ({ till, server }) => {
   const coded = server.store
     .all('products')

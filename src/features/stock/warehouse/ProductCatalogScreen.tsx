@@ -11,12 +11,11 @@ import { usePackagingStacks } from '@/components/stock/use-packaging-stacks';
 import { useRouteText } from '@/components/stock/use-route-text';
 import { WarehouseAdjustSheet } from '@/components/stock/WarehouseAdjustSheet';
 import { formatStockBaseSecondary, type StockDecomposition } from '@/lib/quantities/packaging';
-import { formatBaseTotal } from '@/lib/stock/count-units';
 import type { WarehouseStockFilter, WarehouseStockRow } from '@/services/stock/warehouse-stock';
 import { ListRow } from '../ListRow';
 import { WAREHOUSE_UNITS_ROUTE } from './paths';
 import { StockDetailPane, warehouseStockStatus } from './StockDetailPane';
-import { useWarehouseProducts } from './use-warehouse-products';
+import { useWarehouseProducts, type WarehouseProduct } from './use-warehouse-products';
 import { type InWarehouse, WarehouseFrame, WarehouseScreen } from './WarehouseFrame';
 
 const TITLE = 'Warehouse stock';
@@ -113,7 +112,7 @@ function Stock({ warehouse, picker, start }: InWarehouse & { start: WarehouseSto
   );
 }
 
-function StockRow({ row, isOpen, onOpen }: { row: WarehouseStockRow; isOpen: boolean; onOpen(id: string): void }) {
+function StockRow({ row, isOpen, onOpen }: { row: WarehouseProduct; isOpen: boolean; onOpen(id: string): void }) {
   const status = warehouseStockStatus(row);
   return (
     <ListRow
@@ -128,7 +127,7 @@ function StockRow({ row, isOpen, onOpen }: { row: WarehouseStockRow; isOpen: boo
       }
       title={row.name}
       details={[row.sku ?? '']}
-      figure={formatBaseTotal(row.stock_quantity, row.unit)}
+      figure={row.heldLabel}
       note={status.label === 'High' ? undefined : status.label}
       noteTone={status.tone}
       selected={isOpen}

@@ -1,14 +1,36 @@
 import { useRef, useState } from 'react';
 import { useLocalData } from '@/components/data';
+import { formatStockShort, unitsPart } from '@/lib/quantities/packaging';
+import { formatBaseTotal } from '@/lib/stock/count-units';
+import { getPackagingByProductLocal } from '@/services/catalog/units/packaging';
 import {
   readWarehouseStock,
   WAREHOUSE_STOCK_TABLES,
   type WarehouseStockFilter,
+  type WarehouseStockRequest,
   type WarehouseStockRow,
 } from '@/services/stock/warehouse-stock';
 
 /** More than a tall window shows: every letter of a search reads them anew. */
 const PAGE = 40;
+
+export interface WarehouseProduct extends WarehouseStockRow {
+  /** "1,250 pieces" */
+  heldLabel: string;
+}
+
+async function readPage(request: WarehouseStockRequest): Promise<WarehouseProduct[]> {
+  const rows = await readWarehouseStock(request);
+  const packs = await getPackagingByProductLocal(rows.map(({ id }) => id));
+  return rows.map((row) => {
+    const units = packs.get(row.id) ?? [];
+    const isInParts = unitsPart(units) !== null;
+    const heldLabel = isInParts
+      ? formatStockShort(row.stock_quantity, units, row.base_uom_id)
+      : formatBaseTotal(row.stock_quantity, row.unit);
+    return { ...row, heldLabel };
+  });
+}
 
 /** The products of a warehouse, page after page. What is shown stays until the rows of the next letter are there. */
 export function useWarehouseProducts(locationId: string, search: string, filter: WarehouseStockFilter = 'all') {
@@ -18,15 +40,15 @@ export function useWarehouseProducts(locationId: string, search: string, filter:
   const first = useLocalData(key, WAREHOUSE_STOCK_TABLES, () => {
     // Read again, the list doesn't shrink under the finger.
     const limit = Math.max(PAGE, scrolled.current.key === key ? scrolled.current.count : 0);
-    return readWarehouseStock({ ...request, limit });
+    return readPage({ ...request, limit });
   });
-  const [shown, setShown] = useState<{ from: WarehouseStockRow[]; rows: WarehouseStockRow[] } | null>(null);
+  const [shown, setShown] = useState<{ from: WarehouseProduct[]; rows: WarehouseProduct[] } | null>(null);
   if (first.data && first.data !== shown?.from) setShown({ from: first.data, rows: first.data });
 
   async function loadMore(): Promise<void> {
     const after = shown?.rows.at(-1);
     if (!shown || !after || shown.from !== first.data || shown.rows.length % PAGE !== 0) return;
-    const rows = [...shown.rows, ...(await readWarehouseStock({ ...request, after, limit: PAGE }))];
+    const rows = [...shown.rows, ...(await readPage({ ...request, after, limit: PAGE }))];
     scrolled.current = { key, count: Math.ceil(rows.length / PAGE) * PAGE };
     setShown((now) => (now === shown ? { ...shown, rows } : now));
   }
