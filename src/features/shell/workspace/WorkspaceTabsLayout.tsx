@@ -51,9 +51,22 @@ function useIsLatestWorkspace(): boolean {
   });
 }
 
+/**
+ * Where tabs open that have lost their address, as they may on a slow device. Without a name it would be the one with the
+ * shortest route, Help, which a deep link takes for the person's own choice; from Home it leads on.
+ */
+const FALLBACK_TAB = 'home';
+
 /** Nothing of an outlet shows. The navigator alone keeps the address of the tab that is to open. */
 function ClosedWorkspace() {
-  return <Tabs screenOptions={{ headerShown: false }} tabBar={() => null} screenLayout={() => <View />} />;
+  return (
+    <Tabs
+      initialRouteName={FALLBACK_TAB}
+      screenOptions={{ headerShown: false }}
+      tabBar={() => null}
+      screenLayout={() => <View />}
+    />
+  );
 }
 
 function Workspace({ storeId }: { storeId: string }) {
@@ -145,7 +158,7 @@ function WorkspaceTabs({ storeId }: { storeId: string }) {
   });
   return (
     <Tabs
-      initialRouteName={initialRouteName ?? undefined}
+      initialRouteName={initialRouteName ?? FALLBACK_TAB}
       backBehavior="history"
       screenLayout={withInFront}
       tabBar={(props) => <TabBar {...props} />}
