@@ -104,7 +104,7 @@ export function useCountDraft() {
     // A digit that is typed next must not go to the product before.
     Keyboard.dismiss();
     draft.scan(product.id, baseUom(product).id);
-  });
+  }, document.isLoading);
 
   const post = async () => {
     const problem = firstCountError(lines, productsById);

@@ -77,7 +77,7 @@ export function useReceiveForm(onSaved: (saved: SavedReceive) => void) {
   );
   const attempt = useAttempt(keyOfDocument(document));
   const header = { ...typed, placeId: typed.placeId || (snapshot.floor?.id ?? '') };
-  useScannedProduct((product) => draft.scan(product.id, primaryReceiveUom(product).id));
+  useScannedProduct((product) => draft.scan(product.id, primaryReceiveUom(product).id), document.isLoading);
 
   const save = async () => {
     const delivery = { supplierId: header.supplierId, placeId: header.placeId, lines: document.content.lines };

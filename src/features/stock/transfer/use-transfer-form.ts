@@ -81,7 +81,7 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
   ).data;
   const route = withUsualEnds(document.content.route, snapshot);
   const typed = { ...route, lines: flattenTransferLines(lines, productsById) };
-  useScannedProduct((product) => draft.scan(product.id, primaryReceiveUom(product).id));
+  useScannedProduct((product) => draft.scan(product.id, primaryReceiveUom(product).id), document.isLoading);
   useLeaveQuestion({ isAsked: isOwn && typed.lines.length > 0, message: 'This transfer hasn’t been saved.' });
 
   const post = async (input: TransferInput, of: readonly DraftLine[]) => {
