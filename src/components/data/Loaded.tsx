@@ -25,7 +25,7 @@ export function Loaded<T>({ from, what, children }: LoadedProps<T>) {
     return (
       <>
         {from.error ? (
-          <Banner tone="warning">
+          <Banner tone="warning" style={styles.note}>
             {from.status === 'offline' ? FROM_BEFORE : `Couldn't read ${what} again. This is from before.`}
           </Banner>
         ) : null}
@@ -51,5 +51,6 @@ export function Loaded<T>({ from, what, children }: LoadedProps<T>) {
 }
 
 const styles = StyleSheet.create({
+  note: { marginBottom: 12 },
   middle: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', minHeight: 96 },
 });

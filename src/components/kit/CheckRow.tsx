@@ -44,7 +44,15 @@ export function CheckRow(props: CheckRowProps) {
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: TOUCH_TARGET, outlineOffset: -3 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    minHeight: TOUCH_TARGET,
+    // Hints of several lines stand apart from the next row.
+    paddingVertical: 4,
+    outlineOffset: -3,
+  },
   words: { flex: 1 },
   disabled: { opacity: OPACITY.disabled },
 });

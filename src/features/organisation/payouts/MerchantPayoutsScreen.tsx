@@ -73,9 +73,10 @@ function Outlets({ summary, accessibleStoreIds }: OutletsProps) {
       <Card padded={false}>
         <CrmStatStrip
           items={[
-            crmMoneyStatItem('available', 'Available', totals.availableCents, currency),
-            { ...crmMoneyStatItem('sending', 'Sending', totals.sendingCents, currency), emphasize: false },
-            { ...crmMoneyStatItem('failed', 'Failed', totals.failedCents, currency), emphasize: false },
+            // The figure people come for is the largest, and stands whole on a phone too.
+            { ...crmMoneyStatItem('available', 'Available', totals.availableCents, currency), flex: 1.6 },
+            { ...crmMoneyStatItem('sending', 'Sending', totals.sendingCents, currency), emphasize: false, flex: 1 },
+            { ...crmMoneyStatItem('failed', 'Failed', totals.failedCents, currency), emphasize: false, flex: 1 },
           ]}
         />
       </Card>
