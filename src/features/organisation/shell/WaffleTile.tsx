@@ -59,7 +59,9 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     gap: 8,
-    padding: 8,
+    paddingVertical: 8,
+    // The longest single word just fits on a narrow phone.
+    paddingHorizontal: 4,
     borderWidth: 1,
     borderRadius: KIT_RADIUS.card,
   },
