@@ -7,6 +7,7 @@ import { postCredit } from '../books/money/credit';
 import { holdPayment } from '../books/money/escrow';
 import { noteJobException } from '../books/money/job-exceptions';
 import { countPurchase, recordSale } from '../books/money/sales';
+import { notesOf, type OrderNotes } from '../books/orders/notes';
 import { settleOrder } from '../books/orders/settle-order';
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
@@ -190,10 +191,9 @@ export function paySale(write: Writer, store: Store, sale: Row, money: Money): v
       amountCents: money.amountCents,
     });
   } else {
-    write.put('sales', {
-      id: sale.id,
-      paid_at_checkout_cents: Number(sale.paid_at_checkout_cents ?? 0) + money.amountCents,
-    });
+    const known = Number(notesOf(sale).paid_at_checkout_cents ?? 0);
+    const notes: OrderNotes = { paid_at_checkout_cents: known + money.amountCents };
+    write.put('sales', { id: sale.id, ...notes });
   }
   settlePaidSale(write, store, String(sale.id));
 }

@@ -9,6 +9,7 @@ import { type AllocationLine, buildOldestFirstAllocationLines } from '../../../s
 import { REJECTED_RETURN_NOTE, RETURN_DEBT_REDUCTION_NOTE } from '../../../src/lib/sales/void-rules';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
+import { notesOf, type RowNotes } from '../orders/notes';
 import { balanceEffect, spendsStoreCredit } from './credit';
 import { heldFundsOf } from './escrow';
 import { CLOSED } from './sales';
@@ -47,7 +48,7 @@ export function owedAtCheckout(store: Store, sale: Row): number {
   const debits = debitsOf(store, sale);
   const debts = debits.filter((row) => !spendsStoreCredit(row));
   if (debts.length > 0) return sum(debts);
-  const paid = Number(sale.paid_at_checkout_cents ?? 0) + sum(debits.filter(spendsStoreCredit));
+  const paid = Number(notesOf(sale).paid_at_checkout_cents ?? 0) + sum(debits.filter(spendsStoreCredit));
   return Math.max(0, Number(sale.total_cents ?? 0) - paid);
 }
 
@@ -91,7 +92,7 @@ const notSupplied = (sale: Row): number =>
 const cameToNothing = (store: Store, sale: Row): boolean =>
   notSupplied(sale) > 0 &&
   notSupplied(sale) >= Number(sale.total_cents) &&
-  !sale.collected_at &&
+  !notesOf(sale).collected_at &&
   collectedAtDoor(store, sale) === 0;
 
 /** What is collected at the door stands in the ledger beside the order's debt. */
@@ -108,7 +109,7 @@ export const isOnAccount = (store: Store, sale: Row): boolean =>
 
 /** What its customer is still to pay for it, leaving one share out where that is to be changed. */
 export function openOn(store: Store, sale: Row, exceptId?: unknown): number {
-  if (sale.collected_at && !isOnAccount(store, sale)) return 0;
+  if (notesOf(sale).collected_at && !isOnAccount(store, sale)) return 0;
   return Math.max(0, owedBeforeDoor(store, sale, exceptId) - collectedAtDoor(store, sale));
 }
 
@@ -198,7 +199,7 @@ export function placeOverpayments(write: Writer, store: Store, customerId: strin
         sale_id: sale.id,
         amount_cents: amount + (known?.status === 'applied' ? Number(known.amount_cents) : 0),
         status: 'applied',
-        is_placed: true,
+        ...({ is_placed: true } satisfies RowNotes),
         recorded_by: payment.recorded_by ?? null,
       });
     }

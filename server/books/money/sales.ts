@@ -2,6 +2,7 @@ import { saleRowIsReturn } from '../../../src/lib/sales/void-rules';
 import { isFigure, isTime, type Json, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput, type Input, optionalText } from '../../http/input';
+import type { OrderNotes } from '../orders/notes';
 import { moveStock } from '../stock/stock';
 import { noteListingExceptions } from './listing-exceptions';
 
@@ -59,7 +60,7 @@ export function recordSale(write: Writer, store: Store, { header, lines, movemen
     shipping_cents: 0,
     total_cents: header.total_cents ?? 0,
     amount_paid_cents: paid,
-    paid_at_checkout_cents: paid,
+    ...({ paid_at_checkout_cents: paid } satisfies OrderNotes),
     currency: outlet?.currency_code,
     payment_method: header.payment_method,
     payment_ref: header.payment_ref ?? null,

@@ -20,7 +20,7 @@ import { asInput, type Input } from '../../http/input';
 import { settlementIdOf } from '../money/allocations';
 import { balanceEffect, postCredit, spendsStoreCredit } from '../money/credit';
 import { closedRefundsOf, isClosed, paidBackCents, returnedCentsOf, returnsOf, standingReturnsOf } from '../money/undo';
-import { beforeClose, notesOf, toldCollections } from './notes';
+import { beforeClose, notesOf, type RowNotes, toldCollections } from './notes';
 import { isShortSupplyCredit, shortSupplyCents } from './short-supply';
 
 // What an order does to its customer's account. The rows of a checkout and of a return tell the truth, and come by
@@ -77,7 +77,7 @@ function settleCollections({ write, store, sale, charges }: Account): void {
       recorded_by: by,
       created_at: at,
       notes: COD_COLLECTED_NOTE,
-      is_told: true,
+      ...({ is_told: true } satisfies RowNotes),
     });
   if (first) book(id, first, Number(first.cents));
   const againId = stableUuidFromSeed(`vesk:collected-again:${sale.id}`);
@@ -111,7 +111,7 @@ function takeBackCharges({ write, store, sale, charges }: Account): void {
  */
 function settleClosed({ write, store, sale }: Account): void {
   const id = String(sale.id);
-  const kept = Number(sale.paid_at_checkout_cents ?? 0) - paidBackCents(store, sale);
+  const kept = Number(notesOf(sale).paid_at_checkout_cents ?? 0) - paidBackCents(store, sale);
   const settlement = store.get('credit_transactions', settlementIdOf(id));
   // What a refused return has put on the account, its till takes back.
   const isAccepted = (back: Row) => !store.get('refused_returns', `${sale.store_id}:undo:${back.id}`);

@@ -60,7 +60,7 @@ export function changeLines(write: Writer, store: Store, sale: Row, items: reado
   }
   const tax_breakdown = breakdownOf(sale, tax);
   // The rest is collected at the door as well, and the till tells of that as it did before.
-  const isOwedAgain = Boolean(sale.collected_at) && total > Number(sale.total_cents);
+  const isOwedAgain = Boolean(notesOf(sale).collected_at) && total > Number(sale.total_cents);
   const state = isOwedAgain && { payment_status: 'pending' };
   const known = asInput(store.get('transactions', id)?.metadata);
   const metadata = { ...known, ...(known.coupon_discount_cents && { coupon_discount_cents: discount_cents }) };
@@ -74,7 +74,7 @@ export function changeLines(write: Writer, store: Store, sale: Row, items: reado
     metadata,
   });
   // The drawer holds what was paid for the order as it was first.
-  const before_edit = { total_cents: sale.total_cents, paid_cents: sale.paid_at_checkout_cents, ...discount };
+  const before_edit = { total_cents: sale.total_cents, paid_cents: notesOf(sale).paid_at_checkout_cents, ...discount };
   write.put('sales', {
     id,
     ...totals,
@@ -82,7 +82,7 @@ export function changeLines(write: Writer, store: Store, sale: Row, items: reado
     tax_breakdown,
     source: { before_edit, ...asInput(sale.source) },
     ...({ charged_total_cents: notesOf(sale).charged_total_cents ?? sale.total_cents } satisfies OrderNotes),
-    ...(isOwedAgain && { collected_at: null }),
+    ...(isOwedAgain && ({ collected_at: null } satisfies OrderNotes)),
   });
   const customer = store.get('customers', String(sale.customer_id));
   const purchases = Number(customer?.total_purchases_cents ?? 0) + total - Number(sale.total_cents);

@@ -90,7 +90,8 @@ export function noteBroughtBack(
       .reduce((sum: number, row: Input) => sum + Math.abs(Number(row.base_quantity ?? row.quantity ?? 0)), 0);
     return cameBack > suppliedOf(line) && cameBack <= Number(packed[packIdOf(sale, line)]);
   });
-  if (isFromHere) write.derive('sales', { id: sale.id, handed_over_from: deviceId ?? null });
+  const notes: OrderNotes = { handed_over_from: deviceId ?? null };
+  if (isFromHere) write.derive('sales', { id: sale.id, ...notes });
   return isFromHere;
 }
 
@@ -163,7 +164,7 @@ const STOCK_MARKS = ['stock_captured_at', 'stockCapturedAt'];
 /** What a till says of an order, without the stock that it couldn't take: it can be packed again once there is some. */
 export function withoutMissingStock(sale: Row | undefined, said: Json | undefined): Input {
   const known = asInput(said);
-  if (!sale?.stock_missing) return known;
+  if (!notesOf(sale).stock_missing) return known;
   const kept = Object.fromEntries(Object.entries(known).filter(([key]) => !STOCK_MARKS.includes(key)));
   return kept.source ? { ...kept, source: withoutMissingStock(sale, kept.source) } : kept;
 }
@@ -171,16 +172,17 @@ export function withoutMissingStock(sale: Row | undefined, said: Json | undefine
 export function noteStockMissing(write: Writer, store: Store, saleId: string): void {
   const [sale, till] = [store.get('sales', saleId), store.get('transactions', saleId)];
   if (!sale) return;
-  const short = { ...sale, stock_missing: true };
-  write.put('sales', { id: saleId, stock_missing: true, source: withoutMissingStock(short, sale.source) });
+  const notes: OrderNotes = { stock_missing: true };
+  const short = { ...sale, ...notes };
+  write.put('sales', { id: saleId, ...notes, source: withoutMissingStock(short, sale.source) });
   if (till) write.put('transactions', { id: saleId, metadata: withoutMissingStock(short, till.metadata) });
 }
 
 export function noteStockTaken(write: Writer, store: Store, saleId: string): void {
   const sale = store.get('sales', saleId);
-  if (!sale?.stock_missing) return;
+  if (!sale || !notesOf(sale).stock_missing) return;
   // What isn't supplied is never packed.
   const toPack = linesOfOrder(store, sale).filter((line) => suppliedOf(line) > 0);
   if (toPack.some((line) => packedOf(store, sale, line) === undefined)) return;
-  write.derive('sales', { id: saleId, stock_missing: false });
+  write.derive('sales', { id: saleId, ...({ stock_missing: false } satisfies OrderNotes) });
 }

@@ -16,6 +16,22 @@ export type OrderNotes = {
   charged_total_cents?: Json;
   /** How the order stood when it was called off. `reopenSale` goes back there. */
   before_close?: BeforeClose | null;
+  /** Money that the ledger never sees. A wallet that pays the order later adds to it. */
+  paid_at_checkout_cents?: Json;
+  /** What `told_paid_at` said, once it is booked. Null again where an edit has made the order dearer. */
+  collected_at?: string | null;
+  /** It was packed from a place that hadn't enough, and can be packed again. */
+  stock_missing?: boolean;
+};
+
+/** Marks on the rows beside it. */
+export type RowNotes = {
+  /** `transactions`: made by a colleague's step, before the sale itself came back to a server that had lost it. */
+  is_from_step?: boolean;
+  /** `credit_transactions`: booked from `told_collections`. */
+  is_told?: true;
+  /** `payment_allocations`: the server's own, which gives way to what the till says of its payment. */
+  is_placed?: true;
 };
 
 export type BeforeClose = {

@@ -44,8 +44,7 @@ function completeCollection(write: Writer, store: Store, sale: Row): void {
     write.put('transactions', { id, payment_status: 'completed' });
   write.derive('sales', {
     id,
-    ...({ told_paid_at: null } satisfies OrderNotes),
-    collected_at: at,
+    ...({ told_paid_at: null, collected_at: at } satisfies OrderNotes),
     buyer_paid_at: sale.buyer_paid_at ?? at,
     store_funds_received_at: sale.store_funds_received_at ?? at,
     ...(['delivered', 'fulfilled'].includes(String(sale.fulfillment_status)) && { lifecycle_status: 'completed' }),

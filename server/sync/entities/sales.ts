@@ -20,7 +20,7 @@ import {
 import { markPaid, noteCollection } from '../../books/orders/collect';
 import { isPackedBeforeEdit, keepToPacked } from '../../books/orders/edit';
 import { noteBroughtBack, noteHandedOver, suppliedOf, withoutMissingStock } from '../../books/orders/goods';
-import { notesOf, toldCollections } from '../../books/orders/notes';
+import { notesOf, type RowNotes, toldCollections } from '../../books/orders/notes';
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
 import { mayDecideSupply, restoreDecision } from '../../books/orders/short-supply';
@@ -79,7 +79,7 @@ const transactions: Entity = {
 function completeSale(sale: Row, operation: Operation, books: Books): void {
   const { store, write } = books;
   const seller = { id: sale.id, recorded_by: operation.author.id };
-  write.derive('transactions', { ...seller, is_from_step: false });
+  write.derive('transactions', { ...seller, ...({ is_from_step: false } satisfies RowNotes) });
   write.derive('sales', seller);
   const movements = movementsOf(inputList(operation.payload, 'items'), { max: 0 }, operation, books);
   moveSaleStock(write, store, sale, movements, 'sale');
@@ -123,7 +123,7 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
       store_id: outlet.id,
       cashier_id: assigneeOf(header, operation, books),
       recorded_by: operation.author.id,
-      ...(operation.kind === 'update' && !comesBack && { is_from_step: true }),
+      ...(operation.kind === 'update' && !comesBack && ({ is_from_step: true } satisfies RowNotes)),
       created_at: saleTime(header, operation, store.now()),
       deleted_at: null,
       ...(comesBack && { payment_ref: returnedSaleOf(header) }),
@@ -237,7 +237,7 @@ function isHandedOverAllTheSame(header: Row, sale: Row | undefined): boolean {
 
 /** A void gives back what the sale had taken at its checkout, as far as its till knew. */
 function givenBackBy(header: Row, { store }: Books): number {
-  const { paid_at_checkout_cents: paid } = store.get('sales', String(header.id)) ?? {};
+  const { paid_at_checkout_cents: paid } = notesOf(store.get('sales', String(header.id)));
   const { creditApplied } = asInput(header.metadata);
   return Math.max(0, Math.min(Number(paid ?? 0), Number(header.total_cents ?? 0) - Number(creditApplied ?? 0)));
 }
