@@ -1,3 +1,4 @@
+import { payableCents } from '@/lib/money';
 import { lineTotalCents } from '@/lib/money/line-total';
 
 // A seller may agree a lower price with a customer; the screens call it Dynamic Pricing.
@@ -29,8 +30,12 @@ export const givenAwayCents = (priorUnitCents: number, agreedUnitCents: number, 
     ? Math.max(0, lineTotalCents(priorUnitCents - agreedUnitCents, quantity))
     : 0;
 
-/** New unit prices by line id. It only lowers, and whole cents may leave it a little off the target. */
-export function spreadTargetTotalAcrossLines(lines: readonly PricedLine[], targetCents: number): Map<string, number> {
+/** New unit prices by line id. It only lowers, and whole coins may leave it a little off the target. */
+export function spreadTargetTotalAcrossLines(
+  lines: readonly PricedLine[],
+  targetCents: number,
+  currency?: string | null,
+): Map<string, number> {
   const totalOf = (line: PricedLine) => line.quantity * line.unitPriceCents;
   const current = lines.reduce((sum, line) => sum + totalOf(line), 0);
   const prices = new Map(lines.map((line) => [line.id, line.unitPriceCents]));
@@ -38,12 +43,22 @@ export function spreadTargetTotalAcrossLines(lines: readonly PricedLine[], targe
 
   let remainder = targetCents;
   for (const line of lines.filter(({ quantity }) => quantity > 0)) {
-    const price = Math.max(0, Math.round(Math.round(totalOf(line) * (targetCents / current)) / line.quantity));
+    const price = Math.max(
+      0,
+      payableCents(Math.round(totalOf(line) * (targetCents / current)) / line.quantity, currency),
+    );
     prices.set(line.id, price);
     remainder -= price * line.quantity;
   }
-  const largest = lines.reduce((best, line) => (totalOf(line) > totalOf(best) ? line : best));
-  return prices.set(largest.id, Math.max(0, (prices.get(largest.id) ?? 0) + Math.round(remainder / largest.quantity)));
+  // Best a line that can take all of the rest.
+  const takers = lines.filter(({ quantity }) => payableCents(remainder / quantity, currency) * quantity === remainder);
+  const largest = (takers.length > 0 ? takers : lines).reduce((best, line) =>
+    totalOf(line) > totalOf(best) ? line : best,
+  );
+  return prices.set(
+    largest.id,
+    Math.max(0, (prices.get(largest.id) ?? 0) + payableCents(remainder / largest.quantity, currency)),
+  );
 }
 
 /** A draft that is no amount leaves its line's price as it is. */

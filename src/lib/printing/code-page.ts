@@ -34,7 +34,7 @@ const LOOK_ALIKES: Record<string, string> = {
   '*': '•★',
   '>': '→›',
   '<': '←‹',
-  ' ': '\u2002\u2003\u2007\u2009\u202f',
+  ' ': '\u00a0\u2002\u2003\u2007\u2009\u202f',
 };
 
 const lookAlikeOf = new Map(
@@ -49,7 +49,7 @@ function lookAlike(character: string): string {
 
 /** Makes every character of the text a byte that prints as it reads. A low byte alone would turn ” into a command. */
 export function fitToCodePage(data: string, characterSet?: string): string {
-  const unprintable = characterSet === PLAIN_LETTERS ? /[\x80-\uffff]/g : /[\x80-\x9f\u0100-\uffff]/g;
+  const unprintable = characterSet === PLAIN_LETTERS ? /[\x80-\uffff]/g : /[\x80-\xa0\u0100-\uffff]/g;
   let isSelected = false;
   return splitEscpos(data)
     .map(({ kind, bytes }) => {

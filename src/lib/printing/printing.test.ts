@@ -21,7 +21,8 @@ describe('the bytes for a printer', () => {
     ['\x1bp\x00\x19\xfa', '\x1bp\x00\x19\xfa'],
   ])('turn %j into %j', (text, bytes) => expect(fitToCodePage(text)).toBe(bytes));
 
-  it('leave accents out for a printer that has none', () => expect(fitToCodePage('Café', PLAIN_LETTERS)).toBe('Cafe'));
+  it('leave accents out for a printer that has none', () =>
+    expect(fitToCodePage('Café F\u00a0CFA\u00a0500', PLAIN_LETTERS)).toBe('Cafe F CFA 500'));
 
   it.each(['58mm', '80mm'] as const)('carry a QR code on %s that a reader reads back', async (paper) => {
     const payload = `https://example.com/verify?${'a1'.repeat(70)}`;

@@ -50,8 +50,7 @@ export function PricingStep({ lines, currency, approverName, onApply, onClose }:
     const text = cleanReceivedText(typed);
     const atShelfPrices = lines.map((line) => ({ ...line, unitPriceCents: line.priorUnitPriceCents }));
     setTarget(text);
-    const agreed = spreadTargetTotalAcrossLines(atShelfPrices, receivedCentsOf(text));
-    setDrafts(draftsOf([...agreed].map(([id, cents]) => [id, payableCents(cents, currency)])));
+    setDrafts(draftsOf(spreadTargetTotalAcrossLines(atShelfPrices, receivedCentsOf(text), currency)));
   }
 
   const targetField = (

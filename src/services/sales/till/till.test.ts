@@ -282,6 +282,9 @@ describe('what a line costs', () => {
       [3, 333],
     ].map(([quantity = 0, unitPriceCents = 0], index) => ({ id: `${index}`, quantity, unitPriceCents }));
     expect([...spreadTargetTotalAcrossLines(lines, 2500).values()]).toEqual([416, 834, 278]);
+    const inFrancs = lines.map((line) => ({ ...line, unitPriceCents: line.unitPriceCents * 100 }));
+    const agreed = spreadTargetTotalAcrossLines(inFrancs, 250_100, 'XOF');
+    expect([...agreed.values()]).toEqual([41_700, 83_300, 27_800]);
   });
 });
 
