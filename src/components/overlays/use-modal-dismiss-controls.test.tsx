@@ -51,6 +51,22 @@ describe("the browser's Back", () => {
     page.unmount();
   });
 
+  it('stays on the page that it was asked about, however often somebody stays', async () => {
+    const page = open({ isPage: true });
+    const held = history.state;
+    for (const times of [1, 2]) {
+      history.back();
+      await waitFor(() => expect(page.onDismiss).toHaveBeenCalledTimes(times));
+      const question = open();
+      // A person reads it first.
+      await new Promise((read) => setTimeout(read, 100));
+      question.unmount();
+      await waitFor(() => expect(history.state).toEqual(held));
+    }
+    page.unmount();
+    await waitFor(() => expect(history.state).toEqual(PAGE));
+  });
+
   it('is the next step after a modal that was closed by its own button', async () => {
     const router = vi.fn();
     addEventListener('popstate', router);

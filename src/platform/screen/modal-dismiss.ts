@@ -21,8 +21,11 @@ const STEP_LIMIT_MS = 2000;
 const CLOSING_MS = 20;
 
 const open: HeldModal[] = [];
-/** Pages that were held under an open modal: each takes its entry when it is the topmost. */
-const withoutEntry = new Set<HeldModal>();
+/**
+ * Held pages under which a modal was open already, and those of which a Back has taken the entry while they ask: each
+ * takes one when it is the topmost again.
+ */
+const withoutEntry = new Set<string>();
 /** The entry that a closed modal has left, until it is taken over or back. */
 let vacant: { id: string; timer: ReturnType<typeof setTimeout> } | null = null;
 /** Set from our own step back until the browser has reported it. */
@@ -137,6 +140,7 @@ function keepVacantEntry(): void {
 }
 
 function takeEntry(id: string): void {
+  withoutEntry.delete(id);
   const state = { ...currentEntry(), modal: id };
   if (vacant && currentModal() === vacant.id) history.replaceState(state, '');
   else history.pushState(state, '');
@@ -176,6 +180,7 @@ function onPopState(event: PopStateEvent): void {
     history.back();
   } else if (top && landedOn !== top.id) {
     event.stopImmediatePropagation();
+    withoutEntry.add(top.id);
     top.dismiss();
     // It may be busy, or ask first.
     keepEntryOfTop();
@@ -214,13 +219,13 @@ export function holdModal(modal: HeldModal): () => void {
   const above = modal.isPage ? open.findIndex(({ isPage }) => !isPage) : -1;
   open.splice(above < 0 ? open.length : above, 0, modal);
   if (above < 0) enter(modal);
-  else withoutEntry.add(modal);
+  else withoutEntry.add(modal.id);
   return () => {
     open.splice(open.indexOf(modal), 1);
-    withoutEntry.delete(modal);
+    withoutEntry.delete(modal.id);
     if (modal.closeOnBrowserBack) leaveEntry(modal.id);
     const top = open.at(-1);
-    if (top && withoutEntry.delete(top)) enter(top);
+    if (top && withoutEntry.has(top.id)) enter(top);
   };
 }
 
