@@ -12,7 +12,7 @@ import {
 import { parseOptionalCostCents } from '@/lib/money/typed-amount';
 import { type Coords, captureFieldGpsWithRetry } from '@/services/field';
 import { PhotoStrip } from './PhotoStrip';
-import { type ActivityFormProps, ActivityHeader, FormBody, StickyCta } from './parts';
+import { type ActivityFormProps, ActivityFrame, FormBody, StickyCta } from './parts';
 import { usePhotos } from './use-photos';
 import { useRecord } from './use-record';
 
@@ -55,8 +55,12 @@ export function FeedbackForm(form: ActivityFormProps) {
   }
 
   return (
-    <>
-      <ActivityHeader title="Feedback" hint="How did it go at this shop?" onCancel={form.onClose} />
+    <ActivityFrame
+      title="Feedback"
+      hint="How did it go at this shop?"
+      isTyped={outcome !== null || photos.urls.length > 0 || `${notes}${price}`.trim() !== ''}
+      onClose={form.onClose}
+    >
       <FormBody>
         <View role="radiogroup" aria-label="Outcome" style={styles.chips}>
           {FEEDBACK_OUTCOMES.map((key) => (
@@ -88,7 +92,7 @@ export function FeedbackForm(form: ActivityFormProps) {
         disabled={photos.isBusy}
         onPress={() => void save()}
       />
-    </>
+    </ActivityFrame>
   );
 }
 

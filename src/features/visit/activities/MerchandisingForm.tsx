@@ -1,7 +1,7 @@
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { buildMerchandisingPayload, MERCHANDISING_PHOTO_MAX } from '@/lib/field/activities';
 import { PhotoStrip } from './PhotoStrip';
-import { type ActivityFormProps, ActivityHeader, StickyCta, VanBagTickList } from './parts';
+import { type ActivityFormProps, ActivityFrame, StickyCta, VanBagTickList } from './parts';
 import { usePhotos } from './use-photos';
 import { useRecord } from './use-record';
 import { useTickedProducts } from './use-ticked-products';
@@ -17,8 +17,12 @@ export function MerchandisingForm(form: ActivityFormProps) {
   const { isSaving, record } = useRecord(form, 'merchandising');
   const productIds = products.ticked.map((item) => item.product_id);
   return (
-    <>
-      <ActivityHeader title="Merchandising" hint="Show the shelf in 1 or 2 photos." onCancel={form.onClose} />
+    <ActivityFrame
+      title="Merchandising"
+      hint="Show the shelf in 1 or 2 photos."
+      isTyped={photos.urls.length > 0 || productIds.length > 0}
+      onClose={form.onClose}
+    >
       <VanBagTickList {...products.list} emptyLabel="Van Inventory is empty.">
         <PhotoStrip photos={photos} />
         <SectionHeading>On the shelf</SectionHeading>
@@ -29,6 +33,6 @@ export function MerchandisingForm(form: ActivityFormProps) {
         disabled={photos.isBusy}
         onPress={() => void record(buildMerchandisingPayload({ productIds, photoUrls: photos.urls }))}
       />
-    </>
+    </ActivityFrame>
   );
 }

@@ -5,7 +5,7 @@ import { Button, Card, TextField } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
 import { buildStockCountPayload, type CountUom, cycleCountUom, defaultCountUom } from '@/lib/field/activities';
 import { useThemeColor } from '@/theme/theme-store';
-import { type ActivityFormProps, ActivityHeader, StickyCta, VanBagTickList } from './parts';
+import { type ActivityFormProps, ActivityFrame, StickyCta, VanBagTickList } from './parts';
 import { useRecord } from './use-record';
 import { useTickedProducts } from './use-ticked-products';
 
@@ -42,8 +42,12 @@ export function StockCountForm(form: ActivityFormProps) {
     );
   };
   return (
-    <>
-      <ActivityHeader title="Stock count" hint="Count what the shop still has." onCancel={form.onClose} />
+    <ActivityFrame
+      title="Stock count"
+      hint="Count what the shop still has."
+      isTyped={rows.length > 0}
+      onClose={form.onClose}
+    >
       <VanBagTickList {...products.list} emptyLabel="Van Inventory is empty.">
         {rows.map((row) => (
           <CountRow
@@ -55,7 +59,7 @@ export function StockCountForm(form: ActivityFormProps) {
         ))}
       </VanBagTickList>
       <StickyCta label="Save stock count" busy={isSaving} onPress={() => void save()} />
-    </>
+    </ActivityFrame>
   );
 }
 

@@ -1,12 +1,15 @@
 import type { ReactNode } from 'react';
 import { ActivityIndicator, FlatList, ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { Button } from '@/components/kit';
 import { CheckRow } from '@/components/kit/CheckRow';
 import { Hint, Label } from '@/components/kit/Words';
+import { askToDrop } from '@/components/navigation/use-leave-question';
+import { Overlay } from '@/components/overlays/Overlay';
 import { SearchField } from '@/components/report';
 import { filterVanBagItems } from '@/lib/field/activities';
 import type { BagStockLine } from '@/services/stock/agent-bag-service';
@@ -21,25 +24,48 @@ export interface ActivityFormProps {
   onClose(): void;
 }
 
-interface ActivityHeaderProps {
+interface ActivityFrameProps {
   title: string;
   hint: string;
-  onCancel(): void;
+  /** Something would be lost. */
+  isTyped: boolean;
+  onClose(): void;
+  children: ReactNode;
 }
 
-export function ActivityHeader({ title, hint, onCancel }: ActivityHeaderProps) {
+/** Over the stop hub, which keeps its place. */
+export function ActivityFrame({ title, hint, isTyped, onClose, children }: ActivityFrameProps) {
   const colors = useThemeColor();
+  const close = async () => {
+    if (!isTyped || (await askToDrop('This isn’t recorded on the visit yet.'))) onClose();
+  };
   return (
-    <View style={styles.header}>
-      <Pressable role="button" accessibilityLabel="Stop hub" hitSlop={8} onPress={onCancel} style={styles.back}>
-        <Icon name="arrow-back" size={20} color={colors.primary} />
-        <Label style={{ color: colors.primary }}>Stop hub</Label>
-      </Pressable>
-      <AppText role="heading" aria-level={1} variant="xl" weight="bold" style={{ color: colors.neutralStrong }}>
-        {title}
-      </AppText>
-      <Hint>{hint}</Hint>
-    </View>
+    <Overlay onDismiss={() => void close()} label="Visit activity">
+      <AppSafeAreaView
+        edges={['top', 'left', 'right']}
+        style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}
+      >
+        <View style={styles.page}>
+          <View style={styles.header}>
+            <Pressable
+              role="button"
+              accessibilityLabel="Stop hub"
+              hitSlop={8}
+              onPress={() => void close()}
+              style={styles.back}
+            >
+              <Icon name="arrow-back" size={20} color={colors.primary} />
+              <Label style={{ color: colors.primary }}>Stop hub</Label>
+            </Pressable>
+            <AppText role="heading" aria-level={1} variant="xl" weight="bold" style={{ color: colors.neutralStrong }}>
+              {title}
+            </AppText>
+            <Hint>{hint}</Hint>
+          </View>
+          {children}
+        </View>
+      </AppSafeAreaView>
+    </Overlay>
   );
 }
 
@@ -120,6 +146,7 @@ export function FormBody({ children }: { children: ReactNode }) {
 }
 
 const styles = StyleSheet.create({
+  page: { flex: 1, width: '100%', maxWidth: 720, alignSelf: 'center' },
   header: { gap: 4, paddingHorizontal: 16, paddingBottom: 12 },
   back: { flexDirection: 'row', alignItems: 'center', alignSelf: 'flex-start', gap: 6, minHeight: 44 },
   fill: { flex: 1 },
