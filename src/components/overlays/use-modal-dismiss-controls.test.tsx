@@ -86,6 +86,13 @@ describe("the browser's Back", () => {
     await waitFor(() => expect(history.state).toEqual(PAGE));
   });
 
+  it('finds no entry of the menu from whose page the router came back', async () => {
+    open().unmount();
+    history.pushState({ id: 'next' }, '', '/orders/1');
+    history.go(-1);
+    await waitFor(() => expect(history.state).toEqual(PAGE));
+  });
+
   it('leaves the page at once when it is pressed just after the modal has closed', async () => {
     history.pushState({ id: 'next' }, '', '/orders/1');
     open().unmount();

@@ -167,12 +167,15 @@ function onPopState(event: PopStateEvent): void {
     endOwnStep();
     return;
   }
+  const landedOn = currentModal();
+  const isLeftOver = landedOn !== undefined && !open.some((modal) => modal.id === landedOn);
   if (routerStep) {
+    // Of a menu that led to the page from which the router came back: the next Back would do nothing.
+    if (isLeftOver) leaveEntry(landedOn);
     endRouterStep();
     return;
   }
   const top = open.findLast((modal) => modal.closeOnBrowserBack);
-  const landedOn = currentModal();
   if (vacant && landedOn !== vacant.id) {
     // A step back right after a modal has closed only left its entry; the page it was meant for lies one further.
     keepVacantEntry();
@@ -184,7 +187,7 @@ function onPopState(event: PopStateEvent): void {
     top.dismiss();
     // It may be busy, or ask first.
     keepEntryOfTop();
-  } else if (landedOn && !open.some((modal) => modal.id === landedOn)) {
+  } else if (isLeftOver) {
     // An entry whose modal is long gone, under a page that was opened from it.
     event.stopImmediatePropagation();
     history.back();
