@@ -66,45 +66,45 @@ function TargetsForm({ storeId, monthLabel, read, edits }: TargetsFormProps) {
     team: edits.over(keyOf(TEAM), team),
     agents: Object.fromEntries(Object.entries(agents).map(([id, form]) => [id, edits.over(keyOf(id), form)])),
   });
-  const now = formsOf(plan);
-  const forms = withEdits(now);
+  const forms = withEdits(formsOf(plan));
+
+  async function store(): Promise<void> {
+    // A rep's goals go whole: those that a colleague has set meanwhile go along as they are.
+    const current = await fetchFieldPlanTargets(storeId, plan.month);
+    const latest = formsOf(current);
+    const request = teamTargetsRequest(plan.month, withEdits(latest), latest);
+    if (typeof request === 'string') return showErrorToast(request);
+    const keys = [TEAM, ...Object.keys(latest.agents)].map(keyOf);
+    if (!request && !keys.some((key) => hasChanges(edits.changes(key)))) return showInfoToast('Nothing changed yet.');
+    // What was typed may stand there already, when the answer to an earlier save got lost.
+    setSaved({ in: read, plan: request ? await saveFieldPlanTargets(storeId, request) : current });
+    edits.drop(...keys);
+    showSuccessToast('Team targets saved. Agents will see them on their next sync.');
+  }
 
   async function save() {
     setIsBusy(true);
-    try {
-      // A rep's goals go whole: those that a colleague has set meanwhile go along as they are.
-      const current = await fetchFieldPlanTargets(storeId, plan.month);
-      const latest = formsOf(current);
-      const request = teamTargetsRequest(plan.month, withEdits(latest), latest);
-      if (typeof request === 'string') return showErrorToast(request);
-      const keys = [TEAM, ...Object.keys(latest.agents)].map(keyOf);
-      if (!request && !keys.some((key) => hasChanges(edits.changes(key)))) return showInfoToast('Nothing changed yet.');
-      // What was typed may stand there already, when the answer to an earlier save got lost.
-      setSaved({ in: read, plan: request ? await saveFieldPlanTargets(storeId, request) : current });
-      edits.drop(...keys);
-      showSuccessToast('Team targets saved. Agents will see them on their next sync.');
-    } catch (error) {
+    await store().catch((error) => {
       console.warn('[FieldPlan] Failed to save targets', error);
       showErrorToast(fieldPlanFailure(error, 'Could not save targets'));
-    } finally {
-      setIsBusy(false);
-    }
+    });
+    setIsBusy(false);
   }
 
-  const boxes = (whose: string, name: string, form: GoalsForm, before: GoalsForm) => (
-    <GoalBoxes {...form} name={name} about={keyOf(whose)} before={before} change={edits.change} />
+  const boxes = (whose: string, name: string, form: GoalsForm, goals: Goals) => (
+    <GoalBoxes {...form} name={name} about={keyOf(whose)} goals={goals} change={edits.change} />
   );
   return (
     <View style={styles.column}>
       <TeamOpsSection title="Team default" description="For every sales rep without a goal of their own.">
-        {boxes(TEAM, 'Team', forms.team, now.team)}
+        {boxes(TEAM, 'Team', forms.team, plan.team)}
       </TeamOpsSection>
-      {plan.agents.map(({ user_id: id, display_name: name }) => {
+      {plan.agents.map(({ user_id: id, display_name: name, goals }) => {
         const form = forms.agents[id] ?? EMPTY_GOALS_FORM;
         const badge = fieldPlanOverrideBadge(formIsEmpty(form));
         return (
           <TeamOpsSection key={id} title={name} accessory={<StatusBadge {...badge} />}>
-            {boxes(id, name, form, now.agents[id] ?? EMPTY_GOALS_FORM)}
+            {boxes(id, name, form, goals)}
             <Hint>Empty boxes use the team default.</Hint>
           </TeamOpsSection>
         );
@@ -125,15 +125,18 @@ const BOXES: readonly { key: keyof GoalsForm; label: string; spoken: string; hin
   { key: 'productivePct', label: 'Productive %', spoken: 'productive percent goal', hint: 'e.g. 70' },
 ];
 
+type Goals = Parameters<typeof goalsToForm>[0];
+
 interface GoalBoxesProps extends GoalsForm {
   name: string;
   about: string;
-  before: GoalsForm;
+  /** As they were read. */
+  goals: Goals;
   change: Edits<GoalsForm>['change'];
 }
 
 /** Typing draws one rep's boxes anew, however many there are. */
-const GoalBoxes = memo(function GoalBoxes({ name, about, before, change, ...form }: GoalBoxesProps) {
+const GoalBoxes = memo(function GoalBoxes({ name, about, goals, change, ...form }: GoalBoxesProps) {
   const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
   const isRow = useMinWidth(ONE_ROW);
   const hasLargeText = useUiDensity().stackTitleAndPrice;
@@ -153,7 +156,7 @@ const GoalBoxes = memo(function GoalBoxes({ name, about, before, change, ...form
             autoCorrect={false}
             autoComplete="off"
             value={form[key]}
-            onChangeText={(text) => change(about, before, { [key]: mask(text) })}
+            onChangeText={(text) => change(about, goalsToForm(goals), { [key]: mask(text) })}
             containerStyle={[styles.box, { flexBasis }]}
           />
         );
