@@ -93,7 +93,8 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
     const reference = count.is_correction ? undefined : { type: 'count', id: String(count.count_id ?? count.id) };
     // The difference that a shelf's count found is a correction too.
     const type = count.mode ? 'count' : 'correction';
-    const counted = { id: randomUUID(), type, reason: 'Counted before it arrived', reference };
+    const reason = count.is_correction ? 'Put right before it arrived' : 'Counted before it arrived';
+    const counted = { id: randomUUID(), type, reason, reference };
     // Later counts began with what this one had found, so they missed nothing of it.
     const back = { change: -change, at: String(count.count_cutoff) };
     writeMovement(write, store, { ...movement, ...counted, ...back, locationId });
