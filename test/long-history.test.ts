@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { useTestDb } from '@/db/testing';
 import { listCustomerDebtLines } from '@/services/receivables';
@@ -5,6 +6,8 @@ import { loadSalesReport } from '@/services/reports/sales';
 import '@/services/session';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { recordSale } from '../server/books/money/sales';
+import { floorOf } from '../server/books/stock/stock';
 import { DEMO_SIGN_INS } from '../server/demo';
 import { startTestServer, type TestServer } from '../server/testing';
 import { findDriftAfterSync } from './drift';
@@ -50,4 +53,41 @@ it('a new till gets the newest sales and all that is open, and owes and stocks w
   expect(recent.sales).toBeGreaterThanOrEqual(300);
   expect(recent.notices).toEqual([null, expect.stringContaining("This till has the outlet's sales from")]);
   expect(recent).toEqual({ ...whole, sales: recent.sales, notices: recent.notices });
+}, 60_000);
+
+it('a sale that comes in while a new till downloads the outlet is there after its first sync', async () => {
+  const { store } = server;
+  const owner = DEMO_SIGN_INS[0];
+  const store_id = String(store.all('stores')[0]?.id);
+  const [product] = store.ofOutlet('store_products', store_id);
+  if (!owner || !product) throw new Error('The demo has no owner or no products.');
+  server.services.limits.salesInSnapshot = 300;
+  const id = randomUUID();
+  const sell = () => {
+    const header = { id, store_id, total_cents: 500, payment_method: 'cash', payment_status: 'completed' };
+    const of = { product_id: product.product_id, product_name: 'Rice' };
+    const line = { id: randomUUID(), ...of, quantity: 1, base_quantity: 1, unit_price_cents: 500, subtotal_cents: 500 };
+    const movement = { adjustment_id: randomUUID(), store_id, ...of, quantity_change: -1 };
+    store.change({}, (write) =>
+      recordSale(write, store, { header, lines: [line], movements: [movement], idempotencyKey: null }),
+    );
+  };
+  const ofOutlet = store.ofOutlet.bind(store);
+  vi.spyOn(store, 'ofOutlet').mockImplementation((table, storeId) => {
+    // The snapshot has its sales by then, and none of what they moved.
+    if (table === 'inventory_adjustments' && !store.get('sales', id)) sell();
+    return ofOutlet(table, storeId);
+  });
+
+  const till = await openTill(server, 'new', owner, store_id);
+  expect(store.get('sales', id)).toBeDefined();
+  await till(async () => {
+    expect(await findDriftAfterSync(store_id)).toEqual({ kinds: [], differences: [], isWhole: true });
+    expect(await readRows(`SELECT id FROM sale_items WHERE sale_id = '${id}'`)).toHaveLength(1);
+    const [floor] = store
+      .ofProduct('inventory_balances', String(product.product_id))
+      .filter((row) => row.store_id === store_id && row.location_id === floorOf(store, store_id));
+    const held = `SELECT quantity_base FROM inventory_balances WHERE product_id = '${product.product_id}' AND location_id = '${floor?.location_id}'`;
+    expect(await readRows(held)).toEqual([{ quantity_base: floor?.quantity_base }]);
+  });
 }, 60_000);

@@ -6,6 +6,7 @@ import { withServedOutlets } from '../../books/stock/serving';
 import { balancesFor } from '../../books/stock/stock';
 import type { MemberRow, Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
+import { takeTurns } from '../../data/turns';
 import { conflict } from '../../http/errors';
 import { asInput, pickColumns } from '../../http/input';
 import type { Call, Router } from '../../http/router';
@@ -61,11 +62,11 @@ const isSent = (table: string) => (row: Row) => live(row) || WITH_REMOVED.includ
 export function bootstrapCalls(routes: Router, services: Services): void {
   const { store } = services;
 
-  routes.get('/stores/:storeId/bootstrap', (call) => {
+  routes.get('/stores/:storeId/bootstrap', async (call) => {
     const { store: outlet, user, member } = asMember(services, call, String(call.params.storeId));
     callingDevice(services, call, outlet.id, user.id);
     refuseOldApplication(services, call, outlet.id);
-    const snapshot = snapshotOf(services, outlet);
+    const snapshot = await snapshotOf(services, outlet);
     return {
       ...(awaitsJob(member) ? withoutTrade(snapshot, store, member) : snapshot),
       outbox_author_token: services.tokens.outboxAuthor(outlet.id, user.id),
@@ -119,7 +120,15 @@ function withoutTrade(snapshot: Row, store: Store, member: MemberRow): Row {
   };
 }
 
-function snapshotOf({ store, now, limits }: Services, outlet: StoreRow): Row {
+async function snapshotOf({ store, now, limits }: Services, outlet: StoreRow): Promise<Row> {
+  // Whatever changes while the sales are gathered comes with the device's first pull.
+  const cursor = store.cursorAt();
+  const recent = await recentSalesOf(store, outlet, limits.salesInSnapshot, takeTurns());
+  const lines = {
+    transaction_items: await recent.linesOf('transaction_items', 'transaction_id'),
+    sale_items: await recent.linesOf('sale_items', 'sale_id'),
+    order_items: await recent.linesOf('order_items', 'order_id'),
+  };
   const ofOutlet = (table: string) => store.ofOutlet(table, outlet.id).filter(isSent(table));
   const ofMerchant = (table: string) =>
     store
@@ -134,10 +143,8 @@ function snapshotOf({ store, now, limits }: Services, outlet: StoreRow): Row {
       .all(table)
       .filter((row) => productIds.has(row.product_id))
       .filter(isSent(table));
-  const recent = recentSalesOf(store, outlet, limits.salesInSnapshot);
   const customers = ofOutlet('customers');
   const routes = new Set(ofOutlet('agent_routes').map((row) => row.id));
-  const cursor = store.cursorAt();
 
   return {
     store: outlet,
@@ -163,10 +170,8 @@ function snapshotOf({ store, now, limits }: Services, outlet: StoreRow): Row {
     inventory_balances: balancesFor(store, outlet).filter(live),
     ...Object.fromEntries(OUTLET_TABLES.map((table) => [table, ofOutlet(table)])),
     transactions: recent.transactions,
-    transaction_items: recent.linesOf('transaction_items', 'transaction_id'),
     sales: recent.sales,
-    sale_items: recent.linesOf('sale_items', 'sale_id'),
-    order_items: recent.linesOf('order_items', 'order_id'),
+    ...lines,
     inventory_adjustments: recent.movements,
     sales_since: recent.since,
     syncMetadata: [],

@@ -1,5 +1,6 @@
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
+import { inPortions, sortInTurns } from '../../data/turns';
 
 /** Months of a busy shop, and about 160 MB of text: the longest that a text may be is three times that. */
 export const MOST_SALES = 20_000;
@@ -11,7 +12,7 @@ export interface RecentSales {
   transactions: Row[];
   sales: Row[];
   /** Lines of these sales, from a table whose rows name theirs in that column. */
-  linesOf(table: string, column: string): Row[];
+  linesOf(table: string, column: string): Promise<Row[]>;
   movements: Row[];
 }
 
@@ -23,38 +24,64 @@ const isOpen = (sale: Row): boolean =>
   sale.lifecycle_status === 'open' ||
   (sale.store_funds_status !== 'received' && !['voided', 'cancelled'].includes(String(sale.lifecycle_status)));
 
-/** Old sales that are done stay behind: a history has no end, and a download must have one. */
-export function recentSalesOf(store: Store, outlet: StoreRow, mostSales: number): RecentSales {
-  const ofOutlet = (table: string) => store.ofOutlet(table, outlet.id).filter(live);
-  const [transactions, sales] = [ofOutlet('transactions'), ofOutlet('sales')];
-  const since = beginOf(sales, mostSales);
+type Pause = () => Promise<void>;
+
+/**
+ * Old sales that are done stay behind: a history has no end, and a download must have one. A new device is no reason for
+ * the others to wait, so this pauses for their calls.
+ */
+export async function recentSalesOf(
+  store: Store,
+  outlet: StoreRow,
+  mostSales: number,
+  pause: Pause,
+): Promise<RecentSales> {
+  const ofOutlet = (table: string, isWanted: (row: Row) => boolean = () => true) =>
+    kept(store.ofOutlet(table, outlet.id), (row) => live(row) && isWanted(row), pause);
+  const sales = await ofOutlet('sales');
+  const since = await beginOf(sales, mostSales, pause);
   if (!since) {
-    const linesOf = (table: string) => ofOutlet(table);
-    return { since, transactions, sales, linesOf, movements: ofOutlet('inventory_adjustments') };
+    const [transactions, movements] = [await ofOutlet('transactions'), await ofOutlet('inventory_adjustments')];
+    return { since, transactions, sales, linesOf: (table) => ofOutlet(table), movements };
   }
 
-  const old = new Set(sales.filter((sale) => placedAt(sale) < since && !isOpen(sale)).map(({ id }) => id));
+  const done = await kept(sales, (sale) => placedAt(sale) < since && !isOpen(sale), pause);
+  const old = new Set(done.map(({ id }) => id));
   const isKept = (id: unknown) => !old.has(id as string);
   return {
     since,
-    transactions: transactions.filter(({ id }) => isKept(id)),
-    sales: sales.filter(({ id }) => isKept(id)),
-    linesOf: (table, column) => ofOutlet(table).filter((line) => isKept(line[column])),
-    movements: recentMovements(ofOutlet('inventory_adjustments'), since, isKept),
+    transactions: await ofOutlet('transactions', ({ id }) => isKept(id)),
+    sales: await kept(sales, ({ id }) => isKept(id), pause),
+    linesOf: (table, column) => ofOutlet(table, (line) => isKept(line[column])),
+    movements: await recentMovements(await ofOutlet('inventory_adjustments'), since, isKept, pause),
   };
 }
 
-function beginOf(sales: Row[], mostSales: number): string | null {
+async function kept(rows: readonly Row[], isWanted: (row: Row) => boolean, pause: Pause): Promise<Row[]> {
+  const wanted: Row[] = [];
+  await inPortions(rows, pause, (portion) => wanted.push(...portion.filter(isWanted)));
+  return wanted;
+}
+
+async function beginOf(sales: Row[], mostSales: number, pause: Pause): Promise<string | null> {
   if (sales.length <= mostSales) return null;
-  return String(sales.map(placedAt).sort().at(-mostSales));
+  const times = await sortInTurns(sales.map(placedAt), (a, b) => (a < b ? -1 : Number(a > b)), pause);
+  return times.at(-mostSales) ?? null;
 }
 
 /** Those of old sales go with them, but for the last one of each product at each place: it says what lies there. */
-function recentMovements(movements: Row[], since: string, isKept: (saleId: unknown) => boolean): Row[] {
+async function recentMovements(
+  movements: Row[],
+  since: string,
+  isKept: (saleId: unknown) => boolean,
+  pause: Pause,
+): Promise<Row[]> {
   const last = new Map<string, Row>();
-  for (const movement of movements) last.set(`${movement.product_id}:${movement.location_id}`, movement);
+  await inPortions(movements, pause, (portion) => {
+    for (const movement of portion) last.set(`${movement.product_id}:${movement.location_id}`, movement);
+  });
   const newest = new Set(last.values());
-  return movements.filter(
-    (movement) => newest.has(movement) || String(movement.created_at) >= since || isKept(movement.reference_id),
-  );
+  const isRecent = (movement: Row) =>
+    newest.has(movement) || String(movement.created_at) >= since || isKept(movement.reference_id);
+  return kept(movements, isRecent, pause);
 }
