@@ -152,8 +152,13 @@ it('keeps a product of the shop from a manager of the kiosk alone', async () => 
   await expect(remove()).rejects.toMatchObject({ status: 403 });
   expect(listedAt(storeId)).toContain(soap.id);
   // Off the shop's list it still has stock there.
-  await owner.put(`${at}/products/${soap.id}/listings`, { listings: [{ store_id: storeId, is_active: false }] });
+  const list = (listing: object) =>
+    owner.put(`${at}/products/${soap.id}/listings`, { listings: [{ store_id: storeId, ...listing }] });
+  await list({ is_active: false });
   await expect(remove()).rejects.toMatchObject({ status: 403 });
+  // Somebody who types a price there hasn't turned it on again.
+  await list({ price_cents: 1300 });
+  expect(listedAt(storeId)).not.toContain(soap.id);
 });
 
 it('moves products to another catalog, and asks first when their stock would lie idle', async () => {

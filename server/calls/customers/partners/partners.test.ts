@@ -51,6 +51,8 @@ it('keeps a partner’s book everywhere but where somebody chose none', async ()
 it('makes one partner of a request that comes twice, and no second one of the same name', async () => {
   expect((await owner.post(at, { ...FIELDS, name: 'The Inn' })).data.id).toBe(inn.id);
   await expect(owner.post(at, { ...FIELDS, name: 'The Inn', kind: 'shop' })).rejects.toMatchObject({ status: 409 });
+  const other = (await owner.post(at, { ...FIELDS, name: 'The Lodge' })).data;
+  await expect(owner.patch(`${at}/${other.id}`, { name: 'The Inn' })).rejects.toMatchObject({ status: 409 });
 });
 
 it('asks before somebody changes partner, and makes nobody a member twice', async () => {
