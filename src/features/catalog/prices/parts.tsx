@@ -3,7 +3,7 @@ import { type StyleProp, StyleSheet, TextInput, type TextStyle, View } from 'rea
 import { Button, type ButtonProps } from '@/components/kit/Button';
 import { RowText } from '@/components/kit/LongList';
 import { Hint, Label } from '@/components/kit/Words';
-import { moneyWithSign } from '@/lib/money';
+import { isCfaFranc, moneyWithSign } from '@/lib/money';
 import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { formatCents } from '@/lib/pricing/session/money-cells';
 import { FONT_WEIGHT } from '@/theme/font-presets';
@@ -99,6 +99,8 @@ interface MoneyCellProps {
 /** A price in a table of them. */
 export function MoneyCell({ label, value, placeholder, look, disabled, onChange, onFocus, onBlur }: MoneyCellProps) {
   const colors = useThemeColor();
+  const hasCents = !isCfaFranc(use(PriceCurrency));
+  const written = (text: string) => (hasCents ? text : text.replace(/\.00$/, ''));
   const [isFocused, setFocused] = useState(false);
   const fontSize = useFieldFontSize();
   const marked = { plain: null, changed: colors.primary, cleared: colors.warning, wrong: colors.danger }[look];
@@ -109,9 +111,9 @@ export function MoneyCell({ label, value, placeholder, look, disabled, onChange,
       inputMode="decimal"
       editable={!disabled}
       selectTextOnFocus
-      placeholder={placeholder}
+      placeholder={written(placeholder)}
       placeholderTextColor={colors.neutralSubtle}
-      value={value}
+      value={written(value)}
       onChangeText={onChange}
       onFocus={() => {
         setFocused(true);
