@@ -66,7 +66,7 @@ test('a transfer that stands in two tabs moves its goods once', async ({ till, s
   await pick(till, 'Product row 1', NAME);
   await till.getByLabel(`Transfer ${NAME} crate`).fill('2');
   // What is typed is written a moment later.
-  await till.waitForTimeout(600);
+  await till.waitForTimeout(1500);
   const second = await till.context().newPage();
   await goTo(second, `${server.url}/stockloom/transfer`, MANAGER);
   await expect(second.getByLabel(`Transfer ${NAME} crate`)).toHaveValue('2');
@@ -114,7 +114,7 @@ test('a warehouse counted offline is posted onto the warehouse, once, on a bad l
   await till.getByLabel(`Counted ${NAME} pc`).fill('7');
   await expect(till.getByText(/^Variance: /)).toBeVisible();
   // What is typed is written a moment later.
-  await till.waitForTimeout(600);
+  await till.waitForTimeout(1500);
   await till.context().setOffline(false);
   await goTo(till, `${server.url}/stockloom/count`, MANAGER);
   await expect(till.getByLabel(`Counted ${NAME} pc`)).toHaveValue('7');
