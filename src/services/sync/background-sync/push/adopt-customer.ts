@@ -1,10 +1,12 @@
 import type { LocalDb } from '@/db';
 import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import { hasOpenCreditOutboxForCustomerIn } from '@/db/outbox-sql';
+import { CUSTOMER_MERGED_REVIEW_COPY } from '@/lib/sync/review/customer-merge';
 import type { ServerRow } from '@/lib/values/server-row';
 import { existingIds, readUnsentRows } from '@/services/local-write/unsent-work';
 import { adoptMergedCustomerInDb, repointLiveCartAndParked } from '@/services/sync/outbox';
 import { localDataEvents } from '@/stores/local-data-events';
+import { showNotice } from '@/stores/notices';
 import type { AnsweredRow } from './types';
 
 const ADOPT_VERSION = `
@@ -91,9 +93,12 @@ function readMerge({ row, result }: AnsweredRow): CustomerMerge[] {
   return [{ loserId, winner: { ...result.row, id: winnerId }, isRepeated: result.idempotent_hit === true }];
 }
 
-/** After the commit: the open sales follow, and screens read anew. */
+/** After the commit: the open sales follow, screens read anew, and the person hears why a name is gone from the list. */
 export function announceMergedCustomers(merges: readonly CustomerMerge[]): void {
   for (const { loserId, winner } of merges) repointLiveCartAndParked(loserId, String(winner.id));
   if (merges.length === 0) return;
   localDataEvents.emit({ source: 'background-sync', reason: 'CUSTOMER_MERGED', tables: CUSTOMER_TABLES });
+  // Every new device brings a walk-in customer of its own, which concerns nobody.
+  if (merges.some(({ winner, isRepeated }) => !isRepeated && !winner.is_default))
+    showNotice({ title: 'Customer already saved', message: CUSTOMER_MERGED_REVIEW_COPY });
 }
