@@ -4,6 +4,7 @@ import { checkPasscode, setPasscode } from '../../auth/credentials';
 import { may } from '../../auth/roles';
 import { giveInvitedVan } from '../../books/field/vans';
 import { joinWithAccount } from '../../books/outlets';
+import { accessEnd } from '../../books/past-access';
 import { personOf } from '../../books/person';
 import type { Row } from '../../data/rows';
 import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
@@ -81,9 +82,16 @@ export function invitationCalls(routes: Router, services: Services): void {
 
   routes.post('/stores/invitations/:invitationId/accept', (call) => {
     const { user } = signedIn(services, call);
+    const known = store.get('store_invitations', String(call.params.invitationId));
+    const earlier = store.ofOutlet('store_members', String(known?.store_id)).find((row) => row.user_id === user.id);
+    // Sent again after a lost answer.
+    if (known?.invitee_user_id === user.id && known.status === 'accepted' && earlier && !accessEnd(earlier))
+      return {
+        member: earlier,
+        store: { id: known.store_id, name: store.get('stores', String(known.store_id))?.name },
+      };
     const invitation = mine(call);
     const storeId = String(invitation.store_id);
-    const earlier = store.ofOutlet('store_members', storeId).find((row) => row.user_id === user.id);
     if (earlier) refuseEarlierMember(earlier);
     const hasPasscode = store.get('user_passcodes', user.id) !== undefined;
     if (call.body.useDefaultPasscode === true) {

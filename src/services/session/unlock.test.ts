@@ -6,9 +6,11 @@ import { acquireExclusiveWriter } from '@/db/exclusive-writer';
 import { beginWrite, endWrite } from '@/db/turn-queue';
 import { delay } from '@/lib/dates/time';
 import { OfflinePasscodeError, seedOfflinePasscodeAfterLogin } from '@/services/access/offline-passcode';
+import { apiClient } from '@/services/api';
 import { isSyncPaused } from '@/services/sync/background-sync';
 import { useAuthStore } from '@/stores/auth-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';
+import { endOtherSessions } from '../../../server/auth/sessions';
 import { TINY } from '../../../server/testing';
 import { goOffline } from '../../../test/offline';
 import { withSignedInCashier } from './testing';
@@ -50,12 +52,14 @@ it('asks the server for a passcode that the device has lost', async () => {
   expect(useSessionLockStore.getState().isLocked).toBe(false);
 });
 
-it('takes a passcode that was changed on another device, and keeps it', async () => {
+it('takes a passcode that was changed on another device, keeps it, and gets the session that this has ended', async () => {
   const { user } = useAuthStore.getState();
   if (!user) throw new Error('the cashier is signed in');
   await seedOfflinePasscodeAfterLogin({ user, passcode: '918273' });
+  endOtherSessions(server().store, user.id);
   useSessionLockStore.getState().lock();
   await unlockSession(TINY.cashier.passcode);
+  await vi.waitFor(() => apiClient.get('/auth/profile', undefined, { skipSessionInvalidation: true }));
   goOffline();
   await expect(unlockSession('918273')).rejects.toThrow('Incorrect passcode.');
   await unlockSession(TINY.cashier.passcode);

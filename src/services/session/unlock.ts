@@ -38,6 +38,7 @@ export function sessionUnlockFailure(error: unknown): SessionUnlockFailure {
 /** Rejects when the passcode isn't the signed-in person's, or when this device can't check it now. */
 export async function unlockSession(passcode: string): Promise<void> {
   const sync = { pause: pauseSync, resume: resumeSync };
+  let isNewHere = false;
   await runUnlockAgainstLocalDb(() => verifyOwnPasscode(passcode), sync).catch(async (error) => {
     // Changed on another device; or a browser ran out of space, cleared the database and left the session.
     if (!isOutdatedRefusal(error)) throw error;
@@ -45,9 +46,10 @@ export async function unlockSession(passcode: string): Promise<void> {
       throw isSlowServer(failure) ? error : failure;
     });
     if (!isOwn) throw error;
+    isNewHere = true;
   });
   useSessionLockStore.getState().unlock();
-  recoverSessionAfterVerifiedUnlock().catch((error) => {
+  recoverSessionAfterVerifiedUnlock(passcode, isNewHere).catch((error) => {
     console.warn('[SessionUnlock] The server session could not be renewed', error);
   });
 }
@@ -60,7 +62,11 @@ export async function unlockAfterReset(passcode: string): Promise<void> {
   await unlockSession(passcode);
 }
 
-const recoverSessionAfterVerifiedUnlock = () => authService.ensureActiveServerSession();
+/** Nobody is asked twice. A passcode that was changed on another device has ended this session, whose token doesn't tell. */
+async function recoverSessionAfterVerifiedUnlock(passcode: string, isNewHere: boolean): Promise<void> {
+  const session = isNewHere ? 'missing' : await authService.ensureActiveServerSession();
+  if (session === 'missing') await reconnectOnlineWithPasscode(passcode);
+}
 
 async function verifyOwnPasscode(passcode: string): Promise<void> {
   const { user, selectedStore } = useAuthStore.getState();

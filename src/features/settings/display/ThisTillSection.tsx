@@ -1,7 +1,9 @@
 import { useState } from 'react';
+import { useWindowDimensions } from 'react-native';
 import { LinkItem, LinkSection, ScreenLink } from '@/components/kit/Links';
 import { Toggle } from '@/components/kit/Toggle';
 import { useCustomerDisplaySwitch } from '@/components/printing/use-customer-display-switch';
+import { shouldSplitTillPatternC } from '@/lib/cart/till-layout';
 import { isNative } from '@/platform/app/runtime';
 import { useAppSettingsStore } from '@/theme/app-settings-store';
 import { getFontPresetMeta } from '@/theme/font-presets';
@@ -13,6 +15,8 @@ export function ThisTillSection() {
   const font = useAppSettingsStore((state) => state.fontPreset);
   const textSize = useAppSettingsStore((state) => state.textSizePreset);
   const { forceMobileMode, setForceMobileMode } = useAppSettingsStore();
+  const { width } = useWindowDimensions();
+  const hasWideTill = shouldSplitTillPatternC({ isWeb: !isNative(), forceMobileMode: false, width });
   const display = useCustomerDisplaySwitch();
   const [sheet, setSheet] = useState<'font' | 'text-size' | null>(null);
   const close = () => setSheet(null);
@@ -32,14 +36,14 @@ export function ThisTillSection() {
         value={getTextSizePresetMeta(textSize).shortLabel}
         onPress={() => setSheet('text-size')}
       />
-      {isNative() ? null : (
+      {hasWideTill ? (
         <LinkItem
           icon="phone-portrait-outline"
           title="Phone layout"
           subtitle="The cart on a page of its own, also in a wide window"
           control={<Toggle accessibilityLabel="Phone layout" value={forceMobileMode} onChange={setForceMobileMode} />}
         />
-      )}
+      ) : null}
       {display.isSupported ? (
         <LinkItem
           icon="tv-outline"
