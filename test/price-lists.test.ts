@@ -241,6 +241,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
   ],
   ['16-old-and-new-price.csv', {}, ['What is “Price”?', 'Odo shampoo 400ml: piece 36', 'Odo comb: piece 2.5']],
   ['17-supplier-and-retail.csv', {}, ['What is “Price”?', 'Odo body oil: piece 20', 'Odo hair food: piece 16']],
+  ['37-price-and-retail.csv', {}, ['What is “Price”?', 'Evaporated milk 170g: piece 10', 'Corned beef 340g: piece 38']],
   [
     '18-invoice.csv',
     {},

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { TINY } from '../../../server/testing';
+import { openSecondOutlet, TINY } from '../../../server/testing';
 import { withOpenTill } from '../sales/testing';
-import { loadOpeningPlaces } from './opening-places';
+import { loadImportPlaces, loadOpeningPlaces } from './opening-places';
 
 const { storeId, merchantId } = TINY;
 const server = withOpenTill();
@@ -22,6 +22,9 @@ it('offers the Floor, then by name the warehouses that the server lists; without
   const labels = async () => (await loadOpeningPlaces(storeId, merchantId)).map(({ label }) => label);
   const [floor, ...warehouses] = await labels();
   expect(warehouses).toEqual(['Kumasi', 'Tema']);
+  // Nothing of this one is on the device.
+  const unopened = openSecondOutlet(store).id;
+  expect((await loadImportPlaces(unopened, merchantId)).map(({ label }) => label)).toEqual(['Floor', 'Kumasi', 'Tema']);
   faults.always(/warehouse\/warehouses/, { kind: 'status', status: 503 });
   expect(await labels()).toEqual([floor]);
 });

@@ -1,4 +1,6 @@
 import { withinServerWait } from '@/lib/async/server-or-device';
+import { withFloor } from '@/lib/intake/opening-stock';
+import { listMerchantWarehouses } from '@/services/catalog/business-api-service';
 import { getFloorLocationId, getInventoryLocations, getWarehouseLocationsForMerchant } from './places';
 import { getWarehouses } from './warehouses';
 
@@ -8,14 +10,17 @@ export interface OpeningPlace {
   kind: 'floor' | 'warehouse';
 }
 
+const asPlaces = (warehouses: readonly { id: string; name: string | null; code: string | null }[]): OpeningPlace[] =>
+  warehouses
+    .map(({ id, name, code }) => ({ id, label: name?.trim() || code || 'Warehouse', kind: 'warehouse' as const }))
+    .sort((a, b) => a.label.localeCompare(b.label));
+
 /** Those that the server lists for this person, too; without it none, since nobody else can say who may put goods there. */
 async function openWarehouses(storeId: string, merchantId: string): Promise<OpeningPlace[]> {
   const listed = await withinServerWait(getWarehouses({ suppressPermissionDenied: true })).catch(() => []);
   const allowed = new Set(listed.map(({ id }) => id));
-  return (await getWarehouseLocationsForMerchant(merchantId, storeId))
-    .filter(({ id }) => allowed.has(id))
-    .map(({ id, name, code }) => ({ id, label: name?.trim() || code || 'Warehouse', kind: 'warehouse' as const }))
-    .sort((a, b) => a.label.localeCompare(b.label));
+  const serving = await getWarehouseLocationsForMerchant(merchantId, storeId);
+  return asPlaces(serving.filter(({ id }) => allowed.has(id)));
 }
 
 /** Where the first stock of a new product can lie: the Floor, then the warehouses that serve the outlet. */
@@ -26,4 +31,16 @@ export async function loadOpeningPlaces(storeId: string, merchantId?: string | n
     ...(floorId ? [{ id: floorId, label: floor?.name?.trim() || 'Floor', kind: 'floor' } as const] : []),
     ...(merchantId ? await openWarehouses(storeId, merchantId) : []),
   ];
+}
+
+/**
+ * The same for an import, whose outlet may never have been opened on this device: then the organisation's list tells
+ * which warehouses serve it.
+ */
+export async function loadImportPlaces(storeId: string, merchantId: string) {
+  const known = await loadOpeningPlaces(storeId, merchantId);
+  if (known.some(({ kind }) => kind === 'floor')) return known;
+  const listed = await withinServerWait(listMerchantWarehouses(merchantId)).catch(() => []);
+  const serving = listed.filter((place) => place.is_active && place.assigned_stores.some(({ id }) => id === storeId));
+  return withFloor(asPlaces(serving));
 }

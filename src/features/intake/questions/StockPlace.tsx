@@ -3,9 +3,9 @@ import { View } from 'react-native';
 import { useLocalData } from '@/components/data';
 import { Card, FilterChip } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
-import { findPlace, withFloor } from '@/lib/intake/opening-stock';
+import { findPlace } from '@/lib/intake/opening-stock';
 import type { BulkProductRow } from '@/lib/intake/row';
-import { loadOpeningPlaces } from '@/services/stock/opening-places';
+import { loadImportPlaces } from '@/services/stock/opening-places';
 import { useWorkbenchStyles } from '../kit';
 import { useOpenDraft, useWorkbench, useWorkbenchState } from '../workbench';
 
@@ -17,9 +17,9 @@ export function StockPlace({ rows }: { rows: readonly BulkProductRow[] }) {
   const storeName = useWorkbenchState((state) => state.storeName) ?? 'this outlet';
   const { stockPlace, stockOutlet } = useOpenDraft().state.wizard.decisions;
   const places = useLocalData(`${storeId}`, ['inventory_locations'], () =>
-    storeId ? loadOpeningPlaces(storeId, workbench.merchantId) : Promise.resolve([]),
+    storeId ? loadImportPlaces(storeId, workbench.merchantId) : Promise.resolve([]),
   );
-  const known = places.data ? withFloor(places.data) : [];
+  const known = places.data ?? [];
   const [only, another] = known;
   const isAnswered = Boolean(stockPlace) && stockOutlet === storeId;
   useEffect(() => {

@@ -9,7 +9,6 @@ import {
   type RunSummary,
   throttleProgress,
 } from '@/lib/intake/import-results';
-import { withFloor } from '@/lib/intake/opening-stock';
 import { rowReviewProblem } from '@/lib/intake/review';
 import { type BulkProductRow, isBulkRowBlank } from '@/lib/intake/row';
 import { CAPABILITY_UNREADABLE_MESSAGE, needsReviewedUnitFlags, unitFlagsDecision } from '@/lib/intake/unit-review';
@@ -19,7 +18,7 @@ import { readIntakeProfile } from '@/services/catalog/intake/api';
 import { runIntakePublish } from '@/services/catalog/intake/import-run';
 import { announceImportedProducts, knownUnits, publishIntakeRow } from '@/services/catalog/intake/publish';
 import { triggerForegroundSync } from '@/services/local-write';
-import { loadOpeningPlaces } from '@/services/stock/opening-places';
+import { loadImportPlaces } from '@/services/stock/opening-places';
 import { settleTyping } from '../kit/late-work';
 import type { WorkbenchCore } from './core';
 
@@ -89,7 +88,7 @@ export function makeImporting(core: WorkbenchCore): Importing {
     const { stockMode, stockPlace, stockOutlet } = wizard.decisions;
     const chosenId = stockOutlet === storeId ? stockPlace : undefined;
     const units = knownUnits();
-    const places = storeId ? loadOpeningPlaces(storeId, merchantId).then(withFloor, () => null) : null;
+    const places = storeId ? loadImportPlaces(storeId, merchantId).catch(() => null) : null;
     const options = core.reviewOptions();
     const throttle = throttleProgress((progress: RunProgress) => store.setState({ run: progress }));
     // A draft has thousands of rows, and each is looked up several times.
