@@ -14,6 +14,7 @@ import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
 import { noteOverlayClosed } from './DoubleTapShield';
 import { LayerContext } from './layer-context';
 import { useModalDismissControls } from './use-modal-dismiss-controls';
+import { usePastDoubleTap } from './use-past-double-tap';
 
 interface LayerProps {
   /** The control that has the focus at the start; without one the layer itself, so that nothing is pressed by chance. */
@@ -87,6 +88,8 @@ function Layer({
   );
 
   useEffect(() => (visible ? noteOverlayClosed : undefined), [visible]);
+  // Nobody can have read it sooner: such a press was meant for what it covers.
+  const isSettled = usePastDoubleTap(MOTION.fade);
 
   const [opacity] = useState(() => new Animated.Value(0));
   const hasFaded = useEffectEvent(onHidden);
@@ -107,7 +110,7 @@ function Layer({
       {...(visible ? null : TAKES_NO_KEYS)}
       ref={layer}
       tabIndex={-1}
-      style={[styles.layer, style, visible ? null : styles.fading, { opacity }]}
+      style={[styles.layer, style, visible && isSettled ? null : styles.fading, { opacity }]}
     >
       <LayerContext value={layer}>{children}</LayerContext>
     </Animated.View>
@@ -116,6 +119,5 @@ function Layer({
 
 const styles = StyleSheet.create({
   layer: { flex: 1, outlineWidth: 0 },
-  // As the shield does over the page, for an overlay that lies below.
   fading: { pointerEvents: 'box-only' },
 });

@@ -10,6 +10,7 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { usePastDoubleTap } from '@/components/overlays/use-past-double-tap';
 import { bottomSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -42,6 +43,8 @@ interface PaymentSheetLayoutProps {
 export function PaymentSheetLayout(props: PaymentSheetLayoutProps) {
   const { header, footer, showsVerticalScrollIndicator = false, keyboardVerticalOffset = 0 } = props;
   const colors = useThemeColor();
+  // A step's button stands where that of the step before stood: a double tap there must not take the money.
+  const isPastDoubleTap = usePastDoubleTap();
   const paddingBottom = resolvePaymentSheetFooterBottomInset(useSafeAreaInsets().bottom, props.applyFooterBottomInset);
   return (
     <KeyboardAvoidingView
@@ -67,6 +70,7 @@ export function PaymentSheetLayout(props: PaymentSheetLayoutProps) {
         <View
           style={[
             styles.footer,
+            isPastDoubleTap ? null : styles.untouchable,
             { borderTopColor: colors.surfaceBorder, backgroundColor: colors.backgroundStrong, paddingBottom },
           ]}
         >
@@ -80,5 +84,6 @@ export function PaymentSheetLayout(props: PaymentSheetLayoutProps) {
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   body: { padding: 16, gap: 12 },
+  untouchable: { pointerEvents: 'none' },
   footer: { borderTopWidth: StyleSheet.hairlineWidth, paddingHorizontal: 16, paddingTop: FOOTER_PADDING, gap: 12 },
 });

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Banner, Button, Sheet } from '@/components/kit';
 import type { ButtonProps } from '@/components/kit/Button';
+import { usePastDoubleTap } from '@/components/overlays/use-past-double-tap';
 
 interface StepSheetProps {
   title: string;
@@ -17,10 +18,12 @@ interface StepSheetProps {
 
 /** One step of taking or following money: what went wrong, and the way on, never scroll out of sight. */
 export function StepSheet({ title, action, backTitle = 'Back', isBusy, error, onBack, children }: StepSheetProps) {
+  // "Confirm" stands where "Continue" stood: a double tap on that must not take the money.
+  const isPastDoubleTap = usePastDoubleTap();
   const footer = (
     <View style={styles.footer}>
       {error ? <Banner tone="danger">{error}</Banner> : null}
-      <View style={styles.actions}>
+      <View style={[styles.actions, isPastDoubleTap ? null : styles.untouchable]}>
         <Button
           variant="secondary"
           title={backTitle}
@@ -43,5 +46,6 @@ const styles = StyleSheet.create({
   body: { gap: 12 },
   footer: { gap: 12, paddingTop: 16 },
   actions: { flexDirection: 'row', gap: 12 },
+  untouchable: { pointerEvents: 'none' },
   main: { flex: 1 },
 });

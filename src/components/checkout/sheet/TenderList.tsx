@@ -1,7 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { View } from 'react-native';
 import { Button } from '@/components/kit';
-import { usePastDoubleTap } from '@/components/overlays/use-past-double-tap';
 import { PaymentSheetLayout, useCompactPaymentScreen } from '@/components/payments';
 import { usePaymentDigitShortcuts, useShortcut, useShortcutBindings } from '@/components/shortcuts';
 import { useNetworkStatus } from '@/components/status/use-network-status';
@@ -33,9 +32,6 @@ export function TenderList({ sheet, marked }: TenderListProps) {
     if (tenders.isKnown) first.current?.focus();
   }, [tenders.isKnown]);
 
-  // "Exact cash" stands where "Checkout" stood: a double tap on that must not sell.
-  const isPastDoubleTap = usePastDoubleTap();
-
   const usable = tenders.list.filter(({ enabled }) => enabled);
   const choose = (tender = usable[0]) => tender && sheet.choose(tender.id);
   const takesKeys = { enabled: tenders.isKnown && !isProcessing };
@@ -55,11 +51,7 @@ export function TenderList({ sheet, marked }: TenderListProps) {
   return (
     <PaymentSheetLayout
       contentContainerStyle={isTablet && wideStep}
-      footer={
-        offersExact ? (
-          <Button size="lg" title="Exact cash" disabled={!isPastDoubleTap} loading={isProcessing} onPress={takeExact} />
-        ) : null
-      }
+      footer={offersExact ? <Button size="lg" title="Exact cash" loading={isProcessing} onPress={takeExact} /> : null}
     >
       {isTablet ? <StepTitle text="How are they paying?" /> : null}
       <SheetError sheet={sheet} />
