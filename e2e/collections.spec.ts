@@ -23,7 +23,7 @@ test('cash lowers the due once, however often it is confirmed', async ({ till, s
   const before = dueOn(server);
   await beginPayment(till, server);
   await till.getByLabel('Payment amount').fill('25');
-  await button(till, 'Continue').click();
+  await button(till, 'Continue').dblclick();
   await button(till, 'Confirm payment').dblclick();
   await expect.poll(() => dueOn(server), { timeout: 30_000 }).toBe(before - 2500);
 });

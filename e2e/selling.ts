@@ -54,7 +54,8 @@ export async function payBy(page: Page, tender: string): Promise<Locator> {
 }
 
 export async function nextCustomer(page: Page): Promise<void> {
-  await button(receipt(page), /Next customer/).click();
+  // As people in a hurry press it. The second half must not add what lies below to the next sale.
+  await button(receipt(page), /Next customer/).dblclick();
   await expect(page).toHaveURL(/\/store$/);
 }
 
