@@ -353,15 +353,19 @@ it('lets no cashier say that less of an order came, which would lower its debt',
   expect(balance()).toBe(4500);
 });
 
-it('counts money once that a void and a cancel at another till gave back for the same order', async () => {
+it('counts money once that a void and a cancel at another till gave back for the same order, and that of a third till besides', async () => {
   const order = sale({ customer_id: customerId, metadata: { fulfillment_status: 'placed' } }, { adjustments: [] });
   await pushAll(owner, order, changed(order.entity_id, { payment_status: 'voided', total_cents: 9000 }));
   // The other till had collected 10.00 more at the door.
-  const undoLegs = { money: [{ kind: 'refund', method: 'cash', amountCents: 10000 }] };
-  const undo = { undoId: randomUUID(), undoLegs };
-  await pushAll(owner, row('order_cancellations', 'create', order.entity_id, { undo }));
-  expect(stored('transactions', undo.undoId)).toMatchObject({ total_cents: -1000 });
+  const cancel = (amountCents: number) => {
+    const undoLegs = { money: [{ kind: 'refund', method: 'cash', amountCents }] };
+    return row('order_cancellations', 'create', order.entity_id, { undo: { undoId: randomUUID(), undoLegs } });
+  };
+  const [second, third] = [cancel(10000), cancel(9000)];
+  await pushAll(owner, second);
   expect(balance()).toBe(1000);
+  await pushAll(owner, third, ...[second, third].map((again) => ({ ...again, id: randomUUID() })));
+  expect(balance()).toBe(10000);
 });
 
 describe('a cheque', () => {

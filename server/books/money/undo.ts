@@ -329,6 +329,23 @@ function notePaidBackByClosing(write: Writer, store: Store, sale: Row, undo: Inp
   else notePaidBack(write, store, sale, { id: String(undo.undoId), at: String(at), by, record: undo });
 }
 
+/**
+ * Several tills have called it off. What each of them paid out has left its drawer, but a void means the same money as one
+ * of the cancels.
+ */
+export function notePaidBackByCancel(write: Writer, store: Store, sale: Row, paid: Omit<PaidBack, 'besides'>): void {
+  if (sale.lifecycle_status === 'cancelled') {
+    notePaidBack(write, store, sale, paid);
+    return;
+  }
+  const { cancels_paid_cents: { [paid.id]: _again, ...others } = {}, ...before } = beforeClose(sale);
+  const told = Object.values(others).reduce((sum, cents) => sum + cents, paidBackIn(sale.source));
+  notePaidBack(write, store, sale, { ...paid, besides: Math.max(0, paidBackCents(store, sale) - told) });
+  const cancels_paid_cents = { ...others, [paid.id]: paidBackIn(paid.record) };
+  const before_close: BeforeClose = { ...before, cancels_paid_cents };
+  write.derive('sales', { id: sale.id, before_close });
+}
+
 /** A void lists no money: it gives back what the sale had taken. */
 export function notePaidBackByVoid(
   write: Writer,

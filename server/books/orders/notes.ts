@@ -39,6 +39,8 @@ export type BeforeClose = {
   by?: Json;
   /** Of a void, which lists no money. */
   paid_back_cents?: number;
+  /** By its undoing, what each till has paid out that cancelled it after a void. */
+  cancels_paid_cents?: Record<string, number>;
   payment_status?: Json;
   fulfillment_status?: Json;
   before_edit?: Json;

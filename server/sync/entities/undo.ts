@@ -6,7 +6,7 @@ import {
   isClosed,
   isRefundOfMissing,
   notePaidBack,
-  paidBackCents,
+  notePaidBackByCancel,
   returnedCentsOf,
   standingReturnsOf,
   suppliedRefundsOf,
@@ -143,10 +143,8 @@ function callOff(sale: Row, undo: Input, operation: Operation, books: Books): { 
   const at = optionalTime(payload, 'cancelled_at') ?? operation.queuedAt;
   if (isClosed(sale)) {
     const isRepeat = asInput(asInput(sale.source).undo).undoId === undo.undoId;
-    // Two tills have called it off. What each of them paid out has left its drawer, but a void means the same money.
-    const byVoid = sale.lifecycle_status === 'cancelled' ? 0 : paidBackCents(store, sale);
     if (!isRepeat && typeof undo.undoId === 'string')
-      notePaidBack(write, store, sale, { id: undo.undoId, at, by: author.id, record: undo, besides: byVoid });
+      notePaidBackByCancel(write, store, sale, { id: undo.undoId, at, by: author.id, record: undo });
     settleOrder(write, store, String(sale.id));
     return { idempotent_hit: true };
   }
