@@ -340,16 +340,31 @@ it('lets no cashier turn the store credit of a cancelled order into money that w
   expect(balance()).toBe(-9000);
 });
 
-it('lets no cashier say that less of an order came, which would lower its debt', async () => {
+/** Two tins of cocoa, paid on delivery. */
+async function bookOrder() {
   const line = { id: randomUUID(), product_id: COCOA.id, quantity: 2, unit_price_cents: 4500, subtotal_cents: 9000 };
   const header = { customer_id: customerId, payment_method: 'cod', metadata: { fulfillment_status: 'placed' } };
   const order = sale({ ...header, payment_status: 'pending' }, { items: [line], adjustments: [] });
-  const { entity_id: id } = order;
-  await pushAll(cashier, order, ledger('debit', 9000, { transaction_id: id }));
-  const lines = [{ itemId: line.id, fulfilledSelectedQuantity: 1 }];
+  await pushAll(cashier, order, ledger('debit', 9000, { transaction_id: order.entity_id }));
+  return { id: order.entity_id, itemId: line.id };
+}
+
+it('lets no cashier say that less of an order came, which would lower its debt', async () => {
+  const { id, itemId } = await bookOrder();
+  const lines = [{ itemId, fulfilledSelectedQuantity: 1 }];
   await pushAll(owner, row('fulfillment_adjustments', 'create', id, { lines }));
-  const nothing = { id: line.id, fulfilled_selected_quantity: 0 };
-  await pushAll(cashier, row('sale_items', 'update', line.id, nothing), changed(id, {}, { items: [nothing] }));
+  const nothing = { id: itemId, fulfilled_selected_quantity: 0 };
+  await pushAll(cashier, row('sale_items', 'update', itemId, nothing), changed(id, {}, { items: [nothing] }));
+  expect(balance()).toBe(4500);
+});
+
+it('takes what a cashier packed short of a batch, also when that was given to another meanwhile', async () => {
+  const { id, itemId } = await bookOrder();
+  const path = `/stores/${storeId}/fulfillment-batches`;
+  const { batch } = await owner.post(path, { sale_ids: [id], assigned_to: TINY.cashier.id });
+  await owner.patch(`${path}/${batch.id}/reassign`, { assigned_to: TINY.rep.id });
+  const lines = [{ itemId, fulfilledSelectedQuantity: 1 }];
+  await pushAll(cashier, row('fulfillment_adjustments', 'create', id, { lines }));
   expect(balance()).toBe(4500);
 });
 

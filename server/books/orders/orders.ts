@@ -10,7 +10,7 @@ import {
 } from '../../../src/lib/orders/stage-change';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { asInput, type Input, pickColumns } from '../../http/input';
+import { asInput, type Input, pickColumns, textList } from '../../http/input';
 import { recorderOf } from '../money/sales';
 
 export const BATCHES = 'fulfillment_batches';
@@ -104,6 +104,9 @@ export function openBatch(
   }
   return row;
 }
+
+/** Also whoever had it before it was given to another: they may have packed it meanwhile, without a connection. */
+export const packersOf = (batch: Row): string[] => [...textList(batch, 'earlier_packers'), String(batch.assigned_to)];
 
 export function giveOrder(write: Writer, store: Store, id: string, userId: string): void {
   for (const table of ['transactions', 'sales']) {

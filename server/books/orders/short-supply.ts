@@ -25,7 +25,7 @@ import {
 import { keepToPacked } from './edit';
 import { linesOfOrder, packedOf, suppliedOf } from './goods';
 import { sourceNotes } from './notes';
-import { BATCH_ITEMS, BATCHES } from './orders';
+import { BATCH_ITEMS, BATCHES, packersOf } from './orders';
 
 // An order is told once how much of each line it gets. The till that decides credits a cash-on-delivery debt itself.
 
@@ -41,10 +41,11 @@ export const supplyLinesIn = (input: Input): SupplyLine[] =>
   }));
 
 /** Whoever fulfils orders, and whoever was given a batch that holds the order. What the order says of it, a till may write. */
-export const mayDecideSupply = (store: Store, member: MemberRow, sale: Row): boolean =>
-  may(member, 'orders:fulfill') ||
-  (store.get(BATCHES, String(sale.fulfillment_batch_id))?.assigned_to === member.user_id &&
-    store.get(BATCH_ITEMS, `${sale.fulfillment_batch_id}:${sale.id}`) !== undefined);
+export function mayDecideSupply(store: Store, member: MemberRow, sale: Row): boolean {
+  const batch = store.get(BATCHES, String(sale.fulfillment_batch_id));
+  const holdsOrder = store.get(BATCH_ITEMS, `${sale.fulfillment_batch_id}:${sale.id}`) !== undefined;
+  return may(member, 'orders:fulfill') || (batch && holdsOrder ? packersOf(batch).includes(member.user_id) : false);
+}
 
 export function quoteSupply(store: Store, sale: Row, supply: readonly SupplyLine[]): ShortPickQuote {
   const quote = quoteShortPick(sale, linesOfOrder(store, sale), supply);

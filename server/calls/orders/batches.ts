@@ -9,6 +9,7 @@ import {
   giveOrder,
   openBatch,
   ordersOfBatch,
+  packersOf,
   pickListOf,
   standingOfOrder,
 } from '../../books/orders/orders';
@@ -122,7 +123,8 @@ export function batchCalls(routes: Router, services: Services): void {
       for (const id of ordersOfBatch(store, batch)) {
         if (store.get('sales', id)?.origin_platform === 'marketplace') giveOrder(write, store, id, assigned_to);
       }
-      return write.put(BATCHES, { id: batch.id, assigned_to, assigned_at: store.now().toISOString() });
+      const given = { assigned_to, earlier_packers: packersOf(batch), assigned_at: store.now().toISOString() };
+      return write.put(BATCHES, { id: batch.id, ...given });
     });
     return withItems(changed);
   });
