@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { useTestDb } from '@/db/testing';
+import { readTypedVanCount } from '@/lib/field/van-counts';
 import { paymentService } from '@/services/sales/tenders';
 import { voidTransaction } from '@/services/sales/void-sale';
 import {
@@ -13,6 +14,7 @@ import {
   settleVan,
 } from '@/services/stock/vans';
 import { loadVanSettleDraft } from '@/services/stock/vans/settle-draft';
+import { loadVanStock } from '@/services/stock/vans/van-stock';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { balanceAt, moveStock } from '../server/books/stock/stock';
@@ -79,6 +81,48 @@ async function count(id: string, counted: number, cash: number) {
     lines,
   });
 }
+
+it.each([
+  {
+    what: 'cartons that are sold by the piece',
+    is_fractional: false,
+    typed: '1439',
+    counted: 9.9931,
+    told: [1440, 1439],
+  },
+  {
+    what: 'rolls from which any length is cut',
+    is_fractional: true,
+    typed: '9.4972',
+    counted: 9.4972,
+    told: [10, 9.4972],
+  },
+])('$what are counted as people see them', async ({ is_fractional, typed, counted, told }) => {
+  const { pieceId, boxId } = TINY;
+  const unit = { product_id: cocoa.id, is_fractional };
+  server.store.change({}, (write) => {
+    write.put('products', { id: cocoa.id, base_uom_id: boxId });
+    write.put('product_uom_stacks', { ...unit, id: 'whole', uom_id: boxId, conversion_factor: 1 });
+    write.put('product_uom_stacks', { ...unit, id: 'part', uom_id: pieceId, conversion_factor: 1 / 144 });
+  });
+  await phone(async () => {
+    await runSyncCycle('manual');
+    const draft = await loadVanSettleDraft(storeId, rep.id, 'weekly');
+    const entry = { quantities: { [cocoa.id]: typed }, cash: '0', reason: '' };
+    expect(readTypedVanCount('weekly', draft, entry)).toMatchObject({ countedByProduct: { [cocoa.id]: counted } });
+    await count('count-1', counted, 0);
+    await runSyncCycle('manual');
+  });
+  await desk(async () => {
+    await runSyncCycle('manual');
+    const [waiting] = await listVanCounts(storeId);
+    expect(waiting?.lines).toMatchObject([{ expected: told[0], counted: told[1] }]);
+    if (waiting) await approveVanCount(storeId, waiting);
+    await expectNoDrift(storeId);
+    const { lines } = await loadVanStock({ storeId, userId: rep.id, seesAll: true, chosenId: vanId });
+    expect(lines.map((line) => line.heldLabel)).toEqual([is_fractional ? '9.4972' : '9 box · 143 pc']);
+  });
+});
 
 const phaseHere = async () => (await readFieldHomeVanCount(storeId, rep.id)).phase;
 

@@ -13,6 +13,7 @@ import { parseCountedCents } from '@/lib/cash-up/summary';
 import { nowIso } from '@/lib/dates/time';
 import { readTypedVanCount, type VanSettleDraft, type VanSettleLine, type VanSettleMode } from '@/lib/field/van-counts';
 import { newId } from '@/lib/ids';
+import { inParts } from '@/lib/quantities/base';
 import { typedQuantity } from '@/lib/quantities/typed';
 import { messageOr } from '@/lib/values/error-message';
 import { forceReleaseVan, loadVanSettleDraft, queueOwnVanCount, settleVan } from '@/services/stock/vans';
@@ -185,14 +186,16 @@ interface CountedLineProps {
 function CountedLine({ line, typed, disabled, onChange }: CountedLineProps) {
   const colors = useThemeColor();
   const quantity = typedQuantity(typed ?? '') ?? Number.NaN;
-  const gap = Number.isFinite(quantity) ? gapOf(Number((quantity - line.expected).toFixed(4)), String) : '';
+  const expected = inParts(line.expected, line.loose?.part);
+  const unit = line.loose ? ` ${line.loose.name.toLowerCase()}` : '';
+  const gap = Number.isFinite(quantity) ? gapOf(Number((quantity - expected).toFixed(4)), String) : '';
   return (
     <View style={styles.line}>
       <View style={styles.words}>
         <AppText weight="medium" style={{ color: colors.neutralStrong }}>
           {line.name}
         </AppText>
-        <Note>{`Should be ${line.expected}${gap}`}</Note>
+        <Note>{`Should be ${expected}${unit}${gap}`}</Note>
       </View>
       <TextField
         accessibilityLabel={`${line.name}, counted`}

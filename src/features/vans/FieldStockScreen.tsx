@@ -20,7 +20,6 @@ import {
   displayVanInventoryName,
   filterVanStockBySearch,
   vanStockCountsLabel,
-  vanStockQtyLabel,
   vanStockRowSubtitle,
   vanStockUnitCount,
 } from '@/lib/field/van-inventory';
@@ -29,7 +28,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 
 const TITLE = 'Van Inventory';
-const TABLES = ['inventory_locations', 'inventory_balances', 'products'];
+const TABLES = ['inventory_locations', 'inventory_balances', 'products', 'product_uom_stacks'];
 
 /** What the rep's van holds. Who looks after all vans and has none sees them one at a time. */
 export function FieldStockScreen() {
@@ -108,7 +107,7 @@ export function FieldStockScreen() {
                   localPath={item.image_path}
                 />
               }
-              trailingValue={vanStockQtyLabel(item.quantity_base)}
+              trailingValue={item.heldLabel}
             />
           )}
         />

@@ -1,4 +1,6 @@
 import { parseCountedCents } from '@/lib/cash-up/summary';
+import { fromParts } from '@/lib/quantities/base';
+import type { LooseUnit } from '@/lib/quantities/packaging';
 import { plainQuantityText } from '@/lib/quantities/typed';
 
 // The weekly count of a sales rep's van, and the settlement that empties it.
@@ -76,6 +78,8 @@ export interface VanSettleLine {
   productId: string;
   name: string;
   expected: number;
+  /** In what it is counted, where the stock unit is broken down. */
+  loose?: LooseUnit;
 }
 
 export interface VanSettleDraft {
@@ -111,13 +115,13 @@ export function readTypedVanCount(
 ): VanFigures | { problem: string } {
   const isWeekly = mode === 'weekly';
   const countedByProduct: Record<string, number> = {};
-  for (const { productId, name } of lines) {
+  for (const { productId, name, expected, loose } of lines) {
     const typed = quantities[productId];
     const quantity = typed === undefined || (isWeekly && !typed.trim()) ? Number.NaN : Number(plainQuantityText(typed));
     if (!Number.isFinite(quantity) || quantity < 0) {
       return { problem: isWeekly ? `Enter how many ${name} you counted.` : `Enter how many ${name} came back.` };
     }
-    countedByProduct[productId] = quantity;
+    countedByProduct[productId] = fromParts(quantity, expected, loose?.part);
   }
   const cashCountedCents = cash === undefined ? null : parseCountedCents(cash);
   if (cashCountedCents === null || cashCountedCents < 0) return { problem: 'Enter the cash you counted.' };

@@ -91,8 +91,6 @@ export const vanStockCountsLabel = (products?: number | null, units?: number | n
 export const vanStockUnitCount = (lines: readonly StockLine[]): number =>
   addBaseQuantities(lines.map((line) => line.quantity_base));
 
-export const vanStockQtyLabel = (quantity?: number | null): string => String(quantity || 0);
-
 export const vanStockRowSubtitle = (line: StockLine): string | null => line.sku?.trim() || line.barcode?.trim() || null;
 
 export function filterVanStockBySearch<Line extends StockLine>(lines: readonly Line[], search: string): Line[] {

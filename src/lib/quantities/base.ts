@@ -56,6 +56,13 @@ export function wholePart(units: readonly UnitSize[]): number | null {
 export const stockAfter = (before: number, change: number, part: number | null): number =>
   roundBaseQuantity(part ? Math.round((before + change) / part) * part : before + change);
 
+/** A stock as a person counts it: in the parts of a unit that is broken down. */
+export const inParts = (stock: number, part?: number | null): number => (part ? Math.round(stock / part) : stock);
+
+/** The stock that so many are. As many as there were are all that was there. */
+export const fromParts = (count: number, held: number, part?: number | null): number =>
+  count === inParts(held, part) ? held : roundBaseQuantity(count * (part ?? 1));
+
 /** How many of each unit, where the largest comes first and all are whole numbers of a part. */
 export function countInParts(quantity: number, factors: readonly number[], part: number): number[] {
   let rest = Math.round(quantity / part);

@@ -105,6 +105,21 @@ const sizesOf = (units: Units) => units.map(({ conversionFactor: factor, isFract
 export const unitsTolerance = (units: Units): number => partTolerance(sizesOf(units));
 export const unitsPart = (units: Units): number | null => wholePart(sizesOf(units));
 
+/** The smallest unit of a stock unit that is broken down: people count what there is in it. */
+export interface LooseUnit {
+  part: number;
+  /** "Pieces" */
+  name: string;
+}
+
+export function looseUnitOf(units: Units): LooseUnit | null {
+  const part = unitsPart(units);
+  const smallest = units.find(({ conversionFactor }) =>
+    units.every((unit) => unit.conversionFactor >= conversionFactor),
+  );
+  return part ? { part, name: pluralUnit(longName(smallest), 2) } : null;
+}
+
 const findBaseUnit = (units: Units, baseUomId: UnitId): PackagingUnit | undefined =>
   units.find((unit) => unit.uomId === baseUomId?.trim()) ?? units.find((unit) => unit.conversionFactor === 1);
 

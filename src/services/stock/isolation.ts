@@ -1,7 +1,6 @@
-import { stackRowsToPackagingUnits, unitsPart } from '@/lib/quantities/packaging';
 import { numberOr } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
-import { getProductUomStacksLocal } from '@/services/catalog/units/unit-stacks';
+import { getLooseUnitsLocal } from '@/services/catalog/units/packaging';
 import { requestSync } from '@/services/local-write';
 import { announceStockMoved } from './server-adjustments';
 import { applyServerLocationBalance } from './server-balance';
@@ -49,9 +48,8 @@ const depotPath = (storeId: string) => `/stores/${encodeURIComponent(storeId)}/i
 
 export async function getIsolationBalances(storeId: string): Promise<IsolationBalanceRow[]> {
   const { data } = await apiClient.get<{ data: Omit<IsolationBalanceRow, 'part'>[] }>(depotPath(storeId));
-  const stacks = await getProductUomStacksLocal(data.map((row) => row.product_id));
-  const partOf = (id: string) => unitsPart(stackRowsToPackagingUnits(stacks.get(id) ?? []));
-  return data.map((row) => ({ ...row, part: partOf(row.product_id) }));
+  const loose = await getLooseUnitsLocal(data.map((row) => row.product_id));
+  return data.map((row) => ({ ...row, part: loose.get(row.product_id)?.part ?? null }));
 }
 
 export async function writeOffIsolationStock(storeId: string, body: IsolationWriteOff) {

@@ -1,4 +1,4 @@
-import { formatGroupedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
+import { formatGroupedQuantity, fromParts, inParts, roundBaseQuantity } from '@/lib/quantities/base';
 import { pluralUnit } from '@/lib/quantities/packaging';
 import { plainQuantityText } from '@/lib/quantities/typed';
 import type { IsolationBalanceRow } from '@/services/stock/isolation';
@@ -9,12 +9,10 @@ export const ISOLATION_TONE = 'warning';
 
 type Held = Pick<IsolationBalanceRow, 'quantity_base' | 'part'>;
 
-export const isolatedUnits = ({ quantity_base, part }: Held): number =>
-  part ? Math.round(quantity_base / part) : quantity_base;
+export const isolatedUnits = ({ quantity_base, part }: Held): number => inParts(quantity_base, part);
 
-/** What so many of them are in stock. All of them are all that is there. */
-export const isolatedBaseQuantity = (units: number, held: Held): number =>
-  units === isolatedUnits(held) ? held.quantity_base : roundBaseQuantity(units * (held.part ?? 1));
+export const isolatedBaseQuantity = (units: number, { quantity_base, part }: Held): number =>
+  fromParts(units, quantity_base, part);
 
 export const isolationUnitsLabel = (quantity: number) =>
   `${formatGroupedQuantity(quantity)} ${pluralUnit('unit', quantity)}`;

@@ -13,16 +13,15 @@ import {
   vanInventoryAssigneeLabel,
   vanInventoryRosterCard,
   vanStockCountsLabel,
-  vanStockQtyLabel,
   vanStockRowSubtitle,
 } from '@/lib/field/van-inventory';
-import { listLocalBagStockByLocationId } from '@/services/stock/agent-bag-service';
 import type { VanInventoryRow } from '@/services/stock/vans';
+import { listVanLines } from '@/services/stock/vans/van-stock';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { STATUS_TONE } from './van-look';
 
-const STOCK_TABLES = ['inventory_balances', 'inventory_locations', 'products'];
+const STOCK_TABLES = ['inventory_balances', 'inventory_locations', 'products', 'product_uom_stacks'];
 
 interface VanInventoryDetailPaneProps {
   storeId: string;
@@ -35,7 +34,7 @@ interface VanInventoryDetailPaneProps {
 /** One van, and what lies in it. */
 export function VanInventoryDetailPane({ storeId, row, showBack, onBack, actions }: VanInventoryDetailPaneProps) {
   const colors = useThemeColor();
-  const items = useLocalData(`van-items:${row.id}`, STOCK_TABLES, () => listLocalBagStockByLocationId(storeId, row.id));
+  const items = useLocalData(`van-items:${row.id}`, STOCK_TABLES, () => listVanLines(storeId, row.id));
   const card = vanInventoryRosterCard(row);
   const assignee = vanInventoryAssigneeLabel(row);
   return (
@@ -93,7 +92,7 @@ export function VanInventoryDetailPane({ storeId, row, showBack, onBack, actions
                     subtitle={vanStockRowSubtitle(line) ?? undefined}
                     avatarSeed={line.product_id}
                     avatarImageUrl={line.image_url ?? line.image_thumbnail_url ?? line.image_path}
-                    trailingValue={vanStockQtyLabel(line.quantity_base)}
+                    trailingValue={line.heldLabel}
                   />
                 </View>
               ));

@@ -1,4 +1,11 @@
-import { addBaseQuantities, countInParts, partTolerance, roundBaseQuantity, wholePart } from '@/lib/quantities/base';
+import {
+  addBaseQuantities,
+  countInParts,
+  inParts,
+  partTolerance,
+  roundBaseQuantity,
+  wholePart,
+} from '@/lib/quantities/base';
 import { type EntryRefusal, entryBaseQuantity, QuantityEntryError } from '@/lib/quantities/entry';
 import { QUANTITY_TOLERANCE } from '@/lib/quantities/packaging';
 import type { StockloomProduct, StockloomUom } from './snapshot';
@@ -24,10 +31,7 @@ export const looseUom = (product: WithUnits): StockloomUom =>
     ? product.uoms.reduce((smallest, unit) => (unit.factor < smallest.factor ? unit : smallest))
     : baseUom(product);
 
-export function inLooseUnits(product: WithUnits, baseQty: number): number {
-  const part = wholePart(product.uoms);
-  return part ? Math.round(baseQty / part) : baseQty;
-}
+export const inLooseUnits = (product: WithUnits, baseQty: number): number => inParts(baseQty, wholePart(product.uoms));
 
 /** The product with the units in which warehouses move it; its base unit when there are none. */
 export function inWarehouseUnits(product: StockloomProduct): StockloomProduct {

@@ -1,6 +1,12 @@
 import { PRODUCTS_A_SLICE, readSlice } from '@/db/read-slices';
 import { chunkList } from '@/db/sql-helpers';
-import { type PackagingUnit, stackRowsToPackagingUnits, type UnitStackRow } from '@/lib/quantities';
+import {
+  type LooseUnit,
+  looseUnitOf,
+  type PackagingUnit,
+  stackRowsToPackagingUnits,
+  type UnitStackRow,
+} from '@/lib/quantities';
 
 /**
  * The packs in which these products are counted, for a whole catalogue at once. Thousands of products are packed in a few
@@ -22,13 +28,28 @@ export async function getPackagingByProductLocal(
   return byProduct;
 }
 
+/** Of those whose stock unit is broken down. Never fails: others are counted as they are stocked. */
+export async function getLooseUnitsLocal(productIds: readonly string[]): Promise<Map<string, LooseUnit>> {
+  const packs = await getPackagingByProductLocal(productIds).catch((error) => {
+    console.warn('[Units] Could not read in what products are counted', error);
+    return new Map<string, readonly PackagingUnit[]>();
+  });
+  return new Map(
+    [...packs].flatMap(([id, units]) => {
+      const loose = looseUnitOf(units);
+      return loose ? [[id, loose] as const] : [];
+    }),
+  );
+}
+
 const readWays = (productIds: readonly string[]) =>
   readSlice((db) =>
     db.getAllAsync<{ stack: string; products: string }>(
       `SELECT stack, json_group_array(product_id) AS products FROM (
          SELECT pus.product_id, json_group_array(json_object('uom_id', pus.uom_id, 'conversion_factor', pus.conversion_factor,
            'display_name', pus.display_name, 'uom_name', gu.name, 'uom_abbr', gu.abbreviation,
-           'allow_buying', json(IIF(pus.allow_buying = 1, 'true', 'false')))) AS stack
+           'allow_buying', json(IIF(pus.allow_buying = 1, 'true', 'false')),
+           'is_fractional', json(IIF(pus.is_fractional = 1, 'true', 'false')))) AS stack
          FROM product_uom_stacks pus JOIN global_units gu ON gu.id = pus.uom_id
          WHERE pus.product_id IN (SELECT value FROM json_each(?)) AND pus.deleted_at IS NULL GROUP BY pus.product_id
        ) GROUP BY stack`,

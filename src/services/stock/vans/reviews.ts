@@ -1,5 +1,7 @@
 import type { VanCountStatus } from '@/lib/field/van-counts';
+import { inParts } from '@/lib/quantities/base';
 import { apiClient } from '@/services/api';
+import { getLooseUnitsLocal } from '@/services/catalog/units/packaging';
 
 /** A rep's count as its manager checks it; or a settlement, which nobody has to check any more. */
 export interface VanCountReview {
@@ -16,6 +18,7 @@ export interface VanCountReview {
   notes: string | null;
   return_reason: string | null;
   settled_by_name: string | null;
+  /** In pieces where the stock unit is broken down, as they were counted. */
   lines: { product_id: string; product_name: string | null; expected: number; counted: number }[];
 }
 
@@ -25,7 +28,14 @@ const countsPath = (storeId: string, ...parts: string[]): string =>
 /** Those that wait come first. */
 export async function listVanCounts(storeId: string): Promise<VanCountReview[]> {
   const { counts } = await apiClient.get<{ counts: VanCountReview[] }>(countsPath(storeId));
-  return counts;
+  const loose = await getLooseUnitsLocal(counts.flatMap(({ lines }) => lines.map((line) => line.product_id)));
+  return counts.map((count) => ({
+    ...count,
+    lines: count.lines.map((line) => {
+      const part = loose.get(line.product_id)?.part;
+      return { ...line, expected: inParts(line.expected, part), counted: inParts(line.counted, part) };
+    }),
+  }));
 }
 
 /** Refused when the rep has counted again since these figures were read. */

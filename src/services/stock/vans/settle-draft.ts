@@ -1,6 +1,7 @@
 import { withLocalDb } from '@/db';
 import type { VanSettleDraft, VanSettleLine, VanSettleMode } from '@/lib/field/van-counts';
 import { numberOr } from '@/lib/values/server-row';
+import { getLooseUnitsLocal } from '@/services/catalog/units/packaging';
 import { getFloorLocationId } from '../places';
 import { listFieldStock } from './field-stock';
 import { previewOwnVanCount } from './own-count';
@@ -35,12 +36,14 @@ export async function loadVanSettleDraft(
 }
 
 async function withNames(lines: readonly ExpectedLine[]): Promise<VanSettleLine[]> {
-  const names = await productNames(lines.map((line) => line.product_id));
+  const ids = lines.map((line) => line.product_id);
+  const [names, loose] = [await productNames(ids), await getLooseUnitsLocal(ids)];
   return lines
     .map(({ product_id: productId, expected }) => ({
       productId,
       name: names.get(productId) || 'Product',
       expected: numberOr(expected, 0),
+      loose: loose.get(productId),
     }))
     .sort((a, b) => a.name.localeCompare(b.name));
 }

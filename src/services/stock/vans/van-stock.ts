@@ -1,3 +1,5 @@
+import { formatMovementQuantityLabel, looseUnitOf } from '@/lib/quantities';
+import { getPackagingByProductLocal } from '@/services/catalog/units/packaging';
 import {
   type BagLocation,
   type BagStockLine,
@@ -13,7 +15,22 @@ export interface VanStock {
   van: Van | null;
   /** For somebody who looks after all vans and has none. */
   choices: Van[];
-  lines: BagStockLine[];
+  lines: VanLine[];
+}
+
+export interface VanLine extends BagStockLine {
+  /** "1 ctn · 5 pc" of a stock unit that is broken down, else its number. */
+  heldLabel: string;
+}
+
+export async function listVanLines(storeId: string, vanId: string): Promise<VanLine[]> {
+  const lines = await listLocalBagStockByLocationId(storeId, vanId);
+  const packs = await getPackagingByProductLocal(lines.map((line) => line.product_id));
+  return lines.map((line) => {
+    const units = packs.get(line.product_id) ?? [];
+    const quantity = line.quantity_base;
+    return { ...line, heldLabel: looseUnitOf(units) ? formatMovementQuantityLabel(quantity, units) : String(quantity) };
+  });
 }
 
 /** Asks the server which van the rep has, and what is in it; `loadVanStock` then reads it here. */
@@ -31,8 +48,8 @@ export async function loadVanStock(asked: {
 }): Promise<VanStock> {
   const { storeId, userId, seesAll, chosenId } = asked;
   const own = await getLocalAgentBagLocation(storeId, userId);
-  if (own) return { van: own, choices: [], lines: await listLocalBagStockByLocationId(storeId, own.id) };
+  if (own) return { van: own, choices: [], lines: await listVanLines(storeId, own.id) };
   const choices = seesAll ? await listLocalAgentBagLocations(storeId) : [];
   const van = choices.find((choice) => choice.id === chosenId) ?? choices[0] ?? null;
-  return { van, choices, lines: van ? await listLocalBagStockByLocationId(storeId, van.id) : [] };
+  return { van, choices, lines: van ? await listVanLines(storeId, van.id) : [] };
 }

@@ -1,7 +1,14 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { KeptKey } from '@/components/data/use-attempt';
-import { keepDocument, keptDocumentName, keptDocuments, loadKeptDocument } from '@/services/stock/workspace';
+import { subscribeToAppState } from '@/platform/app/app-state';
+import {
+  keepDocument,
+  keptDocumentName,
+  keptDocuments,
+  loadKeptDocument,
+  writeKeptDocuments,
+} from '@/services/stock/workspace';
 import { useAuthStore } from '@/stores/auth-store';
 import { isBeingSaved, useSingleSave } from './hooks';
 
@@ -19,6 +26,14 @@ export function useKeptDocument<Content extends object>(kind: string | null, beg
   useEffect(() => {
     if (name) void loadKeptDocument(name);
   }, [name]);
+  // A reload or a phone that ends the application comes sooner than the write that waits for more digits.
+  useEffect(
+    () =>
+      subscribeToAppState((state) => {
+        if (state !== 'active') void writeKeptDocuments();
+      }),
+    [],
+  );
 
   const content: Content = { ...own, ...kept };
   const now = (): Content => ({ ...own, ...(name && keptDocuments.getState()[name]) });
