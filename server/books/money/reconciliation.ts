@@ -186,11 +186,14 @@ interface Moves {
   counts: Row[];
   /** What all movements of a product add up to. */
   sums: ReadonlyMap<unknown, number>;
+  /** The recorded stock at the moment of these movements: what is sold while the checks run isn't missing from them. */
+  balances: readonly Row[];
 }
 
 async function readMoves(store: Store, outlet: StoreRow, place: unknown, pause: () => Promise<void>): Promise<Moves> {
   const counts: Row[] = [];
   const sums = new Map<unknown, number>();
+  const balances = store.ofOutlet('inventory_balances', outlet.id).filter((row) => row.location_id === place);
   await inPortions(store.ofOutlet('inventory_adjustments', outlet.id), pause, (portion) => {
     for (const row of portion) {
       if (row.location_id !== place) continue;
@@ -198,7 +201,7 @@ async function readMoves(store: Store, outlet: StoreRow, place: unknown, pause: 
       if (isCount(row)) counts.push(row);
     }
   });
-  return { counts, sums };
+  return { counts, sums, balances };
 }
 
 /** One for each count, however many products differed. What a later count found again isn't missing any more. */
@@ -234,12 +237,11 @@ function countIssues({ moves, isAsked }: Books, nameOf: (productId: unknown) => 
 }
 
 function stockIssues(books: Books): Found[] {
-  const { store, outlet, place, moves } = books;
+  const { store, place, moves } = books;
   const nameOf = (productId: unknown) => text(store.get('products', String(productId))?.name) ?? 'Product';
   const missed = countIssues(books, nameOf);
-  const oversold = store
-    .ofOutlet('inventory_balances', outlet.id)
-    .filter((row) => row.location_id === place && Number(row.quantity_base) < 0)
+  const oversold = moves.balances
+    .filter((row) => Number(row.quantity_base) < 0)
     .map(
       (row): Found => ({
         ...{ key: `below:${place}:${row.product_id}`, area: 'stock', kind: 'difference' },
@@ -269,24 +271,21 @@ function stockIssues(books: Books): Found[] {
 }
 
 /** What lies at a place is the sum of all that moved there. */
-function historyIssues({ store, outlet, place, moves }: Books): Found[] {
-  return store
-    .ofOutlet('inventory_balances', outlet.id)
-    .filter((row) => row.location_id === place)
-    .flatMap((row): Found[] => {
-      const difference = roundQuantity(Number(row.quantity_base) - (moves.sums.get(row.product_id) ?? 0));
-      if (difference === 0) return [];
-      const name = text(store.get('products', String(row.product_id))?.name) ?? 'Product';
-      return [
-        {
-          ...{ key: `history:${place}:${row.product_id}`, area: 'stock', kind: 'difference' },
-          title: 'Stock movement history is incomplete',
-          detail: `${name}: what came and went doesn’t add up to the recorded stock.`,
-          href: `/product/${row.product_id}`,
-          difference,
-        },
-      ];
-    });
+function historyIssues({ store, place, moves }: Books): Found[] {
+  return moves.balances.flatMap((row): Found[] => {
+    const difference = roundQuantity(Number(row.quantity_base) - (moves.sums.get(row.product_id) ?? 0));
+    if (difference === 0) return [];
+    const name = text(store.get('products', String(row.product_id))?.name) ?? 'Product';
+    return [
+      {
+        ...{ key: `history:${place}:${row.product_id}`, area: 'stock', kind: 'difference' },
+        title: 'Stock movement history is incomplete',
+        detail: `${name}: what came and went doesn’t add up to the recorded stock.`,
+        href: `/product/${row.product_id}`,
+        difference,
+      },
+    ];
+  });
 }
 
 function bestSellers({ store, sales }: Books): string[] {

@@ -1,4 +1,7 @@
+import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { daysAsked, reconcile } from '../../books/money/reconciliation';
+import { moveStock } from '../../books/stock/stock';
 import { signIn, type TestClient } from '../../test-client';
 import { startTestServer, type TestServer, TINY } from '../../testing';
 
@@ -106,4 +109,17 @@ it('shows no kind of evidence to whoever may not see it elsewhere', async () => 
   expect(report.records).not.toHaveProperty('money');
   const whole = await (await signIn(server, cashier, { storeId })).get(path);
   expect(whole.issues.filter(({ area }: { area: string }) => ['money', 'customers'].includes(area))).toEqual([]);
+});
+
+it('misses nothing in the stock’s history because of what is sold while it looks', async () => {
+  const { store } = server;
+  const outlet = store.get('stores', storeId);
+  if (!outlet) throw new Error('There is no outlet.');
+  const productId = TINY.products[0].id;
+  const sell = async () => {
+    const sale = { id: randomUUID(), storeId, productId, type: 'sale', change: -1, at: new Date().toISOString() };
+    store.change({}, (write) => moveStock(write, store, sale));
+  };
+  const { issues } = await reconcile(store, outlet, daysAsked(store, outlet, null), sell);
+  expect(issues.map(({ title }) => title)).not.toContain('Stock movement history is incomplete');
 });
