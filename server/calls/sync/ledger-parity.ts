@@ -12,6 +12,7 @@ import { CLOSED } from '../../books/money/sales';
 import { floorOf } from '../../books/stock/stock';
 import { isFigure, type Row } from '../../data/rows';
 import type { Store } from '../../data/store';
+import { inPortions, takeTurns } from '../../data/turns';
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 import { dayIn } from '../money/sale-controls';
@@ -23,29 +24,37 @@ const text = (value: unknown) => (typeof value === 'string' ? value : null);
 export function ledgerParityCalls(routes: Router, services: Services): void {
   const { store } = services;
 
-  routes.get('/stores/:storeId/ledger-parity', (call): LedgerParity => {
+  routes.get('/stores/:storeId/ledger-parity', async (call): Promise<LedgerParity> => {
     const { store: outlet } = atNamedOutlet(services, call, 'settings:update');
     const [from, to] = [dayIn(call, 'from'), dayIn(call, 'to')];
-    const live = (table: string): Row[] => store.ofOutlet(table, outlet.id).filter((row) => !row.deleted_at);
-    const inRange = ['transactions', 'orders', 'sales'].flatMap(live).filter((row) => {
+    const isAsked = (row: Row) => {
       const day = String(row.created_at).slice(0, 10);
-      return (!from || day >= from) && (!to || day <= to);
-    });
-    const lines = new Map<unknown, number>();
-    for (const { sale_id } of live('sale_items')) lines.set(sale_id, (lines.get(sale_id) ?? 0) + 1);
-
-    const sales = [...new Set(inRange.map(({ id }) => String(id)))].map((id) => saleParity(store, id, lines.get(id)));
+      return !row.deleted_at && (!from || day >= from) && (!to || day <= to);
+    };
+    const pause = takeTurns();
+    await store.prepare('sale_items', 'sale_id', pause);
+    const ids = new Set<string>();
+    for (const table of ['transactions', 'orders', 'sales'])
+      await inPortions(store.ofOutlet(table, outlet.id), pause, (portion) => {
+        for (const row of portion) if (isAsked(row)) ids.add(String(row.id));
+      });
+    const sales: SaleParityRow[] = [];
+    await inPortions([...ids], pause, (portion) =>
+      sales.push(...portion.map((id) => saleParity(store, id)).filter((row) => row.mismatches.length > 0)),
+    );
+    // In one go: a sale between the two books would be a difference.
+    const live = (table: string): Row[] => store.ofOutlet(table, outlet.id).filter((row) => !row.deleted_at);
     const stock = stockParity(store, outlet.id, live('inventory'), live('inventory_balances'));
     return {
-      sales: sales.filter((row) => row.mismatches.length > 0),
+      sales,
       stock: stock.filter((row) => row.mismatches.length > 0),
-      checked: { sales: sales.length, products: stock.length },
+      checked: { sales: ids.size, products: stock.length },
     };
   });
 }
 
 /** This server keeps no book of a sale's payments apart from the sale: that line stays empty. */
-function saleParity(store: Store, id: string, lineCount = 0): SaleParityRow {
+function saleParity(store: Store, id: string): SaleParityRow {
   const [till, order, sale] = ['transactions', 'orders', 'sales'].map((table): Row | undefined => store.get(table, id));
   const held = paymentsOfSale(store, id);
   const details = saleDifferences(till, order, sale);
@@ -62,7 +71,7 @@ function saleParity(store: Store, id: string, lineCount = 0): SaleParityRow {
         buyer_payment_status: text(sale.buyer_payment_status),
         lifecycle_status: text(sale.lifecycle_status),
       },
-      items: { count: lineCount },
+      items: { count: store.having('sale_items', 'sale_id', id).filter((line) => !line.deleted_at).length },
       ...(held.length > 0 && {
         escrow: { gross_cents: sumOfPayments(held), escrow_status: text(sale.escrow_status) },
       }),
