@@ -4,6 +4,8 @@ import { FlatList, StyleSheet } from 'react-native';
 import { ChequeDetailPanel } from '@/components/cheques/ChequeDetailPanel';
 import { CrmListDivider } from '@/components/crm';
 import { Loaded, useLocalData } from '@/components/data';
+import { useStoreTimezone } from '@/components/dates';
+import { useBusinessToday } from '@/components/dates/use-business-today';
 import { MayReadAccounts } from '@/components/debtors/MayReadAccounts';
 import { useOpenCustomer } from '@/components/debtors/use-open-customer';
 import { EmptyState, FilterChip } from '@/components/kit';
@@ -40,6 +42,7 @@ export function ChequesScreen() {
 
 function Cheques() {
   const { storeId, money } = useOutletMoney();
+  const today = useBusinessToday(useStoreTimezone(storeId));
   const paddingBottom = useTabBarSafePadding(16);
   const params = useLocalSearchParams<{ filter?: string; scope?: string }>();
   const userId = useAuthStore((auth) => auth.user?.id);
@@ -50,8 +53,8 @@ function Cheques() {
   const cheques = useLocalData(storeId, CHEQUE_LIST_TABLES, () => listStoreCheques(storeId));
 
   const rows = (cheques.data ?? []).filter((row) => !isOwn || row.recordedById === userId);
-  const counts = countChequesByFilter(rows);
-  const shown = filterChequeRows(rows, filter, useDeferredValue(search));
+  const counts = countChequesByFilter(rows, today);
+  const shown = filterChequeRows(rows, filter, today, useDeferredValue(search));
   const openRow = useOpenRow({
     first: shown[0]?.id,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
@@ -104,7 +107,7 @@ function Cheques() {
       title={TITLE}
       subtitle={
         cheques.data
-          ? `${money(sumLines(filterChequeRows(rows, 'open')))} not cleared yet${isOwn ? ', taken by you' : ''}`
+          ? `${money(sumLines(filterChequeRows(rows, 'open', today)))} not cleared yet${isOwn ? ', taken by you' : ''}`
           : ' '
       }
       searchQuery={search}

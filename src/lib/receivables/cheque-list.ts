@@ -115,13 +115,14 @@ export type ChequeFilterId = (typeof CHEQUE_FILTER_CHIPS)[number]['id'];
 const DAY_MS = 86_400_000;
 const DUE_SOON_DAYS = 7;
 
-/** Whole days by the UTC calendar. NaN without a date, which no comparison lets through. */
-function daysUntil(date: Text, now: Date): number {
+/** Whole days. NaN without a date, which no comparison lets through. */
+function daysUntil(date: Text, today: string): number {
   const day = Date.parse(`${trimmedText(date)?.slice(0, 10)}T00:00:00Z`);
-  return Math.round((day - utcMidnight(now.toISOString().slice(0, 10)).getTime()) / DAY_MS);
+  return Math.round((day - utcMidnight(today).getTime()) / DAY_MS);
 }
 
-export function chequeFilterMatches(row: ChequeListRow, filter: ChequeFilterId, now = new Date()): boolean {
+/** `today` is the outlet's date. */
+export function chequeFilterMatches(row: ChequeListRow, filter: ChequeFilterId, today: string): boolean {
   const isOpen = isChequeOpen(row.status);
   switch (filter) {
     case 'all':
@@ -129,11 +130,11 @@ export function chequeFilterMatches(row: ChequeListRow, filter: ChequeFilterId, 
     case 'open':
       return isOpen;
     case 'post_dated':
-      return isOpen && daysUntil(row.chequeDetails?.cheque_date, now) > 0;
+      return isOpen && daysUntil(row.chequeDetails?.cheque_date, today) > 0;
     case 'overdue':
-      return isOpen && daysUntil(chequeDueDate(row.chequeDetails), now) < 0;
+      return isOpen && daysUntil(chequeDueDate(row.chequeDetails), today) < 0;
     case 'due_soon': {
-      const days = isOpen ? daysUntil(chequeDueDate(row.chequeDetails), now) : Number.NaN;
+      const days = isOpen ? daysUntil(chequeDueDate(row.chequeDetails), today) : Number.NaN;
       return days >= 0 && days <= DUE_SOON_DAYS;
     }
     default:
@@ -156,17 +157,17 @@ const searchText = (row: ChequeListRow): string =>
 export function filterChequeRows(
   rows: readonly ChequeListRow[],
   filter: ChequeFilterId,
+  today: string,
   query = '',
-  now = new Date(),
 ): ChequeListRow[] {
   const wanted = wordOf(query);
-  return rows.filter((row) => chequeFilterMatches(row, filter, now) && (!wanted || searchText(row).includes(wanted)));
+  return rows.filter((row) => chequeFilterMatches(row, filter, today) && (!wanted || searchText(row).includes(wanted)));
 }
 
 export type ChequeFilterCounts = Partial<Record<ChequeFilterId, number>>;
 
-export const countChequesByFilter = (rows: readonly ChequeListRow[], now = new Date()): ChequeFilterCounts =>
-  Object.fromEntries(CHEQUE_FILTER_CHIPS.map(({ id }) => [id, filterChequeRows(rows, id, '', now).length]));
+export const countChequesByFilter = (rows: readonly ChequeListRow[], today: string): ChequeFilterCounts =>
+  Object.fromEntries(CHEQUE_FILTER_CHIPS.map(({ id }) => [id, filterChequeRows(rows, id, today).length]));
 
 export const chequeFilterChipLabel = (chip: { id: ChequeFilterId; label: string }, counts: ChequeFilterCounts) =>
   counts[chip.id] ? `${chip.label} (${counts[chip.id]})` : chip.label;

@@ -30,7 +30,7 @@ it.each<[ChequeDetails | null, string]>([
     amount_cents: -1,
     cheque_details: JSON.stringify(details),
   });
-  const counts = countChequesByFilter([row], new Date('2026-03-10T23:30:00Z'));
+  const counts = countChequesByFilter([row], '2026-03-10');
   expect(
     Object.entries(counts)
       .flatMap(([id, count]) => (count ? id : []))
