@@ -24,7 +24,7 @@ export function createFetch(timeline: Timeline, site: Site, plan: (path: string)
       await timeline.sleep(passage.delayMs);
       if (passage.isLost) throw connectionFailed();
       if (passage.fault) site.faults.next(pathname, passage.fault);
-      const answer = await ask(site, pathname + search, init, new Date(timeline.now));
+      const answer = await timeline.standStill(ask(site, pathname + search, init, new Date(timeline.now)));
       await timeline.sleep(passage.delayMs);
       if (!answer) throw connectionFailed();
       return answer;

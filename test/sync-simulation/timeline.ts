@@ -12,6 +12,7 @@ const MOST_STEPS = 50_000;
  */
 export class Timeline {
   private readonly planned: Planned[] = [];
+  private answersUnderWay = 0;
 
   constructor(public now: number) {}
 
@@ -30,6 +31,16 @@ export class Timeline {
 
   sleep = (delayMs: number): Promise<void> => new Promise((wake) => this.after(delayMs, wake));
 
+  /** The server lets others have their turn while it answers. How often depends on this machine, so no time passes. */
+  async standStill<T>(answer: Promise<T>): Promise<T> {
+    this.answersUnderWay += 1;
+    try {
+      return await answer;
+    } finally {
+      this.answersUnderWay -= 1;
+    }
+  }
+
   /** Lets time pass until the work is done. */
   async until<T>(work: Promise<T>): Promise<T> {
     let isDone = false;
@@ -40,6 +51,7 @@ export class Timeline {
     for (let step = 0; step < MOST_STEPS; step += 1) {
       await allThatCanRun();
       if (isDone) return work;
+      if (this.answersUnderWay > 0) continue;
       const next = this.planned.shift();
       if (!next) throw new Error('Everybody waits for somebody else.');
       this.now = next.at;
