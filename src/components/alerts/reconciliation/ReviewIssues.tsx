@@ -23,7 +23,7 @@ export function ReviewIssues({ issues, report, holder }: ReviewIssuesProps) {
     return first?.key ?? null;
   });
   const [showsPhones, setShowsPhones] = useState(false);
-  const [limit, setLimit] = useState(FEW);
+  const [limit, setLimit] = useState(() => Math.max(FEW, 1 + issues.findIndex(({ key }) => key === openKey)));
   return (
     <View style={styles.column}>
       <Card>
