@@ -23,6 +23,7 @@ const PLACES = new Map<unknown, string>([
 /** The money of the sales by where it is now, before refunds. A part payment is here, and only the rest is not. */
 export const fundsStatus: ReportBuilder = async (scope) => {
   const sums = new Map<string, Row & { tx_count: number; amount_cents: number }>();
+  await scope.store.prepare('sales', 'customer_id', scope.pause);
   await scope.store.prepare('credit_transactions', 'transaction_id', scope.pause);
   const creditOn = creditByCustomer(scope.store);
   const count = (sale: SaleFact) => {
