@@ -54,6 +54,7 @@ function questionOf(store: Store, outlet: StoreRow, product: Row, uomId: unknown
       ...discountOf(unit),
       sell_price_cents: priceOf(uomId),
       outlet_price_cents: cents(outletUnitOf(store, outlet.id, product.id, uomId)?.sell_price_cents),
+      currency_code: outlet.currency_code,
       conversion_factor: Number(unit.conversion_factor ?? 1),
     },
     now: store.now(),

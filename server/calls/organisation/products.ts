@@ -86,9 +86,10 @@ export function merchantProductCalls(routes: Router, services: Services): void {
           uom_abbreviation: named?.abbreviation,
         };
       }),
-      listings: outlets('products:read').map(({ id, name }) => ({
+      listings: outlets('products:read').map(({ id, name, currency_code }) => ({
         store_id: id,
         store_name: name,
+        currency_code,
         listed: isListedAt(store, id, product.id),
         channel_controls_active: hasChannelControls(id),
         units: units.map((unit) => unitAt(id, unit)),

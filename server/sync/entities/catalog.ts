@@ -80,7 +80,11 @@ function refuseAboveCap(product: Row, before: Row | undefined, storeId: string, 
   if (cents === before?.discount_price_cents && percentage === before?.discount_percentage) return;
   const listCents = Number(productsAtOutlet(store, storeId, [product])[0]?.price_cents);
   const own = outletUnitOf(store, storeId, product.id, product.base_uom_id)?.sell_price_cents;
-  const charged = discountCentsAt(isFigure(own) ? own : null, discountOf(product));
+  const charged = discountCentsAt(
+    isFigure(own) ? own : null,
+    discountOf(product),
+    store.get('stores', storeId)?.currency_code,
+  );
   const byPrice = charged > 0 ? calculateDiscountPercent(listCents, charged) : 0;
   if (Math.max(byPrice, Number(percentage) || 0) <= cap) return;
   throw new Refused('DISCOUNT_CAP_EXCEEDED', `In-store discounts cannot exceed ${cap}% for this store.`, {

@@ -23,6 +23,8 @@ export interface SellOption extends DiscountFields {
   sell_price_cents: number | null;
   /** Where the outlet has a price of its own. */
   outlet_price_cents?: number | null;
+  /** In which that price is. */
+  currency_code?: string | null;
   pos_enabled: boolean;
   marketplace_enabled: boolean;
   is_fractional: boolean;

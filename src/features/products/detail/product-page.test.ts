@@ -186,6 +186,13 @@ describe('a price', () => {
       { till: 2400, page: 2400 },
       Math.round(cocoa.price * 0.8),
     ]);
+
+    // 24.80 can't be paid in francs.
+    await (await getLocalDb()).execAsync("UPDATE stores SET currency_code = 'XOF'");
+    await save(typeInto(openPriceForm((await pageOf()).product, 'Africa/Accra'), 'price', '31'));
+    await sync();
+    expect(await charged()).toEqual({ till: 2500, page: 2500 });
+    expect(publicPriceAt(store, { ...outlet, currency_code: 'XOF' }, onServer(), pieceId)).toBe(2500);
   });
 
   it('that can’t be queued is not saved, and the person hears so', async () => {

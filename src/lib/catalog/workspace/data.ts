@@ -60,6 +60,7 @@ export interface OutletListingUnit {
 export interface OutletListing {
   store_id: string;
   store_name: string;
+  currency_code?: string | null;
   listed: boolean;
   /** The outlet may switch a unit's in-store channel apart from the catalog. */
   channel_controls_active: boolean;

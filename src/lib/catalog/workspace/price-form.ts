@@ -1,5 +1,5 @@
 import { businessDateInTimezone, storeLocalDayBounds } from '@/lib/dates/store-timezone';
-import { dollarsToCents, typedAmount } from '@/lib/money';
+import { dollarsToCents, fieldAmount, typedAmount } from '@/lib/money';
 import { calculateDiscountPercent, lessPercent } from '@/lib/pricing/unit-price';
 import type { ScreenProduct } from './screen-product';
 
@@ -32,18 +32,16 @@ type Priced = Pick<ScreenProduct, 'price_cents' | 'cost_cents' | Extract<keyof S
 
 export const NO_DISCOUNT = { discountPrice: '', discountPercentage: '', startDate: '', endDate: '' };
 
-export const amountText = (cents: number | null | undefined) => ((cents ?? 0) / 100).toFixed(2);
-
 /** Null for an empty field, not-a-number for one that holds no amount. */
 export const typedCents = (text: string): number | null => (text.trim() ? dollarsToCents(typedAmount(text)) : null);
 
-export function openPriceForm(product: Priced, timeZone: string): PriceForm {
+export function openPriceForm(product: Priced, timeZone: string, currency?: string | null): PriceForm {
   const day = (time?: string | null) =>
     Number.isNaN(Date.parse(time ?? '')) ? '' : businessDateInTimezone(Date.parse(time ?? ''), timeZone);
   return {
     price: '',
     cost: '',
-    discountPrice: product.discount_price_cents ? amountText(product.discount_price_cents) : '',
+    discountPrice: product.discount_price_cents ? fieldAmount(product.discount_price_cents, currency) : '',
     discountPercentage: product.discount_percentage ? String(product.discount_percentage) : '',
     startDate: day(product.discount_start_date),
     endDate: day(product.discount_end_date),

@@ -53,14 +53,19 @@ export function discountsFromUnits(units: readonly ({ uom_id: string } & Partial
 }
 
 /** Null for a discount that isn't running. */
-function chargedCents(discount: UnitDiscount, outletPriceCents: number | null, now: Date): number | null {
+function chargedCents(
+  discount: UnitDiscount,
+  outletPriceCents: number | null,
+  now: Date,
+  currency?: string | null,
+): number | null {
   const row = {
     discount_price_cents: discount.discountPriceCents,
     discount_percentage: discount.percentage,
     discount_start_date: discount.startDate,
     discount_end_date: discount.endDate,
   };
-  return activeDiscountCents(row, now, outletPriceCents);
+  return activeDiscountCents(row, now, outletPriceCents, currency);
 }
 
 /** The named outlet's; without a name, the one listing that this device's data has. */
@@ -110,7 +115,10 @@ export function buildPriceSources(
     const outletCents = listingUnitOf(listing, unit.uom_id)?.sell_price_cents ?? null;
     const listCents = (outletCents ?? catalogPriceOf(data, unit)) || Number.POSITIVE_INFINITY;
     const discount = own(discounts)
-      .map((each) => ({ cents: chargedCents(each, outletCents, now) ?? listCents, endDate: each.endDate }))
+      .map((each) => ({
+        cents: chargedCents(each, outletCents, now, listing?.currency_code) ?? listCents,
+        endDate: each.endDate,
+      }))
       .find(({ cents }) => cents < listCents);
     const prices: Price[] = [
       discount ? discountPrice(discount.cents, discount.endDate) : listPriceOf(data, unit, listing),

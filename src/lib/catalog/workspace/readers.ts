@@ -99,6 +99,7 @@ export interface OutletOptionRow {
 export function buildLocalListing(outlet: {
   storeId: string;
   storeName: string;
+  currency: string | null;
   listed: boolean;
   protocolVersion: number;
   units: readonly WorkspaceUnit[];
@@ -108,6 +109,7 @@ export function buildLocalListing(outlet: {
   return {
     store_id: outlet.storeId,
     store_name: outlet.storeName,
+    currency_code: outlet.currency,
     listed: outlet.listed,
     channel_controls_active: outlet.protocolVersion >= CHANNEL_CONTROLS_PROTOCOL_VERSION,
     units: outlet.units.map((unit) => {

@@ -25,7 +25,10 @@ function dataWith(own: Partial<OutletOptionRow> = {}, outlet = {}): ProductWorks
     product: readWorkspaceProduct({ id: 'p', base_uom_id: 'pc', price_cents: 500 }),
     units,
     listings: [
-      buildLocalListing({ storeId: 's', storeName: '', listed: true, protocolVersion: 2, units, options, ...outlet }),
+      buildLocalListing({
+        ...{ storeId: 's', storeName: '', currency: null, listed: true, protocolVersion: 2, units, options },
+        ...outlet,
+      }),
     ],
     stock: [],
     permissions: null,

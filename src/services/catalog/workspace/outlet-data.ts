@@ -34,8 +34,14 @@ export async function loadStoreOutletData(
 }
 
 async function readListing(db: ReadDb, { storeId, productId, units }: ProductAtOutlet) {
-  const outlet = await db.getFirstAsync<{ name: string | null; protocol: number | null; is_listed: number | null }>(
+  const outlet = await db.getFirstAsync<{
+    name: string | null;
+    currency: string | null;
+    protocol: number | null;
+    is_listed: number | null;
+  }>(
     `SELECT (SELECT name FROM stores WHERE id = ?1) AS name,
+       (SELECT currency_code FROM stores WHERE id = ?1) AS currency,
        (SELECT store_protocol_version FROM store_settings WHERE store_id = ?1) AS protocol,
        (SELECT is_active IS NOT 0 FROM store_products WHERE store_id = ?1 AND product_id = ?2) AS is_listed`,
     [storeId, productId],
@@ -46,7 +52,11 @@ async function readListing(db: ReadDb, { storeId, productId, units }: ProductAtO
     [storeId, productId],
   );
   const listed = outlet?.is_listed === 1 || !(await isCatalogListingMode(db, storeId));
-  const about = { storeName: outlet?.name ?? '', protocolVersion: outlet?.protocol ?? 0 };
+  const about = {
+    storeName: outlet?.name ?? '',
+    currency: outlet?.currency ?? null,
+    protocolVersion: outlet?.protocol ?? 0,
+  };
   return buildLocalListing({ storeId, ...about, listed, units, options });
 }
 

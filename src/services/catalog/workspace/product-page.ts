@@ -72,7 +72,8 @@ function readAtOutlet(storeId: string, row: ProductRow, model: ProductWorkspaceD
         shelf_label_id: shelf?.id ?? null,
         name: row.name ?? '',
         price_cents: (await readOutletListPriceCents(db, row.id, storeId)) ?? 0,
-        discount_price_cents: discountCentsAt(ownPrice?.sell_price_cents, row) || null,
+        discount_price_cents:
+          discountCentsAt(ownPrice?.sell_price_cents, row, model.listings[0]?.currency_code) || null,
         is_active: Number(row.is_active === 1 && model.listings[0]?.listed !== false),
       },
       images: await readProductImages(db, row.id),

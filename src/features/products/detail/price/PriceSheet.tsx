@@ -8,15 +8,8 @@ import { useNetworkStatus } from '@/components/status/use-network-status';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { outletPriceConfirmMessage } from '@/lib/catalog/product-permissions';
 import { unitLabelOf } from '@/lib/catalog/workspace/data';
-import {
-  amountText,
-  NO_DISCOUNT,
-  openPriceForm,
-  type PriceForm,
-  typedCents,
-  typeInto,
-} from '@/lib/catalog/workspace/price-form';
-import { getCurrencySymbol } from '@/lib/money';
+import { NO_DISCOUNT, openPriceForm, type PriceForm, typedCents, typeInto } from '@/lib/catalog/workspace/price-form';
+import { fieldAmount, getCurrencySymbol } from '@/lib/money';
 import { useAuthStore } from '@/stores/auth-store';
 import { Hint, layout, Strong } from '../../parts';
 import { SheetButtons } from '../sheets/SheetButtons';
@@ -40,7 +33,7 @@ export function PriceSheet(workspace: Workspace) {
   const [isSaving, run] = useOneAtATime();
   // Until something is typed it follows the product, and the outlet's time zone as soon as that is known.
   const [typed, setTyped] = useState<{ form: PriceForm; opened: PriceForm } | null>(null);
-  const opened = typed?.opened ?? openPriceForm(product, timeZone);
+  const opened = typed?.opened ?? openPriceForm(product, timeZone, currencyCode);
   const form = typed?.form ?? opened;
 
   const close = () => isSaving || openSheet(null);
@@ -73,14 +66,14 @@ export function PriceSheet(workspace: Workspace) {
         {outlet || isOnline ? null : <Banner tone="warning">Go online to change the catalog price.</Banner>}
         <TextField
           label="Selling Price"
-          placeholder={amountText(product.price_cents)}
+          placeholder={fieldAmount(product.price_cents, currencyCode)}
           trailing={perUnit}
           {...amount('price')}
         />
         {sections.showCost ? (
           <TextField
             label="Cost Price"
-            placeholder={amountText(product.cost_cents)}
+            placeholder={fieldAmount(product.cost_cents ?? 0, currencyCode)}
             trailing={perUnit}
             {...amount('cost')}
           />
@@ -103,7 +96,7 @@ export function PriceSheet(workspace: Workspace) {
             {outlet?.isOutletScope ? <Hint>Unlike the price, cost and discount hold at every outlet.</Hint> : null}
             <TextField
               label={`Discount Price (${getCurrencySymbol(currencyCode)})`}
-              placeholder="0.00"
+              placeholder={fieldAmount(0, currencyCode)}
               {...amount('discountPrice')}
             />
             <TextField
