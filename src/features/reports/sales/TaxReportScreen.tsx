@@ -43,6 +43,7 @@ export function TaxReportScreen() {
         emptyLabel: 'No tax in this period',
       }}
       tableTitle="Components"
+      emptyTitle="No tax in this period"
       columns={[
         wordsColumn('component', 'Component', (row) => row.name),
         figureColumn('net', 'Net', (row) => money(row.netCents)),
