@@ -34,10 +34,12 @@ export function ledgerParityCalls(routes: Router, services: Services): void {
     const pause = takeTurns();
     await store.prepare('sale_items', 'sale_id', pause);
     const ids = new Set<string>();
-    for (const table of ['transactions', 'orders', 'sales'])
+    for (const table of ['transactions', 'orders', 'sales']) {
+      await store.prepare(table, 'store_id', pause);
       await inPortions(store.ofOutlet(table, outlet.id), pause, (portion) => {
         for (const row of portion) if (isAsked(row)) ids.add(String(row.id));
       });
+    }
     const sales: SaleParityRow[] = [];
     await inPortions([...ids], pause, (portion) =>
       sales.push(...portion.map((id) => saleParity(store, id)).filter((row) => row.mismatches.length > 0)),

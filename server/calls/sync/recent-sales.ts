@@ -36,8 +36,10 @@ export async function recentSalesOf(
   mostSales: number,
   pause: Pause,
 ): Promise<RecentSales> {
-  const ofOutlet = (table: string, isWanted: (row: Row) => boolean = () => true) =>
-    kept(store.ofOutlet(table, outlet.id), (row) => live(row) && isWanted(row), pause);
+  const ofOutlet = async (table: string, isWanted: (row: Row) => boolean = () => true) => {
+    await store.prepare(table, 'store_id', pause);
+    return kept(store.ofOutlet(table, outlet.id), (row) => live(row) && isWanted(row), pause);
+  };
   const sales = await ofOutlet('sales');
   const since = await beginOf(sales, mostSales, pause);
   if (!since) {
