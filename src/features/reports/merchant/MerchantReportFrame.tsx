@@ -27,6 +27,8 @@ interface MerchantReportFrameProps<Row> extends Omit<ReportFrameProps<Row>, 'rea
   /** A whole A4 page, for PDF and print. It is told what the screen says of rows that are missing. */
   html?: (cut: string) => string;
   orientation?: PageOrientation;
+  /** The server has looked through the rows that were left out, and all that it found is here. */
+  hasAllFound?: boolean;
 }
 
 const SALES: readonly Narrowing[] = ['audience', 'channel'];
@@ -38,6 +40,7 @@ export function MerchantReportFrame<Row extends object>({
   narrowBy = SALES,
   html,
   orientation,
+  hasAllFound,
   filtersSlot,
   onBack,
   title = report.title,
@@ -46,9 +49,10 @@ export function MerchantReportFrame<Row extends object>({
   const { data, reading, outletScope, lockToSessionOutlet, audience, channel, compare } = report;
   const goBack = useSafeBackHandler(MERCHANT_REPORTS_HREF);
   const rowCount = data?.rows?.length ?? 0;
-  const cut = data?.truncated
-    ? `Shows the first ${formatCount(rowCount)} of ${formatCount(data.row_count ?? rowCount)} rows; the totals count all of them.`
-    : '';
+  const cut =
+    data?.truncated && !hasAllFound
+      ? `Shows the first ${formatCount(rowCount)} of ${formatCount(data.row_count ?? rowCount)} rows; the totals count all of them.`
+      : '';
   const exportMenu = useReportExport(
     report,
     data

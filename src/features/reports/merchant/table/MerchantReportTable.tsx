@@ -97,6 +97,7 @@ export function MerchantReportTable({
   return (
     <MerchantReportFrame<ReportRow>
       hasPeriod={!isCurrentReport(reportId)}
+      hasAllFound={Number(search?.data?.found_count) <= Number(search?.data?.rows?.length)}
       {...{ narrowBy, report, title, onBack, onRowPress, orientation }}
       html={(cut) =>
         pageHtml({
