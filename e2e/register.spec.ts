@@ -27,6 +27,14 @@ test.describe('at a counter', () => {
     await button(till, `Add ${COCOA.name}`).click();
     await till.keyboard.type(`${SUGAR.barcode}\n`);
     await expect(total(till)).toContainText('144.00');
+
+    // And behind a letter that was hit by mistake. Then the sale goes on by keyboard.
+    await till.keyboard.type('ü');
+    await till.waitForTimeout(100);
+    await scan(till, SUGAR.barcode);
+    await expect(total(till)).toContainText('162.00');
+    await till.keyboard.press('Enter');
+    await expect(paymentSheet(till)).toBeVisible();
   });
 
   test('an article is rung up whatever is open over the register, and its Enter presses nothing', async ({ till }) => {

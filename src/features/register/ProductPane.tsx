@@ -73,20 +73,30 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, ...scope }:
     return { isAdded, message: isAdded ? `Added ${product.name}` : `${product.name} was not added.` };
   }
 
-  /** A code that finds nothing leaves the field too, or the next scan would be typed on to its end. */
-  async function submitSearch(text: string) {
-    if (!text.trim()) return;
+  /**
+   * False when there is still something to choose from. A code that finds nothing leaves the field too, or the next scan
+   * would be typed on to its end.
+   */
+  async function submitSearch(text: string): Promise<boolean> {
+    if (!text.trim()) return true;
     setSearch('');
     await tillResumed();
     // What is scanned while the products still load is rung up as soon as they are there.
-    if (status !== 'ready' && !(await catalog.whenWhole())) return;
+    if (status !== 'ready' && !(await catalog.whenWhole())) return true;
     const isCode = catalog.byCode(text) !== undefined;
     const [only, ...others] = isCode ? [] : filterProducts(catalog.state.getState().products, text, ALL_CATEGORIES);
     // Digits that are no product's code come from a scanner, which mustn't ring up whatever has them in its name.
-    if (only && others.length === 0 && /\D/.test(text.trim())) return actionsRef.current.tap(only);
-    if (only) return setSearch((typedSince) => typedSince || text);
+    if (only && (others.length > 0 || !/\D/.test(text.trim()))) {
+      setSearch((typedSince) => typedSince || text);
+      return false;
+    }
+    if (only) {
+      actionsRef.current.tap(only);
+      return true;
+    }
     const { message } = scan(text);
     if (!isCode) showWarningToast(message);
+    return true;
   }
 
   useScan(

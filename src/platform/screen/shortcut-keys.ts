@@ -56,6 +56,8 @@ let burst: { text: string; at: number; fields: Map<Field, string> } | null = nul
 /** When the last key was heard of, which is later than it was pressed while the page is busy. */
 let lastKeyAt = Number.NEGATIVE_INFINITY;
 let lastScanAt = Number.NEGATIVE_INFINITY;
+/** By the event's own time: when a code's Enter was pressed. */
+let codeEndedAt = Number.NEGATIVE_INFINITY;
 
 function take(event: KeyboardEvent): void {
   event.preventDefault();
@@ -148,9 +150,10 @@ function takeScan(event: KeyboardEvent, { text, fields }: NonNullable<typeof bur
   const inReach = [...scans].filter((scan) => scan.isListening() && (scan.overDialogs || !isInDialog));
   const taker = inReach.findLast((scan) => !scan.isFallback) ?? inReach.at(-1);
   const field = fieldOf(event);
-  // A screen that opened meanwhile has put the focus into its search, which then lacks the beginning of the code.
-  const isCutOff = !field?.value.includes(text);
-  const isWanted = (isInDialog || isCutOff) && taker !== undefined && !taker.isFallback;
+  // A screen that opened meanwhile has put the focus into its search, which then lacks the beginning of the code. Or it
+  // is typed on to what stood there.
+  const isCodeAlone = field?.value === text;
+  const isWanted = (isInDialog || !isCodeAlone) && taker !== undefined && !taker.isFallback;
   if (field && mayHoldCode(field) && !isWanted) return false;
   take(event);
   lastScanAt = performance.now();
@@ -163,6 +166,12 @@ function onKeyDown(event: KeyboardEvent): void {
   if (isReplaying) return;
   lastKeyAt = performance.now();
   const scanned = recorder ? null : scannedBy(event);
+  // Some scanners end a code with two.
+  if (event.key === 'Enter' && event.timeStamp - codeEndedAt < SCAN_GAP_MS) {
+    take(event);
+    return;
+  }
+  if (scanned) codeEndedAt = event.timeStamp;
   if (scanned && takeScan(event, scanned)) return;
   if (event.key === 'Tab' || event.key?.startsWith('Arrow')) walksByKeyboard = true;
   const isScanned = isCharacter(event) && event.timeStamp - lastCharacterAt < SCAN_GAP_MS;
