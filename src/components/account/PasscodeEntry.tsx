@@ -4,8 +4,9 @@ import { Text } from '@/components/base/Text';
 import { PasscodeDots } from '@/components/passcode/PasscodeDots';
 import { type PasscodeKey, PasscodeKeypad } from '@/components/passcode/PasscodeKeypad';
 import { playPasscodeKeyClick } from '@/components/passcode/passcode-feedback';
-import { digitsOnlyPasscode } from '@/lib/access/passcode-rules';
+import { digitsOnlyPasscode, PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
 import { watchKeyPresses } from '@/platform/screen/key-presses';
+import { typedByHand } from '@/platform/screen/shortcut-keys';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { useUiDensity } from '@/theme/use-type-scale';
@@ -17,7 +18,7 @@ interface PasscodeEntryProps {
   digits: string;
   error?: string | null;
   isBusy: boolean;
-  /** Never gets more digits than a passcode has, and isn't called while busy. */
+  /** Never gets more digits than a passcode has, nor a whole one that a scanner typed, and isn't called while busy. */
   onChange: (digits: string) => void;
   /** Enter on a real keyboard. */
   onSubmit?: () => void;
@@ -33,20 +34,17 @@ interface PasscodeEntryProps {
 
 /** Dots, what is wrong or under way, and the pad, for fingers and for real keyboards. Nothing moves when that changes. */
 export function PasscodeEntry(props: PasscodeEntryProps) {
-  const { digits, error, isBusy, onChange, onSubmit, takesFocus = false, isCovered = false } = props;
+  const { error, isBusy, takesFocus = false, isCovered = false } = props;
   const { spaceScale } = useUiDensity();
   const entry = useRef<View>(null);
   const field = useRef<TextInput>(null);
+  const { digits, change, submit } = useTypedDigits(props);
 
-  const change = (typed: string) => {
-    const next = digitsOnlyPasscode(typed);
-    if (!isBusy && next !== digits) onChange(next);
-  };
   const press = (key: string) => {
     field.current?.focus();
     change(key === 'backspace' ? digits.slice(0, -1) : digits + key);
   };
-  const activeKey = useKeyboard(entry, { isOff: isBusy || isCovered, press, onSubmit });
+  const activeKey = useKeyboard(entry, { isOff: isBusy || isCovered, press, onSubmit: submit });
 
   return (
     <View ref={entry} style={styles.entry}>
@@ -58,7 +56,7 @@ export function PasscodeEntry(props: PasscodeEntryProps) {
           accessibilityLabel="Passcode"
           value={digits}
           onChangeText={change}
-          onSubmitEditing={onSubmit}
+          onSubmitEditing={submit}
           secureTextEntry
           autoComplete="off"
           inputMode="none"
@@ -74,6 +72,35 @@ export function PasscodeEntry(props: PasscodeEntryProps) {
       <PasscodeKeypad disabled={isBusy} activeKey={activeKey} onKeyPress={press} onDelete={() => press('backspace')} />
     </View>
   );
+}
+
+/**
+ * The last digit starts the check. An article that is scanned meanwhile is no wrong passcode, of which a few lock somebody
+ * out: so that digit is held back until it is known to have been typed.
+ */
+function useTypedDigits({ digits, isBusy, onChange, onSubmit }: PasscodeEntryProps) {
+  const [whole, setWhole] = useState<string | null>(null);
+  const held = useRef<string | null>(null);
+  const hold = (next: string | null) => {
+    held.current = next;
+    setWhole(next);
+  };
+  const pass = (next: string) => {
+    hold(null);
+    onChange(next);
+  };
+  const shown = whole ?? digits;
+  const change = async (typed: string) => {
+    const next = digitsOnlyPasscode(typed);
+    if (isBusy || next === shown) return;
+    if (next.length < PASSCODE_LENGTH) return pass(next);
+    hold(next);
+    const isTyped = await typedByHand();
+    if (held.current === next) pass(isTyped ? next : '');
+  };
+  // A scanner's Enter doesn't get here.
+  const submit = () => (whole === null ? onSubmit?.() : pass(whole));
+  return { digits: shown, change, submit };
 }
 
 function Status({ isBusy, error, hint, whileBusy }: PasscodeEntryProps) {

@@ -1,6 +1,5 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
-import { typedByHand } from '@/platform/screen/shortcut-keys';
 
 /** What a `PasscodeEntry` is given. */
 export interface PasscodeCheck {
@@ -26,7 +25,6 @@ export function usePasscodeCheck(
   const [passcode, setPasscode] = useState('');
   const [problem, setProblem] = useState<string | null>(null);
   const [isBusy, setIsBusy] = useState(false);
-  const latest = useRef('');
 
   const run = async (entered: string) => {
     if (isBusy) return;
@@ -47,15 +45,7 @@ export function usePasscodeCheck(
   const onChange = (entered: string) => {
     setPasscode(entered);
     setProblem(null);
-    latest.current = entered;
-    if (entered.length === PASSCODE_LENGTH) void runOnceTyped(entered);
-  };
-  /** An article that is scanned at a locked till is no wrong passcode. */
-  const runOnceTyped = async (entered: string) => {
-    const isTyped = await typedByHand();
-    if (latest.current !== entered) return;
-    if (isTyped) await run(entered);
-    else onChange('');
+    if (entered.length === PASSCODE_LENGTH) void run(entered);
   };
   return { digits: passcode, error: problem, isBusy, onChange, onSubmit: () => void run(passcode) };
 }
