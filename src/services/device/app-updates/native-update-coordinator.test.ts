@@ -6,8 +6,10 @@ import { links } from '@/platform/links';
 import { withSignedInCashier } from '@/services/session/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { answerNotice, useNoticeStore } from '@/stores/notices';
+import { provideTill } from '@/stores/till';
 import { androidPackages, phone, withPhone } from '../../../../test/android/package-device';
 import { withPackageHost } from '../../../../test/android/package-host';
+import { IDLE_TILL } from '../../../../test/till';
 import { apkUpdateService } from './apk';
 import { getApkPath, getCacheApkPath, STAGING_NAME } from './apk/package-files';
 import { NativeUpdateCoordinator } from './native-update-coordinator';
@@ -25,7 +27,10 @@ let coordinator: NativeUpdateCoordinator;
 beforeEach(() => {
   coordinator = new NativeUpdateCoordinator();
 });
-afterEach(() => Object.assign(overTheAir, WITHOUT_UPDATE_SERVER));
+afterEach(() => {
+  Object.assign(overTheAir, WITHOUT_UPDATE_SERVER);
+  provideTill(null);
+});
 
 const publish = (apkUrl?: string) => Object.assign(server().release, { version: '99.0.0', forceUpdate: true, apkUrl });
 const applyAtTheGate = () => coordinator.applyUpdate({ requiredUpdate: true, onProgress: () => {} });
@@ -101,6 +106,7 @@ it('reloads with a bundle where the package can stay', async () => {
 it.each([
   ['there is no update', () => {}, 'No update is available right now.'],
   ['the server is out of reach', goOffline, 'Check your connection'],
+  ['a sale is open', () => provideTill({ ...IDLE_TILL, hasLines: () => true }), 'Finish the sale first'],
 ])('says so and signs nobody out when %s', async (_what, prepare, words) => {
   Object.assign(overTheAir, { isEnabled: true, check: async () => ({ isAvailable: false }) });
   prepare();

@@ -2,6 +2,7 @@ import { getVersionInfo } from '@/lib/diagnostics/version-info';
 import { subscribeToAppState } from '@/platform/app/app-state';
 import { type ApkDownloadStatus, isDownloadUnderWay } from '@/stores/apk-download-store';
 import { apkUpdateService, isPackageMissing } from './apk';
+import { blocksUpdate, FINISH_SALE_TITLE, OPEN_SALE_TEXT } from './open-sale';
 import type { AppReleasePolicy } from './release-policy';
 import type { ApplyUpdateOptions, UpdateCheckResult } from './types';
 import { type ReinstallInfo, updateService } from './update-service';
@@ -73,6 +74,8 @@ export class NativeUpdateCoordinator {
     const { policy, reinstall } = await this.#ask();
     // This very answer has taken the gate away, and with it the screen that would show the update.
     if (requiredUpdate && policy && !policy.forceUpdate) return;
+    // Only a required update may end an open sale.
+    if (blocksUpdate() && !this.#info.forceUpdate) throw new Error(`${FINISH_SALE_TITLE}. ${OPEN_SALE_TEXT}`);
     if (!reinstall) throw new Error(TOO_SLOW);
     if (reinstall.reinstallRequired) return replacePackage(reinstall, onProgress);
     if (await isBundleWaiting()) return reloadWithBundle();
