@@ -67,6 +67,26 @@ describe("the browser's Back", () => {
     await waitFor(() => expect(history.state).toEqual(PAGE));
   });
 
+  it('isn’t what Forward is, to a sheet that was closed', async () => {
+    const page = open({ isPage: true });
+    const held = history.state;
+    const sheet = open();
+    sheet.onDismiss.mockImplementation(sheet.unmount);
+    history.back();
+    await waitFor(() => expect(sheet.onDismiss).toHaveBeenCalledOnce());
+    history.forward();
+    await new Promise((stepped) => setTimeout(stepped, 100));
+    expect([history.state, page.onDismiss.mock.calls]).toEqual([held, []]);
+    page.unmount();
+    await waitFor(() => expect(history.state).toEqual(PAGE));
+  });
+
+  it.each(['the lower first', 'the upper first'])('finds nothing of two that closed at once, %s', async (order) => {
+    const both = [open(), open()];
+    for (const modal of order === 'the lower first' ? both : both.reverse()) modal.unmount();
+    await waitFor(() => expect(history.state).toEqual(PAGE));
+  });
+
   it('is the next step after a modal that was closed by its own button', async () => {
     const router = vi.fn();
     addEventListener('popstate', router);

@@ -26,6 +26,8 @@ const open: HeldModal[] = [];
  * takes one when it is the topmost again.
  */
 const withoutEntry = new Set<string>();
+/** Who took an entry, in that order: a later one lies further on in the history. */
+const entries: string[] = [];
 /** The entry that a closed modal has left, until it is taken over or back. */
 let vacant: { id: string; timer: ReturnType<typeof setTimeout> } | null = null;
 /** Set from our own step back until the browser has reported it. */
@@ -142,6 +144,7 @@ function keepVacantEntry(): void {
 function takeEntry(id: string): void {
   withoutEntry.delete(id);
   const state = { ...currentEntry(), modal: id };
+  entries.push(id);
   if (vacant && currentModal() === vacant.id) history.replaceState(state, '');
   else history.pushState(state, '');
   keepVacantEntry();
@@ -153,26 +156,28 @@ function leaveEntry(id: string): void {
   keepVacantEntry();
   const timer = setTimeout(() => {
     vacant = null;
-    if (currentModal() !== id) return runWaiting();
-    ownStep = setTimeout(endOwnStep, STEP_LIMIT_MS);
-    history.back();
+    if (currentModal() === id) stepOff();
+    else runWaiting();
   }, VACANT_MS);
   vacant = { id, timer };
 }
 
+function stepOff(): void {
+  ownStep = setTimeout(endOwnStep, STEP_LIMIT_MS);
+  history.back();
+}
+
 function onPopState(event: PopStateEvent): void {
   takeLaterAddress();
-  if (ownStep) {
-    event.stopImmediatePropagation();
-    endOwnStep();
-    return;
-  }
   const landedOn = currentModal();
   const isLeftOver = landedOn !== undefined && !open.some((modal) => modal.id === landedOn);
-  if (routerStep) {
-    // Of a menu that led to the page from which the router came back: the next Back would do nothing.
+  if (ownStep || routerStep) {
+    // Of a sheet that closed together with the one over it, or of a menu that led to the page from which the router came
+    // back: the next Back would do nothing.
     if (isLeftOver) leaveEntry(landedOn);
-    endRouterStep();
+    if (ownStep) event.stopImmediatePropagation();
+    if (ownStep) endOwnStep();
+    else endRouterStep();
     return;
   }
   const top = open.findLast((modal) => modal.closeOnBrowserBack);
@@ -181,6 +186,10 @@ function onPopState(event: PopStateEvent): void {
     keepVacantEntry();
     event.stopImmediatePropagation();
     history.back();
+  } else if (top && isLeftOver && entries.lastIndexOf(landedOn) > entries.lastIndexOf(top.id)) {
+    // Forward, to what a Back has closed.
+    event.stopImmediatePropagation();
+    stepOff();
   } else if (top && landedOn !== top.id) {
     event.stopImmediatePropagation();
     withoutEntry.add(top.id);
