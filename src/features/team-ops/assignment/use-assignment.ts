@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useLocalData } from '@/components/data';
 import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
+import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { useNetworkStatus } from '@/components/status/use-network-status';
@@ -69,6 +70,11 @@ export function useAssignment({ storeId, mode: startMode, customerId }: Start) {
   const [reason, setReason] = useState('');
   const [progress, setProgress] = useState<{ done: number; total: number } | null>(null);
   const running = useRef<AbortController | null>(null);
+  // One is ticked again at once, and may have come with the page.
+  useLeaveQuestion({
+    isAsked: selection.length > 1 && !progress,
+    message: `The ${selection.length} customers you picked haven’t been moved.`,
+  });
 
   const desk = useLocalData(storeId, DESK_TABLES, () => readDesk(storeId)).data ?? NO_DESK;
   const customers = useLocalData(`${storeId} ${assignmentSourceKey(source)}`, DESK_TABLES, () =>
