@@ -118,7 +118,7 @@ function EndVisitSheet(props: Omit<EndVisitModalProps, 'visible'>) {
         {needsReason ? (
           <View style={styles.group}>
             <Text style={[styles.question, { color: colors.neutralStrong }]}>Why was there no sale?</Text>
-            <View style={styles.chips} role="radiogroup" aria-label="No-sale reason">
+            <View style={styles.chips} role="group" aria-label="No-sale reason">
               {UNPRODUCTIVE_REASONS.map((key) => (
                 <FilterChip
                   key={key}

@@ -44,7 +44,7 @@ export function TopAccountsPanel({ storeId, agentUserId, thisWeek, onReorder }: 
     );
   return (
     <HomeCard title="Top accounts">
-      <View style={styles.chips} role="radiogroup" aria-label="Period of the top accounts">
+      <View style={styles.chips} role="group" aria-label="Period of the top accounts">
         {FIELD_DATE_PRESETS.map((key) => (
           <FilterChip key={key} label={PRESET_LABELS[key]} selected={key === preset} onPress={() => setPreset(key)} />
         ))}

@@ -62,7 +62,7 @@ export function FeedbackForm(form: ActivityFormProps) {
       onClose={form.onClose}
     >
       <FormBody>
-        <View role="radiogroup" aria-label="Outcome" style={styles.chips}>
+        <View role="group" aria-label="Outcome" style={styles.chips}>
           {FEEDBACK_OUTCOMES.map((key) => (
             <FilterChip
               key={key}
