@@ -42,16 +42,18 @@ export function RecordCustomerPayment({
   const finish = (saved: RecordPaymentSaved) => {
     const { type, creditTx, breakdownText } = saved;
     const print = () => creditTx && void printFreshPaymentReceipt(customerId, { creditTx, breakdownText });
-    showSuccessToast(SAVED_TEXTS[type]);
     onClose();
     onSaved?.(saved);
-    if (saved.print) print();
-    else if (type !== 'cheque' && !leavesAfterwards) {
-      showAlert('Payment recorded', breakdownText ?? 'Money recorded on the customer account.', [
-        { text: 'Done', style: 'cancel' },
-        ...(creditTx ? [{ text: 'Print receipt', onPress: print }] : []),
-      ]);
+    if (saved.print || type === 'cheque' || leavesAfterwards) {
+      showSuccessToast(SAVED_TEXTS[type]);
+      if (saved.print) print();
+      return;
     }
+    // It takes the place of the toast, which would cover its buttons on a phone.
+    showAlert('Payment recorded', breakdownText ?? SAVED_TEXTS[type], [
+      { text: 'Done', style: 'cancel' },
+      ...(creditTx ? [{ text: 'Print receipt', onPress: print }] : []),
+    ]);
   };
   return (
     <MayTakePayments onClose={onClose}>

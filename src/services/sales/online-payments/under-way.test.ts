@@ -124,4 +124,12 @@ it('tells once of a payment that the server has forgotten, and asks no more', as
   expect(await mayTakeMoney(account, ask)).toBe(true);
   expect(titles(ask)).toEqual(['Payment unknown']);
   expect(await readCharges()).toEqual([]);
+
+  server().faults.clear();
+  (await promptFor(15_000, '0244129992')).hide();
+  server().faults.always(/payments\/verify/, { kind: 'status', status: 404, body });
+  const { prompt, state } = await promptFor(15_000, '0244123456');
+  expect(state()).toMatchObject({ stage: 'form', message: expect.stringContaining('no record of this payment') });
+  await prompt.checkWallet();
+  expect(state().stage).toBe('verified');
 });

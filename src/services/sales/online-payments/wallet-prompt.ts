@@ -370,9 +370,13 @@ export class WalletPrompt {
         await this.end('review', answer.message ?? FLAGGED);
         return null;
       }
-      const isOver = isDefinitiveMomoFailure(answer.status);
-      if (isOver) await forgetCharge(kept);
-      else if (isSameAttempt(kept, entry)) return kept;
+      if (isDefinitiveMomoFailure(answer.status)) {
+        await forgetCharge(kept);
+        if (answer.data?.isForgotten) {
+          this.say(`${await describeCharge(kept)}: ${answer.message}`);
+          return null;
+        }
+      } else if (isSameAttempt(kept, entry)) return kept;
       else if (!(await callOff(kept))) {
         this.say(
           `${await describeCharge(kept)}, asked of ${kept.phone ?? 'another number'}, may still be paid. ${CHECK_IT}`,
