@@ -54,11 +54,13 @@ function Cheques() {
 
   const rows = (cheques.data ?? []).filter((row) => !isOwn || row.recordedById === userId);
   const counts = countChequesByFilter(rows, today);
-  const shown = filterChequeRows(rows, filter, today, useDeferredValue(search));
+  const searched = useDeferredValue(search);
+  const shown = filterChequeRows(rows, filter, today, searched);
   const openRow = useOpenRow({
     first: shown[0]?.id,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
     isThere: (id) => rows.some((row) => row.id === id),
+    search: { text: searched, finds: (id) => shown.some((row) => row.id === id) },
   });
   const selected = rows.find((row) => row.id === openRow.id);
   const chips = CHEQUE_FILTER_CHIPS.map((chip) => (

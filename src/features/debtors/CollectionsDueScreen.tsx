@@ -39,12 +39,13 @@ function Debtors() {
   );
 
   const loadedCount = debtors.data?.length ?? 0;
-  const rows = filterCustomerOutstandingRows(debtors.data ?? [], useDeferredValue(search));
+  const searched = useDeferredValue(search);
+  const rows = filterCustomerOutstandingRows(debtors.data ?? [], searched);
   const { count, dueCents } = summarizeCollections(rows);
   const openRow = useOpenRow({
     first: rows[0]?.customerId,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
-    isThere: search !== '' && ((id) => rows.some((row) => row.customerId === id)),
+    search: { text: searched, finds: (id) => rows.some((row) => row.customerId === id) },
   });
   const isReady = debtors.status === 'ready';
   const buildPrintHtml = () => buildDebtorsReportHtml({ outletName, timezone, search, loadedCount, rows, money });

@@ -35,6 +35,7 @@ export function DeliveryScheduleScreen() {
     first: entries.find((entry) => !('orders' in entry))?.id,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
     isThere: (id) => report.loaded.some((row) => row.id === id),
+    search: { text: report.searched, finds: (id) => rows.some((row) => row.id === id) },
   });
   const selected = report.loaded.find((row) => row.id === openRow.id);
   const countOf = (...keys: string[]) => rows.filter((row) => keys.includes(row.displayStatusKey)).length;

@@ -53,7 +53,7 @@ export function PaymentFollowUpScreen() {
   const openRow = useOpenRow({
     first: listed[0],
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
-    isThere: search !== '' && ((id) => listed.includes(id)),
+    search: { text: search, finds: (id) => listed.includes(id) },
   });
   const { count, dueCents } = paymentFollowUpHeaderSummary(rows);
   const list = (

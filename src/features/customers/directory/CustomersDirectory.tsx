@@ -102,12 +102,14 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
   const [selection, setSelection] = useState<OwnerBookSelection>(ownerBookSelectionFromBookParam(params.book));
   const [sheet, setSheet] = useState<'add' | 'import' | null>(null);
   const scope = listScopeOf(book, selection, userId);
-  const { page, hasFailed, retry, switchedOffCount, loadMore } = useDirectory(storeId, query, filter, scope);
+  const { page, isCurrent, hasFailed, retry, switchedOffCount, loadMore } = useDirectory(storeId, query, filter, scope);
 
   const openRow = useOpenRow({
     first: page?.customers.find((customer) => !isWalkInCustomer(customer))?.id,
     isSplit,
-    isThere: query !== '' && ((id) => !page || page.customers.some((customer) => customer.id === id)),
+    search: isCurrent
+      ? { text: query, finds: (id) => page?.customers.some((customer) => customer.id === id) === true }
+      : undefined,
   });
 
   useEffect(() => setSelection(ownerBookSelectionFromBookParam(params.book)), [params.book]);

@@ -48,6 +48,7 @@ export function useDirectory(storeId: string, query: string, creditFilter: Credi
   if (read.data && read.data !== page) setPage(read.data);
   return {
     page,
+    isCurrent: read.data !== undefined,
     hasFailed: read.status === 'failed',
     retry: read.retry,
     switchedOffCount: stats.data?.switchedOffCount ?? 0,

@@ -17,12 +17,12 @@ import { StageStrip } from './list/StageStrip';
 import { type OrderQueue, useOrderQueue } from './use-order-queue';
 
 /** The order that was opened last: here, or by another screen through the address. */
-function useOpenOrder({ visible, search, setSearch }: OrderQueue, isSplit: boolean) {
+function useOpenOrder({ visible, searched, setSearch }: OrderQueue, isSplit: boolean) {
   const { openOrderId, openedAt } = useLocalSearchParams<{ openOrderId?: string; openedAt?: string }>();
   const openRow = useOpenRow({
     first: visible[0]?.id,
     isSplit,
-    isThere: search !== '' && ((id) => visible.some((order) => order.id === id)),
+    search: { text: searched, finds: (id) => visible.some((order) => order.id === id) },
     start: openOrderId,
   });
   const link = openOrderId && `${openOrderId}:${openedAt}`;

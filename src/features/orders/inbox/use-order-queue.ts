@@ -32,7 +32,8 @@ export function useOrderQueue(viewer: OrdersViewer) {
   }, [error]);
 
   const loaded = reading.data ?? NO_ORDERS;
-  const visible = filterQueue(loaded, filters, useDeferredValue(search));
+  const searched = useDeferredValue(search);
+  const visible = filterQueue(loaded, filters, searched);
   const areAllSelected = visible.length > 0 && visible.every(({ id }) => selectedIds.has(id));
   const selection = {
     ids: selectedIds,
@@ -43,7 +44,7 @@ export function useOrderQueue(viewer: OrdersViewer) {
     toggle: (id: string) =>
       setSelectedIds((ids) => new Set(ids.has(id) ? [...ids].filter((other) => other !== id) : [...ids, id])),
   };
-  return { period, setPeriod, filters, setFilters, search, setSearch, reading, loaded, visible, selection };
+  return { period, setPeriod, filters, setFilters, search, setSearch, searched, reading, loaded, visible, selection };
 }
 
 export type OrderQueue = ReturnType<typeof useOrderQueue>;

@@ -85,7 +85,7 @@ export function useOrderReport(view: ReportView, focusSaleId = '') {
   const [period, setPeriod] = useState(view.preset);
   const [filters, setFilters] = useState(() => defaultFiltersOf(view));
   const [search, setSearch] = useState('');
-  const settledSearch = useDeferredValue(search);
+  const searched = useDeferredValue(search);
 
   const seesAll = gate.can('sales', 'read_all') || gate.can('orders', 'read_all');
   const query = {
@@ -106,7 +106,7 @@ export function useOrderReport(view: ReportView, focusSaleId = '') {
   }, [error]);
 
   const loaded = snapshot.data?.orders ?? NO_ROWS;
-  const rows = filterReportRows(loaded, filters, view.facets, settledSearch);
+  const rows = filterReportRows(loaded, filters, view.facets, searched);
   return {
     view,
     gate,
@@ -118,6 +118,7 @@ export function useOrderReport(view: ReportView, focusSaleId = '') {
     setFilters,
     search,
     setSearch,
+    searched,
     snapshot,
     loaded,
     rows,
