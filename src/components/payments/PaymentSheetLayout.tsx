@@ -10,7 +10,7 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { usePastDoubleTap } from '@/components/overlays/use-past-double-tap';
+import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { bottomSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -43,8 +43,6 @@ interface PaymentSheetLayoutProps {
 export function PaymentSheetLayout(props: PaymentSheetLayoutProps) {
   const { header, footer, showsVerticalScrollIndicator = false, keyboardVerticalOffset = 0 } = props;
   const colors = useThemeColor();
-  // A step's button stands where that of the step before stood: a double tap there must not take the money.
-  const isPastDoubleTap = usePastDoubleTap();
   const paddingBottom = resolvePaymentSheetFooterBottomInset(useSafeAreaInsets().bottom, props.applyFooterBottomInset);
   return (
     <KeyboardAvoidingView
@@ -67,15 +65,14 @@ export function PaymentSheetLayout(props: PaymentSheetLayoutProps) {
         {props.children}
       </ScrollView>
       {footer ? (
-        <View
+        <PastDoubleTap
           style={[
             styles.footer,
-            isPastDoubleTap ? null : styles.untouchable,
             { borderTopColor: colors.surfaceBorder, backgroundColor: colors.backgroundStrong, paddingBottom },
           ]}
         >
           {footer}
-        </View>
+        </PastDoubleTap>
       ) : null}
     </KeyboardAvoidingView>
   );
@@ -84,6 +81,5 @@ export function PaymentSheetLayout(props: PaymentSheetLayoutProps) {
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   body: { padding: 16, gap: 12 },
-  untouchable: { pointerEvents: 'none' },
   footer: { borderTopWidth: StyleSheet.hairlineWidth, paddingHorizontal: 16, paddingTop: FOOTER_PADDING, gap: 12 },
 });

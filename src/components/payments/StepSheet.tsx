@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Banner, Button, Sheet } from '@/components/kit';
 import type { ButtonProps } from '@/components/kit/Button';
-import { usePastDoubleTap } from '@/components/overlays/use-past-double-tap';
+import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 
 interface StepSheetProps {
   title: string;
@@ -18,12 +18,10 @@ interface StepSheetProps {
 
 /** One step of taking or following money: what went wrong, and the way on, never scroll out of sight. */
 export function StepSheet({ title, action, backTitle = 'Back', isBusy, error, onBack, children }: StepSheetProps) {
-  // "Confirm" stands where "Continue" stood: a double tap on that must not take the money.
-  const isPastDoubleTap = usePastDoubleTap();
   const footer = (
     <View style={styles.footer}>
       {error ? <Banner tone="danger">{error}</Banner> : null}
-      <View style={[styles.actions, isPastDoubleTap ? null : styles.untouchable]}>
+      <PastDoubleTap style={styles.actions}>
         <Button
           variant="secondary"
           title={backTitle}
@@ -32,7 +30,7 @@ export function StepSheet({ title, action, backTitle = 'Back', isBusy, error, on
           style={!action && styles.main}
         />
         {action ? <Button loading={isBusy} {...action} style={styles.main} /> : null}
-      </View>
+      </PastDoubleTap>
     </View>
   );
   return (
@@ -46,6 +44,5 @@ const styles = StyleSheet.create({
   body: { gap: 12 },
   footer: { gap: 12, paddingTop: 16 },
   actions: { flexDirection: 'row', gap: 12 },
-  untouchable: { pointerEvents: 'none' },
   main: { flex: 1 },
 });

@@ -6,7 +6,7 @@ import { useLocalData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button } from '@/components/kit';
 import { Overlay } from '@/components/overlays/Overlay';
-import { usePastDoubleTap } from '@/components/overlays/use-past-double-tap';
+import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { useShortcut } from '@/components/shortcuts/use-shortcut';
 import { isFiscalStamped } from '@/lib/fiscal/event';
 import { buildSaleReceiptA4Html, saleReceiptA4Title } from '@/lib/receipts/a4-receipt';
@@ -97,8 +97,6 @@ function ReceiptScreen(props: ScreenProps) {
   const half = [styles.half, { paddingTop: useResolvedTopSafeInset() + 24 }];
   const { receipt, timezone, evat, fiscal } = useShownReceipt(transaction);
   const isHistory = props.mode === 'history';
-  // On a phone "Done" stands where the money was taken: a double tap on that would hide the change to give.
-  const isPastDoubleTap = usePastDoubleTap();
   // The change and the way to the next customer come first: on a slow phone the rest takes as long again.
   const showsPaper = useDeferredValue(true, false);
   const a4 = {
@@ -131,7 +129,7 @@ function ReceiptScreen(props: ScreenProps) {
     </View>
   ) : null;
   const actions = (
-    <View style={[styles.stack, isPastDoubleTap ? null : styles.untouchable]}>
+    <PastDoubleTap style={styles.stack}>
       {props.digitalReceiptMode ? <DigitalReceiptActions {...props} /> : <PrintReceiptButton {...props} a4={a4} />}
       {isHistory && props.showUndoSale && onUndoSale ? (
         <Button variant="caution" title="Undo sale" disabled={isPrinting} onPress={onUndoSale} />
@@ -143,7 +141,7 @@ function ReceiptScreen(props: ScreenProps) {
         // Also during a print, which goes on by itself: the queue doesn't wait for a slow printer.
         onPress={onClose}
       />
-    </View>
+    </PastDoubleTap>
   );
 
   const panel = { backgroundColor: colors.backgroundStrong, borderColor: colors.surfaceBorder };
@@ -193,7 +191,6 @@ const styles = StyleSheet.create({
   page: { padding: 16 },
   phoneColumn: { gap: 16 },
   stack: { gap: 12 },
-  untouchable: { pointerEvents: 'none' },
   foot: { padding: 16, borderTopWidth: 1 },
   title: { fontSize: FONT_SIZE.xl, fontWeight: '700', textAlign: 'center' },
 });
