@@ -358,6 +358,16 @@ it('lets no cashier say that less of an order came, which would lower its debt',
   expect(balance()).toBe(4500);
 });
 
+it('lets no cashier say that an edited order was packed by fewer lines', async () => {
+  const { id, itemId } = await bookOrder();
+  const items = [{ id: itemId, product_id: COCOA.id, quantity: 3 }];
+  await owner.patch(`/orders/${id}/booking?store_id=${storeId}`, { items, customer_confirmed: true });
+  const packed = { id: itemId, product_id: COCOA.id, quantity: 1, selected_quantity: 1 };
+  const header = { payment_status: 'pending', metadata: { fulfillment_status: 'packed' } };
+  await pushAll(cashier, changed(id, header, { items: [packed] }));
+  expect(balance()).toBe(13_500);
+});
+
 it('takes what a cashier packed short of a batch, also when that was given to another meanwhile', async () => {
   const { id, itemId } = await bookOrder();
   const path = `/stores/${storeId}/fulfillment-batches`;

@@ -216,10 +216,11 @@ function keepProgress(before: Row, header: Row, operation: Operation, books: Boo
   const isFirstPacked = isPacked && !isAtOrPast(standing, 'packed');
   for (const line of sent) refuseForeignRow('transaction_items', line.id, operation, books);
   const isOpen = !CLOSED.includes(String(header.payment_status).toLowerCase());
-  if (sale && isOpen && isFirstPacked && isPackedBeforeEdit(store, sale, sent))
-    keepToPacked(write, store, sale, sent, suppliedOf);
-  else if (sale && isOpen && isPacked && mayDecideSupply(store, operation.member, sale))
-    restoreDecision(write, store, sale, sent, operation.id);
+  // Either changes what is owed.
+  if (sale && isOpen && isPacked && mayDecideSupply(store, operation.member, sale)) {
+    if (isFirstPacked && isPackedBeforeEdit(store, sale, sent)) keepToPacked(write, store, sale, sent, suppliedOf);
+    else restoreDecision(write, store, sale, sent, operation.id);
+  }
   const lines = linesOf(id, operation, books);
   for (const line of sent) {
     // A till that hasn't heard of a short pick doesn't take it back.
