@@ -13,6 +13,7 @@ import { authService } from '@/services/access/auth';
 import { apiClient } from '@/services/api';
 import { saveStoreProfile } from '@/services/settings/store-profile';
 import { storeService } from '@/services/sync/store';
+import { localDataEvents } from '@/stores/local-data-events';
 
 const RUNS_OUTLET = ['owner', 'admin'];
 
@@ -77,6 +78,8 @@ export async function addOutlet(
   await authService
     .refreshUserStores()
     .catch((error) => console.warn('[AddOutlet] membership refresh after create failed', error));
+  // Whoever went on meanwhile may be looking at the outlets, and would add it once more.
+  localDataEvents.emit({ source: 'local-write', reason: 'outlet-added', tables: ['stores'] });
   return { id, hasChannel };
 }
 

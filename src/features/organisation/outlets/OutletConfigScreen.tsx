@@ -24,13 +24,14 @@ export function OutletConfigScreen() {
   // Of an address: another one chooses anew.
   const [chosen, setChosen] = useState<{ asked: string | null; storeId: string; tab: string } | null>(null);
 
-  const loaded = useServerData(merchantId && `outlets:${merchantId}`, async () => {
+  const read = async () => {
     const [{ outlets }, library] = await Promise.all([
       loadMerchantOutlets(merchantId),
       loadOutletLibrary(merchantId ?? ''),
     ]);
     return { outlets, library };
-  });
+  };
+  const loaded = useServerData(merchantId && `outlets:${merchantId}`, read, ['stores']);
 
   const mayAdd = loaded.data?.outlets.some(({ role, orgRole }) => role === 'owner' || orgRole === 'admin');
   const header = useMemo(

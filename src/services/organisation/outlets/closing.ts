@@ -1,3 +1,4 @@
+import { invalidateUserStoresCache } from '@/services/access/auth';
 import { apiClient } from '@/services/api';
 import { authorization } from '@/services/api/authorization';
 import { outletPath } from './policies';
@@ -16,7 +17,10 @@ export async function requestCloseOutlet(
   { typedStoreName, reason, removeBy }: { typedStoreName: string; reason: string; removeBy: string },
 ): Promise<OutletClosure> {
   const body = { typed_store_name: typedStoreName, reason, remove_by: `${removeBy}T00:00:00.000Z` };
-  return apiClient.post(outletPath(storeId, 'close'), body, await authorization());
+  const closure = await apiClient.post<OutletClosure>(outletPath(storeId, 'close'), body, await authorization());
+  // An archived one is no longer among the person's outlets.
+  invalidateUserStoresCache();
+  return closure;
 }
 
 export async function cancelCloseOutlet(
