@@ -39,7 +39,7 @@ export function deviceCalls(routes: Router, services: Services): void {
   /** Written into the device's row, every minute of an open line would send all tills of the outlet to pull. */
   function seenNow<Shown extends Row>(storeId: string, device: Shown): Shown {
     const isHere = [...connected.values()].some((one) => one.storeId === storeId && one.deviceId === device.deviceId);
-    return isHere ? { ...device, lastSeenAt: now().toISOString() } : device;
+    return isHere ? { ...device, lastSeenAt: now().toISOString(), isOnline: true } : device;
   }
 
   const policyOf = (storeId: string): Row => store.get('device_policies', storeId) ?? DEFAULT_POLICY;
