@@ -218,6 +218,8 @@ describe('the device at an outlet', () => {
     expect(await authService.checkDeviceAuthorization('another')).toMatchObject({ isAuthorized: true });
 
     goOnline(server.url);
+    server.faults.next(status, { kind: 'not-json', status: 404 });
+    expect(await authService.checkDeviceAuthorization(storeId)).toMatchObject({ isAuthorized: false });
     server.faults.next(status, { kind: 'status', status: 404, body: { error: 'No such call' } });
     expect(await authService.checkDeviceAuthorization(storeId)).toMatchObject({ status: 'unknown' });
     goOffline();

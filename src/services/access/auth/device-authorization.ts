@@ -47,7 +47,10 @@ export async function checkDeviceAuthorization(storeId: string): Promise<DeviceA
   } catch (error) {
     // A server without device rules lets every device work.
     if (error instanceof ApiError && error.statusCode === 404) {
-      await secureStorage.removeItem(cacheKey(storeId, deviceId));
+      // A page in place of an answer may be that of a network which asks for its own sign-in: it lifts no block.
+      if (error.payload) await secureStorage.removeItem(cacheKey(storeId, deviceId));
+      const known = await lastKnownStatus(storeId, deviceId);
+      if (!known.isAuthorized) return known;
       return { isAuthorized: true, ...NOTHING_REQUIRED, policyActive: false, status: 'unknown', storeId, deviceId };
     }
     console.error('Failed to check device authorization:', error);
