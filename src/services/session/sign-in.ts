@@ -227,6 +227,8 @@ export async function reconnectOnlineWithPasscode(passcode: string): Promise<voi
   const store = selectedStore && { id: selectedStore.id, name: selectedStore.name ?? '' };
   await seedOfflineSignIn(answer, phone, passcode, answer.store ?? store);
   if (storeId) await authService.switchStoreContext(storeId, selectedStore?.merchant_id);
+  // Nobody waits for this after an unlock: whoever has signed out since stays so.
+  if (useAuthStore.getState().user?.id !== user.id) return;
   useAuthStore.setState({
     user: answer.user,
     isAuthenticated: true,

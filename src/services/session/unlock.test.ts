@@ -5,6 +5,7 @@ import { createDbBusyError } from '@/db/db-turn';
 import { acquireExclusiveWriter } from '@/db/exclusive-writer';
 import { beginWrite, endWrite } from '@/db/turn-queue';
 import { delay } from '@/lib/dates/time';
+import { authService } from '@/services/access/auth';
 import { OfflinePasscodeError, seedOfflinePasscodeAfterLogin } from '@/services/access/offline-passcode';
 import { apiClient } from '@/services/api';
 import { isSyncPaused } from '@/services/sync/background-sync';
@@ -13,6 +14,8 @@ import { useSessionLockStore } from '@/stores/session-lock-store';
 import { endOtherSessions } from '../../../server/auth/sessions';
 import { TINY } from '../../../server/testing';
 import { goOffline } from '../../../test/offline';
+import { reconnectOnlineWithPasscode } from './sign-in';
+import { logout } from './sign-out';
 import { withSignedInCashier } from './testing';
 import { runUnlockAgainstLocalDb, SESSION_UNLOCK_BUSY_HINT, sessionUnlockFailure, unlockSession } from './unlock';
 
@@ -63,6 +66,15 @@ it('takes a passcode that was changed on another device, keeps it, and gets the 
   goOffline();
   await expect(unlockSession('918273')).rejects.toThrow('Incorrect passcode.');
   await unlockSession(TINY.cashier.passcode);
+});
+
+it('whoever signs out while the till goes online is not signed in again', async () => {
+  const { user } = useAuthStore.getState();
+  if (!user) throw new Error('the cashier is signed in');
+  await seedOfflinePasscodeAfterLogin({ user, passcode: TINY.cashier.passcode });
+  vi.spyOn(authService, 'switchStoreContext').mockImplementation(() => logout().then(() => null));
+  await reconnectOnlineWithPasscode(TINY.cashier.passcode);
+  expect(useAuthStore.getState()).toMatchObject({ user: null, isAuthenticated: false });
 });
 
 it('breaks a hung exclusive access, but waits for a sale that is being saved', async () => {
