@@ -1,6 +1,7 @@
 import { withLocalDb } from '@/db';
 import { isOplogChangefeedCapable } from '@/db/marks/oplog-cursor';
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
+import { normalizeId } from '@/lib/ids/normalize-id';
 import { decideManualPull } from '@/lib/sync/cycle/cycle-plan';
 import { clearLastPullServerCounts } from '@/services/sync/server-counts';
 import { readSnapshotId } from '@/services/sync/sync-apply/pull-position';
@@ -22,7 +23,9 @@ export async function pullOperations(ctx: SyncCycleContext): Promise<PullResult>
 }
 
 async function pullOperationsCore(ctx: SyncCycleContext): Promise<PullResult> {
-  const storeId = ctx.session.storeId && (await resolvePullCursorStoreId());
+  const openStoreId = await resolvePullCursorStoreId();
+  // Another tab may have come to the front since the cycle began: its outlet's cursor says nothing of this feed.
+  const storeId = normalizeId(openStoreId) === ctx.session.storeId ? openStoreId : null;
   const decision = decideManualPull({
     userRequested: ctx.userRequested,
     hasActiveStore: Boolean(storeId),
