@@ -1,4 +1,4 @@
-import { payableCents } from '@/lib/money';
+import { isCfaFranc, payableCents } from '@/lib/money';
 import { lineTotalCents } from '@/lib/money/line-total';
 
 // A seller may agree a lower price with a customer; the screens call it Dynamic Pricing.
@@ -50,8 +50,10 @@ export function spreadTargetTotalAcrossLines(
     prices.set(line.id, price);
     remainder -= price * line.quantity;
   }
-  // Best a line that can take all of the rest.
-  const takers = lines.filter(({ quantity }) => payableCents(remainder / quantity, currency) * quantity === remainder);
+  // A franc too many is seen, unlike a pesewa: there a line that can take all of the rest is better than the largest.
+  const takers = isCfaFranc(currency)
+    ? lines.filter(({ quantity }) => payableCents(remainder / quantity, currency) * quantity === remainder)
+    : [];
   const largest = (takers.length > 0 ? takers : lines).reduce((best, line) =>
     totalOf(line) > totalOf(best) ? line : best,
   );

@@ -275,16 +275,16 @@ describe('what a line costs', () => {
     ]);
   });
 
-  it('comes down with the others to an agreed total', () => {
-    const lines = [
-      [2, 500],
-      [1, 1000],
-      [3, 333],
-    ].map(([quantity = 0, unitPriceCents = 0], index) => ({ id: `${index}`, quantity, unitPriceCents }));
-    expect([...spreadTargetTotalAcrossLines(lines, 2500).values()]).toEqual([416, 834, 278]);
-    const inFrancs = lines.map((line) => ({ ...line, unitPriceCents: line.unitPriceCents * 100 }));
-    const agreed = spreadTargetTotalAcrossLines(inFrancs, 250_100, 'XOF');
-    expect([...agreed.values()]).toEqual([41_700, 83_300, 27_800]);
+  it.each([
+    ['2 × 500, 1 × 1000, 3 × 333', 2500, 'GHS', [416, 834, 278]],
+    ['1 × 1000, 3 × 700', 2000, 'GHS', [645, 452]],
+    ['2 × 50000, 1 × 100000, 3 × 33300', 250_100, 'XOF', [41_700, 83_300, 27_800]],
+  ])('comes down with the others, %s, to an agreed total of %i %s', (cart, target, currency, prices) => {
+    const lines = cart.split(', ').map((line) => {
+      const [quantity = 0, unitPriceCents = 0] = line.split(' × ').map(Number);
+      return { id: line, quantity, unitPriceCents };
+    });
+    expect([...spreadTargetTotalAcrossLines(lines, target, currency).values()]).toEqual(prices);
   });
 });
 
