@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { partTolerance } from '../../../src/lib/quantities/base';
+import { isNothing, partTolerance } from '../../../src/lib/quantities/base';
 import { codeKey } from '../../data/row-tables';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
@@ -18,13 +18,17 @@ export function unitsOf(store: Store, productId: unknown): Row[] {
 }
 
 /** How much may be missing of a product that is moved in whole parts of its stock unit. */
-export const toleranceOf = (store: Store, productId: unknown): number =>
-  partTolerance(
-    unitsOf(store, productId).map((unit) => ({
-      factor: Number(unit.conversion_factor),
-      isFractional: Boolean(unit.is_fractional),
-    })),
-  );
+export const toleranceOf = (store: Store, productId: unknown): number => partTolerance(sizesOf(store, productId));
+
+/** Also when rounding has left something. */
+export const isNothingOf = (store: Store, productId: unknown, quantity: number): boolean =>
+  isNothing(quantity, sizesOf(store, productId));
+
+const sizesOf = (store: Store, productId: unknown) =>
+  unitsOf(store, productId).map((unit) => ({
+    factor: Number(unit.conversion_factor),
+    isFractional: Boolean(unit.is_fractional),
+  }));
 
 /** The same with the base unit in front. It is one of the product's units also without a row of its own. */
 export function unitsWithBase(store: Store, product: Row): Row[] {

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
-import { exceedsAvailable, roundBaseQuantity } from '../../../src/lib/quantities/base';
+import { roundBaseQuantity } from '../../../src/lib/quantities/base';
 import { cancelStockIdSeed, voidStockIdSeed } from '../../../src/lib/sales/void-rules';
 import type { Json, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput, type Input } from '../../http/input';
-import { toleranceOf } from '../catalog/products';
+import { isNothingOf } from '../catalog/products';
 import { isClosed } from '../money/undo';
 import { moveStock, type StockMovement } from '../stock/stock';
 import { notesOf, type OrderNotes } from './notes';
@@ -99,7 +99,7 @@ export function noteBroughtBack(
 export function repack(write: Writer, store: Store, movement: StockMovement): void {
   const known = store.get('inventory_adjustments', movement.id);
   const change = roundBaseQuantity(movement.change - Number(known?.quantity_change));
-  if (!known || !exceedsAvailable(Math.abs(change), 0, toleranceOf(store, movement.productId))) return;
+  if (!known || isNothingOf(store, movement.productId, change)) return;
   moveStock(write, store, { ...movement, id: repackIdOf(movement.id), change, reason: 'Packed again' });
 }
 
@@ -114,7 +114,7 @@ export function settleGoods(write: Writer, store: Store, sale: Row): void {
     const ofProduct = (row: Row) => row.product_id === productId;
     const [left, returned] = [taken.filter(ofProduct), back.filter(ofProduct)];
     const change = roundBaseQuantity(notGone(store, sale, productId, 0 - sumOf(left)) - sumOf(returned));
-    if (!exceedsAvailable(Math.abs(change), 0, toleranceOf(store, productId))) continue;
+    if (isNothingOf(store, productId, change)) continue;
     const undone = change < 0 ? returned.at(-1) : undefined;
     const place = undone ?? left[0];
     moveStock(write, store, {

@@ -1,6 +1,6 @@
 import { exceedsAvailable } from '../../../src/lib/quantities/base';
 import { atNamedOutlet, ownRow } from '../../auth/access';
-import { toleranceOf } from '../../books/catalog/products';
+import { isNothingOf, toleranceOf } from '../../books/catalog/products';
 import { balanceAt, isolationOf, moveStock } from '../../books/stock/stock';
 import type { StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
@@ -78,7 +78,7 @@ function depotRows(store: Store, outlet: StoreRow) {
   return store
     .ofOutlet('inventory_balances', outlet.id)
     .filter((balance) => balance.location_id === depot)
-    .filter((row) => exceedsAvailable(Number(row.quantity_base), 0, toleranceOf(store, row.product_id)))
+    .filter((row) => Number(row.quantity_base) > 0 && !isNothingOf(store, row.product_id, Number(row.quantity_base)))
     .map(({ product_id, quantity_base }) => {
       const product = store.get('products', String(product_id));
       const names = { product_name: String(product?.name ?? 'Product'), sku: product?.sku, barcode: product?.barcode };

@@ -39,6 +39,12 @@ export function partTolerance(units: readonly UnitSize[]): number {
   return parts.length > 0 ? Math.min(...parts) / 2 : 0;
 }
 
+/** What rounding leaves of parts that have all gone. Of what is also weighed or cut, every rest is something. */
+export function isNothing(quantity: number, units: readonly UnitSize[]): boolean {
+  const size = Math.abs(roundBaseQuantity(quantity));
+  return size === 0 || (size < partTolerance(units) && !units.some(({ isFractional }) => isFractional));
+}
+
 /**
  * The part of the stock unit of which all its units are whole numbers: 1/144 where a carton is broken down into 144 pieces.
  * Null where there is none, or where anything may lie between two of them.

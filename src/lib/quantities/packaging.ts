@@ -1,5 +1,5 @@
 import { compareText } from '@/lib/text/compare-text';
-import { countInParts, partTolerance, roundBaseQuantity, wholePart } from './base';
+import { countInParts, isNothing, partTolerance, roundBaseQuantity, wholePart } from './base';
 
 // Stock stays in the base unit; people count it in packs.
 
@@ -131,7 +131,7 @@ export function decomposeStock(
 ): StockDecomposition {
   const total = stockOf(quantity);
   // A rest that is no part any more.
-  const baseTotal = total < unitsTolerance(units) ? 0 : total;
+  const baseTotal = isNothing(total, sizesOf(units)) ? 0 : total;
   const ordered = normalizePackagingUnits(units, baseUomId);
   const base = findBaseUnit(ordered, baseUomId);
   const parts = splitIntoParts(baseTotal, ordered);

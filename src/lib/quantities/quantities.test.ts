@@ -109,4 +109,7 @@ it('never takes half a kilogram for there', () => {
   const sack = { conversion_factor: 0.5, is_fractional: true };
   expect(getMaxQuantityFromStock(sack, 0.45)).toBe(0.9);
   expect(exceedsAvailable(0.5, 0.45, partTolerance([{ factor: 0.5, isFractional: true }]))).toBe(true);
+  // Cheese, which is weighed and also goes in packs.
+  const pack = { ...PIECE, conversionFactor: 0.25 };
+  expect(decomposeStock(0.1, [{ ...CARTON, conversionFactor: 1, isFractional: true }, pack]).baseTotal).toBe(0.1);
 });

@@ -2,7 +2,7 @@ import {
   addBaseQuantities,
   countInParts,
   inParts,
-  partTolerance,
+  isNothing,
   roundBaseQuantity,
   wholePart,
 } from '@/lib/quantities/base';
@@ -122,7 +122,7 @@ export function breakdownStock(product: WithUnits, baseQty: number): { uomId: st
   const packs = product.uoms.filter((unit) => unit.factor > base.factor).sort((a, b) => b.factor - a.factor);
   let rest = Math.max(0, roundBaseQuantity(baseQty) || 0);
   // A rest that is no part any more.
-  if (rest < partTolerance(product.uoms)) rest = 0;
+  if (isNothing(rest, product.uoms)) rest = 0;
   const parts = packs.map((pack) => {
     let count = Math.floor((rest + QUANTITY_TOLERANCE) / pack.factor);
     // One pack of 2.5 out of 3 would leave a half that a whole base unit can't be typed as.
