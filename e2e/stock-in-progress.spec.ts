@@ -43,8 +43,11 @@ test('a delivery outlasts its screen, and is stocked once though it was changed 
   await expect(crates).toHaveValue('2');
   // The menu goes back to a screen that is there already.
   await expect(till.getByRole('heading', { name: 'Receive Stock', includeHidden: true })).toHaveCount(1);
+  // The last digit isn't in the database yet when the page goes.
+  await crates.fill('4');
   await goTo(till, `${server.url}/stockloom/receive`, MANAGER);
-  await expect(crates).toHaveValue('2');
+  await expect(crates).toHaveValue('4');
+  await crates.fill('2');
 
   server.faults.always(/receive$/, { kind: 'answer-lost' });
   await button(till, 'Accept Delivery & Stock In').click();

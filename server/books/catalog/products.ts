@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { isNothing, partTolerance } from '../../../src/lib/quantities/base';
+import { isNothing, partTolerance, roundBaseQuantity, stockAfter, wholePart } from '../../../src/lib/quantities/base';
 import { codeKey } from '../../data/row-tables';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { balanceAt, clearStockOf, floorOf, moveStock } from '../stock/stock';
+import { balanceAt, clearStockOf, floorOf, moveStock, ownBalanceAt } from '../stock/stock';
 
 /** Units are in every merchant's copy. */
 export const LONGEST_UNIT = 40;
@@ -23,6 +23,20 @@ export const toleranceOf = (store: Store, productId: unknown): number => partTol
 /** Also when rounding has left something. */
 export const isNothingOf = (store: Store, productId: unknown, quantity: number): boolean =>
   isNothing(quantity, sizesOf(store, productId));
+
+/** In what a stock unit that is broken down is counted. */
+export const partOf = (store: Store, productId: unknown): number | null => wholePart(sizesOf(store, productId));
+
+/** The change after which whole parts lie at a place, as tills reckon too: 144 pieces that move one by one are a carton. */
+export function wholeChange(
+  store: Store,
+  { storeId, productId, locationId }: { storeId: string; productId: string; locationId: string },
+  change: number,
+): number {
+  const held = ownBalanceAt(store, storeId, productId, locationId);
+  const part = partOf(store, productId);
+  return part ? roundBaseQuantity(stockAfter(held, change, part) - held) : change;
+}
 
 const sizesOf = (store: Store, productId: unknown) =>
   unitsOf(store, productId).map((unit) => ({

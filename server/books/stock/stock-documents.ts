@@ -5,7 +5,7 @@ import type { Store, Writer } from '../../data/store';
 import { conflict } from '../../http/errors';
 import { inputList } from '../../http/input';
 import { isListedAt, setListed } from '../catalog/listings';
-import { toleranceOf } from '../catalog/products';
+import { toleranceOf, wholeChange } from '../catalog/products';
 import { balanceAt, moveStock } from './stock';
 
 // Deliveries and transfers. Their items hold `product_id` and `base_quantity_ordered`; each step is taken once.
@@ -41,7 +41,8 @@ function moveGoods(
     reference: { type, id: String(document.id) },
   };
   for (const [productId, quantity] of goodsOf(document)) {
-    moveStock(write, store, { ...what, id: step.newId(), productId, change: way.sign * quantity, by: step.by });
+    const change = wholeChange(store, { ...what, productId }, way.sign * quantity);
+    moveStock(write, store, { ...what, id: step.newId(), productId, change, by: step.by });
   }
 }
 

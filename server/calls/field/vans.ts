@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { exceedsAvailable } from '../../../src/lib/quantities/base';
 import { atNamedOutlet, ownRow, requireRight } from '../../auth/access';
-import { toleranceOf } from '../../books/catalog/products';
+import { toleranceOf, wholeChange } from '../../books/catalog/products';
 import { vanOf, vansOf } from '../../books/field/vans';
 import { balanceAt, floorOf, moveStock } from '../../books/stock/stock';
 import type { Row } from '../../data/rows';
@@ -65,8 +65,13 @@ export function vanCalls(routes: Router, services: Services): void {
         if (exceedsAvailable(quantity, there, toleranceOf(store, productId))) {
           throw conflict('Insufficient stock at location', { code: 'INSUFFICIENT_STOCK', product_id: productId });
         }
-        moveStock(write, store, { ...what, id: randomUUID(), productId, locationId: from, change: -quantity });
-        moveStock(write, store, { ...what, id: randomUUID(), productId, locationId: to, change: quantity });
+        for (const [locationId, moved] of [
+          [from, -quantity],
+          [to, quantity],
+        ] as const) {
+          const change = wholeChange(store, { storeId: outlet.id, productId, locationId }, moved);
+          moveStock(write, store, { ...what, id: randomUUID(), productId, locationId, change });
+        }
       }
     });
     return answer(van);

@@ -61,6 +61,14 @@ describe('the stock history', () => {
     expect((await owner.get(`${OF_COCOA}&format=csv`)).csv.split('\n')).toHaveLength(123);
   });
 
+  it('exports the pieces of a carton that is broken down', async () => {
+    const piece = { id: 'piece', product_id: cocoa.id, conversion_factor: 1 / 144, is_fractional: false };
+    server.store.change({}, (write) => write.put('product_uom_stacks', piece));
+    move(-0.0069, later(10));
+    const { csv } = await owner.get(`${OF_COCOA}&format=csv`);
+    expect(csv.split('\n')[1]).toContain(`${cocoa.name},1,"On hand 3,455"`);
+  });
+
   it('begins a period with what lay there before, also where nothing moved in it', async () => {
     move(10, '2020-03-05T12:00:00.000Z', { type: 'received' });
     move(-3, '2020-03-07T12:00:00.000Z');

@@ -1,5 +1,6 @@
 import { formatStoreDateTime } from '../../../src/lib/dates/store-instant';
 import { resolveStoreTimezone } from '../../../src/lib/dates/store-timezone';
+import { historyInLooseUnits } from '../../../src/lib/stock/history/loose-units';
 import { projectLocalMovements } from '../../../src/lib/stock/history/projection';
 import { buildStockHistoryCsv, mapApiHistoryRow } from '../../../src/lib/stock/history/rows';
 import {
@@ -12,6 +13,7 @@ import {
 import { localWindow } from '../../../src/lib/stock/history/window';
 import { atNamedOutlet } from '../../auth/access';
 import { isOrgAdmin } from '../../auth/roles';
+import { partOf } from '../../books/catalog/products';
 import { vanOf } from '../../books/field/vans';
 import { foreignPlacesOf, stockDocumentsOf, stockPlacesOf } from '../../books/stock/stock-history';
 import type { Store } from '../../data/store';
@@ -71,10 +73,10 @@ export function stockHistoryCalls(routes: Router, services: Services): void {
       timezone,
       now: now(),
     });
-    if (query.format === 'csv')
-      return {
-        csv: buildStockHistoryCsv(history.rows.map(mapApiHistoryRow), (at) => formatStoreDateTime(at, timezone)),
-      };
+    if (query.format === 'csv') {
+      const { rows } = historyInLooseUnits(history, (id) => partOf(store, id));
+      return { csv: buildStockHistoryCsv(rows.map(mapApiHistoryRow), (at) => formatStoreDateTime(at, timezone)) };
+    }
 
     const cursor = optionalText(query, 'cursor');
     const left = cursor ? history.rows.filter((row) => cursorOf(row) < cursor) : history.rows;

@@ -4,6 +4,7 @@ import { useLocalData } from '@/components/data';
 import { showWarningToast } from '@/components/overlays/toast';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
+import { wholePart } from '@/lib/quantities/base';
 import { seesEveryDocument } from '@/lib/stock/history/documents';
 import { historyInLooseUnits } from '@/lib/stock/history/loose-units';
 import { projectLocalMovements } from '@/lib/stock/history/projection';
@@ -24,7 +25,8 @@ export function useMovements(filters: StockHistoryFilters, timezone: string) {
   const isLocal = !server.history && !server.isAwaited;
   const local = useLocalHistory(isLocal, filters, timezone);
   const told = isLocal ? local.history : server.history;
-  const history = told && historyInLooseUnits(told, snapshot.productsById, filters.productId);
+  const partOf = (productId: string) => wholePart(snapshot.productsById.get(productId)?.uoms ?? []);
+  const history = told && historyInLooseUnits(told, partOf, filters.productId);
   const rows = history?.rows.map(mapApiHistoryRow);
   return {
     ...server,

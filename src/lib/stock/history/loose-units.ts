@@ -1,4 +1,4 @@
-import { inLooseUnits, type ProductsById } from '@/lib/stock/workspace';
+import { inParts } from '@/lib/quantities/base';
 import { roundMoved } from './texts';
 import type { StockHistoryApiRow, StockHistoryPage } from './types';
 
@@ -10,13 +10,13 @@ interface Moved {
 /** The history tells stock units. Of one that is broken down a person reads the pieces: 1, and not 0.0069. */
 export function historyInLooseUnits(
   page: StockHistoryPage,
-  products: ProductsById,
+  partOf: (productId: string) => number | null,
   onlyProductId?: string,
 ): StockHistoryPage {
-  const loose = <Of extends Moved>(of: Of): Of => {
-    const product = products.get(of.product_id ?? '');
-    return product ? { ...of, quantity: inLooseUnits(product, of.quantity ?? 0) } : of;
-  };
+  const loose = <Of extends Moved>(of: Of): Of => ({
+    ...of,
+    quantity: inParts(of.quantity ?? 0, partOf(of.product_id ?? '')),
+  });
   const sumOf = (lines: readonly Moved[]) => lines.reduce((sum, line) => sum + (line.quantity ?? 0), 0);
   const inRow = (row: StockHistoryApiRow): StockHistoryApiRow => {
     const lines = row.lines?.map(loose);

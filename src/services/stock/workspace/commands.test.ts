@@ -178,6 +178,22 @@ describe('a transfer', () => {
     expect(held()).toEqual([12, 12]);
   });
 
+  it('leaves nothing behind of a unit that went in thirds', async () => {
+    const third = { id: 'third', type: 'count', is_active: true };
+    server().store.change({}, (write) => {
+      write.put('global_units', { ...third, name: 'Third', abbreviation: 'third', conversion_factor: 1 });
+      write.put('product_uom_stacks', {
+        id: 'third',
+        product_id: productId,
+        uom_id: 'third',
+        conversion_factor: 1 / 3,
+      });
+    });
+    await sync();
+    for (const _ of [1, 2, 3]) expect(await transfer(toWarehouse(1, 'third'))).toMatchObject({ ok: true });
+    expect(held()).toEqual([23, 1]);
+  });
+
   it('moves the same lines again after one that arrived', async () => {
     for (const _ of [1, 2]) await transfer(toWarehouse(1));
     expect(held()).toEqual([0, 24]);

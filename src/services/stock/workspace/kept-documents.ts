@@ -4,6 +4,7 @@ import { deleteAppState, readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
 import { createSingleTimer } from '@/lib/async/single-timer';
 import { readRecord } from '@/lib/values/server-row';
+import { keyValueStore } from '@/platform/storage/key-value';
 
 // Counts, deliveries and transfers while they are typed. They outlast their screen and a restart, until they are posted or
 // discarded.
@@ -24,6 +25,7 @@ export const keptDocumentName = (kind: string, storeId: string, userId: string):
 
 /** Never fails: what can't be read is begun anew. */
 export async function loadKeptDocument(name: string): Promise<void> {
+  await takeUpWhatWasLeft();
   const stored = await withLocalDb((db) => readAppState(db, name)).catch(() => null);
   if (!(name in keptDocuments.getState())) keptDocuments.setState({ [name]: readRecord(stored) });
 }
@@ -32,6 +34,29 @@ export function keepDocument(name: string, content: object | null): void {
   keptDocuments.setState({ [name]: content });
   unwritten.add(name);
   delayedWrite.arm(WRITE_DELAY_MS, () => void writeKeptDocuments());
+}
+
+/** Where the last digits wait while a page is loaded anew: it takes the database along before they are written. */
+const LEFT_KEY = 'stock_documents:unwritten';
+
+/** When nobody sees the application any more, which may be its end. */
+export async function leaveKeptDocuments(): Promise<void> {
+  if (unwritten.size === 0) return;
+  const all = keptDocuments.getState();
+  const left = Object.fromEntries([...unwritten].map((name) => [name, all[name]]));
+  await keyValueStore
+    .setItem(LEFT_KEY, JSON.stringify(left))
+    .catch((error) => console.warn('[Stockloom] no room for what is typed', error));
+  await writeKeptDocuments();
+}
+
+async function takeUpWhatWasLeft(): Promise<void> {
+  const left = readRecord(await keyValueStore.getItem(LEFT_KEY));
+  if (!left) return;
+  for (const [name, content] of Object.entries(left)) {
+    if (!(name in keptDocuments.getState())) keepDocument(name, readRecord(content));
+  }
+  await writeKeptDocuments();
 }
 
 /** At once: before a save, so that its key outlives a crash. */
@@ -47,6 +72,7 @@ export async function writeKeptDocuments(): Promise<void> {
         await (content ? writeAppState(db, name, JSON.stringify(content)) : deleteAppState(db, name));
       }
     }, 'stock-documents');
+    await keyValueStore.removeItem(LEFT_KEY);
   } catch (error) {
     console.warn('[Stockloom] could not keep what is typed', error);
   }

@@ -6,8 +6,8 @@ import {
   keepDocument,
   keptDocumentName,
   keptDocuments,
+  leaveKeptDocuments,
   loadKeptDocument,
-  writeKeptDocuments,
 } from '@/services/stock/workspace';
 import { useAuthStore } from '@/stores/auth-store';
 import { isBeingSaved, useSingleSave } from './hooks';
@@ -26,11 +26,10 @@ export function useKeptDocument<Content extends object>(kind: string | null, beg
   useEffect(() => {
     if (name) void loadKeptDocument(name);
   }, [name]);
-  // A reload or a phone that ends the application comes sooner than the write that waits for more digits.
   useEffect(
     () =>
       subscribeToAppState((state) => {
-        if (state !== 'active') void writeKeptDocuments();
+        if (state !== 'active') void leaveKeptDocuments();
       }),
     [],
   );
