@@ -79,7 +79,7 @@ export function unwrapExcelCell(cell: string | null | undefined): string {
  */
 const CURRENCIES: Record<string, string> = {
   GHS: '₵|¢|gh[sc¢₵?]|cedis?',
-  NGN: '₦|ngn|naira|[n#](?=\\s*\\d)',
+  NGN: '₦|ngn|naira|(?:n|(?<=^\\s*)#)(?=\\s*\\d)',
   USD: 'us\\s?\\$|\\$|usd|dollars?',
   EUR: '€|eur|euros?',
   GBP: '£|gbp|pounds?(?! of)',

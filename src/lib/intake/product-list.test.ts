@@ -32,6 +32,7 @@ test.each([
   ['(12)', -12],
   ["1'234", 1234],
   ['#1,200', 1200],
+  ['12 #3', null],
   ['12 kg', null],
   [',', null],
 ])('reads the amount "%s"', (cell, amount) => {
