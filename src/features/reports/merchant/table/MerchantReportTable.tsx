@@ -53,7 +53,7 @@ export function MerchantReportTable({
   const colors = useThemeColor();
   const [query, setQuery] = useState('');
   const { reportId, title, data, currency, money } = report;
-  const { rows: ofReport, chart, figuresBy, counts, narrowBy } = lookOf(reportId);
+  const { rows: ofReport, chart, figuresBy, beside, counts, narrowBy } = lookOf(reportId);
   const wanted = useDeferredValue(query.trim().toLowerCase());
   const search = useSearchBeyond(report, useSettled(query));
   const every: readonly ReportRow[] = search?.data?.rows ?? data?.rows ?? [];
@@ -86,7 +86,7 @@ export function MerchantReportTable({
         key: column.key,
         label: column.label,
         ...(isNumericReportKey(column.key) ? { width: column.width, align: 'right' } : { flex: column.width / 160 }),
-        isMain: column === main,
+        isMain: beside ? column.key === beside : column === main,
         saysItself: SAY_THEMSELVES.includes(column.key),
         render: (row) => textOf(row, column.key),
       }),

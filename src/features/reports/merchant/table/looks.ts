@@ -23,6 +23,8 @@ export interface ReportLook {
   };
   /** A figure for each value of this field. */
   figuresBy?: string;
+  /** What a phone's row shows beside its name, where that isn't the main amount. */
+  beside?: string;
   /** Said under the table: reports of the same days differ by what they count. */
   counts?: string;
 }
@@ -86,7 +88,7 @@ const LOOKS: Partial<Record<CcReportId, ReportLook>> = {
     ...listed('Customers', 'By the oldest debt that still stands. What no debt explains is unaged.'),
     figuresBy: 'bucket',
   },
-  stock_on_hand: listed('Products', COUNTS_FLOOR_STOCK),
+  stock_on_hand: { ...listed('Products', COUNTS_FLOOR_STOCK), beside: 'on_hand' },
   stock_valuation: listed('Products', COUNTS_FLOOR_STOCK),
   low_stock: listed('Products', 'What is left, at selling prices.'),
   cover_reorder: listed('Products', 'How long the stock lasts at the pace of the chosen days.'),
