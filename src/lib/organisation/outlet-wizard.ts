@@ -1,4 +1,4 @@
-import { formatCurrency, parseCurrency } from '@/lib/money';
+import { formatCurrency, getCurrencySymbol, isCfaFranc, parseCurrency } from '@/lib/money';
 import { storeNamesFromRefs } from './assigned-stores';
 import type { OutletForm, OutletPaymentOption } from './outlet-form';
 import { formatCatalogCountWithActive, formatCatalogProductCount } from './product-counts';
@@ -184,7 +184,9 @@ type Delivery = Pick<OutletForm, 'deliveryMode' | 'deliveryFlatFee' | 'freeDeliv
 
 export function shippingSummary(form: Delivery): string {
   const amount = (typed: string) =>
-    formatCurrency(parseCurrency(typed), form.currencyCode).replace(typed.trim() ? /\.00$/ : '', '');
+    isCfaFranc(form.currencyCode)
+      ? formatCurrency(parseCurrency(typed), form.currencyCode)
+      : getCurrencySymbol(form.currencyCode) + (typed.trim() || '0.00');
   if (form.deliveryMode === 'flat_rate') return `Flat rate · ${amount(form.deliveryFlatFee)}`;
   if (form.deliveryMode === 'free_over_threshold')
     return `Free over ${amount(form.freeDeliveryThreshold)} · fee ${amount(form.deliveryFlatFee)}`;
