@@ -420,6 +420,15 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Lait concentré 12 x 400g: pack of 12 9250, piece 771, cost 625, 60 in stock',
     ],
   ],
+  [
+    '38-medicines-by-pack.csv',
+    {},
+    [
+      'Ibuprofen 200mg: carton of 100 30, piece 0.4',
+      'Ibuprofen 400mg: carton of 100 40, piece 0.5',
+      'Diclofenac gel 20g: piece 12',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

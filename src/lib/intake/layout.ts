@@ -108,7 +108,7 @@ export const dataLines = (lines: readonly string[], { dataStartIndex }: BulkCsvL
 
 export function recognizedScore(headers: readonly string[]): { score: number; hasName: boolean; hasPrice: boolean } {
   const has = (field: ImportField) => headerIndex(headers, namesOf(field)) >= 0;
-  const others = PLAIN.filter((field) => !['name', 'price'].includes(field) && has(field)).length;
+  const others = ALL.filter((field) => !['name', 'price'].includes(field) && has(field)).length;
   const [hasName, hasPrice] = [has('name'), has('price')];
   return { score: (hasName ? 10 : 0) + (hasPrice ? 10 : 0) + others, hasName, hasPrice };
 }
