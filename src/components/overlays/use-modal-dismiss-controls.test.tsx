@@ -121,6 +121,14 @@ describe("the browser's Back", () => {
     expect(history.state).toEqual(PAGE);
   });
 
+  it('leads to the page before, however much was typed in several forms of this one', async () => {
+    history.pushState({ id: 'next' }, '', '/orders/1');
+    const forms = [open({ isPage: true }), open({ isPage: true })];
+    history.go(-1);
+    for (const { unmount } of forms) unmount();
+    await waitFor(() => expect(history.state).toEqual(PAGE));
+  });
+
   it.each(['before', 'after'])('isn’t what the router does %s the next page opens a modal', async (when) => {
     history.pushState({ id: 'next' }, '', '/orders/1');
     open().unmount();

@@ -26,8 +26,8 @@ const open: HeldModal[] = [];
  * takes one when it is the topmost again.
  */
 const withoutEntry = new Set<string>();
-/** Who took an entry, in that order: a later one lies further on in the history. */
-const entries: string[] = [];
+/** How many entries of modals lie over the page's own, up to that of each. */
+const depths = new Map<string, number>();
 /** The entry that a closed modal has left, until it is taken over or back. */
 let vacant: { id: string; timer: ReturnType<typeof setTimeout> } | null = null;
 /** Set from our own step back until the browser has reported it. */
@@ -46,6 +46,7 @@ interface PageEntry {
 // A timer can outlive the page of a test.
 const currentEntry = (): PageEntry => globalThis.history?.state ?? {};
 const currentModal = () => currentEntry().modal;
+const depthOf = (modal: string | undefined) => (modal ? (depths.get(modal) ?? 1) : 0);
 
 /**
  * Runs once the entry of a closed modal is gone. The browser steps back in its own time: a navigation before that is
@@ -82,11 +83,11 @@ function countModalInRouterSteps(): void {
       afterModalHistory(() => history.go(pages));
       return;
     }
-    const isOnModal = currentModal() !== undefined;
+    const depth = depthOf(currentModal());
     clearTimeout(routerStep ?? undefined);
     routerStep = setTimeout(endRouterStep, STEP_LIMIT_MS);
-    if (isOnModal) keepVacantEntry();
-    go(isOnModal ? pages - 1 : pages);
+    if (depth > 0) keepVacantEntry();
+    go(pages - depth);
   };
 }
 
@@ -144,8 +145,9 @@ function keepVacantEntry(): void {
 function takeEntry(id: string): void {
   withoutEntry.delete(id);
   const state = { ...currentEntry(), modal: id };
-  entries.push(id);
-  if (vacant && currentModal() === vacant.id) history.replaceState(state, '');
+  const isTakenOver = vacant !== null && currentModal() === vacant.id;
+  depths.set(id, depthOf(currentModal()) + (isTakenOver ? 0 : 1));
+  if (isTakenOver) history.replaceState(state, '');
   else history.pushState(state, '');
   keepVacantEntry();
 }
@@ -186,7 +188,7 @@ function onPopState(event: PopStateEvent): void {
     keepVacantEntry();
     event.stopImmediatePropagation();
     history.back();
-  } else if (top && isLeftOver && entries.lastIndexOf(landedOn) > entries.lastIndexOf(top.id)) {
+  } else if (top && isLeftOver && depthOf(landedOn) > depthOf(top.id)) {
     // Forward, to what a Back has closed.
     event.stopImmediatePropagation();
     stepOff();
