@@ -54,7 +54,7 @@ export async function unlockSession(passcode: string): Promise<void> {
   });
 }
 
-/** The reset has ended this session at the server, so the till gets a new one before anything asks for it. */
+/** The session may have ended before the reset, or with it: the till gets a new one before anything asks for it. */
 export async function unlockAfterReset(passcode: string): Promise<void> {
   await reconnectOnlineWithPasscode(passcode).catch((error) => {
     console.warn('[SessionUnlock] No new server session after the passcode was reset', error);
