@@ -142,6 +142,8 @@ test.each([
   ['a directive', 'sep=;\nMilo;12,50;;;;3'],
   ['no headings', 'Milo,12.50,,,,3'],
   ['a slip in a heading', 'product,sellng_price,quantiti\nMilo,12.5,3'],
+  ['a single known heading above its amounts', 'What we sell,Unit price,Qty\nMilo,12.5,3'],
+  ['names and sizes in one column', 'Item/size,Price,Qty\nMilo,12.5,3'],
 ])('reads a list with %s', (_, text) => {
   expect(read(text).rows).toMatchObject([{ name: 'Milo', price: '12.5', stockQty: '3' }]);
 });
