@@ -366,6 +366,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Densu milk sachet 14g: carton of 120 156, piece 1.5, 513 in stock',
       'Cream biscuits: carton of 72 72, pack of 12 12.5, piece 1, 145 in stock',
       'Sponge: piece 3, 25 in stock',
+      'Gas cooker: piece 1500, 3 in stock',
       'Left out: TIN FOODS, MILK & COCOA, TOTAL',
     ],
   ],
