@@ -430,6 +430,16 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Diclofenac gel 20g: piece 12',
     ],
   ],
+  [
+    '39-price-of-a-pack.csv',
+    { answers: { priceUnit: 'outer', costUnit: 'outer' } },
+    [
+      'Candles: is 12.00 the price of a piece or of a carton of 8?',
+      'Candles: is 9.00 the cost of a piece or of a carton of 8?',
+      'Candles: carton of 8 12, piece 1.5, cost 1.13',
+      'Batteries AA: carton of 4 14, piece 3.5, cost 2.5',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });
