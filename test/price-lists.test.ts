@@ -440,6 +440,16 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Batteries AA: carton of 4 14, piece 3.5, cost 2.5',
     ],
   ],
+  [
+    '40-packing-and-carton-price.csv',
+    {},
+    [
+      'Malt can: carton of 24 240, piece 10, 72 in stock',
+      'Key soap: carton of 50 375, piece 7.5, 100 in stock',
+      'Sardine: carton of 72 720, piece 10, 144 in stock',
+      'Juice: carton of 12 180, piece 15, 60 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });
