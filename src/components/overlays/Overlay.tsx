@@ -89,7 +89,7 @@ function Layer({
 
   useEffect(() => (visible ? noteOverlayClosed : undefined), [visible]);
   // Nobody can have read it sooner: such a press was meant for what it covers.
-  const isSettled = usePastDoubleTap(MOTION.fade);
+  const { isPast, latePress } = usePastDoubleTap(MOTION.fade);
 
   const [opacity] = useState(() => new Animated.Value(0));
   const hasFaded = useEffectEvent(onHidden);
@@ -107,10 +107,10 @@ function Layer({
 
   return (
     <Animated.View
-      {...(visible ? null : TAKES_NO_KEYS)}
+      {...(visible ? latePress : TAKES_NO_KEYS)}
       ref={layer}
       tabIndex={-1}
-      style={[styles.layer, style, visible && isSettled ? null : styles.fading, { opacity }]}
+      style={[styles.layer, style, visible && isPast ? null : styles.fading, { opacity }]}
     >
       <LayerContext value={layer}>{children}</LayerContext>
     </Animated.View>

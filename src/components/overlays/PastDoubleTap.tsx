@@ -3,7 +3,8 @@ import { usePastDoubleTap } from './use-past-double-tap';
 
 /** Around the buttons of a step: they stand where that of the step before stood, and a double tap there must not press them. */
 export function PastDoubleTap({ style, ...view }: ViewProps) {
-  return <View {...view} style={[style, usePastDoubleTap() ? null : styles.untouchable]} />;
+  const { isPast, latePress } = usePastDoubleTap();
+  return <View {...view} {...latePress} style={[style, isPast ? null : styles.waiting]} />;
 }
 
-const styles = StyleSheet.create({ untouchable: { pointerEvents: 'none' } });
+const styles = StyleSheet.create({ waiting: { pointerEvents: 'box-only' } });

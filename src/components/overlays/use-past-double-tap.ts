@@ -1,14 +1,21 @@
-import { useLayoutEffect, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
+import { type Press, passOnPress, timeOfPress } from '@/platform/screen/late-press';
 
 const DOUBLE_TAP_MS = 350;
+const ONE_PRESS_MS = 300;
 
-/** What has just appeared may stand under a finger that is about to tap a second time: until then it takes no press. */
-export function usePastDoubleTap(withinMs = DOUBLE_TAP_MS): boolean {
+/**
+ * What has just appeared may stand under a finger that is about to tap a second time: until then it takes no press. Give
+ * the box that takes them meanwhile `latePress`.
+ */
+export function usePastDoubleTap(withinMs = DOUBLE_TAP_MS) {
   const [isPast, setIsPast] = useState(false);
+  const seenAt = useRef(Number.POSITIVE_INFINITY);
   useLayoutEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     // From the frame that first shows it: a slow phone takes as long to get there, and as long again for what follows.
     const frame = requestAnimationFrame(() => {
+      seenAt.current = performance.now();
       timer = setTimeout(() => setIsPast(true), withinMs);
     });
     return () => {
@@ -16,5 +23,15 @@ export function usePastDoubleTap(withinMs = DOUBLE_TAP_MS): boolean {
       clearTimeout(timer);
     };
   }, [withinMs]);
-  return isPast;
+
+  /** A busy browser tells of a press before it lets the timer run, however late the press was made. */
+  const onClick = (press: Press) => {
+    const after = timeOfPress(press) - seenAt.current;
+    // Where the timer ran while the button was down, the press is the box's as well.
+    const isLate = after >= withinMs && (!isPast || after < withinMs + ONE_PRESS_MS);
+    if (!isLate || press.target !== press.currentTarget) return;
+    setIsPast(true);
+    passOnPress(press);
+  };
+  return { isPast, latePress: { onClick } };
 }
