@@ -7,6 +7,7 @@ import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button } from '@/components/kit';
 import { Overlay } from '@/components/overlays/Overlay';
 import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
+import { useToastAbove } from '@/components/overlays/use-toast-above';
 import { useShortcut } from '@/components/shortcuts/use-shortcut';
 import { isFiscalStamped } from '@/lib/fiscal/event';
 import { buildSaleReceiptA4Html, saleReceiptA4Title } from '@/lib/receipts/a4-receipt';
@@ -97,6 +98,8 @@ function ReceiptScreen(props: ScreenProps) {
   const half = [styles.half, { paddingTop: useResolvedTopSafeInset() + 24 }];
   const { receipt, timezone, evat, fiscal } = useShownReceipt(transaction);
   const isHistory = props.mode === 'history';
+  // What became of the print is told while the next customer waits.
+  const foot = useToastAbove();
   // The change and the way to the next customer come first: on a slow phone the rest takes as long again.
   const showsPaper = useDeferredValue(true, false);
   const a4 = {
@@ -174,7 +177,9 @@ function ReceiptScreen(props: ScreenProps) {
               {paper}
             </Animated.View>
           </ScrollView>
-          <View style={[styles.foot, panel]}>{actions}</View>
+          <View ref={foot} style={[styles.foot, panel]}>
+            {actions}
+          </View>
         </>
       )}
     </AppSafeAreaView>

@@ -15,6 +15,7 @@ import { EmptyState, KIT_RADIUS } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
 import { BackButton } from '@/components/navigation/BackButton';
 import { safeGoBack } from '@/components/navigation/safe-back';
+import { useToastAbove } from '@/components/overlays/use-toast-above';
 import { PATTERN_C_FORM_WEIGHT, PATTERN_C_SUMMARY_WEIGHT, shouldSplitCartPatternAC } from '@/lib/cart/till-layout';
 import { REGISTER_HREF } from '@/lib/landing/routes';
 import { bottomSafePadding, useTopBarPadding } from '@/theme/safe-area';
@@ -38,6 +39,7 @@ export function CartScreen() {
   const isSplit = shouldSplitCartPatternAC(width);
   const sale = useRegisterSaleFlow({ onSaleClosed: () => backToStop() || backToRegister() });
   useSaleShortcuts(sale, backToRegister);
+  const foot = useToastAbove();
   const surface = { backgroundColor: colors.backgroundStrong, borderColor: colors.surfaceBorder };
   const lines = <CartLines currencyCode={sale.currencyCode} width={isSplit ? width / 2 : width} />;
 
@@ -56,7 +58,7 @@ export function CartScreen() {
         <CheckoutCustomerCard sale={sale} />
       </View>
       {lines}
-      <View style={[styles.foot, surface, { paddingBottom: bottomSafePadding(insets.bottom, 16) }]}>
+      <View ref={foot} style={[styles.foot, surface, { paddingBottom: bottomSafePadding(insets.bottom, 16) }]}>
         <SaleFulfilmentSection sale={sale} />
         <CartSummary sale={sale} />
       </View>
