@@ -360,6 +360,8 @@ async function compareTable({ store }: Shop, device: Device, table: string, rows
     for (const [column, value] of Object.entries(copy ?? {})) {
       if (OWN_COLUMNS.has(column) || OWN_COLUMNS.has(`${table}.${column}`) || !(column in row)) continue;
       if (isSame(value, row[column])) continue;
+      // What a device took away by itself, before the server's word came, is never edited again.
+      if (column === 'version' && row.deleted_at && copy?.deleted_at) continue;
       // Two tills that took one cheque to the bank each keep their own time of it.
       if (column === 'cheque_details' && asInput(JSON.parse(String(value))).status === asInput(row[column]).status)
         continue;
