@@ -166,8 +166,8 @@ function onKeyDown(event: KeyboardEvent): void {
   if (isReplaying) return;
   lastKeyAt = performance.now();
   const scanned = recorder ? null : scannedBy(event);
-  // Some scanners end a code with two.
-  if (event.key === 'Enter' && event.timeStamp - codeEndedAt < SCAN_GAP_MS) {
+  // Some scanners end a code with two. What holds a code of its own is the next scan, however soon it comes.
+  if (!scanned && event.key === 'Enter' && event.timeStamp - codeEndedAt < SCAN_GAP_MS) {
     take(event);
     return;
   }
