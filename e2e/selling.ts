@@ -30,6 +30,8 @@ export async function scan(page: Page, code: string, gapMs = 20): Promise<void> 
     await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key, timestamp });
   }
   await keyboard.detach();
+  // Nobody presses a key before the scanner is done.
+  await page.waitForTimeout(Math.max(0, began * 1000 + code.length * gapMs + 100 - Date.now()));
 }
 
 /** A phone has its cart on a page of its own. */
