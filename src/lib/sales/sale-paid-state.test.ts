@@ -58,6 +58,8 @@ it('undoes its own marking only while nobody has touched the sale', () => {
     priorPaidCents: null,
   });
   expect(undo({ payment_method: 'cash' })).toBeNull();
+  // Somebody paid it from their phone in the same moment.
+  expect(undo({ store_funds_status: 'in_escrow' })).toBeNull();
   expect(undo({ updated_at: '2026-03-01T10:00:01.000Z' })).toBeNull();
   // The server's copy, on a till whose clock is ahead.
   expect(undo({ updated_at: '2026-03-01T09:00:00.000Z' })).toBeNull();

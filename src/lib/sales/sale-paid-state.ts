@@ -68,6 +68,8 @@ export const saleRowMarkedPaid = (sale: PaidState): boolean =>
 export function saleStillAsMarked(sale: PayableSale, mark: PaidMark): boolean {
   return (
     wordOf(sale.buyer_payment_status) === 'paid' &&
+    // Shares never leave money in escrow: that a wallet has paid, only the server says.
+    wordOf(sale.store_funds_status) === 'received' &&
     wholeCents(sale.amount_paid_cents) === wholeCents(sale.total_cents) &&
     (!mark.marked_payment_method || mark.marked_payment_method === sale.payment_method) &&
     // Earlier counts as well as later: the server's clock may be behind this device's.
