@@ -72,8 +72,9 @@ async function workWithFaults({ random, timeline, shop, cashiers }: World, durat
 /** Long enough for devices to count as away, and at times for the server to forget what they have missed. */
 async function closeForDays({ random, timeline, shop, cashiers, history }: World): Promise<void> {
   for (const cashier of cashiers) {
-    await cashier.leaveConflicts();
+    // Off first: a device that is about to crash would do so in the middle of the look.
     cashier.device.crash();
+    await cashier.leaveConflicts();
   }
   await timeline.sleep(random.between(1, 12) * DAY);
   if (random.chance(0.5)) shop.store.compact();
