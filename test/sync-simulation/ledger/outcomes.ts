@@ -64,17 +64,23 @@ function orderedIn(sale: Sale, requests: readonly Request[]): Quantities[] {
 }
 
 function suppliedIn(
-  { lines: [first] }: Sale,
+  { lines }: Sale,
   ordered: Quantities,
   parcel: Parcel | null,
   requests: readonly Request[],
 ): Quantities[] {
   if (parcel) return [new Map([...parcel.lines.values()].map(({ id, quantity }) => [id, quantity]))];
   const shorts = requests.filter(({ isShort }) => isShort);
-  if (!first || shorts.length === 0) return [ordered];
-  // Whoever said so may not have heard of an edit.
-  const known = [at(ordered, first.id), first.quantity, ...requests.flatMap(({ quantity }) => quantity ?? [])];
-  const short = [...new Set(known)].map((quantity) => new Map([...ordered, [first.id, quantity - 1]]));
+  if (shorts.length === 0) return [ordered];
+  // Whoever said so told what every line gets, and may not have heard of an edit.
+  const known = new Set([undefined, ...requests.map(({ quantity }) => quantity)]);
+  const short = [...known].map((asked) => {
+    const supplied = lines.map(({ id, quantity }, index): [string, number] => {
+      const said = (asked ?? quantity) - (index === 0 ? 1 : 0);
+      return [id, Math.min(said, at(ordered, id))];
+    });
+    return new Map(supplied);
+  });
   return shorts.some(({ isSure }) => isSure) ? short : [ordered, ...short];
 }
 
