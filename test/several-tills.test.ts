@@ -314,6 +314,21 @@ describe('two tills that decide about one order without hearing of each other', 
     expect(await readDebts()).toEqual([1000]);
   });
 
+  it('say what is paid of an order that was paid back after the door, and handed over', async () => {
+    const id = await book('cod');
+    const order = { storeId, actorId: cashier.id, saleId: id, isPos: true };
+    await collectCodPayment({ ...order, tender: 'cash' });
+    await sync();
+    await inTurn(
+      () => cancel(id),
+      () => markOrderDelivered(order),
+    );
+    const money = { amountCents: 500, type: 'payment' } as const;
+    await recordCustomerSettlement({ storeId, customerId, recordedBy: cashier.id, money, idempotencyKey: 'a part' });
+    await sync();
+    expect(await readSale(id)).toMatchObject({ buyer_payment_status: 'partially_paid', amount_paid_cents: 500 });
+  });
+
   it('ask for no more than is owed when both took money for what the customer owed from before', async () => {
     server().store.change({}, (write) => write.put('customers', { id: customerId, credit_balance_cents: 1000 }));
     await book('on_account');

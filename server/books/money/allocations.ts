@@ -13,7 +13,7 @@ import { notesOf, type RowNotes } from '../orders/notes';
 import { balanceEffect, spendsStoreCredit } from './credit';
 import { heldFundsOf } from './escrow';
 import { CLOSED } from './sales';
-import { isClosed, paidBackCents } from './undo';
+import { closedRefundsOf, isClosed, paidBackCents, returnedCentsOf } from './undo';
 
 /** What no other row of an order can say: how it has changed since its checkout, and what was paid back and is owed again. */
 export const settlementIdOf = (saleId: string): string => stableUuidFromSeed(`vesk:order-settlement:${saleId}`);
@@ -153,7 +153,9 @@ export function settlePaidState(write: Writer, store: Store, saleId: string): vo
   const isPaid = openOn(store, sale) === 0 && !cameToNothing(store, sale);
   // As on the tills: store credit is no money paid on a sale, but one that was paid off later says its whole total.
   const credit = sum(debitsOf(store, sale).filter(spendsStoreCredit));
-  const rest = isPaid ? 0 : owedBeforeDoor(store, sale) + notSupplied(sale);
+  // What was collected at the door and paid back is owed again, on top of the price.
+  const paidBackAtDoor = Math.min(collectedAtDoor(store, sale), returnedCentsOf(closedRefundsOf(store, sale)));
+  const rest = isPaid ? 0 : owedBeforeDoor(store, sale) + notSupplied(sale) - paidBackAtDoor;
   const paid = isPaid && owedAtCheckout(store, sale) > returned ? total : Math.max(0, total - rest - credit);
   write.put('sales', {
     id: saleId,

@@ -42,6 +42,7 @@ it.each<[string, Partial<PayableSale>, Partial<SaleMoney>, string | undefined]>(
     { moneyCents: 500, ledger: [row('debit', 1000), row('cheque', -500)] },
     'partially_paid',
   ],
+  ['what was paid back since', {}, { moneyCents: 1000, ledger: [row('debit', 1000), row('debit', 1000)] }, 'unpaid'],
   ['nothing any more', { buyer_payment_status: 'partially_paid' }, {}, 'unpaid'],
   ['nothing, on a sale paid otherwise', PAID, {}, undefined],
   ['all, on a refunded sale', { buyer_payment_status: 'refunded' }, { moneyCents: 1000 }, undefined],

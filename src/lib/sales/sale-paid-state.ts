@@ -96,13 +96,15 @@ export function planPaidState(sale: PayableSale, mark: PaidMark | null, money: S
   const total = wholeCents(sale.total_cents);
   const paid = wholeCents(ownMark ? ownMark.prior_amount_paid_cents : sale.amount_paid_cents);
   const shares = money.moneyCents + money.useCreditCents;
-  if (shares > 0 && stillOwedCents(total, paid, money) <= 0) {
+  const owed = stillOwedCents(total, paid, money);
+  if (shares > 0 && owed <= 0) {
     const state = { buyer_payment_status: 'paid', amount_paid_cents: total, store_funds_status: 'received' };
     return { state, priorPaidCents: paid };
   }
   const nothingPaid = status === 'pending' ? status : 'unpaid';
   const state = {
-    buyer_payment_status: paid + shares > 0 ? 'partially_paid' : nothingPaid,
+    // Shares that were paid back, and are owed again, pay nothing.
+    buyer_payment_status: paid > 0 || (shares > 0 && owed < total) ? 'partially_paid' : nothingPaid,
     amount_paid_cents: paid,
     store_funds_status: ownMark ? 'not_received' : sale.store_funds_status,
   };
