@@ -242,6 +242,31 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
     expect(server.store.get('customers', customerId)).toMatchObject({ name: 'Later', credit_balance_cents: -400 });
   });
 
+  it('keeps it too where a till that has only sent its lost payment again takes the next one', async () => {
+    const [editor, collector] = [await openTill(server, 'first', owner), await openTill(server, 'second')];
+    copyFolder();
+    const payment = { storeId, customerId, amountCents: 400, type: 'payment', recordedBy: TINY.cashier.id } as const;
+    const collect = () => recordCustomerPaymentWithAllocations(payment);
+    await collector(async () => {
+      await collect();
+      await sync();
+    });
+    await restart({ fromCopy: true });
+    await editor(async () => {
+      await updateCustomer(customerId, touched({ name: 'Later' }));
+      await sync();
+    });
+    server.faults.always(/^\/(sync\/pull|stores\/.*\/bootstrap)/, { kind: 'status', status: 503 });
+    await collector(async () => {
+      await sell(cocoaFor(1000, 'cash'));
+      await sync();
+      await collect();
+    });
+    server.faults.clear();
+    await collector(sync);
+    expect(server.store.get('customers', customerId)).toMatchObject({ name: 'Later', credit_balance_cents: -800 });
+  });
+
   it('asks whose words hold where a till edits the record that was lost, and somebody has edited it since', async () => {
     const tills = [await openTill(server, 'first', owner), await openTill(server, 'second', owner)] as const;
     copyFolder();

@@ -1,6 +1,8 @@
 import type { LocalDb } from '@/db';
 import { type QueueToken, withDbTransaction } from '@/db/db-queue';
 import { hasOpenCreditOutboxForCustomerIn } from '@/db/outbox-sql';
+import { TAKEN_AT_KEY } from '@/lib/sync/outbox/payload-keys';
+import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { CUSTOMER_MERGED_REVIEW_COPY } from '@/lib/sync/review/customer-merge';
 import type { ServerRow } from '@/lib/values/server-row';
 import { existingIds, readUnsentRows } from '@/services/local-write/unsent-work';
@@ -17,12 +19,16 @@ const ADOPT_VERSION = `
     SELECT 1 FROM sync_queue WHERE entity_type = 'customers' AND entity_id = ?6
       AND sync_status IN ('pending', 'processing', 'failed'))`;
 
-/** The next change of a customer must name the version that the server just gave it. */
+/**
+ * The next change of a customer must name the version that the server just gave it. What the server had lost came onto a
+ * record that this device hasn't seen yet, with edits of others: naming its version would undo them.
+ */
 export async function adoptCustomerVersionFromPush(saved: readonly AnsweredRow[]): Promise<void> {
   const versions = saved.flatMap(({ row, result: { row: customer } }) => {
     const customerId = row.entity_id.trim();
     const version = customer?.version;
     if (!customer || !customerId || typeof version !== 'number' || !Number.isFinite(version)) return [];
+    if (parseQueuePayload(row.payload)?.[TAKEN_AT_KEY]) return [];
     const column = (name: string) => [Number(name in customer), customer[name] == null ? null : String(customer[name])];
     return [[version, ...column('primary_owner_id'), ...column('created_by'), customerId]];
   });
