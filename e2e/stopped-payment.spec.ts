@@ -26,8 +26,8 @@ const share = { id: SHARE, customer_id: customerId, credit_transaction_id: PAYME
 
 /** A payment made a sale paid that the server never got. Its share is on its last try. */
 const LEFT_BEHIND = `
-  INSERT INTO sales (id, store_id, customer_id, total_cents, amount_paid_cents, buyer_payment_status, placed_at)
-    VALUES ('${SALE}', '${storeId}', '${customerId}', 9000, 9000, 'paid', '2026-03-05T10:00:00.000Z');
+  INSERT INTO sales (id, store_id, customer_id, total_cents, amount_paid_cents, buyer_payment_status, store_funds_status, placed_at)
+    VALUES ('${SALE}', '${storeId}', '${customerId}', 9000, 9000, 'paid', 'received', '2026-03-05T10:00:00.000Z');
   INSERT INTO sale_allocation_paid_marks (sale_id, prior_amount_paid_cents) VALUES ('${SALE}', 0);
   INSERT INTO payment_allocations (id, store_id, customer_id, credit_transaction_id, sale_id, amount_cents, status)
     VALUES ('${SHARE}', '${storeId}', '${customerId}', '${PAYMENT}', '${SALE}', 9000, 'applied');
