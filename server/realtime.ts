@@ -47,7 +47,7 @@ export function openRealtime(http: HttpServer, services: Services): Server {
         userId: who.user.id,
         sessionId: who.session.id,
         storeId: outletId,
-        isBlocked: at && blockedDevices(services.store, at.store.id, who.session).length > 0,
+        isBlocked: at && blockedDevices(services.store, at.outlet.id, who.session).length > 0,
         awaitsJob: at && awaitsJob(at.member),
       };
       next();

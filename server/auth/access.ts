@@ -19,7 +19,7 @@ export interface SignedIn {
 }
 
 export interface AtOutlet extends SignedIn {
-  store: StoreRow;
+  outlet: StoreRow;
   member: MemberRow;
 }
 
@@ -104,7 +104,7 @@ export function atOutletOfProduct(services: Services, call: Call, right: Right):
 /** For calls below `/merchants/:merchantId/outlets/:outletId`. */
 export function atOutletOfMerchant(services: Services, call: Call, right: Right): AtOutlet {
   const at = atOutlet(services, call, String(call.params.outletId), right);
-  if (at.store.merchant_id !== call.params.merchantId) throw notFound('There is no such outlet.');
+  if (at.outlet.merchant_id !== call.params.merchantId) throw notFound('There is no such outlet.');
   return at;
 }
 
@@ -185,8 +185,8 @@ export function asMember(services: Services, call: Call, storeId: string): AtOut
   const { store } = services;
   const outlet = store.get('stores', storeId);
   const administrator = outlet && asAdministrator(store, who.user.id, outlet);
-  const at = administrator ? { store: outlet, member: administrator } : membershipOf(store, who.user.id, storeId);
-  store.confineTo(at.store.merchant_id);
+  const at = administrator ? { outlet, member: administrator } : membershipOf(store, who.user.id, storeId);
+  store.confineTo(at.outlet.merchant_id);
   return { ...who, ...at };
 }
 
@@ -223,7 +223,7 @@ export function ownRow<T extends string>(store: Store, outlet: StoreRow, table: 
   return row;
 }
 
-export function membershipOf(store: Store, userId: string, storeId: string): { store: StoreRow; member: MemberRow } {
+export function membershipOf(store: Store, userId: string, storeId: string): { outlet: StoreRow; member: MemberRow } {
   const outlet = store.get('stores', storeId);
   if (!outlet) throw notFound('There is no such outlet.');
   const member = store.ofOutlet('store_members', storeId).find((row) => row.user_id === userId);
@@ -236,7 +236,7 @@ export function membershipOf(store: Store, userId: string, storeId: string): { s
     const cutoff = member.revoked_at ?? null;
     throw forbidden('Your access to this outlet was removed.', { reason: 'revoked', cutoff_at: cutoff });
   }
-  return { store: outlet, member };
+  return { outlet, member };
 }
 
 /** The device that asks, when it tells its id; 403 when the owner blocked it. */
@@ -246,12 +246,12 @@ export function callingDevice(services: Services, call: Call, storeId: string, u
   const id = deviceIdOf(call);
   if (id) noteDevice(store, session, id);
   const device = id ? meetDevice(store, storeId, id, userId) : undefined;
-  refuseBlockedDevice(store, call, { session, store: { id: storeId } });
+  refuseBlockedDevice(store, call, { session, outlet: { id: storeId } });
   return device;
 }
 
-function refuseBlockedDevice(store: Store, call: Call, at: { session: SessionRow; store: { id: string } }): void {
-  if (isBlocked(store, call, at.session, at.store.id)) throw deviceBlocked();
+function refuseBlockedDevice(store: Store, call: Call, at: { session: SessionRow; outlet: { id: string } }): void {
+  if (isBlocked(store, call, at.session, at.outlet.id)) throw deviceBlocked();
 }
 
 const isBlocked = (store: Store, call: Call, session: SessionRow, storeId: string): boolean =>

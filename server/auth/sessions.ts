@@ -5,24 +5,24 @@ import type { Services } from '../services';
 import { hasOwnPassword } from './credentials';
 
 /** Opens a session and answers it as every kind of sign-in does. */
-export function openSession(services: Services, user: UserRow, at?: { store: StoreRow; member: MemberRow }) {
+export function openSession(services: Services, user: UserRow, at?: { outlet: StoreRow; member: MemberRow }) {
   const { store, tokens } = services;
   const session = store.change({ userId: user.id }, (write) =>
     write.put('sessions', {
       id: randomUUID(),
       user_id: user.id,
-      context_store_id: at?.store.id ?? null,
+      context_store_id: at?.outlet.id ?? null,
       generation: 1,
       revoked_at: null,
     }),
   );
   const passcode = store.get('user_passcodes', user.id);
   return {
-    token: tokens.access({ userId: user.id, sessionId: session.id, storeId: at?.store.id }),
+    token: tokens.access({ userId: user.id, sessionId: session.id, storeId: at?.outlet.id }),
     refresh_token: tokens.refresh(session.id, session.generation),
     session_id: session.id,
     user: accountOf(services, user),
-    store: at ? outletCard(at.store) : null,
+    store: at ? outletCard(at.outlet) : null,
     membershipId: at?.member.id ?? null,
     passcode: passcode && {
       requires_rotation: passcode.requires_rotation,

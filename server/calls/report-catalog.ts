@@ -8,7 +8,7 @@ const LOCK = { code: 'permission', message: 'You need a manager permission to op
 
 export function reportCatalogCalls(routes: Router, services: Services): void {
   routes.get('/reports/catalog', (call) => {
-    const { store: outlet, member } = atNamedOutlet(services, call);
+    const { outlet, member } = atNamedOutlet(services, call);
     const reports = TILL_HUB_DEFINITIONS.map(({ id, title, domain, pack, permission, isOfflineCore: offline_core }) => {
       const enabled = may(member, permission);
       const reasons = enabled ? [] : [{ ...LOCK, permission }];

@@ -21,7 +21,7 @@ export function serviceCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/audit-events', (call) => {
-    const { store: outlet, user, member } = asMember(services, call, String(call.params.storeId));
+    const { outlet, user, member } = asMember(services, call, String(call.params.storeId));
     const { events } = call.body;
     const device_id = optionalName(call.body, 'device_id');
     if (!Array.isArray(events)) throw badRequest('events is required.');

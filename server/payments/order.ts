@@ -28,7 +28,7 @@ const LINE_TEXTS = [
 ];
 const LINE_PRICES = ['public_unit_price_cents', 'prior_unit_price_cents', 'unit_cost_cents'];
 
-function readLine(store: Store, outlet: AtOutlet['store'], item: Input): Row {
+function readLine(store: Store, outlet: AtOutlet['outlet'], item: Input): Row {
   const product = ownRow(store, outlet, 'products', item.product_id, 'product');
   if (item.price_source === 'agreed' && !optionalText(item, 'agreed_approver_user_id')) {
     throw badRequest('Dynamic pricing line is missing approval.');
@@ -53,13 +53,13 @@ function readLine(store: Store, outlet: AtOutlet['store'], item: Input): Row {
 
 /** The sale that a payment is for, checked now and made once the money is there. */
 export function readOrder(store: Store, at: AtOutlet, sale: Input, items: readonly unknown[], totalCents: number): Row {
-  const lines = items.map((item) => readLine(store, at.store, asInput(item)));
+  const lines = items.map((item) => readLine(store, at.outlet, asInput(item)));
   const gross = lines.reduce((sum, line) => sum + Number(line.subtotal_cents), 0);
   if (totalCents > gross) throw badRequest('The amount is more than the lines of the sale come to.');
   const validation = asInput(sale.pos_partner_benefit_validation);
   const discountCents = gross - totalCents;
   if (discountCents > 0) {
-    const claim = { storeId: at.store.id, customerId: sale.customer_id, validation, discountCents, totalCents };
+    const claim = { storeId: at.outlet.id, customerId: sale.customer_id, validation, discountCents, totalCents };
     requireCoupon(store, claim);
   }
   const taxCents = optionalCents(sale, 'tax_cents') ?? 0;
@@ -91,12 +91,12 @@ export function readOrder(store: Store, at: AtOutlet, sale: Input, items: readon
 /** Null for any other place, and for another organisation's warehouse. */
 function warehouseOf(store: Store, at: AtOutlet, locationId: unknown): string | null {
   const place = typeof locationId === 'string' ? store.get('inventory_locations', locationId) : undefined;
-  return place?.location_type === 'warehouse' && place.merchant_id === at.store.merchant_id ? String(place.id) : null;
+  return place?.location_type === 'warehouse' && place.merchant_id === at.outlet.merchant_id ? String(place.id) : null;
 }
 
 /** Whoever has a van sells from it; on a visit nobody sells from the floor. */
 function stockSource(store: Store, at: AtOutlet, visitId: string | null): string | null {
-  const van = vanOf(store, at.store.id, at.user.id);
+  const van = vanOf(store, at.outlet.id, at.user.id);
   if (visitId && !van) throw conflict('You don’t have Van Inventory assigned.');
-  return van && (visitId || at.member.role === 'agent') ? String(van.id) : (floorOf(store, at.store.id) ?? null);
+  return van && (visitId || at.member.role === 'agent') ? String(van.id) : (floorOf(store, at.outlet.id) ?? null);
 }

@@ -18,7 +18,7 @@ const MOST_ROWS_OF_SALE = 5000;
 /** One page of what an outlet has not seen yet: after a cursor, or after a time for clients without one. */
 export function pull(services: Services, call: Call) {
   const { body } = call;
-  const { store: outlet, user, member } = asMember(services, call, openOutletId(services, call));
+  const { outlet, user, member } = asMember(services, call, openOutletId(services, call));
   const device = callingDevice(services, call, outlet.id, user.id);
   if (device) settleOverpayments(services.store, outlet.id, device.device_id);
   // The device stays where it is: it may be a till on which somebody with a job signs in next.

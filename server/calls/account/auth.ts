@@ -89,10 +89,10 @@ export function authCalls(routes: Router, services: Services): void {
     if (outlet && asAdministrator(store, user.id, outlet))
       store.change({ userId: user.id }, (write) => joinWithoutJob(write, store, outlet.id, user.id));
     const at = membershipOf(store, user.id, String(outlet?.id));
-    store.change({}, (write) => write.put('sessions', { id: session.id, context_store_id: at.store.id }));
+    store.change({}, (write) => write.put('sessions', { id: session.id, context_store_id: at.outlet.id }));
     return {
-      token: tokens.access({ userId: user.id, sessionId: session.id, storeId: at.store.id }),
-      store: outletCard(at.store),
+      token: tokens.access({ userId: user.id, sessionId: session.id, storeId: at.outlet.id }),
+      store: outletCard(at.outlet),
       role: at.member.role,
       membershipId: at.member.id,
     };
@@ -153,7 +153,7 @@ export function authCalls(routes: Router, services: Services): void {
     const named = member && store.get('users', member.user_id);
     const user = checkPasscode(services, named, requiredText(body, 'passcode'), memberId);
     const at = membershipOf(store, user.id, String(member?.store_id));
-    return { ...openSession(services, user, at), store_id: at.store.id };
+    return { ...openSession(services, user, at), store_id: at.outlet.id };
   });
 }
 

@@ -24,7 +24,7 @@ export function uploadGrantCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/merchants/:merchantId/imagekit-auth', (call) => {
-    const { store: outlet, user } = atMerchant(services, call, MANAGE_MERCHANT);
+    const { outlet, user } = atMerchant(services, call, MANAGE_MERCHANT);
     return grant(user.id, `kyc/${outlet.merchant_id}`);
   });
 

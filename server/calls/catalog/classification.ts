@@ -34,7 +34,7 @@ export function classificationCalls(routes: Router, services: Services): void {
   }
 
   routes.post('/stores/:storeId/products/classification-suggestions', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, RIGHTS);
+    const { outlet } = atNamedOutlet(services, call, RIGHTS);
     const name = optionalName(call.body, 'product_name');
     if (name) return { suggestions: [suggestion(outlet, name)] };
     const ids = textList(call.body, 'product_ids');
@@ -49,7 +49,7 @@ export function classificationCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/products/taxonomy-match', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, RIGHTS);
+    const { outlet } = atNamedOutlet(services, call, RIGHTS);
     const match = bestLeaf(requiredName(call.body, 'product_name'), outlet.platform_channel_id);
     return { match: match && { taxonomy_leaf_id: match.leafId, confidence: match.confidence } };
   });

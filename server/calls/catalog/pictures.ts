@@ -24,7 +24,7 @@ export function pictureCalls(routes: Router, services: Services): void {
   // Cashiers photograph cheques and reps shelves, so this needs no right; putting a picture on a product does.
   routes.post('/uploads', upload, { large: true });
   function upload(call: Call) {
-    const { store: outlet, user } = atNamedOutlet(services, call);
+    const { outlet, user } = atNamedOutlet(services, call);
     const about = { file_name: requiredText(call.body, 'file_name'), tags: textList(call.body, 'tags') };
     const { id, path } = media.keep(fileFrom(requiredText(call.body, 'data_base64')));
     store.change({ userId: user.id }, (write) =>
@@ -35,7 +35,7 @@ export function pictureCalls(routes: Router, services: Services): void {
 
   // The picture gets its file's id, as on the device: so it is one row there, and a repeat adds nothing.
   routes.post('/products/:productId/images', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'product_media:create');
+    const { outlet, user } = atNamedOutlet(services, call, 'product_media:create');
     const { body } = call;
     const product = ownRow(store, outlet, 'products', call.params.productId, 'product');
     const url = requiredText(body, 'image_url');

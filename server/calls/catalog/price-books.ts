@@ -51,7 +51,7 @@ export function priceBookCalls(routes: Router, services: Services): void {
 
   function atBook(call: Call, right: string) {
     const at = atNamedOutlet(services, call, right);
-    return { ...at, book: ownRow(store, at.store, 'price_books', call.params.bookId, 'price book') };
+    return { ...at, book: ownRow(store, at.outlet, 'price_books', call.params.bookId, 'price book') };
   }
 
   function readFields(body: Input, before: Row = {}): Row {
@@ -69,12 +69,12 @@ export function priceBookCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/stores/:storeId/price-books', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, 'price_books:read');
+    const { outlet } = atNamedOutlet(services, call, 'price_books:read');
     return { price_books: livePriceBooks(store, outlet.merchant_id).sort(byName).map(recordOf) };
   });
 
   routes.post('/stores/:storeId/price-books', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'price_books:create');
+    const { outlet, user } = atNamedOutlet(services, call, 'price_books:create');
     const id = optionalName(call.body, 'id') ?? randomUUID();
     // Made by a call whose answer got lost.
     const made = findOwnRow(store, outlet, 'price_books', id);
@@ -87,7 +87,7 @@ export function priceBookCalls(routes: Router, services: Services): void {
   });
 
   routes.patch('/stores/:storeId/price-books/:bookId', (call) => {
-    const { store: outlet, user, book } = atBook(call, 'price_books:update');
+    const { outlet, user, book } = atBook(call, 'price_books:update');
     const catalogId = optionalText(call.body, 'catalog_id') ?? book.catalog_id ?? null;
     if (book.catalog_id && catalogId !== book.catalog_id) {
       throw conflict('A price book stays with its catalog.', { code: 'CATALOG_FIXED' });
@@ -100,7 +100,7 @@ export function priceBookCalls(routes: Router, services: Services): void {
   });
 
   routes.delete('/stores/:storeId/price-books/:bookId', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'price_books:delete');
+    const { outlet, user } = atNamedOutlet(services, call, 'price_books:delete');
     const book = findOwnRow(store, outlet, 'price_books', call.params.bookId);
     if (!book || book.deleted_at) return {};
     const [partner, ...others] = partnersWithBook(store, book.id);
@@ -127,7 +127,7 @@ export function priceBookCalls(routes: Router, services: Services): void {
   };
 
   routes.get('/stores/:storeId/price-books/:bookId/grid', (call) => {
-    const { store: outlet, member, book } = atBook(call, 'price_books:read');
+    const { outlet, member, book } = atBook(call, 'price_books:read');
     const ids = [...new Set(call.query.get('product_ids')?.split(',').filter(Boolean) ?? [])];
     if (ids.length > MOST_PRODUCTS) throw tooMany();
     const seesCosts = may(member, 'products:update');
@@ -152,7 +152,7 @@ export function priceBookCalls(routes: Router, services: Services): void {
   });
 
   routes.put('/stores/:storeId/price-books/:bookId/grid', (call) => {
-    const { store: outlet, user, book } = atBook(call, 'price_books:update');
+    const { outlet, user, book } = atBook(call, 'price_books:update');
     const sent = inputList(call.body, 'changes');
     if (new Set(sent.map((change) => change.product_id)).size > MOST_PRODUCTS) throw tooMany();
     return store.change({ userId: user.id }, (write) => ({
@@ -201,11 +201,11 @@ export function priceBookCalls(routes: Router, services: Services): void {
   const bookAt = (row: Row) => row.price_book_id ?? store.get('partners', String(row.partner_id))?.price_book_id;
 
   routes.get('/stores/:storeId/price-books-move', (call) =>
-    moveStatus(atNamedOutlet(services, call, 'price_books:read').store.merchant_id),
+    moveStatus(atNamedOutlet(services, call, 'price_books:read').outlet.merchant_id),
   );
 
   routes.post('/stores/:storeId/price-books-move/dismiss', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'price_books:update');
+    const { outlet, user } = atNamedOutlet(services, call, 'price_books:update');
     const merchant: MerchantRow | undefined = store.get('merchants', outlet.merchant_id);
     if (merchant && !haveBooksMoved(merchant)) {
       const metadata = { ...asInput(merchant.metadata), ...booksMoved(now()) };

@@ -32,7 +32,7 @@ export function productCalls(routes: Router, services: Services): void {
 
   routes.get('/products', (call) => {
     if (!call.query.get('store_id')) throw badRequest('Ask with store_id.');
-    const { store: outlet } = atNamedOutlet(services, call);
+    const { outlet } = atNamedOutlet(services, call);
     if (call.query.get('envelope') === '1')
       return { ...listingsOf(store, outlet.id), complete: true, as_of: now().toISOString() };
     const listed = store
@@ -45,12 +45,12 @@ export function productCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/products/:productId', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, 'products:read');
+    const { outlet } = atNamedOutlet(services, call, 'products:read');
     return productsAtOutlet(store, outlet.id, [ownRow(store, outlet, 'products', call.params.productId, 'product')])[0];
   });
 
   routes.put('/products/:productId', (call) => {
-    const { store: outlet, user } = atOutletOfProduct(services, call, 'products:update');
+    const { outlet, user } = atOutletOfProduct(services, call, 'products:update');
     const product = ownRow(store, outlet, 'products', call.params.productId, 'product');
     if (product.deleted_at) throw notFound('This product was deleted.');
     if ((optionalNumber(call.body, 'version') ?? product.version) !== product.version) {
@@ -77,7 +77,7 @@ export function productCalls(routes: Router, services: Services): void {
 
   // Only takes it off the outlet's list, as a pushed listing does.
   routes.delete('/products/:productId', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, ['products:delete', 'products:update']);
+    const { outlet } = atNamedOutlet(services, call, ['products:delete', 'products:update']);
     const product = ownRow(store, outlet, 'products', call.params.productId, 'product');
     store.change({}, (write) =>
       write.put('store_products', { store_id: outlet.id, product_id: product.id, is_active: false }),
@@ -86,7 +86,7 @@ export function productCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/seed-products', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'products:create');
+    const { outlet, user } = atNamedOutlet(services, call, 'products:create');
     const own = store.all('products').filter((row) => row.merchant_id === outlet.merchant_id && !row.deleted_at);
     const piece = store.all('global_units').find((unit) => unit.name === 'Piece');
     const missing = SAMPLES.filter(({ sku }) => !own.some((row) => String(row.sku).trim().toUpperCase() === sku));

@@ -28,7 +28,7 @@ export function promotionCalls(routes: Router, services: Services): void {
   const BASE = '/marketplace-promotions/stores/:storeId/campaigns';
 
   function joined(call: Call) {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'promotions:update');
+    const { outlet, user } = atNamedOutlet(services, call, 'promotions:update');
     const campaign = store.get(CAMPAIGNS, String(call.params.campaignId));
     if (!campaign) throw notFound('There is no such campaign.');
     return { outlet, user, campaign };
@@ -54,7 +54,7 @@ export function promotionCalls(routes: Router, services: Services): void {
   });
 
   routes.get(`${BASE}/:campaignId/opt-ins`, (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, 'promotions:read');
+    const { outlet } = atNamedOutlet(services, call, 'promotions:read');
     const own = store.ofOutlet(OPT_INS, outlet.id).filter((row) => row.campaign_id === call.params.campaignId);
     return { opt_ins: own.filter(({ status }) => status !== 'removed').map((row) => shown(decided(row))) };
   });

@@ -28,7 +28,7 @@ const SMALLEST_FACTOR = { min: 0.0001 };
 export function unitCalls(routes: Router, services: Services): void {
   const { store, now } = services;
   const atProduct = (call: Call, right: string) => {
-    const { store: outlet } = atNamedOutlet(services, call, right);
+    const { outlet } = atNamedOutlet(services, call, right);
     return { outlet, product: ownRow(store, outlet, 'products', call.params.productId, 'product') };
   };
 

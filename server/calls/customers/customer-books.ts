@@ -25,7 +25,7 @@ export function customerBookCalls(routes: Router, services: Services): void {
 
   function atCustomer(call: Call, right: Right) {
     const at = atNamedOutlet(services, call, right);
-    const customer: Row = ownRow(store, at.store, 'customers', call.params.customerId, 'customer');
+    const customer: Row = ownRow(store, at.outlet, 'customers', call.params.customerId, 'customer');
     if (customer.is_default) throw badRequest("The walk-in customer is in nobody's book.");
     return { ...at, customer };
   }
@@ -39,13 +39,13 @@ export function customerBookCalls(routes: Router, services: Services): void {
     store.change({}, (write) => handOver(write, store, customer, { ownerId, reason, by }));
 
   routes.get('/stores/:storeId/customers/recruiting', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, MANAGE);
+    const { outlet } = atNamedOutlet(services, call, MANAGE);
     const [month, from, to] = ['month', 'from', 'to'].map((name) => call.query.get(name) ?? '');
     return { data: countRecruiting(store, outlet, { month, from, to }) };
   });
 
   routes.get('/stores/:storeId/customers/owner-history', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, MANAGE);
+    const { outlet } = atNamedOutlet(services, call, MANAGE);
     const most = Math.max(1, Number(call.query.get('limit')) || 100);
     return { data: store.ofOutlet(OWNER_HISTORY, outlet.id).slice(-most).reverse() };
   });
@@ -69,7 +69,7 @@ export function customerBookCalls(routes: Router, services: Services): void {
   });
 
   routes.get(`${CUSTOMER}/owner-history`, (call) => {
-    const { customer, store: outlet } = atCustomer(call, MANAGE);
+    const { customer, outlet } = atCustomer(call, MANAGE);
     const steps = store.ofOutlet(OWNER_HISTORY, outlet.id).filter((row) => row.customer_id === customer.id);
     return { data: steps.reverse().slice(0, Math.max(1, Number(call.query.get('limit')) || 20)) };
   });

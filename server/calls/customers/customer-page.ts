@@ -22,7 +22,7 @@ export function customerPageCalls(routes: Router, services: Services): void {
   const { store, now } = services;
 
   routes.get('/stores/:storeId/customers/:customerId/statement-refunds', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, 'customers:read');
+    const { outlet } = atNamedOutlet(services, call, 'customers:read');
     const asked = (call.query.get('ids') ?? '').split(',').filter(Boolean);
     if (asked.length > MOST_SALES) throw badRequest(`Ask for at most ${MOST_SALES} sales at once.`);
     // Sales and customers that a till hasn't sent yet are unknown here, and have no refunds.
@@ -43,7 +43,7 @@ export function customerPageCalls(routes: Router, services: Services): void {
     store.ofOutlet(DELETE_WISHES, storeId).filter((row) => row.status === status);
 
   routes.post(PATH, (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'customers:update');
+    const { outlet, user } = atNamedOutlet(services, call, 'customers:update');
     const customer: Row = ownRow(store, outlet, 'customers', requiredText(call.body, 'customer_id'), 'customer');
     const reason = requiredText(call.body, 'reason').trim();
     if (reason.length < SHORTEST_REASON) throw badRequest('Say why this customer should be deleted.');
@@ -52,7 +52,7 @@ export function customerPageCalls(routes: Router, services: Services): void {
   });
 
   routes.get(PATH, (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, 'customers:delete');
+    const { outlet } = atNamedOutlet(services, call, 'customers:delete');
     const wishes: Row[] = withStatus(outlet.id, call.query.get('status') ?? 'pending');
     return {
       data: wishes.map((wish) => {
@@ -63,7 +63,7 @@ export function customerPageCalls(routes: Router, services: Services): void {
   });
 
   const decide = (status: 'approved' | 'dismissed') => (call: Call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'customers:delete');
+    const { outlet, user } = atNamedOutlet(services, call, 'customers:delete');
     const wish: Row = ownRow(store, outlet, DELETE_WISHES, call.params.id, 'recommendation');
     if (wish.status === status) return { data: wish };
     if (wish.status !== 'pending') throw conflict('This recommendation has been decided already.');

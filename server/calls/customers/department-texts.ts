@@ -24,7 +24,7 @@ export function departmentTextCalls(routes: Router, services: Services): void {
   const summaryOf = ({ recipients: _, ...send }: Row) => send;
 
   routes.post(`${path}/recipients`, (call) => {
-    const { store: outlet, department } = atDepartment(call);
+    const { outlet, department } = atDepartment(call);
     const message = messageIn(call);
     return { department_name: department.name, message, ...recipientsOf(store, outlet, department.id) };
   });
@@ -45,7 +45,7 @@ export function departmentTextCalls(routes: Router, services: Services): void {
 
   // Whoever has the text already gets no second one, however often the send comes again under its id.
   routes.post(path, (call) => {
-    const { store: outlet, department, user } = atDepartment(call);
+    const { outlet, department, user } = atDepartment(call);
     const { body } = call;
     const id = requiredName(body, 'id');
     const message = messageIn(call);

@@ -63,14 +63,14 @@ export function institutionCalls(routes: Router, services: Services): void {
 
   routes.get('/institutions/me', (call) => {
     const limit = Math.max(1, Number(call.query.get('limit')) || 100);
-    const found = outletsAsked(call).flatMap(({ store: outlet, member }) =>
+    const found = outletsAsked(call).flatMap(({ outlet, member }) =>
       liveByName(store.ofOutlet('institutions', outlet.id)).map((row) => recordOf(row, member)),
     );
     return { data: found.slice(0, limit) };
   });
 
   routes.post('/institutions', (call) => {
-    const { store: outlet, user, member } = atNamedOutlet(services, call, MANAGE_INSTITUTIONS);
+    const { outlet, user, member } = atNamedOutlet(services, call, MANAGE_INSTITUTIONS);
     const { body } = call;
     const name = requiredName(body, 'name');
     const slug = slugify(requiredName(body, 'slug', 120), 'institution');
@@ -134,7 +134,7 @@ export function institutionCalls(routes: Router, services: Services): void {
   routes.get('/institutions/:id/departments', (call) => ({ data: departmentsOf(liveAt(call, MAY_LIST).institution) }));
 
   routes.post('/institutions/:id/departments', (call) => {
-    const { institution, user, store: outlet } = liveAt(call, MANAGE_INSTITUTIONS);
+    const { institution, user, outlet } = liveAt(call, MANAGE_INSTITUTIONS);
     const name = requiredName(call.body, 'name');
     const known = departmentsOf(institution).find((row) => row.name === name);
     if (known) return known;

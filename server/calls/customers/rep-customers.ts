@@ -9,7 +9,7 @@ export function repCustomerCalls(routes: Router, services: Services): void {
   const { store } = services;
 
   routes.get('/stores/:storeId/customers/outstanding', (call) => {
-    const { store: outlet, user, member } = atNamedOutlet(services, call, 'customers:read');
+    const { outlet, user, member } = atNamedOutlet(services, call, 'customers:read');
     const covered = new Set(
       store
         .ofOutlet(COVERS, outlet.id)

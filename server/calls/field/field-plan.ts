@@ -77,12 +77,12 @@ export function fieldPlanCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/stores/:storeId/field-plan/targets', (call) => {
-    const { store: outlet } = atFieldOutlet(services, call, RIGHT);
+    const { outlet } = atFieldOutlet(services, call, RIGHT);
     return { data: targetsOf(outlet, monthIn(call.query.get('month'))) };
   });
 
   routes.put('/stores/:storeId/field-plan/targets', (call) => {
-    const { store: outlet, user } = atFieldOutlet(services, call, RIGHT);
+    const { outlet, user } = atFieldOutlet(services, call, RIGHT);
     const month = monthIn(call.body.month);
     const said = [
       ...(call.body.team === undefined ? [] : [{ repId: null, goals: readGoals(asInput(call.body.team)) }]),
@@ -146,13 +146,13 @@ export function fieldPlanCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/stores/:storeId/field-plan/routes', (call) => {
-    const { store: outlet } = atFieldOutlet(services, call, RIGHT);
+    const { outlet } = atFieldOutlet(services, call, RIGHT);
     return routeAnswer(scopeIn(outlet, (key) => call.query.get(key)).known[0]);
   });
 
   // Without stops the route goes, and the rep drives the weekday's again.
   routes.put('/stores/:storeId/field-plan/routes', (call) => {
-    const { store: outlet, user } = atFieldOutlet(services, call, RIGHT);
+    const { outlet, user } = atFieldOutlet(services, call, RIGHT);
     const { repId, when, known } = scopeIn(outlet, (key) => call.body[key]);
     const stops = inputList(call.body, 'stops').map((stop) => {
       if (!findOwnRow(store, outlet, 'customers', stop.customer_id)) throw badRequest('There is no such customer.');
@@ -232,13 +232,13 @@ export function fieldPlanCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/stores/:storeId/field-plan/product-targets', (call) => {
-    const { store: outlet } = atFieldOutlet(services, call, RIGHT);
+    const { outlet } = atFieldOutlet(services, call, RIGHT);
     return productTargets(outlet, monthIn(call.query.get('month')));
   });
 
   // They hold until they are changed, whatever the month.
   routes.put('/stores/:storeId/field-plan/product-targets', (call) => {
-    const { store: outlet, user } = atFieldOutlet(services, call, RIGHT);
+    const { outlet, user } = atFieldOutlet(services, call, RIGHT);
     const said = inputList(call.body, 'products').map((entry, at) => {
       const product = findOwnRow(store, outlet, 'products', entry.product_id);
       if (!product) throw badRequest('There is no such product.');

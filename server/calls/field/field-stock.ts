@@ -21,7 +21,7 @@ export function fieldStockCalls(routes: Router, services: Services): void {
 
   function vanNamed(call: Call, right: string) {
     const at = atNamedOutlet(services, call, right);
-    const van = vansOf(store, at.store.id).find((row) => row.id === call.params.vanId);
+    const van = vansOf(store, at.outlet.id).find((row) => row.id === call.params.vanId);
     if (!van) throw notFound('There is no such Van Inventory.');
     return { ...at, van };
   }
@@ -48,17 +48,17 @@ export function fieldStockCalls(routes: Router, services: Services): void {
 
   routes.get('/stores/:storeId/field-stock', (call) => {
     const at = atNamedOutlet(services, call, [MANAGES, SETTLES, 'staff:update', 'staff:create']);
-    return { vans: vansOf(store, at.store.id).map(listed) };
+    return { vans: vansOf(store, at.outlet.id).map(listed) };
   });
 
   routes.post('/stores/:storeId/field-stock', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, MANAGES);
+    const { outlet, user } = atNamedOutlet(services, call, MANAGES);
     const van = { name: optionalName(call.body, 'name'), userId: null };
     return { van: listed(store.change({ userId: user.id }, (write) => createVan(write, store, outlet.id, van))) };
   });
 
   routes.post('/stores/:storeId/field-stock/:vanId/assign', (call) => {
-    const { store: outlet, user, van } = vanNamed(call, MANAGES);
+    const { outlet, user, van } = vanNamed(call, MANAGES);
     const userId = requiredText(call.body, 'user_id');
     const rep = store.ofOutlet('store_members', outlet.id).find((member) => member.user_id === userId);
     if (rep?.role !== 'agent' || rep.status !== 'active') {
@@ -83,14 +83,14 @@ export function fieldStockCalls(routes: Router, services: Services): void {
 
   routes.delete('/stores/:storeId/field-stock/:vanId', (call) => {
     const at = atNamedOutlet(services, call, MANAGES);
-    const van = store.ofOutlet('inventory_locations', at.store.id).find((row) => row.id === call.params.vanId);
+    const van = store.ofOutlet('inventory_locations', at.outlet.id).find((row) => row.id === call.params.vanId);
     if (van?.location_type !== 'agent_bag') throw notFound('There is no such Van Inventory.');
     if (!van.deleted_at) store.change({ userId: at.user.id }, (write) => deleteVan(write, store, van));
     return {};
   });
 
   routes.get('/stores/:storeId/field-stock/mine/preview', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'agents:read');
+    const { outlet, user } = atNamedOutlet(services, call, 'agents:read');
     const van = vanOf(store, outlet.id, user.id);
     if (!van) throw notFound('You have no Van Inventory at this outlet.');
     return {
@@ -102,7 +102,7 @@ export function fieldStockCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/stores/:storeId/field-stock/mine/count', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'agents:read');
+    const { outlet, user } = atNamedOutlet(services, call, 'agents:read');
     const [count] = store
       .having('van_settlements', 'rep_user_id', user.id)
       .filter((row) => row.store_id === outlet.id && row.mode === 'keep' && !row.deleted_at)
@@ -111,7 +111,7 @@ export function fieldStockCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/stores/:storeId/field-stock/:vanId/settlement', (call) => {
-    const { store: outlet, van } = vanNamed(call, SETTLES);
+    const { outlet, van } = vanNamed(call, SETTLES);
     const repUserId = repOf(van, call.query.get('rep_user_id'));
     const pending = store
       .having('van_settlements', 'location_id', van.id)
@@ -131,7 +131,7 @@ export function fieldStockCalls(routes: Router, services: Services): void {
 
   /** A settlement that comes again under its id is answered, and moves nothing. */
   function settle(call: Call, right: string, releaseReason?: string) {
-    const { store: outlet, user, van } = vanNamed(call, right);
+    const { outlet, user, van } = vanNamed(call, right);
     const counted = asInput(call.body.counted_by_product);
     const products = Object.keys(counted).map((id) => String(ownRow(store, outlet, 'products', id, 'product').id));
     const settlement: Settlement = {
@@ -189,7 +189,7 @@ export function fieldStockCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/stores/:storeId/van-counts', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, SETTLES);
+    const { outlet } = atNamedOutlet(services, call, SETTLES);
     const counts = store
       .ofOutlet('van_settlements', outlet.id)
       .filter((count) => !count.deleted_at)
@@ -201,7 +201,7 @@ export function fieldStockCalls(routes: Router, services: Services): void {
 
   /** The count as its reviewer saw it. The rep may have counted again meanwhile, under the same id. */
   function reviewed(call: Call) {
-    const { store: outlet, user } = atNamedOutlet(services, call, SETTLES);
+    const { outlet, user } = atNamedOutlet(services, call, SETTLES);
     const count = countOf(outlet, call.params.countId);
     refuseOwnWork(count.rep_user_id, user.id);
     const seen = optionalTime(call.body, 'count_cutoff');

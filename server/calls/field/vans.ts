@@ -29,13 +29,13 @@ export function vanCalls(routes: Router, services: Services): void {
 
   function ownVan(call: Call) {
     const at = atNamedOutlet(services, call, 'agents:read');
-    const van = vanOf(store, at.store.id, at.user.id);
+    const van = vanOf(store, at.outlet.id, at.user.id);
     if (!van) throw notFound('You have no Van Inventory at this outlet.');
     return { ...at, van };
   }
 
   function move(call: Call, direction: 'loadout' | 'return') {
-    const { store: outlet, user, van } = ownVan(call);
+    const { outlet, user, van } = ownVan(call);
     const key = `${van.id}:${direction}:${optionalText(call.body, 'idempotency_key') ?? randomUUID()}`;
     if (store.get('van_moves', key)) return answer(van);
     const asked = inputList(call.body, 'items').map((item) => ({
@@ -82,7 +82,7 @@ export function vanCalls(routes: Router, services: Services): void {
   routes.post('/stores/:storeId/agent-bags/me/return', (call) => move(call, 'return'));
 
   routes.get('/stores/:storeId/agent-bags/:bagId', (call) => {
-    const { store: outlet, user, member } = atNamedOutlet(services, call);
+    const { outlet, user, member } = atNamedOutlet(services, call);
     const van = vansOf(store, outlet.id).find((row) => row.id === call.params.bagId);
     if (!van) throw notFound('There is no such Van Inventory.');
     if (van.assigned_user_id !== user.id) requireRight(member, ['agents:manage', 'warehouse:read', 'settings:update']);

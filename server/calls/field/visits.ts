@@ -16,7 +16,7 @@ const MOST_VISITS = 200;
 /** The door of every call about work in the field, which shops that sell to shoppers only don't have. */
 export function atFieldOutlet(services: Services, call: Call, right: Right): AtOutlet {
   const at = atNamedOutlet(services, call, right);
-  if (resolveStoreAudience(at.store.target) !== 'b2c') return at;
+  if (resolveStoreAudience(at.outlet.target) !== 'b2c') return at;
   throw forbidden(SALES_REPS_OUTLET_UNAVAILABLE_COPY, { code: SALES_REPS_OUTLET_UNAVAILABLE_CODE });
 }
 
@@ -34,7 +34,7 @@ export function visitCalls(routes: Router, services: Services): void {
 
   // A list of one rep's visits says whose they are: it tells nothing of the others.
   routes.get('/stores/:storeId/agent-visits', (call) => {
-    const { store: outlet, user, member } = atFieldOutlet(services, call, ['visits:read', ...FORCE_END_RIGHTS]);
+    const { outlet, user, member } = atFieldOutlet(services, call, ['visits:read', ...FORCE_END_RIGHTS]);
     const [status, limit] = [call.query.get('status'), Number(call.query.get('limit')) || MOST_VISITS];
     const isOwnOnly = !mayForceEnd(member);
     const data = store
@@ -49,7 +49,7 @@ export function visitCalls(routes: Router, services: Services): void {
 
   // The same end also waits in the device's outbox, which then changes nothing.
   routes.post('/stores/:storeId/agent-visits/:id/end', (call) => {
-    const { store: outlet, user, member } = atFieldOutlet(services, call, ['visits:create', ...FORCE_END_RIGHTS]);
+    const { outlet, user, member } = atFieldOutlet(services, call, ['visits:create', ...FORCE_END_RIGHTS]);
     const visit = ownRow(store, outlet, 'agent_visits', call.params.id, 'visit');
     if (visit.agent_user_id !== user.id && !mayForceEnd(member))
       throw forbidden('You can only end your own visits', { code: 'FORBIDDEN' });

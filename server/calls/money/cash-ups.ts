@@ -56,17 +56,17 @@ export function cashUpCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/stores/:storeId/cash-ups/mine', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'sales:create');
+    const { outlet, user } = atNamedOutlet(services, call, 'sales:create');
     return summaryOf(outlet.id, user.id);
   });
 
   routes.get('/stores/:storeId/cash-ups/summary', (call) =>
-    summaryOf(atNamedOutlet(services, call, 'reports:view_staff').store.id),
+    summaryOf(atNamedOutlet(services, call, 'reports:view_staff').outlet.id),
   );
 
   // The same change also waits in the device's outbox: a new version here would turn that into a conflict.
   routes.put('/stores/:storeId/cash-ups/policy', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'settings:update');
+    const { outlet, user } = atNamedOutlet(services, call, 'settings:update');
     const policy = policyOf(call.body);
     const settings = store.change({ userId: user.id }, (write) =>
       write.derive('store_settings', { ...policy, store_id: outlet.id }),
@@ -75,7 +75,7 @@ export function cashUpCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/cash-ups', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'sales:create');
+    const { outlet, user } = atNamedOutlet(services, call, 'sales:create');
     const id = requiredText(call.body, 'id');
     const known = store.get('cash_ups', id);
     if ([call.body.seller_user_id, known?.seller_user_id].some((seller) => seller && seller !== user.id)) {

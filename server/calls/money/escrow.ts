@@ -37,7 +37,7 @@ export function escrowCalls(routes: Router, services: Services): void {
 
   function payingOut(call: Call): AtOutlet {
     const at = atNamedOutlet(services, call, PAYS_OUT);
-    const { code } = payoutGateOf(store, at.store.id);
+    const { code } = payoutGateOf(store, at.outlet.id);
     if (code) throw conflict(WHY_NOT[code] ?? 'Payouts are not possible now.', { code });
     return at;
   }
@@ -58,12 +58,12 @@ export function escrowCalls(routes: Router, services: Services): void {
   const totalOf = (items: readonly HeldItem[]) => items.reduce((sum, { amountCents }) => sum + amountCents, 0);
 
   routes.get('/payments/escrow/payout-summary', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, SEES);
+    const { outlet } = atNamedOutlet(services, call, SEES);
     return { summary: payoutSummaryOf(store, outlet.id) };
   });
 
   routes.post('/payments/escrow/payout-batches/preview', (call) => {
-    const { store: outlet } = payingOut(call);
+    const { outlet } = payingOut(call);
     const held = heldItemsOf(store, outlet.id);
     const takesAll = call.body.select === 'all_eligible';
     const payable = takesAll
@@ -94,7 +94,7 @@ export function escrowCalls(routes: Router, services: Services): void {
 
   routes.post('/payments/escrow/payout-batches', (call) => {
     const { body } = call;
-    const { store: outlet } = atNamedOutlet(services, call, PAYS_OUT);
+    const { outlet } = atNamedOutlet(services, call, PAYS_OUT);
     const id = `${outlet.id}:${requiredText(body, 'idempotency_key')}`;
     // The answer to the first try was lost.
     const known = store.get(BATCHES, id);
@@ -110,13 +110,13 @@ export function escrowCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/payments/escrow/payout-batches/reconcile', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, SEES);
+    const { outlet } = atNamedOutlet(services, call, SEES);
     reconcilePayouts(store, outlet.id, (optionalNumber(call.body, 'min_age_seconds', { min: 0 }) ?? 0) * 1000);
     return { success: true };
   });
 
   function payOutOne(call: Call, type: HeldItem['type'], id: string) {
-    const { store: outlet, user } = payingOut(call);
+    const { outlet, user } = payingOut(call);
     const items = chosenItems(heldItemsOf(store, outlet.id), [{ type, id }]);
     const payout = { id: `${outlet.id}:${randomUUID()}`, storeId: outlet.id, actorId: user.id, items };
     store.change({}, (write) => sendPayout(write, store, payout));
@@ -134,7 +134,7 @@ export function escrowCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/payments/collect-escrow', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, SEES);
+    const { outlet } = atNamedOutlet(services, call, SEES);
     const collected = store.ofOutlet(ESCROW, outlet.id).filter(({ sale_id }) => !sale_id);
     const payments = collected.filter(within(call, 'start_date', 'end_date')).sort(newestFirst);
     return {
@@ -158,7 +158,7 @@ export function escrowCalls(routes: Router, services: Services): void {
 
   /** With the names of who did it, and how much there is beyond the newest. */
   function history(call: Call, table: string) {
-    const { store: outlet } = atNamedOutlet(services, call, SEES);
+    const { outlet } = atNamedOutlet(services, call, SEES);
     // A payout may be sent and paid within one moment.
     const rows = store
       .ofOutlet(table, outlet.id)

@@ -57,11 +57,11 @@ function setUpFrom(body: Input, before: Row | undefined) {
 /** An outlet's e-VAT: its set-up, the stamps of its sales, and what went wrong with them. */
 export function fiscalCalls(routes: Router, services: Services): void {
   const { store, now } = services;
-  const managed = (call: Call) => atNamedOutlet(services, call, 'settings:update').store;
+  const managed = (call: Call) => atNamedOutlet(services, call, 'settings:update').outlet;
   const setUpOf = (storeId: string) => store.get('fiscal_credentials', storeId);
 
   routes.get(`${FISCAL}/credentials`, (call) => {
-    const setUp = setUpOf(atNamedOutlet(services, call, 'settings:read').store.id);
+    const setUp = setUpOf(atNamedOutlet(services, call, 'settings:read').outlet.id);
     return { credentials: setUp ? credentialsRecord(setUp) : null };
   });
 
@@ -96,11 +96,11 @@ export function fiscalCalls(routes: Router, services: Services): void {
 
   // A sale that is still on its way here has no documents yet: that is no fault.
   routes.get(`${FISCAL}/sales/:saleId`, (call) => ({
-    events: documentsOfSale(store, atNamedOutlet(services, call).store.id, call.params.saleId).reverse(),
+    events: documentsOfSale(store, atNamedOutlet(services, call).outlet.id, call.params.saleId).reverse(),
   }));
 
   routes.get(`${FISCAL}/inbox`, (call) => {
-    const { id } = atNamedOutlet(services, call, 'reports:view_financial').store;
+    const { id } = atNamedOutlet(services, call, 'reports:view_financial').outlet;
     const hours = Number(call.query.get('sinceHours') ?? FISCAL_INBOX_STALE_HOURS);
     if (!(hours >= 0)) throw badRequest('sinceHours must be a number.', { errors: { sinceHours: 'a number' } });
     return fiscalInboxOf(store, id, hours);

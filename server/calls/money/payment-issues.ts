@@ -42,7 +42,7 @@ export function paymentIssueCalls(routes: Router, services: Services): void {
   };
 
   routes.get('/stores/:storeId/commerce/reconciliation-issues', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, REVIEW);
+    const { outlet } = atNamedOutlet(services, call, REVIEW);
     const state = call.query.get('state') ?? 'open';
     const issues = store
       .having(PAYMENTS, 'store_id', outlet.id)
@@ -54,7 +54,7 @@ export function paymentIssueCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/commerce/reconciliation-issues/:issueId/resolve', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, REVIEW);
+    const { outlet, user } = atNamedOutlet(services, call, REVIEW);
     const payment = store.get(PAYMENTS, String(call.params.issueId));
     if (!payment || payment.store_id !== outlet.id || !isIssue(payment)) throw notFound('There is no such issue.');
     const key = requiredText(call.body, 'idempotencyKey').slice(0, 100);

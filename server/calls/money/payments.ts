@@ -65,14 +65,14 @@ export function paymentCalls(routes: Router, services: Services): void {
   function purposeOf(at: AtOutlet, id: string, charge: Charge): Row {
     const { method, amountCents, totalCents, sale, items } = charge;
     const customerId = optionalText(sale, 'customer_id');
-    const customer = customerId ? ownRow(store, at.store, 'customers', customerId, 'customer') : undefined;
+    const customer = customerId ? ownRow(store, at.outlet, 'customers', customerId, 'customer') : undefined;
     const isNamed = customer !== undefined && !customer.is_default;
     const payer = {
       customer_id: customerId ?? null,
       notes: optionalText(sale, 'notes') ?? null,
       visit_id: optionalText(sale, 'visit_id') ?? null,
     };
-    const tenders = tendersOf(store, at.store.id);
+    const tenders = tendersOf(store, at.outlet.id);
     const saleId = optionalText(sale, 'sale_id');
     const isNewSale = !saleId && Array.isArray(items) && items.length > 0;
     if (![...tenders.allowed_methods, ...(isNewSale ? [] : tenders.ledger_enabled)].includes(method)) {
@@ -80,7 +80,7 @@ export function paymentCalls(routes: Router, services: Services): void {
     }
 
     if (saleId) {
-      const owed = stillOwed(store, ownRow(store, at.store, 'sales', saleId, 'sale'));
+      const owed = stillOwed(store, ownRow(store, at.outlet, 'sales', saleId, 'sale'));
       if (amountCents > owed) throw badRequest('The amount is more than this sale still owes.');
       return { ...payer, sale_id: saleId };
     }
@@ -88,7 +88,7 @@ export function paymentCalls(routes: Router, services: Services): void {
       if (!isNamed) throw badRequest('A payment needs a sale or a named customer.');
       return { ...payer, pays_account: true };
     }
-    refuseClosingOutlet(at.store);
+    refuseClosingOutlet(at.outlet);
     const order = readOrder(store, at, sale, items, totalCents);
     const storeCredit = isNamed ? Math.max(0, -Number(customer.credit_balance_cents ?? 0)) : 0;
     if (totalCents - amountCents > storeCredit) throw badRequest('Store credit does not cover the rest of this sale.');
@@ -105,7 +105,7 @@ export function paymentCalls(routes: Router, services: Services): void {
         ...purpose,
         ...charge.wallet,
         id,
-        store_id: at.store.id,
+        store_id: at.outlet.id,
         cashier_id: at.user.id,
         method: charge.method,
         amount_cents: charge.amountCents,
@@ -124,7 +124,7 @@ export function paymentCalls(routes: Router, services: Services): void {
   routes.get('/payments/methods', (call) => {
     const storeId = call.query.get('store_id') ?? signedIn(services, call).storeId;
     if (!storeId) return { methods: ONLINE_METHODS, pos_payment_policy: TENDER_POLICY };
-    const tenders = tendersOf(store, atOutlet(services, call, storeId).store.id);
+    const tenders = tendersOf(store, atOutlet(services, call, storeId).outlet.id);
     const methods = ONLINE_METHODS.filter(({ id }) => tenders.allowed_methods.includes(id));
     return { methods, pos_payment_policy: TENDER_POLICY, ...tenders };
   });
@@ -158,7 +158,7 @@ export function paymentCalls(routes: Router, services: Services): void {
     const at = asCashier(call, requiredText(call.body, 'store_id'));
     const { phone } = walletOf(call.body);
     const holder = store
-      .ofOutlet('customers', at.store.id)
+      .ofOutlet('customers', at.outlet.id)
       .find((customer) => String(customer.phone).replace(/\D/g, '').endsWith(phone));
     return {
       name: String(holder?.name ?? 'Abena Owusu').toUpperCase(),
@@ -172,7 +172,7 @@ export function paymentCalls(routes: Router, services: Services): void {
     const { body } = call;
     const at = asCashier(call, requiredText(body, 'store_id'));
     const key = requiredText(body, 'idempotency_key');
-    const earlier = store.ofOutlet(PAYMENTS, at.store.id).find((payment) => payment.idempotency_key === key);
+    const earlier = store.ofOutlet(PAYMENTS, at.outlet.id).find((payment) => payment.idempotency_key === key);
     if (earlier) return answerOf(asItStands(store, earlier));
 
     const proof = optionalText(body, 'registration_proof') ?? '';
@@ -198,10 +198,10 @@ export function paymentCalls(routes: Router, services: Services): void {
     const at = asCashier(call, requiredText(call.body, 'store_id'));
     const saleId = call.params.saleId ?? '';
     const prompts = store
-      .ofOutlet(PAYMENTS, at.store.id)
+      .ofOutlet(PAYMENTS, at.outlet.id)
       .filter((payment) => payment.sale_id === saleId)
       .map((payment) => asItStands(store, payment));
-    const sale = ownRow(store, at.store, 'sales', saleId, 'sale');
+    const sale = ownRow(store, at.outlet, 'sales', saleId, 'sale');
     const amountCents = stillOwed(store, sale);
     if (amountCents <= 0) throw conflict('This sale is already paid.', { code: 'already_paid' });
     store.change({}, (write) => {

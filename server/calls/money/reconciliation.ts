@@ -30,9 +30,9 @@ export function reconciliationCalls(routes: Router, services: Services): void {
     const { query } = call;
     const seesAll = READS_ALL.some((permission) => may(at.member, permission));
     const repId = seesAll ? (query.get('repId') ?? undefined) : at.user.id;
-    const isOnTeam = !repId || store.ofOutlet('store_members', at.store.id).some(({ user_id }) => user_id === repId);
+    const isOnTeam = !repId || store.ofOutlet('store_members', at.outlet.id).some(({ user_id }) => user_id === repId);
     if (!isOnTeam) throw notFound('There is no such sales rep.');
-    const days = daysAsked(store, at.store, query.get('period'));
+    const days = daysAsked(store, at.outlet, query.get('period'));
     const from = dayIn(call, 'from') ?? days.from;
     const to = dayIn(call, 'to') ?? days.to;
     if (from > to) throw badRequest('The range ends before it begins.');
@@ -42,7 +42,7 @@ export function reconciliationCalls(routes: Router, services: Services): void {
     const asked: Asked = { repId, from, to, hidden: hidden.map(([evidence]) => evidence) };
     return {
       ...at,
-      report: { ...(await reportOf(at.store, asked)), canReview: may(at.member, REVIEW) },
+      report: { ...(await reportOf(at.outlet, asked)), canReview: may(at.member, REVIEW) },
     };
   }
 
@@ -52,7 +52,7 @@ export function reconciliationCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/reconciliation/reviews', async (call) => {
-    const { store: outlet, user, report } = await reportFor(call, REVIEW);
+    const { outlet, user, report } = await reportFor(call, REVIEW);
     const { body } = call;
     const id = requiredText(body, 'requestId').slice(0, 60);
     const known = store.get(REVIEWS, id);

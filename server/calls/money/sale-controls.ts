@@ -16,7 +16,7 @@ export function saleControlCalls(routes: Router, services: Services): void {
   const { store } = services;
 
   routes.get('/stores/:storeId/agreed-prices/report', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, RIGHT);
+    const { outlet } = atNamedOutlet(services, call, RIGHT);
     const [from, to] = [dayIn(call, 'from'), dayIn(call, 'to')];
     const dayOf = dayReaderOf(store.get('store_settings', outlet.id)?.timezone ?? outlet.timezone);
     const lines = store.ofOutlet('transaction_items', outlet.id).flatMap((line) => {
@@ -29,12 +29,12 @@ export function saleControlCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/stores/:storeId/listing-exceptions', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, RIGHT);
+    const { outlet } = atNamedOutlet(services, call, RIGHT);
     return { rows: [...store.ofOutlet('listing_exceptions', outlet.id)].sort(newestFirst).slice(0, RECENT) };
   });
 
   routes.get('/stores/:storeId/job-exceptions', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, RIGHT);
+    const { outlet } = atNamedOutlet(services, call, RIGHT);
     const rows = [...store.ofOutlet('job_exceptions', outlet.id)].sort(newestFirst).slice(0, RECENT);
     return { rows: rows.map((row) => ({ ...row, person_name: nameOf(store, row.user_id) })) };
   });

@@ -28,10 +28,10 @@ export function batchCalls(routes: Router, services: Services): void {
 
   function atBatch(call: Call, right: string) {
     const at = atNamedOutlet(services, call, right);
-    return { ...at, batch: ownRow(store, at.store, BATCHES, call.params.batchId, 'batch') };
+    return { ...at, batch: ownRow(store, at.outlet, BATCHES, call.params.batchId, 'batch') };
   }
 
-  function assigneeOf(call: Call, { store: outlet, user, member }: AtOutlet): string {
+  function assigneeOf(call: Call, { outlet, user, member }: AtOutlet): string {
     const id = requiredText(call.body, 'assigned_to');
     if (id !== user.id && member.role === 'agent')
       throw new HttpError(403, { error: 'You can only assign orders to yourself.' });
@@ -69,7 +69,7 @@ export function batchCalls(routes: Router, services: Services): void {
     if (isRepeat && ordersOfBatch(store, earlier).sort().join() === saleIds.toSorted().join())
       return { batch: listed(earlier), sale_ids: saleIds };
     for (const id of saleIds) {
-      const sale = findOwnRow(store, at.store, 'sales', id);
+      const sale = findOwnRow(store, at.outlet, 'sales', id);
       if (!sale) throw new HttpError(404, { error: 'Some orders were not found.', code: 'sales_not_found' });
       const standing = standingOfOrder(store, id);
       const isFree = !sale.fulfillment_batch_id && sale.fulfillment_status !== 'not_required';
@@ -77,11 +77,11 @@ export function batchCalls(routes: Router, services: Services): void {
         throw conflict('One of these orders is cancelled or taken up already.', { code: 'order_not_batchable' });
       }
     }
-    const code = buildLocalBatchCode(at.store.name, store.now(), Math.random());
+    const code = buildLocalBatchCode(at.outlet.name, store.now(), Math.random());
     const batch = {
       id: randomUUID(),
       code,
-      store_id: at.store.id,
+      store_id: at.outlet.id,
       assigned_to,
       created_by: at.user.id,
       notes: optionalText(call.body, 'notes'),
@@ -90,7 +90,7 @@ export function batchCalls(routes: Router, services: Services): void {
   });
 
   routes.get(PATH, (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, 'orders:read');
+    const { outlet } = atNamedOutlet(services, call, 'orders:read');
     const status = call.query.get('status');
     const hasWork = (batch: Row) =>
       ordersOfBatch(store, batch).some((id) => !isAtOrPast(standingOfOrder(store, id), 'shipped'));

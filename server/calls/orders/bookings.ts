@@ -36,7 +36,7 @@ export function bookingCalls(routes: Router, services: Services): void {
   const { store } = services;
 
   function atBooking(call: Call) {
-    const { store: outlet, user, member } = atNamedOutlet(services, call, 'orders:update');
+    const { outlet, user, member } = atNamedOutlet(services, call, 'orders:update');
     const sale = findOwnRow(store, outlet, 'sales', call.params.orderId);
     if (!sale?.customer_id) throw notFound('Booked order not found.');
     if (member.role === 'agent' ? sale.cashier_id !== user.id || !sale.visit_id : sale.visit_id) {

@@ -32,7 +32,7 @@ export function orderCalls(routes: Router, services: Services): void {
 
   function atOrder(call: Call, right: Right) {
     const at = atNamedOutlet(services, call, right);
-    const sale = ownRow(store, at.store, 'sales', call.params.orderId, 'order');
+    const sale = ownRow(store, at.outlet, 'sales', call.params.orderId, 'order');
     return { ...at, sale, id: String(sale.id) };
   }
 
@@ -137,7 +137,7 @@ export function orderCalls(routes: Router, services: Services): void {
   });
 
   routes.patch('/orders/:orderId/reconcile-payment-state', (call) => {
-    const { sale, id, store: outlet } = atOrder(call, 'orders:read');
+    const { sale, id, outlet } = atOrder(call, 'orders:read');
     for (const prompt of store.ofOutlet(PAYMENTS, outlet.id)) if (prompt.sale_id === id) asItStands(store, prompt);
     const till = store.get('transactions', id);
     return {
@@ -152,7 +152,7 @@ export function orderCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/analytics/export/sales', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, 'reports:export');
+    const { outlet } = atNamedOutlet(services, call, 'reports:export');
     const zone = String(store.get('store_settings', outlet.id)?.timezone ?? outlet.timezone ?? 'UTC');
     const [from, to] = [call.query.get('start_date') ?? '0000', call.query.get('end_date') ?? '9999'];
     const text = (value: unknown) => String(value ?? '');

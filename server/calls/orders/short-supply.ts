@@ -22,7 +22,7 @@ export function shortSupplyCalls(routes: Router, services: Services): void {
   const { store } = services;
 
   function ownOrder(call: Call): Row {
-    const { store: outlet, member } = atNamedOutlet(services, call, 'orders:read');
+    const { outlet, member } = atNamedOutlet(services, call, 'orders:read');
     const sale = ownRow(store, outlet, 'sales', call.params.orderId, 'order');
     if (!mayDecideSupply(store, member, sale)) throw forbidden('Your role does not allow fulfilling orders.');
     return sale;

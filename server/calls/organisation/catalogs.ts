@@ -27,7 +27,7 @@ export function catalogCalls(routes: Router, services: Services): void {
 
   function inCatalog(call: Call, right: string) {
     const at = atMerchant(services, call, right);
-    return { ...at, catalog: ownRow(store, at.store, 'catalogs', call.params.catalogId, 'catalog') };
+    return { ...at, catalog: ownRow(store, at.outlet, 'catalogs', call.params.catalogId, 'catalog') };
   }
 
   function recordOf(catalog: Row, productCount: number) {
@@ -47,7 +47,7 @@ export function catalogCalls(routes: Router, services: Services): void {
   const countOf = (catalog: Row) => productsOfCatalog(store, catalog.id).length;
 
   routes.get('/merchants/:merchantId/catalogs', (call) => {
-    const { store: at, user } = atMerchant(services, call, 'products:read');
+    const { outlet: at, user } = atMerchant(services, call, 'products:read');
     const { merchant_id } = at;
     const allowed = outletsAllowing(store, user.id, merchant_id, 'products:create').map(({ id }) => id);
     const counts = new Map<Json | undefined, number>();
@@ -63,7 +63,7 @@ export function catalogCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/merchants/:merchantId/catalogs', (call) => {
-    const { store: outlet, user } = atMerchant(services, call, 'products:create');
+    const { outlet, user } = atMerchant(services, call, 'products:create');
     const name = requiredText(call.body, 'name');
     const code = freeCode(store, outlet.merchant_id, optionalText(call.body, 'code'));
     const known = catalogsOf(store, outlet.merchant_id).find((row) => isInUse(row) && isSameName(row.name, name));
@@ -150,7 +150,7 @@ export function catalogCalls(routes: Router, services: Services): void {
   routes.get('/merchants/:merchantId/catalogs/:catalogId/products', listProducts);
 
   routes.post('/merchants/:merchantId/catalogs/:catalogId/transfer', (call) => {
-    const { catalog, store: outlet, user } = inCatalog(call, 'products:update');
+    const { catalog, outlet, user } = inCatalog(call, 'products:update');
     const { body } = call;
     const action = oneOf(body, 'action', ['move']);
     const target = ownRow(store, outlet, 'catalogs', body.target_catalog_id, 'catalog');

@@ -19,13 +19,13 @@ export function intakePhotoCalls(routes: Router, services: Services): void {
 
   function atIntake(call: Call, right: string) {
     const at = atNamedOutlet(services, call, right);
-    if (at.store.merchant_id !== call.params.merchantId) throw notFound('There is no such outlet.');
+    if (at.outlet.merchant_id !== call.params.merchantId) throw notFound('There is no such outlet.');
     return at;
   }
 
   // The photo's own id is the request's: sent again it is the same picture.
   routes.post('/merchants/:merchantId/product-intake/photo-assets', (call) => {
-    const { store: outlet, user } = atIntake(call, 'product_media:create');
+    const { outlet, user } = atIntake(call, 'product_media:create');
     const requestId = requiredName(call.body, 'request_id');
     const fileId = requiredName(call.body, 'imagekit_file_id');
     const upload = store.get('uploads', fileId);
@@ -65,7 +65,7 @@ export function intakePhotoCalls(routes: Router, services: Services): void {
   };
 
   routes.post('/merchants/:merchantId/product-intake/extractions', (call) => {
-    const { store: outlet, user } = atIntake(call, 'product_media:read');
+    const { outlet, user } = atIntake(call, 'product_media:read');
     const groups = Array.isArray(call.body.image_groups)
       ? call.body.image_groups.map((group) => textList({ group }, 'group'))
       : textList(call.body, 'media_asset_ids').map((id) => [id]);
@@ -96,7 +96,7 @@ export function intakePhotoCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/merchants/:merchantId/product-intake/extractions', (call) => {
-    const { store: outlet } = atIntake(call, 'product_media:read');
+    const { outlet } = atIntake(call, 'product_media:read');
     const ids = (call.query.get('ids') ?? '').split(',').slice(0, 100);
     readNext();
     const jobs = ids.map((id) => ownJob(outlet.merchant_id, id)).filter((job) => job !== undefined);
@@ -104,7 +104,7 @@ export function intakePhotoCalls(routes: Router, services: Services): void {
   });
 
   routes.patch('/merchants/:merchantId/product-intake/extractions/:jobId', (call) => {
-    const { store: outlet } = atIntake(call, 'product_media:read');
+    const { outlet } = atIntake(call, 'product_media:read');
     const job = ownJob(outlet.merchant_id, String(call.params.jobId));
     if (!job) throw notFound('There is no such reading.');
     const action = oneOf(call.body, 'action', ['pause', 'resume', 'retry']);

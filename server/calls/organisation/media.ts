@@ -32,7 +32,7 @@ export function mediaCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/merchants/:merchantId/media', (call) => {
-    const { store: outlet } = atMerchant(services, call, ['product_media:read', 'products:update']);
+    const { outlet } = atMerchant(services, call, ['product_media:read', 'products:update']);
     const query = queryInput(call);
     const search = optionalText(query, 'q')?.toLowerCase() ?? '';
     const status = optionalChoice(query, 'status', ['all', 'used', 'unused']) ?? 'all';
@@ -48,7 +48,7 @@ export function mediaCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/merchants/:merchantId/media', (call) => {
-    const { store: outlet, user } = atMerchant(services, call, 'product_media:create');
+    const { outlet, user } = atMerchant(services, call, 'product_media:create');
     const { body } = call;
     const url = requiredText(body, 'image_url');
     const thumbnail = optionalText(body, 'thumbnail_url') ?? null;
@@ -74,7 +74,7 @@ export function mediaCalls(routes: Router, services: Services): void {
   });
 
   routes.patch('/merchants/:merchantId/media/:mediaId', (call) => {
-    const { store: outlet, user } = atMerchant(services, call, 'product_media:update');
+    const { outlet, user } = atMerchant(services, call, 'product_media:update');
     const { id } = ownRow(store, outlet, 'merchant_media_assets', call.params.mediaId, 'picture');
     const { body } = call;
     const changes = {
@@ -88,7 +88,7 @@ export function mediaCalls(routes: Router, services: Services): void {
 
   // The products keep the picture: its file stays with the image host.
   routes.delete('/merchants/:merchantId/media/:mediaId', (call) => {
-    const { store: outlet, user } = atMerchant(services, call, 'product_media:delete');
+    const { outlet, user } = atMerchant(services, call, 'product_media:delete');
     const asset = findOwnRow(store, outlet, 'merchant_media_assets', call.params.mediaId);
     if (!asset) throw notFound('There is no such picture.');
     if (asset.deleted_at) return {};
@@ -106,7 +106,7 @@ export function mediaCalls(routes: Router, services: Services): void {
   }
 
   routes.post('/products/:productId/images/from-media', (call) => {
-    const { store: outlet, user, product } = atProduct(call);
+    const { outlet, user, product } = atProduct(call);
     const { body } = call;
     const asset = ownRow(store, outlet, 'merchant_media_assets', requiredText(body, 'media_asset_id'), 'picture');
     const isPrimary = optionalFlag(body, 'make_primary');

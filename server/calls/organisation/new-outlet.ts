@@ -34,7 +34,7 @@ export function newOutletCalls(routes: Router, services: Services): void {
     const { user } = signedIn(services, call);
     const merchantId =
       optionalText(body, 'merchant_id') ?? store.all('merchants').find((row) => row.owner_user_id === user.id)?.id;
-    const { store: home } = atMerchant(
+    const { outlet: home } = atMerchant(
       services,
       { ...call, params: { merchantId: merchantId ?? '' } },
       'settings:update',

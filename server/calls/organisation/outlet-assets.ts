@@ -27,11 +27,11 @@ export function outletAssetCalls(routes: Router, services: Services): void {
   const serves = (kind: Server, id: unknown, outlet: StoreRow) => servesOutlet(store, kind, String(id), outlet.id);
 
   routes.get('/merchants/:merchantId/outlets/:outletId/assets', (call) =>
-    assetsOf(atOutletOfMerchant(services, call, ['settings:update', 'products:read']).store),
+    assetsOf(atOutletOfMerchant(services, call, ['settings:update', 'products:read']).outlet),
   );
 
   routes.put('/merchants/:merchantId/outlets/:outletId/assets', (call) => {
-    const { store: outlet, user } = atOutletOfMerchant(services, call, 'settings:update');
+    const { outlet, user } = atOutletOfMerchant(services, call, 'settings:update');
     const { body } = call;
     const catalogId = optionalText(body, 'catalog_id');
     const catalog = catalogId ? ownRow(store, outlet, 'catalogs', catalogId, 'catalog') : undefined;
@@ -47,7 +47,7 @@ export function outletAssetCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/merchants/:merchantId/outlets/:outletId/catalog-preview', (call) => {
-    const { store: outlet } = atOutletOfMerchant(services, call, 'settings:update');
+    const { outlet } = atOutletOfMerchant(services, call, 'settings:update');
     const asked = requiredText({ catalog_id: call.query.get('catalog_id') }, 'catalog_id');
     const catalogId = String(ownRow(store, outlet, 'catalogs', asked, 'catalog').id);
     const { leaving, joining } =

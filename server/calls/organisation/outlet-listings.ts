@@ -29,7 +29,7 @@ export function outletListingCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/merchants/:merchantId/outlets/:outletId/catalog-listings', (call) => {
-    const { store: outlet } = atOutletOfMerchant(services, call, 'products:read');
+    const { outlet } = atOutletOfMerchant(services, call, 'products:read');
     const search = call.query.get('search')?.trim().toLowerCase() ?? '';
     const shelfId = call.query.get('shelf_label_id');
     const found = productsOfCatalog(store, outlet.catalog_id ?? '')
@@ -55,7 +55,7 @@ export function outletListingCalls(routes: Router, services: Services): void {
   });
 
   routes.patch('/merchants/:merchantId/outlets/:outletId/catalog-listings', (call) => {
-    const { store: outlet, user } = atOutletOfMerchant(services, call, 'products:update');
+    const { outlet, user } = atOutletOfMerchant(services, call, 'products:update');
     const { body } = call;
     const find = (id: unknown) => {
       const product = store.get('products', String(id));
@@ -97,7 +97,7 @@ export function outletListingCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/merchants/:merchantId/shelf-labels', (call) => {
-    const { store: home, user } = atMerchant(services, call, 'products:read');
+    const { outlet: home, user } = atMerchant(services, call, 'products:read');
     const shelf_labels = outletsAllowing(store, user.id, home.merchant_id, 'products:read').flatMap((outlet) => {
       const shelves = store.ofOutlet('product_categories', outlet.id).filter((row) => !row.deleted_at);
       if (shelves.length === 0) return [];
@@ -114,7 +114,7 @@ export function outletListingCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/merchants/:merchantId/shelf-labels', (call) => {
-    const { store: outlet, user } = atOutlet(services, call, requiredText(call.body, 'store_id'), 'products:update');
+    const { outlet, user } = atOutlet(services, call, requiredText(call.body, 'store_id'), 'products:update');
     if (outlet.merchant_id !== call.params.merchantId) throw notFound('There is no such outlet.');
     const name = requiredText(call.body, 'name').slice(0, MOST_SHELF_LETTERS);
     const shelves = store.ofOutlet('product_categories', outlet.id).filter((row) => !row.deleted_at);

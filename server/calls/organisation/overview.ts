@@ -7,7 +7,7 @@ import type { Services } from '../../services';
 export function overviewCalls(routes: Router, services: Services): void {
   const { store } = services;
   routes.get('/merchants/:merchantId/overview', (call) => {
-    const { merchant_id: merchantId } = atMerchant(services, call, 'staff:read').store;
+    const { merchant_id: merchantId } = atMerchant(services, call, 'staff:read').outlet;
     const catalogs = new Set<unknown>(catalogsOf(store, merchantId).map(({ id }) => id));
     const outlets = outletsOfMerchant(store, merchantId);
     const hired = store

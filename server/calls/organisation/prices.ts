@@ -22,7 +22,7 @@ export function priceUpdateCalls(routes: Router, services: Services): void {
   const path = '/merchants/:merchantId/catalog/price-update';
 
   routes.get(path, (call) => {
-    const { store: outlet } = atMerchant(services, call, 'products:update');
+    const { outlet } = atMerchant(services, call, 'products:update');
     const ids = [...new Set(call.query.get('product_ids')?.split(',').filter(Boolean) ?? [])];
     if (ids.length > MOST_PRODUCTS) throw tooMany();
     const catalogId = call.query.get('catalog_id');
@@ -48,7 +48,7 @@ export function priceUpdateCalls(routes: Router, services: Services): void {
     store.having('price_corrections', 'merchant_id', merchantId).filter((row) => !row.deleted_at);
 
   routes.get('/merchants/:merchantId/price-corrections', (call) => {
-    const { store: outlet } = atMerchant(services, call, 'products:update');
+    const { outlet } = atMerchant(services, call, 'products:update');
     return {
       corrections: openCorrections(outlet.merchant_id).flatMap((row) => {
         const product = store.get('products', String(row.product_id));
@@ -74,7 +74,7 @@ export function priceUpdateCalls(routes: Router, services: Services): void {
   });
 
   routes.put(path, (call) => {
-    const { store: outlet, user } = atMerchant(services, call, 'products:update');
+    const { outlet, user } = atMerchant(services, call, 'products:update');
     const sent = inputList(call.body, 'rows');
     if (new Set(sent.map((row) => row.product_id)).size > MOST_PRODUCTS) throw tooMany();
     return store.change({ userId: user.id }, (write) => {

@@ -39,12 +39,12 @@ export function productIntakeCalls(routes: Router, services: Services): void {
 
   function atIntake(call: Call, right: string | string[]) {
     const at = atNamedOutlet(services, call, right);
-    if (at.store.merchant_id !== call.params.merchantId) throw notFound('There is no such outlet.');
+    if (at.outlet.merchant_id !== call.params.merchantId) throw notFound('There is no such outlet.');
     return at;
   }
 
   routes.get('/merchants/:merchantId/product-intake/library', (call) => {
-    const { store: outlet } = atMerchant(services, call, IMPORT);
+    const { outlet } = atMerchant(services, call, IMPORT);
     const query = queryInput(call);
     const limit = Math.min(100, Math.max(1, Math.trunc(Number(query.limit)) || 50));
     const from = Math.max(0, Number(query.cursor) || (Number(query.page || 1) - 1) * limit);
@@ -76,7 +76,7 @@ export function productIntakeCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/merchants/:merchantId/product-intake/profile', (call) => {
-    const { store: outlet } = atMerchant(services, call, IMPORT);
+    const { outlet } = atMerchant(services, call, IMPORT);
     return {
       profile: store.get('intake_profiles', outlet.merchant_id)?.profile ?? null,
       reviewed_unit_flags: true,
@@ -84,7 +84,7 @@ export function productIntakeCalls(routes: Router, services: Services): void {
   });
 
   routes.patch('/merchants/:merchantId/product-intake/profile', (call) => {
-    const { store: outlet, user, member } = atMerchant(services, call, IMPORT);
+    const { outlet, user, member } = atMerchant(services, call, IMPORT);
     // How everybody's products begin isn't for whoever may import a few.
     if (!may(member, 'settings:update') && member.role !== 'manager') throw forbidden('Your role does not allow this.');
     const profile = oneOf(call.body, 'profile', PROFILES);
@@ -112,7 +112,7 @@ export function productIntakeCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/merchants/:merchantId/product-intake/publish', (call) => {
-    const { store: outlet, user, member } = atIntake(call, IMPORT);
+    const { outlet, user, member } = atIntake(call, IMPORT);
     const { body } = call;
     const requestId = requiredName(body, 'request_id');
     const before = store.get('intake_requests', requestId);

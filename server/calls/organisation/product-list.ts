@@ -12,7 +12,7 @@ export function productListCalls(routes: Router, services: Services): void {
   const { store } = services;
 
   function find(call: Call) {
-    const { store: home, user } = atMerchant(services, call, 'products:read');
+    const { outlet: home, user } = atMerchant(services, call, 'products:read');
     const search = call.query.get('search')?.trim().toLowerCase() ?? '';
     const catalogId = call.query.get('catalog_id')?.trim() ?? '';
     const isAsked = (product: Row) =>

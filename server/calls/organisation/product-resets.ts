@@ -56,7 +56,7 @@ export function productResetCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/merchants/:merchantId/outlets/:outletId/product-resets/preview', (call) => {
-    const { store: outlet } = atReset(call);
+    const { outlet } = atReset(call);
     const asked = readMode(outlet, queryInput(call));
     if (!repeated(asked)) refuseTakenName(asked);
     const sharing = outlet.catalog_id ? outletsWithCatalog(store, outlet.catalog_id) : [];
@@ -69,7 +69,7 @@ export function productResetCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/merchants/:merchantId/outlets/:outletId/product-resets', (call) => {
-    const { store: outlet } = atReset(call);
+    const { outlet } = atReset(call);
     return {
       resets: resetsOf(outlet)
         .toReversed()
@@ -87,7 +87,7 @@ export function productResetCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/merchants/:merchantId/outlets/:outletId/product-resets', (call) => {
-    const { store: outlet, user } = atReset(call);
+    const { outlet, user } = atReset(call);
     if (plain(requiredText(call.body, 'confirm_name')) !== plain(outlet.name))
       throw badRequest('Type the outlet’s name to confirm.', { code: 'CONFIRM_NAME_MISMATCH' });
     const asked = readMode(outlet, call.body);
@@ -125,7 +125,7 @@ export function productResetCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/merchants/:merchantId/outlets/:outletId/product-resets/:resetId/undo', (call) => {
-    const { store: outlet, user } = atReset(call);
+    const { outlet, user } = atReset(call);
     const reset = resetsOf(outlet).find(({ id }) => id === call.params.resetId);
     if (!reset) throw notFound('There is no such reset.');
     if (reset.undone_at) return { restored_count: reset.restored_count, skipped_count: reset.skipped_count };

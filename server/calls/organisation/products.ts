@@ -36,7 +36,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
 
   function atProduct(call: Call, right: string) {
     const at = atMerchant(services, call, right);
-    return { ...at, product: ownRow(store, at.store, 'products', call.params.productId, 'product') };
+    return { ...at, product: ownRow(store, at.outlet, 'products', call.params.productId, 'product') };
   }
 
   function unitAt(storeId: string, unit: Row) {
@@ -59,7 +59,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
   const hasChannelControls = (storeId: string) => protocolOf(storeId) >= 2;
 
   routes.get('/merchants/:merchantId/products/:productId', (call) => {
-    const { store: home, member, user, product } = atProduct(call, 'products:read');
+    const { outlet: home, member, user, product } = atProduct(call, 'products:read');
     const catalogId = call.query.get('catalog_id');
     if (catalogId && catalogId !== product.catalog_id) throw notFound('This product is not in that catalog.');
     const outlets = (right: string) => outletsAllowing(store, user.id, home.merchant_id, right);
@@ -118,7 +118,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
   });
 
   routes.delete('/merchants/:merchantId/products/:productId', (call) => {
-    const { store: outlet, user } = atMerchant(services, call, 'products:delete');
+    const { outlet, user } = atMerchant(services, call, 'products:delete');
     const product = findOwnRow(store, outlet, 'products', call.params.productId);
     if (!product) throw notFound('There is no such product.');
     if (requiredText(call.body, 'confirm_name') !== String(product.name).trim())
@@ -132,7 +132,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/merchants/:merchantId/products/:productId/sell-options', (call) => {
-    const { store: home, user, product } = atProduct(call, 'products:read');
+    const { outlet: home, user, product } = atProduct(call, 'products:read');
     const units = unitsWithBase(store, product).filter((unit) => isOn(unit.allow_selling));
     return {
       stores: outletsAllowing(store, user.id, home.merchant_id, 'products:read').map(({ id, name }) => ({
@@ -146,7 +146,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
   });
 
   routes.put('/merchants/:merchantId/products/:productId/stores/:storeId/sell-options', (call) => {
-    const { store: outlet, user } = atOutlet(services, call, String(call.params.storeId), 'products:update');
+    const { outlet, user } = atOutlet(services, call, String(call.params.storeId), 'products:update');
     if (!roleInMerchant(store, user.id, outlet.merchant_id))
       throw forbidden('Only business owners and admins can change outlet units.');
     const product = ownRow(store, outlet, 'products', call.params.productId, 'product');
@@ -180,7 +180,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
   }
 
   routes.put('/merchants/:merchantId/products/:productId/listings', (call) => {
-    const { store: home, user, product } = atProduct(call, 'products:update');
+    const { outlet: home, user, product } = atProduct(call, 'products:update');
     const allowed = outletsAllowing(store, user.id, home.merchant_id, 'products:update');
     const wanted = inputList(call.body, 'listings').map((sent) => {
       const outlet = allowed.find(({ id }) => id === sent.store_id);

@@ -39,12 +39,12 @@ export function supplierCalls(routes: Router, services: Services): void {
     Object.fromEntries(keys.map((key) => [key, optionalText(body, key) ?? null]));
 
   routes.get('/merchants/:merchantId/suppliers', (call) => {
-    const { store: outlet } = atMerchant(services, call, ['warehouse:read', 'warehouse:update', 'settings:update']);
+    const { outlet } = atMerchant(services, call, ['warehouse:read', 'warehouse:update', 'settings:update']);
     return suppliersOf(outlet.merchant_id).sort(byName).map(recordOf);
   });
 
   routes.post('/merchants/:merchantId/suppliers', (call) => {
-    const { store: outlet, user } = atMerchant(services, call, 'warehouse:update');
+    const { outlet, user } = atMerchant(services, call, 'warehouse:update');
     const supplier = { ...textsOf(call, TEXTS), name: requiredText(call.body, 'name') };
     // The same supplier in every word is the same supplier: its first answer got lost.
     const known = suppliersOf(outlet.merchant_id).find((row) =>
@@ -56,7 +56,7 @@ export function supplierCalls(routes: Router, services: Services): void {
   });
 
   routes.patch('/merchants/:merchantId/suppliers/:supplierId', (call) => {
-    const { store: outlet, user } = atMerchant(services, call, 'warehouse:update');
+    const { outlet, user } = atMerchant(services, call, 'warehouse:update');
     const { id } = ownRow(store, outlet, 'suppliers', call.params.supplierId, 'supplier');
     const { body } = call;
     const changes = {
@@ -72,7 +72,7 @@ export function supplierCalls(routes: Router, services: Services): void {
 
   // Deliveries keep the supplier's name of their own.
   routes.delete('/merchants/:merchantId/suppliers/:supplierId', (call) => {
-    const { store: outlet, user } = atMerchant(services, call, 'warehouse:update');
+    const { outlet, user } = atMerchant(services, call, 'warehouse:update');
     const gone = store.get('suppliers', String(call.params.supplierId));
     if (gone?.deleted_at && gone.merchant_id === outlet.merchant_id) return {};
     const { id } = ownRow(store, outlet, 'suppliers', call.params.supplierId, 'supplier');
@@ -86,7 +86,7 @@ export function supplierCalls(routes: Router, services: Services): void {
   routes.post(
     '/merchants/:merchantId/suppliers/import/plan',
     (call) => {
-      const { store: outlet } = atMerchant(services, call, 'warehouse:update');
+      const { outlet } = atMerchant(services, call, 'warehouse:update');
       const rows = readImport(call.body);
       return { entries: planSupplierImport(rows, suppliersOf(outlet.merchant_id), countryOf(outlet)) };
     },
@@ -96,7 +96,7 @@ export function supplierCalls(routes: Router, services: Services): void {
   routes.post(
     '/merchants/:merchantId/suppliers/import',
     (call) => {
-      const { store: outlet, user } = atMerchant(services, call, 'warehouse:update');
+      const { outlet, user } = atMerchant(services, call, 'warehouse:update');
       const { merchant_id } = outlet;
       const rows = readImport(call.body);
       const importId = requiredText(call.body, 'import_id');
@@ -126,7 +126,7 @@ export function supplierCalls(routes: Router, services: Services): void {
   routes.post(
     '/merchants/:merchantId/suppliers/assignments',
     (call) => {
-      const { store: outlet, user } = atMerchant(services, call, 'settings:update');
+      const { outlet, user } = atMerchant(services, call, 'settings:update');
       const mode = oneOf(call.body, 'mode', ['add', 'remove']);
       const allowed = new Set(
         outletsAllowing(store, user.id, outlet.merchant_id, 'settings:update').map(({ id }) => id),

@@ -48,7 +48,7 @@ export function teamCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/merchants/:merchantId/team', (call) => {
-    const { store: home, user } = atMerchant(services, call, 'staff:read');
+    const { outlet: home, user } = atMerchant(services, call, 'staff:read');
     const outlets = outletsAllowing(store, user.id, home.merchant_id, 'staff:read');
     return {
       outlets: outlets.map((outlet) => ({
@@ -66,7 +66,7 @@ export function teamCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/merchants/:merchantId/team', (call) => {
-    const { store: home, user: by } = atMerchant(services, call, 'staff:create');
+    const { outlet: home, user: by } = atMerchant(services, call, 'staff:create');
     const { body } = call;
     const merchantId = home.merchant_id;
     const userId = optionalText(body, 'userId');
@@ -91,7 +91,7 @@ export function teamCalls(routes: Router, services: Services): void {
   });
 
   routes.put('/merchants/:merchantId/admins/:userId', (call) => {
-    const { store: home, user: by } = atMerchant(services, call, 'staff:update');
+    const { outlet: home, user: by } = atMerchant(services, call, 'staff:update');
     const merchantId = home.merchant_id;
     const isAdmin = optionalFlag(call.body, 'is_admin');
     if (isAdmin === undefined) throw badRequest('Say whether this person is an administrator.');

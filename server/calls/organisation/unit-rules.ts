@@ -22,7 +22,7 @@ export function unitRuleCalls(routes: Router, services: Services): void {
 
   function inCatalog(call: Call, right: string) {
     const at = atMerchant(services, call, right);
-    const catalog = ownRow(store, at.store, 'catalogs', call.params.catalogId, 'catalog');
+    const catalog = ownRow(store, at.outlet, 'catalogs', call.params.catalogId, 'catalog');
     const find = (id: unknown) => {
       const product = store.get('products', String(id));
       return product && product.catalog_id === catalog.id && !product.deleted_at ? product : undefined;

@@ -20,7 +20,7 @@ export function merchantWarehouseCalls(routes: Router, services: Services): void
 
   function inWarehouse(call: Call, right: string | readonly string[]) {
     const at = atMerchant(services, call, right);
-    const warehouse = ownRow(store, at.store, 'inventory_locations', call.params.warehouseId, 'warehouse');
+    const warehouse = ownRow(store, at.outlet, 'inventory_locations', call.params.warehouseId, 'warehouse');
     if (warehouse.location_type !== 'warehouse') throw notFound('There is no such warehouse.');
     return { ...at, warehouse };
   }
@@ -43,7 +43,7 @@ export function merchantWarehouseCalls(routes: Router, services: Services): void
   };
 
   routes.get('/merchants/:merchantId/warehouses', (call) =>
-    warehousesOf(store, atMerchant(services, call, SEES_WAREHOUSES).store.merchant_id).map(recordOf),
+    warehousesOf(store, atMerchant(services, call, SEES_WAREHOUSES).outlet.merchant_id).map(recordOf),
   );
 
   routes.get('/merchants/:merchantId/warehouses/:warehouseId/on-hand', (call) => {
@@ -56,7 +56,7 @@ export function merchantWarehouseCalls(routes: Router, services: Services): void
   });
 
   routes.post('/merchants/:merchantId/warehouses', (call) => {
-    const { store: outlet, user } = atMerchant(services, call, 'warehouse:create');
+    const { outlet, user } = atMerchant(services, call, 'warehouse:create');
     const columns = readWarehouse(call.body);
     const made = store.change(
       { userId: user.id },
@@ -78,7 +78,7 @@ export function merchantWarehouseCalls(routes: Router, services: Services): void
   });
 
   routes.delete('/merchants/:merchantId/warehouses/:warehouseId', (call) => {
-    const outlet = atMerchant(services, call, CLOSES_WAREHOUSES).store;
+    const { outlet } = atMerchant(services, call, CLOSES_WAREHOUSES);
     const gone = store.get('inventory_locations', String(call.params.warehouseId));
     if (gone?.deleted_at && gone.merchant_id === outlet.merchant_id) return {};
     const { warehouse, user } = inWarehouse(call, CLOSES_WAREHOUSES);

@@ -15,7 +15,7 @@ export function businessCalls(routes: Router, services: Services): void {
   const { store, now } = services;
 
   function managing(call: Call) {
-    const { store: outlet, user } = atMerchant(services, call, MANAGE_MERCHANT);
+    const { outlet, user } = atMerchant(services, call, MANAGE_MERCHANT);
     const merchant: Row = { kyc_status: 'not_started', ...store.get('merchants', outlet.merchant_id) };
     return { outlet, origin: { userId: user.id }, merchant };
   }

@@ -23,11 +23,11 @@ export function outletClosingCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/stores/:storeId/closure', (call) =>
-    closureOf(store, atNamedOutlet(services, call, ['settings:read', 'settings:update']).store),
+    closureOf(store, atNamedOutlet(services, call, ['settings:read', 'settings:update']).outlet),
   );
 
   routes.post('/stores/:storeId/close', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'stores:close');
+    const { outlet, user } = atNamedOutlet(services, call, 'stores:close');
     const closing_reason = reasonOf(call.body, outlet);
     const closing_remove_by_at = optionalTime(call.body, 'remove_by');
     if (!closing_remove_by_at) throw badRequest('Choose the day by which the outlet goes.');
@@ -46,7 +46,7 @@ export function outletClosingCalls(routes: Router, services: Services): void {
   });
 
   routes.delete('/stores/:storeId/close', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'stores:close');
+    const { outlet, user } = atNamedOutlet(services, call, 'stores:close');
     reasonOf(call.body, outlet);
     if (!outlet.closing_requested_at) throw conflict('Nobody asked to close this outlet.', { code: 'NOT_CLOSING' });
     store.change({ userId: user.id }, (write) =>

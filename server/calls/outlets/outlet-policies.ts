@@ -43,10 +43,10 @@ export function outletPolicyCalls(routes: Router, services: Services): void {
   /** A policy that is some columns of the outlet's settings. */
   function policy(name: string, shown: (settings: Row) => Row, read: (body: Input) => Row): void {
     routes.get(`/stores/:storeId/${name}`, (call) =>
-      shown(settingsOf(atNamedOutlet(services, call, READERS).store.id)),
+      shown(settingsOf(atNamedOutlet(services, call, READERS).outlet.id)),
     );
     routes.put(`/stores/:storeId/${name}`, (call) => {
-      const { store: outlet, user } = atNamedOutlet(services, call, 'settings:update');
+      const { outlet, user } = atNamedOutlet(services, call, 'settings:update');
       const changes = read(call.body);
       return shown(
         store.change({ userId: user.id }, (write) => write.put('store_settings', { ...changes, store_id: outlet.id })),
@@ -96,11 +96,11 @@ export function outletPolicyCalls(routes: Router, services: Services): void {
 
   routes.get('/stores/:storeId/marketplace-checkout-payment-methods', (call) => {
     const variant = oneOf({ variant: call.query.get('variant') ?? 'b2c' }, 'variant', ['b2c', 'b2b']);
-    return checkoutOf(atNamedOutlet(services, call, READERS).store.id, variant);
+    return checkoutOf(atNamedOutlet(services, call, READERS).outlet.id, variant);
   });
 
   routes.put('/stores/:storeId/marketplace-checkout-payment-methods', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'settings:update');
+    const { outlet, user } = atNamedOutlet(services, call, 'settings:update');
     const variant = oneOf(call.body, 'variant', ['b2c', 'b2b']);
     const methods = onlineMarketplaceCheckoutMethods(textList(call.body, 'methods'));
     if (methods.length === 0) throw badRequest('Online orders need at least one way to pay.');
@@ -116,12 +116,12 @@ export function outletPolicyCalls(routes: Router, services: Services): void {
 
   routes.get('/stores/:storeId/till-payment-methods', (call) => ({
     pos_payment_policy: TENDER_POLICY,
-    ...tendersOf(store, atNamedOutlet(services, call, READERS).store.id),
+    ...tendersOf(store, atNamedOutlet(services, call, READERS).outlet.id),
   }));
 
   // Says what is switched, not what is left: nothing that the caller didn't know of goes off.
   routes.put('/stores/:storeId/till-payment-methods', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'settings:update');
+    const { outlet, user } = atNamedOutlet(services, call, 'settings:update');
     const before = tendersOf(store, outlet.id);
     const methods = switched(before.allowed_methods, asInput(call.body.methods), TENDER_POLICY.global_enabled);
     if (!methods.some((id) => SWITCHED_TENDERS.includes(id)))
@@ -146,11 +146,11 @@ export function outletPolicyCalls(routes: Router, services: Services): void {
   };
 
   routes.get('/stores/:storeId/payout-profile', (call) =>
-    shownProfile(atNamedOutlet(services, call, READERS).store.id),
+    shownProfile(atNamedOutlet(services, call, READERS).outlet.id),
   );
 
   routes.put('/stores/:storeId/payout-profile', (call) => {
-    const { store: outlet, member, user } = atNamedOutlet(services, call, 'settings:update');
+    const { outlet, member, user } = atNamedOutlet(services, call, 'settings:update');
     if (member.role !== 'owner' && !isOrgAdmin(member))
       throw forbidden('Only the owner or an administrator changes where money is paid out.');
     const { body } = call;
@@ -187,7 +187,7 @@ export function outletPolicyCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/stores/:storeId/online-stock-sources', (call) =>
-    onlineStockOf(atNamedOutlet(services, call, READERS).store),
+    onlineStockOf(atNamedOutlet(services, call, READERS).outlet),
   );
 
   function onlineStockOf(outlet: StoreRow) {

@@ -99,13 +99,13 @@ export function outletCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/stores/:storeId', (call) => {
-    const { store: outlet, member } = asMember(services, call, String(call.params.storeId));
+    const { outlet, member } = asMember(services, call, String(call.params.storeId));
     const tax_included = collectsTaxes(store, outlet);
     return { ...outlet, tax_included, role: member.role, storefront_url: storefrontUrl(call.request, outlet) };
   });
 
   routes.put('/stores/:storeId/profile', (call) => {
-    const { store: outlet, user, member } = atNamedOutlet(services, call, 'settings:update');
+    const { outlet, user, member } = atNamedOutlet(services, call, 'settings:update');
     const { body } = call;
     checkCategory(body);
     if (body.name !== undefined) requiredName(body, 'name', 255);
@@ -144,7 +144,7 @@ export function outletCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/sample-data', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'products:create');
+    const { outlet, user } = atNamedOutlet(services, call, 'products:create');
     if (store.all('products').some((row) => row.merchant_id === outlet.merchant_id && row.is_demo && !row.deleted_at)) {
       return { count: 0 };
     }
@@ -178,7 +178,7 @@ export function outletCalls(routes: Router, services: Services): void {
   });
 
   routes.delete('/stores/:storeId/sample-data', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'products:delete');
+    const { outlet, user } = atNamedOutlet(services, call, 'products:delete');
     store.change({ userId: user.id }, (write) => clearSamples(write, store, outlet.id));
     return { ok: true };
   });

@@ -18,7 +18,7 @@ export function isolationCalls(routes: Router, services: Services): void {
   const { store } = services;
 
   routes.get('/stores/:storeId/isolation', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, 'inventory:read');
+    const { outlet } = atNamedOutlet(services, call, 'inventory:read');
     return { data: depotRows(store, outlet) };
   });
 
@@ -53,7 +53,7 @@ const ownDocument = (type: string, id: string) => ({ id, reference: { type, id }
 
 function takeFromDepot(services: Services, call: Call, documentType: string) {
   const { store } = services;
-  const { store: outlet, user } = atNamedOutlet(services, call, 'inventory:adjust');
+  const { outlet, user } = atNamedOutlet(services, call, 'inventory:adjust');
   const quantity = requiredNumber(call.body, 'quantity_base', { min: LEAST_QUANTITY });
   const productId = String(ownRow(store, outlet, 'products', requiredText(call.body, 'product_id'), 'product').id);
   const locationId = isolationOf(store, outlet.id);

@@ -40,7 +40,7 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
    * A document that comes again with its key isn't made a second time. One that hasn't moved goods takes over what was
    * changed meanwhile; afterwards the device learns what was moved.
    */
-  function createOnce(table: string, { store: outlet, user }: AtOutlet, body: Input, columns: () => Row): Row {
+  function createOnce(table: string, { outlet, user }: AtOutlet, body: Input, columns: () => Row): Row {
     const key = optionalText(body, 'idempotency_key');
     const known = key && store.ofOutlet(table, outlet.id).find((row) => row.idempotency_key === key);
     if (known && ['ordered', 'pending'].includes(String(known.status))) {
@@ -60,7 +60,7 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
   }
 
   routes.get('/warehouse/consignments', (call) => {
-    const { store: outlet, member } = atNamedOutlet(services, call, SEES_DELIVERIES);
+    const { outlet, member } = atNamedOutlet(services, call, SEES_DELIVERIES);
     const all = newestFirst(store.ofOutlet('consignments', outlet.id));
     const isPosted = ({ status }: Row) => status === 'received';
     const listed = new Set([
@@ -72,13 +72,13 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
 
   routes.post('/warehouse/consignments', (call) => {
     const at = atNamedOutlet(services, call, 'warehouse:update');
-    return createOnce('consignments', at, call.body, () => readConsignment(store, at.store, call.body));
+    return createOnce('consignments', at, call.body, () => readConsignment(store, at.outlet, call.body));
   });
 
   routes.post('/warehouse/consignments/:id/receive', (call) => {
     const at = atNamedOutlet(services, call, 'warehouse:update');
-    const consignment = ownRow(store, at.store, 'consignments', call.params.id, 'delivery');
-    if (consignment.status !== 'received') refuseClosedDestination(store, at.store, consignment);
+    const consignment = ownRow(store, at.outlet, 'consignments', call.params.id, 'delivery');
+    if (consignment.status !== 'received') refuseClosedDestination(store, at.outlet, consignment);
     return asSeenBy(
       at.member,
       store.change({}, (write) => receiveConsignment(write, store, consignment, stepBy(at))),
@@ -89,7 +89,7 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
     const { body } = call;
     const at = atOutlet(services, call, requiredText(body, 'source_store_id'));
     requireTransferRight(store, at, body);
-    return createOnce('stock_transfers', at, body, () => readTransfer(store, at.store, body));
+    return createOnce('stock_transfers', at, body, () => readTransfer(store, at.outlet, body));
   });
 
   /** Fails for whoever may not take the step. */
@@ -105,13 +105,13 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
       const transfer = transferOf(store, open, call.params.id);
       const isReceipt = name === 'receive';
       const at = atStep(open, transfer, isReceipt);
-      if (isReceipt && transfer.status === 'shipped') refuseClosedDestination(store, at.store, transfer);
+      if (isReceipt && transfer.status === 'shipped') refuseClosedDestination(store, at.outlet, transfer);
       return store.change({}, (write) => take(write, store, transfer, stepBy(at)));
     });
   }
 
   routes.get('/warehouse/transfers', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, SEES_TRANSFERS);
+    const { outlet } = atNamedOutlet(services, call, SEES_TRANSFERS);
     const isOpen = ({ status }: Row) => status === 'pending' || status === 'shipped';
     const touches = (row: Row) => row.store_id === outlet.id || destinationOf(row) === outlet.id;
     const open = store.all('stock_transfers').filter((row) => isOpen(row) && touches(row));
@@ -120,7 +120,7 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
 
   /** Where goods can be sent: each outlet of the organisation, and its floor. */
   routes.get('/warehouse/stores', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, SEES_TRANSFERS);
+    const { outlet } = atNamedOutlet(services, call, SEES_TRANSFERS);
     return store
       .all('stores')
       .filter((row) => row.merchant_id === outlet.merchant_id && !row.deleted_at && !isArchived(store, row))
@@ -187,7 +187,7 @@ const withOutletNames = (store: Store, transfer: Row): Row => ({
 });
 
 /** A transfer that leaves the outlet or comes to it, or between two others of which the person works at one. */
-function transferOf(store: Store, { store: outlet, user }: AtOutlet, id: unknown): Row {
+function transferOf(store: Store, { outlet, user }: AtOutlet, id: unknown): Row {
   const transfer = store.get('stock_transfers', String(id));
   const ends = transfer && !transfer.deleted_at ? [String(transfer.store_id), destinationOf(transfer)] : [];
   const isOfMerchant = store.get('stores', ends[0] ?? '')?.merchant_id === outlet.merchant_id;
@@ -203,10 +203,10 @@ const workerAt = (store: Store, storeId: string, userId: string) =>
 
 /** Goods are sent by the outlet that they leave and received by the one that they come to, whichever is open. */
 function atEnd(store: Store, open: AtOutlet, storeId: string): AtOutlet {
-  if (storeId === open.store.id) return open;
+  if (storeId === open.outlet.id) return open;
   const [outlet, member] = [store.get('stores', storeId), workerAt(store, storeId, open.user.id)];
   if (!outlet || !member) throw forbidden(`Only the team of ${outlet?.name} can do this.`, { code: 'OTHER_OUTLET' });
-  return { ...open, store: outlet, member };
+  return { ...open, outlet, member };
 }
 
 /** The place may have been closed since the document was made. */

@@ -53,7 +53,7 @@ export function stockHistoryCalls(routes: Router, services: Services): void {
   const { store, now } = services;
 
   routes.get('/stores/:storeId/stock-history', async (call) => {
-    const { store: outlet, user, member } = atNamedOutlet(services, call, 'inventory:read');
+    const { outlet, user, member } = atNamedOutlet(services, call, 'inventory:read');
     const query = queryInput(call);
     const timezone = timezoneOf(store, outlet.id);
     const van = vanOf(store, outlet.id, user.id);

@@ -26,7 +26,7 @@ export function stockPlaceCalls(routes: Router, services: Services): void {
       .sort((a, b) => String(a.name).localeCompare(String(b.name)));
 
   routes.get('/warehouse/warehouses', (call) => {
-    const { store: outlet, member, user } = atNamedOutlet(services, call);
+    const { outlet, member, user } = atNamedOutlet(services, call);
     const seesAll = SEES_EVERY_WAREHOUSE.some((right) => may(member, right));
     const assigned = inUse('location_assignments', outlet.merchant_id).filter((row) => row.user_id === user.id);
     return inUse('inventory_locations', outlet.merchant_id)
@@ -38,14 +38,14 @@ export function stockPlaceCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/warehouse/suppliers', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, ['warehouse:read', 'warehouse:update']);
+    const { outlet } = atNamedOutlet(services, call, ['warehouse:read', 'warehouse:update']);
     return inUse('suppliers', outlet.merchant_id).filter((row) =>
       servesOutlet(store, 'supplier', String(row.id), outlet.id),
     );
   });
 
   routes.get('/warehouse/locations/:place/availability/:productId', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, 'inventory:read');
+    const { outlet } = atNamedOutlet(services, call, 'inventory:read');
     const named = call.params.place === 'floor' ? floorOf(store, outlet.id) : call.params.place;
     const placeId = String(ownRow(store, outlet, 'inventory_locations', named, 'place').id);
     const productId = String(ownRow(store, outlet, 'products', call.params.productId, 'product').id);

@@ -23,7 +23,7 @@ export function stockReceivedCalls(routes: Router, services: Services): void {
   const { store, now } = services;
 
   routes.get('/stores/:storeId/stock-received', (call): StockReceivedAnswer => {
-    const { store: outlet, member } = atNamedOutlet(services, call, 'reports:view_inventory');
+    const { outlet, member } = atNamedOutlet(services, call, 'reports:view_inventory');
     const timezone = timezoneOf(store, outlet.id);
     const period = localWindow(periodOf(queryInput(call)), now(), timezone);
     const showsCosts = canViewCosts((resource, action) => may(member, `${resource}:${action}`));

@@ -28,7 +28,7 @@ export function stockSnapshotCalls(routes: Router, services: Services): void {
   const { store, now } = services;
 
   routes.get('/stores/:storeId/stock-snapshot', async (call): Promise<StockSnapshotAnswer> => {
-    const { store: outlet } = atNamedOutlet(services, call, 'reports:view_inventory');
+    const { outlet } = atNamedOutlet(services, call, 'reports:view_inventory');
     const query = queryInput(call);
     const timezone = timezoneOf(store, outlet.id);
     const today = businessDateInTimezone(now(), timezone);

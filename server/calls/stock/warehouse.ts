@@ -25,7 +25,7 @@ export function warehouseCalls(routes: Router, services: Services): void {
       'inventory:update',
       ...(body.adjustment_type === 'recount' ? ['inventory:count'] : []),
     ];
-    const { store: outlet, user } = atNamedOutlet(services, call, rights);
+    const { outlet, user } = atNamedOutlet(services, call, rights);
     const type = oneOf(body, 'adjustment_type', ADJUSTMENT_TYPES);
     const change = requiredNumber(body, 'quantity_change');
     const productId = String(ownRow(store, outlet, 'products', requiredText(body, 'product_id'), 'product').id);

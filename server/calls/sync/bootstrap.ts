@@ -63,7 +63,7 @@ export function bootstrapCalls(routes: Router, services: Services): void {
   const { store } = services;
 
   routes.get('/stores/:storeId/bootstrap', async (call) => {
-    const { store: outlet, user, member } = asMember(services, call, String(call.params.storeId));
+    const { outlet, user, member } = asMember(services, call, String(call.params.storeId));
     callingDevice(services, call, outlet.id, user.id);
     refuseOldApplication(services, call, outlet.id);
     const snapshot = await snapshotOf(services, outlet);
@@ -74,7 +74,7 @@ export function bootstrapCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/stores/:storeId/bootstrap/status', (call) => {
-    const { store: outlet, user, member } = asMember(services, call, String(call.params.storeId));
+    const { outlet, user, member } = asMember(services, call, String(call.params.storeId));
     callingDevice(services, call, outlet.id, user.id);
     const cursor = call.query.get('cursor');
     const { position, lost } = store.readCursor(cursor ?? '0');

@@ -45,18 +45,18 @@ export function deviceCalls(routes: Router, services: Services): void {
   const policyOf = (storeId: string): Row => store.get('device_policies', storeId) ?? DEFAULT_POLICY;
 
   routes.get('/stores/:storeId/devices', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call);
+    const { outlet } = atNamedOutlet(services, call);
     const devices = store.ofOutlet('store_devices', outlet.id).filter((row) => !row.deleted_at);
     return { devices: devices.map((row) => seenNow(outlet.id, deviceRecord(store, row))) };
   });
 
   routes.get('/stores/:storeId/devices/overview', (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, ['devices:manage', 'agents:manage']);
+    const { outlet } = atNamedOutlet(services, call, ['devices:manage', 'agents:manage']);
     return { data: deviceOverview(store, outlet).map((device) => seenNow(outlet.id, device)) };
   });
 
   routes.post('/stores/:storeId/devices/register', (call) => {
-    const { store: outlet, user, member, session } = at(call);
+    const { outlet, user, member, session } = at(call);
     const { body } = call;
     const deviceId = requiredName(body, 'deviceId');
     const known = findDevice(store, outlet.id, deviceId);
@@ -78,7 +78,7 @@ export function deviceCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/stores/:storeId/devices/:deviceId/status', (call) => {
-    const { store: outlet } = at(call);
+    const { outlet } = at(call);
     const device = findDevice(store, outlet.id, String(call.params.deviceId));
     const isBlocked = device?.status === 'blocked';
     return {
@@ -91,7 +91,7 @@ export function deviceCalls(routes: Router, services: Services): void {
   });
 
   routes.patch('/stores/:storeId/devices/:deviceId', (call) => {
-    const { store: outlet } = managing(call);
+    const { outlet } = managing(call);
     const device = deviceOf(call, outlet.id);
     const { status, currentDeviceId, allowed_store_ids: allowed } = call.body;
     if (status === 'blocked' && device.device_id === currentDeviceId) {
@@ -105,7 +105,7 @@ export function deviceCalls(routes: Router, services: Services): void {
   });
 
   routes.put('/stores/:storeId/devices/:deviceId', (call) => {
-    const { store: outlet } = managing(call);
+    const { outlet } = managing(call);
     return deviceRecord(
       store,
       change(deviceOf(call, outlet.id), { device_name: requiredName(call.body, 'deviceName') }),
@@ -113,7 +113,7 @@ export function deviceCalls(routes: Router, services: Services): void {
   });
 
   routes.delete('/stores/:storeId/devices/:deviceId', (call) => {
-    const { store: outlet } = managing(call);
+    const { outlet } = managing(call);
     const device = deviceOf(call, outlet.id);
     if (isHeld(device))
       throw conflict('A removed device comes back as a new one. Unblock it and release its uploads first.');
@@ -121,9 +121,9 @@ export function deviceCalls(routes: Router, services: Services): void {
     return { ok: true };
   });
 
-  routes.get('/stores/:storeId/devices/policy', (call) => policyOf(at(call).store.id));
+  routes.get('/stores/:storeId/devices/policy', (call) => policyOf(at(call).outlet.id));
   routes.patch('/stores/:storeId/devices/policy', (call) => {
-    const { store: outlet } = managing(call);
+    const { outlet } = managing(call);
     const { mode, unrestricted_role_keys: roles } = call.body;
     return store.change({}, (write) =>
       write.put('device_policies', {
@@ -136,7 +136,7 @@ export function deviceCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/devices/cleanup-auto', (call) => {
-    const { store: outlet } = managing(call);
+    const { outlet } = managing(call);
     const auto = store
       .ofOutlet('store_devices', outlet.id)
       .filter((row) => row.is_auto && !row.deleted_at && !isHeld(row));
@@ -154,18 +154,18 @@ export function deviceCalls(routes: Router, services: Services): void {
     return { code, expiresAt };
   };
   routes.post('/stores/:storeId/devices/generate-code', (call) => {
-    const { store: outlet } = managing(call);
+    const { outlet } = managing(call);
     const hours = Number(call.body.expiresInHours ?? 24);
     if (!(hours > 0 && hours <= 168)) throw badRequest('expiresInHours lies between 1 and 168.');
     return makeCode(outlet.id, hours);
   });
   routes.post('/stores/:storeId/devices/:deviceId/generate-code', (call) => {
-    const { store: outlet } = managing(call);
+    const { outlet } = managing(call);
     return makeCode(outlet.id, 24, deviceOf(call, outlet.id).device_id);
   });
 
   routes.post('/stores/:storeId/devices/reclaim', (call) => {
-    const { store: outlet, user, session } = at(call);
+    const { outlet, user, session } = at(call);
     const { body } = call;
     services.attempts.check(`reclaim:${user.id}`);
     const code = store.get('device_codes', requiredName(body, 'code').toUpperCase());
@@ -189,19 +189,19 @@ export function deviceCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/devices/:deviceId/quarantine-push', (call) => {
-    const { store: outlet } = managing(call);
+    const { outlet } = managing(call);
     const reason = optionalText(call.body, 'reason') ?? 'manual';
     change(deviceOf(call, outlet.id), { push_quarantined_at: now().toISOString(), push_quarantine_reason: reason });
     return { ok: true };
   });
   routes.post('/stores/:storeId/devices/:deviceId/release-push', (call) => {
-    const { store: outlet } = managing(call);
+    const { outlet } = managing(call);
     change(deviceOf(call, outlet.id), { push_quarantined_at: null, push_quarantine_reason: null });
     return { ok: true };
   });
 
   routes.put('/stores/:storeId/devices/:deviceId/push-token', (call) => {
-    const { store: outlet, user } = asWorker(services, call, String(call.params.storeId));
+    const { outlet, user } = asWorker(services, call, String(call.params.storeId));
     const token = requiredName(call.body, 'push_token');
     const id = pushTokenId(outlet, deviceOf(call, outlet.id).device_id, user.id);
     // Not on the device's row: that travels to every till with the snapshot.
@@ -212,7 +212,7 @@ export function deviceCalls(routes: Router, services: Services): void {
   // Unsent work that a device keeps here in case it is lost. It holds tokens that speak for its authors, and anybody
   // can claim to be any device: so it is for whoever left it, and for the owner.
   const backupsOf = (call: Call): Row[] => {
-    const { store: outlet, user, member } = asWorker(services, call, String(call.params.storeId));
+    const { outlet, user, member } = asWorker(services, call, String(call.params.storeId));
     return store
       .ofOutlet('upload_backups', outlet.id)
       .filter((row) => row.pack && row.device_id === call.params.deviceId)
@@ -227,7 +227,7 @@ export function deviceCalls(routes: Router, services: Services): void {
     return { pack, ...(earlier.length > 0 && { earlier_packs: earlier }) };
   });
   const keepUnsent = (call: Call) => {
-    const { store: outlet, user } = at(call);
+    const { outlet, user } = at(call);
     keepBackup('upload_backups', `${outlet.id}:${call.params.deviceId}:${user.id}`, call);
     return { ok: true };
   };
@@ -244,7 +244,7 @@ export function deviceCalls(routes: Router, services: Services): void {
   routes.post('/stores/:storeId/devices/:deviceId/server-reset-backup', archive, { large: true });
 
   function keepBackup(table: string, id: string, call: Call): void {
-    const { store: outlet, user } = asWorker(services, call, String(call.params.storeId));
+    const { outlet, user } = asWorker(services, call, String(call.params.storeId));
     const { pack } = call.body;
     if (pack === undefined) throw badRequest('pack is required.');
     const whose = { store_id: outlet.id, device_id: requiredName(call.params, 'deviceId'), saved_by: user.id };

@@ -25,7 +25,7 @@ export function ledgerParityCalls(routes: Router, services: Services): void {
   const { store } = services;
 
   routes.get('/stores/:storeId/ledger-parity', async (call): Promise<LedgerParity> => {
-    const { store: outlet } = atNamedOutlet(services, call, 'settings:update');
+    const { outlet } = atNamedOutlet(services, call, 'settings:update');
     const [from, to] = [dayIn(call, 'from'), dayIn(call, 'to')];
     const isAsked = (row: Row) => {
       const day = String(row.created_at).slice(0, 10);

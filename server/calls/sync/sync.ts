@@ -24,14 +24,14 @@ export function syncCalls(routes: Router, services: Services): void {
 
   routes.post('/sync/push', (call) => push(services, call), { large: true });
   routes.post('/sync/pull', (call) => pull(services, call));
-  routes.get('/sync/counts', (call) => ({ server_counts: countsOf(store, atNamedOutlet(services, call).store) }));
+  routes.get('/sync/counts', (call) => ({ server_counts: countsOf(store, atNamedOutlet(services, call).outlet) }));
   routes.get('/sync/dataset', (call) => {
     signedIn(services, call);
     return { dataset: { label: null } };
   });
 
   routes.post('/sync/schema-handshake', (call) => {
-    const { store: outlet, user, member } = openOutlet(call);
+    const { outlet, user, member } = openOutlet(call);
     callingDevice(services, call, outlet.id, user.id);
     const settings = store.get('store_settings', outlet.id);
     const protocol = Number(settings?.store_protocol_version ?? 0);
@@ -57,7 +57,7 @@ export function syncCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/sync/health/heartbeat', (call) => {
-    const { store: outlet, user, member } = openOutlet(call);
+    const { outlet, user, member } = openOutlet(call);
     const device = callingDevice(services, call, outlet.id, user.id);
     if (JSON.stringify(call.body).length > LONGEST_HEARTBEAT) throw badRequest('A heartbeat is short.');
     if (device && !awaitsJob(member)) {
@@ -87,7 +87,7 @@ export function syncCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/protocol/upgrade', (call) => {
-    const { store: outlet, member } = atOutlet(services, call, String(call.params.storeId));
+    const { outlet, member } = atOutlet(services, call, String(call.params.storeId));
     if (member.role !== 'owner')
       throw forbidden('Only the owner can upgrade an outlet.', { permission: 'settings:update' });
     if (Number(call.body.max_store_protocol_version) < STORE_PROTOCOL_VERSION) {

@@ -27,7 +27,7 @@ export function invitationCalls(routes: Router, services: Services): void {
   const withStatus = (rows: Row[], wanted: string | null) => rows.filter((row) => !wanted || statusOf(row) === wanted);
 
   routes.get('/stores/:storeId/invitations', (call) => {
-    const { store: outlet } = atOutlet(services, call, String(call.params.storeId));
+    const { outlet } = atOutlet(services, call, String(call.params.storeId));
     const rows = withStatus(store.ofOutlet('store_invitations', outlet.id), call.query.get('status'));
     return {
       invitations: rows.map((row) => ({
@@ -39,7 +39,7 @@ export function invitationCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/invitations', (call) => {
-    const { store: outlet, member, user } = atOutlet(services, call, String(call.params.storeId));
+    const { outlet, member, user } = atOutlet(services, call, String(call.params.storeId));
     if (!may(member, 'staff:create')) throw forbidden('Your role does not allow this.', { permission: 'staff:create' });
     const invitee = store.get('users', requiredText(call.body, 'userId'));
     if (!invitee) throw notFound('There is no such account.');
@@ -66,7 +66,7 @@ export function invitationCalls(routes: Router, services: Services): void {
   });
 
   routes.delete('/stores/:storeId/invitations/:invitationId', (call) => {
-    const { store: outlet, member } = atOutlet(services, call, String(call.params.storeId));
+    const { outlet, member } = atOutlet(services, call, String(call.params.storeId));
     if (!may(member, 'staff:create')) throw forbidden('Your role does not allow this.', { permission: 'staff:create' });
     const invitation = store.get('store_invitations', String(call.params.invitationId));
     if (!invitation || invitation.store_id !== outlet.id) throw notFound('There is no such invitation.');

@@ -33,7 +33,7 @@ export function messageCalls(routes: Router, services: Services): void {
     return { ...message, sender_first_name: sender?.first_name ?? null, sender_last_name: sender?.last_name ?? null };
   }
 
-  function inboxOf({ store: outlet, member }: AtOutlet): Row[] {
+  function inboxOf({ outlet, member }: AtOutlet): Row[] {
     return messagesOf(outlet.id).flatMap((message) => {
       const receipt = store.get('message_receipts', receiptId(message.id, member.id));
       if (!receipt) return [];
@@ -43,7 +43,7 @@ export function messageCalls(routes: Router, services: Services): void {
   }
 
   function sentBy(at: AtOutlet, id: unknown): Row {
-    const message = ownRow(store, at.store, 'staff_messages', id, 'message');
+    const message = ownRow(store, at.outlet, 'staff_messages', id, 'message');
     if (message.sender_user_id !== at.user.id && at.member.role !== 'owner') {
       throw forbidden('This message is somebody else’s.');
     }
@@ -76,7 +76,7 @@ export function messageCalls(routes: Router, services: Services): void {
   }));
 
   routes.get('/messages/sent', (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call);
+    const { outlet, user } = atNamedOutlet(services, call);
     const sent = messagesOf(outlet.id).filter((message) => message.sender_user_id === user.id);
     return {
       messages: sent.slice(0, INBOX_LIMIT).map((message) => {
@@ -103,7 +103,7 @@ export function messageCalls(routes: Router, services: Services): void {
 
   for (const [step, columns] of Object.entries(STEPS)) {
     routes.post(`/messages/:id/${step}`, (call) => {
-      const { store: outlet, member, user } = atNamedOutlet(services, call);
+      const { outlet, member, user } = atNamedOutlet(services, call);
       const message = ownRow(store, outlet, 'staff_messages', call.params.id, 'message');
       const receipt = store.get('message_receipts', receiptId(message.id, member.id));
       if (!receipt) throw notFound('There is no such message.');

@@ -13,10 +13,10 @@ import type { Services } from '../../services';
 /** An organisation's jobs, and the bundles of rights that it stacks on top of them. */
 export function rolePackCalls(routes: Router, services: Services): void {
   const { store } = services;
-  const reading = (call: Call) => atMerchant(services, call, ['roles:manage', 'staff:update']).store.merchant_id;
+  const reading = (call: Call) => atMerchant(services, call, ['roles:manage', 'staff:update']).outlet.merchant_id;
   const managing = (call: Call) => atMerchant(services, call, 'roles:manage');
 
-  function packOf(call: Call, { store: { merchant_id: merchantId } }: AtOutlet): Row {
+  function packOf(call: Call, { outlet: { merchant_id: merchantId } }: AtOutlet): Row {
     const pack = packsOf(store, merchantId).find((row) => row.id === call.params.packId);
     if (!pack) throw notFound('There is no such role pack.');
     return pack;
@@ -59,7 +59,7 @@ export function rolePackCalls(routes: Router, services: Services): void {
     const at = managing(call);
     return save(at, {
       id: randomUUID(),
-      merchant_id: at.store.merchant_id,
+      merchant_id: at.outlet.merchant_id,
       name: requiredText(call.body, 'name'),
       description: optionalText(call.body, 'description') ?? null,
       role_ids: roleIdsFrom(call, at),

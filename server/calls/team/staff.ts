@@ -57,7 +57,7 @@ export function staffCalls(routes: Router, services: Services): void {
 
   function memberOf(call: Call, at: AtOutlet): MemberRow {
     const target = store.get('store_members', String(call.params.memberId));
-    if (!target || target.store_id !== at.store.id) throw notFound('There is no such team member.');
+    if (!target || target.store_id !== at.outlet.id) throw notFound('There is no such team member.');
     return target;
   }
 
@@ -83,7 +83,7 @@ export function staffCalls(routes: Router, services: Services): void {
   const allowed = (call: Call, permission: string) => atNamedOutlet(services, call, permission);
 
   routes.get('/stores/:storeId/staff', (call) => {
-    const { store: outlet, member: by } = atOutlet(services, call, String(call.params.storeId));
+    const { outlet, member: by } = atOutlet(services, call, String(call.params.storeId));
     const asked = (status: string) => call.query.get(`include_${status}`) === 'true';
     const statuses: MemberStatus[] = ['active'];
     if (asked('suspended')) statuses.push('suspended');
@@ -111,7 +111,7 @@ export function staffCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/staff', (call) => {
-    const { store: outlet, user, member } = allowed(call, 'staff:create');
+    const { outlet, user, member } = allowed(call, 'staff:create');
     const [firstName, ...rest] = requiredText(call.body, 'displayName').split(/\s+/);
     const { added } = addPerson(call.body, outlet.id, user, jobFrom(call.body, member), {
       first_name: firstName ?? null,
@@ -121,7 +121,7 @@ export function staffCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/staff/create-member', (call) => {
-    const { store: outlet, user, member } = allowed(call, 'staff:create');
+    const { outlet, user, member } = allowed(call, 'staff:create');
     const { added, isKnown } = addPerson(call.body, outlet.id, user, jobFrom(call.body, member), {
       first_name: requiredText(call.body, 'firstName'),
       last_name: requiredText(call.body, 'lastName'),
@@ -148,7 +148,7 @@ export function staffCalls(routes: Router, services: Services): void {
   }
 
   routes.delete('/stores/:storeId/staff/me', (call) => {
-    const { store: outlet, user } = asMember(services, call, String(call.params.storeId));
+    const { outlet, user } = asMember(services, call, String(call.params.storeId));
     const { member } = membershipOf(store, user.id, outlet.id);
     if (member.role === 'owner') throw forbidden('The owner cannot leave. Close the outlet instead.');
     checkPasscode(services, user, sixDigits(call.body, 'passcode'));
@@ -261,7 +261,7 @@ export function staffCalls(routes: Router, services: Services): void {
   }
 
   routes.patch('/stores/:storeId/staff/:memberId/passcode', (call) => {
-    const { target, user, session, store: outlet } = onColleague(call);
+    const { target, user, session, outlet } = onColleague(call);
     if (!hasMadeAccount(store, outlet.merchant_id, target.user_id)) {
       throw forbidden('This person had an account before and chooses their own passcode.');
     }

@@ -51,7 +51,7 @@ export function partnerBenefitCalls(routes: Router, services: Services): void {
   });
 
   routes.post(`${path}/:partnerId/coupons`, (call) => {
-    const { store: outlet, partner, user } = atPartner(services, call, 'promotions:create');
+    const { outlet, partner, user } = atPartner(services, call, 'promotions:create');
     const { body } = call;
     const code = requiredName(body, 'code').toUpperCase();
     if (!CODE.test(code)) throw badRequest('Code: 3–32 letters, numbers, - or _.', { errors: { code: 'a code' } });
@@ -89,7 +89,7 @@ export function partnerBenefitCalls(routes: Router, services: Services): void {
   });
 
   routes.delete(`${path}/:partnerId/coupons/:couponId`, (call) => {
-    const { store: outlet, partner, user } = atPartner(services, call, 'promotions:update');
+    const { outlet, partner, user } = atPartner(services, call, 'promotions:update');
     const coupon = findOwnRow(store, outlet, 'partner_coupons', call.params.couponId);
     if (!isLive(coupon) || coupon.partner_id !== partner.id) return {};
     const deleted_at = now().toISOString();
@@ -98,7 +98,7 @@ export function partnerBenefitCalls(routes: Router, services: Services): void {
   });
 
   routes.post(`${path}/pos/preview-totals`, (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, 'sales:create');
+    const { outlet } = atNamedOutlet(services, call, 'sales:create');
     const customer = ownRow(store, outlet, 'customers', call.body.customer_id, 'customer');
     const code = requiredText(call.body, 'coupon_code').toUpperCase();
     const [coupon, partner] = usableCoupon(store, outlet, customer, code);
@@ -128,7 +128,7 @@ export function partnerBenefitCalls(routes: Router, services: Services): void {
   });
 
   routes.get(`${path}/outlet-books`, (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, 'partners:read');
+    const { outlet } = atNamedOutlet(services, call, 'partners:read');
     const here = store.ofOutlet('outlet_price_books', outlet.id).filter(isLive);
     const books = here.map((row) => store.get('price_books', String(row.price_book_id))).filter(isLive);
     const usable = books.filter((book) => isBookUsableAt(store, book, outlet)).sort(byName);
@@ -136,7 +136,7 @@ export function partnerBenefitCalls(routes: Router, services: Services): void {
   });
 
   routes.get(`${path}/till-products`, (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, 'partners:read');
+    const { outlet } = atNamedOutlet(services, call, 'partners:read');
     const search = call.query.get('search')?.trim().toLowerCase() ?? '';
     if (!search) return { data: { products: [] } };
     const found = listedAt(store, outlet.id)
@@ -150,7 +150,7 @@ export function partnerBenefitCalls(routes: Router, services: Services): void {
   });
 
   routes.get(`${path}/:partnerId/till-prices`, (call) => {
-    const { store: outlet, partner } = atPartner(services, call, 'partners:read');
+    const { outlet, partner } = atPartner(services, call, 'partners:read');
     const ids = [...new Set(call.query.get('product_ids')?.split(',').filter(Boolean) ?? [])].slice(0, MOST_PREVIEWED);
     const book = pricingBookAt(store, partner, outlet);
     const rows = ids.flatMap((id) => {

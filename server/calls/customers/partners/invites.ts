@@ -47,13 +47,13 @@ export function partnerInviteCalls(routes: Router, services: Services): void {
   });
 
   routes.get(`${path}/invites`, (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, 'partners:read');
+    const { outlet } = atNamedOutlet(services, call, 'partners:read');
     const invites = [...store.ofOutlet(INVITES, outlet.id)].sort(newestFirst);
     return { data: { invites: invites.map((row) => inviteOf(row, call.request)) } };
   });
 
   routes.post(`${path}/invites`, (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, MAY_INVITE);
+    const { outlet, user } = atNamedOutlet(services, call, MAY_INVITE);
     const { body } = call;
     const partner = ownRow(store, outlet, 'partners', body.partner_id, 'partner');
     if (partner.is_active === false) throw conflict(`${partner.name} is archived.`, { code: 'PARTNER_ARCHIVED' });
@@ -75,7 +75,7 @@ export function partnerInviteCalls(routes: Router, services: Services): void {
   });
 
   routes.post(`${path}/invites/:inviteId/disable`, (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, MAY_INVITE);
+    const { outlet, user } = atNamedOutlet(services, call, MAY_INVITE);
     const invite = ownRow(store, outlet, INVITES, call.params.inviteId, 'invitation');
     const disabled_at = invite.disabled_at ?? now().toISOString();
     const off = store.change({ userId: user.id }, (write) => write.put(INVITES, { id: invite.id, disabled_at }));
@@ -103,7 +103,7 @@ export function partnerInviteCalls(routes: Router, services: Services): void {
   }
 
   routes.get(`${path}/join-requests`, (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, 'partners:read');
+    const { outlet } = atNamedOutlet(services, call, 'partners:read');
     const all = [...store.ofOutlet(JOIN_REQUESTS, outlet.id)].sort(newestFirst);
     const waiting = all.filter(({ status }) => status === 'pending');
     const decided = all.filter(({ status }) => status !== 'pending').slice(0, RECENT);
@@ -111,7 +111,7 @@ export function partnerInviteCalls(routes: Router, services: Services): void {
   });
 
   const decide = (status: 'approved' | 'rejected') => (call: Call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'partners:update');
+    const { outlet, user } = atNamedOutlet(services, call, 'partners:update');
     const request = ownRow(store, outlet, JOIN_REQUESTS, call.params.requestId, 'request');
     if (request.status === status) return { data: requestOf(request) };
     if (request.status !== 'pending') {

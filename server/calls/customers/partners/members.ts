@@ -42,7 +42,7 @@ export function partnerMemberCalls(routes: Router, services: Services): void {
   });
 
   routes.post(path, (call) => {
-    const { store: outlet, partner, user } = atPartner(services, call, 'partners:update');
+    const { outlet, partner, user } = atPartner(services, call, 'partners:update');
     const person = personIn(call, outlet);
     const { body } = call;
     const moves = optionalFlag(body, 'move') ?? false;
@@ -67,7 +67,7 @@ export function partnerMemberCalls(routes: Router, services: Services): void {
   });
 
   routes.delete(`${path}/:memberId`, (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'partners:update');
+    const { outlet, user } = atNamedOutlet(services, call, 'partners:update');
     const member = findOwnRow(store, outlet, 'partner_members', call.params.memberId);
     if (!member || member.deleted_at || member.partner_id !== call.params.partnerId) return {};
     const deleted_at = now().toISOString();

@@ -31,7 +31,7 @@ const NEW_PARTNER = { kind: null, name: null, notes: null, notices: null, minimu
 /** Who asks, where, and for which partner. */
 export function atPartner(services: Services, call: Call, right: Right) {
   const at = atNamedOutlet(services, call, right);
-  return { ...at, partner: ownRow(services.store, at.store, 'partners', call.params.partnerId, 'partner') };
+  return { ...at, partner: ownRow(services.store, at.outlet, 'partners', call.params.partnerId, 'partner') };
 }
 
 const textOrNull = (body: Input, key: string) => optionalName(body, key, LONGEST_TEXT) ?? null;
@@ -41,7 +41,7 @@ export function partnerRecordCalls(routes: Router, services: Services): void {
   const path = '/stores/:storeId/partners';
 
   routes.get(path, (call) => {
-    const { store: outlet } = atNamedOutlet(services, call, 'partners:read');
+    const { outlet } = atNamedOutlet(services, call, 'partners:read');
     const [parent, all] = [call.query.get('parent_id'), call.query.get('include_inactive') === '1'];
     const isAsked = (row: Row) =>
       (all || isOn(row)) && (!parent || (row.parent_partner_id ?? 'root') === (parent === 'root' ? 'root' : parent));
@@ -50,7 +50,7 @@ export function partnerRecordCalls(routes: Router, services: Services): void {
   });
 
   routes.get(`${path}/:partnerId`, (call) => {
-    const { store: outlet, partner } = atPartner(services, call, 'partners:read');
+    const { outlet, partner } = atPartner(services, call, 'partners:read');
     return { data: { partner: partnerRecord(store, partner, outlet) } };
   });
 
@@ -72,7 +72,7 @@ export function partnerRecordCalls(routes: Router, services: Services): void {
   }
 
   routes.post(path, (call) => {
-    const { store: outlet, user } = atNamedOutlet(services, call, 'partners:create');
+    const { outlet, user } = atNamedOutlet(services, call, 'partners:create');
     const { body } = call;
     const parentId = optionalText(body, 'parent_partner_id');
     const parent = parentId ? ownRow(store, outlet, 'partners', parentId, 'partner') : undefined;
@@ -115,7 +115,7 @@ export function partnerRecordCalls(routes: Router, services: Services): void {
   });
 
   routes.patch(`${path}/:partnerId`, (call) => {
-    const { store: outlet, partner, user } = atPartner(services, call, 'partners:update');
+    const { outlet, partner, user } = atPartner(services, call, 'partners:update');
     const is_active = optionalFlag(call.body, 'is_active') ?? isOn(partner);
     const { name = partner.name } = call.body;
     const isTwin = (row: Row) =>
@@ -131,7 +131,7 @@ export function partnerRecordCalls(routes: Router, services: Services): void {
   });
 
   routes.put(`${path}/:partnerId/delivery`, (call) => {
-    const { store: outlet, partner, user } = atPartner(services, call, 'partners:update');
+    const { outlet, partner, user } = atPartner(services, call, 'partners:update');
     const delivery = readDelivery(call.body);
     store.change({ userId: user.id }, (write) =>
       write.put('partner_details', { id: String(partner.id), merchant_id: outlet.merchant_id, delivery }),
@@ -140,14 +140,14 @@ export function partnerRecordCalls(routes: Router, services: Services): void {
   });
 
   routes.put(`${path}/:partnerId/outlet`, (call) => {
-    const { store: outlet, partner, user } = atPartner(services, call, 'partners:update');
+    const { outlet, partner, user } = atPartner(services, call, 'partners:update');
     const is_active = optionalFlag(call.body, 'is_active') ?? true;
     store.change({ userId: user.id }, (write) => putAtOutlet(write, store, partner, outlet.id, { is_active }));
     return { data: partnerRecord(store, partner, outlet) };
   });
 
   routes.put(`${path}/:partnerId/outlet-book`, (call) => {
-    const { store: outlet, partner, user } = atPartner(services, call, 'partners:update');
+    const { outlet, partner, user } = atPartner(services, call, 'partners:update');
     const asked = optionalText(call.body, 'price_book_id');
     const book = asked ? ownRow(store, outlet, 'price_books', asked, 'price book') : undefined;
     store.change({ userId: user.id }, (write) =>

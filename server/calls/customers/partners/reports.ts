@@ -30,7 +30,7 @@ export function partnerReportCalls(routes: Router, services: Services): void {
     bookSavingsCents(store.having('sale_items', 'sale_id', sale.id).filter((line) => !line.deleted_at));
 
   function find(call: Call, kind: 'sales' | 'orders') {
-    const { store: outlet } = atNamedOutlet(services, call, 'partners:read');
+    const { outlet } = atNamedOutlet(services, call, 'partners:read');
     const query = queryInput(call);
     const isAll = query.all_dates === '1';
     const [from, to] = isAll ? [] : [optionalDay(query, 'from'), optionalDay(query, 'to')];
