@@ -199,12 +199,11 @@ export class SecureStorage {
 
     const legacy = await this.getItem(STORAGE_KEYS.CURRENT_STORE_ID);
     if (!legacy) return null;
-    if (!isStoreInUserCache(legacy, await this.getStoreIdsForUser(userId))) {
-      await this.clearLegacyGlobalStoreId();
-      return null;
-    }
-    await this.setCurrentStoreIdForUser(userId, legacy);
-    return legacy;
+    const isOwn = isStoreInUserCache(legacy, await this.getStoreIdsForUser(userId));
+    const settled = isOwn ? this.setCurrentStoreIdForUser(userId, legacy) : this.clearLegacyGlobalStoreId();
+    // What the key store doesn't take in now is settled at the next reading.
+    await settled.catch(() => undefined);
+    return isOwn ? legacy : null;
   }
 
   async setCurrentStoreIdForUser(userId: string | null | undefined, storeId: string | null | undefined): Promise<void> {

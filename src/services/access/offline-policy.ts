@@ -56,14 +56,7 @@ export function isOfflineSalesBlocked(): Promise<boolean> {
 }
 
 export async function readSyncFreshness(): Promise<SyncFreshness> {
-  let storeId: string | null = null;
-  let hasActiveStore: boolean | undefined;
-  try {
-    storeId = await secureStorage.getCurrentStoreId();
-    hasActiveStore = Boolean(storeId);
-  } catch {
-    // Unknown, which pauses nothing.
-  }
+  const storeId = await secureStorage.getCurrentStoreId();
   try {
     const keys = successfulSyncFreshnessKeys(storeId);
     const stored = await withLocalDb((db) =>
@@ -74,7 +67,7 @@ export async function readSyncFreshness(): Promise<SyncFreshness> {
     );
     const { lastSyncAt } = useSyncAttentionStore.getState();
     const times = [...stored.map(({ value }) => Date.parse(value ?? '')), lastSyncAt ?? 0].filter((time) => time > 0);
-    return { lastSyncMs: times.length > 0 ? Math.max(...times) : null, hasActiveStore };
+    return { lastSyncMs: times.length > 0 ? Math.max(...times) : null, hasActiveStore: storeId !== null };
   } catch (error) {
     console.warn('[SessionPolicy] Failed to read last successful sync', error);
     return { lastSyncMs: null };

@@ -63,7 +63,7 @@ function persistInBackground(storeId: string, failure: string): void {
 /** Remembers the outlet for the next start. True when another one, or none, was remembered before. */
 export async function persistOpenStoreId(storeId: string | null | undefined): Promise<boolean> {
   if (!storeId) return false;
-  const changed = (await secureStorage.getCurrentStoreId().catch(() => null)) !== storeId;
+  const changed = (await secureStorage.getCurrentStoreId()) !== storeId;
   await rememberOpenStore(storeId);
   try {
     const { localStoreService } = await import('@/services/sync/local-store');

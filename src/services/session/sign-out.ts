@@ -10,8 +10,7 @@ import { clearWeakPasscodeHint } from '@/stores/weak-passcode-hint-store';
 import { clearSessionStateOnLogout } from './cleanup';
 
 /** Read before the session is forgotten: an open sale waits for whoever rang it up. */
-const readUserId = async (): Promise<string | null> =>
-  useAuthStore.getState().user?.id ?? secureStorage.getUserId().catch(() => null);
+const readUserId = async (): Promise<string | null> => useAuthStore.getState().user?.id ?? secureStorage.getUserId();
 
 export async function logout(): Promise<void> {
   useAuthStore.setState({ ...actionStarted, isSigningOut: true });

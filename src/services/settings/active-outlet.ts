@@ -13,7 +13,7 @@ export async function resolveActiveOutletDisplay(
   store?: { id?: string | null; name?: string | null } | null,
 ): Promise<ActiveOutletDisplay> {
   if (store?.id) return named(store.id, store.name);
-  const id = await secureStorage.getCurrentStoreId().catch(() => null);
+  const id = await secureStorage.getCurrentStoreId();
   if (!id) return { id: null, name: 'No store selected' };
   const row = await withLocalDb((db) =>
     db.getFirstAsync<{ name: string | null }>('SELECT name FROM stores WHERE id = ? LIMIT 1', [id]),

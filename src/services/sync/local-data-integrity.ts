@@ -105,7 +105,7 @@ export async function runLocalDataIntegrity(options: {
 }): Promise<IntegrityReport> {
   const { trigger } = options;
   const started = new Date();
-  const storeId = options.storeId === undefined ? await readOpenStoreId() : options.storeId;
+  const storeId = options.storeId === undefined ? await secureStorage.getCurrentStoreId() : options.storeId;
   const serverCounts = usableCounts(options.serverCounts ?? lastPullCounts(trigger, storeId));
 
   const results = await withLocalDb((db) => runReconcilers({ db, storeId, trigger, serverCounts }));
@@ -216,10 +216,6 @@ export function scheduleStartupLocalDataIntegrity({
   const pass = () => runLocalDataIntegrity({ trigger: 'startup' });
   setStartupIntegrityPass(async () => (onError ? () => pass().catch(onError) : pass));
   return scheduleStartupIntegrityScan(delayMs);
-}
-
-async function readOpenStoreId(): Promise<string | null> {
-  return secureStorage.getCurrentStoreId().catch(() => null);
 }
 
 function lastPullCounts(trigger: IntegrityTrigger, storeId: string | null): unknown {

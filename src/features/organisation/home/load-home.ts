@@ -85,7 +85,7 @@ async function loadOnce(visit: HomeVisit): Promise<MerchantHome | null> {
   if (merchantId) await persistActiveMerchantId(merchantId);
   const [{ data }, lastStoreId] = await Promise.all([
     hydrateHubOutlets(stores, { merchantId }),
-    secureStorage.getCurrentStoreIdForUser(user?.id).catch(() => null),
+    secureStorage.getCurrentStoreIdForUser(user?.id),
   ]);
   return { ...data, merchantId, lastStoreId };
 }

@@ -40,7 +40,7 @@ export async function updateProduct(
 ): Promise<UpdatedProduct | null> {
   const { isActive, shelfLabelId } = changes;
   const isOfOutlet = isActive !== undefined || shelfLabelId !== undefined;
-  const openOutletId = isOfOutlet ? (storeId ?? (await secureStorage.getCurrentStoreId().catch(() => null))) : null;
+  const openOutletId = isOfOutlet ? (storeId ?? (await secureStorage.getCurrentStoreId())) : null;
   return writeLocally({ reason: reasonOf(changes), tables: [], label: `updateProduct:${id}` }, async (write) => {
     const now = nowIso();
     const before = await readProductRow(write.db, id);

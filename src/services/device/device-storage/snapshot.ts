@@ -30,7 +30,7 @@ export interface DeviceStorageSnapshot {
 }
 
 export async function getDeviceStorageSnapshot(): Promise<DeviceStorageSnapshot> {
-  const storeId = await secureStorage.getCurrentStoreId().catch(() => null);
+  const storeId = await secureStorage.getCurrentStoreId();
   const syncQueue = await syncService.getSummary();
   const database = await withLocalDb((db) => measureDatabase(db, storeId));
   const cdnCache = await measureCdnCacheFromWindow();

@@ -49,8 +49,7 @@ export async function getOutletFiscalMode(storeId: string): Promise<FiscalMode |
     await cacheOutletFiscalMode(storeId, stored);
     return stored;
   }
-  const remembered =
-    knownModes.get(storeId) ?? normalizeFiscalMode(await secureStorage.getItem(modeKey(storeId)).catch(() => null));
+  const remembered = knownModes.get(storeId) ?? normalizeFiscalMode(await secureStorage.getItem(modeKey(storeId)));
   if (remembered) knownModes.set(storeId, remembered);
   return remembered;
 }

@@ -13,9 +13,9 @@ export const SESSION_EXPIRED_MESSAGE = 'Session expired. Please sign in again to
 /** The session as it stands now. What can't be read counts as absent. */
 export async function readActiveAuthSessionContext(): Promise<ActiveSessionContext> {
   const [token, storedUserId, storeId] = await Promise.all([
-    secureStorage.getAuthToken().catch(() => null),
-    secureStorage.getUserId().catch(() => null),
-    currentSyncStoreId().catch(() => null),
+    secureStorage.getAuthToken(),
+    secureStorage.getUserId(),
+    currentSyncStoreId(),
   ]);
   const userId =
     normalizeId(storedUserId) ??
@@ -27,7 +27,7 @@ export async function readActiveAuthSessionContext(): Promise<ActiveSessionConte
 /** An outlet that was opened without the server left the session at the one from before: it follows now. */
 export async function followOpenOutlet(): Promise<ActiveSessionContext> {
   const session = await readActiveAuthSessionContext();
-  const openStoreId = session.storeId ? null : await secureStorage.getCurrentStoreId().catch(() => null);
+  const openStoreId = session.storeId ? null : await secureStorage.getCurrentStoreId();
   if (!openStoreId) return session;
   await authService.moveSessionTo(openStoreId);
   return readActiveAuthSessionContext();

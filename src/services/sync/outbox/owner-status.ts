@@ -117,7 +117,7 @@ const finiteOrNull = (value: unknown): number | null =>
 
 /** When the open outlet last heard from the server. */
 export async function getPullStatusSnapshot(signal: PendingPullSignal = NO_SIGNAL): Promise<PullStatusSnapshot> {
-  const storeId = await secureStorage.getCurrentStoreId().catch(() => null);
+  const storeId = await secureStorage.getCurrentStoreId();
   const ownKeys = {
     pullAt: storeId ? lastPullAtKeyForStore(storeId) : KEYS.LAST_PULL_AT,
     syncAt: storeId ? lastSuccessfulSyncAtKeyForStore(storeId) : KEYS.LAST_SUCCESSFUL_SYNC_AT,

@@ -12,10 +12,7 @@ import { type OwnedRow, queuedRowOwnerStoreId } from '@/lib/sync/outbox/row-owne
  * nothing is sent rather than to the wrong one.
  */
 export async function currentSyncStoreId(): Promise<string | null> {
-  const [token, openStoreId] = await Promise.all([
-    secureStorage.getAuthToken().catch(() => null),
-    secureStorage.getCurrentStoreId().catch(() => null),
-  ]);
+  const [token, openStoreId] = await Promise.all([secureStorage.getAuthToken(), secureStorage.getCurrentStoreId()]);
   const tokenStore = normalizeId(getSessionTokenStoreId(token));
   const openStore = normalizeId(openStoreId);
   if (tokenStore && openStore && tokenStore !== openStore) return null;

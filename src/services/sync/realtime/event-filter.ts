@@ -15,13 +15,9 @@ export function extractOriginDeviceId(payload: unknown): string | null {
 
 const firstId = (...values: unknown[]): string | null => values.map(normalizeId).find((id) => id !== null) ?? null;
 
-export async function getActiveStoreId(): Promise<string | null> {
-  return normalizeId(await secureStorage.getCurrentStoreId());
-}
-
 /** The outlet that the event names, else the open one. */
 export async function readEventStoreId(payload: unknown): Promise<string | null> {
-  return extractPayloadStoreId(payload) ?? getActiveStoreId().catch(() => null);
+  return extractPayloadStoreId(payload) ?? secureStorage.getCurrentStoreId();
 }
 
 export function getCurrentDeviceId(): string | null {
@@ -31,7 +27,7 @@ export function getCurrentDeviceId(): string | null {
 /** True for another outlet's event, and for what this device did itself. */
 export async function shouldIgnoreSocketEvent(event: string, payload: unknown): Promise<boolean> {
   const payloadStoreId = extractPayloadStoreId(payload);
-  const activeStoreId = payloadStoreId && (await getActiveStoreId());
+  const activeStoreId = payloadStoreId && normalizeId(await secureStorage.getCurrentStoreId());
   if (activeStoreId && activeStoreId !== payloadStoreId) {
     console.log(`[RealtimeSync] Ignoring ${event} for mismatched store`, { payloadStoreId, activeStoreId });
     return true;

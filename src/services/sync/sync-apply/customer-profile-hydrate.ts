@@ -85,7 +85,7 @@ export async function applyCustomerProfileHydratePage(
 }
 
 export async function runCustomerProfileHydrate(): Promise<void> {
-  const storeId = await secureStorage.getCurrentStoreId().catch(() => null);
+  const storeId = await secureStorage.getCurrentStoreId();
   if (!storeId) return;
   const decision = profileHydrateDecision(await readHydrateState(storeId));
   if (decision.action === 'skip') return;

@@ -3,10 +3,11 @@ import { withDbTransaction } from '@/db/db-queue';
 import { isLocalSchemaFaultError } from '@/db/faults/schema-fault';
 import type { PulledChange } from '@/db/marks/oplog-cursor';
 import { errorText } from '@/db/sql-helpers';
+import { secureStorage } from '@/lib/access/secure-storage';
 import { groupBy } from '@/lib/values/group-by';
 import { applyTable } from './apply-table';
 import { unlessOvertaken } from './overtaken';
-import { closePage, openPage, readOpenStoreId, readRowChanges } from './page';
+import { closePage, openPage, readRowChanges } from './page';
 import type { ApplyChanges, Outcome, Outcomes, RowChange, Run } from './row-change';
 import { withSavepoint } from './savepoint';
 import { TABLE_RULES } from './tables';
@@ -77,7 +78,7 @@ export async function applyChangeToDatabase(
   pulled: PulledChange,
   { keepsHeldChange = true } = {},
 ): Promise<boolean> {
-  const storeId = await readOpenStoreId();
+  const storeId = await secureStorage.getCurrentStoreId();
   const changes = readRowChanges([pulled], storeId);
   const outcomes = await withSavepoint(db, async () => {
     const page = await openPage(db, changes, { storeId, replaysDeadLetters: !keepsHeldChange });

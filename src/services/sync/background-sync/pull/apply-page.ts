@@ -1,10 +1,11 @@
 import type { LocalDb } from '@/db';
 import type { PulledChange } from '@/db/marks/oplog-cursor';
 import { chunkList } from '@/db/sql-helpers';
+import { secureStorage } from '@/lib/access/secure-storage';
 import { inPageTransaction, sortChangesByDependencyHierarchy } from './apply-changes';
 import { recordDeferredPullChange } from './dead-letters';
 import { unlessOvertaken } from './overtaken';
-import { closePage, openPage, type PageContext, readOpenStoreId, readRowChanges } from './page';
+import { closePage, openPage, type PageContext, readRowChanges } from './page';
 import type { Outcomes, Page, RowChange } from './row-change';
 
 /** So many changes are written in one transaction; a cashier who saves a sale meanwhile waits for no more than that. */
@@ -46,7 +47,7 @@ export async function applyPullChangeBatch(
   pulled: readonly PulledChange[],
   { taken = nothingApplied(), mayBeOvertaken = false, assertGoesOn, isOutdated }: BatchOptions = {},
 ): Promise<PullBatchResult> {
-  const storeId = await readOpenStoreId();
+  const storeId = await secureStorage.getCurrentStoreId();
   const changes = readRowChanges(pulled, storeId);
   const ordered = sortChangesByDependencyHierarchy(changes);
   const tables = [...new Set(ordered.map(({ table }) => table))];

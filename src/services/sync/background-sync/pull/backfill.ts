@@ -3,14 +3,15 @@ import { withDbTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
 import { inSliceSql, readTableInSlices } from '@/db/read-slices';
 import { chunkList, errorText } from '@/db/sql-helpers';
+import { secureStorage } from '@/lib/access/secure-storage';
 import { legacyLocalToSales, writeSalesFromTransactions } from '@/services/sync/sync-apply/sales-from-transactions';
 import { localDataEvents } from '@/stores/local-data-events';
-import { readOpenStoreId, salesProjectionRepairKey } from './page';
+import { salesProjectionRepairKey } from './page';
 
 /** Makes the sales that the outlet has only in its till's record, and puts marked ones right. Never fails. */
 export async function runLegacyLocalToSalesBackfill(): Promise<void> {
   try {
-    const storeId = await readOpenStoreId();
+    const storeId = await secureStorage.getCurrentStoreId();
     if (!storeId) return;
     const repaired = await withDbTransaction((db) => repairMarkedSales(db, storeId), 'pull:sales-repair');
     if (repaired + (await makeMissingSales(storeId)) === 0) return;

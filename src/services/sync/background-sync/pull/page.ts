@@ -1,7 +1,6 @@
 import type { LocalDb } from '@/db';
 import { writeAppState } from '@/db/app-state';
 import type { PulledChange } from '@/db/marks/oplog-cursor';
-import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { filledText } from '@/lib/values/server-row';
 import { readOpenCustomerCreditIds } from '@/services/sync/local-store/customers';
@@ -14,10 +13,6 @@ import {
 import { type RowRef, readUnsentIndex } from '@/services/sync/sync-apply/unsent-index';
 import { type Page, type RowChange, readRowChange } from './row-change';
 import { TABLE_RULES } from './tables';
-
-export async function readOpenStoreId(): Promise<string | null> {
-  return secureStorage.getCurrentStoreId().catch(() => null);
-}
 
 export function readRowChanges(changes: readonly PulledChange[], openStoreId: string | null): RowChange[] {
   return changes.map((change) => readRowChange(change, TABLE_RULES.get(change.table)?.key, openStoreId));

@@ -1,12 +1,13 @@
 import { type LocalDb, withLocalDb } from '@/db';
 import type { SyncDeadLetterRow } from '@/db/schema/rows';
+import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { isOnline } from '@/lib/network';
 import { type DeadLetterRow, getSupportReports } from '../support-reports';
 import { inPageTransaction } from './apply-changes';
 import { changeOfDeadLetter, messageAfterFailure } from './dead-letters';
 import { unlessOvertaken } from './overtaken';
-import { closePage, openPage, readOpenStoreId, readRowChanges } from './page';
+import { closePage, openPage, readRowChanges } from './page';
 import type { Outcome, RowChange } from './row-change';
 import { TABLE_RULES } from './tables';
 
@@ -70,7 +71,7 @@ interface Replay {
 }
 
 async function replayPendingDeadLetters(): Promise<Replay> {
-  const storeId = await readOpenStoreId();
+  const storeId = await secureStorage.getCurrentStoreId();
   const replay = await inPageTransaction('pull:dlq-replay', async (db, apply) => {
     await purgeHeldStock(db);
     const letters = await chooseLetters(db, storeId);

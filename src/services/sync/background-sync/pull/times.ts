@@ -19,7 +19,7 @@ const { LAST_PULL_AT: LAST_PULL_AT_KEY, LAST_SUCCESSFUL_SYNC_AT: LAST_SYNC_AT_KE
 
 /** The given outlet, else the open one. */
 export async function resolvePullCursorStoreId(storeId?: string | null): Promise<string | null> {
-  return storeId || (await secureStorage.getCurrentStoreId().catch(() => null));
+  return storeId || (await secureStorage.getCurrentStoreId());
 }
 
 /** The server's time after which a pull by time asks for changes. */

@@ -27,7 +27,7 @@ export class PushSession {
     const token = await secureStorage.getAuthToken();
     if (!token) throw new ApiError('Session expired. Please sign in again to continue syncing changes.', 401);
     const storeId = await secureStorage.getCurrentStoreId();
-    return new PushSession(storeId ?? '', await secureStorage.getUserId().catch(() => null), token);
+    return new PushSession(storeId ?? '', await secureStorage.getUserId(), token);
   }
 
   /** The token for the next request; fails when it isn't this sign-in's any more. */
@@ -43,7 +43,7 @@ export class PushSession {
 
   async #verify(token: string | null): Promise<string> {
     const syncStoreId = await currentSyncStoreId();
-    const userId = await secureStorage.getUserId().catch(() => this.userId);
+    const userId = await secureStorage.getUserId();
     const isOtherUser = userId !== null && this.userId !== null && userId !== this.userId;
     const isOutletOpen = syncStoreId !== null && syncStoreId === normalizeId(this.storeId);
     if (!token || !isOutletOpen || isOtherUser || !this.#isSameSignIn(token, syncStoreId)) throw storeSessionChanged();

@@ -5,12 +5,12 @@ import {
   setSyncRecoveryState,
 } from '@/db/marks/sync-recovery-state';
 import { chunkList } from '@/db/sql-helpers';
+import { secureStorage } from '@/lib/access/secure-storage';
 import { delay } from '@/lib/dates/time';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 import { applyChangeToDatabase } from '@/services/sync/background-sync/pull/apply-changes';
 import { applyCatchupEvents } from '@/services/sync/background-sync/pull/catch-up';
-import { getActiveStoreId } from '../event-filter';
 import { schedulePullFromSocket } from '../pull-wake';
 import { socketService } from '../socket-service';
 import { noteTraffic, tellScreens } from './announcement';
@@ -61,7 +61,7 @@ async function applyInBatches(events: readonly unknown[]): Promise<{ reached: st
 /** The server no longer has what this device missed. The next pull sees the mark and downloads the outlet anew. */
 export async function onBootstrapRequired(page: unknown): Promise<void> {
   const { code, cursor } = isRecord(page) ? page : {};
-  const storeId = socketService.getStoreId() ?? (await getActiveStoreId().catch(() => null));
+  const storeId = socketService.getStoreId() ?? (await secureStorage.getCurrentStoreId());
   if (!storeId) return;
   const demand = createBootstrapRequiredState({
     code: filledText(code) ?? 'CURSOR_PAST_RETENTION',
