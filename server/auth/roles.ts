@@ -1,68 +1,18 @@
 import { maySell, SELLING_RIGHT } from '../../src/lib/access/may-sell';
+import { JOB_ACTIONS, permissionsOfActions } from '../../src/lib/permissions/catalogue';
 import { jobForOwnerManagerGates } from '../../src/lib/permissions/roles';
 import type { MemberRow, Row } from '../data/rows';
 
-/** What each job may do, as `resource:action`. Owners and organisation administrators may do everything. */
-const JOBS: Record<string, Record<string, string>> = {
+/** A manager may also do what tills grant only once they have heard it from here. */
+const JOBS: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  ...JOB_ACTIONS,
   manager: {
-    products: 'create read update delete import export',
-    product_media: 'create read update delete',
-    inventory: 'read update adjust transfer count',
-    orders: 'create read read_all update cancel refund fulfill',
-    customers: 'create read update delete import',
-    sales: 'create read read_all void discount open_drawer',
+    ...JOB_ACTIONS.manager,
     agents: 'read manage loadout settle',
-    visits: 'create read read_all',
-    reports: 'view_sales view_inventory view_financial view_staff export',
-    staff: 'create read update',
-    roles: 'manage',
     settings: 'read update',
-    promotions: 'create read update delete activate',
-    warehouse: 'read update transfer_in transfer_out',
-    store_profile: 'read',
-    payments: 'process refund view_history',
-    agreed_prices: 'read approve',
-    devices: 'register manage',
-    partners: 'create read update delete',
-    price_books: 'read update',
     cash_up: 'confirm',
     reconciliation: 'review',
   },
-  supervisor: {
-    products: 'read',
-    inventory: 'read adjust',
-    orders: 'read read_all refund',
-    customers: 'create read update',
-    sales: 'create read read_all void discount open_drawer',
-    reports: 'view_sales view_inventory view_staff',
-    staff: 'read',
-    payments: 'process refund view_history',
-    cash_up: 'confirm',
-  },
-  cashier: {
-    products: 'read',
-    inventory: 'read',
-    orders: 'read',
-    customers: 'read',
-    sales: 'create read open_drawer',
-    payments: 'process',
-  },
-  agent: {
-    products: 'read',
-    inventory: 'read',
-    orders: 'create read update cancel fulfill',
-    customers: 'create read update',
-    sales: 'create read open_drawer',
-    payments: 'process',
-    agents: 'read',
-    visits: 'create read',
-  },
-  storekeeper: {
-    products: 'read',
-    inventory: 'read update adjust count',
-    warehouse: 'read update transfer_in transfer_out',
-  },
-  team_member: {},
 };
 
 export const JOB_KEYS = ['team_member', 'manager', 'supervisor', 'cashier', 'storekeeper', 'agent'];
@@ -91,10 +41,7 @@ function permissionsOf(member: MemberRow): string[] {
   return [...rights];
 }
 
-const rightsOfJob = (role: string): string[] =>
-  Object.entries(JOBS[role] ?? {}).flatMap(([resource, actions]) =>
-    actions.split(' ').map((action) => `${resource}:${action}`),
-  );
+const rightsOfJob = (role: string): string[] => permissionsOfActions(JOBS[role] ?? {});
 
 /** The answer to "what may I do here", as devices keep it. */
 export function grantOf(member: MemberRow) {

@@ -19,6 +19,11 @@ const keyOf = (table: string, key: string) => jsonKeySql(columnOf(table, 'metada
 export const isReturnSql = (table = ''): string =>
   `(${columnOf(table, 'total_cents')} < 0 OR ${keyOf(table, 'type')} = 'return')`;
 
+/** The same where no index helps. Looking for the word first spares reading the JSON of nearly every sale. */
+export const isReturnBySql = (table: string, column: 'metadata' | 'source'): string =>
+  `(COALESCE(${table}.total_cents, 0) < 0 OR (instr(COALESCE(${table}.${column}, ''), 'return') > 0
+    AND ${jsonKeySql(`${table}.${column}`, 'type')} IS 'return'))`;
+
 export const returnedSaleIdSql = (table = ''): string =>
   `COALESCE(NULLIF(${keyOf(table, 'originalTransactionId')}, ''), ${columnOf(table, 'payment_ref')})`;
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
+import { packingIdForLine, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { roundBaseQuantity } from '../../../src/lib/quantities/base';
 import { cancelStockIdSeed, voidStockIdSeed } from '../../../src/lib/sales/void-rules';
 import type { Json, Row } from '../../data/rows';
@@ -31,12 +31,11 @@ export const suppliedOf = ({ fulfilled_selected_quantity: fulfilled, ...line }: 
       : Number(line.base_quantity ?? line.quantity ?? 0),
   );
 
-const packIdOf = (sale: Row, line: Row): string => stableUuidFromSeed(`vesk:order-pack:stock:${sale.id}:${line.id}`);
 const repackIdOf = (moveId: string): string => stableUuidFromSeed(`vesk:order-repack:${moveId}`);
 
 /** In base units, by the movement that the packing till makes for a line. Undefined while there is none. */
 function takenFor(store: Store, sale: Row, line: Row): number | undefined {
-  const id = packIdOf(sale, line);
+  const id = packingIdForLine(sale.id, line.id);
   const move = store.get('inventory_adjustments', id);
   const again = store.get('inventory_adjustments', repackIdOf(id));
   return move && 0 - Number(move.quantity_change) - Number(again?.quantity_change ?? 0);
@@ -54,7 +53,9 @@ export function notePacked(write: Writer, store: Store, movement: StockMovement,
 
 /** By the lines that the till had. Its own movements may be on their way. */
 export function noteHandedOver(write: Writer, sale: Row, lines: readonly Row[], deviceId: string | undefined): void {
-  const missing = lines.filter((line) => line.fulfilled_selected_quantity === 0).map((line) => packIdOf(sale, line));
+  const missing = lines
+    .filter((line) => line.fulfilled_selected_quantity === 0)
+    .map((line) => packingIdForLine(sale.id, line.id));
   write.put(PARCELS, { id: parcelIdOf(sale.id, deviceId), store_id: sale.store_id, missing });
   const notes: OrderNotes = { handed_over_from: deviceId ?? null };
   write.derive('sales', { id: sale.id, ...notes });
@@ -65,7 +66,7 @@ export function packedOf(store: Store, sale: Row, line: Row): number | undefined
   const taken = takenFor(store, sale, line);
   const parcel = store.get(PARCELS, parcelIdOf(sale.id, notesOf(sale).handed_over_from));
   if (!parcel?.packed || taken === undefined) return taken;
-  const id = packIdOf(sale, line);
+  const id = packingIdForLine(sale.id, line.id);
   const packed = asInput(parcel.packed)[id];
   if (typeof packed === 'number') return packed;
   return Array.isArray(parcel.missing) && parcel.missing.includes(id) ? 0 : taken;
@@ -88,7 +89,7 @@ export function noteBroughtBack(
     const cameBack = ofLine
       .filter(({ originalItemId, notSupplied }) => originalItemId === line.id && notSupplied !== true)
       .reduce((sum: number, row: Input) => sum + Math.abs(Number(row.base_quantity ?? row.quantity ?? 0)), 0);
-    return cameBack > suppliedOf(line) && cameBack <= Number(packed[packIdOf(sale, line)]);
+    return cameBack > suppliedOf(line) && cameBack <= Number(packed[packingIdForLine(sale.id, line.id)]);
   });
   const notes: OrderNotes = { handed_over_from: deviceId ?? null };
   if (isFromHere) write.derive('sales', { id: sale.id, ...notes });

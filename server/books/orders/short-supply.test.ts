@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
+import { packingIdForLine } from '../../../src/lib/ids/stable-ids';
 import { startTestServer, type TestServer, TINY } from '../../testing';
 import { recordSale } from '../money/sales';
 import { moveStock } from '../stock/stock';
@@ -52,7 +52,7 @@ it('charges what was packed before an edit, also where somebody had said that go
     );
     // Another till packed all three, by the order as it knew it.
     moveStock(write, store, {
-      id: stableUuidFromSeed(`vesk:order-pack:stock:${id}:${lineId}`),
+      id: packingIdForLine(id, lineId),
       storeId: TINY.storeId,
       productId: TINY.products[0].id,
       change: -3,

@@ -10,6 +10,10 @@ export const stableUuidFromSeed = (seed: string): string => uuidFromDigest(md5He
 export const floorOpeningId = (storeId: string, productId: string): string =>
   stableUuidFromSeed(`vesk:floor-opening:${storeId}:${productId}`);
 
+/** The movement that takes an order's line off the stock, whichever device packs it. */
+export const packingIdForLine = (saleId: unknown, lineId: unknown): string =>
+  stableUuidFromSeed(`vesk:order-pack:stock:${saleId}:${lineId}`);
+
 /** The ledger row that takes goods which were never delivered off a cash-on-delivery sale. */
 export const codShortSupplyCreditIdForSale = (saleId: string): string =>
   stableUuidFromSeed(`vesk:cod-short-supply:${saleId}`);

@@ -1,6 +1,6 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { nowIso } from '@/lib/dates/time';
-import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
+import { packingIdForLine } from '@/lib/ids/stable-ids';
 import type { SupplyLine } from '@/lib/orders/short-pick';
 import { addBaseQuantities, locationSaleFits, partTolerance, roundBaseQuantity } from '@/lib/quantities/base';
 import {
@@ -77,7 +77,7 @@ async function capture(write: LocalWrite, packing: Packing & { cashierId?: strin
     const quantity = captureBaseQuantity(line);
     if (!line.product_id || quantity === 0) continue;
     const movement = {
-      id: packingIdOf(saleId, line.id),
+      id: packingIdForLine(saleId, line.id),
       storeId,
       productId: line.product_id,
       locationId,
@@ -97,10 +97,6 @@ async function capture(write: LocalWrite, packing: Packing & { cashierId?: strin
   return { captured: adjustments.length > 0, adjustments };
 }
 
-/** Two devices that pack the same order come to the same id, and the server takes it once. */
-const packingIdOf = (saleId: string, lineId: string): string =>
-  stableUuidFromSeed(`vesk:order-pack:stock:${saleId}:${lineId}`);
-
 type UnpackedOrder = NonNullable<Awaited<ReturnType<typeof readUnpackedOrder>>>;
 
 /** Null for a sale that was handed over at the till, or whose stock has been taken. */
@@ -118,7 +114,7 @@ async function readUnpackedOrder(db: ReadDb, { saleId, storeId, ...given }: Pack
   // warehouse had not enough for some lines, those are still to be taken.
   const lines = await readCaptureLines(db, saleId);
   const moves = new Set<string>(JSON.parse(stored?.moves ?? '[]'));
-  const left = lines.filter((line) => !moves.has(packingIdOf(saleId, line.id)));
+  const left = lines.filter((line) => !moves.has(packingIdForLine(saleId, line.id)));
   if (left.length === 0 || lines.length - left.length < moves.size) return null;
 
   const sourceType = given.sourceType ?? fields.fulfillment_source_type;

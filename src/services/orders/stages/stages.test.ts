@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
-import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
+import { packingIdForLine } from '@/lib/ids/stable-ids';
 import { assignTransaction } from '@/services/orders/assign-sale';
 import { collectCodPayment } from '@/services/orders/payment';
 import { cocoaFor, expectServerToAgree, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
@@ -81,7 +81,7 @@ async function cancel(saleId: string) {
 function packElsewhere(id: string) {
   const { store } = server();
   const line = store.all('sale_items').find(({ sale_id }) => sale_id === id);
-  const adjustment_id = stableUuidFromSeed(`vesk:order-pack:stock:${id}:${line?.id}`);
+  const adjustment_id = packingIdForLine(id, line?.id);
   store.change({ deviceId: 'another' }, (write) => {
     moveSaleStock(
       write,

@@ -1,8 +1,7 @@
 import { withLocalDb } from '@/db';
-import { isOfGoodsSql, jsonKeySql, soldBySql } from '@/db/sale-sql';
+import { isOfGoodsSql, soldBySql } from '@/db/sale-sql';
 import type { TrendBucket } from '@/lib/reports/dashboard';
-import { VOIDED_STATUSES } from '@/lib/reports/sale-rules';
-import { LINE_BASE_QUANTITY_SQL } from '../sales/sources';
+import { COMMERCE, LINE_BASE_QUANTITY_SQL, LINE_CENTS_SQL, netCentsSql } from '../sales/sources';
 
 // The sales of a stretch of time, added up in SQL: the commerce records, and the older till rows that have none.
 
@@ -13,20 +12,17 @@ export interface BookScope {
 }
 
 const LIVE_SALE = `s.store_id = ?1 AND (?2 IS NULL OR ${soldBySql('s', '?2')}) AND s.deleted_at IS NULL
-  AND ${isOfGoodsSql('s.source')}
-  AND LOWER(COALESCE(s.lifecycle_status, '')) NOT IN (${VOIDED_STATUSES.map((status) => `'${status}'`).join(', ')})`;
+  AND ${COMMERCE.stands}`;
 
 const LEGACY_ONLY = `t.store_id = ?1 AND NOT EXISTS (SELECT 1 FROM sales WHERE id = t.id) AND (?2 IS NULL OR t.cashier_id = ?2)
   AND t.deleted_at IS NULL AND t.payment_status IN ('completed', 'refunded', 'partially_refunded')
   AND ${isOfGoodsSql('t.metadata')}`;
 
-const IS_RETURN = `(COALESCE(s.total_cents, 0) < 0 OR LOWER(COALESCE(${jsonKeySql('s.source', 'type')}, '')) = 'return')`;
-
 const inBucket = (column: string) =>
   `${column} >= json_extract(b.value, '$[0]') AND ${column} < json_extract(b.value, '$[1]')`;
 
 const TOTALS = `SELECT bucket, TOTAL(cents) AS cents, TOTAL(NOT is_return) AS tickets FROM (
-    SELECT b.key AS bucket, IIF(${IS_RETURN}, -ABS(s.total_cents), s.total_cents) AS cents, ${IS_RETURN} AS is_return
+    SELECT b.key AS bucket, ${netCentsSql(COMMERCE)} AS cents, ${COMMERCE.isReturn} AS is_return
     FROM json_each(?3) b CROSS JOIN sales s WHERE ${inBucket('s.placed_at')} AND ${LIVE_SALE}
     UNION ALL
     SELECT b.key, t.total_cents, COALESCE(t.total_cents, 0) < 0
@@ -45,10 +41,9 @@ export async function readBucketTotals({ storeId, cashierId }: BookScope, bucket
   });
 }
 
-/** A returned line has its value beside it, and no subtotal. */
 const LINE = `i.product_id, i.product_name, i.quantity,
   ${LINE_BASE_QUANTITY_SQL} AS base,
-  IIF(i.quantity < 0 AND i.subtotal_cents = 0, -${jsonKeySql('i.metadata', 'valueCents')}, i.subtotal_cents) AS cents`;
+  ${LINE_CENTS_SQL} AS cents`;
 
 const SOLD = `SELECT product_id AS productId, MAX(product_name) AS name, TOTAL(base) AS quantity, TOTAL(cents) AS revenue,
     TOTAL(quantity) AS items FROM (

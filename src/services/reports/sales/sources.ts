@@ -1,4 +1,4 @@
-import { isAccountPaymentSql, isOfGoodsSql, jsonKeySql } from '@/db/sale-sql';
+import { isAccountPaymentSql, isOfGoodsSql, isReturnBySql, jsonKeySql } from '@/db/sale-sql';
 import { personNameSql } from '@/db/sql-helpers';
 import { PAID_FOR_STATUSES, VOIDED_STATUSES } from '@/lib/reports/sale-rules';
 import type { TimedTable } from './period';
@@ -28,10 +28,6 @@ const listSql = (words: readonly string[]) => `('${words.join("', '")}')`;
 
 const notVoidedSql = (column: string) => `LOWER(COALESCE(${column}, '')) NOT IN ${listSql(VOIDED_STATUSES)}`;
 
-/** Looking for the word first spares reading the JSON of nearly every sale. */
-const isReturnBy = (column: string) =>
-  `(COALESCE(s.total_cents, 0) < 0 OR (instr(COALESCE(${column}, ''), 'return') > 0 AND ${jsonKeySql(column, 'type')} IS 'return'))`;
-
 const STANDS = `${notVoidedSql('s.lifecycle_status')} AND ${isOfGoodsSql('s.source')}`;
 
 export const COMMERCE: SaleSource = {
@@ -41,7 +37,7 @@ export const COMMERCE: SaleSource = {
   stands: STANDS,
   isPaid: `${STANDS} AND (s.total_cents < 0
     OR s.buyer_payment_status IN ${listSql(PAID_FOR_STATUSES)})`,
-  isReturn: isReturnBy('s.source'),
+  isReturn: isReturnBySql('s', 'source'),
   discount: 'COALESCE(s.discount_cents, 0)',
 };
 
@@ -55,7 +51,7 @@ export const TILL: SaleSource = {
   lines: 'CROSS JOIN transaction_items i ON i.transaction_id = s.id AND i.deleted_at IS NULL',
   stands: `${notVoidedSql('s.payment_status')} AND ${IS_SALE}`,
   isPaid: `s.payment_status IN ('completed', 'refunded', 'partially_refunded') AND ${IS_SALE}`,
-  isReturn: isReturnBy('s.metadata'),
+  isReturn: isReturnBySql('s', 'metadata'),
   discount: 'MAX(0, s.subtotal_cents + s.tax_cents - s.total_cents)',
 };
 
