@@ -22,7 +22,7 @@ test.each([
   ['the text "0" is not', 'is_active', { is_active: '0' }, 0],
   ['an alias stands in for a missing key', 'store_id', { tenant_id: 'o1' }, 'o1'],
 ])('%s', (_what, column, row, expected) => {
-  const options = { aliases: { store_id: ['tenant_id'] }, jsonColumns: ['metadata'], boolColumns: ['is_active'] };
+  const options = { aliases: { store_id: ['tenant_id'] } };
   expect(boundValue('products', column, row, options)).toBe(expected);
 });
 

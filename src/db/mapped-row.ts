@@ -7,8 +7,6 @@ import { jsonText, type ServerRow } from '@/lib/values/server-row';
 export interface MappingOptions {
   /** Further keys of the server row to read a column from when its own is missing. */
   readonly aliases?: Readonly<Record<string, readonly string[]>>;
-  readonly jsonColumns?: readonly string[];
-  readonly boolColumns?: readonly string[];
   /** Empty text, 0 and false say nothing in these columns: they count as missing. */
   readonly filledColumns?: readonly string[];
   /** Stored in place of a missing or null value; without an entry the schema's default stands for a missing one. */
@@ -28,7 +26,7 @@ export interface MappingOptions {
 type ComputedDefault = (row: ServerRow, now: string) => unknown;
 type Default = string | number | ComputedDefault;
 
-type Kind = 'json' | 'flag' | 'time' | 'integer' | 'real' | 'text';
+type Kind = 'flag' | 'time' | 'integer' | 'real' | 'text';
 
 export interface MappedColumn {
   readonly kind: Kind;
@@ -68,21 +66,23 @@ export function mapRows(table: string, options: MappingOptions = {}): RowMapping
 
 function mapColumn(column: SchemaColumn, options: MappingOptions): MappedColumn {
   const { name, notNull } = column;
-  const kind = kindOf(column, options);
+  const kind = kindOf(column);
   const fixed = options.fixed?.[name];
   const ownDefault = fixed ?? options.defaults?.[name];
   return {
     kind,
     aliases: fixed === undefined ? (options.aliases?.[name] ?? []) : [],
     emptyIsMissing: options.filledColumns?.includes(name) ?? false,
-    nullStays: ownDefault === undefined && (kind === 'json' || (kind !== 'flag' && kind !== 'time' && !notNull)),
+    nullStays: ownDefault === undefined && kind !== 'flag' && kind !== 'time' && !notNull,
     fallback: ownDefault ?? (kind === 'time' ? writeTime : schemaDefault(column.defaultSql)),
   };
 }
 
-function kindOf({ name, type }: SchemaColumn, options: MappingOptions): Kind {
-  if (options.jsonColumns?.includes(name)) return 'json';
-  if (options.boolColumns?.includes(name)) return 'flag';
+/** The schema has no type for yes and no. */
+const FLAG_NAMES = /^(is|allow|accepts|requires|fulfill)_|_(enabled|included|exempt|override)$/;
+
+function kindOf({ name, type }: SchemaColumn): Kind {
+  if (FLAG_NAMES.test(name)) return 'flag';
   if (name === 'created_at' || name === 'updated_at') return 'time';
   if (type === 'INTEGER') return 'integer';
   return type === 'REAL' || type === 'NUMERIC' || type === 'FLOAT' ? 'real' : 'text';
@@ -161,8 +161,6 @@ function convert(kind: Kind, value: unknown): SqlValue {
       return value === false || value === 0 || value === '0' ? 0 : 1;
     case 'time':
       return typeof value === 'string' && value !== '' ? value : null;
-    case 'json':
-      return jsonText(value);
   }
 }
 

@@ -28,8 +28,6 @@ const PRODUCTS = mapRows('products', {
     shelf_label_id: ['category_id'],
     taxonomy_leaf_id: ['subcategory_id'],
   },
-  jsonColumns: ['spec_values', 'metadata'],
-  boolColumns: ['is_active', 'classification_manual_override', 'tax_exempt', 'is_demo'],
   preserveIfNull: ['merchant_id', 'catalog_id'],
   skipOnUpdate: ['created_at', 'stock_quantity'],
   // Until it is renamed a sample stays one, also under a copy that doesn't say so.
@@ -50,21 +48,7 @@ export async function applyProductRow(db: LocalDb, product: ServerRow, options?:
   return (await applyProductRows(db, [product], options)) > 0;
 }
 
-const UOM_STACKS = mapRows('product_uom_stacks', {
-  boolColumns: [
-    'allow_buying',
-    'allow_selling',
-    'is_default_buy',
-    'is_default_sell',
-    'is_default_pos',
-    'is_default_marketplace',
-    'marketplace_enabled',
-    'pos_enabled',
-    'warehouse_enabled',
-    'is_fractional',
-  ],
-  skipOnUpdate: ['created_at'],
-});
+const UOM_STACKS = mapRows('product_uom_stacks', { skipOnUpdate: ['created_at'] });
 
 /** A product keeps one stack for each unit, the server's. */
 export async function applyUomStackRows(
@@ -110,7 +94,7 @@ export async function applyPriceTierRow(db: LocalDb, tier: ServerRow, options?: 
   return (await applyPriceTierRows(db, [tier], options)) > 0;
 }
 
-const SELL_OPTIONS = mapRows('store_product_sell_options', { boolColumns: ['is_active'] });
+const SELL_OPTIONS = mapRows('store_product_sell_options');
 
 const isInactive = (row: ServerRow) => row.is_active === false || row.is_active === 0;
 
@@ -141,7 +125,7 @@ export async function applySellOptionRow(
   return true;
 }
 
-const LISTINGS = mapRows('store_products', { boolColumns: ['is_active'] });
+const LISTINGS = mapRows('store_products');
 
 /** Lists products at outlets, or takes them off the list. What the outlet itself chose and hasn't sent yet stays. */
 export async function applyStoreProductListings(
@@ -194,19 +178,7 @@ async function readUnsentListingChoices(db: LocalDb): Promise<Map<string, Server
   return choices;
 }
 
-const STORE_SETTINGS = mapRows('store_settings', {
-  jsonColumns: [
-    'receipt_template',
-    'tax_configuration',
-    'payment_methods',
-    'delivery_pricing_policy',
-    'marketplace_checkout_payment_methods',
-    'pos_payment_methods',
-    'business_hours',
-  ],
-  boolColumns: ['offline_mode_enabled', 'low_stock_alert_enabled', 'auto_backup_enabled'],
-  skipOnUpdate: ['created_at'],
-});
+const STORE_SETTINGS = mapRows('store_settings', { skipOnUpdate: ['created_at'] });
 
 /** Columns that the row lacks keep what is stored: several belong to this device alone, and some changes name only a few. */
 export async function applyStoreSettingsRow(

@@ -3,7 +3,7 @@ import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { nowIso } from '@/lib/dates/time';
 import type { ServerRow } from '@/lib/values/server-row';
 
-const INSTITUTIONS = mapRows('institutions', { boolColumns: ['is_branch'], skipOnUpdate: ['created_at'] });
+const INSTITUTIONS = mapRows('institutions', { skipOnUpdate: ['created_at'] });
 
 export async function upsertInstitutions(db: LocalDb, rows: readonly ServerRow[]): Promise<void> {
   await applyMappedRows(db, INSTITUTIONS, rows, nowIso());

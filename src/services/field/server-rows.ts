@@ -30,7 +30,7 @@ const MAPPINGS: Readonly<Record<FieldTable, RowMapping>> = {
     filledColumns: ['merchant_id', 'status', 'ended_at', 'notes', 'unproductive_reason', 'version', 'deleted_at'],
     defaults: { status: 'active', version: 1 },
   }),
-  agent_visit_activities: mapField('agent_visit_activities', { ...SYNCED, jsonColumns: ['payload'] }),
+  agent_visit_activities: mapField('agent_visit_activities', SYNCED),
   agent_routes: mapField('agent_routes'),
   agent_route_stops: mapField('agent_route_stops'),
   agent_targets: mapField('agent_targets'),

@@ -21,10 +21,7 @@ const OUTLET_PRODUCT_IDS =
   'SELECT id FROM products WHERE store_id = ? UNION SELECT product_id FROM store_products WHERE store_id = ?';
 const OF_OUTLET_PRODUCTS = `product_id IN (${OUTLET_PRODUCT_IDS})`;
 
-const CATEGORIES = mapRows('product_categories', {
-  boolColumns: ['is_active'],
-  defaults: { sort_order: 0, version: 1 },
-});
+const CATEGORIES = mapRows('product_categories', { defaults: { sort_order: 0, version: 1 } });
 
 export async function replaceCategories(
   db: LocalDb,
@@ -72,7 +69,6 @@ function isHereOnly(image: ProductImage): boolean {
 
 const IMAGES = mapRows('product_images', {
   aliases: { image_thumbnail_url: ['thumbnail_url'] },
-  jsonColumns: ['metadata'],
   defaults: { metadata: 'null', version: 1 },
 });
 
@@ -141,7 +137,6 @@ async function showPrimaryImages(db: LocalDb, images: readonly ProductImage[], n
 }
 
 const GLOBAL_UNITS = mapRows('global_units', {
-  boolColumns: ['is_active'],
   defaults: { conversion_factor: 1, updated_at: (unit, now) => filledText(unit.created_at) ?? now },
 });
 

@@ -67,7 +67,6 @@ async function readEditsInReview(db: LocalDb): Promise<string[]> {
 
 const CUSTOMERS = mapRows('customers', {
   aliases: { store_id: ['tenant_id'] },
-  boolColumns: ['is_default', 'is_active'],
   defaults: {
     total_purchases_cents: 0,
     credit_balance_cents: 0,
@@ -126,7 +125,6 @@ export async function replaceCustomers(
 }
 
 const CREDIT_TRANSACTIONS = mapRows('credit_transactions', {
-  jsonColumns: ['cheque_details'],
   filledColumns: ['type'],
   defaults: { amount_cents: 0, type: 'payment', updated_at: (row, now) => filledText(row.created_at) ?? now },
 });

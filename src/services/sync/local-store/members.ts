@@ -189,10 +189,7 @@ async function isMember(db: LocalDb, storeId: string, userId: string): Promise<b
   return row !== null;
 }
 
-const PASSCODES = mapRows('user_passcodes', {
-  boolColumns: ['requires_rotation'],
-  defaults: { algorithm: 'sha256', requires_rotation: 0 },
-});
+const PASSCODES = mapRows('user_passcodes', { defaults: { algorithm: 'sha256', requires_rotation: 0 } });
 
 async function upsertPasscodes(db: LocalDb, passcodes: readonly ServerRow[], now: string): Promise<void> {
   const rows = passcodes

@@ -12,8 +12,6 @@ const ACTIVE_STORE_KEY = 'active_store_id';
 
 const OUTLETS = mapRows('stores', {
   aliases: { platform_channel_id: ['platform_category_id'] },
-  jsonColumns: ['target', 'tax_configuration', 'metadata'],
-  boolColumns: ['is_active', 'accepts_new_commerce', 'fulfill_from_warehouse', 'tax_included'],
   defaults: { tax_rate: 0, target: '["b2c"]', store_type: 'retail' },
   // Not every answer describes these, and the device may know them from elsewhere.
   preserveIfNull: ['owner_id', 'timezone', 'tax_included', 'tax_configuration', 'metadata'],
@@ -24,7 +22,6 @@ export async function upsertStore(db: LocalDb, outlet: OutletRecord, now: string
 }
 
 const MERCHANTS = mapRows('merchants', {
-  jsonColumns: ['metadata'],
   defaults: {
     name: 'Merchant',
     entity_type: 'individual',

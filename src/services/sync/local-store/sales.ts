@@ -17,7 +17,6 @@ import { idList, lastRowNumber } from './replace-rows';
 const SALES_A_PAGE = 500;
 
 const TRANSACTIONS = mapRows('transactions', {
-  jsonColumns: ['metadata'],
   defaults: {
     subtotal_cents: 0,
     tax_cents: 0,
@@ -27,10 +26,7 @@ const TRANSACTIONS = mapRows('transactions', {
   },
 });
 
-const TRANSACTION_ITEMS = mapRows('transaction_items', {
-  jsonColumns: ['metadata'],
-  defaults: TILL_LINE_DEFAULTS,
-});
+const TRANSACTION_ITEMS = mapRows('transaction_items', { defaults: TILL_LINE_DEFAULTS });
 
 /** Replaces the till's record of past sales. Sales of this device that the server hasn't got yet stay as they are. */
 export async function replaceTransactions(

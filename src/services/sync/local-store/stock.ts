@@ -100,10 +100,7 @@ export async function copyFloorToInventory(db: LocalDb, storeId: string, now: st
   await copyStockToProducts(db, storeId, now);
 }
 
-const LOCATIONS = mapRows('inventory_locations', {
-  boolColumns: ['is_active', 'is_default', 'is_default_floor'],
-  jsonColumns: ['served_store_ids'],
-});
+const LOCATIONS = mapRows('inventory_locations');
 
 export async function replaceInventoryLocations(
   db: LocalDb,
@@ -115,7 +112,7 @@ export async function replaceInventoryLocations(
   await replaceRows(db, scope, locations, (rows) => applyMappedRows(db, LOCATIONS, rows, now));
 }
 
-const ASSIGNMENTS = mapRows('location_assignments', { boolColumns: ['is_active'] });
+const ASSIGNMENTS = mapRows('location_assignments');
 
 export async function replaceLocationAssignments(
   db: LocalDb,
@@ -128,7 +125,7 @@ export async function replaceLocationAssignments(
   await replaceRows(db, scope, assignments, (rows) => applyMappedRows(db, ASSIGNMENTS, rows, now));
 }
 
-const ADJUSTMENTS = mapRows('inventory_adjustments', { jsonColumns: ['metadata'] });
+const ADJUSTMENTS = mapRows('inventory_adjustments');
 
 /** Movements never change once made: the server's copy of one replaces the local one, and those it doesn't list stay. */
 export async function replaceInventoryAdjustments(

@@ -2,10 +2,7 @@ import type { LocalDb } from '@/db/driver/types';
 import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import type { ServerRow } from '@/lib/values/server-row';
 
-const DEVICES = mapRows('store_devices', {
-  jsonColumns: ['metadata'],
-  defaults: { status: 'pending', registered_at: (_device, now) => now },
-});
+const DEVICES = mapRows('store_devices', { defaults: { status: 'pending', registered_at: (_device, now) => now } });
 
 export async function replaceDevices(
   db: LocalDb,
@@ -18,9 +15,7 @@ export async function replaceDevices(
   await applyMappedRows(db, DEVICES, rows, now);
 }
 
-const METADATA = mapRows('sync_metadata', {
-  defaults: { version: 1, last_modified_at: (_row, now) => now },
-});
+const METADATA = mapRows('sync_metadata', { defaults: { version: 1, last_modified_at: (_row, now) => now } });
 
 /** The server's version marks; those of all outlets are replaced. */
 export async function replaceSyncMetadata(db: LocalDb, rows: readonly ServerRow[], now: string): Promise<void> {

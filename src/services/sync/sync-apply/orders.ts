@@ -9,7 +9,6 @@ import {
 } from './sale-item-projection';
 
 const ORDERS = mapRows('orders', {
-  jsonColumns: ['source', 'shipping_address', 'metadata'],
   filledColumns: [
     'status',
     'payment_confirmed_at',
@@ -175,7 +174,6 @@ async function readTillMetadata(db: LocalDb, orders: readonly ServerRow[]): Prom
 }
 
 const ORDER_ITEMS = mapRows('order_items', {
-  jsonColumns: ['metadata'],
   filledColumns: ['product_id', 'selected_uom_id', 'selected_uom_name', 'selected_uom_abbreviation'],
   defaults: {
     quantity: 0,

@@ -5,14 +5,13 @@ import type { PartnerPricingTable } from '@/lib/pricing/partner-tables';
 import type { ServerRow } from '@/lib/values/server-row';
 
 const KEEP_CREATED = { skipOnUpdate: ['created_at'] };
-const WITH_STATE = { ...KEEP_CREATED, boolColumns: ['is_active'] };
 
 const MAPPINGS: Record<PartnerPricingTable, RowMapping> = {
-  price_books: mapRows('price_books', WITH_STATE),
+  price_books: mapRows('price_books', KEEP_CREATED),
   price_book_sell_options: mapRows('price_book_sell_options', KEEP_CREATED),
-  partners: mapRows('partners', WITH_STATE),
+  partners: mapRows('partners', KEEP_CREATED),
   partner_members: mapRows('partner_members', KEEP_CREATED),
-  partner_outlets: mapRows('partner_outlets', WITH_STATE),
+  partner_outlets: mapRows('partner_outlets', KEEP_CREATED),
   outlet_price_books: mapRows('outlet_price_books', KEEP_CREATED),
 };
 

@@ -70,7 +70,6 @@ export async function importBootstrapPullSnapshot(
 const NO_MADE_UP_TIMES: MappingOptions['defaults'] = { created_at: () => null, updated_at: () => null };
 
 const CASH_UPS = mapRows('cash_ups', {
-  jsonColumns: ['non_cash_summary'],
   filledColumns: ['non_cash_summary'],
   defaults: {
     ...NO_MADE_UP_TIMES,
@@ -109,7 +108,6 @@ const VAN_SETTLEMENT_LINES = mapRows('van_settlement_lines', {
 });
 
 const VAN_SETTLEMENTS = mapRows('van_settlements', {
-  jsonColumns: ['non_cash_summary'],
   defaults: {
     ...NO_MADE_UP_TIMES,
     cash_expected_cents: 0,

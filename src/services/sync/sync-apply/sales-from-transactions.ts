@@ -46,7 +46,7 @@ function scopeSql(column: string, { storeId, saleIds }: Scope): { where: string;
 type TillSale = TransactionRow & { merchant_id: string | null; currency_code: string | null };
 
 /** Version 0: whatever the server sends of the sale is newer than what is made up here. */
-const SALES = mapRows('sales', { jsonColumns: ['source'], fixed: { version: 0 } });
+const SALES = mapRows('sales', { fixed: { version: 0 } });
 
 async function makeMissingSales(db: LocalDb, scope: Scope): Promise<string[]> {
   const { where, params } = scopeSql('till.id', scope);

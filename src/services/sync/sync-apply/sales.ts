@@ -26,7 +26,6 @@ const SALES_A_PAGE = 500;
 
 const SALES = mapRows('sales', {
   aliases: { store_id: ['tenant_id'] },
-  jsonColumns: ['source', 'metadata', 'tax_breakdown'],
   defaults: {
     source: '{}',
     subtotal_cents: 0,
@@ -114,7 +113,6 @@ function planSaleUpsert(stored: ServerRow | undefined, { row, version, timestamp
 }
 
 const SALE_ITEMS = mapRows('sale_items', {
-  jsonColumns: ['metadata'],
   filledColumns: [
     'product_id',
     'selected_uom_id',

@@ -16,7 +16,6 @@ export interface PulledTillSale {
 
 const TRANSACTIONS = mapRows('transactions', {
   aliases: { store_id: ['tenant_id'], cashier_id: ['user_id'] },
-  jsonColumns: ['metadata'],
   defaults: {
     subtotal_cents: 0,
     tax_cents: 0,
@@ -43,7 +42,6 @@ export const TILL_LINE_DEFAULTS: MappingOptions['defaults'] = {
 
 const TRANSACTION_ITEMS = mapRows('transaction_items', {
   aliases: { unit_price_cents: ['unit_price'], subtotal_cents: ['total_price'] },
-  jsonColumns: ['metadata'],
   filledColumns: ['selected_uom_id', 'selected_uom_name', 'selected_uom_abbreviation', 'tax_cents'],
   defaults: TILL_LINE_DEFAULTS,
   // The till notes these for itself; the server's copy of a line needn't carry them.

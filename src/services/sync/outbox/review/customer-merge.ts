@@ -12,7 +12,6 @@ export interface CustomerMerge {
 }
 
 const SURVIVOR = mapRows('customers', {
-  boolColumns: ['is_default', 'is_active'],
   defaults: {
     name: 'Unknown Customer',
     total_purchases_cents: 0,

@@ -67,10 +67,7 @@ async function reloadOrder(storeId: string, entityId: string | null): Promise<vo
   }, `outbox:reload-order:${orderId}`);
 }
 
-const CUSTOMER = mapRows('customers', {
-  boolColumns: ['is_default', 'is_active'],
-  preserveIfNull: ['store_id', 'credit_balance_cents'],
-});
+const CUSTOMER = mapRows('customers', { preserveIfNull: ['store_id', 'credit_balance_cents'] });
 
 /** What was typed goes back to what the server has. The balance may be ahead of it, and the dropped change moved none. */
 async function reloadCustomer(storeId: string, customerId: string | null): Promise<void> {

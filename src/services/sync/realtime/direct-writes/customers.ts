@@ -88,7 +88,6 @@ async function findOutletOfLedgerRow(db: LocalDb, row: ServerRow, contextStoreId
 }
 
 const LEDGER_ROWS = mapRows('credit_transactions', {
-  jsonColumns: ['cheque_details'],
   filledColumns: ['visit_id', 'cheque_details'],
   skipOnUpdate: ['store_id', 'created_at'],
 });

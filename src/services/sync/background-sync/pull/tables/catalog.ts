@@ -15,7 +15,6 @@ import { deleteRows, deleteTime, isUnsent, neverHeld, rowWithTimes, storedAsSent
 
 const CATEGORY: MappingOptions = {
   aliases: { store_id: ['tenant_id'] },
-  boolColumns: ['is_active'],
   defaults: { is_active: 0, sort_order: 0, version: 1 },
 };
 const categories = storedAsSent('product_categories', { ...CATEGORY, skipOnUpdate: ['created_at', 'store_id'] });
@@ -47,7 +46,6 @@ const products: TableRule = {
 };
 
 const images = storedAsSent('product_images', {
-  jsonColumns: ['metadata'],
   defaults: { version: 1, display_order: 0, uploaded_at: (image) => image.created_at },
 });
 
@@ -95,7 +93,7 @@ const sellOptions: TableRule = {
 };
 
 const globalUnits: TableRule = {
-  ...storedAsSent('global_units', { boolColumns: ['is_active'], defaults: { is_active: 0, conversion_factor: 1 } }),
+  ...storedAsSent('global_units', { defaults: { is_active: 0, conversion_factor: 1 } }),
   remove: deleteRows('global_units'),
   isHeld: neverHeld,
 };

@@ -8,7 +8,6 @@ import { storedAsSent, writeMapped, writtenBy } from './rule';
 
 const CUSTOMERS = mapRows('customers', {
   aliases: { store_id: ['tenant_id'] },
-  boolColumns: ['is_default', 'is_active'],
   filledColumns: [
     'name',
     'employer_institution_id',

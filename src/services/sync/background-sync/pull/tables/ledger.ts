@@ -19,7 +19,6 @@ import { rowWithTimes, storedAsSent, writeMapped, writtenBy } from './rule';
 // A customer's ledger, and how its payments are split.
 
 const CREDIT_TRANSACTIONS = mapRows('credit_transactions', {
-  jsonColumns: ['cheque_details'],
   filledColumns: ['visit_id', 'cheque_details'],
   skipOnUpdate: ['store_id', 'created_at'],
 });

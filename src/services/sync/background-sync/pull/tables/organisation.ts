@@ -74,8 +74,6 @@ const users: TableRule = {
 };
 
 const memberships = storedAsSent('store_members', {
-  jsonColumns: ['permissions'],
-  boolColumns: ['is_active'],
   preserveIfNull: ['role_version', 'role_updated_at', 'sells_from_location_id'],
 });
 
@@ -123,8 +121,8 @@ export const ORGANISATION_TABLES: Readonly<Record<string, TableRule>> = {
   store_settings: storeSettings,
   users,
   store_members: storeMembers,
-  merchant_members: storedAsSent('merchant_members', { boolColumns: ['is_active'] }),
-  role_definitions: storedAsSent('role_definitions', { boolColumns: ['is_active'] }),
+  merchant_members: storedAsSent('merchant_members'),
+  role_definitions: storedAsSent('role_definitions'),
   role_permissions: deletedForGood('role_permissions'),
   store_member_roles: deletedForGood('store_member_roles'),
   store_member_role_packs: deletedForGood('store_member_role_packs'),

@@ -101,8 +101,6 @@ const transactionItems: TableRule = {
   isHeld: neverHeld,
 };
 
-const withJson = (table: string, ...jsonColumns: string[]) => storedAsSent(table, { jsonColumns });
-
 export const SALE_TABLES: Readonly<Record<string, TableRule>> = {
   sales,
   sale_items: saleItems,
@@ -110,8 +108,8 @@ export const SALE_TABLES: Readonly<Record<string, TableRule>> = {
   transaction_items: transactionItems,
   sale_returns: storedAsSent('sale_returns'),
   sale_price_adjustments: storedAsSent('sale_price_adjustments'),
-  payments: withJson('payments', 'metadata'),
+  payments: storedAsSent('payments'),
   receipts: storedAsSent('receipts'),
-  fiscal_events: withJson('fiscal_events', 'internal_data', 'qr_payload'),
-  cash_ups: withJson('cash_ups', 'non_cash_summary'),
+  fiscal_events: storedAsSent('fiscal_events'),
+  cash_ups: storedAsSent('cash_ups'),
 };

@@ -244,14 +244,11 @@ async function followFloorBalances(db: LocalDb, stock: readonly PlaceStock[]): P
 }
 
 export const STOCK_TABLES: Readonly<Record<string, TableRule>> = {
-  inventory_locations: storedAsSent('inventory_locations', {
-    boolColumns: ['is_active', 'is_default', 'is_default_floor'],
-    jsonColumns: ['served_store_ids'],
-  }),
-  location_assignments: storedAsSent('location_assignments', { boolColumns: ['is_active'] }),
+  inventory_locations: storedAsSent('inventory_locations'),
+  location_assignments: storedAsSent('location_assignments'),
   // Movements before the totals, which are held against the newest movement of this device.
   // The server's copy replaces the one here with its time, as it does in a download.
-  inventory_adjustments: storedAsSent('inventory_adjustments', { jsonColumns: ['metadata'], skipOnUpdate: [] }),
+  inventory_adjustments: storedAsSent('inventory_adjustments', { skipOnUpdate: [] }),
   inventory,
   inventory_balances: balances,
 };
