@@ -65,7 +65,10 @@ export function push(services: Services, call: Call) {
   };
 }
 
-/** Not only of who has paid: what was paid back for an order that stands all the same is owed again. */
+/**
+ * Of all whose account this push has changed, not only of who has paid: what they have paid too much goes to their other
+ * orders at the till's next pull.
+ */
 function noteOverpayments(store: Store, device: DeviceRow, before: number): void {
   const payers = store
     .changesAfter(before, device.store_id, Number.POSITIVE_INFINITY)

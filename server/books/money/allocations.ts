@@ -88,7 +88,7 @@ export function unplacedStoreCredit(store: Store, customerId: unknown, exceptId?
 const notSupplied = (sale: Row): number =>
   sale.payment_method === 'cod' ? Number(sale.short_supply_goods_cents ?? 0) : 0;
 
-/** Nothing of it came, and nobody paid: such an order owes nothing, and isn't paid either. */
+/** All goods came short and nothing was collected: nothing is owed, and the order doesn't count as paid. */
 const cameToNothing = (store: Store, sale: Row): boolean =>
   notSupplied(sale) > 0 &&
   notSupplied(sale) >= Number(sale.total_cents) &&

@@ -109,7 +109,7 @@ export function resendSupply(write: Writer, store: Store, sale: Row): void {
 
 const TOLERANCE = 1e-4;
 
-/** Whoever packed the order may not have heard what it was to get. What has left is what it got. */
+/** The till that packed may not have known what was to be left out. What it packed counts. */
 export function settleSupply(write: Writer, store: Store, sale: Row): void {
   if (isClosed(sale)) return;
   const lines = linesOfOrder(store, sale);

@@ -102,7 +102,7 @@ async function readShares(read: Read, table: string, ledger: readonly MoneyInLed
   return (await read(sql, [JSON.stringify(ledger.map((row) => row.id))])).map(mapAllocation);
 }
 
-/** All that the money of these days can hang on, and somewhat more: the model keeps what is theirs. */
+/** Reads whatever these days' money may belong to, with some hours to spare. The rules pick from it. */
 export async function readMoneyBooks(
   storeId: string,
   dates: readonly string[],

@@ -387,7 +387,10 @@ export class WalletPrompt {
     return keepNewCharge(paidFor(sale), { method: 'mobile_money', wasSent: false, ...entry });
   }
 
-  /** A cart is paid by it. To an account or a sale it is an earlier payment, and this one is still to be taken. */
+  /**
+   * The earlier prompt was paid. If it was for a cart, that sale is done. On an account or a sale it was another payment,
+   * and the new one is still to come.
+   */
   private async takeEarlierPayment(kept: KeptCharge, saleId: string | null): Promise<null> {
     const { sale } = this.host;
     if (sale.items?.length) {

@@ -9,10 +9,10 @@ import type { RowChange } from './row-change';
 
 /**
  * Changes of the server that this device could not take in, or not yet: they failed, or unsent work here comes first.
- * They are tried again after every pull. What waits for unsent work has its key at the front of the message.
+ * They are tried again after every pull. The message of one that waits for unsent work is its key, a line break and the
+ * last error.
  */
 
-/** Stands between the key and what went wrong since. */
 const HELD_SEPARATOR = '\n';
 
 /** The message after another failure. A key that it begins with stays. */
