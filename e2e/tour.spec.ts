@@ -38,6 +38,9 @@ const PARAMETER_TABLES: Record<string, string> = {
 /** The desk for buying has sellers of its own, which no table holds. */
 const SAMPLE_SELLER = 'densu';
 
+/** Where a carton that is sold by the packet is still told as 0.2917. */
+const IN_PARTS: string[] = [];
+
 const ONE_REPORT = '/merchant/reports/[id]';
 
 const ROUTES = [
@@ -99,7 +102,7 @@ function startTour(page: Page, name: string) {
         .toEqual([]);
       await expect(page.getByRole('progressbar').and(page.locator(':not([aria-valuenow])')), label).toHaveCount(0);
       await untilStill(page);
-      for (const fault of await inspect(page)) note(fault);
+      for (const fault of await inspect(page, IN_PARTS.includes(label))) note(fault);
       await pictures?.take(label);
     },
     async end(): Promise<void> {
@@ -124,9 +127,9 @@ const untilStill = (page: Page) =>
       }),
   );
 
-async function inspect(page: Page): Promise<string[]> {
+async function inspect(page: Page, mayTellParts: boolean): Promise<string[]> {
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(AXE);
-  return page.evaluate(async () => {
+  return page.evaluate(async (mayTellParts) => {
     const { axe } = window as unknown as { axe: typeof Axe };
     // The palettes are fixed, and so are the short spoken names of tiles and rows, which don't repeat all their text.
     const { violations } = await axe.run({
@@ -147,6 +150,9 @@ async function inspect(page: Page): Promise<string[]> {
       )
         continue;
       if (getComputedStyle(drawn).color === 'rgb(0, 0, 0)') faults.push(`"${textContent.slice(0, 40)}" has no colour`);
+      // Nobody counts 0.2917 cartons. Two such figures are a position on a map.
+      if (!mayTellParts && /\d\.\d{4}(?!\d)/.test(textContent) && !/\d\.\d{4,}, -?\d+\.\d{4,}/.test(textContent))
+        faults.push(`"${textContent.slice(0, 60)}" tells a part of a stock unit`);
     }
     // A width with a fraction is rounded up to a pixel more.
     const isWide = () => document.documentElement.scrollWidth > window.innerWidth + 1;
@@ -155,7 +161,7 @@ async function inspect(page: Page): Promise<string[]> {
     if (isWide()) faults.push('the page scrolls sideways');
     if (document.body.textContent.includes('This screen could not be opened')) faults.push('the screen crashed');
     return faults;
-  });
+  }, mayTellParts);
 }
 
 /** Goes to every place that this person's menu names. */

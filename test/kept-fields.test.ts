@@ -52,7 +52,7 @@ const PRODUCT: Required<{ [Part in keyof ProductChanges]: Required<ProductChange
   barcode: '6001234567890',
   costCents: 3100,
   priceCents: 4700,
-  lowStockThreshold: 7,
+  lowStockThreshold: 0.4167,
   shelfLabelId: null,
   baseUomId: TINY.pieceId,
   discount: {

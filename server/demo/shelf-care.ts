@@ -1,3 +1,4 @@
+import { roundBaseQuantity } from '../../src/lib/quantities/base';
 import { balanceAt, floorOf, isolationOf, moveStock } from '../books/stock/stock';
 import { ean13 } from './catalog';
 import { Random } from './random';
@@ -28,6 +29,8 @@ const DAYS_LEFT = [
   { name: /^First Spoon baby milk/i, days: 240, kind: 'use_by' },
 ];
 const NEVER_STOCKED = 'Zomi palm oil 1 l';
+/** Kept by the carton and sold by the packet, so that its stock is no whole number. */
+const BROKEN_DOWN = { name: 'Ohene digestive biscuits', packets: 24, left: 7, cost: 9_600, price: 500 };
 
 export function tendShelves(trade: Trade, shop: Shop): void {
   // Ids of its own, so that the rest of the demo stays as it is.
@@ -35,6 +38,7 @@ export function tendShelves(trade: Trade, shop: Shop): void {
   isolateGoods(own, shop);
   dateGoods(own, shop);
   addNeverStocked(own, shop);
+  addBrokenDown(own, shop);
 }
 
 function isolateGoods({ store, write, random }: Trade, shop: Shop): void {
@@ -79,4 +83,46 @@ function addNeverStocked({ store, write, random }: Trade, shop: Shop): void {
     write.put('product_uom_stacks', { ...unit, id: random.id(), product_id: id });
   }
   write.put('store_products', { store_id: shop.outlet.id, product_id: id, is_active: true, price_cents: null });
+}
+
+function addBrokenDown({ store, write, random }: Trade, shop: Shop): void {
+  const like = shop.products.find(({ pack }) => pack?.unit === 'Carton');
+  if (!like?.packId) return;
+  const product = store.get('products', like.id);
+  const units = store.ofProduct('product_uom_stacks', like.id);
+  const piece = units.find(({ uom_id }) => uom_id === like.pieceId);
+  if (!product || !piece) return;
+  const { name, packets, left, cost, price } = BROKEN_DOWN;
+  const packet = { id: random.id(), name: 'Packet', abbreviation: 'pkt', type: 'count' };
+  write.put('global_units', { ...packet, is_active: true, conversion_factor: 1, parent_id: null });
+  const [id, base_uom_id] = [random.id(), like.packId];
+  const { version: _, ...columns } = product;
+  const sku = 'BIS-900';
+  const priceOfCarton = packets * price;
+  write.put('products', {
+    ...{ ...columns, id, name, sku, barcode: ean13(603_100_090_001), base_uom_id },
+    ...{ cost_cents: cost, price_cents: priceOfCarton, low_stock_threshold: 1 },
+  });
+  const { version: _unit, ...unit } = piece;
+  const [buy_cost_cents, sell_price_cents] = [cost, priceOfCarton];
+  write.put('product_uom_stacks', {
+    ...{ ...unit, id: random.id(), product_id: id, uom_id: base_uom_id, buy_cost_cents, sell_price_cents },
+    ...{ is_default_sell: false, is_default_pos: false, is_default_marketplace: false, is_default_buy: true },
+    allow_buying: true,
+  });
+  write.put('product_uom_stacks', {
+    ...{
+      ...unit,
+      id: random.id(),
+      product_id: id,
+      uom_id: packet.id,
+      conversion_factor: 1 / packets,
+      display_order: 1,
+    },
+    ...{ buy_cost_cents: cost / packets, sell_price_cents: price, allow_buying: false, is_default_buy: false },
+  });
+  write.put('store_products', { store_id: shop.outlet.id, product_id: id, is_active: true, price_cents: null });
+  const change = roundBaseQuantity(left / packets);
+  const goods = { storeId: shop.outlet.id, productId: id, by: shop.team.storekeeper };
+  moveStock(write, store, { ...goods, id: random.id(), type: 'received', change, reason: 'Opening stock' });
 }

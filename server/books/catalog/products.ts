@@ -24,6 +24,10 @@ export const toleranceOf = (store: Store, productId: unknown): number => partTol
 export const isNothingOf = (store: Store, productId: unknown, quantity: number): boolean =>
   isNothing(quantity, sizesOf(store, productId));
 
+/** What rounding adds up to is no more. Half a kilogram is. */
+export const isMoreThan = (store: Store, productId: unknown, quantity: number, limit: number): boolean =>
+  quantity > limit + Math.max(0.0001, toleranceOf(store, productId));
+
 /** In what a stock unit that is broken down is counted. */
 export const partOf = (store: Store, productId: unknown): number | null => wholePart(sizesOf(store, productId));
 

@@ -61,8 +61,16 @@ export function noteHandedOver(write: Writer, sale: Row, lines: readonly Row[], 
   write.derive('sales', { id: sale.id, ...notes });
 }
 
-/** The same, but where two people packed one order, what has gone is the parcel of whoever handed over their own. */
+/** The same as supplied where only rounding lies between the two. */
 export function packedOf(store: Store, sale: Row, line: Row): number | undefined {
+  const packed = parcelOf(store, sale, line);
+  const supplied = suppliedOf(line);
+  const isSupplied = packed !== undefined && isNothingOf(store, line.product_id, packed - supplied);
+  return isSupplied ? supplied : packed;
+}
+
+/** Where two people packed one order, what has gone is the parcel of whoever handed over their own. */
+function parcelOf(store: Store, sale: Row, line: Row): number | undefined {
   const taken = takenFor(store, sale, line);
   const parcel = store.get(PARCELS, parcelIdOf(sale.id, notesOf(sale).handed_over_from));
   if (!parcel?.packed || taken === undefined) return taken;

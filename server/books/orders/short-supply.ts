@@ -14,6 +14,7 @@ import type { MemberRow, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { badRequest } from '../../http/errors';
 import { type Input, inputList, optionalText, requiredNumber, requiredText } from '../../http/input';
+import { isMoreThan } from '../catalog/products';
 import {
   closeRefundOfSupplied,
   closeSale,
@@ -107,8 +108,6 @@ export function resendSupply(write: Writer, store: Store, sale: Row): void {
   write.put('sales', { id: sale.id });
 }
 
-const TOLERANCE = 1e-4;
-
 /** The till that packed may not have known what was to be left out. What it packed counts. */
 export function settleSupply(write: Writer, store: Store, sale: Row): void {
   if (isClosed(sale)) return;
@@ -124,7 +123,7 @@ export function settleSupply(write: Writer, store: Store, sale: Row): void {
   }
   const ordered = (line: Row) => Number(line.base_quantity ?? line.quantity ?? 0);
   // A decision only says what is missing, and more may have left than the order has now.
-  if (isEdited && lines.some((line) => gets(line) > ordered(line) + TOLERANCE))
+  if (isEdited && lines.some((line) => isMoreThan(store, line.product_id, gets(line), ordered(line))))
     keepToPacked(write, store, sale, lines, (line) => Math.max(gets(line), ordered(line)));
   settleDecision(write, store, store.get('sales', String(sale.id)) ?? sale, decision);
 }

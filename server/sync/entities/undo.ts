@@ -1,4 +1,5 @@
 import { gateRoleOf } from '../../auth/roles';
+import { isMoreThan } from '../../books/catalog/products';
 import { moveSaleStock, returnedSaleOf } from '../../books/money/sales';
 import {
   closeSale,
@@ -15,6 +16,7 @@ import { suppliedOf } from '../../books/orders/goods';
 import { settleOrder } from '../../books/orders/settle-order';
 import { memberAt } from '../../books/past-access';
 import type { Row } from '../../data/rows';
+import type { Store } from '../../data/store';
 import { asInput, type Input, optionalCents, optionalText, optionalTime } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, mayUndo, requireUndo } from '../rights';
@@ -22,8 +24,6 @@ import { rowOf, waitFor } from '../rules';
 import { linesOf, movementsOf } from './sale-goods';
 
 // Returns and cancels: nobody gets back more than they bought, and no more goes onto the shelf than left it.
-
-const TOLERANCE = 1e-4;
 
 interface Undoing {
   id: unknown;
@@ -84,10 +84,11 @@ export function checkReturn(header: Input, lines: readonly Input[], operation: O
     const returned = back.filter(({ product_id }) => product_id === line.product_id);
     const ofLine = returned.filter((other) => lineOf(other) === lineOf(line));
     const ofKind = ofLine.filter((other) => isUnsupplied(other) === isUnsupplied(line));
+    const isMore = (back: number, sold: number) => isMoreThan(books.store, line.product_id, back, sold);
     if (
-      baseOf(returned) > baseOf(ofProduct) + TOLERANCE ||
-      baseOf(ofLine) > baseOf(named) + TOLERANCE ||
-      (baseOf(ofKind) > baseOfKind(named, isUnsupplied(line)) + TOLERANCE && !(isUnsupplied(line) && isPackedElsewhere))
+      isMore(baseOf(returned), baseOf(ofProduct)) ||
+      isMore(baseOf(ofLine), baseOf(named)) ||
+      (isMore(baseOf(ofKind), baseOfKind(named, isUnsupplied(line))) && !(isUnsupplied(line) && isPackedElsewhere))
     ) {
       throw new Refused('OVER_RETURN', 'More was returned than was bought.');
     }
@@ -95,7 +96,7 @@ export function checkReturn(header: Input, lines: readonly Input[], operation: O
   if (Number(header.total_cents) > 0 || returnedCentsOf([...earlier, header]) > Number(sale.total_cents)) {
     throw new Refused('INVALID_AMOUNT', 'The returns of a sale cannot be worth more than the sale.');
   }
-  checkRestock(movementsOf(lines, { min: 0 }, operation, books), good);
+  checkRestock(books.store, movementsOf(lines, { min: 0 }, operation, books), good);
 }
 
 const baseOf = (lines: readonly Input[]): number =>
@@ -105,11 +106,11 @@ const baseOf = (lines: readonly Input[]): number =>
 const baseOfKind = (lines: readonly Row[], isUnsupplied: boolean): number =>
   lines.reduce((sum, line) => sum + (isUnsupplied ? baseOf([line]) - suppliedOf(line) : suppliedOf(line)), 0);
 
-function checkRestock(movements: readonly Input[], goods: readonly Input[]): void {
+function checkRestock(store: Store, movements: readonly Input[], goods: readonly Input[]): void {
   for (const { product_id: productId } of movements) {
     const ofProduct = (rows: readonly Input[]) => rows.filter((row) => row.product_id === productId);
     const units = ofProduct(movements).reduce((sum, movement) => sum + Number(movement.quantity_change), 0);
-    if (units > baseOf(ofProduct(goods)) + TOLERANCE) throw denied('inventory:adjust');
+    if (isMoreThan(store, productId, units, baseOf(ofProduct(goods)))) throw denied('inventory:adjust');
   }
 }
 

@@ -40,8 +40,10 @@ const NULL_WHEN_ABSENT = [
   'classification_error',
   'expires_on',
   'expiry_kind',
+  // Seven packets of a carton are an alert, too.
+  'low_stock_threshold',
 ];
-const WHOLE_OR_NULL = ['cost_cents', 'low_stock_threshold', 'discount_price_cents', 'discount_percentage'];
+const WHOLE_OR_NULL = ['cost_cents', 'discount_price_cents', 'discount_percentage'];
 
 /** The whole product, from its row or from the record that is about to become one. */
 export function buildProductSyncPayload(

@@ -81,7 +81,7 @@ export function countInParts(quantity: number, factors: readonly number[], part:
 }
 
 /** The tolerance is that of the units in which the stock is moved. */
-export function exceedsAvailable(quantity: number | string, available: number | string, tolerance = 0): boolean {
+export function exceedsAvailable(quantity: number | string, available: number | string, tolerance: number): boolean {
   const missing = roundBaseQuantity(Number(quantity) - Number(available));
   return missing > 0 && missing >= tolerance;
 }
@@ -97,7 +97,7 @@ export const unclampedQuantityAfter = (current: number | string, change: number 
   Number(current) + Number(change);
 
 /** The sale may be given as a quantity or as the change that it makes. */
-export const locationSaleFits = (available: number | string, sale: number | string, tolerance = 0): boolean =>
+export const locationSaleFits = (available: number | string, sale: number | string, tolerance: number): boolean =>
   !exceedsAvailable(Math.abs(Number(sale) || 0), available, tolerance);
 
 /** A unit allows fractions unless it says that it doesn't. */

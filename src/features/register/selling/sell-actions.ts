@@ -18,6 +18,7 @@ import {
 import { isTakingOrder, overStockAddWarning } from '@/lib/cart/stock-caps';
 import { isMeasureUnit } from '@/lib/cart/unit-quantity';
 import type { SellOption } from '@/lib/catalog/product';
+import { exceedsAvailable, partTolerance } from '@/lib/quantities/base';
 import { productService } from '@/services/catalog/product-service';
 import { tillResumed } from '@/services/sales/till/till-session';
 import { ignoresStockCap, useCartStore } from '@/stores/cart';
@@ -84,7 +85,11 @@ function passesStock(product: RegisterProduct, unit: Unit, added: number): boole
   const { items, activeVisit } = cart();
   const stock = product.stock_quantity;
   const before = getSiblingBaseQuantityInCart(items, product.id);
-  const isOver = roundSellQuantity(before + added * (unit?.conversion_factor ?? 1)) > stock;
+  const units = (product.sell_options ?? []).map((option) => ({
+    factor: option.conversion_factor,
+    isFractional: option.is_fractional,
+  }));
+  const isOver = exceedsAvailable(before + added * (unit?.conversion_factor ?? 1), stock, partTolerance(units));
   if (!isOver) return true;
 
   const fitting = fittingQuantity(items, product, unit);
