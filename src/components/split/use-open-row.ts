@@ -8,9 +8,10 @@ interface OpenRowRules {
   isThere?(id: string): boolean;
   /**
    * The text by which the list was searched. A new one that leaves the open row out closes it: whoever looks for a customer
-   * must not take the money for the one who was open before.
+   * must not take the money for the one who was open before. Text and rows are of one moment: a text that meets the rows
+   * from before it counts as dealt with. Null where nothing is searched.
    */
-  search?: { text: string; finds(id: string): boolean };
+  search: { text: string; finds(id: string): boolean } | null;
   /** For a screen that was opened on one row. */
   start?: string | null;
 }

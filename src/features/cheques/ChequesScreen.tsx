@@ -60,7 +60,7 @@ function Cheques() {
     first: shown[0]?.id,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
     isThere: (id) => rows.some((row) => row.id === id),
-    search: { text: searched, finds: (id) => shown.some((row) => row.id === id) },
+    search: { text: `${filter === 'all' ? '' : filter}${searched}`, finds: (id) => shown.some((row) => row.id === id) },
   });
   const selected = rows.find((row) => row.id === openRow.id);
   const chips = CHEQUE_FILTER_CHIPS.map((chip) => (

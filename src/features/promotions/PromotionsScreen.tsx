@@ -10,6 +10,7 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { HorizontalCarouselScrollView, ReportScreenLayout } from '@/components/report';
 import { SearchField } from '@/components/report/SearchField';
 import { MasterDetailShell, PATTERN_B, useMasterDetailSplit } from '@/components/split';
+import { useOpenRow } from '@/components/split/use-open-row';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { ApiError } from '@/lib/api/api-error';
 import { campaignStatusBadge, formatCampaignMeta, type MarketplaceCampaign } from '@/lib/promotions/campaigns';
@@ -25,9 +26,16 @@ export function PromotionsScreen() {
   const { isOnline } = useNetworkStatus();
   const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const reading = useServerData(storeId ? `campaigns:${storeId}` : null, () => listCampaigns(storeId));
-  const [selectedId, setSelectedId] = useState<string | null>(null);
+  const [search, setSearch] = useState('');
   const campaigns = reading.data ?? [];
-  const selected = campaigns.find(({ id }) => id === selectedId) ?? campaigns[0];
+  const matching = campaigns.filter(({ title }) => title.toLowerCase().includes(search.trim().toLowerCase()));
+  const openRow = useOpenRow({
+    first: matching[0]?.id,
+    isSplit,
+    isThere: (id) => campaigns.some((campaign) => campaign.id === id),
+    search: { text: search.trim(), finds: (id) => matching.some((campaign) => campaign.id === id) },
+  });
+  const selected = campaigns.find(({ id }) => id === openRow.id) ?? (isSplit ? undefined : campaigns[0]);
 
   const detail = selected && (
     <CampaignDetail key={selected.id} storeId={storeId} campaign={selected} isOnline={isOnline} hasTable={isSplit} />
@@ -61,7 +69,7 @@ export function PromotionsScreen() {
           actionLabel="Retry"
           onAction={reading.retry}
         />
-      ) : !selected ? (
+      ) : campaigns.length === 0 ? (
         <EmptyState
           icon="megaphone-outline"
           title={NO_CAMPAIGNS}
@@ -71,17 +79,25 @@ export function PromotionsScreen() {
         <MasterDetailShell
           {...PATTERN_B}
           framed
-          hasSelection
+          hasSelection={Boolean(selected)}
           master={
-            <Campaigns campaigns={campaigns} selected={selected} onSelect={setSelectedId} onRefresh={reading.retry} />
+            <Campaigns
+              campaigns={matching}
+              selected={selected}
+              search={search}
+              onSearch={setSearch}
+              onSelect={openRow.open}
+              onRefresh={reading.retry}
+            />
           }
           detail={detail}
+          emptyDetail={<EmptyState icon="megaphone-outline" title="Select a campaign to see its products." />}
         />
       ) : (
         <View style={styles.fill}>
           <HorizontalCarouselScrollView contentContainerStyle={styles.chips}>
             {campaigns.map(({ id, title }) => (
-              <FilterChip key={id} label={title} selected={id === selected.id} onPress={() => setSelectedId(id)} />
+              <FilterChip key={id} label={title} selected={id === selected?.id} onPress={() => openRow.open(id)} />
             ))}
           </HorizontalCarouselScrollView>
           {detail}
@@ -93,17 +109,17 @@ export function PromotionsScreen() {
 
 interface CampaignsProps {
   campaigns: readonly MarketplaceCampaign[];
-  selected: MarketplaceCampaign;
+  selected: MarketplaceCampaign | undefined;
+  search: string;
+  onSearch(text: string): void;
   onSelect(id: string): void;
   onRefresh(): void;
 }
 
-function Campaigns({ campaigns, selected, onSelect, onRefresh }: CampaignsProps) {
-  const [search, setSearch] = useState('');
-  const matching = campaigns.filter(({ title }) => title.toLowerCase().includes(search.trim().toLowerCase()));
+function Campaigns({ campaigns, selected, search, onSearch, onSelect, onRefresh }: CampaignsProps) {
   return (
     <FlatList
-      data={matching}
+      data={campaigns}
       extraData={selected}
       keyExtractor={({ id }) => id}
       refreshing={false}
@@ -112,8 +128,8 @@ function Campaigns({ campaigns, selected, onSelect, onRefresh }: CampaignsProps)
       ItemSeparatorComponent={CrmListDivider}
       ListHeaderComponent={
         <View style={styles.search}>
-          <SearchField value={search} onChangeText={setSearch} placeholder="Search campaigns" />
-          <Hint>{`${matching.length} campaign${matching.length === 1 ? '' : 's'}`}</Hint>
+          <SearchField value={search} onChangeText={onSearch} placeholder="Search campaigns" />
+          <Hint>{`${campaigns.length} campaign${campaigns.length === 1 ? '' : 's'}`}</Hint>
         </View>
       }
       ListEmptyComponent={<EmptyState icon="megaphone-outline" title={NO_CAMPAIGNS} />}
@@ -128,7 +144,7 @@ function Campaigns({ campaigns, selected, onSelect, onRefresh }: CampaignsProps)
             subtitleWraps
             trailingBadge={label}
             badgeTone={tone}
-            selected={item.id === selected.id}
+            selected={item.id === selected?.id}
             onPress={() => onSelect(item.id)}
           />
         );

@@ -56,6 +56,7 @@ function OrderHistory({ focusSaleId }: { focusSaleId: string }) {
     first: rows[0]?.id,
     isSplit,
     isThere: (key) => saleOf(key) !== undefined,
+    search: { text: report.searched, finds: (key) => rows.some((row) => row.id === key) },
     start: focusSaleId ? FOCUS_KEY : null,
   });
   const open = saleOf(openRow.id);

@@ -58,10 +58,12 @@ function Listings({ merchantId, start }: { merchantId: string; start: { product:
   const [savingId, setSavingId] = useState<string | null>(null);
 
   const { products = [], stores = [], total = 0 } = list.page ?? {};
+  const isListed = (id: string) => products.some((product) => product.id === id);
   const openRow = useOpenRow({
     first: products[0]?.id,
     isSplit: useMasterDetailSplit(),
-    isThere: (id) => products.some((product) => product.id === id),
+    isThere: isListed,
+    search: { text: list.filter?.search ?? '', finds: isListed },
     start: start.product || null,
   });
   const open = products.find(({ id }) => id === openRow.id);

@@ -68,10 +68,12 @@ function Products({ merchantId }: { merchantId: string }) {
   const { products = [], stores = [], total = 0 } = list.page ?? {};
   const rows = products.filter((product) => hasProductStatus(product, status));
   const expanded = useExpandedProduct(rows.map(({ id }) => id));
+  const isListed = (id: string) => rows.some((product) => product.id === id);
   const openRow = useOpenRow({
     first: rows[0]?.id,
     isSplit: useMasterDetailSplit(),
-    isThere: (id) => rows.some((product) => product.id === id),
+    isThere: isListed,
+    search: { text: list.filter?.search ?? '', finds: isListed },
   });
   const selected = rows.find(({ id }) => id === openRow.id);
   const isNarrowed = status !== 'all' || list.catalogId !== '' || list.search.trim() !== '';

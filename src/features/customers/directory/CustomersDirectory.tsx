@@ -108,8 +108,11 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
     first: page?.customers.find((customer) => !isWalkInCustomer(customer))?.id,
     isSplit,
     search: isCurrent
-      ? { text: query, finds: (id) => page?.customers.some((customer) => customer.id === id) === true }
-      : undefined,
+      ? {
+          text: `${filter === 'all' ? '' : filter}${query}`,
+          finds: (id) => page?.customers.some((customer) => customer.id === id) === true,
+        }
+      : null,
   });
 
   useEffect(() => setSelection(ownerBookSelectionFromBookParam(params.book)), [params.book]);

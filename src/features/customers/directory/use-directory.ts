@@ -47,7 +47,7 @@ export function useDirectory(storeId: string, query: string, creditFilter: Credi
   const [page, setPage] = useState<DirectoryPage>();
   if (read.data && read.data !== page) setPage(read.data);
   return {
-    page,
+    page: read.data ?? page,
     isCurrent: read.data !== undefined,
     hasFailed: read.status === 'failed',
     retry: read.retry,

@@ -38,6 +38,7 @@ export function WarehouseBatchScreen() {
     first: all[0]?.id,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
     isThere: (id) => all.some((batch) => batch.id === id),
+    search: null,
   });
   if (!viewer.canView) return null;
 

@@ -56,6 +56,7 @@ export function PackingListScreen() {
     first: pages[0]?.id,
     isSplit,
     isThere: (id) => findPackingPage(queue.pages, id) !== undefined,
+    search: null,
   });
   const open = isSplit ? findPackingPage(queue.pages, openRow.id) : undefined;
   if (!viewer.canView) return null;

@@ -63,6 +63,7 @@ function Institutions() {
     first: institutions.find(({ status }) => status !== PENDING)?.id,
     isSplit,
     isThere: (id) => institutions.some((institution) => institution.id === id),
+    search: null,
   });
   const open = institutions.find(({ id }) => id === openRow.id);
 

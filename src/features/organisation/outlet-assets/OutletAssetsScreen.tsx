@@ -36,7 +36,12 @@ export function OutletAssetsScreen() {
   });
   const { outlets = [], catalogs = [] } = reading.data ?? {};
   const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
-  const openRow = useOpenRow({ first: outlets[0]?.id, isSplit, isThere: (id) => outlets.some((one) => one.id === id) });
+  const openRow = useOpenRow({
+    first: outlets[0]?.id,
+    isSplit,
+    isThere: (id) => outlets.some((one) => one.id === id),
+    search: null,
+  });
   const open = outlets.find(({ id }) => id === openRow.id);
   const without = outlets.filter(({ id }) => !catalogOf(catalogs, id)).length;
 

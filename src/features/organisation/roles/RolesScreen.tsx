@@ -42,6 +42,7 @@ export function RolesScreen() {
     first: packs[0]?.id,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
     isThere: (id) => packs.some((pack) => pack.id === id),
+    search: null,
   });
   const selected = packs.find(({ id }) => id === openRow.id);
 

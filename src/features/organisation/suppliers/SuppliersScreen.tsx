@@ -66,6 +66,7 @@ function Suppliers({ merchantId }: { merchantId: string }) {
     first: rows[0]?.id,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
     isThere: (id) => all.some((one) => one.id === id),
+    search: { text: wanted, finds: (id) => rows.some((one) => one.id === id) },
   });
   const selected = all.find(({ id }) => id === openRow.id);
   const create = () => router.push(SUPPLIERS_NEW_HREF);

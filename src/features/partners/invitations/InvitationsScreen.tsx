@@ -48,6 +48,7 @@ export function InvitationsScreen() {
     first: invites[0]?.id,
     isSplit,
     isThere: (id) => invites.some((invite) => invite.id === id),
+    search: null,
   });
   const open = invites.find(({ id }) => id === openRow.id);
   const create = () => setIsCreating(true);

@@ -59,7 +59,8 @@ function Stock() {
   const [qtyFilter, setQtyFilter] = useState<StockQtyFilter>('all');
   const [search, setSearch] = useState('');
   const { firstRows, locations, balances, visiblePlaces, all } = useStockRows(chosenIds, qtyFilter);
-  const rows = searchStockRows(all, useDeferredValue(search));
+  const searched = useDeferredValue(search);
+  const rows = searchStockRows(all, searched);
   const isWhole = hydrate !== 'loading';
   // What a search or a filter finds in the first rows is not what it will find.
   const showsFirstRows = firstRows !== undefined && !search && qtyFilter === 'all';
@@ -68,6 +69,7 @@ function Stock() {
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
     // Until all products are read, a row may be open that isn't among them yet.
     isThere: (id) => !isWhole || productsById.has(id),
+    search: { text: searched.trim(), finds: (id) => rows.some(({ product }) => product.id === id) },
   });
   const selected = productsById.get(openRow.id ?? '') ?? rows.find(({ product }) => product.id === openRow.id)?.product;
 

@@ -44,6 +44,7 @@ function LowStock() {
     first: rows[0] && lowStockRowKey(rows[0]),
     isSplit: isWide,
     isThere: (key) => rowOf(key) !== undefined,
+    search: { text: query.trim(), finds: (key) => rowOf(key) !== undefined },
   });
   const selected = rowOf(openRow.id);
 

@@ -58,14 +58,16 @@ function Movements({ address }: { address: MovementsAddress }) {
   const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const { productId, placeId, personId } = chosen.choices;
   const narrowing = [productId, placeId, personId].filter(Boolean).length;
-  const openRow = useOpenRow({
-    isSplit,
-    start: address.doc,
-  });
   const query = useDeferredValue(search).trim().toLowerCase();
   const rows = movements.rows?.filter(({ searchText }) => searchText.includes(query));
   // The address names a document without its type.
-  const selected = movements.rows?.find(({ id }) => id === openRow.id || id.endsWith(`:${openRow.id}`));
+  const isDocument = (key: string | null) => (row: { id: string }) => row.id === key || row.id.endsWith(`:${key}`);
+  const openRow = useOpenRow({
+    isSplit,
+    search: { text: query, finds: (key) => rows?.some(isDocument(key)) ?? true },
+    start: address.doc,
+  });
+  const selected = movements.rows?.find(isDocument(openRow.id));
 
   const downloadCsv = () =>
     movements

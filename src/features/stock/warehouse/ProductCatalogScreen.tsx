@@ -42,11 +42,18 @@ function Stock({ warehouse, picker, start }: InWarehouse & { start: WarehouseSto
   const [search, setSearch] = useState('');
   const [filter, setFilter] = useState(start);
   const [adjusted, setAdjusted] = useState<string | null>(null);
-  const { reading, rows = [], loadMore } = useWarehouseProducts(warehouse.id, useDeferredValue(search), filter);
+  const {
+    reading,
+    rows = [],
+    searched,
+    loadMore,
+  } = useWarehouseProducts(warehouse.id, useDeferredValue(search), filter);
+  const isListed = (id: string) => rows.some((row) => row.id === id);
   const openRow = useOpenRow({
     first: rows[0]?.id,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
-    isThere: (id) => rows.some((row) => row.id === id),
+    isThere: isListed,
+    search: { text: searched, finds: isListed },
   });
   const selected = rows.find(({ id }) => id === openRow.id);
   const list = (

@@ -78,6 +78,7 @@ function Suppliers() {
     first: shown[0]?.id,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
     isThere: (id) => all.some((supplier) => supplier.id === id),
+    search: { text: search.trim(), finds: (id) => shown.some((supplier) => supplier.id === id) },
   });
   const selected = all.find(({ id }) => id === openRow.id);
   const add: PageHeaderAction = {

@@ -19,6 +19,13 @@ export interface WarehouseProduct extends WarehouseStockRow {
   heldLabel: string;
 }
 
+interface ShownRows {
+  from: WarehouseProduct[];
+  rows: WarehouseProduct[];
+  /** What they were found by, which may be less than is typed by now. */
+  searched: string;
+}
+
 async function readPage(request: WarehouseStockRequest): Promise<WarehouseProduct[]> {
   const rows = await readWarehouseStock(request);
   const packs = await getPackagingByProductLocal(rows.map(({ id }) => id));
@@ -42,8 +49,9 @@ export function useWarehouseProducts(locationId: string, search: string, filter:
     const limit = Math.max(PAGE, scrolled.current.key === key ? scrolled.current.count : 0);
     return readPage({ ...request, limit });
   });
-  const [shown, setShown] = useState<{ from: WarehouseProduct[]; rows: WarehouseProduct[] } | null>(null);
-  if (first.data && first.data !== shown?.from) setShown({ from: first.data, rows: first.data });
+  const [shown, setShown] = useState<ShownRows | null>(null);
+  if (first.data && first.data !== shown?.from)
+    setShown({ from: first.data, rows: first.data, searched: request.search });
 
   async function loadMore(): Promise<void> {
     const after = shown?.rows.at(-1);
@@ -56,6 +64,7 @@ export function useWarehouseProducts(locationId: string, search: string, filter:
   return {
     reading: first,
     rows: shown?.rows,
+    searched: shown?.searched ?? '',
     loadMore: () => void loadMore().catch((error) => console.warn('[Warehouse] Could not load more', error)),
   };
 }

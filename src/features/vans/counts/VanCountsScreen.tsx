@@ -41,6 +41,7 @@ function Counts() {
     first: rows[0]?.id,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
     isThere: (id) => rows.some((row) => row.id === id),
+    search: null,
   });
   const selected = rows.find((row) => row.id === openRow.id);
   const list = (

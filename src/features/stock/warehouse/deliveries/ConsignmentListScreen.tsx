@@ -64,6 +64,7 @@ function Deliveries() {
     first: shown[0]?.id,
     isSplit: useMasterDetailSplit(PATTERN_B.splitMinWidth),
     isThere: (id) => all.length === 0 || all.some((entry) => entry.id === id),
+    search: { text: wanted, finds: (id) => shown.some((entry) => entry.id === id) },
     start: useRouteText('entry'),
   });
   const selected = all.find(({ id }) => id === openRow.id);
