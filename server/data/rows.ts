@@ -17,6 +17,10 @@ export const isSum = (value: unknown): value is number =>
 export const isTime = (value: unknown): value is string =>
   typeof value === 'string' && /^\d{4}-\d{2}-\d{2}/.test(value) && !Number.isNaN(Date.parse(value));
 
+/** The time that a device says, unless it is still to come: its clock is fast, and what is dated so counts nowhere yet. */
+export const notLater = (said: unknown, now: string, instead = now): string =>
+  isTime(said) && Date.parse(said) <= Date.parse(now) ? said : instead;
+
 export type MemberStatus = 'active' | 'suspended' | 'revoked';
 
 export interface UserRow extends Row {

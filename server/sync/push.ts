@@ -9,7 +9,16 @@ import { noteOverpayment } from '../books/orders/settle-order';
 import { accessEnd, isDrained, memberAt } from '../books/past-access';
 import { ownBalanceAt } from '../books/stock/stock';
 import { checkFigures } from '../data/row-checks';
-import { type DeviceRow, isTime, type Json, type MemberRow, type Row, type StoreRow, type UserRow } from '../data/rows';
+import {
+  type DeviceRow,
+  isTime,
+  type Json,
+  type MemberRow,
+  notLater,
+  type Row,
+  type StoreRow,
+  type UserRow,
+} from '../data/rows';
 import type { Store } from '../data/store';
 import { keyOf, tableRule } from '../data/tables';
 import { badRequest, forbidden, HttpError } from '../http/errors';
@@ -211,7 +220,6 @@ function readOperation(
   checkFigures(payload);
   const entityType = String(wire.entity_type);
   const entityId = String(wire.entity_id);
-  const [said, now] = [timeOf(wire), services.now()];
   refuseOtherOutlet(services, sender.outlet, entityType, entityId, payload);
   return {
     id: String(wire.id),
@@ -219,8 +227,7 @@ function readOperation(
     entityId,
     kind,
     payload,
-    // A till's clock may be ahead.
-    queuedAt: said && Date.parse(said) < now.getTime() ? said : now.toISOString(),
+    queuedAt: notLater(wire.queued_at, services.now().toISOString()),
     outlet: sender.outlet,
     deviceId: sender.device?.device_id,
     isVouchedBy: (userId, token) =>

@@ -5,7 +5,7 @@ import { mapAllocation, mapLedgerRow, mapSale } from '../../../src/lib/reports/m
 import type { MoneyInLedgerRow, MoneyInResult, MoneyInSale } from '../../../src/lib/reports/money-in/types';
 import { takenAtTillCents } from '../../../src/lib/reports/sale-rules';
 import { voidReversalNote } from '../../../src/lib/sales/void-rules';
-import type { Row } from '../../data/rows';
+import { notLater, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput, type Input, optionalTime, requiredCents } from '../../http/input';
 import { recorderOf } from './sales';
@@ -170,8 +170,6 @@ interface Count {
 export function recordCashUp(write: Writer, store: Store, count: Count, money?: MoneyInResult): Row {
   const { id, storeId, sellerId, said, more } = count;
   const now = store.now().toISOString();
-  // Nobody has counted yet what will be sold later.
-  const notLater = (time: string | undefined, than: string) => (time && time < than ? time : than);
   const end = notLater(optionalTime(said, 'period_end'), now);
   const start = notLater(optionalTime(said, 'period_start'), end);
   const [counted, expected] = [

@@ -1,7 +1,7 @@
 import { cancelRestIdForSale, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { orderStatusForStage, parseStage } from '../../../src/lib/orders/fulfillment-stages';
 import { legCents, readUndoLegs, UNDO_CREDIT_KEY } from '../../../src/lib/sales/undo/legs';
-import type { Json, Row } from '../../data/rows';
+import { type Json, notLater, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput, type Input } from '../../http/input';
 import { type BeforeClose, beforeClose, sourceNotes } from '../orders/notes';
@@ -136,12 +136,6 @@ interface PaidBack {
   besides?: number;
 }
 
-/** A till whose clock is fast: its money would lie in no shift before that time has come. */
-function notLater(store: Store, at: string): string {
-  const now = store.now().toISOString();
-  return at < now ? at : now;
-}
-
 /** Money that was handed out for an undoing that doesn't hold: it is missing in the drawer, and the customer has it. */
 export function notePaidBack(
   write: Writer,
@@ -149,7 +143,7 @@ export function notePaidBack(
   sale: Row,
   { id, by, record, besides = 0, ...paid }: PaidBack,
 ): void {
-  const at = notLater(store, paid.at);
+  const at = notLater(paid.at, store.now().toISOString());
   let known = besides;
   const refunds = (readUndoLegs(record) ?? []).filter(({ kind }) => kind === 'refund');
   const money = refunds.map((leg) => {
@@ -220,7 +214,7 @@ export interface Closing {
 /** Ends an order or a sale in all of its records. What becomes of its goods and its account follows from that. */
 export function closeSale(write: Writer, store: Store, sale: Row, closing: Closing): void {
   const { state, by, reason = null, record = {}, paidBackCents: paid_back_cents } = closing;
-  const at = notLater(store, closing.at);
+  const at = notLater(closing.at, store.now().toISOString());
   const id = String(sale.id);
   const till = store.get('transactions', id);
   const isOpen = state === 'cancelled' || sale.lifecycle_status === 'open';

@@ -11,7 +11,7 @@ import {
   mayForceEnd,
   takesDay,
 } from '../../books/field/visits';
-import type { Row } from '../../data/rows';
+import { notLater, type Row } from '../../data/rows';
 import { asInput, optionalText, optionalTime, requiredNumber } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied } from '../rights';
@@ -119,10 +119,7 @@ const vanCounts: Entity = {
     // The rep counted once more while it was being approved. The phone hears how it ended.
     if (known && isClosedCount(known)) return { row: known };
     const now = store.now().toISOString();
-    const said = optionalTime(payload, 'count_cutoff') ?? operation.queuedAt;
-    // A clock that is ahead would make a count of sales that are still to come.
-    const isAhead = said > now;
-    const cutoff = isAhead ? now : said;
+    const cutoff = notLater(optionalTime(payload, 'count_cutoff'), now, operation.queuedAt);
     const vanId = String(payload.location_id ?? vanOf(store, outlet.id, author.id)?.id);
     refuseForeignRow('inventory_locations', vanId, operation, books);
     const counted = asInput(payload.counted_by_product);

@@ -25,7 +25,7 @@ import { noteCollection, setSharesAside } from '../../books/orders/collect';
 import { settleOrder } from '../../books/orders/settle-order';
 import { isShortSupplyCredit } from '../../books/orders/short-supply';
 import { checkColumns } from '../../data/row-checks';
-import type { Row } from '../../data/rows';
+import { notLater, type Row } from '../../data/rows';
 import { asInput, pickColumns, requiredCents, requiredText } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, mayUndo, requireUndo } from '../rights';
@@ -96,6 +96,7 @@ function newRow(sent: Row, operation: Operation, books: Books): Row {
     id: operation.entityId,
     store_id: outlet.id,
     customer_id: customerId,
+    created_at: notLater(sent.created_at, books.store.now().toISOString(), operation.queuedAt),
   };
   checkColumns(row);
   if (type === 'cheque') checkNewCheque(row, operation, books);

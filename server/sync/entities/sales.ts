@@ -24,7 +24,7 @@ import { notesOf, type RowNotes, toldCollections } from '../../books/orders/note
 import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
 import { mayDecideSupply, restoreDecision } from '../../books/orders/short-supply';
-import { isFigure, isTime, type Row } from '../../data/rows';
+import { isFigure, notLater, type Row } from '../../data/rows';
 import type { Input } from '../../http/input';
 import { asInput, inputList, optionalTime, pickColumns, requiredNumber } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
@@ -124,7 +124,7 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
       cashier_id: assigneeOf(header, operation, books),
       recorded_by: operation.author.id,
       ...(operation.kind === 'update' && !comesBack && ({ is_from_step: true } satisfies RowNotes)),
-      created_at: saleTime(header, operation, store.now()),
+      created_at: notLater(header.created_at, store.now().toISOString(), operation.queuedAt),
       deleted_at: null,
       ...(comesBack && { payment_ref: returnedSaleOf(header) }),
     },
@@ -143,12 +143,6 @@ function addSale(header: Row & { id: string }, operation: Operation, books: Book
   countPurchase(write, store, row);
   const couponFault = redeemCoupon(write, store, row, asInput(header.metadata));
   noteJobException(write, store, row, lines, operation.member, couponFault);
-}
-
-/** A till with a wrong clock loses no sale, but its cash lies in no shift to come. */
-function saleTime(header: Row, { queuedAt }: Operation, now: Date): string {
-  const time = [header.created_at, queuedAt].find((said) => isTime(said) && Date.parse(said) <= now.getTime());
-  return typeof time === 'string' ? time : now.toISOString();
 }
 
 /**

@@ -1,4 +1,5 @@
 import { decodeBase64UrlJson } from '@/lib/access/base64url-json';
+import { serverClockOffsetMs } from '@/lib/api/server-clock';
 import { isRecord } from '@/lib/values/guards';
 
 /** A token that ends within this time is no longer used: the request it signs has to arrive first. */
@@ -47,5 +48,6 @@ export function getSessionTokenStoreId(token: string | null | undefined): string
 
 export function isSessionTokenExpired(token: string | null | undefined): boolean {
   const expiry = getSessionTokenExpiryMs(token);
-  return expiry === null || expiry <= Date.now() + EXPIRY_MARGIN_MS;
+  // The server's clock made it and judges it. A till's may be hours off.
+  return expiry === null || expiry <= Date.now() - (serverClockOffsetMs() ?? 0) + EXPIRY_MARGIN_MS;
 }

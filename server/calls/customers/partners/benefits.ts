@@ -5,9 +5,10 @@ import { bookCentsOf, bookPriceOf } from '../../../books/catalog/price-books';
 import { publicPriceAt, tillUnitsOf } from '../../../books/catalog/till-prices';
 import { offerCoupon, usableCoupon, usesOf } from '../../../books/customers/partner-coupons';
 import { isBookUsableAt, isLive, isOn, pricingBookAt } from '../../../books/customers/partners';
-import type { Row } from '../../../data/rows';
+import { notLater, type Row } from '../../../data/rows';
 import { alreadyDone, badRequest, conflict } from '../../../http/errors';
 import {
+  asInput,
   inputList,
   optionalCents,
   optionalFlag,
@@ -56,12 +57,15 @@ export function partnerBenefitCalls(routes: Router, services: Services): void {
     const code = requiredName(body, 'code').toUpperCase();
     if (!CODE.test(code)) throw badRequest('Code: 3–32 letters, numbers, - or _.', { errors: { code: 'a code' } });
     const percent_off = requiredNumber(body, 'percent_off', { min: 0.01, max: 99.99 });
-    const terms = {
+    const asked = {
       percent_off,
       max_redemptions: optionalCents(body, 'max_redemptions', { min: 1 }) ?? null,
       starts_at: optionalTime(body, 'starts_at') ?? now().toISOString(),
       ends_at: optionalTime(body, 'ends_at') ?? null,
     };
+    const starts_at = notLater(asked.starts_at, now().toISOString());
+    const fastByMs = Date.parse(asked.starts_at) - Date.parse(starts_at);
+    const ends_at = asked.ends_at && new Date(Date.parse(asked.ends_at) - fastByMs).toISOString();
     const id = optionalText(body, 'id') ?? randomUUID();
     const made = store.get('partner_coupons', id);
     if (made && made.partner_id !== partner.id) throw conflict('This id belongs to another coupon.');
@@ -70,12 +74,14 @@ export function partnerBenefitCalls(routes: Router, services: Services): void {
     const isHere = (row: Row) => row.merchant_id === outlet.merchant_id && isLive(row);
     const taken = store.having('partner_coupons', 'code', code).find(isHere);
     const isRepeat = (row: Row) =>
-      row.partner_id === partner.id && Object.entries(terms).every(([key, value]) => row[key] === value);
+      row.partner_id === partner.id &&
+      Object.entries(asked).every(([key, value]) => asInput(row.asked ?? row)[key] === value);
     if (taken && isRepeat(taken)) return { data: couponOf(taken) };
     if (taken) throw conflict(`There is a coupon ${code} already. Choose another code.`, { code: 'COUPON_EXISTS' });
     const coupon = store.change({ userId: user.id }, (write) =>
       write.put('partner_coupons', {
-        ...terms,
+        ...asked,
+        ...{ starts_at, ends_at, asked },
         id,
         merchant_id: outlet.merchant_id,
         partner_id: partner.id,
