@@ -3,7 +3,7 @@ import { confirm, showAlert } from '@/components/overlays/alerts';
 import { BLOCKED_DEVICE_MESSAGE } from '@/lib/access/device-access';
 import { passcodeRotationGate } from '@/lib/access/passcode-rotation';
 import { PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
-import { ApiError } from '@/lib/api/api-error';
+import { refusedWith } from '@/lib/api/api-error';
 import { isAbortError } from '@/lib/async/abort';
 import { serverOrDevice } from '@/lib/async/server-or-device';
 import { normalizePhoneDigits } from '@/lib/countries/phone';
@@ -418,6 +418,4 @@ function passcodeProblem(passcode: string): string | null {
 }
 
 /** The server knows this person's details and said no. No copy on the device may say otherwise. */
-function isRefusal(error: unknown): boolean {
-  return error instanceof ApiError && [401, 403, 429].includes(error.statusCode ?? 0);
-}
+const isRefusal = (error: unknown): boolean => refusedWith(error, 401, 403, 429);

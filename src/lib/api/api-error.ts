@@ -38,3 +38,14 @@ export const isAlreadyDone = (error: unknown): error is ApiError =>
   error instanceof ApiError && error.payload?.code === 'already_done';
 
 export const isNotFound = (error: unknown): boolean => error instanceof ApiError && error.statusCode === 404;
+
+/** The server itself said so. A page that some network sends in its place has no payload, whatever its status. */
+export const refusedWith = (error: unknown, ...statuses: number[]): error is ApiError =>
+  error instanceof ApiError && Boolean(error.payload) && statuses.includes(error.statusCode ?? 0);
+
+/**
+ * No line, no session, too many requests, or some network's page: what was asked is as open as before, and the device
+ * decides as it does without a line. A wrong passcode is a 401 as well, so who checks one never asks this.
+ */
+export const saysNothing = (error: unknown): boolean =>
+  error instanceof ApiError && (!error.payload || [401, 429].includes(error.statusCode ?? 0));

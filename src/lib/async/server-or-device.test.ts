@@ -30,7 +30,7 @@ it.each([
 });
 
 it('tells the device why it is asked', async () => {
-  const refused = new ApiError('No', 403);
+  const refused = new ApiError('No', 403, undefined, {});
   const asked: unknown[] = [];
   const readDevice = async (failure: unknown) => {
     asked.push(failure);

@@ -1,4 +1,4 @@
-import { ApiError } from '../api/api-error';
+import { refusedWith } from '../api/api-error';
 import { serverAnswerCount } from '../network';
 import { withinTime } from './time-limit';
 
@@ -12,7 +12,7 @@ const SILENCE_MS = 30_000;
  * The server has answered, and the answer is no: whatever the device knows doesn't change that. "Sign in again" or "too
  * many requests" say nothing about what was asked.
  */
-export const isRefusal = (failure: unknown): boolean => failure instanceof ApiError && failure.statusCode === 403;
+export const isRefusal = (failure: unknown): boolean => refusedWith(failure, 403);
 
 const SLOW = 'The server is slow.';
 

@@ -91,7 +91,9 @@ async function exchange(
       body: sent,
       signal: abort.signal,
     });
-    noteServerDate(response.headers.get('date'), sentAt);
+    // A network's own sign-in page tells the time of some router.
+    if (!response.headers.get('content-type')?.startsWith('text/html'))
+      noteServerDate(response.headers.get('date'), sentAt);
     const text = await response.text();
     reportApiResponseReached(response.status);
     recordHttpExchange({

@@ -87,6 +87,10 @@ describe('adding and changing', () => {
     server().faults.always('/sync/customers/check-phone', { kind: 'status', status: 500 });
     await expect(add({ phone: '0245550103' })).rejects.toThrow('Unable to verify phone uniqueness');
     await customers.updateCustomer(customerId, touched({ phone: '+233245550103' }));
+    // Some network's page says as little as no line.
+    server().faults.clear();
+    server().faults.always('/sync/customers/check-phone', { kind: 'not-json', status: 403 });
+    await add({ phone: '0245550104' });
   });
 
   it('deletes neither the walk-in customer nor somebody who owes', async () => {

@@ -1,5 +1,6 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import type { CustomerRow } from '@/db/schema/rows';
+import { saysNothing } from '@/lib/api/api-error';
 import { isSlowServer, withinServerWait } from '@/lib/async/server-or-device';
 import {
   customerPhoneKey,
@@ -100,7 +101,7 @@ export async function assertPhoneUniqueOnline(
   } catch (error) {
     if (error instanceof ApiError && error.statusCode === 409) throw new Error(DUPLICATE_PHONE_MESSAGE);
     if (saysAlreadyExists(error)) throw error;
-    if (isSlowServer(error)) return;
+    if (isSlowServer(error) || saysNothing(error)) return;
     throw new Error('Unable to verify phone uniqueness online. Please try again.', { cause: error });
   }
 }

@@ -2,6 +2,7 @@ import { type ReadDb, withLocalDb } from '@/db';
 import { readAppState } from '@/db/app-state';
 import { returnedSaleIdSql, returnsTableSql, standingReturnSql } from '@/db/sale-sql';
 import { chunkList } from '@/db/sql-helpers';
+import { saysNothing } from '@/lib/api/api-error';
 import { isOnline } from '@/lib/network';
 import type {
   CustomerStatementSources,
@@ -109,7 +110,7 @@ const isReturn = (row: unknown): row is StatementReturn =>
   typeof row.total_cents === 'number' &&
   [row.id, row.sale_id, row.created_at].every((text) => typeof text === 'string');
 
-/** None while offline: the statement then stands on what the device has. */
+/** None where the server can't be asked: the statement then stands on what the device has. */
 export async function fetchStatementRefunds(
   { storeId, customerId }: Pick<StatementRequest, 'storeId' | 'customerId'>,
   saleIds: readonly string[],
@@ -119,8 +120,13 @@ export async function fetchStatementRefunds(
   const refunds: StatementReturn[] = [];
   for (const ids of chunkList(saleIds, REFUND_BATCH)) {
     if (signal?.aborted || !(await isOnline())) break;
-    const answer = await apiClient.get(`${path}?ids=${encodeURIComponent(ids.join(','))}`);
-    if (isRecord(answer) && Array.isArray(answer.data)) refunds.push(...answer.data.filter(isReturn));
+    try {
+      const answer = await apiClient.get(`${path}?ids=${encodeURIComponent(ids.join(','))}`, undefined, { signal });
+      if (isRecord(answer) && Array.isArray(answer.data)) refunds.push(...answer.data.filter(isReturn));
+    } catch (error) {
+      if (signal?.aborted || !saysNothing(error)) throw error;
+      break;
+    }
   }
   // One that is here is known, also where it was called off and counts no more.
   const here = await withLocalDb((db) =>

@@ -65,6 +65,7 @@ it.each([
   ['an active member', null],
   ['a session that the server no longer knows', refusal(401)],
   ['a server in trouble', refusal(500)],
+  ['a network with a page of its own', { kind: 'not-json', status: 403 } as const],
   ['a blocked device, which is the sync engine’s matter', refusal(403, 'device_blocked')],
 ])('leaves the till alone for %s', async (_what, fault) => {
   if (fault) server().faults.always(STATUS_PATH, fault);

@@ -1,5 +1,5 @@
 import { deviceDenialReason } from '@/lib/access/device-access';
-import { ApiError } from '@/lib/api/api-error';
+import { refusedWith } from '@/lib/api/api-error';
 import { extractCutoffAtFromPayload } from '@/lib/sync/review/membership-loss';
 import { authService } from '@/services/access/auth';
 import { provideMembershipAnswer } from '@/services/api/session-answers';
@@ -49,7 +49,7 @@ async function confirmAndLeave(storeId: string, userId: string): Promise<void> {
   } catch (error) {
     console.warn('[usePushNotifications] Status check failed:', error);
     // A refused device is the sync engine's matter: its user is still on the team.
-    if (!(error instanceof ApiError) || error.statusCode !== 403 || deviceDenialReason(error)) return;
+    if (!refusedWith(error, 403) || deviceDenialReason(error)) return;
     const cutoffAt = extractCutoffAtFromPayload(error.payload ?? error);
     await drainSyncThenLogout({ reason: 'not_member', storeId, userId, cutoffAt });
   }

@@ -61,6 +61,9 @@ it('tells a rep that they have no van, and nothing of a colleague’s', async ()
   const taken = { assigned_user_id: cashier.id, location_type: 'agent_bag', name: 'Taken this morning' };
   await insertRow('inventory_locations', { id: 'taken', store_id: storeId, ...taken });
   expect(useAuthStore.getState().user?.id).toBe(cashier.id);
+  server().faults.next(/agent-bags\/me$/, { kind: 'not-json', status: 404 });
+  await fetchMyAgentBag(storeId).catch(() => {});
+  expect(await getLocalAgentBagLocation(storeId, cashier.id)).toMatchObject({ id: 'taken' });
   expect(await fetchMyAgentBag(storeId)).toEqual({ bag: null, items: [] });
   expect(await getLocalAgentBagLocation(storeId, cashier.id)).toBeNull();
   await expect(fetchAgentBag(storeId, giveVan(rep.memberId))).rejects.toMatchObject({ statusCode: 403 });

@@ -8,10 +8,11 @@ import {
   readPendingStockDeltas,
   sumPendingStockDeltaFor,
 } from '@/db/stock';
+import { refusedWith } from '@/lib/api/api-error';
 import { nowIso } from '@/lib/dates/time';
 import { isOnline } from '@/lib/network';
 import { roundBaseQuantity } from '@/lib/quantities';
-import { ApiError, type ApiRequestOptions, apiClient } from '@/services/api';
+import { type ApiRequestOptions, apiClient } from '@/services/api';
 import { writeLocally } from '@/services/local-write';
 import { useAuthStore } from '@/stores/auth-store';
 
@@ -85,9 +86,9 @@ async function fetchBag(path: string, options: ApiRequestOptions = {}): Promise<
   try {
     const quietly = { ...options, suppressExpectedNotFoundLog: true };
     const answer = await apiClient.get<{ data?: AgentBag } | undefined>(path, undefined, quietly);
-    return answer === undefined ? { bag: null, items: [] } : (answer.data ?? null);
+    return answer?.data ?? null;
   } catch (error) {
-    if (error instanceof ApiError && error.statusCode === 404) return { bag: null, items: [] };
+    if (refusedWith(error, 404)) return { bag: null, items: [] };
     throw error;
   }
 }

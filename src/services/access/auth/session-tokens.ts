@@ -1,5 +1,5 @@
 import { secureStorage } from '@/lib/access/secure-storage';
-import { ApiError } from '@/lib/api/api-error';
+import { ApiError, refusedWith } from '@/lib/api/api-error';
 import { isOnline } from '@/lib/network';
 import { getSessionTokenUserId, isSessionTokenExpired } from '@/lib/session/session-token';
 import { isQvStaffSessionActive } from '@/lib/session/staff-embed';
@@ -75,7 +75,7 @@ export async function rotateRefreshToken(): Promise<SessionRefreshResult> {
     console.info('[AuthService] Server session refreshed');
     return 'refreshed';
   } catch (error) {
-    if (error instanceof ApiError && error.statusCode === 401) {
+    if (refusedWith(error, 401)) {
       if (!(await isStillStored(refreshToken))) return outcomeOfNewerSession();
       await clearServerSession();
       console.warn('[AuthService] Refresh session is no longer valid');
