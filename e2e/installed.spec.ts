@@ -5,7 +5,8 @@ import { join } from 'node:path';
 import { expect, type Page, test } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { sealRelease } from '../scripts/web/release';
-import { startTestServer, type TestServer } from '../server/testing';
+import { startTestServer, type TestServer, TINY } from '../server/testing';
+import { signIn as signInAs } from './sign-in';
 
 /** The application as a browser keeps it: without a network, and from one release to the next. */
 
@@ -143,4 +144,24 @@ test('keeps the image server’s pictures that were shown, and nothing else of i
   pictures.close();
   await page.reload();
   expect(await show('milk')).toBe(true);
+});
+
+test('an update asks before it takes what was typed', async ({ page }) => {
+  await install(page);
+  await signInAs(page, TINY.owner);
+  await page.getByRole('link', { name: 'Outlets', exact: true }).click();
+  publishNextRelease();
+  const name = page.getByLabel('Outlet Display Name');
+  await name.fill('Adom Depot');
+  const offer = page.getByRole('button', { name: 'Update now' });
+  await expect(async () => {
+    await lookForRelease(page);
+    await expect(offer).toBeVisible({ timeout: 5000 });
+  }).toPass();
+  await offer.click();
+  await page.getByRole('alertdialog', { name: 'Update Vesk POS?' }).getByRole('button', { name: 'Update' }).click();
+  const asked = page.getByRole('alertdialog', { name: 'Leave without saving?' });
+  await asked.getByRole('button', { name: 'Stay' }).click();
+  await expect(asked).toBeHidden();
+  await expect(name).toHaveValue('Adom Depot');
 });

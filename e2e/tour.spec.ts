@@ -39,7 +39,21 @@ const PARAMETER_TABLES: Record<string, string> = {
 const SAMPLE_SELLER = 'densu';
 
 /** Where a carton that is sold by the packet is still told as 0.2917. */
-const IN_PARTS: string[] = [];
+const IN_PARTS = [
+  '/inventory-low-stock',
+  '/inventory-reports',
+  '/inventory-valuation-report',
+  '/low-stock-report',
+  '/merchant/reports/dead_stock',
+  '/merchant/reports/stock_movements',
+  '/merchant/reports/stock_on_hand',
+  '/merchant/reports/stock_valuation',
+  '/slow-moving-stock-report',
+  '/stock-on-hand-report',
+  '/stock-snapshot-report',
+  '/stockloom/ledger',
+  '/stockloom/movements',
+];
 
 const ONE_REPORT = '/merchant/reports/[id]';
 

@@ -2,7 +2,7 @@ import { type SheetButton, showAlert, showError } from '@/components/overlays/al
 import { triggerForegroundSync } from '@/services/local-write';
 import { syncService } from '@/services/sync/outbox';
 import { hasOpenSale } from '@/stores/till';
-import { discardSaleAndLeave } from './sign-out';
+import { discardSaleAndLeave, signOut } from './sign-out';
 
 const countUnsent = async (storeId?: string) => (storeId ? syncService.countUnsentForStore(storeId).catch(() => 0) : 0);
 
@@ -33,6 +33,10 @@ export async function askToSignOut(storeId?: string): Promise<void> {
     { text: 'Upload now', onPress: () => void uploadAndAskAgain(storeId) },
   );
 }
+
+/** From the till's menu. Its question says nothing of work that has yet to be sent. */
+export const signOutOfTill = async (storeId: string): Promise<void> =>
+  (await countUnsent(storeId)) > 0 ? askToSignOut(storeId) : signOut();
 
 async function uploadAndAskAgain(storeId?: string): Promise<void> {
   await triggerForegroundSync('manual').catch((error) =>

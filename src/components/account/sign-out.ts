@@ -1,9 +1,11 @@
+import { mayLeavePage } from '@/components/navigation/safe-back';
 import { confirm } from '@/components/overlays/alerts';
 import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { hasOpenSale } from '@/stores/till';
 
 /** For a person who was told that the open sale goes. Any other end of a session pauses it. */
 export async function discardSaleAndLeave(): Promise<void> {
+  if (!(await mayLeavePage())) return;
   if (hasOpenSale()) (await import('@/stores/cart')).discardSale();
   await signOutAndLeave();
 }

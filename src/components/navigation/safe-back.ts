@@ -7,6 +7,7 @@ import { whenIdle } from '@/platform/when-idle';
 import { getCachedUnauthenticatedLanding } from '@/services/session/unauthenticated-landing';
 import { useAuthStore } from '@/stores/auth-store';
 import { getObservedPathname } from '@/stores/navigation';
+import { heldPages, type LeaveHold, type PagePath } from '@/stores/typed-work';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 
 /** Long enough for a screen to have changed; shorter than somebody takes to tap again. */
@@ -36,47 +37,29 @@ export function replaceWhenIdle(href: string, then?: () => void): void {
   });
 }
 
-/** A page that is drawn in another's place, from the outermost to itself. */
-export type PagePath = readonly object[];
-
-/** What is asked before typed work is left. */
-export interface LeaveHold {
-  ask: (message: string) => Promise<boolean>;
-  /** What would be lost, as a sentence. */
-  message: () => string;
-  /** Takes back what would be lost. */
-  drop: () => void;
-  /** Where it was typed. */
-  path: PagePath;
-}
-
-const holds: LeaveHold[] = [];
-
-export function holdPage(hold: LeaveHold): () => void {
-  holds.push(hold);
-  return () => void holds.splice(holds.indexOf(hold), 1);
-}
-
 /**
  * Runs what leads away from the page in front, unless the person decides to stay. Closing a page `within` it asks only for
  * what was typed there; a menu asks for all.
  */
 export function leavePage(go: () => void, within?: object): void {
-  const asked = holds
+  const asked = heldPages()
     .filter(({ path }) => !within || path.includes(within))
     .sort((a, b) => b.path.length - a.path.length);
   if (asked.length === 0) go();
-  else void askAll(asked, go);
+  else void mayDrop(asked).then((isDropped) => isDropped && go());
 }
 
+/** For what ends the session. It comes after every other question, as whoever agrees has their work dropped. */
+export const mayLeavePage = (): Promise<boolean> => mayDrop([...heldPages()]);
+
 /** Once for each page, whatever was typed there. A second press asks anew, which answers the open question with "Stay". */
-async function askAll(asked: readonly LeaveHold[], go: () => void): Promise<void> {
+async function mayDrop(asked: readonly LeaveHold[]): Promise<boolean> {
   for (const holds of groupBy(asked, ({ path }) => path.at(-1) ?? 'outermost').values()) {
     const messages = new Set(holds.map(({ message }) => message()));
-    if (!(await holds[0]?.ask([...messages].join(' ')))) return;
+    if (!(await holds[0]?.ask([...messages].join(' ')))) return false;
   }
   for (const { drop } of asked) drop();
-  go();
+  return true;
 }
 
 /** One step back, or to the fallback without a history. Never leaves a blank screen, and never the application. */

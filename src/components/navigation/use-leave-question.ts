@@ -1,9 +1,10 @@
 import { use, useEffect, useEffectEvent } from 'react';
+import { holdPage } from '@/stores/typed-work';
 import { useIsInFront } from '../data/in-front';
 import { confirm } from '../overlays/alerts';
 import { LayerContext } from '../overlays/layer-context';
 import { useModalDismissControls } from '../overlays/use-modal-dismiss-controls';
-import { holdPage, InnerPageContext, stepBack } from './safe-back';
+import { InnerPageContext, stepBack } from './safe-back';
 
 interface LeaveQuestion {
   isAsked: boolean;

@@ -2,12 +2,14 @@ import '@/services/session';
 import { usePathname } from 'expo-router';
 import { StatusBar } from 'expo-status-bar';
 import { useEffect, useState } from 'react';
-import { Platform } from 'react-native';
+import { Platform, StyleSheet, View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { ActionSheetProvider } from '@/components/overlays/ActionSheet';
 import { noteFirstScreen } from '@/platform/app/first-screen';
 import { hideSplash, holdSplash } from '@/platform/app/splash';
+import { watchAllKeys } from '@/platform/screen/key-presses';
 import { useAuthStore } from '@/stores/auth-store';
+import { noteInput } from '@/stores/typed-work';
 import { useThemeColor } from '@/theme/theme-store';
 import { RoyalBlueCrossfadeScreen } from './overlays/RoyalBlueCrossfadeScreen';
 import { RootLayoutNav } from './RootLayoutNav';
@@ -33,6 +35,7 @@ export function RootLayout() {
   const isOnTheWay = usePathname() === '/';
 
   useEffect(() => startApplication(), []);
+  useEffect(() => watchAllKeys(noteInput), []);
   useEffect(() => {
     if (!isReady) return;
     hideSplash();
@@ -51,15 +54,23 @@ export function RootLayout() {
   return (
     <SafeAreaProvider>
       <StatusBar style={colors.mode === 'dark' ? 'light' : 'dark'} />
-      <ActionSheetProvider>
-        <RootLayoutNav />
-        <RoyalBlueCrossfadeScreen
-          isLoading={isCovered}
-          onLoadingComplete={() => console.info('[App] Loading complete')}
-        />
-      </ActionSheetProvider>
+      <View style={styles.fill} onStartShouldSetResponderCapture={notesInput}>
+        <ActionSheetProvider>
+          <RootLayoutNav />
+          <RoyalBlueCrossfadeScreen
+            isLoading={isCovered}
+            onLoadingComplete={() => console.info('[App] Loading complete')}
+          />
+        </ActionSheetProvider>
+      </View>
     </SafeAreaProvider>
   );
+}
+
+/** Notes a touch and leaves it to whom it was meant for. */
+function notesInput(): false {
+  noteInput();
+  return false;
 }
 
 /** The router mounts this layout anew for an entry of the browser's history that it doesn't know. That is no start. */
@@ -78,3 +89,5 @@ function useStartCover(isReady: boolean): boolean {
   }, [hasStarted]);
   return !isReady && (!hasStarted || isSigningOut);
 }
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

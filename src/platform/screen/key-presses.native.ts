@@ -4,3 +4,5 @@ export type { KeyPressListener } from './key-presses';
 export function watchKeyPresses(): () => void {
   return () => {};
 }
+
+export const watchAllKeys = watchKeyPresses;

@@ -25,6 +25,13 @@ export function watchKeyPresses(listener: KeyPressListener): () => void {
   };
 }
 
+/** Every key, whatever it is for. */
+export function watchAllKeys(onKey: () => void): () => void {
+  if (typeof window === 'undefined') return () => {};
+  window.addEventListener('keydown', onKey, true);
+  return () => window.removeEventListener('keydown', onKey, true);
+}
+
 function isTaken({ target, key }: KeyboardEvent, place: unknown): boolean {
   if (!(target instanceof Element)) return false;
   if (target.closest('input, textarea')) return true;

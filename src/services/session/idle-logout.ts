@@ -3,6 +3,7 @@ import { subscribeToAppState } from '@/platform/app/app-state';
 import { leadToSignIn, logoutOrInvalidate } from '@/services/api/session-expiry';
 import { useAuthStore } from '@/stores/auth-store';
 import { readLastActivityMs, recordMeaningfulActivity } from '@/stores/last-activity';
+import { isTypingWork } from '@/stores/typed-work';
 
 const CHECK_INTERVAL_MS = 60_000;
 
@@ -17,7 +18,7 @@ export function enforceIdleLogoutIfDue(now = Date.now()): Promise<boolean> {
 }
 
 async function signOutIfIdle(now: number): Promise<boolean> {
-  if (!useAuthStore.getState().isAuthenticated || !(await isIdle(now))) return false;
+  if (!useAuthStore.getState().isAuthenticated || isTypingWork(now) || !(await isIdle(now))) return false;
   console.warn('[SessionPolicy] Idle logout due — signing out', { idleHours: getPosIdleLogoutHours() });
   const reason = getIdleLogoutReason();
   await logoutOrInvalidate('[SessionPolicy] logout() failed; invalidating session locally', reason);

@@ -6,6 +6,7 @@ import { authService } from '@/services/access/auth';
 import { OfflinePasscodeError, verifyOfflinePasscode } from '@/services/access/offline-passcode';
 import { pauseSync, resumeSync } from '@/services/sync/background-sync';
 import { useAuthStore } from '@/stores/auth-store';
+import { recordMeaningfulActivity } from '@/stores/last-activity';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { isOutdatedRefusal, isOwnPasscodeAtServer, reconnectOnlineWithPasscode } from './sign-in';
 
@@ -49,6 +50,8 @@ export async function unlockSession(passcode: string): Promise<void> {
     isNewHere = true;
   });
   useSessionLockStore.getState().unlock();
+  // Who unlocks in the morning would be signed out a minute later.
+  void recordMeaningfulActivity();
   recoverSessionAfterVerifiedUnlock(passcode, isNewHere).catch((error) => {
     console.warn('[SessionUnlock] The server session could not be renewed', error);
   });

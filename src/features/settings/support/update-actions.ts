@@ -1,3 +1,4 @@
+import { mayLeavePage } from '@/components/navigation/safe-back';
 import { showAlert } from '@/components/overlays/alerts';
 import { messageOr } from '@/lib/values/error-message';
 import { blocksUpdate, FINISH_SALE_TITLE, getUpdateAdapter, OPEN_SALE_TEXT } from '@/services/device/app-updates';
@@ -12,8 +13,10 @@ export async function handleCheckForUpdates(onDownload: () => void, isAwaited: (
   if (!isAwaited()) return;
   if (answer.status !== 'update_available') return showAlert(answer.title, answer.message);
   // Both sign out before anything else.
-  const unlessSelling = (start: () => void) => () =>
-    blocksUpdate() ? showAlert(FINISH_SALE_TITLE, OPEN_SALE_TEXT) : start();
+  const unlessSelling = (start: () => void) => async () => {
+    if (blocksUpdate()) showAlert(FINISH_SALE_TITLE, OPEN_SALE_TEXT);
+    else if (await mayLeavePage()) start();
+  };
   const action =
     answer.kind === 'ota'
       ? { text: 'Download', onPress: unlessSelling(onDownload) }

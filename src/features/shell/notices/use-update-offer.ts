@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { mayLeavePage } from '@/components/navigation/safe-back';
 import { confirm, showAlert } from '@/components/overlays/alerts';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useUpdateInfo } from '@/components/status/use-app-update-status';
@@ -17,9 +18,9 @@ export function useUpdateOffer(pathname: string): (() => void) | null {
 
   const take = async () => {
     if (blocksUpdate()) return showAlert(FINISH_SALE_TITLE, OPEN_SALE_TEXT);
-    if (await isAgreed()) await getUpdateAdapter().applyUpdate();
     // The next start brings it in any case.
-    else setIsPostponed(true);
+    if (!(await isAgreed())) setIsPostponed(true);
+    else if (await mayLeavePage()) await getUpdateAdapter().applyUpdate();
   };
   return isOffered ? () => void take().catch((error: Error) => showErrorToast(error.message)) : null;
 }

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { mayLeavePage } from '@/components/navigation/safe-back';
 import { apkUpdateService, DOWNLOAD_CANCELLED } from '@/services/device/app-updates/apk';
 import { type ReinstallInfo, updateService } from '@/services/device/app-updates/update-service';
 import { isDownloadUnderWay, useApkDownloadStore } from '@/stores/apk-download-store';
@@ -14,10 +15,13 @@ export function usePackageUpdate(release: ReinstallInfo, onInstallerOpened: () =
   const isUnderWay = isDownloadUnderWay(phase);
   if (isUnderWay && step === 'preparing') setStep('installing');
 
-  const openDownloadPage = () => updateService.openDownloadPage(true);
+  const openDownloadPage = async () => {
+    if (await mayLeavePage()) await updateService.openDownloadPage(true);
+  };
 
   const start = async () => {
     if (!apkUpdateService.isSupported()) return openDownloadPage();
+    if (!(await mayLeavePage())) return;
     setProblem('');
     setStep('preparing');
     const result = await apkUpdateService.downloadAndInstall(release);

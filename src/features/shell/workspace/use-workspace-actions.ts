@@ -1,6 +1,6 @@
 import { useNavigationContainerRef, useRouter } from 'expo-router';
 import { useState } from 'react';
-import { signOut } from '@/components/account/sign-out';
+import { signOutOfTill } from '@/components/account/ask-to-sign-out';
 import { isInOpenStack } from '@/components/navigation/open-stack';
 import { leavePage } from '@/components/navigation/safe-back';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
@@ -49,7 +49,7 @@ export function useWorkspaceActions(storeId: string) {
     'dark-mode': () => useThemeStore.getState().toggleTheme(),
     lock: () => useSessionLockStore.getState().lock(),
     'install-update': () => applyUpdate().catch((error: Error) => showErrorToast(error.message)),
-    'sign-out': signOut,
+    'sign-out': () => signOutOfTill(storeId),
   };
   const select = (key: string) => {
     const href = resolveRetailDrawerHref(key);

@@ -1,5 +1,6 @@
 import { markCleanShutdown } from '@/services/session/shutdown-marks';
 import { useAuthStore } from '@/stores/auth-store';
+import { blocksUpdate, OPEN_SALE_TEXT } from './open-sale';
 
 /** No update may lose work that the server doesn't have yet. A failure stops no update. */
 export async function backupBeforeApplyUpdate(): Promise<void> {
@@ -24,4 +25,11 @@ export async function signOutBeforeAppUpdate(): Promise<void> {
   } catch (error) {
     console.warn('[AppUpdate] Sign-out before update failed (continuing with update)', error);
   }
+}
+
+/** The backup takes its time, in which the next sale may have begun. Only a required update may end one. */
+export async function readyForUpdate({ isRequired = false }: { isRequired?: boolean } = {}): Promise<void> {
+  await backupBeforeApplyUpdate();
+  if (blocksUpdate() && !isRequired) throw new Error(OPEN_SALE_TEXT);
+  await signOutBeforeAppUpdate();
 }

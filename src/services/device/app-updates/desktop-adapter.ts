@@ -1,4 +1,4 @@
-import { backupBeforeApplyUpdate, signOutBeforeAppUpdate } from './before-update';
+import { readyForUpdate } from './before-update';
 import { ACTIVE_SALE_BLOCKS_UPDATE, electronUpdateService } from './electron-update-service';
 import { OPEN_SALE_TEXT } from './open-sale';
 import type { UpdateAdapter } from './types';
@@ -9,10 +9,8 @@ export const desktopAdapter: Omit<UpdateAdapter, 'name'> = {
   onUpdateAvailable: (listener) => electronUpdateService.onUpdateAvailable(listener),
   async applyUpdate(options) {
     try {
-      await backupBeforeApplyUpdate();
       // Signing out empties the cart: after it, nothing would be left for the service to guard.
-      electronUpdateService.assertNoOpenSale();
-      await signOutBeforeAppUpdate();
+      await readyForUpdate({ isRequired: electronUpdateService.getCachedResult()?.forceUpdate });
       await electronUpdateService.applyUpdate(options);
     } catch (error) {
       const isBlocked = error instanceof Error && error.message === ACTIVE_SALE_BLOCKS_UPDATE;

@@ -1,6 +1,6 @@
 import { getRuntimeTarget, type RuntimeTarget } from '@/platform/app/runtime';
 import { adapterOnDemand } from './adapter-on-demand';
-import { backupBeforeApplyUpdate, signOutBeforeAppUpdate } from './before-update';
+import { readyForUpdate } from './before-update';
 import { nativeAdapter } from './native-adapter';
 import { pwaUpdateService } from './pwa-update-service';
 import type { UpdateAdapter } from './types';
@@ -24,10 +24,9 @@ const webAdapter: UpdateAdapter = {
   },
   checkForUpdate: () => pwaUpdateService.checkForUpdate(),
   onUpdateAvailable: (listener) => pwaUpdateService.onUpdateAvailable(listener),
-  async applyUpdate() {
+  async applyUpdate({ requiredUpdate: isRequired } = {}) {
     await pwaUpdateService.prepareUpdate();
-    await backupBeforeApplyUpdate();
-    await signOutBeforeAppUpdate();
+    await readyForUpdate({ isRequired });
     await pwaUpdateService.applyUpdate();
   },
 };

@@ -78,7 +78,7 @@ export class NativeUpdateCoordinator {
     if (blocksUpdate() && !this.#info.forceUpdate) throw new Error(`${FINISH_SALE_TITLE}. ${OPEN_SALE_TEXT}`);
     if (!reinstall) throw new Error(TOO_SLOW);
     if (reinstall.reinstallRequired) return replacePackage(reinstall, onProgress);
-    if (await isBundleWaiting()) return reloadWithBundle();
+    if (await isBundleWaiting()) return reloadWithBundle(this.#info.forceUpdate);
     throw new Error(policy && !policy.updateAvailable ? 'No update is available right now.' : NO_ANSWER);
   }
 
@@ -153,8 +153,8 @@ async function isBundleWaiting(): Promise<boolean> {
   return check?.updateAvailable ?? false;
 }
 
-async function reloadWithBundle(): Promise<void> {
-  const download = await withTimeout(updateService.downloadAndInstallUpdate(), 'Bundle download');
+async function reloadWithBundle(isRequired: boolean): Promise<void> {
+  const download = await withTimeout(updateService.downloadAndInstallUpdate({ isRequired }), 'Bundle download');
   if (!download) throw new Error(TOO_SLOW);
   if (!download.success) throw new Error(download.error);
   await updateService.reloadApp();

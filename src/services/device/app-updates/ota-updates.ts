@@ -3,7 +3,7 @@ import { messageOr } from '@/lib/values/error-message';
 import { subscribeToAppState } from '@/platform/app/app-state';
 import { overTheAir } from '@/platform/app/ota';
 import { keyValueStore } from '@/platform/storage/key-value';
-import { backupBeforeApplyUpdate, signOutBeforeAppUpdate } from './before-update';
+import { backupBeforeApplyUpdate, readyForUpdate } from './before-update';
 
 export interface OtaCheckResult {
   updateAvailable: boolean;
@@ -109,12 +109,15 @@ export function startBackgroundUpdateCheck(intervalMs = DAY_MS): () => void {
 }
 
 /** Signs out and fetches the new bundle, which runs from the next `reloadApp`. */
-export async function downloadAndInstallUpdate(): Promise<OtaDownloadResult> {
+export async function downloadAndInstallUpdate({
+  isRequired,
+}: {
+  isRequired?: boolean;
+} = {}): Promise<OtaDownloadResult> {
   if (!isUpdatesEnabled()) return { success: false, error: NOT_ENABLED };
   try {
     // The sign-out closes the outlet, and without one the backup before the reload can't be written.
-    await backupBeforeApplyUpdate();
-    await signOutBeforeAppUpdate();
+    await readyForUpdate({ isRequired });
     const { updateAvailable, error } = await checkForUpdates();
     if (!updateAvailable) return { success: false, error: error ?? 'No updates available' };
     const { isNew } = await overTheAir.fetch();

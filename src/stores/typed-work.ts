@@ -1,0 +1,37 @@
+/** How long after the last key or touch somebody still counts as typing. */
+const TYPING_MS = 600_000;
+
+/** A page that is drawn in another's place, from the outermost to itself. */
+export type PagePath = readonly object[];
+
+/** What is asked before typed work is left. */
+export interface LeaveHold {
+  ask: (message: string) => Promise<boolean>;
+  /** What would be lost, as a sentence. */
+  message: () => string;
+  /** Takes back what would be lost. */
+  drop: () => void;
+  /** Where it was typed. */
+  path: PagePath;
+}
+
+const holds: LeaveHold[] = [];
+
+export function holdPage(hold: LeaveHold): () => void {
+  holds.push(hold);
+  return () => void holds.splice(holds.indexOf(hold), 1);
+}
+
+export const heldPages = (): readonly LeaveHold[] => holds;
+
+export const hasTypedWork = (): boolean => holds.length > 0;
+
+let lastInputMs = Number.NEGATIVE_INFINITY;
+
+/** A key or a finger, anywhere in the application. */
+export function noteInput(): void {
+  lastInputMs = Date.now();
+}
+
+/** Somebody is in the middle of what a sign-out would drop. */
+export const isTypingWork = (now = Date.now()): boolean => hasTypedWork() && now - lastInputMs < TYPING_MS;
