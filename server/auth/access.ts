@@ -1,6 +1,6 @@
 import { meetDevice } from '../books/devices';
 import { merchantOf } from '../data/row-checks';
-import type { DeviceRow, MemberRow, SessionRow, StoreRow, UserRow } from '../data/rows';
+import type { DeviceRow, MemberRow, Row, SessionRow, StoreRow, UserRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { tableRule } from '../data/tables';
 import { badRequest, forbidden, HttpError, notFound, unauthorized } from '../http/errors';
@@ -77,10 +77,12 @@ export function atOutlet(services: Services, call: Call, storeId: string, right?
 }
 
 /** The same for the outlet that the call names: in its path, its query, its body, `X-Store-Id`, or else its token. */
-export function atNamedOutlet(services: Services, call: Call, right?: Right): AtOutlet {
-  const { params, query, body } = call;
+export const atNamedOutlet = (services: Services, call: Call, right?: Right): AtOutlet =>
+  atOutlet(services, call, namedOutletId(call) ?? openOutletId(services, call), right);
+
+function namedOutletId({ params, query, body }: Call): string | undefined {
   const named = params.storeId ?? query.get('store_id') ?? query.get('storeId') ?? body.store_id ?? body.storeId;
-  return atOutlet(services, call, typeof named === 'string' ? named : openOutletId(services, call), right);
+  return typeof named === 'string' ? named : undefined;
 }
 
 /** For calls below `/merchants/:merchantId`: the same, at an outlet of that merchant where the caller has the right. */
@@ -92,13 +94,23 @@ export function atMerchant(services: Services, call: Call, right: Right): AtOutl
   return atOutlet(services, call, outlet.id, right);
 }
 
-/** For a product, which its merchant's outlets share: who has no outlet open works at any where they have the right. */
-export function atOutletOfProduct(services: Services, call: Call, right: Right): AtOutlet {
-  const { body, params, request } = call;
-  if (body.store_id ?? request.headers['x-store-id'] ?? signedIn(services, call).storeId)
-    return atNamedOutlet(services, call, right);
-  const merchantId = String(services.store.get('products', String(params.productId))?.merchant_id);
-  return atMerchant(services, { ...call, params: { ...params, merchantId } }, right);
+/**
+ * For a product, which its merchant's outlets share. Whoever stands in the Control Centre has none of them open, or one of
+ * another organisation: then it is any where they have the right.
+ */
+export function atProduct(services: Services, call: Call, right: Right): AtOutlet & { product: Row } {
+  const { store } = services;
+  const { user, storeId } = signedIn(services, call);
+  const product = store.get('products', String(call.params.productId));
+  const merchantId = String(product?.merchant_id);
+  const isOfMerchant = (outletId: unknown) => store.get('stores', String(outletId))?.merchant_id === merchantId;
+  const worksThere = () => activePlacesOf(store, user.id).some(({ store_id }) => isOfMerchant(store_id));
+  const isNamed = isOfMerchant(namedOutletId(call) ?? call.request.headers['x-store-id'] ?? storeId);
+  if (!product || product.deleted_at || !(isNamed || worksThere())) throw notFound('There is no such product.');
+  const at = isNamed
+    ? atNamedOutlet(services, call, right)
+    : atMerchant(services, { ...call, params: { ...call.params, merchantId } }, right);
+  return { ...at, product };
 }
 
 /** For calls below `/merchants/:merchantId/outlets/:outletId`. */
@@ -154,10 +166,12 @@ const membershipsOf = (store: Store, userId: string): MemberRow[] =>
 const isAtWork = (member: MemberRow): boolean => member.status === 'active' && member.is_active;
 
 /** For calls that are about no outlet: the right at any outlet, or as an organisation's administrator. */
-export function requireRightAnywhere(store: Store, userId: string, right: string): void {
+export function requireRightAnywhere(store: Store, userId: string, right: Right): void {
+  const any = [right].flat();
   const isAdmin = () => store.all('merchants').some(({ id }) => isHiredAdmin(store, id, userId));
-  if (membershipsOf(store, userId).some((member) => isAtWork(member) && may(member, right)) || isAdmin()) return;
-  throw forbidden('Your role does not allow this.', { permission: right });
+  const isAllowed = (member: MemberRow) => isAtWork(member) && any.some((permission) => may(member, permission));
+  if (membershipsOf(store, userId).some(isAllowed) || isAdmin()) return;
+  throw forbidden('Your role does not allow this.', { permission: any[0] });
 }
 
 /** What somebody is above the single outlets. Null for those who only work at one. */

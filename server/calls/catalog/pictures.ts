@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { atNamedOutlet, ownRow } from '../../auth/access';
+import { atNamedOutlet, atProduct } from '../../auth/access';
 import { addImage } from '../../books/catalog/images';
 import { badRequest, conflict, HttpError } from '../../http/errors';
 import { optionalFlag, optionalText, requiredText, textList } from '../../http/input';
@@ -35,9 +35,8 @@ export function pictureCalls(routes: Router, services: Services): void {
 
   // The picture gets its file's id, as on the device: so it is one row there, and a repeat adds nothing.
   routes.post('/products/:productId/images', (call) => {
-    const { outlet, user } = atNamedOutlet(services, call, 'product_media:create');
+    const { user, product } = atProduct(services, call, 'product_media:create');
     const { body } = call;
-    const product = ownRow(store, outlet, 'products', call.params.productId, 'product');
     const url = requiredText(body, 'image_url');
     const thumbnail = optionalText(body, 'thumbnail_url') ?? url;
     if (![url, thumbnail].every((address) => /^https?:\/\//i.test(address)))

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { chosenCategory } from '../../../src/lib/catalog/taxonomy/chosen';
-import { atNamedOutlet, atOutletOfProduct, ownRow } from '../../auth/access';
+import { atNamedOutlet, atProduct, ownRow } from '../../auth/access';
 import { productsAtOutlet, productWithCode, receiveOpeningStock, unitsOf } from '../../books/catalog/products';
 import { endOfSample } from '../../books/catalog/samples';
 import { isLeaf } from '../../books/catalog/taxonomy';
 import type { Json, Row } from '../../data/rows';
 import type { Store } from '../../data/store';
-import { badRequest, conflict, notFound } from '../../http/errors';
+import { badRequest, conflict } from '../../http/errors';
 import {
   asInput,
   type Input,
@@ -45,14 +45,12 @@ export function productCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/products/:productId', (call) => {
-    const { outlet } = atNamedOutlet(services, call, 'products:read');
-    return productsAtOutlet(store, outlet.id, [ownRow(store, outlet, 'products', call.params.productId, 'product')])[0];
+    const { outlet, product } = atProduct(services, call, 'products:read');
+    return productsAtOutlet(store, outlet.id, [product])[0];
   });
 
   routes.put('/products/:productId', (call) => {
-    const { outlet, user } = atOutletOfProduct(services, call, 'products:update');
-    const product = ownRow(store, outlet, 'products', call.params.productId, 'product');
-    if (product.deleted_at) throw notFound('This product was deleted.');
+    const { outlet, user, product } = atProduct(services, call, 'products:update');
     if ((optionalNumber(call.body, 'version') ?? product.version) !== product.version) {
       throw conflict('This product was changed elsewhere. Look at it again, then save.', { code: 'VERSION_CONFLICT' });
     }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { measuredUnitType } from '../../../src/lib/intake/packaging-text';
-import { atNamedOutlet, ownRow, signedIn } from '../../auth/access';
+import { atProduct, requireRightAnywhere, signedIn } from '../../auth/access';
 import { catalogTiersOf, LONGEST_UNIT, outletUnitOf, unitsOf, unitsWithBase } from '../../books/catalog/products';
 import type { Row } from '../../data/rows';
 import type { Store } from '../../data/store';
@@ -19,7 +19,7 @@ import {
   requiredNumber,
   requiredText,
 } from '../../http/input';
-import type { Call, Router } from '../../http/router';
+import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 
 const SMALLEST_FACTOR = { min: 0.0001 };
@@ -27,18 +27,15 @@ const SMALLEST_FACTOR = { min: 0.0001 };
 /** The shared units of measure, and a product's packs and volume prices. */
 export function unitCalls(routes: Router, services: Services): void {
   const { store, now } = services;
-  const atProduct = (call: Call, right: string) => {
-    const { outlet } = atNamedOutlet(services, call, right);
-    return { outlet, product: ownRow(store, outlet, 'products', call.params.productId, 'product') };
-  };
-
   routes.get('/units', (call) => {
     signedIn(services, call);
     return store.all('global_units');
   });
 
   routes.post('/units', (call) => {
-    atNamedOutlet(services, call, ['products:create', 'products:update']);
+    const { user } = signedIn(services, call);
+    // An import makes the units that its list names.
+    requireRightAnywhere(store, user.id, ['products:create', 'products:update', 'products:import']);
     const { body } = call;
     const name = requiredName(body, 'name', LONGEST_UNIT);
     const type = optionalName(body, 'type', LONGEST_UNIT) ?? 'count';
@@ -57,19 +54,19 @@ export function unitCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/products/:productId/sell-options', (call) => {
-    const { outlet, product } = atProduct(call, 'products:read');
+    const { outlet, product } = atProduct(services, call, 'products:read');
     return sellOptionsOf(store, outlet.id, product);
   });
 
   routes.get('/products/:productId/uom-stack', (call) =>
-    unitsOf(store, atProduct(call, 'products:read').product.id).map((row) => {
+    unitsOf(store, atProduct(services, call, 'products:read').product.id).map((row) => {
       const unit = store.get('global_units', String(row.uom_id));
       return { ...row, uom_name: unit?.name ?? null, uom_abbr: unit?.abbreviation ?? null };
     }),
   );
 
   routes.post('/products/:productId/uom-stack', (call) => {
-    const { product } = atProduct(call, 'products:update');
+    const { product } = atProduct(services, call, 'products:update');
     const baseId = optionalText(call.body, 'base_uom_id') && unitIdOf(store, call.body, 'base_uom_id');
     const stack = wholeList(call.body, 'stack').map((entry, position) =>
       readUnit(store, entry, position, baseId ?? product.base_uom_id),
@@ -95,11 +92,11 @@ export function unitCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/products/:productId/price-tiers', (call) =>
-    catalogTiersOf(store, atProduct(call, 'products:read').product.id),
+    catalogTiersOf(store, atProduct(services, call, 'products:read').product.id),
   );
 
   routes.put('/products/:productId/price-tiers', (call) => {
-    const { product } = atProduct(call, 'products:update');
+    const { product } = atProduct(services, call, 'products:update');
     const live = catalogTiersOf(store, product.id);
     const tiers = wholeList(call.body, 'tiers').map((tier, position) => ({
       ...readTier(store, tier, position),

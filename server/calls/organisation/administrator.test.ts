@@ -67,3 +67,17 @@ it('puts an administrator who opens a till on its team, where nothing is left to
   expect(await listed()).toEqual([]);
   await expect(hired.get(OUTLET)).rejects.toMatchObject(FORBIDDEN);
 });
+
+it('lets an administrator who has no outlet open work on the organisation’s products', async () => {
+  await administers(true);
+  const at = `/products/${TINY.products[0].id}`;
+  const { id: uom_id } = await hired.post('/units', { name: 'Crate', abbreviation: 'crt' });
+  const stack = [{ uom_id: TINY.pieceId }, { uom_id, conversion_factor: 24 }];
+  await hired.post(`${at}/uom-stack`, { stack });
+  await hired.put(`${at}/price-tiers`, {
+    tiers: [{ uom_id, min_quantity: 2, unit_price_cents: 100, channel: 'both' }],
+  });
+  expect(await hired.get(`${at}/price-tiers`)).toMatchObject([{ uom_id, unit_price_cents: 100 }]);
+  const picture = { image_url: 'https://ik.example.com/milo.jpg' };
+  expect(await hired.post(`${at}/images`, picture)).toMatchObject({ image: picture });
+});

@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { slugifyMediaName } from '../../../src/lib/catalog/media-names';
-import { atMerchant, findOwnRow, ownRow, signedIn } from '../../auth/access';
+import { atMerchant, atProduct, findOwnRow, ownRow } from '../../auth/access';
 import { addImage, imagesOf } from '../../books/catalog/images';
 import { libraryOf, placeOf, productsShowing } from '../../books/catalog/media-library';
 import type { Row } from '../../data/rows';
 import { badRequest, conflict, notFound } from '../../http/errors';
 import { optionalFlag, optionalText, requiredName, requiredText } from '../../http/input';
 import { optionalChoice, queryInput } from '../../http/query';
-import type { Call, Router } from '../../http/router';
+import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 
 const USUAL_PAGE = 60;
@@ -97,16 +97,8 @@ export function mediaCalls(routes: Router, services: Services): void {
     return {};
   });
 
-  function atProduct(call: Call) {
-    signedIn(services, call);
-    const product = store.get('products', String(call.params.productId));
-    if (!product || product.deleted_at) throw notFound('There is no such product.');
-    const params = { ...call.params, merchantId: String(product.merchant_id) };
-    return { ...atMerchant(services, { ...call, params }, 'product_media:create'), product };
-  }
-
   routes.post('/products/:productId/images/from-media', (call) => {
-    const { outlet, user, product } = atProduct(call);
+    const { outlet, user, product } = atProduct(services, call, 'product_media:create');
     const { body } = call;
     const asset = ownRow(store, outlet, 'merchant_media_assets', requiredText(body, 'media_asset_id'), 'picture');
     const isPrimary = optionalFlag(body, 'make_primary');

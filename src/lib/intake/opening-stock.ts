@@ -74,7 +74,7 @@ export interface OpeningStock {
 }
 
 export interface StockPlaces {
-  /** Those that the outlet has. Without them the server looks the named one up. */
+  /** Those that the outlet has. Where they couldn't be read, the server looks the named one up, or else the chosen one. */
   places?: readonly StockPlace[] | null;
   /** For rows that name none of them. */
   chosenId?: string;
@@ -89,7 +89,8 @@ export function openingStockForPublish(
   if (!canAdjustStock || stockMode === 'none') return { stock_quantity: 0 };
   const named = row.openingStockLocation.trim();
   const place = places && (findPlace(places, named) ?? findPlace(places, chosenId ?? ''));
+  const location = places ? place?.id : named || chosenId;
   // The server knows which floor is meant.
-  const location = places ? place !== FLOOR && place?.id : named;
-  return { stock_quantity: preparePackagingPublish(row).stockQuantity, ...(location && { location }) };
+  const isPlaced = location && location.toLowerCase() !== FLOOR.id;
+  return { stock_quantity: preparePackagingPublish(row).stockQuantity, ...(isPlaced && { location }) };
 }

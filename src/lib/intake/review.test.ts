@@ -131,7 +131,13 @@ test('opening stock is sent in base units, to its place', () => {
   expect([sent(placed, 'w'), sent(aisle, 'w'), sent(aisle)]).toEqual(['f', 'w', undefined]);
   const neverOpened = { places: withFloor([{ id: 'w', label: 'Warehouse' }]), chosenId: 'floor' };
   expect(openingStockForPublish(aisle, true, 'add', neverOpened)).toEqual({ stock_quantity: 24 });
-  expect(openingStockForPublish(placed, true, 'add')).toEqual({ stock_quantity: 24, location: 'floor' });
+  const unread = (one: BulkProductRow) =>
+    openingStockForPublish(one, true, 'add', { places: null, chosenId: 'w' }).location;
+  expect([unread(placed), unread(aisle), unread({ ...aisle, openingStockLocation: '' })]).toEqual([
+    undefined,
+    'Aisle 3',
+    'w',
+  ]);
   expect(openingStockForPublish(placed, true, 'none')).toEqual({ stock_quantity: 0 });
   expect(needsStockUnitDecision([row({ stockQty: '2' }, {})])).toBe(true);
 });

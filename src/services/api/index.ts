@@ -20,6 +20,10 @@ const retryBudget = new ApiRetryBudget();
 /** For a call that the server is to carry out once, however often it is pressed: the key of `useAttempt`. */
 export const underKey = (key: string): Headers => ({ [KEY_HEADER]: key });
 
+/** For a call that names its outlet in no other way: the session's may be another, or none. */
+export const ofOutlet = (storeId: string | null | undefined): Headers | undefined =>
+  storeId ? { 'X-Store-Id': storeId, 'X-Tenant-Id': storeId } : undefined;
+
 const KEY_HEADER = 'Idempotency-Key';
 
 /** A writing call has a key of its own, so that a repeat by this client or by the browser does nothing twice. */

@@ -44,7 +44,7 @@ export async function pickStoreBrandingImage(kind: BrandingKind, source: Brandin
 
 export async function uploadStoreBrandingAsset(storeId: string, kind: BrandingKind, uri: string): Promise<string> {
   const about = { fileName: `${kind}-${Date.now()}.jpg`, folder: 'branding', tags: ['branding', kind, storeId] };
-  return (await uploadProductImage(uri, { ...about, maxSizeKB: MAX_SIZE_KB })).url;
+  return (await uploadProductImage(uri, { ...about, storeId, maxSizeKB: MAX_SIZE_KB })).url;
 }
 
 export const saveStoreBranding = (

@@ -4,7 +4,7 @@ import { openSecondOutlet, TINY } from '../../../server/testing';
 import { withOpenTill } from '../sales/testing';
 import { loadImportPlaces, loadOpeningPlaces } from './opening-places';
 
-const { storeId, merchantId } = TINY;
+const { storeId, merchantId, cashier } = TINY;
 const server = withOpenTill();
 
 it('offers the Floor, then by name the warehouses that the server lists; without it the Floor alone', async () => {
@@ -24,7 +24,11 @@ it('offers the Floor, then by name the warehouses that the server lists; without
   expect(warehouses).toEqual(['Kumasi', 'Tema']);
   // Nothing of this one is on the device.
   const unopened = openSecondOutlet(store).id;
-  expect((await loadImportPlaces(unopened, merchantId)).map(({ label }) => label)).toEqual(['Floor', 'Kumasi', 'Tema']);
+  store.change({}, (write) => {
+    const job = { store_id: unopened, user_id: cashier.id, role: 'manager', status: 'active', is_active: true };
+    write.put('store_members', { id: crypto.randomUUID(), ...job });
+  });
+  expect((await loadImportPlaces(unopened)).map(({ label }) => label)).toEqual(['Floor', 'Kumasi', 'Tema']);
   faults.always(/warehouse\/warehouses/, { kind: 'status', status: 503 });
   expect(await labels()).toEqual([floor]);
 });

@@ -1,6 +1,5 @@
 import { withinServerWait } from '@/lib/async/server-or-device';
 import { withFloor } from '@/lib/intake/opening-stock';
-import { listMerchantWarehouses } from '@/services/catalog/business-api-service';
 import { getFloorLocationId, getInventoryLocations, getWarehouseLocationsForMerchant } from './places';
 import { getWarehouses } from './warehouses';
 
@@ -33,14 +32,6 @@ export async function loadOpeningPlaces(storeId: string, merchantId?: string | n
   ];
 }
 
-/**
- * The same for an import, whose outlet may never have been opened on this device: then the organisation's list tells
- * which warehouses serve it.
- */
-export async function loadImportPlaces(storeId: string, merchantId: string) {
-  const known = await loadOpeningPlaces(storeId, merchantId);
-  if (known.some(({ kind }) => kind === 'floor')) return known;
-  const listed = await withinServerWait(listMerchantWarehouses(merchantId)).catch(() => []);
-  const serving = listed.filter((place) => place.is_active && place.assigned_stores.some(({ id }) => id === storeId));
-  return withFloor(asPlaces(serving));
-}
+/** The same for an import, whose outlet may never have been opened here. It goes by the server, which it needs anyway. */
+export const loadImportPlaces = async (storeId: string) =>
+  withFloor(asPlaces(await getWarehouses({ storeId, suppressPermissionDenied: true })));

@@ -1,5 +1,5 @@
 import type { Changes } from '@/lib/values/changes';
-import { apiClient } from '@/services/api';
+import { apiClient, ofOutlet } from '@/services/api';
 
 export interface Warehouse {
   id: string;
@@ -14,9 +14,15 @@ export interface Warehouse {
   scope_tag: string | null;
 }
 
-/** The warehouses of the open outlet that the signed-in user may see. */
-export const getWarehouses = (options: { suppressPermissionDenied?: boolean } = {}): Promise<Warehouse[]> =>
-  apiClient.get('/warehouse/warehouses', undefined, options);
+interface WarehouseRequest {
+  /** Without it, the open outlet. */
+  storeId?: string;
+  suppressPermissionDenied?: boolean;
+}
+
+/** The warehouses that serve an outlet, as far as the signed-in user may see them. */
+export const getWarehouses = ({ storeId, ...options }: WarehouseRequest = {}): Promise<Warehouse[]> =>
+  apiClient.get('/warehouse/warehouses', ofOutlet(storeId), options);
 
 /** In base units. What is reserved is promised to orders that aren't packed yet. */
 export interface LocationAvailability {

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { View } from 'react-native';
-import { useLocalData } from '@/components/data';
-import { Card, FilterChip } from '@/components/kit';
+import { useServerData } from '@/components/data';
+import { Banner, Button, Card, FilterChip } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
 import { findPlace } from '@/lib/intake/opening-stock';
 import type { BulkProductRow } from '@/lib/intake/row';
@@ -16,9 +16,7 @@ export function StockPlace({ rows }: { rows: readonly BulkProductRow[] }) {
   const storeId = useWorkbenchState((state) => state.storeId);
   const storeName = useWorkbenchState((state) => state.storeName) ?? 'this outlet';
   const { stockPlace, stockOutlet } = useOpenDraft().state.wizard.decisions;
-  const places = useLocalData(`${storeId}`, ['inventory_locations'], () =>
-    storeId ? loadImportPlaces(storeId, workbench.merchantId) : Promise.resolve([]),
-  );
+  const places = useServerData(storeId && `import-places:${storeId}`, () => loadImportPlaces(storeId ?? ''));
   const known = places.data ?? [];
   const [only, another] = known;
   const isAnswered = Boolean(stockPlace) && stockOutlet === storeId;
@@ -29,6 +27,12 @@ export function StockPlace({ rows }: { rows: readonly BulkProductRow[] }) {
   const unknown = rows.flatMap(({ openingStockLocation: named }) =>
     known.length && named.trim() && !findPlace(known, named) ? [named.trim()] : [],
   );
+  if (places.error && !places.data)
+    return (
+      <Banner tone="warning" title={`The places of ${storeName} couldn’t be read.`}>
+        <Button size="sm" variant="outline" title="Try again" onPress={places.retry} />
+      </Banner>
+    );
   if (!another && !unknown.length) return null;
   return (
     <Card style={{ gap: 8 }}>

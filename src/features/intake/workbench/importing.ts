@@ -88,7 +88,7 @@ export function makeImporting(core: WorkbenchCore): Importing {
     const { stockMode, stockPlace, stockOutlet } = wizard.decisions;
     const chosenId = stockOutlet === storeId ? stockPlace : undefined;
     const units = knownUnits();
-    const places = storeId ? loadImportPlaces(storeId, merchantId).catch(() => null) : null;
+    const places = storeId ? loadImportPlaces(storeId).catch(() => null) : null;
     const options = core.reviewOptions();
     const throttle = throttleProgress((progress: RunProgress) => store.setState({ run: progress }));
     // A draft has thousands of rows, and each is looked up several times.

@@ -2,7 +2,7 @@ import type { AiRequestRow, AiSuggestion } from '@/lib/intake/ai-packaging';
 import type { ExtractionJob } from '@/lib/intake/editing';
 import type { LibraryProduct } from '@/lib/intake/library';
 import type { IntakeProfile } from '@/lib/intake/row-problems';
-import { apiClient } from '@/services/api';
+import { apiClient, ofOutlet } from '@/services/api';
 
 // What the server does for product intake.
 
@@ -51,9 +51,6 @@ export interface SavedIntakeProfile {
 
 export const intakePath = (merchantId: string, path: string): string =>
   `/merchants/${encodeURIComponent(merchantId)}/product-intake${path}`;
-
-export const ofOutlet = (storeId?: string | null): Record<string, string> | undefined =>
-  storeId ? { 'X-Store-Id': storeId, 'X-Tenant-Id': storeId } : undefined;
 
 function libraryParameters(query: LibraryQuery, storeId?: string | null): URLSearchParams {
   const text = query.text?.trim();

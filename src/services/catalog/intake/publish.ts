@@ -17,12 +17,12 @@ import {
   type UnitReviewState,
 } from '@/lib/intake/unit-review';
 import type { ServerRow } from '@/lib/values/server-row';
-import { apiClient } from '@/services/api';
+import { apiClient, ofOutlet } from '@/services/api';
 import { localDataEvents } from '@/stores/local-data-events';
 import { applyProductRow, applyUomStackRow } from '../catalog-rows';
 import { attachMediaToProduct } from '../media-library';
 import { cacheGlobalUnitReferences, loadGlobalUnitCatalog, resolveCatalogUnitId } from '../units/global-units';
-import { intakePath, ofOutlet } from './api';
+import { intakePath } from './api';
 
 // One draft row becomes a product of the catalog.
 

@@ -4,7 +4,7 @@ import { withLocalDb } from '@/db';
 import { ApiError } from '@/lib/api/api-error';
 import type { Changes } from '@/lib/values/changes';
 import { isRecord } from '@/lib/values/guards';
-import { apiClient } from '@/services/api';
+import { apiClient, ofOutlet } from '@/services/api';
 import { merchantPath, withKeys } from '../business-api-service/paths';
 
 export { slugifyMediaName } from '@/lib/catalog/media-names';
@@ -65,8 +65,6 @@ export async function resolveMerchantId(storeId: string | null | undefined): Pro
 }
 
 export const resolveBusinessId = resolveMerchantId;
-
-const ofOutlet = (storeId?: string | null) => (storeId ? { 'X-Store-Id': storeId, 'X-Tenant-Id': storeId } : undefined);
 
 export function listBusinessMedia(
   merchantId: string,

@@ -2,7 +2,7 @@ import { withLocalDb } from '@/db';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { isRecord } from '@/lib/values/guards';
-import { apiClient } from '@/services/api';
+import { apiClient, ofOutlet } from '@/services/api';
 import { getImageSizeBytes, type UploadedImage, uploadProductImage } from '@/services/documents/photos';
 import { hasPending, writeLocally } from '@/services/local-write';
 import {
@@ -44,7 +44,7 @@ export async function registerPhoto(queued: PlacedPhoto, upload: UploadedImage):
   const item = await atPresentPlace(queued);
   const { image_thumbnail_url: thumbnail_url, ...addresses } = addressesOf(upload);
   const body = { ...addresses, thumbnail_url, display_order: item.displayOrder, make_primary: item.makePrimary };
-  await apiClient.post(`/products/${encodeURIComponent(item.productId)}/images`, body, { 'X-Store-Id': item.storeId });
+  await apiClient.post(`/products/${encodeURIComponent(item.productId)}/images`, body, ofOutlet(item.storeId));
   await recordUpload(item, upload);
   await discardPhoto(item.localUri);
 }

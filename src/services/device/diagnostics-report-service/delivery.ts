@@ -4,7 +4,7 @@ import { isOnline, subscribeToNetworkStatus } from '@/lib/network';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 import { subscribeToAppState } from '@/platform/app/app-state';
-import { apiClient } from '@/services/api';
+import { apiClient, ofOutlet } from '@/services/api';
 import { notificationHistoryService } from '@/services/messages/notification-history';
 import { useNotificationStore } from '@/stores/notification-store';
 import { changeDiagnosticOutbox, type DiagnosticOutboxEntry, readDiagnosticOutbox } from './outbox';
@@ -81,11 +81,9 @@ function isDue({ attempts, lastAttemptAt }: DiagnosticOutboxEntry, now: number):
   return !(elapsed >= 0 && elapsed < wait);
 }
 
-const headersOf = (storeId: string) => ({ 'X-Store-Id': storeId, 'X-Tenant-Id': storeId });
-
 async function deliver(entry: DiagnosticOutboxEntry): Promise<Receipt> {
   try {
-    const answer = await apiClient.post('/support/diagnostic-reports', requestOf(entry), headersOf(entry.storeId));
+    const answer = await apiClient.post('/support/diagnostic-reports', requestOf(entry), ofOutlet(entry.storeId));
     return receiptOf(answer);
   } catch (error) {
     // The server has the report: it came before, or only its answer can't be read.
@@ -141,7 +139,7 @@ export async function uploadDiagnosticAttachment({
   storeId: string;
 }): Promise<{ id: string } | null> {
   const path = `/support/diagnostic-reports/${encodeURIComponent(reportId)}/attachments`;
-  const answer = await apiClient.post(path, { data_base64: base64 }, headersOf(storeId));
+  const answer = await apiClient.post(path, { data_base64: base64 }, ofOutlet(storeId));
   const id = isRecord(answer) && isRecord(answer.attachment) ? filledText(answer.attachment.id) : null;
   return id ? { id } : null;
 }

@@ -1,6 +1,6 @@
 import { DEFAULT_TARGET_MAX_FILE_SIZE_KB } from '@/lib/catalog/photo-compression';
 import { photoFiles } from '@/platform/files/photo-files';
-import { apiClient } from '@/services/api';
+import { apiClient, ofOutlet } from '@/services/api';
 import { ensureFileUri, getImageSizeBytes, optimiseImageAsset } from './prepare';
 
 export interface UploadedImage {
@@ -30,6 +30,5 @@ export async function uploadProductImage(
   const isTooLarge = ((await getImageSizeBytes(plain)) ?? 0) > maxSizeKB * 1024;
   const uri = isTooLarge ? (await optimiseImageAsset(plain, { targetSizeKB: maxSizeKB, source: 'upload' })).uri : plain;
   const body = { file_name: fileName, tags, folder, data_base64: await photoFiles.base64(uri) };
-  const headers = storeId ? { 'X-Store-Id': storeId } : undefined;
-  return apiClient.post<UploadedImage>('/uploads', body, headers, { timeoutMs: UPLOAD_TIMEOUT_MS });
+  return apiClient.post<UploadedImage>('/uploads', body, ofOutlet(storeId), { timeoutMs: UPLOAD_TIMEOUT_MS });
 }
