@@ -25,7 +25,13 @@ it('offers the Floor, then by name the warehouses that the server lists; without
   // Nothing of this one is on the device.
   const unopened = openSecondOutlet(store).id;
   store.change({}, (write) => {
-    const job = { store_id: unopened, user_id: cashier.id, role: 'manager', status: 'active' as const, is_active: true };
+    const job = {
+      store_id: unopened,
+      user_id: cashier.id,
+      role: 'manager',
+      status: 'active' as const,
+      is_active: true,
+    };
     write.put('store_members', { id: crypto.randomUUID(), ...job });
   });
   expect((await loadImportPlaces(unopened)).map(({ label }) => label)).toEqual(['Floor', 'Kumasi', 'Tema']);
