@@ -1,5 +1,6 @@
 import { cancelRestIdForSale, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { orderStatusForStage, parseStage } from '../../../src/lib/orders/fulfillment-stages';
+import { STANDINGS, type Standing, standingByReturns } from '../../../src/lib/sales/standings';
 import { legCents, readUndoLegs, UNDO_CREDIT_KEY } from '../../../src/lib/sales/undo/legs';
 import { type Json, notLater, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
@@ -48,6 +49,18 @@ export function paidBackCents(store: Store, sale: Row): number {
   return refunds.reduce((sum, refund) => sum + paidBackIn(refund.metadata), own);
 }
 
+/** The one way in which a sale changes how it stands: in both of its records, with what else is to be written there. */
+function writeStanding(
+  write: Writer,
+  store: Store,
+  id: string,
+  { payment_status, ...states }: Standing,
+  { till, sale }: { till?: Row; sale?: Row } = {},
+): void {
+  if (store.get('transactions', id)) write.put('transactions', { id, payment_status, ...till });
+  write.put('sales', { id, ...states, ...sale });
+}
+
 /** What follows from a recorded return: its sale says how much has come back, and the customer has bought that much less. */
 export function bookReturn(write: Writer, store: Store, back: Row): void {
   const sale = store.get('sales', returnedSaleOf(back));
@@ -67,11 +80,8 @@ export function bookReturn(write: Writer, store: Store, back: Row): void {
 
 function markReturned(write: Writer, store: Store, sale: Row): void {
   const returned = returnedCentsOf(standingReturnsOf(store, sale));
-  if (returned === 0) return;
-  const isWhole = returned >= Number(sale.total_cents);
-  const status = isWhole ? 'refunded' : 'partially_refunded';
-  if (store.get('transactions', String(sale.id))) write.put('transactions', { id: sale.id, payment_status: status });
-  write.put('sales', { id: sale.id, buyer_payment_status: status, ...(isWhole && { lifecycle_status: 'returned' }) });
+  const standing = standingByReturns(Number(sale.total_cents), returned);
+  if (standing) writeStanding(write, store, String(sale.id), standing);
 }
 
 function countReturned(write: Writer, store: Store, sale: Row, back: Row, times: 1 | -1): void {
@@ -84,8 +94,7 @@ function countReturned(write: Writer, store: Store, sale: Row, back: Row, times:
 /** The refund holds no more. What it paid stays paid. */
 export function closeRefund(write: Writer, store: Store, refund: Row): void {
   const source = { ...asInput(store.get('sales', String(refund.id))?.source), cancelledWithSale: true };
-  write.put('transactions', { id: refund.id, payment_status: 'cancelled' });
-  write.put('sales', { id: refund.id, lifecycle_status: 'cancelled', source });
+  writeStanding(write, store, String(refund.id), STANDINGS.returnClosed, { sale: { source } });
 }
 
 /** Money that was refunded for missing goods, of which more had left than that till knew, is owed again. */
@@ -96,9 +105,7 @@ export function closeRefundOfSupplied(write: Writer, store: Store, sale: Row, re
     markReturned(write, store, sale);
     return;
   }
-  const states = { lifecycle_status: lifecycleOf(sale), buyer_payment_status: 'unpaid' };
-  write.put('transactions', { id: sale.id, payment_status: 'completed' });
-  write.put('sales', { id: sale.id, ...states });
+  writeStanding(write, store, String(sale.id), { ...STANDINGS.owed, lifecycle_status: lifecycleOf(sale) });
 }
 
 /** Of a refund that was refused, only the money is kept: it never held. */
@@ -119,12 +126,11 @@ export function reopenRefunds(write: Writer, store: Store, sale: Row): void {
 
 function reopenRefund(write: Writer, store: Store, { id }: Row): void {
   const { cancelledWithSale: _paid, ...source } = asInput(store.get('sales', String(id))?.source);
-  write.put('transactions', { id, payment_status: 'completed' });
-  write.put('sales', { id, lifecycle_status: 'completed', source });
+  writeStanding(write, store, String(id), STANDINGS.returnHolds, { sale: { source } });
 }
 
-const lifecycleOf = ({ lifecycle_status: state, fulfillment_status: stage }: Row): Json =>
-  state === 'returned' ? (['delivered', 'fulfilled'].includes(String(stage)) ? 'completed' : 'open') : (state ?? null);
+const lifecycleOf = ({ lifecycle_status: state, fulfillment_status: stage }: Row): string =>
+  state === 'returned' ? (['delivered', 'fulfilled'].includes(String(stage)) ? 'completed' : 'open') : String(state);
 
 interface PaidBack {
   id: string;
@@ -227,21 +233,17 @@ export function closeSale(write: Writer, store: Store, sale: Row, closing: Closi
     fulfillment_status: sale.fulfillment_status,
     before_edit: sourceNotes(store.get('sales', id)).before_edit,
   };
-  if (till) {
-    const states = isOpen && { fulfillmentStatus: 'cancelled', fulfillment_status: 'cancelled' };
-    const metadata = { ...asInput(till.metadata), ...record, ...states };
-    write.put('transactions', { id, payment_status: state, metadata });
-  }
-  if (store.get('orders', id)) write.put('orders', { id, status: 'cancelled', fulfillment_status: 'cancelled' });
-  write.put('sales', {
-    id,
-    lifecycle_status: state,
-    buyer_payment_status: state,
+  const metadata = {
+    ...asInput(till?.metadata),
+    ...record,
     ...stage,
-    cancelled_at: at,
-    cancel_reason: reason,
-    source: { ...asInput(sale.source), ...record },
-    before_close,
+    ...(isOpen && { fulfillmentStatus: 'cancelled' }),
+  };
+  const source = { ...asInput(sale.source), ...record };
+  if (store.get('orders', id)) write.put('orders', { id, status: 'cancelled', fulfillment_status: 'cancelled' });
+  writeStanding(write, store, id, STANDINGS[state], {
+    till: { metadata },
+    sale: { ...stage, cancelled_at: at, cancel_reason: reason, source, before_close },
   });
   write.put(CANCEL_RESTS, { id: cancelRestIdForSale(id), store_id: sale.store_id, sale_id: id });
   const refunds = standingReturnsOf(store, sale);
@@ -254,8 +256,7 @@ export function voidInPlaceOfCancel(write: Writer, store: Store, id: string, pai
   const sale = store.get('sales', id);
   if (sale?.lifecycle_status !== 'cancelled' || paid_back_cents <= paidBackIn(sale.source)) return;
   const before_close: BeforeClose = { ...beforeClose(sale), paid_back_cents };
-  write.put('transactions', { id, payment_status: 'voided' });
-  write.put('sales', { id, lifecycle_status: 'voided', buyer_payment_status: 'voided', before_close });
+  writeStanding(write, store, id, STANDINGS.voided, { sale: { before_close } });
 }
 
 /** Then a hand-over that hadn't heard of it stands. */
@@ -274,31 +275,28 @@ export function reopenSale(write: Writer, store: Store, sale: Row): string[] {
   const before = beforeClose(sale);
   const called_off = { at: before.at, by: nameOfPerson(store, before.by), reason: sale.cancel_reason ?? null };
   const { undo, cancel_store_credit_cents: _credit, ...source } = asInput(sale.source);
-  const till = store.get('transactions', id);
   const refunds = heldRefundsOf(store, sale);
-  if (till) {
-    const {
-      undo: _undo,
-      before_void,
-      voided_at,
-      voided_by,
-      cancel_store_credit_cents: _,
-      ...metadata
-    } = asInput(till.metadata);
-    write.put('transactions', { id, payment_status: before.payment_status ?? 'completed', metadata });
-  }
+  const {
+    undo: _undo,
+    before_void,
+    voided_at,
+    voided_by,
+    cancel_store_credit_cents: _,
+    ...metadata
+  } = asInput(store.get('transactions', id)?.metadata);
   const stage = parseStage(String(before.fulfillment_status ?? 'placed'));
   if (store.get('orders', id))
     write.put('orders', { id, status: orderStatusForStage(stage), fulfillment_status: stage });
-  write.put('sales', {
-    id,
-    lifecycle_status: 'open',
-    fulfillment_status: before.fulfillment_status ?? 'placed',
-    buyer_payment_status: 'unpaid',
-    cancelled_at: null,
-    cancel_reason: null,
-    before_close: null,
-    source: { ...source, called_off, ...(before.before_edit && { before_edit: before.before_edit }) },
+  writeStanding(write, store, id, STANDINGS.owed, {
+    till: { ...(before.payment_status && { payment_status: before.payment_status }), metadata },
+    sale: {
+      lifecycle_status: 'open',
+      fulfillment_status: before.fulfillment_status ?? 'placed',
+      cancelled_at: null,
+      cancel_reason: null,
+      before_close: null,
+      source: { ...source, called_off, ...(before.before_edit && { before_edit: before.before_edit }) },
+    },
   });
   for (const refund of refunds) reopenRefund(write, store, refund);
   countPurchase(write, store, { ...sale, total_cents: Number(sale.total_cents) - returnedCentsOf(refunds) });

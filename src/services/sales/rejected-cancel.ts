@@ -2,14 +2,15 @@ import type { LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import type { SaleRow, TransactionRow } from '@/db/schema/rows';
-import { nowIso } from '@/lib/dates/time';
 import { cancelRestIdForSale, creditReversalIdForSale, stableUuidFromSeed } from '@/lib/ids/stable-ids';
+import { STANDINGS } from '@/lib/sales/standings';
 import { cancelStockIdSeed, isVoidStatus } from '@/lib/sales/void-rules';
 import { joinAsWrite, type LocalWrite } from '@/services/local-write';
 import { localDataEvents } from '@/stores/local-data-events';
 import { dropMovements } from './refused-stock';
 import { restoreStates, takeReversalBack, UNDONE_TABLES } from './rejected-void';
 import { readClosedRefunds } from './returns-history';
+import { writeStanding } from './write-standing';
 
 /**
  * The server refused to call an order off, as another till had handed it over: here it stands again too. The cheque that
@@ -46,18 +47,9 @@ async function restoreOrder(db: LocalDb, sale: SaleRow): Promise<void> {
       sql: 'UPDATE sales SET source = json_patch(source, ?), cancel_reason = NULL WHERE id = ?',
       params: [forgotten, sale.id],
     },
-    ...(await readClosedRefunds(db, sale.id)).flatMap(({ id }) => [
-      {
-        sql: "UPDATE transactions SET payment_status = 'completed', updated_at = ? WHERE id = ?",
-        params: [nowIso(), id],
-      },
-      {
-        sql: `UPDATE sales SET lifecycle_status = 'completed', source = json_remove(source, '$.cancelledWithSale'), updated_at = ?
-              WHERE id = ?`,
-        params: [nowIso(), id],
-      },
-    ]),
   ]);
+  for (const { id } of await readClosedRefunds(db, sale.id))
+    await writeStanding(db, id, STANDINGS.returnHolds, { source: { cancelledWithSale: null } });
 }
 
 async function takeGoodsOutAgain(db: LocalDb, storeId: string, saleId: string): Promise<void> {

@@ -6,6 +6,7 @@ import type { CreditTransactionRow, TransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { returnDebtReductionIdForReturn, stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { creditRowBalanceAmount } from '@/lib/receivables/credit-balance';
+import { STANDINGS } from '@/lib/sales/standings';
 import { REJECTED_RETURN_NOTE } from '@/lib/sales/void-rules';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { joinAsWrite, type LocalWrite } from '@/services/local-write';
@@ -14,6 +15,7 @@ import { refreshSalePaidStateForAllocations } from '@/services/receivables/sale-
 import { localDataEvents } from '@/stores/local-data-events';
 import { updateLocalOriginalRefundStatus } from './refund-status';
 import { dropMovements } from './refused-stock';
+import { writeStanding } from './write-standing';
 
 const TABLES = [
   'transactions',
@@ -60,19 +62,11 @@ export async function compensateRejectedReturn(
 }
 
 async function cancelReturn(db: LocalDb, { id, notes }: TransactionRow, reason: string): Promise<void> {
-  const now = nowIso();
-  const noted = [notes, `${REJECTED_RETURN_MARKER} ${reason}]`].filter(Boolean).join(' ');
-  await db.runAsync("UPDATE transactions SET payment_status = 'cancelled', notes = ?, updated_at = ? WHERE id = ?", [
-    noted,
-    now,
-    id,
-  ]);
-  await db.runAsync(
-    `UPDATE sales SET lifecycle_status = 'cancelled', cancel_reason = ?1, notes = ?2, cancelled_at = ?3, updated_at = ?3
-     WHERE id = ?4`,
-    [reason, noted, now, id],
-  );
-  await db.runAsync("UPDATE payments SET status = 'cancelled', updated_at = ? WHERE transaction_id = ?", [now, id]);
+  const at = nowIso();
+  const noted = { notes: [notes, `${REJECTED_RETURN_MARKER} ${reason}]`].filter(Boolean).join(' ') };
+  const sale = { ...noted, cancel_reason: reason, cancelled_at: at };
+  await writeStanding(db, id, STANDINGS.returnClosed, { at, till: noted, sale });
+  await db.runAsync("UPDATE payments SET status = 'cancelled', updated_at = ? WHERE transaction_id = ?", [at, id]);
 }
 
 async function takeBackStock(db: LocalDb, { id, store_id: storeId }: TransactionRow): Promise<void> {

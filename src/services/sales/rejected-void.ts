@@ -4,6 +4,7 @@ import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
 import type { CreditTransactionRow, SaleRow, TransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
+import { STANDINGS } from '@/lib/sales/standings';
 import { isVoidStatus, voidLedgerIdSeed, voidStockIdSeed } from '@/lib/sales/void-rules';
 import { readRecord } from '@/lib/values/server-row';
 import { joinAsWrite, type LocalWrite } from '@/services/local-write';
@@ -12,6 +13,7 @@ import { setAllocationsStatusForCreditTransaction } from '@/services/receivables
 import { localDataEvents } from '@/stores/local-data-events';
 import { dropMovements } from './refused-stock';
 import { readLedgerRowsOfSale } from './returns-history';
+import { writeStanding } from './write-standing';
 
 export const UNDONE_TABLES = [
   'transactions',
@@ -60,31 +62,21 @@ export async function compensateRejectedVoid(
 }
 
 export async function restoreStates(db: LocalDb, { id, metadata }: TransactionRow): Promise<void> {
-  const before = readRecord(readRecord(metadata)?.before_void) ?? {};
-  const text = (key: keyof States) => (typeof before[key] === 'string' ? before[key] : null);
-  const stage = text('fulfillment_status');
-  // A key that is patched with null goes.
-  const patch = { voided_at: null, voided_by: null, before_void: null };
-  const stages = stage ? { fulfillmentStatus: stage, fulfillment_status: stage } : {};
-  const now = nowIso();
-  await db.runManyAsync([
+  const before: Partial<States> = readRecord(readRecord(metadata)?.before_void) ?? {};
+  const { fulfillment_status, cancelled_at = null, ...standing } = before;
+  const stage = fulfillment_status && { fulfillment_status };
+  await writeStanding(
+    db,
+    id,
+    { ...STANDINGS.paid, lifecycle_status: 'completed', ...standing },
     {
-      sql: 'UPDATE transactions SET payment_status = ?, metadata = json_patch(metadata, ?), updated_at = ? WHERE id = ?',
-      params: [text('payment_status') ?? 'completed', JSON.stringify({ ...patch, ...stages }), now, id],
+      metadata: {
+        ...{ voided_at: null, voided_by: null, before_void: null },
+        ...(stage && { ...stage, fulfillmentStatus: fulfillment_status }),
+      },
+      sale: { ...stage, cancelled_at },
     },
-    {
-      sql: `UPDATE sales SET lifecycle_status = ?, buyer_payment_status = ?, fulfillment_status = COALESCE(?, fulfillment_status),
-              cancelled_at = ?, updated_at = ? WHERE id = ?`,
-      params: [
-        text('lifecycle_status') ?? 'completed',
-        text('buyer_payment_status') ?? 'paid',
-        stage,
-        text('cancelled_at'),
-        now,
-        id,
-      ],
-    },
-  ]);
+  );
 }
 
 async function takeGoodsOutAgain(db: LocalDb, storeId: string, saleId: string): Promise<void> {

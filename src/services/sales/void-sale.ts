@@ -7,6 +7,7 @@ import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
 import { isDebitRow, isLinkedCollectionRow } from '@/lib/receivables/sale-debt';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
+import { STANDINGS } from '@/lib/sales/standings';
 import { captureBaseQuantity } from '@/lib/sales/stock-shortfall';
 import { isCustomerPaymentRecord, parseTransactionMetadata } from '@/lib/sales/transaction-metadata';
 import {
@@ -37,6 +38,7 @@ import { queueSaleUpdate, readTillSale } from './recording/push-payload';
 import { dropRefusedCharges } from './refused-charges';
 import { readStatesBeforeVoid } from './rejected-void';
 import { readClosedRefunds, readLedgerRowsOfSale, readReturnedLines } from './returns-history';
+import { writeStanding } from './write-standing';
 
 type TillSale = TransactionRow & { store_id: string };
 
@@ -133,24 +135,16 @@ async function markVoided({ db }: LocalWrite, saleId: string, voidedBy: string |
     `UPDATE sales SET fulfillment_status = 'cancelled' WHERE id = ? AND ${isInPipelineSql()}`,
     [saleId],
   );
-  const patch = {
-    voided_at: now,
-    voided_by: voidedBy,
-    before_void: before,
-    ...(order.changes > 0 && { fulfillmentStatus: 'cancelled', fulfillment_status: 'cancelled' }),
-  };
-  await db.runManyAsync([
-    {
-      sql: `UPDATE transactions SET payment_status = 'voided', updated_at = ?,
-              metadata = json_patch(CASE WHEN json_valid(metadata) THEN metadata ELSE '{}' END, ?) WHERE id = ?`,
-      params: [now, JSON.stringify(patch), saleId],
+  await writeStanding(db, saleId, STANDINGS.voided, {
+    at: now,
+    metadata: {
+      voided_at: now,
+      voided_by: voidedBy,
+      before_void: before,
+      ...(order.changes > 0 && { fulfillmentStatus: 'cancelled', fulfillment_status: 'cancelled' }),
     },
-    {
-      sql: `UPDATE sales SET lifecycle_status = 'voided', buyer_payment_status = 'voided', cancelled_at = ?1, updated_at = ?1,
-              synced = 0 WHERE id = ?2`,
-      params: [now, saleId],
-    },
-  ]);
+    sale: { cancelled_at: now, synced: 0 },
+  });
 }
 
 /** The part that no row of the customer's ledger tells. */

@@ -1,5 +1,7 @@
+import { updateOneRow } from '@/db/one-row';
 import { cancelRestIdForSale, creditReversalIdForSale, stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
+import { STANDINGS } from '@/lib/sales/standings';
 import { cancelledAccount, cancelRestNote, orderCancelledNote } from '@/lib/sales/undo/cancelled-account';
 import { legCents } from '@/lib/sales/undo/legs';
 import { undoReasonOf } from '@/lib/sales/undo/preview';
@@ -10,6 +12,7 @@ import { recordCreditTransaction, voidCustomerTransaction } from '@/services/rec
 import { dropRefusedCharges } from '../refused-charges';
 import { readStatesBeforeVoid } from '../rejected-void';
 import { readLedgerRowsOfSale, readStandingReturns } from '../returns-history';
+import { writeStanding } from '../write-standing';
 import { cancelHeldCheques, restock, settleOlderDebts, type Undoing, undoRecordOf } from './steps';
 
 /** Calls an order off. Every id derives from the order, so that two tills which cancel it do so once. */
@@ -56,20 +59,8 @@ export async function cancelOrder(write: LocalWrite, undoing: Undoing): Promise<
 
 /** A refund for goods that weren't supplied is no return any more once there is no sale. Its cash stays paid. */
 async function closeRefunds({ db }: LocalWrite, saleId: string, at: string): Promise<void> {
-  const returns = await readStandingReturns(db, saleId);
-  await db.runManyAsync(
-    returns.flatMap(({ id }) => [
-      {
-        sql: "UPDATE transactions SET payment_status = 'cancelled', updated_at = ? WHERE id = ?",
-        params: [at, id],
-      },
-      {
-        sql: `UPDATE sales SET lifecycle_status = 'cancelled', source = json_set(source, '$.cancelledWithSale', json('true')),
-                updated_at = ? WHERE id = ?`,
-        params: [at, id],
-      },
-    ]),
-  );
+  for (const { id } of await readStandingReturns(db, saleId))
+    await writeStanding(db, id, STANDINGS.returnClosed, { at, source: { cancelledWithSale: true } });
 }
 
 export async function markCancelled(
@@ -77,24 +68,14 @@ export async function markCancelled(
   saleId: string,
   { at, reason, record }: { at: string; reason: string; record: object },
 ): Promise<void> {
-  const patched = (column: string) =>
-    `${column} = json_patch(CASE WHEN json_valid(${column}) THEN ${column} ELSE '{}' END, ?)`;
-  const states = { fulfillmentStatus: 'cancelled', fulfillment_status: 'cancelled' };
-  await db.runManyAsync([
-    {
-      sql: `UPDATE transactions SET payment_status = 'cancelled', ${patched('metadata')}, updated_at = ? WHERE id = ?`,
-      params: [JSON.stringify({ ...record, ...states }), at, saleId],
-    },
-    {
-      sql: `UPDATE sales SET lifecycle_status = 'cancelled', fulfillment_status = 'cancelled', buyer_payment_status = 'cancelled',
-              ${patched('source')}, cancel_reason = ?, cancelled_at = ?, updated_at = ?, synced = 0 WHERE id = ?`,
-      params: [JSON.stringify(record), reason, at, at, saleId],
-    },
-    {
-      sql: "UPDATE orders SET status = 'cancelled', fulfillment_status = 'cancelled', updated_at = ? WHERE id = ?",
-      params: [at, saleId],
-    },
-  ]);
+  const stage = { fulfillment_status: 'cancelled' };
+  await writeStanding(db, saleId, STANDINGS.cancelled, {
+    at,
+    metadata: { ...record, ...stage, fulfillmentStatus: 'cancelled' },
+    sale: { ...stage, cancel_reason: reason, cancelled_at: at, synced: 0 },
+    source: record,
+  });
+  await updateOneRow(db, 'orders', saleId, { status: 'cancelled', ...stage, updated_at: at });
 }
 
 /** In two rows, of which the second has the amount of the cancel that reached the server first. */
