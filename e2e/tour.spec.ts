@@ -83,7 +83,7 @@ function withParameters(route: string, { store }: TestServer): string {
 }
 
 /** Follows a page from screen to screen, and keeps what is wrong on each. */
-function startTour(page: Page, name: string) {
+function startTour(page: Page, name: string, { isAbroad = false } = {}) {
   const faults: string[] = [];
   const pictures = TOUR_FOLDER ? keepPictures(page, name) : null;
   let place = 'the start';
@@ -102,8 +102,10 @@ function startTour(page: Page, name: string) {
     ended(response.request());
     const status = response.status();
     const isMissing = status === 404 && (await response.text().catch(() => '')).includes('route_not_found');
-    if (isMissing || status >= 500)
-      note(`${status} for ${response.request().method()} ${new URL(response.url()).pathname}`);
+    const call = `${response.request().method()} ${new URL(response.url()).pathname}`;
+    if (isMissing || status >= 500) note(`${status} for ${call}`);
+    if (status === 400 && (await response.text().catch(() => '')).includes('names no outlet'))
+      note(`${call} names no outlet`);
   });
 
   return {
@@ -117,6 +119,7 @@ function startTour(page: Page, name: string) {
       await expect(page.getByRole('progressbar').and(page.locator(':not([aria-valuenow])')), label).toHaveCount(0);
       await untilStill(page);
       for (const fault of await inspect(page, IN_PARTS.includes(label))) note(fault);
+      if (isAbroad && (await page.locator('body').innerText()).includes('₵')) note('speaks of cedis');
       await pictures?.take(label);
     },
     async end(): Promise<void> {
@@ -179,8 +182,8 @@ async function inspect(page: Page, mayTellParts: boolean): Promise<string[]> {
 }
 
 /** Goes to every place that this person's menu names. */
-async function openMenuEntries(page: Page, name: string, home: string): Promise<void> {
-  const tour = startTour(page, name);
+async function openMenuEntries(page: Page, name: string, home: string, where?: { isAbroad: boolean }): Promise<void> {
+  const tour = startTour(page, name, where);
   const drawer = page.getByRole('button', { name: 'Open app drawer' }).first();
   const entries = page.getByRole('navigation').getByRole('link');
   const openMenu = async () => {
@@ -265,13 +268,17 @@ for (const [width, viewport] of [
   });
 }
 
-test('an administrator without a job at an outlet opens every entry of the menu', async ({ page }) => {
+test('an administrator in Nigeria, without a job at an outlet, opens every entry of the menu', async ({ page }) => {
   test.setTimeout(300_000);
   await page.setViewportSize(DESKTOP);
   const server = await startTestServer({ merchant: 'demo', webFolder: WEB_FOLDER });
+  server.store.change({}, (write) => {
+    const place = { country_code: 'NG', currency_code: 'NGN', timezone: 'Africa/Lagos' };
+    for (const { id } of server.store.all('stores')) write.put('stores', { id, ...place });
+  });
   await page.goto(server.url);
   await signIn(page, ADMINISTRATOR);
   await expect(page).toHaveURL(/\/merchant(\?|$)/);
-  await openMenuEntries(page, 'administrator-desktop', '/merchant');
+  await openMenuEntries(page, 'administrator-desktop', '/merchant', { isAbroad: true });
   await server.stop();
 });

@@ -115,6 +115,18 @@ export function fixedCurrency(file: string, code: string): string[] {
   );
 }
 
+/** A page may be about another outlet than the open one, and the Control Centre has none open. */
+export function openOutletsPlace(file: string, code: string): string[] {
+  if (isTest(file) || !/^(features|components)\//.test(file) || file.startsWith('components/place/')) return [];
+  return code
+    .split('\n')
+    .flatMap((line, at) =>
+      /selectedStore\??\.(currency_code|country_code|timezone)/.test(line)
+        ? [`src/${file}:${at + 1} takes the open outlet for the page's: take usePlace (components/place)`]
+        : [],
+    );
+}
+
 /** Where an empty list does no harm, the line above says why. */
 export function emptyForUnread(file: string, code: string): string[] {
   if (isTest(file) || !file.startsWith('features/')) return [];
@@ -144,6 +156,7 @@ if (process.argv[1] === fileURLToPath(import.meta.url)) {
       ...ownDates(file, code),
       ...ownToday(file, code),
       ...fixedCurrency(file, code),
+      ...openOutletsPlace(file, code),
       ...emptyForUnread(file, code),
     ]),
     ...sources('routes').flatMap(({ file, code }) => thickRoutes(file, code)),

@@ -17,7 +17,7 @@ const server = withSignedInCashier();
 beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}));
 
 const KIOSK: NewOutlet = {
-  ...emptyNewOutlet(),
+  ...emptyNewOutlet('GH'),
   name: 'Osu Kiosk',
   phone: parseE164('+233240000077'),
   storeTypeScope: 'standalone',

@@ -217,6 +217,9 @@ export function outletCalls(routes: Router, services: Services): void {
         // Only what nobody chose is a default, and this server sets none by itself.
         platform_channel_source: outlet.platform_channel_id ? 'store' : null,
         target: outlet.target ?? ['b2c'],
+        currency_code: outlet.currency_code,
+        country_code: outlet.country_code,
+        timezone: outlet.timezone ?? null,
       },
     ];
   }

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useLocalData } from '@/components/data';
 import { useNow } from '@/components/dates/use-now';
 import { showAlert } from '@/components/overlays/alerts';
+import { usePlace } from '@/components/place';
 import type { AgentVisit } from '@/lib/field/visit';
 import { END_VISIT_FAILED_TITLE, formatVisitDuration, isOwnVisit } from '@/lib/field/visit-end';
 import { messageOr } from '@/lib/values/error-message';
@@ -28,7 +29,7 @@ export function EndVisit({ visit, onClose, onEnded }: EndVisitProps) {
 
 function EndOpenVisit({ visit, onClose, onEnded }: EndVisitProps & { visit: NonNullable<EndVisitProps['visit']> }) {
   const userId = useAuthStore((auth) => auth.user?.id ?? '');
-  const currencyCode = useAuthStore((auth) => auth.selectedStore?.currency_code);
+  const { currencyCode } = usePlace();
   const isOnTill = useCartStore((cart) => cart.activeVisit?.visitId === visit.id);
   const unsoldLines = useCartStore((cart) => cart.items.length);
   const now = useNow(1000);

@@ -3,17 +3,17 @@ import { type CaptureAccess, createIntakeCapture, type IntakeCapture } from '@/s
 import { type DraftView, type KeptDraft, keepIntakeDraft } from '@/services/catalog/intake/kept-draft';
 
 /** Opens the draft of that scope while the caller is mounted, and takes it from whatever screen had it. */
-export function useIntakeDraft(scope: string | null): KeptDraft | null {
+export function useIntakeDraft(scope: string | null, currency?: string): KeptDraft | null {
   const [draft, setDraft] = useState<KeptDraft | null>(null);
   useEffect(() => {
     if (!scope) return;
-    const kept = keepIntakeDraft(scope);
+    const kept = keepIntakeDraft(scope, currency);
     setDraft(kept);
     return () => {
       kept.close();
       setDraft(null);
     };
-  }, [scope]);
+  }, [scope, currency]);
   return draft?.scope === scope ? draft : null;
 }
 

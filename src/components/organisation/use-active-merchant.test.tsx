@@ -74,5 +74,5 @@ it('offers the outlets of the organisation, and without the server the open one'
   invalidateUserStoresCache();
   const open = { id: 'osu', name: 'Osu', is_active: true };
   act(() => useAuthStore.setState({ selectedStore: open }));
-  await waitFor(() => expect(result.current.selectedOutlet).toEqual({ id: 'osu', name: 'Osu' }));
+  await waitFor(() => expect(result.current.selectedOutlet).toMatchObject({ id: 'osu', name: 'Osu' }));
 });

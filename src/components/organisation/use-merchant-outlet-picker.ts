@@ -1,26 +1,22 @@
 import { useEffect, useState } from 'react';
 import { useIsInFront } from '@/components/data/in-front';
+import { openPlace } from '@/components/place';
 import { authService } from '@/services/access/auth';
+import type { UserStore } from '@/services/access/auth/user-stores';
 import { useAuthStore } from '@/stores/auth-store';
 import { useActiveMerchantId } from './use-active-merchant';
 
-export interface OutletOption {
-  id: string;
-  name: string;
-}
-
-type Outlet = { id: string; name?: string | null } | null;
+export type OutletOption = Pick<UserStore, 'id' | 'name' | 'currencyCode' | 'countryCode' | 'timezone'>;
 
 /** Without a list the open outlet stands in as the only one. */
-async function listOutlets(merchantId: string | null, open: Outlet): Promise<OutletOption[] | null> {
+async function listOutlets(merchantId: string | null, openId: string | null): Promise<OutletOption[] | null> {
   try {
     const stores = await authService.getUserStores();
-    const organisation = merchantId ?? stores.find(({ id }) => id === open?.id)?.merchantId;
-    return stores
-      .filter((store) => !organisation || store.merchantId === organisation)
-      .map(({ id, name }) => ({ id, name }));
+    const organisation = merchantId ?? stores.find(({ id }) => id === openId)?.merchantId;
+    return stores.filter((store) => !organisation || store.merchantId === organisation);
   } catch {
-    return open && [{ id: open.id, name: open.name ?? '' }];
+    const { storeId, ...place } = openPlace();
+    return openId ? [{ ...place, id: storeId }] : null;
   }
 }
 
@@ -28,7 +24,6 @@ async function listOutlets(merchantId: string | null, open: Outlet): Promise<Out
 export function useMerchantOutletPicker() {
   const { merchantId, loading: merchantLoading } = useActiveMerchantId();
   const openId = useAuthStore(({ selectedStore }) => selectedStore?.id ?? null);
-  const openName = useAuthStore(({ selectedStore }) => selectedStore?.name ?? null);
   const isInFront = useIsInFront();
   const [outlets, setOutlets] = useState<readonly OutletOption[]>([]);
   const [storeId, setManagedStoreId] = useState(openId);
@@ -37,7 +32,7 @@ export function useMerchantOutletPicker() {
   useEffect(() => {
     if (!isInFront) return;
     let isCurrent = true;
-    void listOutlets(merchantId, openId ? { id: openId, name: openName } : null).then((found) => {
+    void listOutlets(merchantId, openId).then((found) => {
       if (!isCurrent) return;
       setLoading(false);
       if (!found) return;
@@ -48,7 +43,7 @@ export function useMerchantOutletPicker() {
     return () => {
       isCurrent = false;
     };
-  }, [isInFront, merchantId, openId, openName]);
+  }, [isInFront, merchantId, openId]);
 
   return {
     outlets,

@@ -1,4 +1,4 @@
-import { useLocalSearchParams } from 'expo-router';
+import { router, useLocalSearchParams } from 'expo-router';
 import { usePermission } from '@/components/access/use-permission';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
@@ -6,7 +6,7 @@ import { useMerchantOutletPicker } from './use-merchant-outlet-picker';
 
 /**
  * Price books, partners and imports are the organisation's, but reached through an outlet: the one of the address, where a
- * page was opened from an outlet's own, else the open one, else a chosen one. Rights are asked there, and the page names it.
+ * page was opened from an outlet's own or one was chosen, else the open one, else the first. Rights are asked there, and the page names it.
  */
 export function usePriceBookOutletId() {
   const { storeId: asked } = useLocalSearchParams<{ storeId?: string }>();
@@ -18,9 +18,9 @@ export function usePriceBookOutletId() {
     storeId,
     storeName: picker.outlets.find(({ id }) => id === storeId)?.name ?? null,
     resolving: !storeId && picker.loading,
-    /** Offered while none is given. */
-    choices: givenId ? [] : picker.outlets,
-    chooseOutlet: picker.setManagedStoreId,
+    choices: picker.outlets,
+    /** The address keeps it, also when the page is loaded anew. */
+    chooseOutlet: (id: string) => router.setParams({ storeId: id }),
     merchantId: picker.merchantId,
     merchantLoading: picker.merchantLoading,
   };

@@ -1,5 +1,6 @@
 import { showPrintResultFeedback } from '@/components/documents/print-feedback';
 import { showWarningToast } from '@/components/overlays/toast';
+import { openPlace } from '@/components/place';
 import { loadReceiptPrinting } from '@/components/receipts/load-receipt-printing';
 import type { PrintResult } from '@/lib/printing/print-result';
 import type { AccountReceiptInput } from '@/lib/receipts/account-receipt';
@@ -45,7 +46,7 @@ function print(read: (storeId: string) => Promise<Receipt>): Promise<void> {
   const { selectedStore } = useAuthStore.getState();
   return run(async () => {
     const receipt = await read(selectedStore?.id ?? '');
-    const input = { ...receipt, selectedStore, currencyCode: selectedStore?.currency_code };
+    const input = { ...receipt, selectedStore, currencyCode: openPlace().currencyCode };
     return {
       print: (printing) => printing.printCustomerAccountReceipt(input),
       load: (printing) => printing.loadCustomerAccountReceipt(input),

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
+import { usePlace } from '@/components/place';
 import { banksForStoreCountry } from '@/lib/receivables/cheque-banks';
 import { listCountries, type SettingsCountry } from '@/services/settings/countries';
-import { useAuthStore } from '@/stores/auth-store';
 
 /** The banks of the open outlet's country. */
 export function useChequeBanks() {
-  const countryCode = useAuthStore((auth) => auth.selectedStore?.country_code);
+  const { countryCode } = usePlace();
   const [countries, setCountries] = useState<SettingsCountry[]>([]);
   useEffect(() => {
     listCountries().then(setCountries, () => setCountries([]));

@@ -1,9 +1,17 @@
+import { usePlace } from '@/components/place';
 import { formatCurrency } from '@/lib/money';
+import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { useAuthStore } from '@/stores/auth-store';
 
-/** The open outlet, and amounts in its currency. */
+/** The open outlet, and amounts in the currency of the outlet that the page is about. */
 export function useOutletMoney() {
   const storeId = useAuthStore((auth) => auth.selectedStore?.id ?? '');
-  const currencyCode = useAuthStore((auth) => auth.selectedStore?.currency_code || 'GHS');
-  return { storeId, currencyCode, money: (cents: number) => formatCurrency(cents, currencyCode) };
+  const { currencyCode } = usePlace();
+  return {
+    storeId,
+    currencyCode,
+    /** Beside a field for an amount. */
+    sign: editorCurrencySign(currencyCode),
+    money: (cents: number) => formatCurrency(cents, currencyCode),
+  };
 }

@@ -5,10 +5,10 @@ import { Text } from '@/components/base/Text';
 import { useAttempt } from '@/components/data/use-attempt';
 import { Button, Card, TextField } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
+import { usePlace } from '@/components/place';
 import { dollarsToCents, formatCurrency, unformatMoney } from '@/lib/money';
 import type { ReceiptTransaction } from '@/lib/receipts/receipt-data';
 import { createFiscalCreditNote, fiscalApiError } from '@/services/printing/fiscal';
-import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
@@ -25,7 +25,7 @@ function showRefusal(error: unknown): void {
 export function CreditNoteForm({ sale, onIssued }: { sale: ReceiptTransaction; onIssued: () => void }) {
   const colors = useThemeColor();
   const { can, guard } = usePermission();
-  const currencyCode = useAuthStore((state) => state.selectedStore?.currency_code) ?? 'GHS';
+  const { currencyCode } = usePlace();
   const [isOpen, setIsOpen] = useState(false);
   const [amount, setAmount] = useState('');
   const [reason, setReason] = useState('');

@@ -6,6 +6,7 @@ import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { MerchantOutletPickerChips } from '@/components/organisation/merchant-chrome';
 import type { usePriceBookOutletId } from '@/components/organisation/use-partners-scope';
+import { PlaceOf, useOutletPlace, usePlace } from '@/components/place';
 import { ReportScreenLayout } from '@/components/report';
 import { REOPENED_MESSAGE } from '@/services/catalog/intake/draft';
 import type { KeptDraft } from '@/services/catalog/intake/kept-draft';
@@ -31,17 +32,23 @@ export function BulkProductAddScreen({ merchantId, userId, ...place }: BulkProdu
   const onBack = useSafeBackHandler();
   const target = useTargetCatalog(merchantId, userId);
   const { selectedId } = target;
-  const draft = useIntakeDraft(selectedId && `${userId}:${merchantId}:${selectedId}`);
+  // The list's amounts are those of the outlets that sell from the catalog.
+  const sellerPlace = useOutletPlace(selectedId && target.sellers[selectedId]?.[0]);
+  const here = usePlace();
+  const { currencyCode } = sellerPlace ?? here;
+  const draft = useIntakeDraft(selectedId && `${userId}:${merchantId}:${selectedId}`, currencyCode);
   if (selectedId && draft)
     return (
-      <OpenDraft
-        key={draft.scope}
-        draft={draft}
-        merchantId={merchantId}
-        catalogId={selectedId}
-        target={target}
-        {...place}
-      />
+      <PlaceOf place={sellerPlace}>
+        <OpenDraft
+          key={draft.scope}
+          draft={draft}
+          merchantId={merchantId}
+          catalogId={selectedId}
+          target={target}
+          {...place}
+        />
+      </PlaceOf>
     );
   return (
     <ReportScreenLayout

@@ -6,6 +6,7 @@ import { Banner, Button, Card, FilterChip, FORM_MAX_WIDTH, FormScreenLayout, Tex
 import { SwitchRow } from '@/components/kit/SwitchRow';
 import { Hint, Label } from '@/components/kit/Words';
 import { showAlert, showError } from '@/components/overlays/alerts';
+import { usePlace } from '@/components/place';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { editedMinimumOrderCents, formatMajorUnitsFromCents } from '@/lib/customers/partners/amounts';
 import {
@@ -17,7 +18,6 @@ import {
 import { getCurrencySymbol } from '@/lib/money';
 import { changesSince } from '@/lib/values/changes';
 import { createPartner, getPartner, updatePartner } from '@/services/customers/partners';
-import { useAuthStore } from '@/stores/auth-store';
 import { usePartnersBack } from './frame/PartnersPage';
 import { useOpenScope } from './frame/scope';
 import { partnerHref } from './PartnerRow';
@@ -107,8 +107,8 @@ function PartnerForm({ mode, loaded, onBack }: PartnerFormProps) {
     }
   }
 
-  const outletCurrency = useAuthStore((auth) => auth.selectedStore?.currency_code);
-  const currency = getCurrencySymbol(loaded?.currency_code ?? outletCurrency);
+  const { currencyCode } = usePlace();
+  const currency = getCurrencySymbol(loaded?.currency_code ?? currencyCode);
   return (
     <FormScreenLayout
       title={TITLES[mode]}

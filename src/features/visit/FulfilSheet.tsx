@@ -6,6 +6,7 @@ import { Hint, Label } from '@/components/kit/Words';
 import { showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { RecordSalePayment } from '@/components/payments/RecordSalePayment';
+import { usePlace } from '@/components/place';
 import { orderItemSubtitle, stopHubShortId, stopHubWhenLabel } from '@/lib/field/customer-brief';
 import { formatCurrency } from '@/lib/money';
 import { isOnline } from '@/lib/network';
@@ -20,7 +21,7 @@ import { useThemeColor } from '@/theme/theme-store';
 export function FulfilSheet({ hub, onClose }: { hub: StopHub; onClose(): void }) {
   const { visit, tickets, bagLocationId, gate } = hub;
   const colors = useThemeColor();
-  const currency = useAuthStore((auth) => auth.selectedStore?.currency_code);
+  const { currencyCode: currency } = usePlace();
   const userId = useAuthStore((auth) => auth.user?.id ?? null);
   const { can, role } = usePermission();
   const [busyId, setBusyId] = useState<string | null>(null);

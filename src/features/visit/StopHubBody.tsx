@@ -5,12 +5,12 @@ import { AppText } from '@/components/base/Text';
 import { CrmStatStrip, crmMoneyStatItem } from '@/components/crm';
 import { Banner, Button, Card, KIT_RADIUS } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { usePlace } from '@/components/place';
 import type { FieldHubAction } from '@/lib/field/action-gate';
 import { owingHeadline } from '@/lib/field/customer-brief';
 import { formatCurrency } from '@/lib/money';
 import { formatCount } from '@/lib/text/count';
 import type { StopHub } from '@/services/field';
-import { useAuthStore } from '@/stores/auth-store';
 import { OPACITY, rowHighlight } from '@/theme/interaction';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
@@ -71,7 +71,7 @@ interface StopHubBodyProps {
 
 export function StopHubBody({ hub, onAction, onEnd }: StopHubBodyProps) {
   const { visit, gate, breakdown } = hub;
-  const currency = useAuthStore((auth) => auth.selectedStore?.currency_code) || 'GHS';
+  const { currencyCode: currency } = usePlace();
   const { isMobile } = useResponsive();
   const paddingBottom = useTabBarSafePadding(16);
   const [sell, ...others] = tilesOf(hub, currency);

@@ -20,6 +20,9 @@ export interface StoreMembershipSummary {
   platformChannelId: string | null;
   platformChannelSource: string | null;
   target: unknown;
+  currencyCode: string | null;
+  countryCode: string | null;
+  timezone: string | null;
 }
 
 export interface MerchantMembership {
@@ -102,6 +105,9 @@ export function toStoreMembershipSummaries(records: readonly unknown[]): StoreMe
     platformChannelId: textOrNull(record.platformChannelId),
     platformChannelSource: textOrNull(record.platformChannelSource),
     target: record.target ?? null,
+    currencyCode: textOrNull(record.currencyCode) ?? textOrNull(record.currency_code),
+    countryCode: textOrNull(record.countryCode) ?? textOrNull(record.country_code),
+    timezone: textOrNull(record.timezone),
   }));
 }
 
@@ -112,4 +118,20 @@ export function pickDefaultMerchantId(
   const ids = stores.map(({ merchantId }) => merchantId);
   if (preferredMerchantId && ids.includes(preferredMerchantId)) return preferredMerchantId;
   return ids.find(Boolean) ?? null;
+}
+
+/**
+ * Which organisation is meant: that of the address or of the open outlet. Without either it is the one last seen here if
+ * the person runs it, else the first that they run: somebody may own a shop and work at another's.
+ */
+export function pickOrganisation(
+  stores: readonly StoreMembershipSummary[],
+  named: string | null | undefined,
+  lastSeen: string | null,
+): string | null {
+  const run = stores.filter((store) => isMerchantHomeRole(landingRoleForStore(store)));
+  const isNamed = Boolean(named) && stores.some(({ merchantId }) => merchantId === named);
+  return isNamed
+    ? pickDefaultMerchantId(stores, named)
+    : pickDefaultMerchantId(run.length > 0 ? run : stores, lastSeen);
 }

@@ -1,4 +1,4 @@
-import { getDefaultPhoneValue, isE164, type PhoneValue, toE164 } from '@/lib/countries/phone';
+import { emptyPhoneIn, isE164, type PhoneValue, toE164 } from '@/lib/countries/phone';
 import { isStoreTypeScopeComplete, type StoreTypeScope } from '@/lib/onboarding/store-type-scope';
 import { bareRatePercent, formatStoreTaxRatePercent } from '@/lib/tax/components';
 
@@ -20,9 +20,9 @@ export interface NewOutlet {
   warehouseName: string;
 }
 
-export const emptyNewOutlet = (): NewOutlet => ({
+export const emptyNewOutlet = (countryCode: string | null): NewOutlet => ({
   name: '',
-  phone: getDefaultPhoneValue(),
+  phone: emptyPhoneIn(countryCode),
   storeTypeScope: null,
   openMarketId: null,
   catalogStrategy: 'share_pick',

@@ -1,5 +1,3 @@
-import { withLocalDb } from '@/db';
-import { findCountryByCode } from '@/lib/countries/country-dial-codes';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
@@ -57,15 +55,4 @@ export function normalizeOutletSupplierRows(answer: unknown): OutletSupplier[] {
       created_at: filledText(row.created_at) ?? '',
     };
   });
-}
-
-/** Of the open outlet, else of the organisation's first that this device knows. */
-export async function supplierDialCode(merchantId: string, storeId: string | null): Promise<string> {
-  const outlet = await withLocalDb((db) =>
-    db.getFirstAsync<{ country_code: string | null }>(
-      'SELECT country_code FROM stores WHERE id = ?1 OR merchant_id = ?2 ORDER BY id = ?1 DESC, rowid LIMIT 1',
-      [storeId, merchantId],
-    ),
-  );
-  return findCountryByCode(outlet?.country_code ?? '')?.dialCode ?? '';
 }

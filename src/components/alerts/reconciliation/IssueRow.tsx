@@ -6,6 +6,8 @@ import { Button, Card, FilterChip, TextField } from '@/components/kit';
 import { RowText } from '@/components/kit/LongList';
 import { Hint, Label } from '@/components/kit/Words';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
+import { openAtOutlet } from '@/components/organisation/enter-outlet';
+import { usePlace } from '@/components/place';
 import { formatCurrency } from '@/lib/money';
 import {
   DEVICE_ISSUE_DISMISS_REASON,
@@ -18,7 +20,6 @@ import {
 } from '@/lib/reports/reconciliation';
 import { newSyncUuid } from '@/lib/sync/outbox/sync-ids';
 import { saveReconciliationReview } from '@/services/reports/reconciliation';
-import { useAuthStore } from '@/stores/auth-store';
 import type { ReconciliationHolder, ReviewDraft } from './use-reconciliation-report';
 
 const CASH_UP_HREF = '/cash-up';
@@ -38,7 +39,7 @@ export interface IssueRowProps {
 
 /** One thing that doesn't match or can't be told, the way to its records, and what somebody made of it. */
 export function IssueRow({ issue, report, holder, historical = false, detailsOnly = false }: IssueRowProps) {
-  const currency = useAuthStore((auth) => auth.selectedStore?.currency_code) || 'GHS';
+  const { currencyCode: currency, name } = usePlace();
   const { can } = usePermission(report.storeId);
   const screenExists = useScreenExists();
   const isDevice = issue.area === 'devices';
@@ -75,7 +76,12 @@ export function IssueRow({ issue, report, holder, historical = false, detailsOnl
           })}
       <View style={styles.actions}>
         {href && mayOpen && (screenExists(href) || RECORD_PAGE.test(href)) ? (
-          <Button size="sm" variant="secondary" title="Open the records" onPress={() => router.push(href)} />
+          <Button
+            size="sm"
+            variant="secondary"
+            title="Open the records"
+            onPress={() => void openAtOutlet({ id: report.storeId, name }, href, router)}
+          />
         ) : null}
         {mayReview ? <Review {...{ issue, report, holder, historical }} /> : null}
       </View>

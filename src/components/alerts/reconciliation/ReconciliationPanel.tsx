@@ -3,10 +3,10 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { Button, FilterChip } from '@/components/kit';
 import { RowText } from '@/components/kit/LongList';
 import { Hint, Label } from '@/components/kit/Words';
+import { usePlace } from '@/components/place';
 import { formatCurrency } from '@/lib/money';
 import { deviceIssueDismissed, REVIEW_AREAS, type ReviewArea } from '@/lib/reports/reconciliation';
 import type { ReconciliationPeriod } from '@/services/reports/reconciliation';
-import { useAuthStore } from '@/stores/auth-store';
 import { IssueRow } from './IssueRow';
 import { ReconciliationRecords } from './ReconciliationRecords';
 import { type ReconciliationScope, useReconciliationReport } from './use-reconciliation-report';
@@ -30,7 +30,7 @@ interface ReconciliationPanelProps extends ReconciliationScope {
 /** Everything that was checked, area by area, with the records behind it. */
 export function ReconciliationPanel({ evidenceInitiallyOpen = false, ...scope }: ReconciliationPanelProps) {
   const report = useReconciliationReport(scope);
-  const currency = useAuthStore((auth) => auth.selectedStore?.currency_code) || 'GHS';
+  const { currencyCode: currency } = usePlace();
   const [area, setArea] = useState<ReviewArea | 'all'>('all');
   const [showsRecords, setShowsRecords] = useState(evidenceInitiallyOpen);
   const [limit, setLimit] = useState(STEP);

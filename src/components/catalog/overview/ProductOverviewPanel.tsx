@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import { useProductWorkspacePermissions } from '@/components/catalog/use-product-permissions';
 import { Banner, Button } from '@/components/kit';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
+import { PlaceOf, useProductPlace } from '@/components/place';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import { buildOverviewModel } from '@/lib/catalog/workspace/overview-model';
@@ -35,6 +36,7 @@ export function ProductOverviewPanel({
   const { canUpdateProduct, canManageOutletUnits } = useProductWorkspacePermissions(context, model);
   const { isOnline } = useNetworkStatus();
   const [isBusy, setIsBusy] = useState(false);
+  const place = useProductPlace(context, model?.listings);
   if (!model) return <OverviewWait {...overview} />;
 
   const { banner, packaging, units } = buildOverviewModel(model, {
@@ -53,23 +55,25 @@ export function ProductOverviewPanel({
     setIsBusy(false);
   };
   return (
-    <View style={layout.stack}>
-      {banner ? <Banner tone="warning">{banner}</Banner> : null}
-      {packaging ? <Hint>{packaging}</Hint> : null}
-      {units.length === 0 ? <Hint>This product has no units yet.</Hint> : null}
-      {units.map((unit) => (
-        <OverviewUnitRow
-          key={unit.uomId}
-          {...{ unit, compact, isBusy }}
-          unsaidReason={overview.loading ? REASON.noRules : undefined}
-          onFlip={(key, next) => void flip({ uomId: unit.uomId, key, next })}
-        />
-      ))}
-      {onOpenProduct ? (
-        <View style={layout.wrap}>
-          <Button title="Open product" variant="outline" size="sm" fullWidth={compact} onPress={onOpenProduct} />
-        </View>
-      ) : null}
-    </View>
+    <PlaceOf place={place}>
+      <View style={layout.stack}>
+        {banner ? <Banner tone="warning">{banner}</Banner> : null}
+        {packaging ? <Hint>{packaging}</Hint> : null}
+        {units.length === 0 ? <Hint>This product has no units yet.</Hint> : null}
+        {units.map((unit) => (
+          <OverviewUnitRow
+            key={unit.uomId}
+            {...{ unit, compact, isBusy }}
+            unsaidReason={overview.loading ? REASON.noRules : undefined}
+            onFlip={(key, next) => void flip({ uomId: unit.uomId, key, next })}
+          />
+        ))}
+        {onOpenProduct ? (
+          <View style={layout.wrap}>
+            <Button title="Open product" variant="outline" size="sm" fullWidth={compact} onPress={onOpenProduct} />
+          </View>
+        ) : null}
+      </View>
+    </PlaceOf>
   );
 }

@@ -3,6 +3,7 @@ import { usePermission } from '@/components/access/use-permission';
 import { useOfflineSalesLock } from '@/components/cart/use-offline-sales-lock';
 import { useIsInFront, useLocalData } from '@/components/data';
 import { showAlert } from '@/components/overlays/alerts';
+import { usePlace } from '@/components/place';
 import { CART_PAID_DETAIL, CART_PAID_MESSAGE } from '@/lib/cart/paid-lines';
 import { paysByCharge } from '@/lib/checkout/charged-cart';
 import { isDefaultCustomer } from '@/lib/checkout/checkout-customer';
@@ -52,6 +53,7 @@ async function readSaleSettings(storeId: string) {
 export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } = {}) {
   const user = useAuthStore((auth) => auth.user);
   const selectedStore = useAuthStore((auth) => auth.selectedStore);
+  const { currencyCode } = usePlace();
   const { role } = usePermission();
   const isFieldWorkspace = useWorkspaceModeStore((workspace) => workspace.mode === 'field');
   const lines = useCartStore((cart) => cart.items);
@@ -164,7 +166,7 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
   return {
     ...receipt,
     selectedStore,
-    currencyCode: selectedStore?.currency_code || 'GHS',
+    currencyCode,
     total: itemsTotalCents(transactionItems),
     transactionItems,
     paymentMetadata,

@@ -5,6 +5,7 @@ import { useStore } from 'zustand';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
 import { Banner, Button, Sheet } from '@/components/kit';
+import { usePlace } from '@/components/place';
 import { isSalesRepJob } from '@/lib/access/job-roles';
 import { canManageBusinessCredit } from '@/lib/customers/credit-limit';
 import { getDepartmentLabel } from '@/lib/customers/departments';
@@ -47,7 +48,7 @@ function OpenForm({ storeId, searchedFor, closeOnBrowserBack, onClose, onSuccess
   const isField = useWorkspaceModeStore((state) => state.mode === 'field');
   const { role, gateRole, can } = usePermission(storeId);
   const { data: salesReps = [] } = useLocalData(storeId || null, ['store_members'], () => listSalesReps(storeId));
-  const countryCode = useAuthStore((state) => state.selectedStore?.country_code);
+  const { countryCode } = usePlace();
   const [form] = useState(() => createCustomerForm({ storeId, userId, isField, countryCode, searchedFor }));
   const draft = useStore(form.draft);
   const [picker, setPicker] = useState<Picker | null>(null);

@@ -3,9 +3,9 @@ import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { DataTable, EmptyState } from '@/components/kit';
 import { Pager } from '@/components/kit/Pager';
+import { usePlace } from '@/components/place';
 import type { DateGroupedEntry } from '@/lib/dates/date-groups';
 import { formatCurrency } from '@/lib/money';
-import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { useReportScreenStyles } from '../report-styles';
 import { paginateGroupedReportRows, paginateReportRows, REPORT_TABLE_PAGE_SIZE } from './paging';
@@ -102,7 +102,7 @@ export function FrameTable<Row extends object>(props: FrameTableProps<Row>) {
 }
 
 function GroupHeading({ header: { title, count, sumCents } }: { header: GroupHeader }) {
-  const currency = useAuthStore((state) => state.selectedStore?.currency_code);
+  const { currencyCode: currency } = usePlace();
   return (
     <View style={styles.heading}>
       <Cell isStrong>{[title, count].join(' · ')}</Cell>

@@ -1,23 +1,24 @@
 import { Loaded, useServerData } from '@/components/data';
 import { EmptyState, FormScreenLayout } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import { BusinessVerificationPanel } from '@/components/verification/BusinessVerificationPanel';
 import { listMyMerchants } from '@/services/access/merchants/my-merchants';
 import { extractMerchantProfileState, getBusinessDetail } from '@/services/catalog/business-api-service';
-import { useAuthStore } from '@/stores/auth-store';
 
-/** Of the open outlet's organisation, else of the person's first. Null when they don't manage it. */
-async function loadBusiness(outletsMerchantId?: string | null) {
-  const managed = (await listMyMerchants())
-    .filter(({ member_role_key: role }) => role === 'owner' || role === 'admin')
-    .map(({ id }) => String(id));
-  const merchantId = managed.find((id) => !outletsMerchantId || id === outletsMerchantId);
-  return merchantId ? { merchantId, start: extractMerchantProfileState(await getBusinessDetail(merchantId)) } : null;
+/** Null for whoever doesn't manage it. */
+async function loadBusiness(merchantId: string) {
+  const isManaged = (await listMyMerchants()).some(
+    ({ id, member_role_key: role }) => id === merchantId && (role === 'owner' || role === 'admin'),
+  );
+  return isManaged ? { merchantId, start: extractMerchantProfileState(await getBusinessDetail(merchantId)) } : null;
 }
 
 export function BusinessProfileScreen() {
-  const merchantId = useAuthStore((state) => state.selectedStore?.merchant_id);
-  const business = useServerData(`business-profile:${merchantId}`, () => loadBusiness(merchantId));
+  const { merchantId, loading } = useActiveMerchantId();
+  const business = useServerData(loading ? null : `business-profile:${merchantId}`, async () =>
+    merchantId ? loadBusiness(merchantId) : null,
+  );
   return (
     <FormScreenLayout
       title="Business profile"

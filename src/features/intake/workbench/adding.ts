@@ -34,7 +34,6 @@ import { sha256 } from '@/platform/digest';
 import { pickFile } from '@/platform/files/pick-file';
 import { newIntakeRow } from '@/services/catalog/intake/draft-document';
 import { reportExportService } from '@/services/documents';
-import { useAuthStore } from '@/stores/auth-store';
 import type { WorkbenchCore } from './core';
 import type { IntakeCsvSelection } from './state';
 
@@ -74,12 +73,12 @@ export function intakeCsvSelectionFromFile(
   file: IntakeCsvSelection['file'],
   wizardMode: boolean,
   profile?: ProfileChoice,
+  currency?: string,
 ): IntakeCsvSelection {
   const sniff = sniffBulkProductsCsv(text);
   if (sniff.error) throw new Error(sniff.error);
   const fields = sniff.columns.map(({ field }) => field);
   const headerMode = sniff.headerless ? ('absent' as const) : ('present' as const);
-  const currency = useAuthStore.getState().selectedStore?.currency_code;
   const options = { ...(currency && { currency }), ...(profile && { profile }) };
   return { text, sniff, fields, options, ...(file && { file }), ...(wizardMode && { headerMode }) };
 }
@@ -163,7 +162,10 @@ export function makeAdding(
   }
 
   function select(text: string, file?: IntakeCsvSelection['file']): void {
-    store.setState({ pending: intakeCsvSelectionFromFile(text, file, host.wizardMode, core.profile()), error: '' });
+    store.setState({
+      pending: intakeCsvSelectionFromFile(text, file, host.wizardMode, core.profile(), draft.currency),
+      error: '',
+    });
     core.checkCatalog().catch(() => {});
   }
 
@@ -186,7 +188,7 @@ export function makeAdding(
 
     addBlankRow() {
       core.beginList();
-      const row = newIntakeRow();
+      const row = newIntakeRow('manual', draft.currency);
       const { rows } = draft.latest();
       if (rows.filter(({ publishedProductId }) => !publishedProductId).length >= INTAKE_DRAFT_LIMIT) {
         store.setState({ error: DRAFT_FULL_MESSAGE });
@@ -291,7 +293,7 @@ export function makeAdding(
       ),
 
     addFromLibrary(products) {
-      const rows = products.map((product) => libraryProductToRow(product, newIntakeRow('library')));
+      const rows = products.map((product) => libraryProductToRow(product, newIntakeRow('library', draft.currency)));
       if (!addRows(rows, { dropBlanks: true })) {
         const left = roomInDraft(draft.latest().rows);
         return `Your draft can take ${left} more ${left === 1 ? 'product' : 'products'}. Import or clear some first, then add the rest.`;

@@ -14,7 +14,6 @@ import type { IntakeDraftState } from '@/services/catalog/intake/draft-state';
 import type { KeptDraft } from '@/services/catalog/intake/kept-draft';
 import { productService } from '@/services/catalog/product-service';
 import { findDeletedProducts } from '@/services/catalog/product-service/duplicates';
-import { useAuthStore } from '@/stores/auth-store';
 import type { RowField, WorkbenchState } from './state';
 
 // What every part of the workbench stands on: the draft, its review, and the sheet's place.
@@ -47,8 +46,7 @@ export interface WorkbenchCore {
 const RECHECK_AFTER_MS = 700;
 
 /** "₵9.50" is typed as often as it is read. Anything without a sign stays as it was typed. */
-function withPlainMoney(change: Partial<BulkProductRow>): Partial<BulkProductRow> {
-  const currency = useAuthStore.getState().selectedStore?.currency_code ?? undefined;
+function withPlainMoney(change: Partial<BulkProductRow>, currency?: string): Partial<BulkProductRow> {
   const signed = (['price', 'cost'] as const).filter((field) => /[^\d.,\s]/.test(change[field] ?? ''));
   return signed.length
     ? { ...change, ...Object.fromEntries(signed.map((field) => [field, amountText(change[field] ?? '', currency)])) }
@@ -165,7 +163,8 @@ export function createCore(
       draft.setRows((rows) =>
         rows.map((row) => {
           if (row.id !== id) return row;
-          const next = typeof change === 'function' ? change(row) : editIntakeRow(row, withPlainMoney(change));
+          const next =
+            typeof change === 'function' ? change(row) : editIntakeRow(row, withPlainMoney(change, draft.currency));
           isOther = next.name !== row.name || next.sku !== row.sku || next.barcode !== row.barcode;
           return next;
         }),

@@ -100,7 +100,9 @@ export function makePhotos(core: WorkbenchCore, capture: IntakeCapture, adding: 
     uploadPhotos,
 
     readAssets(assets) {
-      const rows = assets.map((asset) => stageRowImages(newIntakeRow('photo'), [imageOf(asset)], newId()));
+      const rows = assets.map((asset) =>
+        stageRowImages(newIntakeRow('photo', draft.currency), [imageOf(asset)], newId()),
+      );
       if (adding.addRows(rows, { dropBlanks: true }))
         store.setState({
           isGalleryOpen: false,

@@ -1,5 +1,5 @@
+import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import { SignupPrimaryButton, SignupText } from '@/components/signup';
-import { useAuthStore } from '@/stores/auth-store';
 import { finishStep, openStep } from '../frame/navigation';
 import { SignupStepContainer } from '../frame/SignupStepContainer';
 import { StoreStep } from '../store/StoreStep';
@@ -14,7 +14,8 @@ export function BusinessVerificationScreen() {
 }
 
 function BusinessVerification() {
-  const merchantId = useAuthStore((state) => state.selectedStore?.merchant_id);
+  const { merchantId, loading } = useActiveMerchantId();
+  if (loading) return <SignupStepContainer stepId="business-verification" />;
   return (
     <SignupStepContainer
       stepId="business-verification"

@@ -74,6 +74,7 @@ it('asks an owner for the channel that nobody chose, until told not to', async (
   const outlet = (id: string, more: object) => ({
     ...{ id, name: id, orgRole: null, merchantId: null, storeCode: null, logoUrl: null, target: null },
     ...{ role: ' Owner', platformChannelId: null, platformChannelSource: null },
+    ...{ currencyCode: null, countryCode: null, timezone: null },
     ...more,
   });
   await withDbTransaction(

@@ -5,13 +5,13 @@ import { delay } from '@/lib/dates/time';
 import {
   type MerchantMembership,
   type PostLoginDestination,
-  pickDefaultMerchantId,
+  pickOrganisation,
   resolvePostLoginDestination,
 } from '@/lib/landing/post-login';
 import { workspaceModeForMemberRole } from '@/lib/session/workspace-mode';
 import { filledText } from '@/lib/values/server-row';
 import { filterStoresByDeviceAllowlist, getLocalDeviceAllowlist } from '@/services/access/auth/device-allowlist';
-import { persistActiveMerchantId } from '@/services/access/merchants/active-merchant';
+import { persistActiveMerchantId, readPersistedActiveMerchantId } from '@/services/access/merchants/active-merchant';
 import type { HubOutlet, MerchantRecord } from '@/services/access/merchants/merchant-records';
 import { listMyMerchants } from '@/services/access/merchants/my-merchants';
 import {
@@ -79,9 +79,7 @@ async function loadOnce(visit: HomeVisit): Promise<MerchantHome | null> {
   if (stores.length === 0) return { outlets: [], merchant: null, merchantId: null, lastStoreId: null };
 
   const openId = useAuthStore.getState().selectedStore?.merchant_id;
-  const preferred =
-    visit.merchantId || openId || (destination.type === 'merchant-home' ? destination.merchantId : null);
-  const merchantId = pickDefaultMerchantId(stores, preferred);
+  const merchantId = pickOrganisation(stores, visit.merchantId || openId, await readPersistedActiveMerchantId());
   if (merchantId) await persistActiveMerchantId(merchantId);
   const [{ data }, lastStoreId] = await Promise.all([
     hydrateHubOutlets(stores, { merchantId }),

@@ -3,11 +3,11 @@ import { StyleSheet, View } from 'react-native';
 import { Loaded, type ServerData, useServerData } from '@/components/data';
 import { Card, Sheet, StatusBadge } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
+import { usePlace } from '@/components/place';
 import { smsSendTitle, smsStatusBadge } from '@/lib/customers/institution-settings';
 import { formatStoreDateTime, parseStoreInstant } from '@/lib/dates/store-instant';
 import { formatCount } from '@/lib/text/count';
 import { type BuyerDepartment, readSmsSend, type SmsSend } from '@/services/customers/institution-desk';
-import { useAuthStore } from '@/stores/auth-store';
 
 interface SmsHistoryProps {
   department: BuyerDepartment;
@@ -38,7 +38,7 @@ export function SmsHistory({ department, sends }: SmsHistoryProps) {
 
 /** In the outlet's zone. */
 function useSendTime({ created_at }: SmsSend): string {
-  const timezone = useAuthStore(({ selectedStore }) => selectedStore?.timezone);
+  const { timezone } = usePlace();
   return created_at && parseStoreInstant(created_at) ? formatStoreDateTime(created_at, timezone) : 'Unknown';
 }
 

@@ -9,6 +9,7 @@ import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useMerchantShellOptional } from '@/components/organisation/shell/context';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
+import { usePlace } from '@/components/place';
 import { newId } from '@/lib/ids';
 import {
   copiedOutletId,
@@ -85,8 +86,9 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
   const router = useRouter();
   const shell = useMerchantShellOptional();
   const [only, ...others] = surroundings.sources;
+  const { countryCode } = usePlace();
   const [outlet, setOutlet] = useState<NewOutlet>(() => ({
-    ...emptyNewOutlet(),
+    ...emptyNewOutlet(countryCode),
     sourceId: (others.length === 0 && only?.id) || null,
   }));
   const [step, setStep] = useState(0);

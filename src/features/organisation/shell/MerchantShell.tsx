@@ -17,6 +17,7 @@ import {
   PageHeaderSlotContext,
 } from '@/components/organisation/shell/context';
 import { useActiveMerchantId, useMerchantIdentity } from '@/components/organisation/use-active-merchant';
+import { PlaceOf, placeOf, useOutletPlaces } from '@/components/place';
 import { MERCHANT_SHELL_WIDE_BREAKPOINT } from '@/components/report/frame/layout';
 import { useUnsoldScans } from '@/components/shortcuts';
 import { normalizeNavPath } from '@/lib/navigation/paths';
@@ -50,6 +51,16 @@ function usePendingInvitations(pathname: string): number {
   return count;
 }
 
+/** The open outlet if it is this organisation's, else its first. A form keeps the country with which it opens. */
+function useMerchantPlace(merchantId: string | null) {
+  const isOpenHere = useAuthStore(
+    ({ selectedStore }) => Boolean(merchantId) && selectedStore?.merchant_id === merchantId,
+  );
+  const outlets = useOutletPlaces();
+  const first = outlets?.find((outlet) => outlet.merchantId === merchantId);
+  return { place: isOpenHere || !first ? null : placeOf(first), isKnown: isOpenHere || outlets !== null };
+}
+
 /** The frame around the organisation's screens: the way from one to another, to the till, and out. */
 export function MerchantShell({ children }: { children: ReactNode }) {
   const colors = useThemeColor();
@@ -57,6 +68,7 @@ export function MerchantShell({ children }: { children: ReactNode }) {
   const { merchantId: param } = useGlobalSearchParams();
   const { merchantId } = useActiveMerchantId(typeof param === 'string' ? param : null);
   const organisation = useMerchantIdentity(merchantId);
+  const { place, isKnown } = useMerchantPlace(merchantId);
   const openOutlet = useAuthStore(({ selectedStore }) => (selectedStore ? selectedStore.name || 'Till' : null));
   const { railCollapsed, menuModePreference, toggleRailCollapsed, setMenuModePreference } = useMerchantShellStore();
   const isWide = useWindowDimensions().width >= MERCHANT_SHELL_WIDE_BREAKPOINT;
@@ -137,7 +149,9 @@ export function MerchantShell({ children }: { children: ReactNode }) {
               <HeaderSlot slot={slot} title={titleForMerchantPath(pathname)} />
               <View key="stack" style={styles.fill}>
                 <BelowHeader slot={slot}>
-                  <PageHeaderSlotContext value={setPageHeader}>{children}</PageHeaderSlotContext>
+                  <PageHeaderSlotContext value={setPageHeader}>
+                    <PlaceOf place={place}>{isKnown ? children : null}</PlaceOf>
+                  </PageHeaderSlotContext>
                 </BelowHeader>
               </View>
             </View>

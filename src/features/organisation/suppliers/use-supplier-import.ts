@@ -1,4 +1,6 @@
 import { useRef, useState } from 'react';
+import { usePlace } from '@/components/place';
+import { findCountryByCode } from '@/lib/countries/country-dial-codes';
 import { decodeBulkImportBytes } from '@/lib/documents/decode-text';
 import { newId } from '@/lib/ids';
 import {
@@ -18,8 +20,6 @@ import {
 import { messageOr } from '@/lib/values/error-message';
 import { pickFile } from '@/platform/files/pick-file';
 import { importMerchantSuppliers, planMerchantSupplierImport } from '@/services/catalog/business-api-service';
-import { supplierDialCode } from '@/services/stock/suppliers';
-import { useAuthStore } from '@/stores/auth-store';
 
 export type SupplierImportStep = 'file' | 'match' | 'review' | 'result';
 
@@ -32,7 +32,7 @@ interface Plan {
 }
 
 export function useSupplierImport(merchantId: string) {
-  const storeId = useAuthStore(({ selectedStore }) => selectedStore?.id ?? null);
+  const { countryCode } = usePlace();
   const [step, setStep] = useState<SupplierImportStep>('file');
   const [file, setFile] = useState<{ name: string; sniff: SupplierSniff } | null>(null);
   const [mapping, setMapping] = useState<SupplierMapping>([]);
@@ -76,7 +76,7 @@ export function useSupplierImport(merchantId: string) {
     review: () =>
       attempt(async () => {
         if (!file) return;
-        const dialCode = await supplierDialCode(merchantId, storeId);
+        const dialCode = findCountryByCode(countryCode ?? '')?.dialCode ?? '';
         const { rows: applied, truncated } = applySupplierMapping(file.sniff, mapping, dialCode);
         const { entries } = await planMerchantSupplierImport(
           merchantId,

@@ -4,6 +4,7 @@ import { Button, Sheet } from '@/components/kit';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { showAlert } from '@/components/overlays/alerts';
+import { usePlace } from '@/components/place';
 import { offerRestore } from '@/components/staff/earlier-member';
 import { PersonFields } from '@/components/staff/PersonFields';
 import { type PersonForm, usePersonForm } from '@/components/staff/use-person-form';
@@ -12,7 +13,6 @@ import { newHireProblem } from '@/lib/staff/new-person';
 import { messageOr } from '@/lib/values/error-message';
 import { hireMerchantTeamMember } from '@/services/catalog/business-api-service';
 import { staffService } from '@/services/session/staff';
-import { useAuthStore } from '@/stores/auth-store';
 
 interface SheetProps {
   onClose(): void;
@@ -20,7 +20,7 @@ interface SheetProps {
 }
 
 function useHireForm() {
-  const form = usePersonForm(useAuthStore(({ selectedStore }) => selectedStore?.country_code));
+  const form = usePersonForm(usePlace().countryCode);
   const [isBusy, setIsBusy] = useState(false);
   const run = async (work: () => Promise<void>, title: string, other: string) => {
     if (isBusy) return;

@@ -9,6 +9,7 @@ import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useMerchantRights } from '@/components/organisation/navigation/use-places';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import { confirm, showAlert } from '@/components/overlays/alerts';
+import { PlaceOf, useOutletPlace } from '@/components/place';
 import { ReportScreenLayout } from '@/components/report';
 import { MasterDetailShell, useMasterDetailSplit } from '@/components/split';
 import { ChangeJobSheet } from '@/components/staff/ChangeJobSheet';
@@ -76,6 +77,7 @@ function Team({ merchantId }: { merchantId: string }) {
   const [search, setSearch] = useState('');
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const [sheet, setSheet] = useState<OpenSheet | null>(null);
+  const place = useOutletPlace(sheet && 'outletId' in sheet ? sheet.outletId : null);
   const [changed, setChanged] = useState<{ in: TeamList | undefined; member: StaffMember } | null>(null);
 
   const groups = withMember(
@@ -218,26 +220,28 @@ function Team({ merchantId }: { merchantId: string }) {
           />
         )}
       </Loaded>
-      {sheet?.kind === 'hire' ? <HireSheet merchantId={merchantId} onClose={closeSheet} onDone={reload} /> : null}
-      {sheet?.kind === 'invite' ? (
-        <InviteSheet outlets={outlets} outletId={sheet.outletId} onClose={closeSheet} onDone={reload} />
-      ) : null}
-      {sheet?.kind === 'assign' ? (
-        <AssignToOutletSheet outlets={outlets} person={sheet.person} onClose={closeSheet} onDone={reload} />
-      ) : null}
-      {sheet?.kind === 'job' ? (
-        <ChangeJobSheet
-          storeId={sheet.outletId}
-          merchantId={merchantId}
-          member={sheet.member}
-          word="job"
-          onClose={closeSheet}
-          onSaved={(member) => {
-            setChanged({ in: reading.data, member });
-            reload();
-          }}
-        />
-      ) : null}
+      <PlaceOf place={place}>
+        {sheet?.kind === 'hire' ? <HireSheet merchantId={merchantId} onClose={closeSheet} onDone={reload} /> : null}
+        {sheet?.kind === 'invite' ? (
+          <InviteSheet outlets={outlets} outletId={sheet.outletId} onClose={closeSheet} onDone={reload} />
+        ) : null}
+        {sheet?.kind === 'assign' ? (
+          <AssignToOutletSheet outlets={outlets} person={sheet.person} onClose={closeSheet} onDone={reload} />
+        ) : null}
+        {sheet?.kind === 'job' ? (
+          <ChangeJobSheet
+            storeId={sheet.outletId}
+            merchantId={merchantId}
+            member={sheet.member}
+            word="job"
+            onClose={closeSheet}
+            onSaved={(member) => {
+              setChanged({ in: reading.data, member });
+              reload();
+            }}
+          />
+        ) : null}
+      </PlaceOf>
     </ReportScreenLayout>
   );
 }

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { Banner } from '@/components/kit';
 import { usePartnersScope } from '@/components/organisation/use-partners-scope';
+import { PlaceOf, useOutletPlace } from '@/components/place';
 import { PartnersPage } from './PartnersPage';
 import { PartnersScopeContext } from './scope';
 
@@ -8,6 +9,7 @@ import { PartnersScopeContext } from './scope';
 export function PartnersAccessGate({ children }: { children: ReactNode }) {
   const scope = usePartnersScope();
   const { loading, storeId, canRead } = scope;
+  const place = useOutletPlace(storeId);
   if (loading) return <PartnersPage title="Partners" loading />;
   if (!storeId) {
     return (
@@ -27,5 +29,9 @@ export function PartnersAccessGate({ children }: { children: ReactNode }) {
       </PartnersPage>
     );
   }
-  return <PartnersScopeContext value={{ ...scope, storeId }}>{children}</PartnersScopeContext>;
+  return (
+    <PlaceOf place={place}>
+      <PartnersScopeContext value={{ ...scope, storeId }}>{children}</PartnersScopeContext>
+    </PlaceOf>
+  );
 }

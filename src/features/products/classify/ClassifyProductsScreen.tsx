@@ -72,7 +72,13 @@ export function ClassifyProductsScreen() {
 const countLine = ({ products, total }: OutletToClassify) =>
   `${products.length} of ${total} ${total === 1 ? 'product has' : 'products have'} no category`;
 
-function Classify({ outlet, outletChoice }: { outlet: OutletOption; outletChoice: React.ReactNode }) {
+function Classify({
+  outlet,
+  outletChoice,
+}: {
+  outlet: Pick<OutletOption, 'id' | 'name'>;
+  outletChoice: React.ReactNode;
+}) {
   const router = useRouter();
   const isSetup = useLocalSearchParams<{ from?: string }>().from === 'setup';
   const storeChannelId = useAuthStore(({ selectedStore }) =>

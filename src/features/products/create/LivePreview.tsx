@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
 import { Card, StatusBadge } from '@/components/kit';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { unformatMoney } from '@/lib/money';
 import { parseOptionalCostCents, parseRequiredPriceCents } from '@/lib/money/typed-amount';
 import { Body, Hint, layout, Strong } from '../parts';
-import { useCurrencySign } from '../units/use-currency-sign';
 import { PhotoFrame } from './steps/PhotoField';
 import type { CreateWizard } from './use-create-wizard';
 import { CREATE_PRODUCT_WAYS_TO_SELL_CHIPS, createProductPersistHint } from './wizard-steps';
@@ -25,7 +25,7 @@ function stockPreview({ isAllowed, quantity }: CreateWizard['stock']): string {
 
 export function LivePreview({ wizard }: { wizard: CreateWizard }) {
   const { step, form, saved, ways, photo, stock } = wizard;
-  const sign = useCurrencySign();
+  const { sign } = useOutletMoney();
   const facts = {
     SKU: codePreview(form.sku),
     Category: form.category?.label || 'Not set',

@@ -9,6 +9,7 @@ import { useIsInFront } from '@/components/data/in-front';
 import { EmptyState } from '@/components/kit';
 import { safeGoBack } from '@/components/navigation/safe-back';
 import { showAlert } from '@/components/overlays/alerts';
+import { PlaceOf, useProductPlace } from '@/components/place';
 import { PrintPriceLabelModal } from '@/components/receipts/PrintPriceLabelModal';
 import { type PageHeaderAction, ReportScreenLayout } from '@/components/report';
 import { type ProductContext, routeText } from '@/lib/catalog/product-context';
@@ -68,6 +69,7 @@ export function ProductDetailScreen({
   const access = usePermission();
   const page = useProductPage(context, productId);
   const granted = useProductWorkspacePermissions(context, page.data?.model);
+  const place = useProductPlace(context, page.data?.model.listings);
   const workspaceMode = useWorkspaceModeStore((workspace) => workspace.mode);
   const [sheet, openSheet] = useState<SheetName | null>(null);
 
@@ -95,7 +97,11 @@ export function ProductDetailScreen({
     : granted;
   const sections = productWorkspaceSections(context, permissions);
   const workspace = { ...page.data, context, permissions, sections, isReadOnly, reload: page.retry, openSheet };
-  return <ProductWorkspace workspace={workspace} tab={tab} sheet={sheet} />;
+  return (
+    <PlaceOf place={place}>
+      <ProductWorkspace workspace={workspace} tab={tab} sheet={sheet} />
+    </PlaceOf>
+  );
 }
 
 function useProductPage(context: ProductContext, productId: string) {

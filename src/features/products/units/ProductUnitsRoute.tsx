@@ -7,6 +7,7 @@ import { Loaded } from '@/components/data';
 import { Button, EmptyState, FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { showAlert, showInfo } from '@/components/overlays/alerts';
+import { PlaceOf, useProductPlace } from '@/components/place';
 import { type ProductContext, routeText } from '@/lib/catalog/product-context';
 import { canViewCosts } from '@/lib/catalog/product-permissions';
 import { productBackHref } from '@/lib/catalog/product-routes';
@@ -22,6 +23,7 @@ import type { UnitsEditorHandle, UnitsFormProps } from './use-units-form';
 export function ProductUnitsRoute() {
   const params = useLocalSearchParams();
   const context = useProductContext();
+  const place = useProductPlace(context);
   const productId = routeText(params.productId) || routeText(params.id);
   const editor = useRef<UnitsEditorHandle>(null);
   const goBack = useSafeBackHandler(productId ? productBackHref(productId, context) : catalogProductsHref());
@@ -35,7 +37,9 @@ export function ProductUnitsRoute() {
       contentStyle={styles.body}
     >
       {productId ? (
-        <ProductUnits key={productId} {...{ productId, context, editor, goBack }} />
+        <PlaceOf place={place}>
+          <ProductUnits key={productId} {...{ productId, context, editor, goBack }} />
+        </PlaceOf>
       ) : (
         <EmptyState icon="cube-outline" title="Select a product to configure its units." />
       )}

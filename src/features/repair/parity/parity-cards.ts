@@ -1,3 +1,4 @@
+import { openPlace } from '@/components/place';
 import { addCalendarDay, calendarYmd } from '@/lib/dates/calendar-date';
 import { createStoreDatePresetRange } from '@/lib/dates/date-range';
 import { moneyWithSign } from '@/lib/money';
@@ -10,7 +11,6 @@ import {
   type SaleParityRow,
   type StockParityRow,
 } from '@/lib/sync/drift/ledger-parity';
-import { useAuthStore } from '@/stores/auth-store';
 
 interface BookLine {
   label: string;
@@ -54,9 +54,7 @@ const LABELS = new Map([
 
 const labelOf = (code: string) => LABELS.get(code) ?? code;
 const money = (cents: unknown) =>
-  typeof cents === 'number'
-    ? moneyWithSign(editorCurrencySign(useAuthStore.getState().selectedStore?.currency_code), cents / 100)
-    : '—';
+  typeof cents === 'number' ? moneyWithSign(editorCurrencySign(openPlace().currencyCode), cents / 100) : '—';
 const quantity = (value: unknown) => (typeof value === 'number' ? String(value) : '—');
 
 const line = (label: string, value: string, status: string | null | undefined, marked: boolean): BookLine => ({

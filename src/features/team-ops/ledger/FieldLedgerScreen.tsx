@@ -11,6 +11,7 @@ import { Banner, Button, EmptyState, FilterChip } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { usePlace } from '@/components/place';
 import { TeamOpsScreenLayout } from '@/components/team-ops';
 import { storeLocalDayBounds } from '@/lib/dates/store-timezone';
 import {
@@ -48,7 +49,7 @@ export function FieldLedgerScreen() {
   const drill = parseFieldLedgerDrill(useLocalSearchParams());
   const storeId = useAuthStore((auth) => auth.selectedStore?.id ?? null);
   const userId = useAuthStore((auth) => auth.user?.id);
-  const currency = useAuthStore((auth) => auth.selectedStore?.currency_code);
+  const { currencyCode: currency } = usePlace();
   const { can, loading } = usePermission(storeId);
   const timezone = useStoreTimezone(storeId);
   const today = useBusinessToday(timezone);

@@ -7,6 +7,7 @@ import type { Edits } from '@/components/data/use-edits';
 import { Banner, Button, Card, EmptyState, FilterChip, StatusBadge, TextField } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
 import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
+import { usePlace } from '@/components/place';
 import {
   draftFromServer,
   draftsEqual,
@@ -29,7 +30,6 @@ import {
   loadSellableUnits,
   saveFieldPlanProductTargets,
 } from '@/services/field/plan';
-import { useAuthStore } from '@/stores/auth-store';
 import { KIT_WIDE_BREAKPOINT } from '@/theme/kit-tokens';
 import { useMinWidth } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
@@ -183,7 +183,7 @@ interface FocusCardProps {
 
 function FocusCard({ draft, onChange, onRemove }: FocusCardProps) {
   const colors = useThemeColor();
-  const currency = useAuthStore((auth) => auth.selectedStore?.currency_code);
+  const { currencyCode: currency } = usePlace();
   const { product_name: name, uom_list: units, conversion_factor: factor, outlet_actual: actual } = draft;
   const isUnits = draft.metric_type === 'units';
   const packName = draft.target_uom_name ?? 'Unit';

@@ -27,6 +27,9 @@ export interface UserStore {
   platformChannelId: string | null;
   platformChannelSource: string | null;
   target: StoreAudience[];
+  currencyCode: string | null;
+  countryCode: string | null;
+  timezone: string | null;
 }
 
 const CACHE_MS = 45_000;
@@ -106,6 +109,9 @@ function toUserStore(row: Record<string, unknown>): UserStore {
     platformChannelId: filledText(row.platform_channel_id),
     platformChannelSource: filledText(row.platform_channel_source),
     target: normalizeStoreTargets(row.target),
+    currencyCode: filledText(row.currency_code),
+    countryCode: filledText(row.country_code),
+    timezone: filledText(row.timezone),
   };
 }
 

@@ -105,7 +105,7 @@ export function createIntakeCapture(draft: KeptDraft): IntakeCapture {
     if (!isFinished) return found;
     if (rows.filter(({ publishedProductId }) => !publishedProductId).length >= INTAKE_DRAFT_LIMIT)
       throw new Error(`This draft already has ${INTAKE_DRAFT_LIMIT} products to import. Import or clear some first.`);
-    return newIntakeRow('capture');
+    return newIntakeRow('capture', draft.currency);
   }
 
   function stagePhoto(uri: string | null, rowId: string | undefined, warehouse: boolean): PendingSave {
@@ -169,7 +169,7 @@ export function createIntakeCapture(draft: KeptDraft): IntakeCapture {
     if (ids.has(draft.latest().captureRowId ?? '')) setCaptureRow(null);
     await draft.commit((rows) => {
       const kept = rows.filter(({ id }) => !ids.has(id));
-      return kept.length ? kept : [newIntakeRow()];
+      return kept.length ? kept : [newIntakeRow('manual', draft.currency)];
     });
     dropFiles(gone.flatMap(({ capture }) => capture?.photos ?? [])).catch(nothing);
   }

@@ -6,7 +6,6 @@ import { storedNameStyle } from '@/lib/intake/name-styles';
 import { type BulkProductRow, createEmptyBulkRow, ownCurrency, type RowSource } from '@/lib/intake/row';
 import { migrateWizardState } from '@/lib/intake/wizard';
 import { isRecord } from '@/lib/values/guards';
-import { useAuthStore } from '@/stores/auth-store';
 import type { FileImportRecord, IntakeDraftState } from './draft-state';
 
 // A draft as it is written on the device.
@@ -34,9 +33,10 @@ interface DraftChange {
   rows: [place: number, row: BulkProductRow][];
 }
 
-export const newIntakeRow = (source: RowSource = 'manual'): BulkProductRow => ({
+/** Its amounts are in the currency of the outlets that sell from the catalog. */
+export const newIntakeRow = (source: RowSource = 'manual', currency?: string): BulkProductRow => ({
   ...createEmptyBulkRow(),
-  ...ownCurrency(useAuthStore.getState().selectedStore?.currency_code),
+  ...ownCurrency(currency),
   source,
   publicationId: newId(),
 });
@@ -138,7 +138,7 @@ const isTombstone = (entry: BulkProductRow | ImportedTombstone) =>
   Boolean(entry.id && (entry.publishedProductId || (entry.publishAttemptAt && entry.publicationId)));
 
 /** Reads a stored draft, or begins one. Throws when a newer build wrote it. */
-export function readDraftDocument(text: string | null, changes: readonly string[]): LoadedDraft {
+export function readDraftDocument(text: string | null, changes: readonly string[], currency?: string): LoadedDraft {
   const stored: unknown = text ? JSON.parse(text) : null;
   const document = isRecord(stored) ? stored : {};
   const version = typeof document.version === 'number' ? document.version : null;
@@ -150,7 +150,7 @@ export function readDraftDocument(text: string | null, changes: readonly string[
     ? currentRows(listOf(document.rows), changes).map((row) =>
         recoverIntakeRow(migrated({ ...row, publicationId: row.publicationId ?? newId() })),
       )
-    : [newIntakeRow()];
+    : [newIntakeRow('manual', currency)];
   return {
     rev: typeof document.rev === 'number' ? rev : ROW_REVISION,
     rows,

@@ -71,7 +71,7 @@ interface Lease {
   unlock: () => void;
 }
 
-export function openIntakeDraft(scope: string): IntakeDraft {
+export function openIntakeDraft(scope: string, currency?: string): IntakeDraft {
   const owner = {};
   const listeners = new Set<() => void>();
   let state = EMPTY;
@@ -145,7 +145,7 @@ export function openIntakeDraft(scope: string): IntakeDraft {
       lease = { store: storage, unlock };
       await settled(saves.get(scope));
       const text = await storage.load(scope);
-      const stored = readDraftDocument(text, await storage.loadAppended(scope));
+      const stored = readDraftDocument(text, await storage.loadAppended(scope), currency);
       const rows = await recoverCapturePhotos(stored.rows, scope, storage);
       if (!isCurrent()) return;
       const { rev: storedRev, isOlder, ...read } = stored;

@@ -25,6 +25,8 @@ export type RowsChange = (rows: BulkProductRow[]) => BulkProductRow[];
 
 export interface KeptDraft {
   readonly scope: string;
+  /** In which its amounts are. */
+  readonly currency?: string;
   /** The same object until something changes. */
   view(): DraftView;
   subscribe(listener: () => void): () => void;
@@ -42,8 +44,8 @@ export interface KeptDraft {
   close(): void;
 }
 
-export function keepIntakeDraft(scope: string): KeptDraft {
-  const draft = openIntakeDraft(scope);
+export function keepIntakeDraft(scope: string, currency?: string): KeptDraft {
+  const draft = openIntakeDraft(scope, currency);
   const listeners = new Set<() => void>();
   const pause = createSingleTimer();
   let stored: IntakeDraftState | null = null;
@@ -98,6 +100,7 @@ export function keepIntakeDraft(scope: string): KeptDraft {
   draft.subscribe(tell);
   return {
     scope,
+    currency,
     view: () => view,
     latest: () => draft.state,
     update,

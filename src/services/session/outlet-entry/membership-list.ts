@@ -1,10 +1,6 @@
 import { withTimeoutOr } from '@/db/with-timeout';
 import { serverOrDevice } from '@/lib/async/server-or-device';
-import {
-  pickDefaultMerchantId,
-  type StoreMembershipSummary,
-  toStoreMembershipSummaries,
-} from '@/lib/landing/post-login';
+import { pickOrganisation, type StoreMembershipSummary, toStoreMembershipSummaries } from '@/lib/landing/post-login';
 import { isOnline } from '@/lib/network';
 import { authService } from '@/services/access/auth';
 import { filterStoresByDeviceAllowlist, getLocalDeviceAllowlist } from '@/services/access/auth/device-allowlist';
@@ -44,11 +40,11 @@ export async function loadMembershipStores({
   return serverOrDevice(loadRemote().then(toStoreMembershipSummaries), known, later);
 }
 
-/** Without an open outlet: the organisation last seen here if the person belongs to it, else their first. */
+/** For whoever has no outlet open. */
 export async function resolveActiveMerchantId(authMode?: AuthMode | null): Promise<string | null> {
   try {
     const persisted = await readPersistedActiveMerchantId();
-    const merchantId = pickDefaultMerchantId(await loadMembershipStores({ authMode }), persisted);
+    const merchantId = pickOrganisation(await loadMembershipStores({ authMode }), null, persisted);
     if (merchantId) await persistActiveMerchantId(merchantId);
     return merchantId;
   } catch {

@@ -187,7 +187,10 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
     onReadAgain: readAgain,
     onAdd:
       rights.canEditProducts && catalogId ? () => router.push(addProductMasterHref(catalogId, merchantId)) : undefined,
-    onImport: rights.canEditProducts ? wayTo('/merchant/bulk') : undefined,
+    onImport:
+      rights.canEditProducts && wayTo('/merchant/bulk')
+        ? () => router.push({ pathname: '/merchant/bulk', params: { merchantId, catalogId, storeId: outlet.id } })
+        : undefined,
     onCreateCatalog: rights.canEditProducts ? () => setIsCreating(true) : undefined,
     onCreateWarehouse: wayTo('/merchant/warehouses/create'),
     onCreateSupplier: wayTo('/merchant/suppliers/new'),

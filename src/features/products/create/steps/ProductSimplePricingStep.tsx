@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import { Card, FilterChip } from '@/components/kit';
 import { CheckRow } from '@/components/kit/CheckRow';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { computeUnitMargin } from '@/lib/catalog/unit-editing/economics';
 import {
   FALLBACK_BASE_UNIT_NAMES,
@@ -16,13 +17,12 @@ import { OutletTaxBreakdown } from '../../detail/price/TaxBreakdownDisplay';
 import { Hint, layout, Strong } from '../../parts';
 import { fieldRow, NumberField } from '../../units/NumberField';
 import { UnitPicker } from '../../units/UnitPicker';
-import { useCurrencySign } from '../../units/use-currency-sign';
 import type { CreateWizard } from '../use-create-wizard';
 
 export function ProductSimplePricingStep({ wizard }: { wizard: CreateWizard }) {
   const { form, disabled, onChange, onSubmit } = wizard.formStep;
   const colors = useThemeColor();
-  const sign = useCurrencySign();
+  const { sign } = useOutletMoney();
   const margin = computeUnitMargin(parseMoneyAmount(form.price), parseMoneyAmount(form.cost));
   const priceCents = parseRequiredPriceCents(form.price);
   const field = { editable: !disabled, onSubmitEditing: onSubmit };

@@ -39,7 +39,7 @@ export function PriceSheet(workspace: Workspace) {
   const close = () => isSaving || openSheet(null);
   const save = () =>
     run(async () => {
-      if (await handleUpdatePrice(workspace, form, timeZone, opened)) openSheet(null);
+      if (await handleUpdatePrice({ ...workspace, currency: currencyCode }, form, timeZone, opened)) openSheet(null);
       reload();
     });
   const change = (name: keyof PriceForm) => (text: string) => setTyped({ form: typeInto(form, name, text), opened });

@@ -25,7 +25,7 @@ import { auditPriceChange } from '@/services/catalog/workspace/price-audit';
 import { useAuthStore } from '@/stores/auth-store';
 import { logFailure, type Workspace } from '../workspace';
 
-type Pricing = Pick<Workspace, 'product' | 'outlet' | 'context' | 'permissions'>;
+type Pricing = Pick<Workspace, 'product' | 'outlet' | 'context' | 'permissions'> & { currency?: string };
 
 /** Ends the save with what the person is told. */
 class Stop extends Error {
@@ -66,7 +66,7 @@ export async function handleUpdatePrice(
     const read = readPriceForm(withDiscount ? form : { ...form, ...NO_DISCOUNT }, product, {
       timeZone,
       discountCapPercent: outlet?.discountCapPercent ?? null,
-      currency: useAuthStore.getState().selectedStore?.currency_code,
+      currency: pricing.currency,
       sharedPriceCents: isOutletPrice ? outlet?.sharedPriceCents : null,
     });
     if ('refusal' in read) throw new Stop(read.refusal.title, read.refusal.message);

@@ -1,8 +1,8 @@
 import { Banner, FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout } from '@/components/kit';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { unpricedPacksOf } from '@/lib/catalog/unit-editing/units-draft';
 import { moneyWithSign } from '@/lib/money';
 import { layout } from '../../parts';
-import { useCurrencySign } from '../use-currency-sign';
 import { type UnitsFormProps, useUnitsForm } from '../use-units-form';
 import { EditorFooter } from './EditorFooter';
 import { UnitCards } from './UnitCards';
@@ -17,7 +17,7 @@ export function MasterUnitsPricingEditor({ outletPrices, compact = false, ...pro
   const { form, setForm, hasSaved, footer } = useUnitsForm(props, () => props.initialDraft, {
     toDraft: (draft) => draft,
   });
-  const sign = useCurrencySign();
+  const { sign } = useOutletMoney();
   // A new product's packs are in no till yet.
   const unpriced = hasSaved || compact ? [] : unpricedPacksOf(props.initialDraft, outletPrices);
   return (

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Banner, Button, Card } from '@/components/kit';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { computeUnitMargin } from '@/lib/catalog/unit-editing/economics';
 import { cardPeekParts, collapsedPeekFigures, pluralUnitLabel } from '@/lib/catalog/unit-editing/summaries';
 import { cardFigures, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
@@ -11,7 +12,6 @@ import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
 import { fieldRow, NumberField } from '../NumberField';
-import { useCurrencySign } from '../use-currency-sign';
 import type { CardPartProps } from './OrderLimits';
 import { UnitSettings } from './UnitSettings';
 
@@ -26,7 +26,7 @@ interface UnitCardProps extends CardPartProps {
 export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part }: UnitCardProps) {
   const { card, disabled, onChange } = part;
   const colors = useThemeColor();
-  const sign = useCurrencySign();
+  const { sign } = useOutletMoney();
   const [isOpen, setIsOpen] = useState(startsOpen);
   const isBase = card === draft.base;
   const { sell, cost } = cardFigures(card, draft.base);

@@ -1,11 +1,11 @@
 import { Fragment } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { computeUnitMargin } from '@/lib/catalog/unit-editing/economics';
 import { formatChainMargin, formatChainMoney } from '@/lib/catalog/unit-editing/summaries';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
-import { useCurrencySign } from '../use-currency-sign';
 
 export interface UnitsChainNode {
   id: string;
@@ -23,7 +23,7 @@ interface UnitsChainStripProps {
 
 export function UnitsChainStrip({ nodes, baseCost, baseSell, showStats = true }: UnitsChainStripProps) {
   const colors = useThemeColor();
-  const sign = useCurrencySign();
+  const { sign } = useOutletMoney();
   const margin = computeUnitMargin(baseSell, baseCost);
   return (
     <View style={[styles.strip, { backgroundColor: colors.surfaceAccent }]}>

@@ -1,11 +1,11 @@
 import { StyleSheet, View } from 'react-native';
 import { TextField } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { useThemeColor } from '@/theme/theme-store';
 import { layout } from '../../parts';
 import { ChannelOption } from '../editor/rows';
 import { fieldRow, NumberField } from '../NumberField';
-import { useCurrencySign } from '../use-currency-sign';
 import type { PackRow } from './guided-form';
 
 interface PackRowsProps {
@@ -17,7 +17,7 @@ interface PackRowsProps {
 
 export function PackRows({ packs, baseUnitLabel, isLocked, onChange }: PackRowsProps) {
   const colors = useThemeColor();
-  const sign = useCurrencySign();
+  const { sign } = useOutletMoney();
   return packs.map((pack, position) => {
     const others = packs.filter((other) => other !== pack);
     const putAt = (to: number, row = pack) => onChange([...others.slice(0, to), row, ...others.slice(to)]);

@@ -2,13 +2,13 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Banner, Card, FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout, TextField } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { computeEconomics } from '@/lib/catalog/unit-editing/economics';
 import { GH_FMCG_PRESETS } from '@/lib/catalog/unit-editing/presets';
 import { DEFAULT_QUICK_UNITS, FALLBACK_BASE_UNIT_NAMES } from '@/lib/catalog/unit-editing/unit-choices';
 import { Hint, layout, Strong } from '../../parts';
 import { EditorFooter } from '../editor/EditorFooter';
 import { fieldRow, NumberField } from '../NumberField';
-import { useCurrencySign } from '../use-currency-sign';
 import { useUnitPool } from '../use-unit-pool';
 import { type UnitsFormProps, useUnitsForm } from '../use-units-form';
 import {
@@ -36,7 +36,7 @@ import {
 export function UomConfiguratorWizard({ readOnly = false, ...props }: UnitsFormProps & { readOnly?: boolean }) {
   const { initialDraft } = props;
   const pool = useUnitPool();
-  const sign = useCurrencySign();
+  const { sign } = useOutletMoney();
   const { form, setForm, footer } = useUnitsForm(props, () => formFromDraft(initialDraft), {
     findProblem: findFormProblem,
     toDraft: (typed) => draftFromForm(typed, initialDraft, pool),

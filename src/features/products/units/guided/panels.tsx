@@ -1,15 +1,15 @@
 import { View } from 'react-native';
 import { Card, FilterChip, StatusBadge } from '@/components/kit';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { computeSavingsCents, type Economics } from '@/lib/catalog/unit-editing/economics';
 import { QUICK_ADD_CHIP_LABELS } from '@/lib/catalog/unit-editing/presets';
 import { moneyWithSign } from '@/lib/money';
 import { useThemeColor } from '@/theme/theme-store';
 import { Body, Hint, layout, Strong } from '../../parts';
-import { useCurrencySign } from '../use-currency-sign';
 import { isSameName } from './guided-form';
 
 function useMoney() {
-  const sign = useCurrencySign();
+  const { sign } = useOutletMoney();
   return (cents: number) => moneyWithSign(sign, cents / 100);
 }
 

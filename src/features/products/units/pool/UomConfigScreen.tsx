@@ -6,6 +6,7 @@ import { Button, Card, FilterChip, FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout,
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { useRouteText } from '@/components/stock/use-route-text';
 import type { GlobalUnitChoice } from '@/lib/catalog/unit-editing/unit-choices';
@@ -14,7 +15,6 @@ import { Hint, layout, Strong } from '../../parts';
 import { EditorFooter } from '../editor/EditorFooter';
 import { fieldRow, NumberField } from '../NumberField';
 import { UNSAVED_UNITS } from '../unless-unsaved';
-import { useCurrencySign } from '../use-currency-sign';
 import { NewUnitSheet } from './NewUnitSheet';
 import { type StackDraft, useUomConfig } from './use-uom-config';
 
@@ -140,7 +140,7 @@ function StackRow({
   isBase: boolean;
   config: ReturnType<typeof useUomConfig>;
 }) {
-  const sign = useCurrencySign();
+  const { sign } = useOutletMoney();
   const { uom_id: id, name } = unit;
   return (
     <Card style={layout.stack}>

@@ -1,6 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { Button } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import {
   addTier,
   applySuggestedTiers,
@@ -22,7 +23,6 @@ import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout } from '../../parts';
 import { SwitchRow } from '../editor/rows';
 import { NumberField } from '../NumberField';
-import { useCurrencySign } from '../use-currency-sign';
 import { TierPriceField } from './TierPriceField';
 
 /** What each proposed tier takes off the one before it. */
@@ -74,7 +74,7 @@ function TierRow({
 }: BulkPriceTiersEditorProps & BulkPricing & { tier: VolumeTierDraft; row: number }) {
   const { tiers, unitListPrice: listPrice, cost, disabled } = unit;
   const colors = useThemeColor();
-  const sign = useCurrencySign();
+  const { sign } = useOutletMoney();
   const tierPrice = tier.unitPriceCents / 100;
   const validity = checkTierMinValidity(tier.minQuantity, unit.moq, unit.maxOrder);
   const { saving, margin } = computeTierEconomics({ listPrice, tierPrice, cost }, 'value', sign, validity);

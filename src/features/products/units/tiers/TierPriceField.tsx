@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { formatVolumeTierPriceEditing, type VolumeTierDraft } from '@/lib/catalog/volume-tiers/tier-draft';
 import { NumberField } from '../NumberField';
-import { useCurrencySign } from '../use-currency-sign';
 
 interface TierPriceFieldProps {
   name: string;
@@ -15,7 +15,7 @@ export function TierPriceField({ name, tier, editable, onChangeText }: TierPrice
   const [typed, setTyped] = useState<string | null>(null);
   return (
     <NumberField
-      label={`Each (${useCurrencySign()})`}
+      label={`Each (${useOutletMoney().sign})`}
       accessibilityLabel={`${name} price`}
       editable={editable}
       value={typed ?? tier.unitPriceInputDraft ?? formatVolumeTierPriceEditing(tier.unitPriceCents)}

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button, Sheet } from '@/components/kit';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { finishTiers, type Ladder, type VolumeTierDraft, withTypedPrice } from '@/lib/catalog/volume-tiers/tier-draft';
 import { checkTierMinValidity } from '@/lib/catalog/volume-tiers/tier-maths';
 import {
@@ -15,7 +16,6 @@ import { moneyWithSign } from '@/lib/money';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
 import { NumberField } from '../NumberField';
-import { useCurrencySign } from '../use-currency-sign';
 import { TierPriceField } from './TierPriceField';
 
 interface VolumeBreaksEditorProps extends Ladder {
@@ -27,7 +27,7 @@ interface VolumeBreaksEditorProps extends Ladder {
 
 export function VolumeBreaksEditor({ tiers, units, onChangeTiers, ...ladder }: VolumeBreaksEditorProps) {
   const colors = useThemeColor();
-  const sign = useCurrencySign();
+  const { sign } = useOutletMoney();
   const edited = units.find(({ uomId }) => uomId === ladder.uomId);
   if (!edited) return null;
   const dots = [colors.primary, colors.success, colors.warning, colors.brandSky];

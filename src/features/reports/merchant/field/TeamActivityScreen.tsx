@@ -9,6 +9,7 @@ import { Card } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint } from '@/components/kit/Words';
 import { PageWithin } from '@/components/navigation/PageWithin';
+import { PlaceOf, useOutletPlace } from '@/components/place';
 import { useSyncQueueIndicator } from '@/components/status/use-sync-queue-indicator';
 import { scoreboardLedgerHref } from '@/lib/field/ledger-drill';
 import type { MerchantReportData } from '@/lib/reports/merchant/query';
@@ -209,7 +210,11 @@ interface EvidenceProps {
 function Evidence(scope: EvidenceProps) {
   const sync = useSyncQueueIndicator();
   const model = useAlertsDashboardModel({ ...scope, sync, newOrders: 0, showLocalAlerts: false });
-  return <AlertsDashboard model={model} />;
+  return (
+    <PlaceOf place={useOutletPlace(scope.storeId)}>
+      <AlertsDashboard model={model} />
+    </PlaceOf>
+  );
 }
 
 interface SectionProps {

@@ -1,7 +1,7 @@
+import { openPlace } from '@/components/place';
 import { getCurrencySymbol, moneyWithSign } from '@/lib/money';
 import { isRecord } from '@/lib/values/guards';
 import type { ServerRow } from '@/lib/values/server-row';
-import { useAuthStore } from '@/stores/auth-store';
 
 /** One version of a record: this phone's or the saved one. */
 export type Side = ServerRow | null | undefined;
@@ -30,7 +30,7 @@ export function asNumber(value: unknown): number | null {
 
 /** In the open outlet's currency, where the record names none. */
 export function formatPrice(cents: unknown, recorded: string | null = null): string | null {
-  const currency = recorded ?? useAuthStore.getState().selectedStore?.currency_code;
+  const currency = recorded ?? openPlace().currencyCode;
   const amount = asNumber(cents);
   if (amount === null) return null;
   return moneyWithSign(currency && currency !== 'GHS' ? `${currency} ` : getCurrencySymbol(), amount / 100);

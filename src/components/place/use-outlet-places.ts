@@ -1,0 +1,43 @@
+import { useEffect, useState } from 'react';
+import type { ProductContext } from '@/lib/catalog/product-context';
+import { peekCachedUserStores } from '@/services/access/auth/user-stores';
+import { loadMembershipStores } from '@/services/session/outlet-entry';
+import { useAuthStore } from '@/stores/auth-store';
+import { type OutletFacts, type Place, placeOf } from './place';
+
+/** Each outlet that the person belongs to. Null until the list is known, which it mostly is since they signed in. */
+export function useOutletPlaces(): readonly OutletFacts[] | null {
+  const authMode = useAuthStore((auth) => auth.authMode);
+  const [outlets, setOutlets] = useState<readonly OutletFacts[] | null>(peekCachedUserStores);
+  useEffect(() => {
+    let isCurrent = true;
+    const show = (found: readonly OutletFacts[]) => {
+      if (isCurrent) setOutlets(found);
+    };
+    // Without a list every page is where the open outlet is.
+    loadMembershipStores({ authMode, later: show }).then(show, () => show([]));
+    return () => {
+      isCurrent = false;
+    };
+  }, [authMode]);
+  return outlets;
+}
+
+/** Null while it isn't known: `PlaceOf` then changes nothing. */
+export function useOutletPlace(storeId: string | null | undefined): Place | null {
+  const outlet = useOutletPlaces()?.find(({ id }) => id === storeId);
+  return outlet ? placeOf(outlet) : null;
+}
+
+/** For a catalog's product: the first outlet that lists it, else the first of its organisation. Null for an outlet's own. */
+export function useProductPlace(
+  context: ProductContext | null,
+  listings: readonly { store_id: string; listed: boolean }[] = [],
+): Place | null {
+  const outlets = useOutletPlaces();
+  if (context?.kind !== 'catalog') return null;
+  const { store_id: listedAt } = listings.find(({ listed }) => listed) ?? {};
+  const outlet =
+    outlets?.find(({ id }) => id === listedAt) ?? outlets?.find(({ merchantId }) => merchantId === context.merchantId);
+  return outlet ? placeOf(outlet) : null;
+}
