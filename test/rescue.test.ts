@@ -271,10 +271,10 @@ describe('the repair', () => {
   it('still knows a charge under way, and which carts were paid', async () => {
     const paid = { storeId, saleId: newId(), totalCents: 500 };
     const charge = await keepNewCharge(paid, { method: 'mobile_money', amountCents: 500, wasSent: true });
-    await withDbTransaction((db) => notePaidCart(db, 'a cart'));
+    await withDbTransaction((db) => notePaidCart(db, 'a cart', []));
     expect(await runQuickFixAction('repair_device')).toEqual({ ok: true });
     expect(await readCharges()).toEqual([expect.objectContaining({ id: charge.id, wasSent: true })]);
-    expect(await withDbTransaction((db) => notePaidCart(db, 'a cart'))).toBe(false);
+    expect(await withDbTransaction((db) => notePaidCart(db, 'a cart', []))).toBe(false);
   });
 
   it('sends what only lacked a column of the old database', async () => {

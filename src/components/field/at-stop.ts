@@ -13,7 +13,7 @@ export async function sellAtStop(hubAction: SellingAction, bagLocationId: string
   await keepTillVisit();
   const { activeVisit, startActiveVisit, setCheckout } = useCartStore.getState();
   if (!activeVisit) return;
-  startActiveVisit({ ...activeVisit, bagLocationId, hubAction });
+  startActiveVisit({ ...activeVisit, bagLocationId, hubAction, openedAs: hubAction });
   setCheckout({ fulfillmentMode: hubAction === 'take_order' ? 'deliver_later' : 'take_now' });
   router.navigate(REGISTER_HREF);
 }

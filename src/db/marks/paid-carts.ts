@@ -1,29 +1,40 @@
+import type { CountedGoods } from '@/lib/cart/paid-lines';
 import { nowIso } from '@/lib/dates/time';
 import type { LocalDb, ReadDb } from '../driver/types';
 import { sqliteInPlaceholders } from '../sql-helpers';
 
-/** `app_state`: when a cart was paid, under its mark. */
+/** `app_state`: when a cart was paid and which of its goods, under its mark. */
 export const PAID_CART = 'cart_paid';
 const PREFIX = `${PAID_CART}:`;
 /** Far longer than a browser that died comes back with a cart that it had kept. */
 const KEPT_DAYS = 90;
 
 /** False when the cart had been paid before. In the sale's own transaction this makes a second sale of it impossible. */
-export async function notePaidCart(db: LocalDb, mark: string): Promise<boolean> {
+export async function notePaidCart(db: LocalDb, mark: string, goods: readonly CountedGoods[]): Promise<boolean> {
+  const paid = goods.map(({ product_id, selected_uom_id, quantity }) => ({ product_id, selected_uom_id, quantity }));
+  // The time stands first: by that old notes are found.
   const note = await db.runAsync('INSERT OR IGNORE INTO app_state (key, value) VALUES (?, ?)', [
     `${PREFIX}${mark}`,
-    nowIso(),
+    `${nowIso()} ${JSON.stringify(paid)}`,
   ]);
   return note.changes > 0;
 }
 
-/** Those of the marks whose carts were paid. */
-export async function readPaidCarts(db: ReadDb, marks: readonly string[]): Promise<Set<string>> {
-  const notes = await db.getAllAsync<{ key: string }>(
-    `SELECT key FROM app_state WHERE key IN (${sqliteInPlaceholders(marks.length)})`,
+/** Those of the marks whose carts were paid, with the goods that were. Null is the whole cart, as older notes have it. */
+export async function readPaidCarts(
+  db: ReadDb,
+  marks: readonly string[],
+): Promise<Map<string, readonly CountedGoods[] | null>> {
+  const notes = await db.getAllAsync<{ key: string; value: string }>(
+    `SELECT key, value FROM app_state WHERE key IN (${sqliteInPlaceholders(marks.length)})`,
     marks.map((mark) => `${PREFIX}${mark}`),
   );
-  return new Set(notes.map(({ key }) => key.slice(PREFIX.length)));
+  return new Map(notes.map(({ key, value }) => [key.slice(PREFIX.length), goodsIn(value)]));
+}
+
+function goodsIn(note: string): CountedGoods[] | null {
+  const at = note.indexOf(' ');
+  return at < 0 ? null : JSON.parse(note.slice(at));
 }
 
 export async function forgetOldPaidCarts(db: LocalDb, now = Date.now()): Promise<void> {

@@ -56,6 +56,7 @@ function Register(scope: RegisterScope) {
         currencyCode={sale.currencyCode}
         blockMessage={sale.salesBlocked ? sale.salesBlockMessage : null}
         isCovered={sale.isSheetOpen}
+        isCartInSight={isSplit}
       />
       <CategoryPrompt storeId={storeId} isSelling={sale.transactionItems.length > 0 || sale.isSheetOpen} />
       {isSplit ? <CartSidebar sale={sale} /> : <StoreFloatingCartBar currencyCode={sale.currencyCode} />}

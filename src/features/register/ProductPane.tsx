@@ -37,10 +37,12 @@ interface ProductPaneProps extends RegisterScope {
   blockMessage: string | null;
   /** A sheet of the sale stands over the register. */
   isCovered: boolean;
+  /** It stands beside the products. */
+  isCartInSight: boolean;
 }
 
 /** Finding products and ringing them up. It doesn't follow the cart: a tap draws its tile and nothing else here. */
-export function ProductPane({ currencyCode, blockMessage, isCovered, ...scope }: ProductPaneProps) {
+export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSight, ...scope }: ProductPaneProps) {
   const { storeId, userId, isVan, takesOrder } = scope;
   const { height } = useWindowDimensions();
   const hasFloatingBar = useShowsFloatingTabBar();
@@ -103,6 +105,8 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, ...scope }:
     async (code) => {
       if (isTillPaymentProcessing()) return showWarningToast(`Money is being taken. Scan ${code} again afterwards.`);
       if (!(await closeOpenModals())) return showWarningToast(`${code} was not added. Close what is open first.`);
+      // What has closed may have led away from the sale, as a receipt on a visit does.
+      if (!isSaleInFront(getObservedPathname())) return showWarningToast(`${code} was not added.`);
       // A cart's page may stand before a register that was never in front.
       catalog.setInFront(true);
       await submitSearch(code);
@@ -127,7 +131,7 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, ...scope }:
         currencyCode={currencyCode}
       />
       <TillDayBar storeId={storeId} />
-      <ModeBanner />
+      <ModeBanner isCartInSight={isCartInSight} />
       <PrinterAttentionBanner />
       <TillFiscalOutletBanner style={styles.fiscal} />
       <StorefrontSellingFromLine storeId={storeId} userId={userId} />

@@ -44,17 +44,14 @@ export function newCartLine(
   const publicPrice = resolvePosUnitPriceCents({ product, sellOption, quantity, priceTiers }).unitPriceCents;
   const base = resolvePosUnitPriceCents({ product, sellOption });
   const bookPrice = bookPriceForLine(pricing, product.id, uomId);
-  const conversion_factor = sellOption?.conversion_factor ?? 1;
+  const unit = unitRulesOf(product, sellOption);
   return {
     id: cartLineId(product.id, uomId),
     product_id: product.id,
     name: product.name,
     ...priced(bookPrice ?? publicPrice),
-    ...counted({ conversion_factor }, quantity),
-    conversion_factor,
-    min_sell_quantity: sellOption?.min_sell_quantity ?? null,
-    max_sell_quantity: sellOption?.max_sell_quantity ?? null,
-    is_fractional: sellOption?.is_fractional ?? false,
+    ...counted(unit, quantity),
+    ...unit,
     selected_uom_id: uomId,
     selected_uom_name: named?.uom_name ?? null,
     selected_uom_abbreviation: named?.uom_abbreviation ?? null,
@@ -70,9 +67,30 @@ export function newCartLine(
     stock_quantity: product.stock_quantity ?? null,
     image_url: product.image_url ?? null,
     image_path: product.image_path ?? null,
-    tax_exempt: Number(product.tax_exempt) === 1,
   };
 }
+
+const unitRulesOf = (product: CatalogProduct, option: SellOption | null) => ({
+  conversion_factor: option?.conversion_factor ?? 1,
+  min_sell_quantity: option?.min_sell_quantity ?? null,
+  max_sell_quantity: option?.max_sell_quantity ?? null,
+  is_fractional: option?.is_fractional ?? false,
+  tax_exempt: Number(product.tax_exempt) === 1,
+});
+
+/** The same record when the unit is as it was. */
+function inUnit(line: CartLine, unit: ReturnType<typeof unitRulesOf>): CartLine {
+  const isAsBefore = UNIT_RULES.every((field) => unit[field] === line[field]);
+  return isAsBefore ? line : { ...line, ...unit, ...counted(unit, line.quantity) };
+}
+
+const UNIT_RULES = [
+  'conversion_factor',
+  'min_sell_quantity',
+  'max_sell_quantity',
+  'is_fractional',
+  'tax_exempt',
+] as const satisfies readonly (keyof ReturnType<typeof unitRulesOf>)[];
 
 function needsNaming(product: CatalogProduct, option: SellOption): boolean {
   return (
@@ -206,8 +224,9 @@ const optionOf = (product: CatalogProduct, line: CartLine) =>
 const sellsUnitOf = (product: CatalogProduct, line: CartLine): boolean =>
   !line.selected_uom_id || line.selected_uom_id === product.base_uom_id || optionOf(product, line) !== undefined;
 
-function priceFromCatalog(line: CartLine, product: CatalogProduct, pricing: PartnerPricing | null): CartLine {
-  const unit = { product, sellOption: optionOf(product, line) };
+function priceFromCatalog(stored: CartLine, product: CatalogProduct, pricing: PartnerPricing | null): CartLine {
+  const unit = { product, sellOption: optionOf(product, stored) };
+  const line = inUnit(stored, unitRulesOf(product, unit.sellOption ?? null));
   const priceTiers = tiersOfUnit(
     product.price_tiers ?? line.price_tiers ?? [],
     line.selected_uom_id ?? product.base_uom_id,

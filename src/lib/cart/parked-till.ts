@@ -1,6 +1,8 @@
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
+import { addBaseQuantities } from '@/lib/quantities/base';
 import { isRecord } from '@/lib/values/guards';
+import type { SaleGoods } from './paid-lines';
 import type { ActiveVisit, CartCheckout, CartLine, PendingOrder } from './records';
 
 export const PARKED_TILL_SCHEMA_VERSION = 1;
@@ -28,6 +30,21 @@ export function buildParkedTillLabel({
 }): string {
   return `${customerName?.trim() || 'Walk-in'} · ${itemCount} item${itemCount === 1 ? '' : 's'}`;
 }
+
+/** Weighed goods don't add up: then the lines are counted. */
+export function parkedItemCount(lines: readonly CartLine[]): number {
+  const count = addBaseQuantities(lines.map((line) => line.quantity));
+  return Number.isInteger(count) ? count : lines.length;
+}
+
+export const withGoods = (session: ParkedTillSession, goods: SaleGoods): ParkedTillSession => ({
+  ...session,
+  label: buildParkedTillLabel({
+    customerName: session.label.replace(/ · [^·]*$/, ''),
+    itemCount: parkedItemCount(goods.items),
+  }),
+  cart: { ...session.cart, ...goods },
+});
 
 const text = (value: unknown): string | null => (typeof value === 'string' ? value : null);
 
@@ -85,7 +102,7 @@ function parseVisit(visit: Record<string, unknown>): ActiveVisit | null {
     customerId,
     startedAt = nowIso(),
     ...more
-  } = texts(visit, 'visitId', 'customerId', 'startedAt', 'customerName', 'hubAction');
+  } = texts(visit, 'visitId', 'customerId', 'startedAt', 'customerName', 'hubAction', 'openedAs');
   if (visitId === undefined || customerId === undefined) return null;
   return {
     visitId,

@@ -84,6 +84,8 @@ export interface ActiveVisit {
   bagLocationId: string | null;
   /** "take_order" books for later; anything else sells from the van. */
   hubAction?: string;
+  /** How the register was opened. A resumed sale may go the other way, and leaves this one to the next. */
+  openedAs?: string;
   ownerUserId: string | null;
 }
 

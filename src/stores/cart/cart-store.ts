@@ -10,7 +10,7 @@ import {
   repriceCartItems,
 } from '@/lib/cart/line-pricing';
 import { customerChangeBlockReason } from '@/lib/cart/mid-sale';
-import { quantitiesBeyond } from '@/lib/cart/paid-lines';
+import { type CountedGoods, unpaidRest } from '@/lib/cart/paid-lines';
 import { sanitizeTillPartnerChoices } from '@/lib/cart/persona';
 import {
   type ActiveVisit,
@@ -72,11 +72,11 @@ interface CartActions {
   addToCart(what: { product: CatalogProduct; sellOption?: SellOption | null; quantityToAdd?: number | null }): void;
   removeFromCart(lineId: string): void;
   updateQuantity(lineId: string, requested: number): void;
-  /** Inside a visit its customer and prices stay for the next sale. */
+  /** Inside a visit its customer and prices stay for the next sale, which goes the way that the register was opened for. */
   clearCart(): void;
   clearLiveSale(): void;
-  /** Goods that a charge has paid go; what was rung up since is a sale of its own. */
-  takeOutPaid(paid: readonly Pick<CartLine, 'product_id' | 'selected_uom_id' | 'quantity'>[]): void;
+  /** Goods that were paid go, with null all of them; what was rung up since is a sale of its own. */
+  takeOutPaid(paid: readonly CountedGoods[] | null): void;
   replaceLiveTill(
     sale: Pick<CartState, 'items' | 'mark' | 'pendingOrder' | 'activeVisit' | 'checkout'> &
       Partial<Pick<CartState, 'agreedPriceApproval' | 'partnerPricing'>>,
@@ -160,7 +160,15 @@ const isSameBook = (a: PartnerPricing | null, b: PartnerPricing | null) => JSON.
 
 /** The sale that is being rung up on this device. */
 export const useCartStore = create<CartStore>()((setState, get) => {
-  const set = (change: Partial<CartState>) => {
+  /** What was agreed with one customer ends when the sale passes to another, however that happens. */
+  const forBuyer = (change: Partial<CartState>): Partial<CartState> => {
+    const isSameBuyer = effectiveCartCustomerId(get()) === effectiveCartCustomerId({ ...get(), ...change });
+    if (change.items || isSameBuyer) return change;
+    return { ...change, items: get().items.map(clearAgreedFieldsOnLine), agreedPriceApproval: null };
+  };
+
+  const set = (asked: Partial<CartState>) => {
+    const change = forBuyer(asked);
     if (!change.items || change.items === get().items) return setState(change);
     const { mark = get().mark, items } = change;
     setState({
@@ -226,23 +234,23 @@ export const useCartStore = create<CartStore>()((setState, get) => {
       else get().removeFromCart(lineId);
     },
 
-    clearCart: () => set(get().activeVisit?.customerId ? noLines() : { ...noLines(), ...NO_CUSTOMER }),
+    clearCart() {
+      const { activeVisit: visit, checkout } = get();
+      if (!visit?.customerId) return set({ ...noLines(), ...NO_CUSTOMER });
+      const activeVisit = { ...visit, hubAction: visit.openedAs ?? visit.hubAction };
+      const fulfillmentMode = activeVisit.hubAction === 'take_order' ? 'deliver_later' : 'take_now';
+      set({ ...noLines(), activeVisit, checkout: { ...checkout, fulfillmentMode } });
+    },
     clearLiveSale: () => set({ ...noLines(), ...NO_CUSTOMER, activeVisit: null }),
     takeOutPaid(paid) {
-      const { items, partnerPricing } = get();
-      const left = quantitiesBeyond(items, paid);
-      const rest = items.flatMap((line, index) => {
-        const quantity = left[index] ?? 0;
-        if (quantity === line.quantity) return line;
-        return quantity > 0 ? changeLineQuantity(line, quantity, partnerPricing) : [];
-      });
-      if (rest.length > 0) set({ items: rest, mark: newId() });
+      const rest = unpaidRest(get(), paid);
+      if (rest.items.length > 0) set(rest);
       else get().clearCart();
     },
     replaceLiveTill: (sale) => set({ ...sale, agreedPriceApproval: sale.agreedPriceApproval ?? null }),
 
     setCheckout(choices) {
-      const { checkout, items, paymentProcessing } = get();
+      const { checkout, paymentProcessing } = get();
       const { customerId = checkout.customerId, customerName = null, customerPhone = null, ...others } = choices;
       if (customerId === checkout.customerId) return set({ checkout: { ...checkout, ...choices, customerId } });
       // Name and phone stay with the customer: the receipt would otherwise name somebody who didn't buy.
@@ -255,11 +263,7 @@ export const useCartStore = create<CartStore>()((setState, get) => {
       ) {
         return set({ checkout: { ...checkout, ...others } });
       }
-      set({
-        checkout: { ...checkout, ...others, customerId, customerName, customerPhone },
-        items: items.map(clearAgreedFieldsOnLine),
-        agreedPriceApproval: null,
-      });
+      set({ checkout: { ...checkout, ...others, customerId, customerName, customerPhone } });
     },
 
     setPaymentProcessing(paymentProcessing) {
@@ -279,8 +283,7 @@ export const useCartStore = create<CartStore>()((setState, get) => {
 
     applyCatalogPrices(catalog) {
       if (get().paymentProcessing) return set({ deferredRepriceCatalog: catalog });
-      // An empty catalogue is one that couldn't be loaded, and says nothing of what is sold.
-      const change = repriced(catalog, get().partnerPricing, catalog.length > 0 ? 'authoritative' : 'none');
+      const change = repriced(catalog, get().partnerPricing, 'authoritative');
       if (change.items !== get().items) set(change);
     },
 
@@ -331,8 +334,13 @@ export const useCartStore = create<CartStore>()((setState, get) => {
       set({ pendingOrder: { ...(customerId && { customerId }), ...(customerName && { customerName }) } }),
     clearPendingOrder: () => set({ pendingOrder: null }),
 
-    startActiveVisit({ visitId, customerId, customerName, startedAt, bagLocationId = null, hubAction, ownerUserId }) {
-      const named = { ...(customerName && { customerName }), ...(hubAction && { hubAction }) };
+    startActiveVisit({ visitId, customerId, startedAt, bagLocationId = null, ownerUserId, ...visit }) {
+      const { customerName, hubAction, openedAs } = visit;
+      const named = {
+        ...(customerName && { customerName }),
+        ...(hubAction && { hubAction }),
+        ...(openedAs && { openedAs }),
+      };
       const owner = ownerUserId ?? useAuthStore.getState().user?.id ?? null;
       set({
         activeVisit: { visitId, customerId, startedAt, bagLocationId, ownerUserId: owner, ...named },

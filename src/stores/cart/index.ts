@@ -1,5 +1,6 @@
 import { createTabChannel } from '@/db/driver/cross-tab';
 import { isPosRoute } from '@/lib/cart/mid-sale';
+import { effectiveCartCustomerId } from '@/lib/cart/records';
 import { repointCartSnapshot, repointParkedSession } from '@/lib/sync/review/customer-merge';
 import { useAuthStore } from '@/stores/auth-store';
 import { getObservedPathname } from '@/stores/navigation';
@@ -72,6 +73,21 @@ export function takeCartTo(storeId: string): void {
   const userId = useAuthStore.getState().user?.id;
   if (userId && from && from !== storeId) parkSale({ userId, storeId: from });
   cart().setStoreId(storeId);
+}
+
+/**
+ * Begins a customer's sale. Goods that were rung up for somebody else wait among the paused sales; those of nobody become
+ * theirs. Gives the sale that was paused.
+ */
+export function openSaleFor(storeId: string, customer: { id: string; name: string | null; phone: string | null }) {
+  takeCartTo(storeId);
+  const userId = useAuthStore.getState().user?.id;
+  const buyerId = effectiveCartCustomerId(cart());
+  const isOthers = buyerId !== null && buyerId !== customer.id && !cart().paymentProcessing;
+  const paused = isOthers && userId ? parkSale({ userId, storeId }) : null;
+  if (isOthers && !paused) cart().clearCart();
+  cart().setCheckout({ customerId: customer.id, customerName: customer.name, customerPhone: customer.phone });
+  return paused;
 }
 
 provideTill({

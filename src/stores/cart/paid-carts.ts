@@ -1,6 +1,9 @@
 import { withLocalDb } from '@/db';
 import { createTabChannel } from '@/db/driver/cross-tab';
 import { readPaidCarts } from '@/db/marks/paid-carts';
+import { holdsMoreThan, paidCartNotice, partPaidText, type SaleGoods, unpaidRest } from '@/lib/cart/paid-lines';
+import { withGoods } from '@/lib/cart/parked-till';
+import { showNotice } from '../notices';
 import { useCartStore } from './cart-store';
 import { changeParkedTills, useParkedTillStore } from './parked-tills';
 import { cartRestored, flushCart } from './stored-cart';
@@ -11,39 +14,59 @@ const listeners = new Set<() => void>();
 /** Another tab may have the same cart in front of a cashier. */
 export const tellOtherTabsOfPaidCart = (mark: string): void => otherTabs.post(mark);
 
-/** Calls the listener when the live sale was emptied because another tab had been paid for it. */
+/** Calls the listener when goods left the live sale because another tab had been paid for them. */
 export function subscribeToPaidElsewhere(listener: () => void): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);
 }
 
+interface DroppedGoods {
+  /** Goods are gone from the live sale. */
+  wasLive: boolean;
+  /** What was paid of sales that are still open, and what wasn't. */
+  partPaid: string | null;
+}
+
 /**
- * Takes away the live sale and the parked ones that have been paid: in another tab, or right before a crash whose browser
- * had kept an older cart. True when that was the live one.
+ * Takes out of the live sale and the parked ones what has been paid: in another tab, by a charge that was paid late, or right
+ * before a crash whose browser had kept an older cart.
  */
-export async function dropPaidCarts(): Promise<boolean> {
+export async function dropPaidCarts(): Promise<DroppedGoods> {
   await cartRestored;
-  const { sessions } = useParkedTillStore.getState();
-  const marks = [useCartStore.getState().mark, ...sessions.map((session) => session.cart.mark)].filter(
-    (mark) => mark !== null,
-  );
-  if (marks.length === 0) return false;
+  const parked = useParkedTillStore.getState().sessions.map((session) => session.cart);
+  const marks = [useCartStore.getState(), ...parked].flatMap(({ mark }) => mark ?? []);
+  if (marks.length === 0) return { wasLive: false, partPaid: null };
   const paid = await withLocalDb((db) => readPaidCarts(db, marks));
-  const isPaid = (mark: string | null) => mark !== null && paid.has(mark);
-  if (sessions.some((session) => isPaid(session.cart.mark)))
-    changeParkedTills((list) => list.filter((session) => !isPaid(session.cart.mark)));
-  const cart = useCartStore.getState();
+  const restOf = (sale: SaleGoods): SaleGoods => {
+    const goods = paid.get(sale.mark ?? '');
+    return goods === undefined ? sale : unpaidRest(sale, goods);
+  };
+
+  if (parked.some((sale) => restOf(sale) !== sale)) {
+    changeParkedTills((sessions) =>
+      sessions.flatMap((session) => {
+        const rest = restOf(session.cart);
+        if (rest === session.cart) return session;
+        return rest.items.length > 0 ? withGoods(session, rest) : [];
+      }),
+    );
+  }
+  const live = useCartStore.getState();
   // A payment that is under way here finds out by itself.
-  if (cart.paymentProcessing || !isPaid(cart.mark)) return false;
-  cart.clearCart();
-  await flushCart().catch((error) => console.warn('[Cart] The emptied cart was not kept', error));
-  return true;
+  const rest = live.paymentProcessing ? live : restOf(live);
+  if (rest !== live) {
+    live.takeOutPaid(paid.get(live.mark ?? '') ?? null);
+    await flushCart().catch((error) => console.warn('[Cart] The emptied cart was not kept', error));
+  }
+  const texts = [partPaidText(live, rest), ...parked.map((sale) => partPaidText(sale, restOf(sale)))];
+  return { wasLive: holdsMoreThan(live.items, rest.items), partPaid: texts.filter(Boolean).join(' ') || null };
 }
 
 otherTabs.subscribe(() => {
   dropPaidCarts()
-    .then((wasLive) => {
+    .then(({ wasLive, partPaid }) => {
       if (wasLive) for (const listener of [...listeners]) listener();
+      if (wasLive || partPaid) showNotice(paidCartNotice(partPaid));
     })
     .catch((error) => console.warn('[Cart] Could not look whether the cart was paid', error));
 });

@@ -1,4 +1,9 @@
-import { buildParkedTillLabel, PARKED_TILL_SCHEMA_VERSION, type ParkedTillSession } from '@/lib/cart/parked-till';
+import {
+  buildParkedTillLabel,
+  PARKED_TILL_SCHEMA_VERSION,
+  type ParkedTillSession,
+  parkedItemCount,
+} from '@/lib/cart/parked-till';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { useCartStore } from './cart-store';
@@ -17,15 +22,14 @@ export const liveTillHasWork = (): boolean => cart().items.length > 0 || cart().
 /** Null when there is nothing to park. */
 export function snapshotLiveTill(whose: TillContext, givenName?: string | null): ParkedTillSession | null {
   if (!liveTillHasWork()) return null;
-  const { items, mark, pendingOrder, activeVisit, checkout, getItemCount } = cart();
+  const { items, mark, pendingOrder, activeVisit, checkout } = cart();
   const customerName = givenName ?? activeVisit?.customerName ?? pendingOrder?.customerName ?? checkout.customerName;
-  const itemCount = Number.isInteger(getItemCount()) ? getItemCount() : items.length;
   return {
     id: newId(),
     schemaVersion: PARKED_TILL_SCHEMA_VERSION,
     ...whose,
     pausedAt: nowIso(),
-    label: buildParkedTillLabel({ customerName, itemCount }),
+    label: buildParkedTillLabel({ customerName, itemCount: parkedItemCount(items) }),
     cart: { items, mark, pendingOrder, activeVisit },
     checkout,
   };

@@ -4,7 +4,7 @@ import { useOfflineSalesLock } from '@/components/cart/use-offline-sales-lock';
 import { useIsInFront, useLocalData } from '@/components/data';
 import { showAlert } from '@/components/overlays/alerts';
 import { usePlace } from '@/components/place';
-import { CART_PAID_DETAIL, CART_PAID_MESSAGE } from '@/lib/cart/paid-lines';
+import { paidCartNotice } from '@/lib/cart/paid-lines';
 import { paysByCharge } from '@/lib/checkout/charged-cart';
 import { isDefaultCustomer } from '@/lib/checkout/checkout-customer';
 import { type CheckoutStop, checkoutStop } from '@/lib/checkout/checkout-gate';
@@ -82,11 +82,7 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
 
   useEffect(() => void refreshPosPaymentPolicyFromApi(storeId, { maxAgeMs: POLICY_FRESH_MS }), [storeId]);
   const showPaymentModal = payOptions !== null;
-  const hearOfPaidCart = useEffectEvent(() => {
-    if (showPaymentModal) showAlert(CART_PAID_MESSAGE, CART_PAID_DETAIL);
-    setPayOptions(null);
-  });
-  useEffect(() => subscribeToPaidElsewhere(() => hearOfPaidCart()), []);
+  useEffect(() => subscribeToPaidElsewhere(() => setPayOptions(null)), []);
   useEffect(() => {
     if (!showPaymentModal) return;
     setTillPaymentCloser(() => setPayOptions(null));
@@ -133,7 +129,11 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
         'This customer is in more than one partnership. Pick one before payment.',
       );
     }
-    if (await dropPaidCarts().catch(() => false)) return showAlert(CART_PAID_MESSAGE, CART_PAID_DETAIL);
+    const paid = await dropPaidCarts().catch(() => null);
+    if (paid?.wasLive) {
+      const { title, message } = paidCartNotice(paid.partPaid);
+      return showAlert(title, message);
+    }
     if (!checkoutGate() || !storeId || !user) return;
     if (!passes(await recheckCartStock({ storeId, userId: user.id, isFieldWorkspace }))) return;
     const initialMethod = options.initialMethod ?? (tenders.includes('cash') ? 'cash' : undefined);

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { showAlert } from '@/components/overlays/alerts';
 import { showInfoToast } from '@/components/overlays/toast';
-import { CART_PAID_MESSAGE } from '@/lib/cart/paid-lines';
+import { paidCartNotice } from '@/lib/cart/paid-lines';
 import { createCheckoutAttemptGate } from '@/lib/checkout/attempt-gate';
 import type { CashTenderResult } from '@/lib/checkout/cash-tender';
 import { changedSinceCharge } from '@/lib/checkout/charged-cart';
@@ -113,18 +113,19 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
     if (outcome.kind === 'sold') {
       gate.commit();
       setTillPaymentProcessing(false);
-      const changed = changedSinceCharge(useCartStore.getState().items, outcome.sale, sale.currency);
+      const changed = changedSinceCharge(useCartStore.getState().items, outcome.sale, live);
       if (outcome.notice && !changed) showInfoToast(outcome.notice);
       const ended = props.onSuccess(outcome.sale);
       props.onClose();
-      if (changed) showAlert('Part of this cart is paid', changed);
+      if (changed) showAlert(changed.title, changed.message);
       return ended;
     }
     gate.release();
     if (outcome.kind === 'cart-paid') {
       props.onClose();
-      await dropPaidCarts();
-      return showAlert(CART_PAID_MESSAGE, outcome.message);
+      const { partPaid } = await dropPaidCarts();
+      const { title, message } = paidCartNotice(partPaid, outcome.message);
+      return showAlert(title, message);
     }
     if (outcome.kind === 'rest-by-cheque') {
       setCashPart({ cash: outcome.cash, sale });

@@ -5,7 +5,7 @@ import { unlessVisitingAnother, visitCustomer } from '@/components/field';
 import type { AnchoredMenuItem } from '@/components/kit';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { showAlert } from '@/components/overlays/alerts';
-import { showErrorToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { showErrorToast, showInfoToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { isSalesRepJob } from '@/lib/access/job-roles';
 import { canManageBusinessCredit } from '@/lib/customers/credit-limit';
 import {
@@ -20,7 +20,7 @@ import { messageOr } from '@/lib/values/error-message';
 import { customerService, isCustomerClaimError } from '@/services/customers';
 import { endCover } from '@/services/customers/book';
 import type { CustomerPage } from '@/services/customers/page';
-import { takeCartTo, useCartStore } from '@/stores/cart';
+import { openSaleFor, useCartStore } from '@/stores/cart';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 
 const COVER_SCREEN = '/store/cover-customers';
@@ -67,8 +67,8 @@ export function useCustomerActions({ customer, jobRole, mode, covers }: Customer
     const isFieldWorkspace = useWorkspaceModeStore.getState().mode === 'field';
     if (shouldRequireNamedFieldCustomer({ isFieldWorkspace, memberRole: jobRole }))
       return void visitCustomer({ customerId, customerName: customer.name, action: 'take_order' });
-    takeCartTo(storeId);
-    useCartStore.getState().setCheckout({ customerId, customerName: customer.name, customerPhone: customer.phone });
+    const paused = openSaleFor(storeId, customer);
+    if (paused) showInfoToast(`Paused: ${paused.label}`);
     if (useCartStore.getState().checkout.customerId === customerId) router.navigate('/(tabs)/store');
     else showWarningToast('Finish or pause the sale at the till first.');
   }

@@ -41,7 +41,18 @@ export function CartScreen() {
   useSaleShortcuts(sale, backToRegister);
   const foot = useToastAbove();
   const surface = { backgroundColor: colors.backgroundStrong, borderColor: colors.surfaceBorder };
-  const lines = <CartLines currencyCode={sale.currencyCode} width={isSplit ? width / 2 : width} />;
+  const hasLines = sale.transactionItems.length > 0;
+  const lines = hasLines ? (
+    <CartLines currencyCode={sale.currencyCode} width={isSplit ? width / 2 : width} />
+  ) : (
+    <EmptyState
+      icon="cart-outline"
+      title="The cart is empty"
+      actionLabel="Back to the till"
+      onAction={backToRegister}
+      style={styles.grows}
+    />
+  );
 
   const body = isSplit ? (
     <View style={styles.panes}>
@@ -49,7 +60,7 @@ export function CartScreen() {
       <View style={[styles.card, surface, styles.summary]}>
         <CheckoutCustomerCard sale={sale} />
         <SaleFulfilmentSection sale={sale} />
-        <CartSummary sale={sale} />
+        {hasLines ? <CartSummary sale={sale} /> : null}
       </View>
     </View>
   ) : (
@@ -60,7 +71,7 @@ export function CartScreen() {
       {lines}
       <View ref={foot} style={[styles.foot, surface, { paddingBottom: bottomSafePadding(insets.bottom, 16) }]}>
         <SaleFulfilmentSection sale={sale} />
-        <CartSummary sale={sale} />
+        {hasLines ? <CartSummary sale={sale} /> : null}
       </View>
     </>
   );
@@ -72,22 +83,10 @@ export function CartScreen() {
         <AppText role="heading" variant="lg" weight="semiBold" style={[styles.grows, { color: colors.neutralStrong }]}>
           Cart
         </AppText>
-        {sale.transactionItems.length > 0 ? (
-          <IconButton label="Review sale" icon="receipt-outline" side={40} onPress={reviewSale} />
-        ) : null}
+        {hasLines ? <IconButton label="Review sale" icon="receipt-outline" side={40} onPress={reviewSale} /> : null}
         <CartTools sale={sale} />
       </View>
-      {sale.transactionItems.length > 0 ? (
-        body
-      ) : (
-        <EmptyState
-          icon="cart-outline"
-          title="The cart is empty"
-          actionLabel="Back to the till"
-          onAction={backToRegister}
-          style={styles.grows}
-        />
-      )}
+      {body}
       <RegisterSaleModals sale={sale} />
     </View>
   );

@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand';
 import { showAlert } from '@/components/overlays/alerts';
+import { changesWhatIsSold, shouldRefreshRegisterCatalog } from '@/lib/catalog/register-tables';
 import { holdsMoreProductsThan } from '@/services/catalog/product-service';
 import { getLocalTillStockByProductIds } from '@/services/stock';
 import { cartRestored, useCartStore } from '@/stores/cart';
@@ -7,7 +8,6 @@ import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events
 import { syncEvents } from '@/stores/sync-events';
 import { buildProductBarcodeIndex, lookupProductByScan } from './barcode-index';
 import { type RegisterScope, readRegisterProducts, readVanStock, stockInVan } from './read-catalog';
-import { isRegisterStockPatchOnly, shouldRefreshRegisterCatalog } from './refresh-rules';
 import { listCategories, patchProductStockInCatalog, type RegisterProduct } from './register-product';
 
 /**
@@ -112,7 +112,7 @@ export class LiveCatalog {
     const touchesCatalog = shouldRefreshRegisterCatalog(tables);
     if (!touchesCatalog && !mayHaveMoved) return;
 
-    const isLoad = touchesCatalog && !isRegisterStockPatchOnly(tables);
+    const isLoad = changesWhatIsSold(tables);
     const isAtOnce = source === 'local-write' && !(isLoad && isFromOtherTab);
     if (isLoad) this.#owedLoad = isAtOnce ? 'now' : (this.#owedLoad ?? 'after-sync');
     else if (mayHaveMoved || !productIds?.length) this.#owedStock = 'all';
@@ -173,7 +173,8 @@ export class LiveCatalog {
     const cart = useCartStore.getState();
     const inCart = cart.items.flatMap((line) => this.byId(line.product_id) ?? []);
     cart.applyLiveStock(new Map(inCart.map(({ id, stock_quantity }) => [id, stock_quantity])));
-    cart.applyCatalogPrices(products);
+    // None is a van that couldn't be read, which says nothing of what is sold.
+    if (products.length > 0) cart.applyCatalogPrices(products);
   }
 
   /** An empty screen gets its first tiles ahead of the rest. They never reprice the cart, which would miss its products. */

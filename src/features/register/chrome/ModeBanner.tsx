@@ -8,13 +8,30 @@ import { useCartStore } from '@/stores/cart';
 import { NoticeStrip } from './NoticeStrip';
 import { OpenVisitsNotice } from './OpenVisitsNotice';
 
-/** Says so when the till sells for a visit or a delivery order. */
-export function ModeBanner() {
+/** Says for whom the till sells, where no cart beside the products does. */
+function CustomerBanner() {
+  const name = useCartStore(({ checkout }) => checkout.customerName);
+  const setCheckout = useCartStore((cart) => cart.setCheckout);
+  return (
+    <NoticeStrip tone="info" icon="person-outline" title={name ?? 'Named customer'} subtitle="This sale is theirs">
+      <IconButton
+        label="Take the customer off"
+        icon="close"
+        side={36}
+        onPress={() => setCheckout({ customerId: null })}
+      />
+    </NoticeStrip>
+  );
+}
+
+/** Says so when the till sells for a visit, a delivery order or, unless the cart is in sight, a customer. */
+export function ModeBanner({ isCartInSight }: { isCartInSight: boolean }) {
   const visit = useCartStore((cart) => cart.activeVisit);
   const order = useCartStore((cart) => cart.pendingOrder);
+  const hasCustomer = useCartStore((cart) => cart.checkout.customerId !== null);
   const clearPendingOrder = useCartStore((cart) => cart.clearPendingOrder);
   if (visit) return <VisitBanner key={visit.visitId} visit={visit} />;
-  if (!order) return <OpenVisitsNotice />;
+  if (!order) return hasCustomer && !isCartInSight ? <CustomerBanner /> : <OpenVisitsNotice />;
   return (
     <NoticeStrip
       tone="info"

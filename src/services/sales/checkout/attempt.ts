@@ -1,6 +1,5 @@
 import { withLocalDb } from '@/db';
 import { readPaidCarts } from '@/db/marks/paid-carts';
-import { CART_PAID_DETAIL } from '@/lib/cart/paid-lines';
 import type { CashTenderResult } from '@/lib/checkout/cash-tender';
 import { DELIVERY_CUSTOMER_MESSAGE } from '@/lib/checkout/checkout-customer';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
@@ -25,14 +24,14 @@ export type TenderOutcome =
   | { kind: 'refused'; message: string; alertTitle?: string }
   | { kind: 'needs-customer'; message: string }
   | { kind: 'rest-by-cheque'; cash: CashTenderResult }
-  /** The cart goes: it was sold before this press. */
-  | { kind: 'cart-paid'; message: string }
+  /** What was sold before this press goes from the cart. The message says what else there is to know. */
+  | { kind: 'cart-paid'; message?: string }
   | { kind: 'stopped' };
 
 export const STOPPED: TenderOutcome = { kind: 'stopped' };
 export const NEEDS_DELIVERY_CUSTOMER: TenderOutcome = { kind: 'needs-customer', message: DELIVERY_CUSTOMER_MESSAGE };
 
-export const CART_PAID: TenderOutcome = { kind: 'cart-paid', message: CART_PAID_DETAIL };
+export const CART_PAID: TenderOutcome = { kind: 'cart-paid' };
 
 export const isCartPaid = async ({ cartMark }: CheckoutSale): Promise<boolean> =>
   cartMark !== null && (await withLocalDb((db) => readPaidCarts(db, [cartMark]))).size > 0;

@@ -1,9 +1,10 @@
+import { withinServerWait } from '@/lib/async/server-or-device';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { type CheckoutSale, storeCreditPlan } from '@/lib/checkout/checkout-sale';
 import { cardVerifyRetryMessage, isUnresolvedCardVerify } from '@/lib/payments/verify-outcome';
 import { links } from '@/platform/links';
 import { requestSync } from '@/services/local-write';
-import { getPaystackConfig, verifyPayment } from '@/services/sales/online-payments';
+import { getPaystackConfig } from '@/services/sales/online-payments';
 import {
   forgetCharge,
   type KeptCharge,
@@ -48,14 +49,19 @@ export async function settleEarlierCharges(
   const about = paidFor(sale);
   for (const charge of await readChargesAbout(about)) {
     if (charge.subject !== subjectOf(about)) {
-      if (!(await goesOnBeside(charge, ask))) return STOPPED;
+      if (!(await goesOnBeside(charge, about, ask))) return STOPPED;
       continue;
     }
-    const outcome = await settleEarlierCharge(sale, charge, charge.method === method ? undefined : ask);
+    const isGoneOnWith = charge.method === method && isFor(charge, sale);
+    const outcome = await settleEarlierCharge(sale, charge, isGoneOnWith ? undefined : ask);
     if (outcome) return outcome;
   }
   return null;
 }
+
+/** A charge that has no answer yet is gone on with only for the amount and the customer that it was sent for. */
+const isFor = ({ method, amountCents, customerId }: KeptCharge, sale: CheckoutSale): boolean =>
+  amountCents === storeCreditPlan(sale, method).tenderCents && customerId === paidFor(sale).customerId;
 
 /** `ask` is given where the tender at hand would be a second charge. */
 async function settleEarlierCharge(sale: CheckoutSale, charge: KeptCharge, ask?: Ask): Promise<TenderOutcome | null> {
@@ -107,10 +113,11 @@ export async function takeCard(sale: CheckoutSale, email: string, ask: Ask): Pro
   const { paidByCredit, tenderCents, creditAppliedCents } = storeCreditPlan(sale, 'card');
   if (paidByCredit) return settleWithStoreCredit(sale, 'card');
   const unresolved = await readChargeOf('card', paidFor(sale));
-  if (unresolved) return awaitCard(sale, unresolved, ask);
+  if (unresolved && isFor(unresolved, sale)) return awaitCard(sale, unresolved, ask);
 
   if (!email.includes('@')) return refused('Please enter a valid email address', 'Invalid Email');
-  if (!(await getPaystackConfig())) return refused('Payment configuration not loaded', 'Error');
+  if (!(await withinServerWait(getPaystackConfig()).catch(() => null)))
+    return refused('Payment configuration not loaded', 'Error');
   const metadata = { customerEmail: sale.customer?.email || email };
   const { success, reference, message, data } = await pay(sale, {
     amount: tenderCents,
@@ -136,7 +143,7 @@ async function awaitCard(sale: CheckoutSale, charge: KeptCharge, ask: Ask): Prom
     message: 'Finish the payment in the secure checkout window, then tap Verify Payment.',
   };
   while (await ask({ ...question, ...VERIFY_BUTTONS, page })) {
-    const { success, status, message } = await verifyPayment(charge.paymentRef ?? '');
+    const { success, status, message } = await askAbout(charge);
     if (success) return recordPaidCard(sale, charge);
     if (!isUnresolvedCardVerify(status)) {
       await forgetCharge(charge);

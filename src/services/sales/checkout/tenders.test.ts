@@ -152,6 +152,26 @@ it('lets a paid card stand as it was charged, whatever was changed since', async
   expect(await takeTender(since, cash(since, 22_500), says(true))).toMatchObject({ kind: 'cart-paid' });
 });
 
+it('opens a new card page for another total, once the cashier knows of the first', async () => {
+  vi.spyOn(links, 'open').mockResolvedValue();
+  const sale = await saleTo(0);
+  await takeTender(sale, CARD, says(false));
+  const half: Partial<CartLine> = { ...LINE, quantity: 1 };
+  const tax = { components: GHANA_DEFAULT_TAX_COMPONENTS, taxEnabled: true };
+  const less = { ...sale, items: [toTransactionItem(half as CartLine, tax, null)], chargeCents: 4500 };
+  expect(await takeTender(less, CARD, says(false))).toEqual({ kind: 'stopped' });
+  const goesOn = says(false).mockResolvedValueOnce(true);
+  await takeTender(less, CARD, goesOn);
+  expect(goesOn.mock.calls.map(([{ title }]) => title)).toEqual(['The card can still be charged', 'Complete Payment']);
+  expect(charges().map((charge) => charge.amount_cents)).toEqual([9000, 4500]);
+
+  // Store credit for all of it would be a second payment as well.
+  post(-9000);
+  await sync();
+  const customer = await customerService.getCustomerById(customerId);
+  expect(await takeTender({ ...less, customer }, CARD, says(false))).toEqual({ kind: 'stopped' });
+});
+
 it.each([
   ['was spent elsewhere', 3000],
   ['has grown', -2000],

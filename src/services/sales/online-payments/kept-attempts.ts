@@ -143,11 +143,11 @@ export async function forgetCharge(charge: KeptCharge): Promise<void> {
  * had been paid before, so that this is money taken twice.
  */
 export async function settleCharge(charge: KeptCharge): Promise<boolean> {
-  const mark = charge.sale?.cartMark;
+  const { cartMark: mark, items = [] } = charge.sale ?? {};
   const isFirst = await withDbTransaction(async (db) => {
     // Another tab, or the sync, may have heard of the same payment a moment ago.
     const { changes } = await db.runAsync('DELETE FROM app_state WHERE key = ?', [keyOf(charge)]);
-    const isCartOpen = !mark || (await notePaidCart(db, mark));
+    const isCartOpen = !mark || (await notePaidCart(db, mark, items));
     return isCartOpen || changes === 0;
   }, keyOf(charge));
   if (mark) tellOtherTabsOfPaidCart(mark);

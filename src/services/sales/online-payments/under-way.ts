@@ -116,19 +116,20 @@ export async function mayTakeMoney(
   const about = { ...paid, totalCents: 0 };
   for (const charge of await readChargesAbout(about)) {
     if (charge.method === method && charge.subject === subjectOf(about)) continue;
-    if (!(await goesOnBeside(charge, ask))) return false;
+    if (!(await goesOnBeside(charge, about, ask))) return false;
   }
   return true;
 }
 
-export async function goesOnBeside(charge: KeptCharge, ask: Ask): Promise<boolean> {
+/** A prompt for the same thing is called off first. One for something else, such as the customer's debts, stays. */
+export async function goesOnBeside(charge: KeptCharge, about: PaidFor, ask: Ask): Promise<boolean> {
   const answer = await askAbout(charge);
   const news = await endCharge(charge, answer);
   if (news) return ask({ ...news, confirmText: 'Take this payment too', cancelText: 'Cancel' });
   if (isDefinitiveMomoFailure(answer.status)) return true;
   if (!(await ask(stillOpenQuestion(charge, await describeCharge(charge))))) return false;
+  if (charge.subject !== subjectOf(about) || (await callOff(charge))) return true;
   // The customer may have been quicker than the cashier.
-  if (await callOff(charge)) return true;
   const since = await endCharge(charge, await askAbout(charge));
   return !since || ask({ ...since, confirmText: 'Take this payment too', cancelText: 'Cancel' });
 }
@@ -193,7 +194,9 @@ export async function followUpCharges(storeId: string): Promise<void> {
       if (!charge.wasSent) await forgetCharge(charge);
       else if (charge.storeId === storeId) {
         const news = await endCharge(charge, await askAbout(charge));
-        if (news) showNotice(news);
+        if (!news) continue;
+        const { partPaid } = await dropPaidCarts();
+        showNotice({ ...news, message: [news.message, partPaid].filter(Boolean).join(' ') });
       }
     }
     await dropPaidCarts();

@@ -113,6 +113,22 @@ it('is asked about before cash is taken for its cart, though the prompt is close
   expect([ask.mock.calls.length, sales().length]).toEqual([1, 1]);
 });
 
+it('pays the cart that it was sent for, not the one for which its wallet was first checked', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const cart = { ...CART, cartMark: newId() };
+  const open = (amountCents: number) => {
+    const host = { sale: { ...sale, amountCents, cart: { ...cart, chargeCents: amountCents } } };
+    const prompt = new WalletPrompt({ ...host, onPaid: vi.fn(), onCancel: vi.fn() }, '0244123456');
+    shown.push(prompt.show());
+    return prompt;
+  };
+  await open(4500).checkWallet();
+  const prompt = open(9000);
+  await prompt.checkWallet();
+  await prompt.promptCustomer();
+  expect(await readCharges()).toMatchObject([{ amountCents: 9000, sale: { chargeCents: 9000 } }]);
+});
+
 it('begins a new attempt after the customer declined', async () => {
   const declined = await promptOn('0244129991');
   await customerAnswers(declined.prompt);

@@ -358,11 +358,9 @@ export class WalletPrompt {
     const { phone, channel } = this.state.getState();
     const entry = { phone, channel, amountCents: sale.amountCents };
     const kept = await readChargeOf('mobile_money', paidFor(sale));
-    if (kept && !kept.wasSent) {
-      await keepCharge({ ...kept, ...entry });
-      return { ...kept, ...entry };
-    }
-    if (kept) {
+    // What never left this device may have been begun for another cart.
+    if (kept && !kept.wasSent) await forgetCharge(kept);
+    else if (kept) {
       const answer = await askAbout(kept);
       if (answer.success) return this.takeEarlierPayment(kept, saleIdOf(answer));
       if (isFlaggedMomoCapture(answer.status)) {

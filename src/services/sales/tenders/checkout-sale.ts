@@ -9,6 +9,7 @@ import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
 import { signedCents } from '@/lib/sales/cents';
 import { type CheckoutLedgerRow, checkoutLedgerRowId } from '@/lib/sales/checkout/ledger-rows';
 import { extractSaleContext, type SaleContext } from '@/lib/sales/checkout/sale-context';
+import type { SaleLineInput } from '@/lib/sales/checkout/sale-lines';
 import { visitIdFromMetadata } from '@/lib/sales/checkout/sale-metadata';
 import {
   planTenderStoreCredit,
@@ -52,10 +53,17 @@ export async function inCheckout<T>(
   if (!context) throw new Error(incompleteMessage);
   const totalCents = signedCents(context.totalCents);
   return inSaleWrite(saleId, async (write) => {
-    if (request.cartMark && !(await notePaidCart(write.db, request.cartMark))) throw new Error(CART_PAID_MESSAGE);
+    if (request.cartMark && !(await notePaidCart(write.db, request.cartMark, context.items.map(asCounted))))
+      throw new Error(CART_PAID_MESSAGE);
     return tender({ ...context, totalCents, saleId, createdAt: nowIso(), write });
   });
 }
+
+const asCounted = ({ productId, selectedUomId, selectedQuantity, quantity }: SaleLineInput) => ({
+  product_id: productId ?? '',
+  selected_uom_id: selectedUomId,
+  quantity: selectedQuantity ?? quantity,
+});
 
 type Account = Pick<CustomerRow, 'name' | 'is_default' | 'credit_balance_cents'>;
 

@@ -1,5 +1,5 @@
 import { withLocalDb } from '@/db';
-import { repriceCartItems } from '@/lib/cart/line-pricing';
+import { clearAgreedFieldsOnLine, repriceCartItems } from '@/lib/cart/line-pricing';
 import { buildParkedTillLabel, PARKED_TILL_CAP, type ParkedTillSession } from '@/lib/cart/parked-till';
 import { effectiveCartCustomerId } from '@/lib/cart/records';
 import { productService } from '@/services/catalog/product-service';
@@ -173,17 +173,24 @@ function otherCustomers({ cart: sale, checkout }: ParkedTillSession): { was: str
  */
 async function broughtUpToDate({ storeId, cart: { activeVisit: parkedOn, ...goods }, checkout }: ParkedTillSession) {
   const { activeVisit: running, checkout: current } = cart();
-  const activeVisit = running && { ...running, hubAction: parkedOn?.hubAction ?? running.hubAction };
+  const activeVisit = running && {
+    ...running,
+    hubAction: parkedOn?.hubAction ?? running.hubAction,
+    openedAs: running.openedAs ?? running.hubAction ?? 'van_sale',
+  };
   const { customerId, customerName, customerPhone } = running ? current : checkout;
   const sale = { ...goods, activeVisit, checkout: { ...checkout, customerId, customerName, customerPhone } };
   const buyerId = effectiveCartCustomerId(sale);
+  // A price that was agreed with one customer isn't another's.
+  const isSameBuyer = buyerId === effectiveCartCustomerId({ ...goods, activeVisit: parkedOn, checkout });
+  const lines = isSameBuyer ? goods.items : goods.items.map(clearAgreedFieldsOnLine);
   const partnerId = buyerId === effectiveCartCustomerId(cart()) ? cart().salePartnerId : null;
   const partnerPricing = await withLocalDb((db) =>
     loadPartnerPriceBookForCustomer(db, { storeId, customerId: buyerId, partnerId }),
   ).catch(() => null);
-  const productIds = goods.items.map((line) => line.product_id || line.id);
+  const productIds = lines.map((line) => line.product_id || line.id);
   const catalog = await productService.loadRegisterCatalog(storeId, productIds).catch(() => null);
-  const items = catalog ? repriceCartItems(goods.items, catalog, partnerPricing).items : goods.items;
+  const items = catalog ? repriceCartItems(lines, catalog, partnerPricing).items : lines;
   return { ...sale, items, partnerPricing };
 }
 

@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { getLocalDb } from '@/db';
+import { withDbTransaction } from '@/db/db-queue';
 import { notePaidCart } from '@/db/marks/paid-carts';
 import type { PartnerPricing } from '@/lib/cart/records';
 import { changedLines, toPricingLine } from '@/lib/checkout/pricing-lines';
@@ -13,7 +14,7 @@ import { loadPartnerPriceBookForCustomer } from '@/services/customers/partner-pr
 import { paymentService } from '@/services/sales/tenders';
 import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { useAuthStore } from '@/stores/auth-store';
-import { flushTillPersist, takeCartTo, useCartStore, useParkedTillStore } from '@/stores/cart';
+import { flushTillPersist, openSaleFor, takeCartTo, useCartStore, useParkedTillStore } from '@/stores/cart';
 import { EMPTY_CART } from '@/stores/cart/cart-store';
 import { dropPaidCarts } from '@/stores/cart/paid-carts';
 import { PARKED_TILLS_STORAGE_KEY } from '@/stores/cart/parked-tills';
@@ -22,6 +23,7 @@ import { localDataEvents } from '@/stores/local-data-events';
 import { CART_STORAGE_KEY, getTill } from '@/stores/till';
 import { TINY } from '../../../../server/testing';
 import { startPartnerPricingSync } from './partner-pricing-sync';
+import { startTill } from './start';
 import { pauseLiveTill, resumeParkedTill } from './till-session';
 
 const { storeId, customerId, merchantId, owner } = TINY;
@@ -156,6 +158,34 @@ describe('what a line costs', () => {
     agree();
     cart().setCheckout({ customerId: null });
     expect([prices(), cart().agreedPriceApproval]).toEqual([[100], null]);
+  });
+
+  it('goes by its unit as that is now, an agreed one too', async () => {
+    cart().setCheckout({ customerId });
+    await add('ctn');
+    const agreed = { id: `${milk}:ctn`, unitPriceCents: 1000, priorUnitPriceCents: 1100, unitCostCents: null };
+    cart().applyAgreedPrices([agreed], APPROVAL);
+    await run("UPDATE product_uom_stacks SET conversion_factor = 6, is_fractional = 1 WHERE uom_id = 'ctn'");
+    await reprice();
+    cart().updateQuantity(`${milk}:ctn`, 0.5);
+    expect(cart().items).toMatchObject([{ price_cents: 1000, quantity: 0.5, base_quantity: 3 }]);
+  });
+
+  it('is looked up anew whatever screen is open, also after a night', async () => {
+    await add('pc');
+    await add('ctn');
+    await run("UPDATE products SET price_cents = 120; DELETE FROM product_uom_stacks WHERE uom_id = 'ctn'");
+    onTestFinished(startTill());
+    const isSold = () => cart().items.map((line) => !line.unavailable_reason);
+    await vi.waitFor(() =>
+      expect([prices(), isSold()]).toEqual([
+        [120, 1100],
+        [true, false],
+      ]),
+    );
+    await run('UPDATE store_products SET is_active = 0');
+    localDataEvents.emit({ source: 'background-sync', reason: 'pull', tables: ['store_products'] });
+    await vi.waitFor(() => expect(isSold()).toEqual([false, false]));
   });
 
   it("is the new one when it rose while another line's was agreed", async () => {
@@ -354,15 +384,36 @@ it('is not back after a crash, live or parked, when it was paid before', async (
   const [parked] = useParkedTillStore.getState().sessions;
   const marks = [cart().mark, parked?.cart.mark].map((mark) => mark ?? expect.unreachable());
   expect(new Set(marks).size).toBe(2);
-  expect(await dropPaidCarts()).toBe(false);
+  expect((await dropPaidCarts()).wasLive).toBe(false);
 
   const db = await getLocalDb();
-  for (const mark of marks) await notePaidCart(db, mark);
+  const all = cart().items;
+  for (const mark of marks) await notePaidCart(db, mark, all);
   useCartStore.setState(EMPTY_CART);
   await restoreCart();
   expect(cart().items).toHaveLength(1);
-  expect(await dropPaidCarts()).toBe(true);
+  expect((await dropPaidCarts()).wasLive).toBe(true);
   expect([cart().items, useParkedTillStore.getState().sessions]).toEqual([[], []]);
+});
+
+it('keeps what was rung up beside the goods that a payment paid, live and parked, and still sells it once', async () => {
+  await add('pc', 3);
+  await add('ctn');
+  const open = cart().items;
+  pauseLiveTill();
+  const [parked = expect.unreachable()] = useParkedTillStore.getState().sessions;
+  const { mark } = parked.cart;
+  useCartStore.setState({ items: open, mark });
+  const paid = [{ product_id: milk, selected_uom_id: 'pc', quantity: 2 }];
+  await withDbTransaction((db) => notePaidCart(db, mark ?? '', paid));
+  const text = expect.stringMatching(/^Paid: 2 × .*Still to be paid: 1 × .*Paid: 2 × /);
+  expect(await dropPaidCarts()).toEqual({ wasLive: true, partPaid: text });
+  const [rest = expect.unreachable()] = useParkedTillStore.getState().sessions;
+  for (const sale of [cart(), rest.cart]) {
+    expect(sale.items.map(({ quantity }) => quantity)).toEqual([1, 1]);
+    expect([sale.mark, sale.mark === mark]).toEqual([rest.cart.mark, false]);
+  }
+  expect(await dropPaidCarts()).toEqual({ wasLive: false, partPaid: null });
 });
 
 it('is back after a restart, and follows a merged customer, live and parked', async () => {
@@ -416,7 +467,11 @@ describe('a parked sale', () => {
     const visit = { visitId: 'v', customerId, customerName: 'Labadi', startedAt: '', hubAction: 'take_order' };
     cart().startActiveVisit(visit);
     cart().setCheckout({ customerId, customerName: 'Labadi' });
-    const id = await park();
+    await add('ctn');
+    const agreed = { id: `${milk}:ctn`, unitPriceCents: 900, priorUnitPriceCents: 1100, unitCostCents: null };
+    cart().applyAgreedPrices([agreed], APPROVAL);
+    const paused = pauseLiveTill();
+    const id = paused.ok ? paused.session.id : paused.reason;
     expect(cart()).toMatchObject({ items: [], activeVisit: { visitId: 'v' }, checkout: { customerName: 'Labadi' } });
     expect(pauseLiveTill()).toEqual({ ok: false, reason: 'empty' });
 
@@ -426,10 +481,13 @@ describe('a parked sale', () => {
     expect([await resumeParkedTill(id), cart().items]).toMatchObject([asked, []]);
     expect(await resumeParkedTill(id, { isConfirmed: true })).toMatchObject({ ok: true, swapped: false });
     expect(cart()).toMatchObject({
-      items: [{ quantity: 1 }],
+      items: [{ quantity: 1, price_cents: 1100 }],
       activeVisit: { visitId: 'w', hubAction: 'take_order' },
       checkout: { customerId: 'other', customerName: 'Spintex' },
     });
+    // The next sale goes the way for which the register was opened.
+    cart().clearCart();
+    expect(cart()).toMatchObject({ activeVisit: { hubAction: 'van_sale' }, checkout: { fulfillmentMode: 'take_now' } });
   });
 
   it("loses neither sale in a swap that the device can't store", async () => {
@@ -461,6 +519,18 @@ describe('a parked sale', () => {
     expect([useParkedTillStore.getState().sessions.length, cart().items.length]).toEqual([9, 0]);
     useAuthStore.setState(({ user }) => ({ user: user && { ...user, id: owner.id } }));
     expect(await resumeParkedTill(first)).toEqual({ ok: false, reason: 'not_found' });
+  });
+
+  it("is what becomes of one customer's goods when another's sale begins; those of nobody become theirs", async () => {
+    const [ama, kofi] = ['Ama', 'Kofi'].map((name) => ({ id: name, name, phone: null }));
+    if (!ama || !kofi) return;
+    await add('ctn');
+    expect([openSaleFor(storeId, ama), cart().items.length]).toEqual([null, 1]);
+    expect(openSaleFor(storeId, kofi)).toMatchObject({ label: 'Ama · 1 item' });
+    expect(cart()).toMatchObject({ items: [], checkout: { customerId: 'Kofi', customerName: 'Kofi' } });
+    await add('pc');
+    cart().setPaymentProcessing(true);
+    expect([openSaleFor(storeId, ama), cart().checkout.customerId]).toEqual([null, 'Kofi']);
   });
 
   it('waits at its own outlet when the till opens at another', async () => {

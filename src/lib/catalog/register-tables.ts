@@ -18,5 +18,5 @@ const catalogTables = (tables: readonly string[]) =>
 export const shouldRefreshRegisterCatalog = (tables: readonly string[]): boolean => catalogTables(tables).length > 0;
 
 /** A sale names its own tables beside the stock's: only those of the catalogue count. */
-export const isRegisterStockPatchOnly = (tables: readonly string[]): boolean =>
-  shouldRefreshRegisterCatalog(tables) && catalogTables(tables).every((table) => STOCK_TABLES.includes(table));
+export const changesWhatIsSold = (tables: readonly string[]): boolean =>
+  catalogTables(tables).some((table) => !STOCK_TABLES.includes(table));

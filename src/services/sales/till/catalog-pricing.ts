@@ -1,0 +1,35 @@
+import { createSingleTimer } from '@/lib/async/single-timer';
+import { changesWhatIsSold } from '@/lib/catalog/register-tables';
+import { productService } from '@/services/catalog/product-service';
+import { cartRestored, useCartStore } from '@/stores/cart';
+import { localDataEvents } from '@/stores/local-data-events';
+
+/** A sync tells of many pages, which are read once. */
+const QUIET_MS = 400;
+
+const cart = useCartStore.getState;
+
+async function priceAnew(): Promise<void> {
+  const { storeId, items } = cart();
+  if (!storeId || items.length === 0) return;
+  const catalog = await productService.loadRegisterCatalog(storeId, [...new Set(items.map((line) => line.product_id))]);
+  // What was rung up meanwhile isn't among these.
+  if (cart().items !== items) return priceAnew();
+  cart().applyCatalogPrices(catalog);
+}
+
+/** Sells the open cart as the outlet sells its goods now, whatever screen is open and after a night. */
+export function startCatalogPricing(): () => void {
+  const quiet = createSingleTimer();
+  const price = () => {
+    priceAnew().catch((error) => console.warn('[Cart] The prices could not be looked up', error));
+  };
+  const stop = localDataEvents.subscribe(({ tables }) => {
+    if (changesWhatIsSold(tables)) quiet.arm(QUIET_MS, price);
+  });
+  void cartRestored.then(price);
+  return () => {
+    stop();
+    quiet.disarm();
+  };
+}
