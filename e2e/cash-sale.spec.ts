@@ -1,15 +1,16 @@
-import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { balanceAt } from '../server/books/stock/stock';
-import { type TestServer, TINY } from '../server/testing';
+import { TINY } from '../server/testing';
 import { DESKTOP, expect, PHONE, test } from './fixtures';
 import {
+  addPacksAndWeights,
   addToCart,
   button,
   cartIsKept,
   nextCustomer,
   payBy,
   paymentSheet,
+  RICE,
   receipt,
   salesOf,
   showCart,
@@ -20,24 +21,7 @@ import { unlock } from './sign-in';
 
 test.use({ serviceWorkers: 'allow' });
 
-const [COCOA, SUGAR, SOAP] = TINY.products;
-const RICE = { id: SOAP.id, name: 'Rice, loose' };
-
-/** Sugar also comes in cartons of 12 for 200.00, and rice costs 12.50 a kilogram. */
-function addPacksAndWeights({ store }: TestServer): void {
-  const [carton, kilogram] = [randomUUID(), randomUUID()];
-  const sold = { allow_selling: true, pos_enabled: true, conversion_factor: 1 };
-  const base = { ...sold, is_default_sell: true, is_default_pos: true };
-  store.change({}, (write) => {
-    const stack = (row: object) => write.put('product_uom_stacks', { id: randomUUID(), ...row });
-    write.put('global_units', { id: carton, name: 'Carton', abbreviation: 'ctn', type: 'count', is_active: true });
-    write.put('global_units', { id: kilogram, name: 'Kilogram', abbreviation: 'kg', type: 'mass', is_active: true });
-    stack({ ...base, product_id: SUGAR.id, uom_id: TINY.pieceId, sell_price_cents: SUGAR.price });
-    stack({ ...sold, product_id: SUGAR.id, uom_id: carton, conversion_factor: 12, sell_price_cents: 20_000 });
-    stack({ ...base, product_id: RICE.id, uom_id: kilogram, is_fractional: true, sell_price_cents: 1250 });
-    write.put('products', { ...RICE, base_uom_id: kilogram, price_cents: 1250 });
-  });
-}
+const [COCOA, SUGAR] = TINY.products;
 
 /** 45.00 + 200.00 + 9.375, which rounds up. */
 async function ringUp(page: Page): Promise<void> {

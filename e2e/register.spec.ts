@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { encode } from 'uqr';
 import { TINY } from '../server/testing';
 import { DESKTOP, expect, goTo, openAddress, PHONE, test } from './fixtures';
-import { button, payBy, paymentSheet, receipt, scan } from './selling';
+import { addPacksAndWeights, addToCart, button, payBy, paymentSheet, RICE, receipt, scan } from './selling';
 import { locked, unlock } from './sign-in';
 
 /** Finding products and keeping a sale, as far as only a browser shows it. */
@@ -66,6 +66,39 @@ test.describe('at a counter', () => {
     await expect(till.getByPlaceholder('Search name, phone or town')).toBeVisible();
     await scan(till, COCOA.barcode);
     await expect(till.getByText(`${COCOA.barcode} was not added.`)).toBeVisible();
+  });
+
+  test('what is weighed twice adds up, and a typed quantity counts when the next article is scanned', async ({
+    till,
+    server,
+  }) => {
+    addPacksAndWeights(server);
+    const quantity = till.getByRole('dialog').getByRole('textbox');
+    await addToCart(till, RICE);
+    await quantity.fill('1.2');
+    await button(till, 'Update').click();
+    await addToCart(till, RICE);
+    await expect(till.getByRole('dialog')).toContainText('1.2 kg in the cart');
+    await expect(quantity).toHaveValue('');
+    await quantity.fill('0.8');
+    await button(till.getByRole('dialog'), 'Add').click();
+    await expect(button(till, `Qty 2 ${RICE.name}`)).toBeVisible();
+
+    await addToCart(till, RICE);
+    await quantity.fill('0.5');
+    await scan(till, COCOA.barcode);
+    await button(till, `Qty 1 ${COCOA.name}`).click();
+    await quantity.fill('12');
+    await scan(till, COCOA.sku);
+    await expect(button(till, `Qty 13 ${COCOA.name}`)).toBeVisible();
+    await expect(button(till, `Qty 2 ½ ${RICE.name}`)).toBeVisible();
+
+    // What can't be had is said, as nobody looks at the screen between two beeps.
+    await button(till, `Qty 13 ${COCOA.name}`).click();
+    await quantity.fill('1.5');
+    await scan(till, COCOA.barcode);
+    await expect(till.getByText(/1.5 was not taken/)).toBeVisible();
+    await expect(button(till, `Qty 14 ${COCOA.name}`)).toBeVisible();
   });
 
   test('what is scanned while the till opens is sold, or the cashier is told', async ({ till, server }) => {
@@ -132,6 +165,24 @@ test.describe('on a phone', () => {
     await scan(till, SUGAR.barcode);
     await expect(till.getByText(SUGAR.name).last()).toBeVisible();
     await expect(till.getByText('₵108.00').filter({ visible: true }).first()).toBeVisible();
+    await button(till, `Qty 2 ${COCOA.name}`).last().click();
+    await till.getByRole('dialog').getByRole('textbox').fill('10');
+    await scan(till, SUGAR.barcode);
+    await expect(till.getByText('₵486.00').filter({ visible: true }).first()).toBeVisible();
+  });
+
+  test('the cart’s page hears of a new price, also when it is opened anew', async ({ till, server }) => {
+    await button(till, `Add ${COCOA.name}`).click();
+    await button(till, 'Open cart').click();
+    const costs = (cents: number) =>
+      server.store.change({}, (write) => write.put('products', { id: COCOA.id, price_cents: cents }));
+    const due = (amount: string) => expect(till.getByText(amount).filter({ visible: true }).first()).toBeVisible();
+    costs(4700);
+    await due('₵47.00');
+    await goTo(till, `${server.url}/cart`, TINY.cashier);
+    await due('₵47.00');
+    costs(4900);
+    await due('₵49.00');
   });
 
   test('the camera reads a code without a network, once however long it is in sight', async ({ till }) => {

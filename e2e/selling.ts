@@ -7,6 +7,25 @@ import { type TestServer, TINY } from '../server/testing';
 
 /** What a cashier does at the register, for the tests that sell. */
 
+export const RICE = { id: TINY.products[2].id, name: 'Rice, loose' };
+
+/** Sugar also comes in cartons of 12 for 200.00, and rice costs 12.50 a kilogram. */
+export function addPacksAndWeights({ store }: TestServer): void {
+  const [, sugar] = TINY.products;
+  const [carton, kilogram] = [randomUUID(), randomUUID()];
+  const sold = { allow_selling: true, pos_enabled: true, conversion_factor: 1 };
+  const base = { ...sold, is_default_sell: true, is_default_pos: true };
+  store.change({}, (write) => {
+    const stack = (row: object) => write.put('product_uom_stacks', { id: randomUUID(), ...row });
+    write.put('global_units', { id: carton, name: 'Carton', abbreviation: 'ctn', type: 'count', is_active: true });
+    write.put('global_units', { id: kilogram, name: 'Kilogram', abbreviation: 'kg', type: 'mass', is_active: true });
+    stack({ ...base, product_id: sugar.id, uom_id: TINY.pieceId, sell_price_cents: sugar.price });
+    stack({ ...sold, product_id: sugar.id, uom_id: carton, conversion_factor: 12, sell_price_cents: 20_000 });
+    stack({ ...base, product_id: RICE.id, uom_id: kilogram, is_fractional: true, sell_price_cents: 1250 });
+    write.put('products', { ...RICE, base_uom_id: kilogram, price_cents: 1250 });
+  });
+}
+
 /** One of several answers. */
 export const choice = (within: Page | Locator, name: string | RegExp): Locator =>
   within.getByRole('radio', { name }).last();

@@ -26,6 +26,7 @@ import { StorefrontSellingFromLine } from './chrome/StorefrontSellingFromLine';
 import type { ScanOutcome } from './scanner/BarcodeScannerModal';
 import { SellDialogs } from './selling/SellDialogs';
 import { createSellActions, type SellDialog, upToDate } from './selling/sell-actions';
+import { takeTypedQuantity } from './selling/typed-quantity';
 import { ProductGrid } from './tiles/ProductGrid';
 
 const loadScanner = async () => ({ default: (await import('./scanner/BarcodeScannerModal')).BarcodeScannerModal });
@@ -104,6 +105,7 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
   useScan(
     async (code) => {
       if (isTillPaymentProcessing()) return showWarningToast(`Money is being taken. Scan ${code} again afterwards.`);
+      takeTypedQuantity();
       if (!(await closeOpenModals())) return showWarningToast(`${code} was not added. Close what is open first.`);
       // What has closed may have led away from the sale, as a receipt on a visit does.
       if (!isSaleInFront(getObservedPathname())) return showWarningToast(`${code} was not added.`);

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, TextInput, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { AppText } from '@/components/base/Text';
@@ -7,26 +7,31 @@ import { Button, KIT_RADIUS, Sheet } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
 import { Hint } from '@/components/kit/Words';
 import { showAlert } from '@/components/overlays/alerts';
+import { showWarningToast } from '@/components/overlays/toast';
 import {
   formatSellQuantityValue,
   getMaxSellQuantity,
   parseSellQuantityInput,
+  roundSellQuantity,
   sanitizeQuantityInput,
   stepSellQuantity,
 } from '@/lib/cart/sell-quantity';
-import { formatQuantity, quickAddAmounts, type SellUnit, unitNoun } from '@/lib/cart/unit-quantity';
+import { formatQuantity, quickAddAmounts, type SellUnit, unitLabel, unitNoun } from '@/lib/cart/unit-quantity';
 import { formatCurrency } from '@/lib/money';
 import { typedQuantity } from '@/lib/quantities/typed';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTypeScale } from '@/theme/use-type-scale';
 import { applyQuickAdd, judgeTypedQuantity, quickAddLabel } from './quantity-rules';
+import { holdTypedQuantity } from './typed-quantity';
 
 interface QuantityEditorProps {
   name: string;
   unit: SellUnit | null;
   /** In the cart now. */
   quantity: number;
+  /** What is typed comes on top of that. */
+  adds?: boolean;
   stockMax: number | null;
   unitPriceCents: number;
   currencyCode: string;
@@ -39,6 +44,7 @@ export function QuantityEditor({
   name,
   unit,
   quantity,
+  adds = false,
   stockMax,
   unitPriceCents,
   currencyCode,
@@ -47,7 +53,8 @@ export function QuantityEditor({
 }: QuantityEditorProps) {
   const colors = useThemeColor();
   const fontSize = useTypeScale().xl;
-  const first = quantity > 0 ? formatSellQuantityValue(quantity) : '';
+  const already = adds ? quantity : 0;
+  const first = quantity > already ? formatSellQuantityValue(quantity) : '';
   const [field, setField] = useState<{ value: string; lastValidValue: string; notice?: string | null }>({
     value: first,
     lastValidValue: first,
@@ -58,9 +65,12 @@ export function QuantityEditor({
   const limits = [stockMax, getMaxSellQuantity(unit)].filter((limit) => limit !== null);
 
   const show = (value: string, notice?: string | null) => setField({ value, lastValidValue: value, notice });
+  const total = roundSellQuantity(already + current);
+  const showTotal = (next: number, notice?: string | null) =>
+    show(formatSellQuantityValue(Math.max(0, roundSellQuantity(next - already))), notice);
   const stepper = (direction: number) => {
-    const next = stepSellQuantity(current, direction, unit, limits.length > 0 ? Math.min(...limits) : null);
-    return { disabled: next === null, onPress: () => show(formatSellQuantityValue(next ?? current)) };
+    const next = stepSellQuantity(total, direction, unit, limits.length > 0 ? Math.min(...limits) : null);
+    return { disabled: next === null || (direction < 0 && current === 0), onPress: () => showTotal(next ?? total) };
   };
 
   function type(text: string) {
@@ -69,8 +79,19 @@ export function QuantityEditor({
     setField({ value, lastValidValue: read.ok ? formatSellQuantityValue(read.quantity) : field.lastValidValue });
   }
 
+  const judge = () => judgeTypedQuantity(field.value, { name, unit, stockMax, already });
+
+  // Nobody looks at the screen between two scans: what was typed before the second counts as if it had been confirmed.
+  const takeOver = useEffectEvent(() => {
+    if (field.value === first || !field.value.trim()) return;
+    const verdict = judge();
+    if (typeof verdict === 'number') onUpdate(verdict);
+    else showWarningToast(`${name}: ${field.value} was not taken. ${verdict.message}`);
+  });
+  useEffect(() => holdTypedQuantity(() => takeOver()), []);
+
   function update() {
-    const verdict = judgeTypedQuantity(field.value, { name, unit, stockMax });
+    const verdict = judge();
     if (typeof verdict === 'number') return onUpdate(verdict) && onClose();
     if (verdict.reverts) show(field.lastValidValue);
     showAlert(verdict.title, verdict.message);
@@ -87,6 +108,11 @@ export function QuantityEditor({
             <Hint>{`${formatCurrency(unitPriceCents, currencyCode)} per ${unitNoun(unit, 1)}`}</Hint>
             <SellRuleLine source={unit} />
           </View>
+          {already > 0 ? (
+            <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
+              {`${formatQuantity(already)} ${unitLabel(unit)} in the cart, add …`}
+            </AppText>
+          ) : null}
         </View>
         <View style={styles.row}>
           <Button
@@ -127,13 +153,13 @@ export function QuantityEditor({
           showClear={current > 0}
           onClear={() => show('0')}
           onAdd={(amount) => {
-            const { value, notice } = applyQuickAdd(unit, current, amount, stockMax);
-            show(value, notice);
+            const next = applyQuickAdd(unit, total, amount, stockMax);
+            showTotal(next.quantity, next.notice);
           }}
         />
         <View style={styles.row}>
           <Button size="lg" variant="secondary" title="Cancel" onPress={onClose} style={styles.half} />
-          <Button size="lg" title="Update" onPress={update} style={styles.half} />
+          <Button size="lg" title={already > 0 ? 'Add' : 'Update'} onPress={update} style={styles.half} />
         </View>
       </View>
     </Sheet>

@@ -29,6 +29,7 @@ export function SellDialogs({ dialog, actions, currencyCode, onChange }: SellDia
       <UnitQuantityEditor
         product={dialog.product}
         unit={dialog.unit}
+        adds={dialog.adds}
         actions={actions}
         currencyCode={currencyCode}
         onClose={close}
@@ -77,10 +78,11 @@ export function SellDialogs({ dialog, actions, currencyCode, onChange }: SellDia
 interface UnitQuantityEditorProps extends Pick<SellDialogsProps, 'actions' | 'currencyCode'> {
   product: RegisterProduct;
   unit: SellOption | null;
+  adds?: boolean;
   onClose: () => void;
 }
 
-function UnitQuantityEditor({ product, unit, actions, currencyCode, onClose }: UnitQuantityEditorProps) {
+function UnitQuantityEditor({ product, unit, adds, actions, currencyCode, onClose }: UnitQuantityEditorProps) {
   const lines = useCartStore((cart) => cart.items);
   const line = lineOfUnit(lines, product, unit);
   const { unitPriceCents } = useUnitPrice(product, unit, useNow(PRICE_CLOCK_MS));
@@ -89,6 +91,7 @@ function UnitQuantityEditor({ product, unit, actions, currencyCode, onClose }: U
       name={product.name}
       unit={unit}
       quantity={line?.quantity ?? 0}
+      adds={adds}
       stockMax={lineStockMaximum(lines, product, unit)}
       unitPriceCents={line?.price_cents ?? unitPriceCents}
       currencyCode={currencyCode}

@@ -3,6 +3,7 @@ import {
   getMaxSellQuantity,
   getMinSellQuantity,
   parseSellQuantityInput,
+  roundSellQuantity,
   sellQuantityErrorMessage,
 } from '@/lib/cart/sell-quantity';
 import { formatQuantity, type SellUnit } from '@/lib/cart/unit-quantity';
@@ -29,13 +30,16 @@ export interface QuantityRefusal {
   reverts?: boolean;
 }
 
-/** The quantity that a typed text asks for, where 0 takes the line away; or why it can't be had. */
+/**
+ * The line's quantity that a typed text asks for, on top of what it already has; or why it can't be had. 0 takes the line
+ * away.
+ */
 export function judgeTypedQuantity(
   text: string,
-  line: { name: string; unit: SellUnit | null; stockMax: number | null },
+  line: { name: string; unit: SellUnit | null; stockMax: number | null; already?: number },
 ): number | QuantityRefusal {
-  const { name, unit, stockMax } = line;
-  if ((typedQuantity(text) ?? (text.trim() ? 1 : 0)) === 0) return 0;
+  const { name, unit, stockMax, already = 0 } = line;
+  if ((typedQuantity(text) ?? (text.trim() ? 1 : 0)) === 0) return already;
   const parsed = parseSellQuantityInput(text, unit);
   if (!parsed.ok) {
     const reverts = parsed.error === 'whole_only';
@@ -45,7 +49,7 @@ export function judgeTypedQuantity(
       reverts,
     };
   }
-  const { quantity } = parsed;
+  const quantity = roundSellQuantity(already + parsed.quantity);
   const min = getMinSellQuantity(unit);
   const max = getMaxSellQuantity(unit);
   if (quantity < min)

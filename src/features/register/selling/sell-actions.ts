@@ -30,7 +30,8 @@ type Unit = SellOption | null;
 export type Direction = 1 | -1;
 
 export type SellDialog =
-  | { kind: 'quantity'; product: RegisterProduct; unit: Unit }
+  /** With `adds` what is typed comes on top of what is in the cart. */
+  | { kind: 'quantity'; product: RegisterProduct; unit: Unit; adds?: boolean }
   | { kind: 'units'; product: RegisterProduct }
   | { kind: 'stock'; productName: string; detail: string };
 
@@ -107,6 +108,9 @@ function passesStock(product: RegisterProduct, unit: Unit, added: number): boole
   return true;
 }
 
+/** What is handed over at a tap or a scan: a whole one, even of what is sold in parts. */
+const wholeOne = (unit: Unit): number => Math.min(1, getMaxSellQuantity(unit) ?? 1);
+
 function stepDown(line: CartLine | undefined): void {
   if (!line) return;
   const quantity = roundSellQuantity(line.quantity - getQuickQuantityStep(line));
@@ -139,25 +143,24 @@ export function createSellActions(blockMessage: string | null, open: (dialog: Se
   }
 
   /** Gives whether the line grew. */
-  function stepUp(product: RegisterProduct, unit: Unit): boolean {
+  function stepUp(product: RegisterProduct, unit: Unit, amount: number): boolean {
     if (!isAdmitted(product)) return false;
     const line = lineOfUnit(cart().items, product, unit);
-    const step = getQuickQuantityStep(unit);
-    if (!line) return addSellUnit(product, unit, Math.max(getMinSellQuantity(unit), step));
+    if (!line) return addSellUnit(product, unit, Math.max(getMinSellQuantity(unit), amount));
 
-    const quantity = roundSellQuantity(line.quantity + step);
+    const quantity = roundSellQuantity(line.quantity + amount);
     const max = getMaxSellQuantity(unit);
     if (max !== null && quantity > max) {
       showWarningToast(`Maximum quantity is ${formatSellQuantityValue(max)}.`);
       return false;
     }
-    if (!passesStock(product, unit, step)) return false;
+    if (!passesStock(product, unit, amount)) return false;
     cart().updateQuantity(line.id, quantity);
     return true;
   }
 
   function stepUnit(product: RegisterProduct, unit: Unit, direction: Direction): void {
-    if (direction > 0) stepUp(product, unit);
+    if (direction > 0) stepUp(product, unit, getQuickQuantityStep(unit));
     else stepDown(lineOfUnit(cart().items, product, unit));
   }
 
@@ -165,15 +168,15 @@ export function createSellActions(blockMessage: string | null, open: (dialog: Se
     withUnits(asked, (product) => {
       const lines = linesOf(product);
       if (hasUnitChoice(product) && (direction > 0 || lines.length > 1)) open({ kind: 'units', product });
-      else if (direction > 0) stepUp(product, defaultUnit(product));
+      else if (direction > 0) stepUnit(product, defaultUnit(product), direction);
       else stepDown(lineOfUnit(lines, product, defaultUnit(product)) ?? lines.at(-1));
     });
   }
 
-  /** Goods from the scale or the measure are asked for their quantity; anything else takes one step. */
+  /** Goods from the scale or the measure are asked for how much is added. */
   function sellUnit(product: RegisterProduct, unit: Unit): void {
-    if (unit?.is_fractional && isMeasureUnit(unit)) open({ kind: 'quantity', product, unit });
-    else stepUp(product, unit);
+    if (unit?.is_fractional && isMeasureUnit(unit)) open({ kind: 'quantity', product, unit, adds: true });
+    else stepUp(product, unit, wholeOne(unit));
   }
 
   return {
@@ -188,7 +191,10 @@ export function createSellActions(blockMessage: string | null, open: (dialog: Se
       ),
 
     /** No dialog: it would swallow the next scan. Gives whether the cart took it. */
-    scan: (product: RegisterProduct): boolean => stepUp(product, defaultUnit(product)),
+    scan(product: RegisterProduct): boolean {
+      const unit = defaultUnit(product);
+      return stepUp(product, unit, wholeOne(unit));
+    },
 
     editQuantity: (asked: RegisterProduct) =>
       withUnits(asked, (product) => {

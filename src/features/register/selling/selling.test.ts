@@ -81,6 +81,16 @@ it('asks for the unit or the weight on a tap, and never on a scan', () => {
   expect([opened, lines()]).toEqual([['units', 'quantity'], ['1 Milk:pack']]);
 });
 
+it.each([
+  [{}, [1, 2, 2.25]],
+  [{ min_sell_quantity: 3 }, [3, 4, 4.25]],
+  [{ max_sell_quantity: 0.5 }, [0.5, 0.5, 0.5]],
+])('adds a whole one by tap and scan, and a part by “+” (%o)', (rules, quantities) => {
+  const oil = productOf('Oil', { sell_options: [unitOf('bottle', 1, { is_fractional: true, ...rules })] });
+  const ways = [() => till().tap(oil), () => till().scan(oil), () => till().stepProduct(oil, 1)];
+  expect(ways.map((ring) => [ring(), cart().items[0]?.quantity].at(-1))).toEqual(quantities);
+});
+
 it('sells at the price of now from a dialog that stood open', () => {
   const dearer = { ...soap, sell_options: [{ ...piece, sell_price_cents: 120 }] };
   const dialog = upToDate({ kind: 'quantity', product: soap, unit: piece }, [milk, dearer]);
