@@ -55,6 +55,9 @@ const IN_PARTS = [
   '/stockloom/movements',
 ];
 
+/** The desk for buying is tried out with sellers from Accra. */
+const CEDI_SELLERS = 'Sourcing';
+
 const ONE_REPORT = '/merchant/reports/[id]';
 
 const ROUTES = [
@@ -119,7 +122,8 @@ function startTour(page: Page, name: string, { isAbroad = false } = {}) {
       await expect(page.getByRole('progressbar').and(page.locator(':not([aria-valuenow])')), label).toHaveCount(0);
       await untilStill(page);
       for (const fault of await inspect(page, IN_PARTS.includes(label))) note(fault);
-      if (isAbroad && (await page.locator('body').innerText()).includes('₵')) note('speaks of cedis');
+      if (isAbroad && label !== CEDI_SELLERS && (await page.locator('body').innerText()).includes('₵'))
+        note('speaks of cedis');
       await pictures?.take(label);
     },
     async end(): Promise<void> {

@@ -12,9 +12,10 @@ import { beginVisit, checkoutDutySession, getActiveVisit, startDutySession } fro
 import { writeLocally } from '@/services/local-write';
 import { recordCreditTransaction } from '@/services/receivables/ledger';
 import { cocoaFor, sell } from '@/services/sales/testing';
-import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { loadUndoSaleScreenInput, postUndoSale, verifyUndoApprovalPin } from '@/services/sales/undo';
 import { createProduct } from '@/services/stock/new-product';
 import '@/services/session';
+import { followPasscodes } from '@/services/session/staff/follow-passcodes';
 import { withSignedInCashier } from '@/services/session/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
@@ -46,6 +47,23 @@ async function expectAllSent() {
   for (let cycle = 0; cycle < 2; cycle += 1) await runSyncCycle('manual');
   expect(await readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'")).toEqual([]);
 }
+
+it('a manager’s new passcode approves at the till after its next sync, and the old one no more', async () => {
+  server().store.change({}, (write) => write.put('store_members', { id: rep.memberId, role: 'manager' }));
+  await runSyncCycle('manual');
+  const stop = followPasscodes();
+  const office = await signIn(server(), rep);
+  await office.patch('/auth/change-passcode', { currentPasscode: rep.passcode, newPasscode: '862413' });
+  await runSyncCycle('manual');
+  await vi.waitFor(async () =>
+    expect(await readRow('user_passcodes', `user_id = '${rep.id}'`)).toMatchObject({ version: 2 }),
+  );
+  stop();
+  const esi = { memberId: rep.memberId, userId: rep.id, role: 'manager', label: 'Esi' };
+  const approve = (passcode: string) => verifyUndoApprovalPin(storeId, esi, passcode, 'manager');
+  expect(await approve('862413')).toMatchObject({ userId: rep.id });
+  await expect(approve(rep.passcode)).rejects.toThrow('Incorrect passcode.');
+});
 
 const takePayment = (by: Person) =>
   writeLocally({ reason: 'test', tables: [] }, (write) =>

@@ -36,6 +36,8 @@ export function checkPassword(services: Services, user: UserRow | undefined, giv
 }
 
 export function setPasscode(write: Writer, { now }: Services, userId: string, passcode: string, by: string) {
+  // Passcodes are on no feed. By this row the devices where the person works hear that the team's list has a new one.
+  write.derive('users', { id: userId });
   const salt = newSalt();
   return write.put('user_passcodes', {
     user_id: userId,

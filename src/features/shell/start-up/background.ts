@@ -20,6 +20,7 @@ import { followReturnOfServer } from '@/services/session/back-online';
 import { followJob } from '@/services/session/landing/follow-job';
 import { followOpenOutlet } from '@/services/session/open-outlet';
 import { signOutOnAppQuit } from '@/services/session/shutdown-marks';
+import { followPasscodes } from '@/services/session/staff/follow-passcodes';
 import { followTabInFront } from '@/services/session/tab-in-front';
 import { startSyncEngine } from '@/services/sync/background-sync/start';
 import { getRealtimeChannel } from '@/services/sync/realtime/channel';
@@ -51,6 +52,7 @@ export function startBackgroundServices(): () => void {
     followReturnOfServer(),
     followOpenOutlet(),
     followTabInFront(),
+    followPasscodes(),
     renewRightsWithMembership(followJob),
     catchUpWhenBack(),
     announceDeviceName(),

@@ -9,8 +9,8 @@ const NEXT_TRY_MS = 5 * 60_000;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /**
- * The new snapshot of an outlet that was opened with older data, as soon as nobody sells. No pull brings the staff's new
- * passcodes, or compares the customers' balances.
+ * The new snapshot of an outlet that was opened with older data, as soon as nobody sells. No pull compares the customers'
+ * balances.
  */
 export function followWithSnapshot(storeId: string, waitMs = FIRST_TRY_MS): void {
   clearTimeout(timer);

@@ -48,7 +48,9 @@ export async function openOutlet(storeId: string, options: OpenOutletOptions = {
   if (withoutServer) return openCopy(storeId, copy, options);
   try {
     const hasCopy = !options.force && copy.store !== null && copy.metadata !== null;
-    return await openWithServer(storeId, options, hasCopy ? withinServerWait : (call) => call);
+    // Of somebody who was never here only the server can say whether they may be.
+    const isKnown = hasCopy && (await readMemberStanding(storeId, currentUserId())) !== 'unknown';
+    return await openWithServer(storeId, options, isKnown ? withinServerWait : (call) => call);
   } catch (error) {
     if (options.force || !isHiccup(error) || !copy.store || !copy.metadata) throw error;
     console.warn('[outlet-entry] Opening the copy on this device: the server could not help', error);
@@ -70,6 +72,8 @@ export function canOpenCachedOutletWithoutServerSession(state: {
     authMode === 'offline' || authMode === 'reauth_required' || (authMode === 'online' && !serverSessionUsable);
   return isAlone && isAuthenticated && hasStoreRow && hasBootstrapMetadata && !state.forceDownload;
 }
+
+const currentUserId = () => useAuthStore.getState().user?.id ?? '';
 
 async function isServerSessionUsable(): Promise<boolean> {
   if (!(await isOnline())) return false;
@@ -95,7 +99,7 @@ async function openWithServer(storeId: string, options: OpenOutletOptions, ask: 
   const listed = await ask(authService.getUserStores({ force: true }));
   if (!listed.some(({ id }) => id === storeId)) throw new Error(NOT_ON_TEAM);
   // Recent data may be older than their place on the team, and without it the outlet would stay shut offline.
-  await seedOfflineMembershipsForUser(useAuthStore.getState().user?.id ?? '', listed);
+  await seedOfflineMembershipsForUser(currentUserId(), listed);
   const standing = await ask(useAuthStore.getState().checkDeviceAuth(storeId));
   if (deviceAuthRequiresWall(standing)) return refuse(storeId);
   let result: BootstrapDownloadResult;
@@ -128,7 +132,7 @@ async function openCopy(
   { signal }: OpenOutletOptions,
 ): Promise<OutletOpening> {
   if (!store || !metadata) throw new Error('Connect to the internet to access this store.');
-  const userId = useAuthStore.getState().user?.id ?? '';
+  const userId = currentUserId();
   if ((await readMemberStanding(storeId, userId)) !== 'active') throw new Error(NOT_ON_TEAM);
   const deviceAuthStatus = await authService.getKnownDeviceAuthorization(storeId);
   throwIfAborted(signal);

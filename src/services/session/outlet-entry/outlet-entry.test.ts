@@ -5,10 +5,12 @@ import { ApiError } from '@/lib/api/api-error';
 import { toStoreMembershipSummaries } from '@/lib/landing/post-login';
 import { authService } from '@/services/access/auth';
 import { loadCachedPermissions } from '@/services/access/permissions';
+import { runHeadlessAutoBootstrap } from '@/services/sync/anomalies/headless-bootstrap';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { failOutletLaunch, succeedOutletLaunch, useOutletLaunchStore } from '@/stores/outlet-launch-store';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
+import { signUp } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { goOffline } from '../../../../test/offline';
 import { enterOutletAndNavigate, navigateAfterMemberships, OUTLET_OPEN_BUSY_HINT, openOutlet } from './index';
@@ -88,6 +90,35 @@ describe('entering an outlet', () => {
     const entry = enter({ onProgress: ({ stage }) => stage === 'permissions' && signOut() });
     await expect(entry).rejects.toThrow('The active session changed while opening this store. Please try again.');
   });
+});
+
+describe('a copy that is here', () => {
+  const NEWCOMER = { phone: '+233240000099', passcode: '862413' };
+  const countProducts = async () => (await (await getLocalDb()).getAllAsync('SELECT id FROM products')).length;
+
+  it('stays when somebody opens the outlet who has no job there yet', async () => {
+    await signInAt(storeId);
+    const newcomer = await signUp(till.server, NEWCOMER.phone, 'Yaw');
+    await newcomer.post('/stores/join', { storeCode: TINY.storeCode, passcode: NEWCOMER.passcode });
+    await signInAt(storeId, NEWCOMER);
+    expect(await runHeadlessAutoBootstrap(storeId)).toEqual({ ok: true });
+    expect(await countProducts()).toBe(TINY.products.length);
+    goOffline();
+    await session().loginWithOfflinePasscode(cashier);
+    expect(await openOutlet(storeId)).toMatchObject({ isBlocked: false });
+  });
+
+  it('waits for a slow server to say who an administrator is that was never here before', async () => {
+    await signInAt(storeId);
+    const admin = await signUp(till.server, NEWCOMER.phone, 'Yaw');
+    const { user } = await admin.post('/auth/complete-onboarding', { passcode: NEWCOMER.passcode });
+    const place = { merchant_id: TINY.merchantId, user_id: user.id, role_key: 'admin', is_own_account: true };
+    till.server.store.change({}, (write) => write.put('merchant_members', { id: 'hired', ...place, is_active: true }));
+    till.server.faults.always(/settings\/stores$/, { kind: 'slow', ms: 4000 });
+    await session().login(NEWCOMER.phone, NEWCOMER.passcode);
+    await openOutlet(storeId);
+    expect(session().selectedStore?.id).toBe(storeId);
+  }, 30_000);
 });
 
 describe('permissions at the door', () => {

@@ -70,6 +70,9 @@ type OptionalList = (typeof OPTIONAL_BOOTSTRAP_LISTS)[number];
 /** A list of the payload that is always there, filled or empty. */
 export type BootstrapListKey = PlainList | 'members' | 'transactions';
 
+/** Of the snapshot for somebody who waits for a job here: its lists are empty, which says nothing of the outlet. */
+export const NO_JOB_WATERMARK = '1';
+
 /** What GET "/stores/{storeId}/bootstrap" answers. Every key may be missing or null; lists hold whole rows. */
 export type BootstrapAnswer = {
   readonly [key in PlainList | OptionalList]?: readonly ServerRow[] | null;

@@ -100,7 +100,7 @@ describe('downloading an outlet', () => {
     const onProgress = ({ stage }: { stage: string }) => stages.push(stage);
     const [first, second] = await Promise.all([
       storeService.downloadAndBootstrapStore(storeId, { onProgress }),
-      storeService.downloadAndBootstrapStore(storeId, { force: true }),
+      storeService.downloadAndBootstrapStore(storeId),
     ]);
     expect(second).toBe(first);
     expect(requests.mock.calls.filter(([url]) => String(url).includes('/bootstrap?'))).toHaveLength(1);
@@ -134,11 +134,25 @@ describe('downloading an outlet', () => {
     expect(again).toEqual({ ...first, status: 'fresh' });
     expect(requests).not.toHaveBeenCalled();
 
-    // Hours later the copy opens at once as well, and the snapshot may follow.
-    await db.runAsync("UPDATE app_state SET value = '2026-01-01T00:00:00.000Z' WHERE key LIKE 'bootstrap:last_time:%'");
-    const later = await storeService.downloadAndBootstrapStore(storeId, { skipCatchUp: true });
-    expect(later).toEqual({ ...first, status: 'fresh', owesSnapshot: true });
+    // Hours later the copy opens at once as well. A new snapshot has to follow once a day.
+    const openHoursLater = async (hours: number) => {
+      const at = new Date(Date.now() - hours * 3_600_000).toISOString();
+      await db.runAsync("UPDATE app_state SET value = ? WHERE key LIKE 'bootstrap:last_time:%'", [at]);
+      return storeService.downloadAndBootstrapStore(storeId, { skipCatchUp: true });
+    };
+    expect(await openHoursLater(23)).toEqual({ ...first, status: 'fresh' });
+    expect(await openHoursLater(25)).toEqual({ ...first, status: 'fresh', owesSnapshot: true });
     expect(requests.mock.calls.filter(([url]) => String(url).includes('/bootstrap?'))).toEqual([]);
+  });
+
+  test('who opens an outlet that is here doesn’t wait for its new snapshot', async () => {
+    await storeService.downloadAndBootstrapStore(storeId);
+    server.faults.next(/bootstrap$/, { kind: 'slow', ms: 500 });
+    const renewed = storeService.downloadAndBootstrapStore(storeId, { force: true });
+    await vi.waitFor(() => expect(isSyncPaused()).toBe(true));
+    expect((await storeService.downloadAndBootstrapStore(storeId)).status).toBe('fresh');
+    expect(storeService.isBootstrapInProgress(storeId)).toBe(true);
+    expect((await renewed).status).toBe('updated');
   });
 
   test('an outlet whose database was lost counts as not here, though its note was left', async () => {

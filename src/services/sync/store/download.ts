@@ -5,24 +5,18 @@ import { decideCatchUpAction } from '@/lib/sync/cycle/cycle-plan';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { syncService } from '@/services/sync/outbox';
 import { fetchBootstrapStatus, returnLostWork } from './freshness';
-import {
-  type BootstrapDownloadOptions,
-  type BootstrapDownloadResult,
-  isBootstrapInProgress,
-  runDownload,
-} from './run-download';
+import { type BootstrapDownloadOptions, type BootstrapDownloadResult, runDownload } from './run-download';
 
 /** Makes an outlet usable on this device: from recent data that is here already, else with a new snapshot. */
 export async function downloadAndBootstrapStore(
   storeId: string,
   options: BootstrapDownloadOptions = {},
 ): Promise<BootstrapDownloadResult> {
-  const isJoining = isBootstrapInProgress(storeId);
   const result = await runDownload(storeId, options).catch((error: unknown) => {
     if (!isAbortError(error)) void loggingService.logError(error, 'Download', { storeId });
     throw error;
   });
-  if (!isJoining && result.status === 'fresh' && !options.force && !options.skipCatchUp) {
+  if (result.status === 'fresh' && !options.force && !options.skipCatchUp) {
     catchUpWhenOnline(storeId, options.signal).catch((error) => {
       console.warn('[StoreService] Catch-up failed:', error);
     });

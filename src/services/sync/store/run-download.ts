@@ -17,7 +17,7 @@ import { readSettledReloads, type SettledReloads } from '@/services/sync/local-s
 import { syncService } from '@/services/sync/outbox';
 import { localDataEvents } from '@/stores/local-data-events';
 import type { SelectedStore } from '@/stores/session-state';
-import type { BootstrapPayload } from './bootstrap-payload';
+import { type BootstrapPayload, NO_JOB_WATERMARK } from './bootstrap-payload';
 import { fetchBootstrapEnvelope } from './envelope';
 import { fetchBootstrapStatus, isBootstrapFresh, returnLostWork } from './freshness';
 import { getLocalStore } from './local-outlets';
@@ -63,9 +63,11 @@ export interface BootstrapDownloadResult {
   metadata: BootstrapMetadata;
   /** "fresh": the data on this device was recent and nothing was downloaded. */
   status: 'fresh' | 'updated';
-  /** The data here is older than the outlet wants it, and was opened all the same: a new snapshot has to follow. */
+  /** The data here is older than a day, and was opened all the same: a new snapshot has to follow. */
   owesSnapshot?: boolean;
 }
+
+const DAY_MS = 86_400_000;
 
 /** Whoever waits for a download on a slow line hears this often that it is coming. */
 const SIGN_OF_LIFE_MS = 10_000;
@@ -76,8 +78,17 @@ export function isBootstrapInProgress(storeId: string): boolean {
   return running.has(storeId);
 }
 
-/** One download for each outlet at a time: whoever asks meanwhile gets the same result. */
-export function runDownload(storeId: string, options: BootstrapDownloadOptions): Promise<BootstrapDownloadResult> {
+/** One download for each outlet at a time. Who asks meanwhile gets the same result, or the data that is here already. */
+export async function runDownload(
+  storeId: string,
+  options: BootstrapDownloadOptions,
+): Promise<BootstrapDownloadResult> {
+  enter('checking', options);
+  const copy = options.force ? null : await readUsableCopy(storeId, options.signal);
+  if (copy) {
+    enter('completed', options);
+    return copy;
+  }
   const underWay = running.get(storeId);
   if (underWay) {
     console.info(`[StoreService] Joining existing download for store ${storeId}`);
@@ -96,15 +107,7 @@ async function bringOutletToDevice(
   storeId: string,
   options: BootstrapDownloadOptions,
 ): Promise<BootstrapDownloadResult> {
-  const { force, skipPreSync, signal } = options;
-  enter('checking', options);
-  const isRecent = await isBootstrapFresh(storeId, force);
-  const fresh = isRecent || (!force && (await canCatchUp(storeId, signal))) ? await readFreshOutlet(storeId) : null;
-  if (fresh) {
-    enter('completed', options);
-    return isRecent ? fresh : { ...fresh, owesSnapshot: true };
-  }
-
+  const { skipPreSync, signal } = options;
   enter('presync', options);
   if (!options.preparedPayload) await returnLostWork(storeId, signal);
   // Before sync is paused, or nothing would be sent.
@@ -122,6 +125,11 @@ async function bringOutletToDevice(
       settled ??= await withLocalDb((db) => readSettledReloads(db, storeId));
       payload ??= await fetchPayload(storeId, options);
       throwIfAborted(signal);
+      const copy = payload.oplog_watermark === NO_JOB_WATERMARK ? await readFreshOutlet(storeId) : null;
+      if (copy) {
+        enter('completed', options);
+        return copy;
+      }
       enter('importing', options);
       await localStoreService.importBootstrapPayload(await outletOf(storeId, payload), payload, {
         owner: user,
@@ -140,8 +148,15 @@ async function bringOutletToDevice(
  * An older copy will do where the server can bring it up to date from there. Nor does anybody wait for a silent line in
  * front of an outlet that is here.
  */
+async function readUsableCopy(storeId: string, signal?: AbortSignal): Promise<BootstrapDownloadResult | null> {
+  const lastTime = await getLastBootstrapTime(storeId);
+  if (!lastTime || !((await isBootstrapFresh(storeId)) || (await canCatchUp(storeId, signal)))) return null;
+  const copy = await readFreshOutlet(storeId);
+  const isOld = Math.abs(Date.now() - Date.parse(lastTime)) > DAY_MS;
+  return copy && isOld ? { ...copy, owesSnapshot: true } : copy;
+}
+
 async function canCatchUp(storeId: string, signal?: AbortSignal): Promise<boolean> {
-  if (!(await getLastBootstrapTime(storeId))) return false;
   try {
     return (await withinServerWait(fetchBootstrapStatus(storeId, { signal }))).incremental_ok;
   } catch (error) {
