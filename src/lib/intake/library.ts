@@ -1,4 +1,4 @@
-import { type BulkProductRow, DEFAULT_BULK_UOM } from './row';
+import type { BulkProductRow } from './row';
 
 // Barcodes, and the product library that is searched by them.
 
@@ -112,5 +112,3 @@ export function libraryRowLabel(
 export function packLabel({ origin_market: origin }: LibraryProduct, market: string | null): string | null {
   return origin && origin !== market ? `${origin === 'GB' ? 'UK' : origin} pack` : null;
 }
-
-export const isDefaultUom = (uom: string): boolean => uom.trim().toLowerCase() === DEFAULT_BULK_UOM;

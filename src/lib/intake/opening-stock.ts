@@ -2,6 +2,7 @@ import { readMoney } from './money';
 import type { BulkProductRow } from './row';
 import { unnamedUnits } from './row-packaging';
 import { preparePackagingPublish } from './row-problems';
+import { withoutStock } from './said';
 
 // What lies on the shelf already when a product is made.
 
@@ -61,9 +62,7 @@ export const countRowsWithOpeningLocation = (rows: readonly BulkProductRow[]): n
 
 /** For somebody who may not add stock. */
 export const clearHeldOpeningStockRows = (rows: readonly BulkProductRow[]): BulkProductRow[] =>
-  rows.map((row) =>
-    row.publishedProductId || !(quantityOf(row) > 0) ? row : { ...row, stockQty: '0', touched: true },
-  );
+  rows.map((row) => (row.publishedProductId || !(quantityOf(row) > 0) ? row : { ...withoutStock(row), touched: true }));
 
 export const stockStageComplete = (rows: readonly BulkProductRow[]): boolean => stockRowsWithQuantity(rows) === 0;
 

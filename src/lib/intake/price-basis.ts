@@ -1,9 +1,11 @@
 import { formatCurrency, getCurrencySymbol, isCfaFranc, moneyWithSign } from '@/lib/money';
+import { clearAiPending } from './ai-packaging';
 import { readMoney, toCentsPrecision } from './money';
 import type { BulkReview } from './review';
 import type { BulkProductRow } from './row';
 import { levelAmounts, rowPackaging } from './row-packaging';
 import { bulkRowHasWarning } from './row-problems';
+import { say, unitSaid } from './said';
 
 // Which unit of a pack a typed cost or price is for, and prices worked out from costs.
 
@@ -36,17 +38,8 @@ export function marginPercent(text: string): number | null {
 export function fillPriceFromMargin(row: BulkProductRow, margin: number): BulkProductRow {
   if (!canFillPrice(row)) return row;
   const worked = (readMoney(row.cost) ?? 0) / (1 - margin / 100);
-  const price = (isCfaFranc(row.currency) ? Math.round(worked) : toCentsPrecision(worked)).toFixed(2);
-  if (!row.packaging) return { ...row, touched: true, price };
-  const { ai, priceUnitKey: _, ...packaging } = row.packaging;
-  const { costUnitKey } = packaging;
-  const mark = ai && ai !== 'pending' ? { ai } : {};
-  return {
-    ...row,
-    touched: true,
-    price,
-    packaging: { ...packaging, ...mark, ...(costUnitKey && { priceUnitKey: costUnitKey }) },
-  };
+  const amount = (isCfaFranc(row.currency) ? Math.round(worked) : toCentsPrecision(worked)).toFixed(2);
+  return { ...say(clearAiPending(row), 'price', { amount, of: unitSaid(row, 'cost') }), touched: true };
 }
 
 export interface MarginPreviewLine {

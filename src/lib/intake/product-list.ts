@@ -36,11 +36,12 @@ import {
   readListLines,
 } from './list-rows';
 import { readMoney } from './money';
-import { type PackagingLevel, type PackagingPlan, parsePackaging, plannedPackaging } from './packaging';
+import { type PackagingLevel, parsePackaging, plannedPackaging } from './packaging';
 import { type PackagingTextReading, readNamePackaging, readPackagingText } from './packaging-text';
 import { type BulkProductRow, normalizeBulkUom } from './row';
 import { levelAmounts, rowPackaging } from './row-packaging';
 import { isBulkRowValid } from './row-problems';
+import { unitOf } from './said';
 
 // A product list as text, and the draft rows that it holds.
 
@@ -322,20 +323,13 @@ export function analyzeBulkProductsCsv(
 /** What a list needs besides its plain columns so that a pack comes back as it was. */
 const PACK_HEADERS = ['packaging', 'cost_unit', 'selling_unit', 'stock_unit', 'unit_price'] as const;
 
-/** By place, since a name that the merchant gave isn't in the text; a level in the middle has only its name. */
-function levelCell(plan: PackagingPlan, wanted: string | undefined): string {
-  const index = plan.levels.findIndex(({ key }) => key === wanted);
-  if (index < 0) return '';
-  return index === 0 ? 'outer' : index === plan.levels.length - 1 ? 'each' : (plan.levels[index]?.name ?? '');
-}
-
 function packCells(row: BulkProductRow): string[] {
   const { packaging } = row;
   const plan = packaging && plannedPackaging(packaging);
   if (!packaging || !plan) return PACK_HEADERS.map(() => '');
   if (plan.levels.length < 2) return [packaging.text || packaging.singleContent || '', '', '', '', ''];
   // Said in words: read back, an empty cell would leave it to the unit.
-  const per = (key: string | undefined, amount: string) => levelCell(plan, key) || (readMoney(amount) ? '?' : '');
+  const per = (key: string | undefined, amount: string) => unitOf(plan, key) || (readMoney(amount) ? '?' : '');
   const { costUnitKey, priceUnitKey, stockUnitKey, sellOverrides } = packaging;
   const ofItem = sellOverrides && levelAmounts(row, plan.levels.at(-1) as PackagingLevel, plan).sell;
   return [

@@ -1,10 +1,10 @@
 import { BULK_IMPORT_FIELDS, type ColumnField, type ImportField } from './headings';
-import { isDefaultUom } from './library';
 import { type BulkRowPackaging, extractPackagingFromName, parsePackaging } from './packaging';
 import { isPackagingMeasureUnit } from './packaging-text';
-import type { BulkProductRow } from './row';
+import { type BulkProductRow, isDefaultUom } from './row';
 import { inferNamePackaging, rowPackaging } from './row-packaging';
 import type { IntakeProfile } from './row-problems';
+import { repacked } from './said';
 import { unitName } from './unit-words';
 
 // How a business sells most of its products, and what that settles beforehand.
@@ -123,5 +123,5 @@ export function settleRowPackagingForProfile(row: BulkProductRow, profile: Profi
   if (profile !== 'single' && profile !== 'weighed') return inferNamePackaging(row);
   if (packaging && hasExplicitPackagingImport(row))
     return { ...row, packaging: { ...packaging, confirmed: false, autoConfirmed: false } };
-  return { ...row, packaging: profile === 'single' ? single(unitName(row.uom || 'Piece')) : weighedPackaging(row) };
+  return repacked(row, profile === 'single' ? single(unitName(row.uom || 'Piece')) : weighedPackaging(row));
 }

@@ -7,7 +7,7 @@ import type { BulkRowPackaging } from './packaging';
 import { fillPriceFromMargin, formatPriceBasisExample } from './price-basis';
 import { reviewBulkImport, reviewIntakeDraft } from './review';
 import { type BulkProductRow, createEmptyBulkRow } from './row';
-import { answerAmountUnit, unitQuestion } from './row-packaging';
+import { unitQuestion, withAmountUnits } from './row-packaging';
 import { stackShapeGroupKey } from './stack-groups';
 import { applyIntakeUnitTemplate, readingPackaging } from './unit-fixes';
 import { rowUnitReviewProblem, setGroupUnitChoice, setRowUnitChoice } from './unit-review';
@@ -110,12 +110,12 @@ test('one answer says what the prices of packs are for, and changes nothing that
   const open = row({ price: '5' }, { priceUnitKey: undefined });
   const said = row({ price: '60' }, {});
   expect(codesOf([open])).toEqual(['units']);
-  const answered = answerAmountUnit([open, said], 'priceUnit', 'each');
-  expect(answered).toMatchObject([{ packaging: { confirmed: true, priceUnitKey: 'level-1' } }, said]);
-  expect(answered[0]?.touched).toBeUndefined();
-  expect(answered[1]).toBe(said);
-  const again = answerAmountUnit(answered, 'priceUnit', 'outer', new Set([open.id]));
-  expect(again[0]?.packaging?.priceUnitKey).toBe('level-0');
+  const answered = withAmountUnits(open, { priceUnit: 'each' }, 'question');
+  expect(answered).toMatchObject({ packaging: { confirmed: true, priceUnitKey: 'level-1' } });
+  expect(answered.touched).toBeUndefined();
+  expect(withAmountUnits(said, { priceUnit: 'each' }, 'question')).toBe(said);
+  expect(withAmountUnits(answered, { priceUnit: 'outer' }, 'question').packaging?.priceUnitKey).toBe('level-0');
+  expect(withAmountUnits(answered, { priceUnit: 'outer' }, 'another')).toBe(answered);
   expect(unitQuestion(open, 'priceUnit').title).toBe('Milo: is 5.00 the price of a tin or of a carton of 12?');
 });
 

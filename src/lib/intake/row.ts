@@ -185,6 +185,16 @@ export function isBulkRowBlank(row: BulkProductRow): boolean {
 export const selectBulkRowsToPublish = (rows: readonly BulkProductRow[]): BulkProductRow[] =>
   rows.filter((row) => !isBulkRowBlank(row));
 
+export const isDefaultUom = (uom: string): boolean => uom.trim().toLowerCase() === DEFAULT_BULK_UOM;
+
+/** Neither the list nor a person named a unit: the "Piece" that stands there then is a default. */
+export function namesNoUnit({ uom, packaging }: BulkProductRow): boolean {
+  if (!isDefaultUom(uom)) return false;
+  if (!packaging) return true;
+  const isChosen = packaging.confirmed && !packaging.autoConfirmed;
+  return packaging.singleUnit !== undefined && packaging.source !== 'column' && !isChosen;
+}
+
 export const normalizeBulkUom = (uom?: string | null): string => uom?.trim() || DEFAULT_BULK_UOM;
 
 export function rowImages(row: BulkProductRow): RowImage[] {

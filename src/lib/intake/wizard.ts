@@ -7,6 +7,7 @@ import { type BulkReview, type ReviewOptions, reviewIntakeDraft } from './review
 import { type BulkProductRow, isBulkRowBlank, type RowSource } from './row';
 import { rowPackaging } from './row-packaging';
 import type { IntakeProfile } from './row-problems';
+import { withoutStock } from './said';
 import { keepUnitChoices, type UnitReviewState } from './unit-review';
 
 // The guided way through a draft, stage by stage.
@@ -252,7 +253,7 @@ export function beginNextList(
   const stockless = new Set(decisions.stockMode === 'none' ? waiting : []);
   return {
     wizard: { ...kept, decisions: {}, ...(choices && { unitReview: choices }) },
-    rows: rows.map((row) => (stockless.has(row) && row.stockQty !== '0' ? { ...row, stockQty: '0' } : row)),
+    rows: rows.map((row) => (stockless.has(row) ? withoutStock(row) : row)),
   };
 }
 

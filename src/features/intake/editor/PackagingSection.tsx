@@ -8,9 +8,9 @@ import type { PackagingLevel } from '@/lib/intake/packaging';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { levelAmounts, rowPackaging } from '@/lib/intake/row-packaging';
 import { bulkRowHasWarning } from '@/lib/intake/row-problems';
+import type { SaidKind } from '@/lib/intake/said';
 import { fieldAmount } from '@/lib/money';
 import { editorCurrencySign } from '@/lib/money/typed-amount';
-import { omit } from '@/lib/values/omit';
 import { useThemeColor } from '@/theme/theme-store';
 import { ReadingChips, TypedField, UnitChoice, useWorkbenchStyles, WorkbenchButton } from '../kit';
 import { useWorkbench, useWorkbenchState } from '../workbench';
@@ -38,16 +38,14 @@ export function PackagingSection({ row, disabled }: SectionProps) {
       onCommit={(text) => workbench.editRow(row.id, { [name]: text || (name === 'stockQty' ? '0' : '') })}
     />
   );
-  const choice = (label: string, key: 'costUnitKey' | 'priceUnitKey' | 'stockUnitKey', selected?: string) =>
+  const choice = (label: string, kind: SaidKind, selected?: string) =>
     isPack ? (
       <UnitChoice
         label={label}
         plan={levels}
         selected={selected}
         disabled={disabled}
-        onSelect={(level) =>
-          workbench.editRow(row.id, (now) => editIntakeRow(now, { packaging: packagingWith(now, { [key]: level }) }))
-        }
+        onSelect={(level) => workbench.setAmountUnit(row, kind, level)}
       />
     ) : null;
   const evidence = packaging ? packagingEvidence(packaging) : '';
@@ -88,8 +86,8 @@ export function PackagingSection({ row, disabled }: SectionProps) {
         {amount('cost', `Cost · ${editorCurrencySign(row.currency)}`)}
         {amount('price', `Selling price · ${editorCurrencySign(row.currency)}`)}
       </View>
-      {choice('Cost is for one', 'costUnitKey', packaging?.costUnitKey)}
-      {choice('Price is for one', 'priceUnitKey', packaging?.priceUnitKey)}
+      {choice('Cost is for one', 'cost', packaging?.costUnitKey)}
+      {choice('Price is for one', 'price', packaging?.priceUnitKey)}
       {bulkRowHasWarning(row) ? (
         <Text style={[styles.muted, { color: colors.warningStrong }]}>
           {isPack ? 'Costs more than it sells for. Are both for the same unit?' : 'Costs more than it sells for.'}
@@ -110,7 +108,7 @@ export function PackagingSection({ row, disabled }: SectionProps) {
               onCommit={(text) => workbench.editRow(row.id, { openingStockLocation: text })}
             />
           </View>
-          {choice('Stock is counted in', 'stockUnitKey', packaging?.stockUnitKey)}
+          {choice('Stock is counted in', 'stock', packaging?.stockUnitKey)}
         </>
       ) : null}
     </>
@@ -123,18 +121,9 @@ const money = (amount: number | null, currency?: string) =>
 /** One unit of the pack: its name, and its own selling price where the calculated one doesn't do. */
 function LevelBlock({ row, level, disabled }: SectionProps & { level: PackagingLevel }) {
   const styles = useWorkbenchStyles();
-  const { editRow } = useWorkbench();
+  const { editRow, setOwnPrice } = useWorkbench();
   const { key, name, factor } = level;
   const { cost, sell, edited, margin } = levelAmounts(row, level);
-  const overrides = row.packaging?.sellOverrides ?? {};
-  const setOverrides = (next: Record<string, string>) =>
-    editRow(row.id, (now) =>
-      editIntakeRow(now, {
-        packaging: Object.keys(next).length
-          ? packagingWith(now, { sellOverrides: next })
-          : omit(packagingWith(now, {}), 'sellOverrides'),
-      }),
-    );
   return (
     <View style={styles.level}>
       <View style={styles.between}>
@@ -161,17 +150,13 @@ function LevelBlock({ row, level, disabled }: SectionProps & { level: PackagingL
         <TypedField
           label={`Sell · ${editorCurrencySign(row.currency)}${edited ? ' · edited' : ''}`}
           numeric
-          value={overrides[key] ?? money(sell, row.currency)}
+          value={row.packaging?.sellOverrides?.[key] ?? money(sell, row.currency)}
           disabled={disabled}
-          onCommit={(text) => setOverrides({ ...overrides, [key]: text })}
+          onCommit={(text) => setOwnPrice(row, key, text)}
         />
       </View>
       {edited && !disabled ? (
-        <WorkbenchButton
-          variant="ghost"
-          title="Use calculated price"
-          onPress={() => setOverrides(omit(overrides, key))}
-        />
+        <WorkbenchButton variant="ghost" title="Use calculated price" onPress={() => setOwnPrice(row, key)} />
       ) : null}
     </View>
   );

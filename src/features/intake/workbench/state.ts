@@ -29,8 +29,9 @@ export interface IntakeRights {
 }
 
 export interface AnsweredUnit {
+  /** What it settled is noted by it. */
+  id: string;
   answer: PackUnit;
-  ids: ReadonlySet<string>;
   /** The product that was asked about. */
   example: BulkProductRow;
 }

@@ -6,6 +6,7 @@ import { storedNameStyle } from '@/lib/intake/name-styles';
 import { type BulkProductRow, createEmptyBulkRow, ownCurrency, type RowSource } from '@/lib/intake/row';
 import { migrateWizardState } from '@/lib/intake/wizard';
 import { isRecord } from '@/lib/values/guards';
+import { omit } from '@/lib/values/omit';
 import type { FileImportRecord, IntakeDraftState } from './draft-state';
 
 // A draft as it is written on the device.
@@ -13,7 +14,7 @@ import type { FileImportRecord, IntakeDraftState } from './draft-state';
 /** The format of the document; a newer one is left alone. */
 const DRAFT_VERSION = 2;
 /** Grows with the form of its rows. */
-export const ROW_REVISION = 1;
+export const ROW_REVISION = 2;
 
 const MOST_FILES = 20;
 const MOST_TOMBSTONES = 20_000;
@@ -23,6 +24,7 @@ const NEWER_DRAFT_MESSAGE =
 
 export interface DraftSnapshot {
   head: string;
+  ids: string[];
   rows: string[];
   middle: string;
   imported: string[];
@@ -73,6 +75,7 @@ export function draftSnapshot(state: IntakeDraftState & { rev: number }): DraftS
   const { rev, rows, nameStyle, captureRowId, imports, wizard, imported } = state;
   return {
     head: JSON.stringify({ version: DRAFT_VERSION, rev }),
+    ids: rows.map(({ id }) => id),
     rows: rows.map((row) => textOf(row, wholeRow, texts)),
     middle: JSON.stringify({ nameStyle, captureRowId, imports, wizard }),
     imported: imported.map((row) => textOf(row, importedTombstone, tombstones)),
@@ -99,12 +102,12 @@ function listed(name: string, texts: readonly string[], end = ''): string[] {
 export const snapshotText = ({ head, rows, middle, imported }: DraftSnapshot): string =>
   [`{${inner(head)}`, ...listed('rows', rows), inner(middle), ...listed('imported', imported, '}')].join(',');
 
-/** The rows that differ, where nothing else does; null when the whole has to be written. */
+/** The rows that differ, where nothing else does; null when the whole has to be written. A change knows its row by its place. */
 export function changeText(before: DraftSnapshot, after: DraftSnapshot, mostRows: number): string | null {
   const onlyRows =
     before.head === after.head &&
     before.middle === after.middle &&
-    before.rows.length === after.rows.length &&
+    sameTexts(before.ids, after.ids) &&
     sameTexts(before.imported, after.imported);
   if (!onlyRows) return null;
   const changed = after.rows.flatMap((text, place) => (text === before.rows[place] ? [] : [`[${place},${text}]`]));
@@ -145,7 +148,9 @@ export function readDraftDocument(text: string | null, changes: readonly string[
   if (version !== null && version > DRAFT_VERSION) throw new Error(NEWER_DRAFT_MESSAGE);
   const rev = typeof document.rev === 'number' ? document.rev : 0;
   const isKnown = version === 1 || version === 2;
-  const migrated = (row: BulkProductRow) => (rev < ROW_REVISION ? migrateIntakeRow(row) : row);
+  // What was said of a row stood beside its fields then, which had moved on from it.
+  const asShown = (row: BulkProductRow) => (rev < 2 ? omit(row, 'said') : row);
+  const migrated = (row: BulkProductRow) => (rev < 1 ? migrateIntakeRow(asShown(row)) : asShown(row));
   const rows = isKnown
     ? currentRows(listOf(document.rows), changes).map((row) =>
         recoverIntakeRow(migrated({ ...row, publicationId: row.publicationId ?? newId() })),

@@ -35,6 +35,16 @@ test('a draft comes back as it was saved, whole or by its changes', async () => 
   expect([names(again), again.state.nameStyle]).toEqual([['Milo', 'Tea'], 'size']);
 });
 
+test('what takes the place of a draft’s only product comes back, and the removed one doesn’t', async () => {
+  const draft = await opened(openIntakeDraft('place'));
+  rename(draft, 0, 'Milo');
+  await draft.save();
+  draft.update(() => ({ rows: [{ ...newIntakeRow(), name: 'Tea' }] }));
+  await draft.save();
+  draft.close();
+  expect(names(await opened(openIntakeDraft('place')))).toEqual(['Tea']);
+});
+
 test('whoever opens a draft again gets the last edits, and the other place can no longer write', async () => {
   const first = await opened(openIntakeDraft('b'));
   rename(first, 0, 'Milo');
@@ -62,6 +72,19 @@ test('after a save that failed the next one misses nothing', async () => {
   await second;
   append.mockRestore();
   expect(names(await opened(openIntakeDraft('full')))).toEqual(['Rice', 'Tea']);
+});
+
+test('a draft of an older build keeps the amounts that it showed', async () => {
+  const storage = await intakeCaptureStorage();
+  const row = {
+    ...newIntakeRow(),
+    name: 'Milo',
+    price: '12',
+    said: { price: [{ amount: '9', of: '' }], cost: [], stock: [] },
+  };
+  await storage.save('old', JSON.stringify({ version: 2, rev: 1, rows: [row], wizard: { stage: 'check' } }));
+  const { rows } = (await opened(openIntakeDraft('old'))).state;
+  expect(editIntakeRow(rows[0] as BulkProductRow, { cost: '7' })).toMatchObject({ price: '12', cost: '7' });
 });
 
 test('a draft of a newer build is left alone', async () => {
