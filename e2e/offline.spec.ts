@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, TINY } from '../server/testing';
 import { expect, stepsAreDone, test } from './fixtures';
+import { addToCart, button, nextCustomer, payBy, salesOf } from './selling';
 import { locked, signIn, signOut, unlock } from './sign-in';
 
 /** A till that has been online once goes on without its server, and takes it up again when it is back. */
@@ -110,4 +111,20 @@ test('a session that ran out in two tabs is renewed once', async ({ page, contex
   }
   expect(renewals).toHaveLength(1);
   await server.stop();
+});
+
+test('a network that answers everything with its own sign-in page stops no sale and signs nobody out', async ({
+  till: page,
+  server,
+}) => {
+  await addToCart(page, TINY.products[0]);
+  server.faults.always(/./, { kind: 'not-json', status: 403 });
+  await payBy(page, 'Cash').then((sheet) => button(sheet, 'Exact cash').click());
+  await nextCustomer(page);
+  await page.getByRole('link', { name: 'Customers' }).click();
+  await expect(page.getByText('+233240000099').first()).toBeVisible();
+  server.faults.clear();
+  await page.getByRole('button', { name: /^Sync/ }).first().click();
+  await expect.poll(() => salesOf(server).length).toBe(1);
+  await expect(page).toHaveURL(/\/customers/);
 });
