@@ -90,6 +90,9 @@ function CollectDialog(props: CodOverrideReasonModalProps) {
             ))}
           </View>
         )}
+        {!obstacle && method === 'mobile_money' ? (
+          <Text style={said}>No prompt is sent. Collect only what has arrived.</Text>
+        ) : null}
         <View style={styles.row}>
           <Button title="Cancel" variant="secondary" disabled={busy} onPress={props.onCancel} />
           {obstacle ? null : (
