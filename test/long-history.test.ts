@@ -22,10 +22,28 @@ beforeEach(async () => {
 });
 afterEach(() => server.stop());
 
+/** On account, and half of it came back soon after. */
+function sellLongAgo(store_id: string): string {
+  const { store } = server;
+  const id = randomUUID();
+  const created_at = new Date(Date.now() - 700 * 86_400_000).toISOString();
+  const [product] = store.ofOutlet('store_products', store_id);
+  const of = { store_id, created_at, payment_method: 'on_account' };
+  const sold = { ...of, id, total_cents: 1000, payment_status: 'pending' };
+  const returned = { ...of, id: randomUUID(), total_cents: -500, payment_status: 'completed', payment_ref: id };
+  for (const header of [sold, { ...returned, metadata: { type: 'return' } }]) {
+    const quantity = header.total_cents / 500;
+    const lines = [{ id: randomUUID(), product_id: product?.product_id, quantity, base_quantity: quantity }];
+    store.change({}, (write) => recordSale(write, store, { header, lines, movements: [], idempotencyKey: null }));
+  }
+  return id;
+}
+
 it('a new till gets the newest sales and all that is open, and owes and stocks what every other does', async () => {
   const owner = DEMO_SIGN_INS[0];
   const storeId = String(server.store.all('stores')[0]?.id);
   if (!owner) throw new Error('The demo has no owner.');
+  const saleId = sellLongAgo(storeId);
   const open = async (name: string) => {
     const till = await openTill(server, name, owner, storeId);
     return till(async () => {
@@ -41,6 +59,7 @@ it('a new till gets the newest sales and all that is open, and owes and stocks w
         shares: await readRows('SELECT id, sale_id, status FROM payment_allocations ORDER BY id'),
         open: await readRows("SELECT id FROM sales WHERE lifecycle_status = 'open' ORDER BY id"),
         stock: await readRows('SELECT product_id, location_id, quantity_base FROM inventory_balances ORDER BY 1, 2'),
+        returned: await readRows(`SELECT id FROM transactions WHERE payment_ref = '${saleId}'`),
         sales: (await readRows('SELECT id FROM sales')).length,
         notices: [await notice('today'), await notice('all')],
       };

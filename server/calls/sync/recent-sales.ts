@@ -1,3 +1,4 @@
+import { returnedSaleOf } from '../../books/money/sales';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { inPortions, sortInTurns } from '../../data/turns';
@@ -24,6 +25,11 @@ const isOpen = (sale: Row): boolean =>
   sale.lifecycle_status === 'open' ||
   (sale.store_funds_status !== 'received' && !['voided', 'cancelled'].includes(String(sale.lifecycle_status)));
 
+function isReturnOfKept(store: Store, { id, total_cents }: Row, old: ReadonlySet<unknown>): boolean {
+  const saleId = Number(total_cents) < 0 ? returnedSaleOf(store.get('transactions', String(id)) ?? {}) : null;
+  return Boolean(saleId) && !old.has(saleId);
+}
+
 type Pause = () => Promise<void>;
 
 /**
@@ -49,6 +55,8 @@ export async function recentSalesOf(
 
   const done = await kept(sales, (sale) => placedAt(sale) < since && !isOpen(sale), pause);
   const old = new Set(done.map(({ id }) => id));
+  // A return is kept as long as its sale, which else owes for goods that came back.
+  for (const { id } of await kept(done, (row) => isReturnOfKept(store, row, old), pause)) old.delete(id);
   const isKept = (id: unknown) => !old.has(id as string);
   return {
     since,
