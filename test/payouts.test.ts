@@ -273,6 +273,17 @@ it('keeps cash that paid a part out of the escrow', async () => {
   expect(await readSale(sale_id)).toMatchObject({ amount_paid_cents: 10_000, store_funds_status: 'received' });
 });
 
+it('pays out what a till has prompted for, whatever order it was for', async () => {
+  openForPayouts();
+  const id = sellByWalletAndCredit();
+  const online = { origin_platform: 'marketplace', source: { platform: 'marketplace', variant: 'b2c' } };
+  server().store.change({}, (write) => write.put('sales', { id, ...online }));
+  await sync();
+  const [row] = await ledger();
+  expect(row && canPayOutPosEscrowRow(row.record)).toBe(true);
+  expect(await payOut([{ type: 'goods', id }])).toMatchObject({ batch: { status: 'paid' } });
+});
+
 it('names a reading that failed, and doesn’t say that nothing is held', async () => {
   server().faults.always(/collect-escrow/, { kind: 'status', status: 500 });
   expect(await loadPayoutMoneyPicture(storeId, EVER)).toMatchObject({ sourceErrors: { goods: false, collect: true } });

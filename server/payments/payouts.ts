@@ -30,7 +30,6 @@ export function heldItemsOf(store: Store, storeId: string): HeldItem[] {
     .map(([id, payments]) => {
       const [first] = payments;
       const sale = first?.sale_id ? store.get('sales', id) : undefined;
-      const saleChannel = sale?.origin_platform === 'marketplace' ? 'marketplace' : 'pos';
       return {
         type: sale ? ('goods' as const) : ('collect' as const),
         id,
@@ -38,12 +37,7 @@ export function heldItemsOf(store: Store, storeId: string): HeldItem[] {
         amountCents: sumOfPayments(payments),
         since: payments.map(({ created_at }) => String(created_at)).sort()[0] ?? '',
         isPayable: payments.every(({ escrow_status, payout_status }) =>
-          canPayOutPosEscrowRow({
-            id,
-            saleChannel,
-            escrowStatus: textOf(escrow_status),
-            payoutStatus: textOf(payout_status),
-          }),
+          canPayOutPosEscrowRow({ id, escrowStatus: textOf(escrow_status), payoutStatus: textOf(payout_status) }),
         ),
         hasFailed: payments.some(({ escrow_status }) => escrow_status === 'release_failed'),
       };

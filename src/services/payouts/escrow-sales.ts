@@ -23,6 +23,7 @@ interface EscrowSaleRow {
   payout_status: string | null;
   escrow_hold_reason: string | null;
   net_cents: number | null;
+  escrow_cents: number | null;
 }
 
 /** A sale at the till waits for no more than one slice. */
@@ -56,7 +57,7 @@ const COLUMNS = `s.id, s.channel, s.origin_platform, s.source, s.total_cents, s.
   COALESCE(s.escrow_status, o.escrow_status) AS escrow_status,
   COALESCE(s.payout_status, o.payout_status) AS payout_status,
   COALESCE(s.escrow_hold_reason, o.escrow_hold_reason) AS escrow_hold_reason,
-  COALESCE(o.marketplace_net_payout_cents, s.escrow_cents) AS net_cents`;
+  COALESCE(o.marketplace_net_payout_cents, s.escrow_cents) AS net_cents, s.escrow_cents`;
 
 /**
  * All that is held, however old, and what was placed in the range and paid out since. Newest first. `pace` is awaited
@@ -113,7 +114,8 @@ function recordOf(row: EscrowSaleRow): EscrowLedgerRecord {
   const source = readRecord(row.source);
   return {
     id: row.id,
-    saleChannel: saleChannelOfRow(row),
+    // A till has prompted for it: that money is the outlet's to pay out, whatever order it was for.
+    saleChannel: row.escrow_cents ? 'pos' : saleChannelOfRow(row),
     customerName: row.customer_name,
     escrowStatus: row.escrow_status,
     payoutStatus: row.payout_status,
