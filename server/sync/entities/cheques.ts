@@ -1,3 +1,4 @@
+import { CHEQUE_BANK_OTHER_CODE } from '../../../src/lib/receivables/cheque-banks';
 import { chequeStatus } from '../../books/money/credit';
 import type { Row } from '../../data/rows';
 import { asInput, type Input, pickColumns, requiredCents } from '../../http/input';
@@ -88,11 +89,18 @@ function checkStep(before: Row, sent: Row, operation: Operation): boolean {
 function refuseTakenNumber(cheque: Row, { outlet }: Operation, { store }: Books): void {
   const identityOf = (row: Row) => {
     const { bank_code: bank, cheque_number: number } = asInput(row.cheque_details);
-    return bank && number ? [bank, number].map((part) => String(part).trim().toLowerCase()).join('/') : undefined;
+    const drawer = bank === CHEQUE_BANK_OTHER_CODE ? row.customer_id : '';
+    return bank && number
+      ? [bank, number, drawer].map((part) => String(part).trim().toLowerCase()).join('/')
+      : undefined;
   };
   const identity = identityOf(cheque);
   const isTwin = (row: Row) =>
-    row.type === 'cheque' && row.id !== cheque.id && !row.deleted_at && identityOf(row) === identity;
+    row.type === 'cheque' &&
+    row.id !== cheque.id &&
+    !row.deleted_at &&
+    chequeStatus(row) !== 'cancelled' &&
+    identityOf(row) === identity;
   if (identity && store.ofOutlet('credit_transactions', outlet.id).some(isTwin)) {
     throw new Refused('DUPLICATE_CHEQUE', 'This cheque number is already recorded for this bank at this outlet.', {
       needs_review: true,

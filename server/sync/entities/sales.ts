@@ -1,5 +1,6 @@
 import { isAtOrPast, parseStage } from '../../../src/lib/orders/fulfillment-stages';
 import { readCurrentStage } from '../../../src/lib/orders/stage-change';
+import { voidUndoId } from '../../../src/lib/sales/void-rules';
 import { may } from '../../auth/roles';
 import { isSampleSale, removeSampleSale } from '../../books/catalog/samples';
 import { redeemCoupon } from '../../books/customers/partner-coupons';
@@ -25,6 +26,7 @@ import { advanceOrder, progressIn, standingOfOrder } from '../../books/orders/or
 import { settleOrder } from '../../books/orders/settle-order';
 import { mayDecideSupply, restoreDecision } from '../../books/orders/short-supply';
 import { isFigure, notLater, type Row } from '../../data/rows';
+import type { Writer } from '../../data/store';
 import type { Input } from '../../http/input';
 import { asInput, inputList, optionalTime, pickColumns, requiredNumber } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
@@ -239,20 +241,26 @@ function givenBackBy(header: Row, { store }: Books): number {
 
 function voidSale(before: Row, header: Row, operation: Operation, books: Books): void {
   const { store, write } = books;
-  requireUndo(operation, before);
+  const { author, queuedAt: at, outlet } = operation;
+  // The cheque that its till has handed back comes by itself, and has to stand as well.
+  const noteRefused = (forgiven: Writer) => {
+    const undoId = voidUndoId(String(before.id), asInput(header.metadata).voided_at);
+    forgiven.put('refused_returns', { id: `${outlet.id}:undo:${undoId}`, store_id: outlet.id });
+  };
+  if (!mayUndo(operation, before)) throw Object.assign(denied('orders:refund'), { remember: noteRefused });
   const sale = store.get('sales', String(before.id));
   if (!sale) return;
-  const { author, queuedAt: at } = operation;
   const state = String(header.payment_status).toLowerCase().startsWith('void') ? 'voided' : 'cancelled';
   const cents = givenBackBy(header, books);
   const refuse = (reason: string) => {
     const refusal = new Refused('INELIGIBLE_SALE', reason);
-    // What a cancel paid out it tells itself.
-    if (state === 'voided')
-      refusal.remember = (forgiven) => {
-        notePaidBackByVoid(forgiven, store, sale, { at, by: author.id, cents });
-        settleOrder(forgiven, store, String(sale.id));
-      };
+    refusal.remember = (forgiven) => {
+      noteRefused(forgiven);
+      // What a cancel paid out it tells itself.
+      if (state !== 'voided') return;
+      notePaidBackByVoid(forgiven, store, sale, { at, by: author.id, cents });
+      settleOrder(forgiven, store, String(sale.id));
+    };
     return refusal;
   };
   // The till that voids hadn't heard of the return yet: goods and money would come back twice.

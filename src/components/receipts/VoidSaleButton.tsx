@@ -26,13 +26,15 @@ export function VoidSaleButton({ sale, onVoided }: VoidSaleButtonProps) {
   const [isVoiding, setIsVoiding] = useState(false);
   const isAsked = useRef(false);
 
-  const voided = ({ toGiveBackCents, olderDebtCents }: VoidedMoney) => {
+  const voided = ({ toGiveBackCents, olderDebtCents, chequeBackCents, chequeKeptCents }: VoidedMoney) => {
     const back = money(toGiveBackCents);
     // No card or wallet is given anything back by a void.
     const byHand = saleNeedsCashMethodSwitch(sale.payment_method) ? ' by hand' : '';
     const lines = [
       'Transaction voided successfully.',
       toGiveBackCents > 0 && `Give the customer ${back} back${byHand}.`,
+      chequeBackCents > 0 && `Hand back the cheque for ${money(chequeBackCents)}.`,
+      chequeKeptCents > 0 && `The cheque for ${money(chequeKeptCents)} stays in “Cheques”.`,
       olderDebtCents > 0 && `${money(olderDebtCents)} of it had paid older debts, which are owed again.`,
     ];
     showAlert('Success', lines.filter(Boolean).join(' '));

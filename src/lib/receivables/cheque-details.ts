@@ -2,6 +2,7 @@ import { signedCents } from '@/lib/sales/cents';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, jsonText, readRecord } from '@/lib/values/server-row';
 import { trimmedText, wordOf } from '@/lib/values/words';
+import { CHEQUE_BANK_OTHER_CODE } from './cheque-banks';
 import { chequeAffectsBalance, chequeStatus, type LedgerAmount } from './credit-balance';
 
 // The record that a cheque's ledger row carries, and the way of a cheque from the counter to the bank's answer. Every
@@ -218,11 +219,13 @@ export interface ChequeFingerprint {
   bankCode: string;
   chequeNumber: string;
   amountCents: number;
+  /** Under "Other" stand many banks, whose numbers may meet: there only the same customer's is the same cheque. */
+  customerId?: string | null;
 }
 
 /** What makes a cheque the same cheque. Null when the row doesn't say enough to tell. */
 export function chequeCreditFingerprint(
-  row: LedgerAmount & { store_id?: unknown; tenant_id?: unknown },
+  row: LedgerAmount & { store_id?: unknown; tenant_id?: unknown; customer_id?: string | null },
 ): ChequeFingerprint | null {
   const details = parseChequeDetails(row.cheque_details);
   const fingerprint = {
@@ -231,5 +234,6 @@ export function chequeCreditFingerprint(
     chequeNumber: wordOf(details?.cheque_number),
     amountCents: Math.abs(signedCents(row.amount_cents)),
   };
-  return row.type === 'cheque' && Object.values(fingerprint).every(Boolean) ? fingerprint : null;
+  if (row.type !== 'cheque' || !Object.values(fingerprint).every(Boolean)) return null;
+  return { ...fingerprint, customerId: fingerprint.bankCode === CHEQUE_BANK_OTHER_CODE ? row.customer_id : null };
 }

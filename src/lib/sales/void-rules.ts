@@ -67,6 +67,9 @@ export const voidReversalNote = (ledgerRowId: string): string => `${REVERSAL_NOT
 export const isVoidReversalNote = (note: unknown): boolean =>
   typeof note === 'string' && note.startsWith(REVERSAL_NOTE_PREFIX);
 
+/** By which a cheque that was handed back with a void is known. A later void of the sale is another. */
+export const voidUndoId = (saleId: string, voidedAt: unknown): string => `void:${saleId}:${voidedAt}`;
+
 export const voidStockIdSeed = (saleId: string, productId: string): string => `vesk:void-stock:${saleId}:${productId}`;
 
 export const cancelStockIdSeed = (saleId: string, lineId: string): string =>

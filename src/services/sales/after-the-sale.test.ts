@@ -11,7 +11,16 @@ import { TINY } from '../../../server/testing';
 import { confirmPosCodPaymentLocally, getOutstandingSalePaymentCents } from './collect';
 import { captureDeliverySaleStock, findDeliverySaleStockShortfalls } from './delivery-stock';
 import { requeueTransaction } from './recording/requeue-sale';
-import { cocoaFor, expectServerToAgree, readBalance, readCocoaStock, readSale, sell, withOpenTill } from './testing';
+import {
+  CHEQUE,
+  cocoaFor,
+  expectServerToAgree,
+  readBalance,
+  readCocoaStock,
+  readSale,
+  sell,
+  withOpenTill,
+} from './testing';
 import { voidTransaction } from './void-sale';
 
 const { storeId, products, rep } = TINY;
@@ -54,6 +63,15 @@ describe('a void', () => {
     expect([await readCocoaStock(), await readBalance(), await getOutstandingSalePaymentCents(olderId)]).toEqual([
       22, 3000, 3000,
     ]);
+    await expectServerToAgree(server());
+  });
+
+  it('hands back the cheque that was to pay it, which can then pay the right sale', async () => {
+    const byCheque = () => sell(cocoaFor(9000, 'cheque', 9000, { chequeDetails: CHEQUE }));
+    const id = await byCheque();
+    expect(await voidTransaction(id)).toMatchObject({ toGiveBackCents: 0, chequeBackCents: 9000 });
+    await byCheque();
+    expect(await readBalance()).toBe(9000);
     await expectServerToAgree(server());
   });
 

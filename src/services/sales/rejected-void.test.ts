@@ -1,13 +1,34 @@
 import { expect, it } from 'vitest';
 import { listCustomerDebtLines } from '@/services/receivables';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { useNoticeStore } from '@/stores/notices';
 import { TINY } from '../../../server/testing';
-import { cocoaFor, expectServerToAgree, readBalance, readCocoaStock, readSale, sell, withOpenTill } from './testing';
+import {
+  CHEQUE,
+  cocoaFor,
+  expectServerToAgree,
+  readBalance,
+  readCocoaStock,
+  readSale,
+  sell,
+  withOpenTill,
+} from './testing';
 import { voidTransaction } from './void-sale';
 
 const { storeId, customerId, cashier } = TINY;
 const server = withOpenTill();
+
+it('the cheque that was handed back with a refused void is to be banked again', async () => {
+  const id = await sell(cocoaFor(9000, 'cheque', 9000, { chequeDetails: CHEQUE }));
+  await expectServerToAgree(server());
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'cashier' }));
+  expect(await voidTransaction(id)).toMatchObject({ chequeBackCents: 9000 });
+  for (let cycle = 0; cycle < 3; cycle++) await runSyncCycle('manual');
+  const [cheque] = await readRows(`SELECT cheque_details FROM credit_transactions WHERE type = 'cheque'`);
+  expect(JSON.parse(String(cheque?.cheque_details))).toMatchObject({ status: 'pending' });
+  await expectServerToAgree(server());
+});
 
 it.each([true, false])(
   'a void that the server refuses is taken back on its till (sold before: %s)',

@@ -3,8 +3,10 @@ import { isInPipelineSql } from '@/db/sale-sql';
 import type { SaleRow, TransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
+import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
-import { isDebitRow, isLinkedCollectionRow } from '@/lib/receivables/sale-debt';
+import { chequeStatus } from '@/lib/receivables/credit-balance';
+import { isDebitRow, isLinkedCollectionRow, openChequeCents } from '@/lib/receivables/sale-debt';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
 import { STANDINGS } from '@/lib/sales/standings';
@@ -21,6 +23,7 @@ import {
   voidLedgerReversals,
   voidRestockBase,
   voidStockIdSeed,
+  voidUndoId,
 } from '@/lib/sales/void-rules';
 import { groupBy } from '@/lib/values/group-by';
 import { readRecord } from '@/lib/values/server-row';
@@ -31,13 +34,19 @@ import {
   setAllocationsStatusForCreditTransaction,
   voidCustomerTransaction,
 } from '@/services/receivables';
+import { cancelCheque } from '@/services/receivables/cheques/corrections';
 import { type InventoryAdjustment, writeStockMovements } from '@/services/stock/movements';
 import { useAuthStore } from '@/stores/auth-store';
 import { readCaptureLines, readTakenStock } from './delivery-stock';
 import { queueSaleUpdate, readTillSale } from './recording/push-payload';
 import { dropRefusedCharges } from './refused-charges';
 import { readStatesBeforeVoid } from './rejected-void';
-import { readClosedRefunds, readLedgerRowsOfSale, readReturnedLines } from './returns-history';
+import {
+  loadSaleChequeLedgerRows,
+  readClosedRefunds,
+  readLedgerRowsOfSale,
+  readReturnedLines,
+} from './returns-history';
 import { writeStanding } from './write-standing';
 
 type TillSale = TransactionRow & { store_id: string };
@@ -46,6 +55,9 @@ type TillSale = TransactionRow & { store_id: string };
 export interface VoidedMoney {
   toGiveBackCents: number;
   olderDebtCents: number;
+  /** Cheques that are handed back too, and those that go on waiting. */
+  chequeBackCents: number;
+  chequeKeptCents: number;
 }
 
 /**
@@ -61,12 +73,14 @@ export async function voidTransaction(saleId: string): Promise<VoidedMoney> {
       async (write) => {
         const sale = await requireVoidableSale(write.db, saleId);
         const voidedBy = useAuthStore.getState().user?.id ?? null;
+        const at = nowIso();
         const adjustments = await writeStockMovements(write, await planRestock(write.db, sale, voidedBy));
-        await markVoided(write, saleId, voidedBy);
+        await markVoided(write, saleId, voidedBy, at);
         await queueSaleUpdate(write, saleId, { adjustments });
         const paidCents = await readPaidAtCheckout(write.db, sale);
         const account = await reverseAccount(write, sale, voidedBy);
-        return { ...account, toGiveBackCents: paidCents + account.toGiveBackCents };
+        const cheques = await handBackCheques(write, sale, voidedBy, at);
+        return { ...account, ...cheques, toGiveBackCents: paidCents + account.toGiveBackCents };
       },
     );
   } finally {
@@ -127,8 +141,7 @@ async function planRestock(db: ReadDb, sale: TillSale, voidedBy: string | null):
     .filter(({ delta }) => delta > 0);
 }
 
-async function markVoided({ db }: LocalWrite, saleId: string, voidedBy: string | null): Promise<void> {
-  const now = nowIso();
+async function markVoided({ db }: LocalWrite, saleId: string, voidedBy: string | null, now: string): Promise<void> {
   const before = await readStatesBeforeVoid(db, saleId);
   // An open order leaves the queue. A sale that was handed over never was in it, and "cancelled" would put it there.
   const order = await db.runAsync(
@@ -155,10 +168,27 @@ async function readPaidAtCheckout(db: ReadDb, { id, total_cents }: TillSale): Pr
   return Math.min(wholeCents(sale?.amount_paid_cents), wholeCents(total_cents));
 }
 
+/** One that is at the bank stays, and so does one that was written for more than this sale. */
+async function handBackCheques(write: LocalWrite, sale: TillSale, userId: string | null, at: string) {
+  const cheques = { chequeBackCents: 0, chequeKeptCents: 0 };
+  for (const cheque of await loadSaleChequeLedgerRows(sale.id, write.db)) {
+    const cents = openChequeCents([cheque]);
+    const isHere = (chequeStatus(cheque.cheque_details) ?? 'pending') === 'pending';
+    if (!isHere || cents > (sale.total_cents ?? 0)) {
+      cheques.chequeKeptCents += cents;
+      continue;
+    }
+    const reason = `Sale #${formatShortOrderReference(sale.id)} voided`;
+    await cancelCheque(write, cheque.id, { userId, reason, undoId: voidUndoId(sale.id, at) });
+    cheques.chequeBackCents += cents;
+  }
+  return cheques;
+}
+
 /** What the customer paid on the sale later stays on their account, as credit. */
-async function reverseAccount(write: LocalWrite, sale: TillSale, voidedBy: string | null): Promise<VoidedMoney> {
+async function reverseAccount(write: LocalWrite, sale: TillSale, voidedBy: string | null) {
   const { id: saleId, store_id: storeId, customer_id: customerId } = sale;
-  const money: VoidedMoney = { toGiveBackCents: 0, olderDebtCents: 0 };
+  const money = { toGiveBackCents: 0, olderDebtCents: 0 };
   if (!customerId) return money;
   await dropRefusedCharges(write, saleId);
   const rows = await readLedgerRowsOfSale(write.db, saleId);

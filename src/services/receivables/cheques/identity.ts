@@ -9,12 +9,14 @@ import type { LedgerAmount } from '@/lib/receivables/credit-balance';
 
 const detail = (key: string) => `LOWER(TRIM(${jsonKeySql('cheque_details', key)}))`;
 
-/** One number at one bank is one cheque, whatever its amount. */
+/** One number at one bank is one cheque, whatever its amount. One that was handed back may come again. */
 export const findLocalChequeByIdentity = (db: ReadDb, cheque: ChequeFingerprint, excludeId?: string) =>
   db.getFirstAsync<{ id: string }>(
-    `SELECT id FROM credit_transactions WHERE type = 'cheque' AND LOWER(store_id) = ? AND deleted_at IS NULL
-       AND ${detail('bank_code')} = ? AND ${detail('cheque_number')} = ? AND id IS NOT ?`,
-    [cheque.storeId, cheque.bankCode, cheque.chequeNumber, excludeId ?? null],
+    `SELECT id FROM credit_transactions WHERE type = 'cheque' AND LOWER(store_id) = ?1 AND deleted_at IS NULL
+       AND ${jsonKeySql('cheque_details', 'status')} IS NOT 'cancelled'
+       AND ${detail('bank_code')} = ?2 AND ${detail('cheque_number')} = ?3 AND id IS NOT ?4
+       AND (?5 IS NULL OR customer_id = ?5)`,
+    [cheque.storeId, cheque.bankCode, cheque.chequeNumber, excludeId ?? null, cheque.customerId ?? null],
   );
 
 /** Any row that is no cheque passes. */
