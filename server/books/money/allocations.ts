@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
+import { orderSettlementIdForSale, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { isMoneyRow } from '../../../src/lib/receivables/credit-balance';
 import { compareDebtLines } from '../../../src/lib/receivables/debt-lines';
 import { EARLIER_BALANCE_LINE_ID, isEarlierBalanceLineId } from '../../../src/lib/receivables/earlier-balance';
@@ -14,9 +14,6 @@ import { balanceEffect, spendsStoreCredit } from './credit';
 import { heldFundsOf } from './escrow';
 import { CLOSED } from './sales';
 import { closedRefundsOf, isClosed, paidBackCents, returnedCentsOf } from './undo';
-
-/** What no other row of an order can say: how it has changed since its checkout, and what was paid back and is owed again. */
-export const settlementIdOf = (saleId: string): string => stableUuidFromSeed(`vesk:order-settlement:${saleId}`);
 
 const SHARES = ['payment_allocations', 'use_credit_allocations'];
 
@@ -40,7 +37,7 @@ const debitsOf = (store: Store, sale: Row): Row[] =>
         !row.deleted_at &&
         ((row.type === 'debit' && Number(row.amount_cents) > 0) ||
           row.notes === ORDER_EDITED_NOTE ||
-          row.id === settlementIdOf(String(sale.id))),
+          row.id === orderSettlementIdForSale(String(sale.id))),
     );
 
 /** What a customer still owed on a sale when the till closed it. */

@@ -3,6 +3,7 @@ import {
   codCollectCreditIdForSale,
   codShortSupplyCreditIdForSale,
   creditReversalIdForSale,
+  orderSettlementIdForSale,
   returnDebtReductionIdForReturn,
   stableUuidFromSeed,
 } from '../../../src/lib/ids/stable-ids';
@@ -17,7 +18,6 @@ import { RETURN_DEBT_REDUCTION_NOTE, voidLedgerIdSeed, voidReversalNote } from '
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput, type Input } from '../../http/input';
-import { settlementIdOf } from '../money/allocations';
 import { balanceEffect, postCredit, spendsStoreCredit } from '../money/credit';
 import { closedRefundsOf, isClosed, paidBackCents, returnedCentsOf, returnsOf, standingReturnsOf } from '../money/undo';
 import { beforeClose, notesOf, type RowNotes, toldCollections } from './notes';
@@ -112,7 +112,7 @@ function takeBackCharges({ write, store, sale, charges }: Account): void {
 function settleClosed({ write, store, sale }: Account): void {
   const id = String(sale.id);
   const kept = Number(notesOf(sale).paid_at_checkout_cents ?? 0) - paidBackCents(store, sale);
-  const settlement = store.get('credit_transactions', settlementIdOf(id));
+  const settlement = store.get('credit_transactions', orderSettlementIdForSale(id));
   // What a refused return has put on the account, its till takes back.
   const isAccepted = (back: Row) => !store.get('refused_returns', `${sale.store_id}:undo:${back.id}`);
   const returns = returnsOf(store, sale).filter(isAccepted);
@@ -135,9 +135,9 @@ function settleStanding({ write, store, sale, charges }: Account): void {
   takeOffReturned({ write, store, sale, charges });
   const grown = Number(sale.total_cents) - Number(notesOf(sale).charged_total_cents ?? sale.total_cents);
   const amount_cents = grown + returnedCentsOf(closedRefundsOf(store, sale));
-  const isOnAccount = charges.some((row) => isDebt(row) && row.id !== settlementIdOf(id));
+  const isOnAccount = charges.some((row) => isDebt(row) && row.id !== orderSettlementIdForSale(id));
   setRow(write, store, sale, {
-    id: settlementIdOf(id),
+    id: orderSettlementIdForSale(id),
     amount_cents,
     customer_id: sale.customer_id,
     type: amount_cents > 0 ? 'debit' : 'adjustment',

@@ -30,6 +30,10 @@ export const codBookingDebitIdForSale = (saleId: string): string =>
 export const codCollectCreditIdForSale = (saleId: string, attempt = 0): string =>
   stableUuidFromSeed(`vesk:cod-collect-credit:${saleId}:${attempt}`);
 
+/** What no other row of an order can say: how it has changed since its checkout, and what was paid back and is owed again. */
+export const orderSettlementIdForSale = (saleId: string): string =>
+  stableUuidFromSeed(`vesk:order-settlement:${saleId}`);
+
 /** The ledger row that brings the account to where a cancelled order leaves it. */
 export const cancelRestIdForSale = (saleId: string): string => stableUuidFromSeed(`vesk:order-cancel:rest:${saleId}`);
 

@@ -1,4 +1,5 @@
 import { customerPurchaseItemSummary, customerPurchaseMethodLabel } from '@/lib/customers/purchases';
+import { orderSettlementIdForSale } from '@/lib/ids/stable-ids';
 import { formatCurrency } from '@/lib/money';
 import { chequeLabel } from '@/lib/receipts/payment-labels';
 import { isPaymentRow } from '@/lib/receivables/credit-balance';
@@ -14,7 +15,7 @@ import { trimmedText, wordOf } from '@/lib/values/words';
 import { chequeLifecycleLabel } from '../cheque-details';
 import { chequeStatus, creditRowBalanceAmount } from '../credit-balance';
 import { creditChequeNote, creditOrderCode } from '../ledger-texts';
-import { ownNoteOf } from '../payment-notes';
+import { ORDER_EDITED_NOTE, ownNoteOf } from '../payment-notes';
 import { effectiveInstant, isChangeDepositedToStoreCredit, timeOf } from '../running-balance';
 import type {
   CustomerStatementSources,
@@ -197,9 +198,14 @@ export function statementEntries(sources: CustomerStatementSources, currency: st
   const saleIds = new Set(sales.map(({ id }) => id));
   const returnIds = new Set(returns.map(({ id }) => id));
   const returnsOfSale = groupBy(returns, (back) => back.sale_id);
+  const edits = ledger.filter((row) => row.notes === ORDER_EDITED_NOTE);
+  // What a paid order costs less names no sale.
+  const saleOfEdit = new Map(edits.length > 0 ? sales.map(({ id }) => [orderSettlementIdForSale(id), id]) : []);
   const rowsOf = groupBy(ledger, (row) => {
     const linked = row.transaction_id ?? '';
     if (returnIds.has(linked) || (saleIds.has(linked) && isOriginalSaleCharge(row))) return linked;
+    const editedId = edits.includes(row) && saleOfEdit.get(row.id);
+    if (editedId) return editedId;
     return (isDebtReduction(row) && nearestReturn(row, returnsOfSale.get(linked))?.id) || 'own';
   });
 

@@ -2,7 +2,9 @@ import { expect, it } from 'vitest';
 import { buildCustomerStatement, type CustomerStatementSources } from '@/lib/receivables/statement';
 import { customerStatementCsv, customerStatementText } from '@/lib/receivables/statement/exports';
 import { RETURN_DEBT_REDUCTION_NOTE } from '@/lib/sales/void-rules';
+import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
 import { fetchStatementRefunds } from '@/services/receivables/statement';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../../../../server/testing';
 import { CHEQUE, cocoaFor, readBalance, sell, withOpenTill } from '../testing';
 import { voidTransaction } from '../void-sale';
@@ -33,6 +35,22 @@ it('shows whole sales with what was paid for them, and closes at the balance', a
   });
   const manyIds = Array.from({ length: 250 }, (_, number) => `sale-${number}`);
   expect(await fetchStatementRefunds({ storeId, customerId }, manyIds)).toEqual([]);
+});
+
+it.each([
+  [3, 15_000, 5000],
+  [1, 5000, -5000],
+])('says what a customer paid for an order that has %i tins since', async (quantity, salesCents, balance) => {
+  const orderId = await sell(cocoaFor(10_000, 'cash', 10_000, { fulfillmentMode: 'deliver_later' }));
+  await runSyncCycle('manual');
+  const { items } = await loadRepBookingEditContext(storeId, orderId);
+  const edited = items.map(({ id }) => ({ id, quantity }));
+  await saveRepBookingEdit({ storeId, orderId, items: edited, customerConfirmed: true });
+  await runSyncCycle('manual');
+  const { sources } = await loadCustomerHistory({ storeId, customerId });
+  const { closingCents, ...statement } = buildCustomerStatement(sources, { currency });
+  expect(closingCents).toBe(balance);
+  expect(statement).toMatchObject({ salesCents, paymentsCents: 10_000, adjustmentsCents: 0, warnings: [] });
 });
 
 it('carries each period into the next, counts a cheque when it cleared, and pays nothing out for goods off a debt', async () => {
