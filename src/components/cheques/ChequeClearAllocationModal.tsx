@@ -5,7 +5,7 @@ import { confirm } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { Note } from '@/components/payments/Note';
 import { PlanPreview } from '@/components/payments/record/PlanPreview';
-import { usePaymentAccount } from '@/components/payments/record/use-payment-account';
+import { debtsChangedText, usePaymentAccount } from '@/components/payments/record/use-payment-account';
 import { StepSheet } from '@/components/payments/StepSheet';
 import { useAttempt } from '@/components/payments/use-attempt';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
@@ -13,12 +13,10 @@ import { ChequeClearPlanChangedError, chequeClearPlanFingerprint } from '@/lib/r
 import { chequePresentationAttempt } from '@/lib/receivables/cheque-details';
 import { type PaymentPlan, paymentPlanQuestion, planClearance } from '@/lib/receivables/payment-plan';
 import { updateChequeStatus } from '@/services/receivables';
-import { readPaymentAccount } from '@/services/receivables/debtors';
 import { refreshCustomerDebtsBeforePayment } from '@/services/sync/pre-payment-refresh';
 import type { ChequeDialogProps } from './ChequeCorrections';
 
-const DEBTS_CHANGED =
-  'Debts changed since this preview — another payment or sync updated the account. Review the updated breakdown, then tap Confirm clearance again.';
+const CONFIRM = 'Confirm clearance';
 
 /** Shows what the cheque's money will pay, and clears it only while that still holds. */
 export function ChequeClearAllocationModal({ cheque, rights, onClose }: ChequeDialogProps) {
@@ -39,7 +37,7 @@ export function ChequeClearAllocationModal({ cheque, rights, onClose }: ChequeDi
       await updateChequeStatus(id, 'cleared', rights.actor(), { storeId, customerId, fingerprint, attemptId });
     } catch (failure) {
       if (!(failure instanceof ChequeClearPlanChangedError)) throw failure;
-      payer.setAccount(await readPaymentAccount(storeId, customerId, { chequeClears: true }));
+      await payer.reread();
       return setHasChanged(true);
     }
     showSuccessToast('Cheque cleared');
@@ -47,7 +45,7 @@ export function ChequeClearAllocationModal({ cheque, rights, onClose }: ChequeDi
   }
 
   const confirmation = {
-    title: 'Confirm clearance',
+    title: CONFIRM,
     disabled: !plan,
     onPress: () => plan && attempt(() => clear(plan), 'Could not verify debts before clearance.'),
   };
@@ -59,7 +57,7 @@ export function ChequeClearAllocationModal({ cheque, rights, onClose }: ChequeDi
       error={payer.error ?? error}
       onBack={onClose}
     >
-      {hasChanged ? <Banner tone="warning">{DEBTS_CHANGED}</Banner> : null}
+      {hasChanged ? <Banner tone="warning">{debtsChangedText(CONFIRM)}</Banner> : null}
       {attemptId ? <Note>This cheque was presented again. It pays what is open today.</Note> : null}
       <Note>{payer.note}</Note>
       {plan ? <PlanPreview plan={plan} /> : null}

@@ -3,7 +3,12 @@ import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { Button, FilterChip, Sheet } from '@/components/kit';
 import type { CodCollectedTender } from '@/lib/orders/cod-tender';
-import { COD_CHEQUE_WAITING_PAYMENT_MESSAGE, COD_COLLECT_FULL_MESSAGE } from '@/lib/sales/cod';
+import {
+  COD_CHEQUE_WAITING_PAYMENT_MESSAGE,
+  COD_COLLECT_FULL_MESSAGE,
+  deliveryFeeText,
+  NO_PROMPT_MESSAGE,
+} from '@/lib/sales/cod';
 import { useThemeColor } from '@/theme/theme-store';
 import { type QuoteSource, useCodCollectQuote } from './use-cod-collect-quote';
 import { useFulfilmentMode } from './use-fulfilment-mode';
@@ -70,7 +75,7 @@ function CollectDialog(props: CodOverrideReasonModalProps) {
         {!checking && note ? <Text style={said}>{note}</Text> : null}
         {quote && quote.deliveryFeeCents > 0 && formatCents ? (
           <Text style={said}>
-            {`The delivery fee of ${formatCents(quote.deliveryFeeCents)} comes on top.${
+            {`${deliveryFeeText(formatCents(quote.deliveryFeeCents))}${
               mode === 'assignment' ? ' Mark it collected in the delivery schedule.' : ''
             }`}
           </Text>
@@ -90,9 +95,7 @@ function CollectDialog(props: CodOverrideReasonModalProps) {
             ))}
           </View>
         )}
-        {!obstacle && method === 'mobile_money' ? (
-          <Text style={said}>No prompt is sent. Collect only what has arrived.</Text>
-        ) : null}
+        {!obstacle && method === 'mobile_money' ? <Text style={said}>{NO_PROMPT_MESSAGE}</Text> : null}
         <View style={styles.row}>
           <Button title="Cancel" variant="secondary" disabled={busy} onPress={props.onCancel} />
           {obstacle ? null : (

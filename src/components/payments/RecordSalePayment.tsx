@@ -1,12 +1,14 @@
 import { useState } from 'react';
-import { Loaded, useLocalData } from '@/components/data';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { formatAmount } from '@/lib/money';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { type PaymentPlan, paymentPlanBreakdown, paymentPlanNote } from '@/lib/receivables/payment-plan';
+import { deliveryFeeText, NO_PROMPT_MESSAGE } from '@/lib/sales/cod';
 import { saleNeedsCashMethodSwitch } from '@/lib/sales/payment-methods';
 import { trimmedText } from '@/lib/values/words';
+import { collectCodPayment } from '@/services/orders/payment';
+import { type PaymentAccount, readPaymentAccount } from '@/services/receivables/debtors';
 import {
   applyServerCashSettlementLocally,
   loadSaleToSettle,
@@ -17,6 +19,7 @@ import {
 import { settleSaleWithCash } from '@/services/sales/online-payments';
 import { mayTakeMoney } from '@/services/sales/online-payments/under-way';
 import { useAuthStore } from '@/stores/auth-store';
+import { runningVisitId } from '@/stores/cart';
 import { askPerson } from './ask-person';
 import { Note } from './Note';
 import { printFreshPaymentReceipt, printPaidSaleReceipt } from './print-account-receipt';
@@ -24,14 +27,14 @@ import { CollectFields } from './record/CollectFields';
 import { MayTakePayments } from './record/MayTakePayments';
 import { PaymentAllocationPickScreen } from './record/PaymentAllocationPickScreen';
 import { useCollectEntry } from './record/use-collect-entry';
-import { usePaymentAccount } from './record/use-payment-account';
+import { useRefreshed } from './record/use-refreshed';
 import { MOMO_PAID_TEXT, WalletSheet } from './record/WalletSheet';
 import { StepSheet } from './StepSheet';
 import { useAttempt } from './use-attempt';
 import { useOutletMoney } from './use-outlet-money';
-import { useRunningVisitId } from './use-running-visit';
 
 const TITLE = 'Record payment';
+const COLLECT_ALL = 'Enter the full outstanding amount to confirm this payment.';
 
 /** Takes money for a sale that isn't paid in full. Null shows nothing. */
 export function RecordSalePayment({ saleId, onClose }: { saleId: string | null; onClose(): void }) {
@@ -43,16 +46,41 @@ export function RecordSalePayment({ saleId, onClose }: { saleId: string | null; 
 }
 
 function OpenSale({ saleId, onClose }: { saleId: string; onClose(): void }) {
-  const read = useLocalData(saleId, [], () => loadSaleToSettle(saleId));
-  if (read.status === 'loading') return null;
-  if (read.data?.outstandingCents) return <RecordSalePaymentForm sale={read.data} onClose={onClose} />;
+  const { storeId } = useOutletMoney();
+  const [step, setStep] = useState<Step>('collect');
+  const { data, error, retry, ...refreshed } = useRefreshed(
+    `${storeId}:${saleId}`,
+    () => loadSaleAndPayer(storeId, saleId),
+    { isConfirming: step !== 'collect', failureText: 'This sale could not be read.' },
+  );
+  if (data?.sale?.outstandingCents)
+    return <RecordSalePaymentForm {...{ ...refreshed, ...data, step, setStep, onClose }} sale={data.sale} />;
+  const obstacle = data?.sale ? 'Nothing is left to collect on this sale.' : 'Sale not found';
+  const again = error ? { title: 'Retry', onPress: retry } : undefined;
   return (
-    <StepSheet title={TITLE} onBack={onClose}>
-      <Loaded from={read} what="this sale">
-        {(sale) => <Note>{sale ? 'Nothing is left to collect on this sale.' : 'Sale not found'}</Note>}
-      </Loaded>
+    <StepSheet title={TITLE} action={again} error={error} onBack={onClose}>
+      {error ? null : <Note>{data ? obstacle : 'Checking the latest balance…'}</Note>}
     </StepSheet>
   );
+}
+
+async function loadSaleAndPayer(storeId: string, saleId: string) {
+  const sale = await loadSaleToSettle(saleId);
+  const account = sale?.customerId ? await readPaymentAccount(storeId, sale.customerId) : null;
+  return { sale, account };
+}
+
+type Step = 'collect' | 'allocate' | 'wallet';
+
+interface FormProps {
+  sale: SaleToSettle;
+  account: PaymentAccount | null;
+  note: string | null;
+  /** Reads the sale and the account again, and hands them in here. */
+  reread(): ReturnType<typeof loadSaleAndPayer>;
+  step: Step;
+  setStep(step: Step): void;
+  onClose(): void;
 }
 
 function settledText(result: SettlementResult, amount: string): string {
@@ -62,19 +90,17 @@ function settledText(result: SettlementResult, amount: string): string {
   return `Recorded ${amount} on the customer account. Sale stays unpaid until the rest is collected.`;
 }
 
-function RecordSalePaymentForm({ sale, onClose }: { sale: SaleToSettle; onClose(): void }) {
-  const { id: saleId, customerId, outstandingCents, standsOnAccount } = sale;
+function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onClose }: FormProps) {
+  const { id: saleId, customerId, outstandingCents, standsOnAccount, isOnline, deliveryFeeCents } = sale;
   const { storeId, money } = useOutletMoney();
   const recordedBy = useAuthStore((auth) => auth.user?.id);
-  const visitId = useRunningVisitId(customerId);
-  const [step, setStep] = useState<'collect' | 'allocate' | 'wallet'>('collect');
   const [charge, setCharge] = useState<{ paymentRef: string; cartSessionId: string } | null>(null);
   const { attempt, isBusy, error, setError } = useAttempt();
-  const payer = usePaymentAccount(customerId, step !== 'collect', 'Customer account is unavailable.');
   const entry = useCollectEntry({ amountText: formatAmount(outstandingCents), takesCheques: standsOnAccount });
   const { values, amountCents } = entry;
   const notes = trimmedText(values.notes);
   const isCheque = values.tender === 'cheque';
+  const isWallet = values.tender === 'mobile_money';
   const isSplit = standsOnAccount && customerId !== null;
 
   function finish(text: string) {
@@ -84,12 +110,22 @@ function RecordSalePaymentForm({ sale, onClose }: { sale: SaleToSettle; onClose(
 
   /** The server has to call the card or wallet charge off, or the sale could be paid twice. */
   async function switchToCash() {
-    if (amountCents < outstandingCents) throw new Error('Enter the full outstanding amount to confirm this payment.');
+    if (amountCents < outstandingCents) throw new Error(COLLECT_ALL);
     const { paymentRef, cartSessionId } = charge ?? {};
+    const visitId = runningVisitId(customerId);
     const answer = await settleSaleWithCash(saleId, storeId, notes, paymentRef, cartSessionId, visitId);
     if (!answer.success) throw new Error(answer.message || 'Could not record cash on this sale.');
     await applyServerCashSettlementLocally(saleId, notes);
     finish('Paid in cash — payment method changed to Cash');
+    if (values.print) void printPaidSaleReceipt(saleId);
+  }
+
+  async function collectOnline() {
+    if (amountCents < outstandingCents) throw new Error(COLLECT_ALL);
+    const tender = isWallet ? 'mobile_money' : 'cash';
+    const expectedOwedCents = outstandingCents;
+    await collectCodPayment({ saleId, storeId, isPos: false, tender, expectedOwedCents, actorId: recordedBy });
+    finish('Payment confirmed');
     if (values.print) void printPaidSaleReceipt(saleId);
   }
 
@@ -105,9 +141,9 @@ function RecordSalePaymentForm({ sale, onClose }: { sale: SaleToSettle; onClose(
       saleId,
       storeId,
       recordedBy,
-      visitId,
       notes,
       amountCents,
+      shownCents: outstandingCents,
       chequeDetails: isCheque ? cheque : null,
       allocationLines: plan?.money.lines,
     });
@@ -121,13 +157,22 @@ function RecordSalePaymentForm({ sale, onClose }: { sale: SaleToSettle; onClose(
     });
   }
 
+  async function record() {
+    if (isOnline) return collectOnline();
+    return saleNeedsCashMethodSwitch(sale.paymentMethod) ? switchToCash() : settle();
+  }
+
   const submit = () =>
     attempt(async () => {
       if (entry.problem) return setError(amountCents === 0 ? 'Enter a valid amount' : entry.problem);
-      if (values.tender === 'mobile_money') return setStep('wallet');
+      if (isWallet && !isOnline) return setStep('wallet');
       if (!(await mayTakeMoney({ storeId, saleId, customerId }, askPerson))) return;
-      if (!isCheque && saleNeedsCashMethodSwitch(sale.paymentMethod)) return switchToCash();
-      return isSplit ? setStep('allocate') : settle();
+      if (isSplit) return setStep('allocate');
+      await record().catch(async (failure) => {
+        // It may owe something else by now.
+        await reread();
+        throw failure;
+      });
     }, 'Failed to record payment. Please try again.');
 
   if (step === 'wallet') {
@@ -136,7 +181,7 @@ function RecordSalePaymentForm({ sale, onClose }: { sale: SaleToSettle; onClose(
         amountCents={amountCents}
         saleId={saleId}
         customerId={customerId}
-        customerPhone={payer.account?.phone}
+        customerPhone={account?.phone}
         isNamedCustomer={isSplit}
         notes={notes}
         onAttemptCreated={setCharge}
@@ -145,37 +190,35 @@ function RecordSalePaymentForm({ sale, onClose }: { sale: SaleToSettle; onClose(
       />
     );
   }
-  if (step === 'allocate' && payer.account) {
+  if (step === 'allocate' && account) {
     return (
       <PaymentAllocationPickScreen
-        account={payer.account}
+        account={account}
+        reread={async () => (await reread()).account ?? account}
         offer={{ moneyCents: amountCents, isCheque, useCredit: false }}
-        balanceNote={payer.note}
+        balanceNote={note}
         onConfirm={settle}
         onCancel={() => setStep('collect')}
       />
     );
   }
 
-  const isWaiting = isSplit && !payer.account;
-  const failure = isSplit ? payer.error : null;
-  const goOn = isSplit || values.tender === 'mobile_money' ? 'Continue' : 'Confirm payment';
+  const goOn = isSplit || (isWallet && !isOnline) ? 'Continue' : 'Confirm payment';
   return (
     <StepSheet
       title={TITLE}
       backTitle="Cancel"
-      action={
-        failure
-          ? { title: 'Retry', onPress: payer.retry }
-          : { title: goOn, onPress: submit, loading: isBusy || isWaiting }
-      }
+      action={{ title: goOn, onPress: submit }}
       isBusy={isBusy}
-      error={failure ?? error}
+      error={error}
       onBack={onClose}
     >
       <FigureRow isMain label={`Due on sale #${formatShortOrderReference(saleId)}`} figure={money(outstandingCents)} />
-      <Note>{payer.note}</Note>
-      <CollectFields entry={entry} disabled={isBusy} onSubmit={() => isWaiting || submit()} />
+      {deliveryFeeCents > 0 ? <Note>{deliveryFeeText(money(deliveryFeeCents))}</Note> : null}
+      <Note>{note}</Note>
+      <CollectFields entry={entry} disabled={isBusy} onSubmit={submit}>
+        {isWallet && isOnline ? <Note>{NO_PROMPT_MESSAGE}</Note> : null}
+      </CollectFields>
     </StepSheet>
   );
 }

@@ -1,6 +1,10 @@
 import { csvMoney } from '@/lib/documents/csv';
 import { formatCurrency } from '@/lib/money';
-import { deriveOrderCommercialPresentation, orderPaymentMethodLabel } from '@/lib/orders/commercial-presentation';
+import {
+  deriveOrderCommercialPresentation,
+  ledgerOwedCentsOf,
+  orderPaymentMethodLabel,
+} from '@/lib/orders/commercial-presentation';
 import { resolveCashChequeSplit } from '@/lib/receipts/payment-labels';
 import { creditOrderCode } from '@/lib/receivables/ledger-texts';
 import { timeOf } from '@/lib/receivables/running-balance';
@@ -64,7 +68,7 @@ function purchaseOf(sale: PurchasedSale, ledger: SaleLedgerSnapshot | undefined)
   const shown = deriveOrderCommercialPresentation(order);
   const isCancelled = shown.key === 'cancelled';
   const totalCents = signedCents(sale.totalCents);
-  const due = shown.allocationsIncomplete ? null : wholeCents(shown.owedCents);
+  const due = shown.allocationsIncomplete ? null : ledgerOwedCentsOf(order);
   return {
     id: sale.id,
     placedAt: sale.createdAt,

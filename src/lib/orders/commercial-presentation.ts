@@ -15,7 +15,7 @@ import {
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { ESCROW_STATE_HELD_SUFFIX, escrowTenderKeyForSale, escrowTimelineTitle } from '@/lib/sales/escrow-titles';
 import { creditAppliedCentsFromMetadata, isSalePartPaid, PART_PAID_MONEY_LABEL } from '@/lib/sales/part-paid';
-import { paymentFollowUpDueCents, type SaleLedgerSnapshot } from '@/lib/sales/sale-due';
+import { owedBeforeChequesCents, paymentFollowUpDueCents, type SaleLedgerSnapshot } from '@/lib/sales/sale-due';
 import { wordOf } from '@/lib/values/words';
 
 // How a sale stands with its money: the same in every list and timeline that shows it.
@@ -118,12 +118,20 @@ const isInEscrow = (order: OrderMoney) =>
   ['held_in_escrow', 'awaiting_buyer_confirmation'].includes(wordOf(order.storeFundsStatus)) ||
   /escrow|awaiting buyer/.test(wordOf(order.moneyStatusLabel));
 
-export function deriveOrderCommercialPresentation(order: OrderMoney): CommercialPresentation {
-  const { ledger, paymentMethod, storeFundsReceived } = order;
-  const header = headerOf(order);
+function ledgerPathOf({ ledger, paymentMethod, storeFundsReceived, ...order }: OrderMoney) {
   const id = order.saleId ?? '';
-  const sale = { ...header, id, paymentMethod, storeFundsReceived };
-  const owedCents = paymentFollowUpDueCents(sale, new Map(ledger ? [[id, ledger]] : []));
+  const sale = { ...headerOf(order), id, paymentMethod, storeFundsReceived };
+  return [sale, new Map(ledger ? [[id, ledger]] : [])] as const;
+}
+
+/** With what a waiting cheque is to pay. */
+export const ledgerOwedCentsOf = (order: OrderMoney): number =>
+  undoneKey(order) ? 0 : owedBeforeChequesCents(...ledgerPathOf(order));
+
+export function deriveOrderCommercialPresentation(order: OrderMoney): CommercialPresentation {
+  const { ledger } = order;
+  const header = headerOf(order);
+  const owedCents = paymentFollowUpDueCents(...ledgerPathOf(order));
   const pendingChequeCents = ledgerDebtSaleChequeWaitingCents(ledger);
   const escrowSubtitle = isInEscrow(order) ? escrowHeldPresentationLabel(order) : null;
   const facts = { tenderSummary: deriveOrderTenderSummary(order), escrowSubtitle, pendingChequeCents, owedCents };

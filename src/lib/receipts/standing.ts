@@ -1,6 +1,6 @@
 import { endingOf } from '@/lib/orders/report/row';
 import { type SalesTicketCover, salesTicketOwedByBuyerCents, salesTicketParts } from '@/lib/sales/cover';
-import type { SaleLedgerSnapshot } from '@/lib/sales/sale-due';
+import { openChequeCents, owedBeforeChequesCents, type SaleLedgerSnapshot } from '@/lib/sales/sale-due';
 import { wordOf } from '@/lib/values/words';
 import { receiptGrandTotal } from './figures';
 import type { ReceiptTransaction } from './receipt-data';
@@ -40,7 +40,10 @@ export function withStanding(transaction: ReceiptTransaction, { ledgers, covers 
   if (returnedCents === totalCents) return { ...transaction, status: 'returned', standing: takenOff };
 
   const fee = feeOf(transaction);
-  const goodsDueCents = salesTicketOwedByBuyerCents(record, ledgers, covers);
+  const goodsDueCents =
+    openChequeCents(ledgers.get(record.id)?.rows) > 0
+      ? owedBeforeChequesCents(record, ledgers)
+      : salesTicketOwedByBuyerCents(record, ledgers, covers);
   const dueCents = goodsDueCents + fee.dueCents;
   const paidCents = totalCents - returnedCents - notSuppliedCents - goodsDueCents + fee.paidCents;
   const money = [

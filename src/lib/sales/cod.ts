@@ -11,6 +11,10 @@ export const COD_CHEQUE_NOT_CLEARED_MESSAGE =
   "A cheque on this cash-on-delivery order hasn't cleared yet. It can be marked delivered once the cheque clears.";
 export const COD_CHEQUE_WAITING_PAYMENT_MESSAGE =
   "The cheque hasn't cleared yet. This order can be delivered once it clears.";
+export const COD_BALANCE_CHANGED_MESSAGE = 'The amount owed on this order has changed. Check it and collect again.';
+export const deliveryFeeText = (fee: string): string => `The delivery fee of ${fee} comes on top.`;
+/** Where mobile money is only recorded. */
+export const NO_PROMPT_MESSAGE = 'No prompt is sent. Collect only what has arrived.';
 export const COD_ON_ACCOUNT_NOT_AVAILABLE_MESSAGE =
   'On account is not available on this order. Collect the payment, or ask a manager to override.';
 export const COD_OVERRIDE_REASON_REQUIRED_MESSAGE = 'Enter a reason for the override.';

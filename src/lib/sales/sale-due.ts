@@ -82,6 +82,14 @@ export function paymentFollowUpDueCents(
   return wholeCents((snapshot && isBooked ? lessShares(goodsDue, snapshot) : goodsDue) - shortSupply);
 }
 
+/** Follow-up takes a waiting cheque's amount for what is owed. This is the whole debt, of which the cheque may be a part. */
+export function owedBeforeChequesCents(sale: FollowUpSale, snapshots: ReadonlyMap<string, SaleLedgerSnapshot>): number {
+  const snapshot = snapshots.get(sale.id);
+  const rows = snapshot?.rows.filter((row) => openChequeCents([row]) === 0) ?? [];
+  const withoutCheques = new Map(snapshot && [[sale.id, { ...snapshot, rows }]]);
+  return Math.max(...[snapshots, withoutCheques].map((ledgers) => paymentFollowUpDueCents(sale, ledgers)));
+}
+
 /** The server's paid figure holds the shares already, and the till's doesn't: the ledger keeps them from counting twice. */
 function lessShares(goodsDue: number, snapshot: SaleLedgerSnapshot): number {
   const rows = snapshot.rows.filter((row) => row.notes !== COD_SHORT_SUPPLY_NOTE);

@@ -3,6 +3,7 @@ import type { TicketViewer } from '@/lib/orders/tickets/types';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { insertRow, readRow, readRows } from '@/services/sync/background-sync/pull/testing';
+import { useCartStore } from '@/stores/cart';
 import { TINY } from '../../../server/testing';
 import {
   fulfillTicketFromFieldBag,
@@ -50,7 +51,9 @@ it('hands a booked order over from the van once it is paid, and takes the goods 
   expect(await handOver()).toMatchObject({ ok: false, codOverride: { allowed: false, owedCents: 4000 } });
   const taken = await readVan();
   expect(await getVisitCommercialBreakdown('visit')).toMatchObject({ fulfilledCount: 0 });
-  await settleOutstandingSalePayment({ saleId, storeId, recordedBy: cashier.id, visitId: 'visit' });
+  const activeVisit = { visitId: 'visit', customerId, startedAt: today, bagLocationId: VAN, ownerUserId: cashier.id };
+  useCartStore.setState({ activeVisit });
+  await settleOutstandingSalePayment({ saleId, storeId, recordedBy: cashier.id });
   expect(await handOver()).toEqual({ ok: true });
 
   expect([taken, await readVan(), await readCocoaStock(), await readBalance()]).toEqual([10, 8, floor, owed]);

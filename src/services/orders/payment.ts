@@ -2,10 +2,15 @@ import { withinServerWait } from '@/lib/async/server-or-device';
 import { nowIso } from '@/lib/dates/time';
 import { isOnline } from '@/lib/network';
 import type { CodCollectedTender } from '@/lib/orders/cod-tender';
+import { COD_BALANCE_CHANGED_MESSAGE } from '@/lib/sales/cod';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
 import { requestSync, writeLocally } from '@/services/local-write';
-import { confirmPosCodPaymentLocally, mirrorMarketplaceCodCollectionLocally } from '@/services/sales/collect';
+import {
+  confirmPosCodPaymentLocally,
+  loadCodCollectQuote,
+  mirrorMarketplaceCodCollectionLocally,
+} from '@/services/sales/collect';
 
 // The money of an order, after it was placed.
 
@@ -24,6 +29,8 @@ export async function collectCodPayment(
   },
 ): Promise<void> {
   const { saleId, storeId, isPos, tender, expectedOwedCents, actorId } = collection;
+  const quote = isPos || expectedOwedCents == null ? null : await loadCodCollectQuote(saleId);
+  if (quote && quote.owedCents !== expectedOwedCents) throw new Error(COD_BALANCE_CHANGED_MESSAGE);
   if (isPos) return confirmPosCodPaymentLocally(saleId, tender, { expectedOwedCents, recordedBy: actorId });
   const body = { store_id: storeId, collected_tender: tender };
   const { due_credit } = await apiClient.patch<{ due_credit?: ServerRow }>(`/orders/${saleId}/confirm-payment`, body);

@@ -56,6 +56,12 @@ export function resolveStoreLedgerEnabled(storeId: string): Promise<LedgerMethod
   });
 }
 
+/** At the checkout or for what is owed: the outlet has a switch for each. */
+export async function takesMobileMoney(storeId: string): Promise<boolean> {
+  const offered = await Promise.all([resolveStorePosPaymentMethods(storeId), resolveStoreLedgerEnabled(storeId)]);
+  return offered.some((methods) => methods.some((method) => method === 'mobile_money'));
+}
+
 export async function resolveStoreLedgerChequeEnabled(storeId: string): Promise<boolean> {
   return (await resolveStoreLedgerEnabled(storeId)).includes('cheque');
 }

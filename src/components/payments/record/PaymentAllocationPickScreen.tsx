@@ -1,15 +1,20 @@
 import { useState } from 'react';
+import { Banner } from '@/components/kit';
 import { confirm } from '@/components/overlays/alerts';
 import { type PaymentOffer, type PaymentPlan, paymentPlanQuestion, planPayment } from '@/lib/receivables/payment-plan';
 import type { PaymentAccount } from '@/services/receivables/debtors';
+import { refreshCustomerDebtsBeforePayment } from '@/services/sync/pre-payment-refresh';
 import { Note } from '../Note';
 import { StepSheet } from '../StepSheet';
 import { useAttempt } from '../use-attempt';
 import { useOutletMoney } from '../use-outlet-money';
 import { PlanPreview } from './PlanPreview';
+import { debtsChangedText } from './use-payment-account';
 
 interface PickScreenProps {
   account: PaymentAccount;
+  /** Reads the account again, and hands it in here. */
+  reread(): Promise<PaymentAccount>;
   offer: PaymentOffer;
   balanceNote: string | null;
   /** What it throws is shown here. */
@@ -18,11 +23,15 @@ interface PickScreenProps {
 }
 
 /** The last look at how a payment is spread over the customer's debts. */
-export function PaymentAllocationPickScreen({ account, offer, balanceNote, onConfirm, onCancel }: PickScreenProps) {
+export function PaymentAllocationPickScreen(props: PickScreenProps) {
+  const { account, offer, balanceNote, onConfirm, onCancel } = props;
   const { money } = useOutletMoney();
   const { attempt, isBusy, error } = useAttempt();
   const [firstIds, setFirstIds] = useState<readonly string[]>([]);
-  const plan = planPayment(account, { ...offer, firstIds });
+  const [hasChanged, setHasChanged] = useState(false);
+  const planOf = (debts: PaymentAccount) => planPayment(debts, { ...offer, firstIds });
+  const plan = planOf(account);
+  const confirmTitle = offer.isCheque ? 'Record cheque' : 'Confirm payment';
   // A cheque is split when it clears, so there is nothing to choose today.
   const mayPick = !offer.isCheque || offer.useCredit;
 
@@ -33,18 +42,22 @@ export function PaymentAllocationPickScreen({ account, offer, balanceNote, onCon
   const save = () =>
     attempt(async () => {
       const question = paymentPlanQuestion(plan, money);
-      if (!question || (await confirm('Record this payment?', question, { confirmText: 'Continue' })))
-        await onConfirm(plan);
+      if (question && !(await confirm('Record this payment?', question, { confirmText: 'Continue' }))) return;
+      // A colleague may have been told of this money too.
+      await refreshCustomerDebtsBeforePayment();
+      if (JSON.stringify(planOf(await props.reread())) === JSON.stringify(plan)) await onConfirm(plan);
+      else setHasChanged(true);
     }, 'Payment could not be saved. Try again.');
 
   return (
     <StepSheet
       title={`Payment from ${account.name}`}
-      action={{ title: offer.isCheque ? 'Record cheque' : 'Confirm payment', onPress: save }}
+      action={{ title: confirmTitle, onPress: save }}
       isBusy={isBusy}
       error={error}
       onBack={onCancel}
     >
+      {hasChanged ? <Banner tone="warning">{debtsChangedText(confirmTitle)}</Banner> : null}
       <Note>{balanceNote}</Note>
       <PlanPreview plan={plan} firstIds={firstIds} onPick={mayPick ? pick : undefined} />
     </StepSheet>

@@ -49,7 +49,7 @@ export function RecordCustomerPaymentForm(props: RecordCustomerPaymentFormProps)
   const [isCollected, setIsCollected] = useState(false);
   const [creditChoice, setCreditChoice] = useState<boolean | null>(null);
   const [wasRefused, setWasRefused] = useState(false);
-  const { account, note, error, retry } = usePaymentAccount(
+  const { account, reread, note, error, retry } = usePaymentAccount(
     customerId,
     isCollected,
     'Customer account is unavailable.',
@@ -108,6 +108,7 @@ export function RecordCustomerPaymentForm(props: RecordCustomerPaymentFormProps)
     ) : (
       <PaymentAllocationPickScreen
         account={account}
+        reread={reread}
         offer={{ moneyCents: amountCents, isCheque, useCredit }}
         balanceNote={note}
         onConfirm={save}

@@ -17,22 +17,24 @@ export interface CollectValues extends ChequeEntry {
 export type CollectEntry = ReturnType<typeof useCollectEntry>;
 
 /** The money that somebody hands over, as it is being typed. */
-export function useCollectEntry(start: { amountText?: string; tender?: CollectTender; takesCheques?: boolean }) {
-  const { amountText = '', tender: preferred = 'cash', takesCheques = true } = start;
+export function useCollectEntry(offer: {
+  /** Stands there until something else is typed. */
+  amountText?: string;
+  tender?: CollectTender;
+  takesCheques?: boolean;
+}) {
+  const { amountText = '', tender: preferred = 'cash', takesCheques = true } = offer;
   const { storeId } = useOutletMoney();
   const banks = useChequeBanks();
   const { data: enabled = [] } = useLocalData(storeId, [], () => resolveStoreLedgerEnabled(storeId));
-  const [typed, setTyped] = useState<CollectValues>(() => ({
-    ...newChequeEntry(amountText),
-    tender: preferred,
-    notes: '',
-    print: false,
-  }));
+  const [start] = useState(() => ({ ...newChequeEntry(''), tender: preferred, notes: '', print: false }));
+  const [typed, setTyped] = useState<Partial<CollectValues>>({});
 
   const tenders: CollectTender[] = ['cash'];
   if (takesCheques && enabled.includes('cheque')) tenders.push('cheque');
   if (enabled.includes('mobile_money')) tenders.push('mobile_money');
-  const values: CollectValues = { ...typed, tender: tenders.includes(typed.tender) ? typed.tender : 'cash' };
+  const entered: CollectValues = { ...start, amountText, ...typed };
+  const values = { ...entered, tender: tenders.includes(entered.tender) ? entered.tender : 'cash' };
   const amountCents = parseCollectAmountCents(values.amountText) ?? 0;
   // The wallet's network and number are asked for by its prompt.
   const check = validateCollectInput({ ...values, amountCents, chequeEnabled: true, banksCount: banks.length });

@@ -140,7 +140,6 @@ export function useTargetCatalog(merchantId: string, userId: string | null): Tar
         const list = [...catalogs.filter(({ id }) => id !== made.id), made];
         setCatalogs(list);
         setSelectedId(made.id);
-        setSellers((known) => ({ ...known, [made.id]: [] }));
         setCreateName('');
         setShowCreate(false);
         remember(made.id);

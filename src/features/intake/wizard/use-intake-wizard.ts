@@ -11,7 +11,8 @@ import {
   type WizardStage,
 } from '@/lib/intake/wizard';
 import { defaultNameStyleForProfile, namedRows, shouldAutoApplyNameStyleForProfile } from '@/lib/intake/wizard-steps';
-import { useOpenDraft, useReviewedDraft, useStockOff, useWorkbench, useWorkbenchState } from '../workbench';
+import { useOpenDraft, useReviewedDraft, useWorkbench, useWorkbenchState } from '../workbench';
+import { isStockOff } from '../workbench/core';
 import type { IntakeWorkbench } from '../workbench/workbench';
 
 /** The stage that is open, what leads on from it, and what keeps somebody there. */
@@ -29,8 +30,7 @@ export function useIntakeWizard() {
     rows,
     cleared: draft.imported,
     canAdjustStock,
-    openingStockOff: useStockOff(),
-    keepsStock: useWorkbenchState((state) => state.keepsStock),
+    openingStockOff: isStockOff(draft),
     businessProfile,
     pendingCsvSelection: pending !== null,
     mappingIssues: pending ? bulkMappingIssues(pending.fields, pending.sniff.columns, pending.settled) : undefined,

@@ -3,7 +3,6 @@ export {
   useOpenDraft,
   useReviewedDraft,
   useReviewOptions,
-  useStockOff,
   useWorkbench,
   useWorkbenchState,
   WorkbenchContext,

@@ -62,7 +62,7 @@ function press({ command }: TicketAction, { ticket, tender, run }: Serving): unk
   if (command.type !== 'settle') return run(command);
   if (tender === 'mobile_money' && ticket.authority.kind === 'local')
     return showInfoToast('Enter the MoMo number in Take payment, then prompt the customer.');
-  return run({ type: 'settle', method: tender });
+  return run({ ...command, method: tender });
 }
 
 function SupplyButtons({ serving }: { serving: Serving }) {

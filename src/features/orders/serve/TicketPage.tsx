@@ -7,12 +7,17 @@ import { workStyles as styles, WorkPage } from '@/components/orders/WorkPage';
 import { openOrderTimeline } from '@/components/receipts/open-order-timeline';
 import { formatStoreDate } from '@/lib/dates/store-instant';
 import { deliveryAddressSummary, parseOrderDeliveryAddress } from '@/lib/orders/delivery-address';
+import type { FulfilmentTicket } from '@/lib/orders/tickets/types';
 import { TicketFooter } from './TicketFooter';
 import { TicketGoods } from './TicketGoods';
 import { TicketPayment, UnsuppliedMoney } from './TicketPayment';
 import type { ServeQueue } from './use-serve-queue';
 import type { Serving } from './use-serving';
 import { formatProcessAge, serveHeadlineCents, serveMoneyLabel } from './wording';
+
+/** For goods that aren't supplied. Cancelling the rest with them is another matter. */
+const isOwedForMissing = ({ charges }: FulfilmentTicket) =>
+  charges.unsuppliedPaidCents > 0 || charges.unsuppliedOnAccountCents > 0;
 
 /** One ticket in the order of its work: the goods, the money, the handover. */
 export function TicketPage({ serving, queue }: { serving: Serving; queue: ServeQueue }) {
@@ -35,7 +40,7 @@ export function TicketPage({ serving, queue }: { serving: Serving; queue: ServeQ
             <Button title="Timeline" variant="ghost" onPress={() => openOrderTimeline(ticket.id, ticket.storeId)} />
             {serving.canUndo ? (
               <Button
-                title={ticket.cancelEligible && !ticket.charges.unsuppliedPaidCents ? 'Cancel order' : 'Undo sale'}
+                title={ticket.cancelEligible && !isOwedForMissing(ticket) ? 'Cancel order' : 'Undo sale'}
                 variant="ghost"
                 onPress={() => serving.open('undo')}
               />

@@ -4,7 +4,7 @@ import { OrderText } from '@/components/orders/OrderText';
 import { workStyles as styles } from '@/components/orders/WorkPage';
 import { FigureRow } from '@/components/payments/FigureRow';
 import { isOnAccountMoney, isWaitingOnCheque, unsuppliedMoneyText } from '@/lib/orders/tickets/money';
-import { COD_CHEQUE_WAITING_PAYMENT_MESSAGE } from '@/lib/sales/cod';
+import { COD_CHEQUE_WAITING_PAYMENT_MESSAGE, deliveryFeeText, NO_PROMPT_MESSAGE } from '@/lib/sales/cod';
 import type { Serving } from './use-serving';
 import { servePaidByMethodLabel } from './wording';
 
@@ -15,9 +15,10 @@ const TENDERS = [
 
 export function TicketPayment({ serving }: { serving: Serving }) {
   const { ticket, money } = serving;
-  const { totalCents, shortSupplyCents } = ticket.charges;
+  const { totalCents, shortSupplyCents, deliveryFeeCents } = ticket.charges;
   const isSettled = ticket.money.kind === 'settled';
-  const title = isSettled ? 'Paid' : isOnAccountMoney(ticket.money) ? 'Ordered on account' : 'Take payment';
+  const toTake = isWaitingOnCheque(ticket) ? 'Payment' : 'Take payment';
+  const title = isSettled ? 'Paid' : isOnAccountMoney(ticket.money) ? 'Ordered on account' : toTake;
   return (
     <View style={styles.section}>
       <OrderText as="label" role="heading" aria-level={3}>
@@ -25,10 +26,19 @@ export function TicketPayment({ serving }: { serving: Serving }) {
       </OrderText>
       <FigureRow label="Order total" figure={money(totalCents)} />
       {shortSupplyCents > 0 ? <FigureRow label="Not supplied" figure={`−${money(shortSupplyCents)}`} /> : null}
+      {deliveryFeeCents > 0 ? <OrderText as="note">{deliveryFeeText(money(deliveryFeeCents))}</OrderText> : null}
       {isSettled ? (
         <FigureRow label="Paid by" figure={servePaidByMethodLabel(ticket)} />
       ) : (
-        <Collecting serving={serving} />
+        <>
+          {ticket.waitingChequeCents > 0 ? (
+            <>
+              <FigureRow label="Waiting on a cheque" figure={money(ticket.waitingChequeCents)} />
+              <Button title="See the cheque" variant="secondary" onPress={() => serving.open('cheque')} />
+            </>
+          ) : null}
+          <Collecting serving={serving} />
+        </>
       )}
     </View>
   );
@@ -42,22 +52,18 @@ export function UnsuppliedMoney({ serving: { ticket, money } }: { serving: Servi
 function Collecting({ serving }: { serving: Serving }) {
   const { ticket, tender } = serving;
   if (isWaitingOnCheque(ticket)) {
-    return (
-      <View style={styles.row}>
-        <OrderText as="note">{COD_CHEQUE_WAITING_PAYMENT_MESSAGE}</OrderText>
-        <Button title="See the cheque" variant="secondary" onPress={() => serving.open('cheque')} />
-      </View>
-    );
+    return ticket.codDelivery ? <OrderText as="note">{COD_CHEQUE_WAITING_PAYMENT_MESSAGE}</OrderText> : null;
   }
   const settle = serving.actionOf('settle');
-  if (!settle || ticket.money.kind !== 'owing') return null;
+  if (settle?.command.type !== 'settle' || ticket.money.kind !== 'owing') return null;
+  const { command } = settle;
   if (settle.blocked) return settle === ticket.next ? null : <OrderText as="note">{settle.blocked.message}</OrderText>;
 
   const isPrompted = tender === 'mobile_money' && ticket.money.origin === 'pos';
   return (
     <>
       <View style={styles.row}>
-        {TENDERS.map(({ id, label }) => (
+        {TENDERS.filter(({ id }) => serving.takesMomo || id === 'cash').map(({ id, label }) => (
           <FilterChip key={id} label={label} selected={id === tender} onPress={() => serving.enter({ tender: id })} />
         ))}
         {isPrompted ? (
@@ -74,10 +80,11 @@ function Collecting({ serving }: { serving: Serving }) {
             variant="secondary"
             disabled={serving.running !== null}
             loading={serving.running === 'settle'}
-            onPress={() => serving.run({ type: 'settle', method: tender })}
+            onPress={() => serving.run({ ...command, method: tender })}
           />
         )}
       </View>
+      {tender === 'mobile_money' && !isPrompted ? <OrderText as="note">{NO_PROMPT_MESSAGE}</OrderText> : null}
       {isPrompted && !serving.isOnline ? (
         <OrderText as="note">Connect to prompt the customer's phone.</OrderText>
       ) : null}

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { useLocalData } from '@/components/data';
 import type { SupplyDraft } from '@/components/orders/OrderLines';
 import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
@@ -7,6 +8,7 @@ import { askPerson } from '@/components/payments/ask-person';
 import { toggled } from '@/lib/orders/report/filters';
 import type { FulfilmentTicket, TicketCommand } from '@/lib/orders/tickets/types';
 import { mayTakeMoney } from '@/services/sales/online-payments/under-way';
+import { takesMobileMoney } from '@/services/settings/pos-payment-policy';
 import { mayUndoOrder } from '../may-undo';
 import type { ServeQueue } from './use-serve-queue';
 import { effectText, failureText } from './wording';
@@ -29,6 +31,7 @@ const NO_ENTRIES: Entries = { ticks: [], isSupplying: false, supply: {}, tender:
 /** Runs the commands of the tickets, one at a time, and tells what came of each. Each ticket keeps its own entries. */
 export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
   const { running, run } = useOneAtATime();
+  const momo = useLocalData(viewer.storeId, ['store_settings'], () => takesMobileMoney(viewer.storeId));
   const [entriesById, setEntriesById] = useState<Readonly<Record<string, Entries>>>({});
   const [failure, setFailure] = useState<{ ticketId: string; message: string } | null>(null);
   const [dialog, setDialog] = useState<{ kind: 'undo' | 'wallet' | 'cheque'; ticket: FulfilmentTicket } | null>(null);
@@ -74,6 +77,7 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
       money: viewer.money,
       timezone: viewer.timezone,
       isOnline: queue.viewer.online,
+      takesMomo: momo.data === true,
       error: failure?.ticketId === ticket.id ? failure.message : null,
       enter,
       toggleLine: (lineId: string) => enter({ ticks: toggled(entries.ticks, lineId) }),

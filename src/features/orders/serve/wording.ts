@@ -30,8 +30,7 @@ export function serveLineSupplyMeta(line: TicketLine): string | null {
 
 /** What is left to pay; of a paid ticket what it came to. */
 export function serveHeadlineCents(ticket: FulfilmentTicket): number {
-  if (ticket.codDelivery && isWaitingOnCheque(ticket)) return ticket.codDelivery.owedCents;
-  return outstandingCentsOf(ticket.money) || ticket.charges.totalCents;
+  return outstandingCentsOf(ticket.money) || ticket.waitingChequeCents || ticket.charges.totalCents;
 }
 
 export function serveMoneyLabel(ticket: FulfilmentTicket): string {

@@ -1,4 +1,5 @@
 import {
+  COD_BALANCE_CHANGED_MESSAGE,
   COD_CHEQUE_NOT_CLEARED_MESSAGE,
   COD_ON_ACCOUNT_NOT_AVAILABLE_MESSAGE,
   COD_UNPAID_DELIVERY_MESSAGE,
@@ -6,7 +7,7 @@ import {
 } from '@/lib/sales/cod';
 import { isAtOrPast } from '../fulfillment-stages';
 import { CONNECT_TO_SHORT_PICK_MESSAGE } from '../short-pick';
-import { isOnAccountMoney, isWaitingOnCheque } from './money';
+import { isOnAccountMoney, isWaitingOnCheque, outstandingCentsOf } from './money';
 import type { FulfilmentTicket, TicketAction, TicketBlock, TicketCommand, TicketViewer } from './types';
 
 // The steps of a ticket: the goods, the money, the handover. The screen draws them, and each command passes them.
@@ -73,7 +74,7 @@ function sendOut(ticket: Ticket, viewer: TicketViewer): TicketAction | null {
 
 function settle({ money }: Ticket, viewer: TicketViewer): TicketAction | null {
   if (money.kind !== 'owing' || money.outstandingCents <= 0) return null;
-  const command = { type: 'settle', method: 'cash' } as const;
+  const command = { type: 'settle', method: 'cash', shownCents: money.outstandingCents } as const;
   const action = { command, label: 'Take payment', icon: 'cash-outline' } as const;
   const refusal = refusalOf(viewer, viewer.canTakePayment, 'take payment');
   if (money.origin === 'pos') return { ...action, blocked: refusal };
@@ -103,7 +104,10 @@ export function commandAllowed(ticket: FulfilmentTicket, command: TicketCommand)
     const decision = decideCodDelivery({ ...ticket.codDelivery, overrideReason: command.codOverrideReason });
     return decision.ok ? null : block(decision.reason, decision.message);
   }
-  return refusal ?? (command.type === 'settle' ? tenderRefusal(ticket, command.method) : null);
+  if (refusal || command.type !== 'settle') return refusal;
+  const { shownCents = outstandingCentsOf(ticket.money) } = command;
+  if (shownCents !== outstandingCentsOf(ticket.money)) return outOfOrder(COD_BALANCE_CHANGED_MESSAGE);
+  return tenderRefusal(ticket, command.method);
 }
 
 function tenderRefusal({ money }: Ticket, method: string): TicketBlock | null {

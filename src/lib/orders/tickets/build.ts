@@ -11,6 +11,7 @@ import {
   codDeliveryFor,
   computeTicketLineDisplayTotalCents,
   type OwedFigures,
+  outstandingCentsOf,
   parseTicketMoney,
   shortSupplyOf,
   unsuppliedMoneyOf,
@@ -23,15 +24,18 @@ type Item = ReturnType<typeof mapItemRow>;
 export interface TicketSource extends OwedFigures {
   record: SalesRecord;
   items: readonly Item[];
+  /** Is paid to the shop as well, and still to be collected. */
+  deliveryFeeCents?: number;
   localOrderRow?: { shipping_cents: number | null; expected_delivery_at: string | null } | null;
 }
 
 export function buildTicket(source: TicketSource, viewer: TicketViewer): FulfilmentTicket {
-  const { record, localOrderRow, codRemainingCents } = source;
+  const { record, localOrderRow, codRemainingCents, waitingChequeCents = 0 } = source;
   const authority: TicketAuthority = isPosOriginatedSale(record)
     ? { kind: 'local' }
     : { kind: 'marketplace', orderId: record.id, prepaid: record.buyerPaid };
   const money = parseTicketMoney({ ...source, authority });
+  const codDelivery = codDeliveryFor({ method: record.paymentMethod, money, codRemainingCents, viewer });
   const ticket = {
     id: record.id,
     storeId: record.storeId,
@@ -56,13 +60,16 @@ export function buildTicket(source: TicketSource, viewer: TicketViewer): Fulfilm
       subtotalCents: record.subtotalCents,
       taxCents: record.taxCents,
       shippingCents: localOrderRow?.shipping_cents ?? null,
+      deliveryFeeCents: source.deliveryFeeCents ?? 0,
       totalCents: record.totalCents,
       remainingDueCents: cappedRemainderCents(record, source.collectCapCents),
       shortSupplyCents: shortSupplyOf(record),
       ...unsuppliedMoneyOf(record, source),
     },
     paymentMethod: record.paymentMethod,
-    codDelivery: codDeliveryFor({ method: record.paymentMethod, money, codRemainingCents, viewer }),
+    // Nothing is to be collected for a delivery that still owes: a cheque is to bring it.
+    waitingChequeCents: codDelivery && outstandingCentsOf(money) <= 0 ? codDelivery.owedCents : waitingChequeCents,
+    codDelivery,
     cancelEligible: evaluateOrderCancelEligibility(record, viewer).eligible,
   };
   return { ...ticket, ...deriveTicketActions(ticket, viewer) };

@@ -18,6 +18,8 @@ export interface OwedFigures {
   posOwedCents?: Cents;
   /** What stands on the account for it, goods that aren't supplied included. */
   accountOwedCents?: Cents;
+  /** Of what a till order owes, what a cheque is to pay that hasn't cleared. */
+  waitingChequeCents?: number;
   /** What came back of it: before it has left, only money for goods that aren't supplied. */
   returnedCents?: Cents;
 }
@@ -34,12 +36,14 @@ export function cappedRemainderCents(record: SalesRecord, capCents?: Cents): num
 export function unsuppliedMoneyOf(record: SalesRecord, { accountOwedCents = null, returnedCents }: OwedFigures) {
   const isBooked = accountOwedCents !== null;
   const fallsCents = isBooked ? shortSupplyOf(record) : record.unpaidShortSupplyCents;
-  const shortCents = shortSupplyOf(record) - (isCodPaymentMethodName(record.paymentMethod) ? fallsCents : 0);
+  const shortCents = wholeCents(
+    shortSupplyOf(record) - (isCodPaymentMethodName(record.paymentMethod) ? fallsCents : 0) - wholeCents(returnedCents),
+  );
   const unpaidCents =
     accountOwedCents ?? record.totalCents - (record.buyerPaid ? record.totalCents : record.amountPaidCents);
   return {
     unsuppliedOnAccountCents: Math.min(shortCents, wholeCents(accountOwedCents)),
-    unsuppliedPaidCents: wholeCents(shortCents - wholeCents(unpaidCents) - wholeCents(returnedCents)),
+    unsuppliedPaidCents: wholeCents(shortCents - wholeCents(unpaidCents)),
   };
 }
 
@@ -95,13 +99,13 @@ export function codDeliveryFor(order: {
   if (!isCodPaymentMethodName(method) || owedCents === 0) return null;
   return {
     owedCents,
-    chequePending: money.kind === 'owing' && money.outstandingCents <= 0,
     canOverride: codOverrideAllowed({ ...viewer, role: viewer.jobRole }),
   };
 }
 
-export const isWaitingOnCheque = ({ codDelivery }: Pick<FulfilmentTicket, 'codDelivery'>): boolean =>
-  codDelivery?.chequePending === true;
+/** All that is left to pay is to come from a cheque. */
+export const isWaitingOnCheque = (ticket: Pick<FulfilmentTicket, 'money' | 'waitingChequeCents'>): boolean =>
+  ticket.waitingChequeCents > 0 && outstandingCentsOf(ticket.money) === 0;
 
 export function computeTicketLineDisplayTotalCents(line: {
   quantity: number;

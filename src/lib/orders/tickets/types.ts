@@ -47,8 +47,6 @@ export interface TicketLine {
 
 export interface CodDelivery {
   owedCents: number;
-  /** It is paid, but by a cheque that hasn't cleared. */
-  chequePending: boolean;
   canOverride: boolean;
 }
 
@@ -56,7 +54,8 @@ export type TicketCommand =
   | { type: 'short_pick'; lines: readonly SupplyLine[] }
   | { type: 'confirm_goods' }
   | { type: 'send_out' }
-  | { type: 'settle'; method: string }
+  /** Refused when the ticket owes something else than what the person was shown. */
+  | { type: 'settle'; method: string; shownCents?: number }
   | { type: 'complete'; codOverrideReason?: string };
 
 export interface TicketBlock {
@@ -99,6 +98,8 @@ export interface FulfilmentTicket {
     subtotalCents: number;
     taxCents: number;
     shippingCents: number | null;
+    /** Of it, what the shop still collects beside the total. */
+    deliveryFeeCents: number;
     totalCents: number;
     remainingDueCents: number;
     shortSupplyCents: number;
@@ -107,6 +108,8 @@ export interface FulfilmentTicket {
     unsuppliedPaidCents: number;
   };
   paymentMethod: Text;
+  /** Is owed, but asked for in no other way. */
+  waitingChequeCents: number;
   codDelivery: CodDelivery | null;
   actions: TicketAction[];
   next: TicketAction | null;

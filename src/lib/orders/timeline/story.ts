@@ -1,5 +1,5 @@
 import { isChangeDepositedToStoreCredit } from '@/lib/receivables/running-balance';
-import { linkedCollectionCentsFromRows, openChequeCents, returnDebtReductionsCents } from '@/lib/receivables/sale-debt';
+import { linkedCollectionCentsFromRows, returnDebtReductionsCents } from '@/lib/receivables/sale-debt';
 import type { SalePaymentApplication, SaleUseCreditApplication } from '@/lib/receivables/sale-payments';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
@@ -8,11 +8,7 @@ import { isLegacyPartialPaymentDebit } from '@/lib/sales/sale-charge';
 import type { SaleLedgerSnapshot } from '@/lib/sales/sale-due';
 import type { SaleDetail } from '@/lib/sales/sale-record';
 import { wordOf } from '@/lib/values/words';
-import {
-  type CommercialPresentation,
-  deriveOrderCommercialPresentation,
-  type OrderMoney,
-} from '../commercial-presentation';
+import type { CommercialPresentation, OrderMoney } from '../commercial-presentation';
 import { dedupeChequeTenderTimelineEvents } from './cheque-steps';
 import { clearedPaidCentsForOrderTimeline, isWaitingChequeShare } from './cleared-paid';
 import {
@@ -73,12 +69,6 @@ export const orderMoneyOf = ({ detail, snapshot }: SaleStoryFacts): OrderMoney =
   storeFundsStatus: detail.storeFundsState,
   ledger: snapshot,
 });
-
-/** Lists give a waiting cheque's amount as what is owed. The story tells all of the debt, of which the cheque may be a part. */
-export function ledgerOwedCentsOf(order: OrderMoney): number {
-  const ledger = order.ledger && { ...order.ledger, rows: order.ledger.rows.filter((row) => !openChequeCents([row])) };
-  return Math.max(...[order, { ...order, ledger }].map((view) => deriveOrderCommercialPresentation(view).owedCents));
-}
 
 export const creditUsedLaterCents = (facts: SaleStoryFacts): number => sumCents(facts.creditUses, sizeOf);
 

@@ -14,7 +14,8 @@ import type {
 import type { StockSourceType } from '@/lib/sales/delivery-source';
 import { saleNeedsCashMethodSwitch } from '@/lib/sales/payment-methods';
 import { DeliverySaleStockShortError } from '@/lib/sales/stock-shortfall';
-import { applyServerCashSettlementLocally, settleOutstandingSalePayment } from '@/services/sales/collect';
+import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
+import { applyServerCashSettlementLocally, loadSaleToSettle } from '@/services/sales/collect';
 import { findDeliverySaleStockShortfalls } from '@/services/sales/delivery-stock';
 import { settleSaleWithCash } from '@/services/sales/online-payments';
 import { runningVisitId } from '@/stores/cart';
@@ -109,31 +110,42 @@ function stageEffect(from: FulfillmentStage, result: SaleTransitionResult): Tick
 async function settle(
   ticket: FulfilmentTicket,
   tender: 'cash' | 'mobile_money',
-  { userId }: TicketViewer,
+  { userId: recordedBy }: TicketViewer,
 ): Promise<TicketOutcome> {
-  const { id: saleId, storeId } = ticket;
+  const { id: saleId, storeId, customerId, paymentMethod } = ticket;
   const cents = outstandingCentsOf(ticket.money);
-  const visitId = runningVisitId(ticket.customerId);
   if (ticket.authority.kind === 'marketplace') {
     await collectCodPayment({ saleId, storeId, tender, isPos: false });
-  } else if (tender === 'cash' && saleNeedsCashMethodSwitch(ticket.paymentMethod)) {
+    return applied({ kind: 'payment_recorded', cents });
+  }
+  if (customerId && (await loadSaleToSettle(saleId))?.standsOnAccount) {
+    await recordCustomerPaymentWithAllocations({
+      customerId,
+      storeId,
+      recordedBy,
+      amountCents: cents,
+      type: tender === 'cash' ? 'payment' : tender,
+      notes: `${tender === 'cash' ? 'Payment' : 'MoMo'} recorded from Orders`,
+      visitId: runningVisitId(customerId),
+      // Put on older debts, the money would leave this ticket asking for it again.
+      allocationLines: [{ saleId, amountCents: cents }],
+    });
+    return applied({ kind: 'credit_payment_recorded', cents });
+  }
+  if (tender === 'cash' && saleNeedsCashMethodSwitch(paymentMethod)) {
     // The server has to call the card or wallet charge off, or the order could be paid twice.
-    const answer = await settleSaleWithCash(saleId, storeId, null, null, null, visitId);
+    const answer = await settleSaleWithCash(saleId, storeId, null, null, null, runningVisitId(customerId));
     if (!answer.success) throw new Error(answer.message || 'Could not record cash on this sale.');
     await applyServerCashSettlementLocally(saleId);
   } else {
-    const settled = await settleOutstandingSalePayment({
+    await collectCodPayment({
       saleId,
       storeId,
-      amountCents: cents,
-      collectType: tender === 'cash' ? 'payment' : tender,
-      // Put on older debts, the money would leave this ticket asking for it again.
-      allocationLines: [{ saleId, amountCents: cents }],
-      recordedBy: userId,
-      visitId,
+      tender,
+      isPos: true,
+      expectedOwedCents: cents,
+      actorId: recordedBy,
     });
-    const isOnAccount = settled.creditPaymentRecorded && !ticket.codDelivery;
-    return applied({ kind: isOnAccount ? 'credit_payment_recorded' : 'payment_recorded', cents: settled.amountCents });
   }
   return applied({ kind: 'payment_recorded', cents });
 }

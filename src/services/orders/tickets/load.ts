@@ -4,13 +4,14 @@ import { buildTicket, type TicketSource } from '@/lib/orders/tickets/build';
 import { shortSupplyOf, unsuppliedMoneyOf } from '@/lib/orders/tickets/money';
 import type { FulfilmentTicket, TicketViewer } from '@/lib/orders/tickets/types';
 import { isDebitRow } from '@/lib/receivables/sale-debt';
+import { wholeCents } from '@/lib/sales/cents';
 import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
 import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
-import { paymentFollowUpDueCents } from '@/lib/sales/sale-due';
+import { openChequeCents, owedBeforeChequesCents } from '@/lib/sales/sale-due';
 import { mapItemRow, type SalesRecord } from '@/lib/sales/sale-record';
 import { isVoidStatus } from '@/lib/sales/void-rules';
 import { readSaleLedgers } from '@/services/receivables/sale-ledger';
-import { readCodAmounts } from '@/services/sales/collect/cod-amounts';
+import { readCodAmounts, readDeliveryFees } from '@/services/sales/collect/cod-amounts';
 import { salesService } from '@/services/sales/records';
 import { readItemRowsBySale } from '@/services/sales/records/sale-records';
 
@@ -87,6 +88,7 @@ async function sourcesOf(records: readonly SalesRecord[]): Promise<TicketSource[
     const owed = await orNothing('what a till order still owes', loadPosOwed(db, atTheTill));
     const shortIds = records.filter((record) => shortSupplyOf(record) > 0).map(({ id }) => id);
     const short = await orNothing('the refunds of short orders', readSaleLedgers(db, shortIds));
+    const fees = await orNothing('the delivery fees', readDeliveryFees(db, ids));
     return records.map((record) => ({
       record,
       items: (items.get(record.id) ?? []).map(mapItemRow),
@@ -96,6 +98,8 @@ async function sourcesOf(records: readonly SalesRecord[]): Promise<TicketSource[
       posOwedCents: record.buyerPaid ? owed.get(record.id)?.askedCents : null,
       accountOwedCents: cod.get(record.id)?.collectCapCents ?? owed.get(record.id)?.accountCents,
       returnedCents: short.get(record.id)?.returnedCents,
+      deliveryFeeCents: fees.get(record.id),
+      waitingChequeCents: owed.get(record.id)?.chequeCents,
     }));
   });
 }
@@ -124,11 +128,16 @@ async function loadPosOwed(db: ReadDb, records: readonly SalesRecord[]) {
   const owedOf = (record: SalesRecord) => {
     const isBooked = ledgers.get(record.id)?.rows.some((row) => isDebitRow(row) && !isStoreCreditAppliedDebit(row));
     const storeFundsReceived = record.buyerPaid && !isBooked;
-    const dueCents = paymentFollowUpDueCents({ ...record, storeFundsReceived }, ledgers);
+    const dueCents = owedBeforeChequesCents({ ...record, storeFundsReceived }, ledgers);
+    const ledger = ledgers.get(record.id);
+    const chequeCents = Math.min(dueCents, openChequeCents(ledger?.rows));
     // A debt on the account doesn't fall with a short supply, but those goods aren't asked for at the counter.
-    return isBooked
-      ? { askedCents: Math.max(0, dueCents - shortSupplyOf(record)), accountCents: dueCents }
-      : { askedCents: dueCents, accountCents: null };
+    const missingCents = isBooked ? wholeCents(shortSupplyOf(record) - (ledger?.returnedCents ?? 0)) : 0;
+    return {
+      askedCents: wholeCents(dueCents - chequeCents - missingCents),
+      accountCents: isBooked ? dueCents : null,
+      chequeCents,
+    };
   };
   return new Map(records.map((record) => [record.id, owedOf(record)]));
 }

@@ -1,11 +1,13 @@
 import { describe, expect, it } from 'vitest';
 import { sellerCashCents } from '@/lib/cash-up/summary';
 import { previewCash } from '@/lib/checkout/cash-tender';
+import { newId } from '@/lib/ids';
 import { buildPackingPages, findPackingPage, getPackedItemCount, withLineTicked } from '@/lib/orders/packing/pages';
 import { outstandingCentsOf } from '@/lib/orders/tickets/money';
 import type { TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import {
+  CHEQUE,
   cocoaFor,
   expectServerToAgree,
   readBalance,
@@ -14,6 +16,7 @@ import {
   sell,
   withOpenTill,
 } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { openDebtsOf } from '../../../../server/books/money/allocations';
@@ -203,6 +206,45 @@ it.each([
     expect(ticket?.charges).toMatchObject({ unsuppliedOnAccountCents: onAccount, unsuppliedPaidCents: paid });
     expect(await readBalance()).toBe(asked + onAccount);
   }
+});
+
+it('asks for what an order on account needs, also after the missing half was taken off it', async () => {
+  const saleId = await book('on_account', 0);
+  await short(saleId, 1);
+  const approver = { userId: cashier.id, role: 'manager' } as const;
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor: { ...approver, name: 'Ama' } });
+  const missing = sale?.lines.find((line) => line.notSupplied);
+  if (!sale || !missing) throw new Error('Nothing is missing.');
+  const picks = [{ lineId: missing.id, quantity: 1, condition: 'sellable', staffPlaceId: null }] as const;
+  await postUndoSale(storeId, {
+    undoId: newId(),
+    sale,
+    answers: { option: 'refund_unsupplied', picks, reasonCode: 'wrong_item' },
+    approval: { ...approver, label: 'Ama' },
+  });
+  expect(await ticketOf(saleId)).toMatchObject({
+    money: { outstandingCents: 2000 },
+    charges: { unsuppliedOnAccountCents: 0, unsuppliedPaidCents: 0 },
+  });
+  await run(saleId, { type: 'settle', method: 'cash' });
+  await sync();
+  expect([await readBalance(), server().store.get('customers', TINY.customerId)?.credit_balance_cents]).toEqual([0, 0]);
+});
+
+it.each([
+  ['all of it', 4000, 0, 'Complete'],
+  ['a part of it', 1000, 3000, 'Take payment'],
+])('asks for no cash that a waiting cheque brings, which is for %s', async (_, amountCents, asked, next) => {
+  const chequeDetails = { ...CHEQUE, amountCents };
+  const id = await sell(cocoaFor(4000, 'cheque', amountCents, { ...LATER, chequeDetails }));
+  await run(id, { type: 'confirm_goods' });
+  const ticket = await ticketOf(id);
+  expect(ticket && outstandingCentsOf(ticket.money)).toBe(asked);
+  expect(ticket?.next?.label).toBe(next);
+  if (asked > 0) await run(id, { type: 'settle', method: 'cash' });
+  expect(await run(id, { type: 'settle', method: 'cash' })).toMatchObject({ status: 'rejected' });
+  expect(await readBalance()).toBe(amountCents);
+  await expectServerToAgree(server());
 });
 
 describe('a short pick', () => {

@@ -6,6 +6,7 @@ import {
   commercialWhenMoneyDisplayFullyPaid,
   commercialWhenSaleHeaderFullyPaid,
   deriveOrderCommercialPresentation,
+  ledgerOwedCentsOf,
 } from '@/lib/orders/commercial-presentation';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { orderTimelineLedgerChargeGapCents } from '@/lib/orders/timeline/charge-gap';
@@ -14,7 +15,6 @@ import { channelLabel, storeCreditAppliedCentsFromRows } from '@/lib/orders/time
 import type { FormatDate, OrderTimelineContext, OrderTimelineEvent } from '@/lib/orders/timeline/records';
 import {
   creditUsedLaterCents,
-  ledgerOwedCentsOf,
   orderMoneyOf,
   type SaleStoryFacts,
   tellSaleStory,

@@ -3,6 +3,8 @@ import { getLocalDb } from '@/db';
 import { previewCash } from '@/lib/checkout/cash-tender';
 import { newId } from '@/lib/ids';
 import { buildOrderTimelineStatementText } from '@/lib/orders/timeline/statement';
+import { saleLookTransaction } from '@/lib/receipts/source-receipt';
+import { applyReceiptTenderFromLedger } from '@/services/printing/receipts';
 import {
   listCustomerDebtLines,
   recordCustomerPaymentWithAllocations,
@@ -10,6 +12,8 @@ import {
   updateChequeStatus,
 } from '@/services/receivables';
 import { confirmPosCodPaymentLocally, settleOutstandingSalePayment } from '@/services/sales/collect';
+import { salesService } from '@/services/sales/records';
+import { loadCustomerHistory } from '@/services/sales/records/customer-history';
 import { CHEQUE, cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
@@ -190,6 +194,7 @@ describe('the money of a sale of 100.00 adds up, before and after a sync', () =>
     ['on delivery', road(() => by('cod'), (id) => confirmPosCodPaymentLocally(id, 'cash')), { cash: 10_000 }, 0, 'paid'],
     ['on delivery to a walk-in', road(() => by('cod', 10_000, { customer_id: walkInId }), (saleId) => settleOutstandingSalePayment({ saleId, storeId })), { cash: 10_000 }, 0, 'paid'],
     ['a waiting cheque', byCheque, {}, 10_000, 'pending_cheque'],
+    ['a waiting cheque for a part of it', () => byCheque(2000, { chequeDetails: { ...CHEQUE, amountCents: 2000 } }), {}, 10_000, 'pending_cheque'],
     ['a cleared cheque', road(byCheque, cleared), { cheque: 10_000 }, 0, 'paid'],
     ['a cheque for more than the sale', road(() => byCheque(10_000, { chequeDetails: { ...CHEQUE, amountCents: 15_000 } }), cleared), { cheque: 10_000 }, 0, 'paid'],
     ['a bounced cheque', road(byCheque, () => bank('bounced')), {}, 10_000, 'bounced_cheque'],
@@ -237,6 +242,14 @@ describe('the money of a sale of 100.00 adds up, before and after a sync', () =>
         saleOwedCentsFromDebtLines(await listCustomerDebtLines(storeId, customerId), saleId),
         'its debt line',
       ).toBe(owed);
+      const { purchases } = await loadCustomerHistory({ storeId, customerId });
+      const purchase = purchases.find(({ id }) => id === saleId);
+      // That other money covers it is told below them.
+      if (purchase) expect(purchase.dueCents, 'among the purchases').toBe(owed + (paid.covered ?? 0));
+      const detail = await salesService.getSaleDetail(storeId, saleId);
+      const receipt = detail && (await applyReceiptTenderFromLedger(saleLookTransaction(detail)));
+      const due = receipt?.standing?.find(({ label }) => label === 'Still due');
+      expect(due?.cents ?? 0, 'on its receipt').toBe(owed);
     }
     expect(await readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'")).toEqual([]);
   });

@@ -75,6 +75,16 @@ async function centsBySale(saleIds: readonly string[], figure: keyof CodAmounts)
   return new Map([...amounts].flatMap(([id, { [figure]: cents }]) => (cents === null ? [] : [[id, cents]])));
 }
 
+export const deliveryFeeOf = (row: SalePaymentRow): number =>
+  storeCollectableDeliveryCents({
+    settlement: row.delivery_settlement,
+    paymentStatus: row.delivery_payment_status,
+    shippingCents: row.shipping_cents,
+  });
+
+export const readDeliveryFees = async (db: ReadDb, saleIds: readonly string[]): Promise<Map<string, number>> =>
+  new Map((await readSalePaymentRows(db, saleIds)).map((row) => [row.id, deliveryFeeOf(row)]));
+
 export interface CodCollectQuote {
   saleId: string;
   customerId: string | null;
@@ -110,11 +120,7 @@ export function loadCodCollectQuote(saleId: string): Promise<CodCollectQuote | n
       bookingCreditCents: account ? bookedCents : 0,
       customerBalanceCents,
       olderDebtCents: wholeCents((customerBalanceCents ?? 0) - bookedCents),
-      deliveryFeeCents: storeCollectableDeliveryCents({
-        settlement: row.delivery_settlement,
-        paymentStatus: row.delivery_payment_status,
-        shippingCents: row.shipping_cents,
-      }),
+      deliveryFeeCents: deliveryFeeOf(row),
     };
   });
 }

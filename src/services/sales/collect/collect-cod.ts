@@ -2,11 +2,12 @@ import type { ReadDb } from '@/db';
 import { codCollectCreditIdForSale } from '@/lib/ids/stable-ids';
 import type { CodCollectedTender } from '@/lib/orders/cod-tender';
 import { wholeCents } from '@/lib/sales/cents';
-import { COD_COLLECTED_NOTE } from '@/lib/sales/cod';
+import { COD_BALANCE_CHANGED_MESSAGE, COD_COLLECTED_NOTE } from '@/lib/sales/cod';
 import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
 import { isSaleMarkedPaid } from '@/lib/sales/sale-due';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 import { recordCreditTransaction } from '@/services/receivables';
+import { runningVisitId } from '@/stores/cart';
 import { readNamedAccount } from '../tenders/checkout-sale';
 import { readCollectable } from './cod-amounts';
 import { markSalePaymentReceivedLocally } from './mark-paid';
@@ -14,7 +15,6 @@ import { requireCollectableSale } from './payment-row';
 import { applyShortSupply } from './short-supply';
 
 const FULL_AMOUNT_MESSAGE = 'Enter the full outstanding amount to confirm this payment.';
-const COD_BALANCE_CHANGED_MESSAGE = 'The amount owed on this order has changed. Check it and collect again.';
 
 interface Collection {
   tender: CodCollectedTender;
@@ -27,14 +27,12 @@ interface Collection {
   /** Of the sale. */
   markNotes?: string | null;
   recordedBy?: string | null;
-  /** The field visit on which it was taken. */
-  visitId?: string | null;
 }
 
 /** Takes all that a sale owes, off the customer's account where it was booked there, and marks the sale paid. */
 export async function collectCodAndMarkPaidLocally(write: LocalWrite, saleId: string, collection: Collection) {
   const { db } = write;
-  const { tender, expectedOwedCents, requestedCents, notes, recordedBy, visitId } = collection;
+  const { tender, expectedOwedCents, requestedCents, notes, recordedBy } = collection;
   const row = await requireCollectableSale(db, saleId);
   if (isOnAccountPaymentMethod(row.payment_method))
     throw new Error('This sale is on the customer’s account. Record a payment for it.');
@@ -57,7 +55,7 @@ export async function collectCodAndMarkPaidLocally(write: LocalWrite, saleId: st
           transactionId: saleId,
           notes,
           recordedBy,
-          visitId,
+          visitId: runningVisitId(customerId),
         },
       )
     : null;

@@ -11,6 +11,7 @@ export interface SalePaymentRow extends Required<SaleMoneyRow> {
   customer_id: string | null;
   lifecycle_status: string | null;
   fulfillment_status: string | null;
+  origin_platform: string | null;
   shipping_cents: number | null;
   delivery_settlement: string | null;
   delivery_payment_status: string | null;
@@ -23,7 +24,7 @@ export function readSalePaymentRows(db: ReadDb, saleIds: readonly string[]): Pro
   const ofEither = ['store_id', 'customer_id', 'payment_method', 'total_cents', 'lifecycle_status'];
   return db.getAllAsync(
     `SELECT wanted.id, ${ofEither.map((column) => `COALESCE(s.${column}, t.${column}) AS ${column}`).join(', ')},
-       s.amount_paid_cents, s.buyer_payment_status, s.fulfillment_status, s.short_supply_goods_cents,
+       s.amount_paid_cents, s.buyer_payment_status, s.fulfillment_status, s.origin_platform, s.short_supply_goods_cents,
        s.short_supply_shipping_cents, s.shipping_cents, s.delivery_settlement, s.delivery_payment_status,
        t.payment_status
      FROM (SELECT value AS id FROM json_each(?)) wanted LEFT JOIN sales s ON s.id = wanted.id AND s.deleted_at IS NULL

@@ -14,7 +14,8 @@ import { trimmedText, wordOf } from '@/lib/values/words';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 import { recordCustomerPaymentWithAllocations, resolveDefaultAllocationLines } from '@/services/receivables';
 import { readSaleLedgers } from '@/services/receivables/sale-ledger';
-import { readCollectable, readDeliveryRemaining } from './cod-amounts';
+import { runningVisitId } from '@/stores/cart';
+import { deliveryFeeOf, readCollectable, readDeliveryRemaining } from './cod-amounts';
 import { collectCodAndMarkPaidLocally } from './collect-cod';
 import {
   readSalePaymentRow,
@@ -29,6 +30,8 @@ export interface SettlementRequest {
   storeId: string;
   /** By default all that the sale owes. */
   amountCents?: number | null;
+  /** What the person was told that it owes. */
+  shownCents?: number;
   settlementMethod?: string | null;
   collectType?: 'payment' | 'mobile_money' | 'cheque' | null;
   chequeDetails?: {
@@ -40,8 +43,6 @@ export interface SettlementRequest {
   } | null;
   notes?: string | null;
   recordedBy?: string | null;
-  /** The field visit on which it was taken. */
-  visitId?: string | null;
   /** In place of paying the customer's oldest debts first. */
   allocationLines?: readonly AllocationLine[] | null;
 }
@@ -81,6 +82,10 @@ export interface SaleToSettle {
   paymentMethod: string | null;
   outstandingCents: number;
   standsOnAccount: boolean;
+  /** An order from the marketplace: its money is the server's to record. */
+  isOnline: boolean;
+  /** Is paid to the shop as well, and is no part of what the sale owes. */
+  deliveryFeeCents: number;
 }
 
 export function loadSaleToSettle(saleId: string): Promise<SaleToSettle | null> {
@@ -95,6 +100,8 @@ export function loadSaleToSettle(saleId: string): Promise<SaleToSettle | null> {
       paymentMethod: row.payment_method,
       outstandingCents,
       standsOnAccount,
+      isOnline: row.origin_platform === 'marketplace',
+      deliveryFeeCents: deliveryFeeOf(row),
     };
   });
 }
@@ -143,11 +150,11 @@ async function collect(write: LocalWrite, request: SettlementRequest, requestedC
   const markNotes = trimmedText(request.notes);
   const { credit, outstandingCents } = await collectCodAndMarkPaidLocally(write, request.saleId, {
     tender: request.collectType === 'mobile_money' ? 'mobile_money' : 'cash',
+    expectedOwedCents: request.shownCents,
     requestedCents: Math.max(0, requestedCents),
     notes: markNotes ?? 'CoD collected from Outstanding',
     markNotes,
     recordedBy: request.recordedBy,
-    visitId: request.visitId,
   });
   return {
     creditPaymentRecorded: credit !== null,
@@ -188,7 +195,7 @@ async function payOnAccount(
       type,
       notes: trimmedText(request.notes) ?? DEFAULT_NOTES[type],
       recordedBy: request.recordedBy,
-      visitId: request.visitId,
+      visitId: runningVisitId(customerId),
       chequeDetails: cheque && {
         ...cheque,
         photo_url: cheque.photo_url || null,

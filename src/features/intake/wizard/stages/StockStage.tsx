@@ -6,7 +6,6 @@ import { Hint, Label } from '@/components/kit/Words';
 import { readMoney } from '@/lib/intake/money';
 import {
   mergePinnedStockRowIds,
-  noStockText,
   STOCK_LIST_CAP,
   stockListRowIds,
   stockRowsWithQuantity,
@@ -14,7 +13,7 @@ import {
 import { rowPackaging } from '@/lib/intake/row-packaging';
 import { formatCount } from '@/lib/text/count';
 import { TypedField, useWorkbenchStyles, WorkbenchButton } from '../../kit';
-import { StockPlace, useStockPlace } from '../../questions/StockPlace';
+import { StockPlace } from '../../questions/StockPlace';
 import { OpenUnits } from '../../questions/UnitQuestions';
 import { useWorkbench, useWorkbenchState } from '../../workbench';
 import { StagePage } from '../StagePage';
@@ -31,8 +30,6 @@ export function WizardStockStage({ model, onOpenSheet }: WizardStockStageProps) 
   const { rows, wizard } = model;
   const workbench = useWorkbench();
   const { canAdjustStock } = useWorkbenchState(({ rights }) => rights);
-  const keepsStock = useWorkbenchState((state) => state.keepsStock);
-  const storeName = useWorkbenchState((state) => state.storeName);
   const { stockMode } = wizard.decisions;
   const counted = stockRowsWithQuantity(rows);
   if (!canAdjustStock)
@@ -45,12 +42,6 @@ export function WizardStockStage({ model, onOpenSheet }: WizardStockStageProps) 
             onPress={workbench.clearHeldStock}
           />
         ) : null}
-      </StagePage>
-    );
-  if (!keepsStock)
-    return (
-      <StagePage title="Opening stock" hint={`${noStockText(storeName)} Its products come in without quantities.`}>
-        {null}
       </StagePage>
     );
   return (
@@ -80,7 +71,6 @@ function Quantities({ model: { rows }, onOpenSheet }: WizardStockStageProps) {
   const styles = useWorkbenchStyles();
   const workbench = useWorkbench();
   const busy = useWorkbenchState((state) => state.busy);
-  const place = useStockPlace(rows);
   // A row stays where it is while somebody types in it.
   const [pinned, setPinned] = useState(() => stockListRowIds(rows, STOCK_LIST_CAP));
   const byId = new Map(rows.map((row) => [row.id, row]));
@@ -94,7 +84,7 @@ function Quantities({ model: { rows }, onOpenSheet }: WizardStockStageProps) {
 
   return (
     <>
-      <StockPlace {...place} />
+      <StockPlace rows={rows} />
       <OpenUnits rows={rows} units={STOCK_UNIT} />
       <Card style={{ gap: 12 }}>
         {pinned.map((id) => {

@@ -1,0 +1,63 @@
+// @vitest-environment jsdom
+import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { beforeEach, expect, it } from 'vitest';
+import { renderOnDevice } from '@/components/testing';
+import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
+import { cocoaFor, readBalance, sell, withOpenTill } from '@/services/sales/testing';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { storeService } from '@/services/sync/store';
+import { useAuthStore } from '@/stores/auth-store';
+import { TINY } from '../../../server/testing';
+import { RecordCustomerPayment } from './RecordCustomerPayment';
+import { RecordSalePayment } from './RecordSalePayment';
+
+const { storeId, customerId } = TINY;
+const server = withOpenTill();
+beforeEach(async () => useAuthStore.setState({ selectedStore: await storeService.getLocalStore(storeId) }));
+
+const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }));
+const atAnotherTill = (amountCents: number) =>
+  recordCustomerPaymentWithAllocations({ storeId, customerId, amountCents, type: 'payment' });
+
+it('asks again before it takes money that a colleague has taken meanwhile', async () => {
+  await sell(cocoaFor(9000, 'on_account'));
+  renderOnDevice(<RecordCustomerPayment customerId={customerId} leavesAfterwards onClose={() => {}} />);
+  await screen.findByText('₵90.00');
+  fireEvent.change(screen.getByLabelText('Payment amount'), { target: { value: '90' } });
+  await press('Continue');
+  await screen.findByRole('button', { name: 'Confirm payment' });
+  await atAnotherTill(9000);
+  await press('Confirm payment');
+  await screen.findByText(/^Debts changed since this preview/);
+  expect(await readBalance()).toBe(0);
+  expect(screen.getByText('Added to customer credit')).toBeTruthy();
+});
+
+it('has the server record the money for an online order, and prompts no wallet for it', async () => {
+  const saleId = await sell(cocoaFor(9000, 'cod'));
+  await runSyncCycle('manual');
+  const online = { origin_platform: 'marketplace', source: { platform: 'marketplace', variant: 'b2c' } };
+  const { store } = server();
+  store.change({}, (write) => write.put('sales', { id: saleId, ...online }));
+  await runSyncCycle('manual');
+  renderOnDevice(<RecordSalePayment saleId={saleId} onClose={() => {}} />);
+  await press('MoMo');
+  await screen.findByText(/^No prompt is sent/);
+  await press('Confirm payment');
+  await waitFor(() => expect(store.get('sales', saleId)?.buyer_payment_status).toBe('paid'), { timeout: 5000 });
+  expect(store.all('escrow_payments')).toEqual([]);
+  await waitFor(async () => expect(await readBalance()).toBe(0));
+});
+
+it('takes for an order what it owes after the others have been heard of', async () => {
+  const saleId = await sell(cocoaFor(9000, 'cod'));
+  renderOnDevice(<RecordSalePayment saleId={saleId} onClose={() => {}} />);
+  await screen.findByText('₵90.00');
+  await atAnotherTill(2000);
+  await press('Confirm payment');
+  await screen.findByText(/^The amount owed on this order has changed/);
+  expect(await readBalance()).toBe(7000);
+  await waitFor(() => screen.getByText('₵70.00'));
+  await press('Confirm payment');
+  await waitFor(async () => expect(await readBalance()).toBe(0));
+});
