@@ -21,7 +21,7 @@ export interface StockMovement {
   by?: string | null;
   countedBy?: string | null;
   at?: string;
-  /** When a till queued it, by the server's clock. */
+  /** When a till queued it, or counted, by the server's clock. */
   queuedAt?: string;
   /** The physical count of which it is the difference. */
   countId?: string;
@@ -87,7 +87,7 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
   writeMovement(write, store, { ...movement, locationId, at });
   const moved = { ...movement, locationId, at };
   const count = countThatMissed(store, moved);
-  if (movement.countId) noteStockCount(write, store, moved, movement.countId);
+  if (movement.countId) noteStockCount(write, store, { ...moved, at: movement.queuedAt ?? at }, movement.countId);
   if (count) {
     noteLateArrival(write, store, count, moved);
     const reference = count.is_correction ? undefined : { type: 'count', id: String(count.count_id ?? count.id) };

@@ -29,18 +29,25 @@ function requireSale(productId: string, change: number, operation: Operation, bo
 
 /**
  * What lay at a place when it was counted: the till may not have heard of all that others had moved by then. No two clocks
- * agree, so it is kept between the till's figure and today's, and where these are equal no clock matters.
+ * agree, so it is kept between the till's figure and today's, and where these are equal no clock matters. Another count
+ * moved nothing.
  */
 function stockWhenCounted({ store }: Books, counted: StockMovement & { locationId: string }, known: number): number {
-  const { storeId, productId, locationId, at } = counted;
+  const { storeId, productId, locationId, queuedAt } = counted;
   const now = ownBalanceAt(store, storeId, productId, locationId);
   if (now === known) return known;
   const since = store
     .ofProduct('inventory_adjustments', productId)
-    .filter((row) => row.store_id === storeId && row.location_id === locationId)
-    .filter((row) => Date.parse(String(row.queued_at ?? row.created_at)) > Date.parse(String(at)))
+    .filter((row) => row.store_id === storeId && row.location_id === locationId && row.reference_type !== 'count')
+    .filter((row) => Date.parse(String(row.queued_at ?? row.created_at)) > Date.parse(String(queuedAt)))
     .reduce((sum, row) => sum + Number(row.quantity_change), 0);
   return Math.min(Math.max(roundQuantity(now - since), Math.min(now, known)), Math.max(now, known));
+}
+
+/** Goods may have been counted long before that was posted. Both times are of the till's clock. */
+function countedAt({ payload, queuedAt }: Operation): string {
+  const waited = Date.parse(String(payload.created_at)) - Date.parse(String(payload.counted_at));
+  return waited > 0 ? new Date(Date.parse(queuedAt) - waited).toISOString() : queuedAt;
 }
 
 const inventory: Entity = {
@@ -77,7 +84,7 @@ const inventory: Entity = {
       by: author.id,
       countedBy: text(payload.counted_by),
       at: operation.queuedAt,
-      queuedAt: operation.queuedAt,
+      queuedAt: countedAt(operation),
     };
     const { counted_quantity: counted, count_base_quantity: known } = payload;
     if (mayAdjust && locationId && isFigure(counted) && isFigure(known)) {

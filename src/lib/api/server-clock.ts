@@ -24,6 +24,13 @@ export function serverClockOffsetMs(): number | null {
   return measured.offsetMs;
 }
 
+/** A clock that is this far off would put changes before or after somebody's access, or in another day. */
+const SKEW_THRESHOLD_MS = 60_000;
+
+/** This device's time on the server's clock, unless they are too close for their answers to tell. */
+export const onServerClock = (ms: number, offsetMs: number | null = serverClockOffsetMs()): number =>
+  offsetMs !== null && Math.abs(offsetMs) > SKEW_THRESHOLD_MS ? ms - offsetMs : ms;
+
 export function forgetServerClock(): void {
   measured = null;
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import type { FloorAdjustmentEntry } from '@/lib/stock/floor-adjustment';
+import { qtyAt } from '@/lib/stock/workspace';
 import { writeLocally } from '@/services/local-write';
 import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -160,6 +161,27 @@ describe('a count', () => {
     expect(await postCount(asOwner, snapshot, draft)).toMatchObject({ ok: true });
     expect([onServer(cocoa, WAREHOUSE), onServer(sugar, WAREHOUSE)]).toEqual([90, 95]);
     expect(await ledger(`reference_type = 'count' AND location_id = '${WAREHOUSE}'`)).toHaveLength(2);
+  });
+
+  it.each([floorId, WAREHOUSE])('at %s counts from the moment in which it was typed', async (placeId) => {
+    const held = async () => qtyAt((await loadSnapshot(asOwner)).balances, cocoa, placeId);
+    const lay = await held();
+    // The till hasn't heard of these yet, and they were missing on the shelf already.
+    moveOnServer(cocoa, placeId, -2);
+    const typed = new Map([[cocoa, { at: new Date().toISOString(), systemQty: lay }]]);
+    await new Promise((next) => setTimeout(next, 5));
+    moveOnServer(cocoa, placeId, -3);
+    await runSyncCycle('manual');
+    const post = async (counted: number, books = typed) =>
+      postCount(asOwner, await loadSnapshot(asOwner), { ...draftOf(placeId, { [cocoa]: counted }), books });
+    const colleague = new Map([[cocoa, { at: new Date().toISOString(), systemQty: await held() }]]);
+    await post(lay - 6);
+    await runSyncCycle('manual');
+    expect([await held(), onServer(cocoa, placeId)]).toEqual([lay - 9, lay - 9]);
+    // Who has counted the same shelf meanwhile missed the same goods.
+    await post(lay - 10, colleague);
+    await runSyncCycle('manual');
+    expect([await held(), onServer(cocoa, placeId)]).toEqual([lay - 10, lay - 10]);
   });
 
   it.each([

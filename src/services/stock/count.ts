@@ -1,7 +1,9 @@
 import { type ReadDb, withLocalDb } from '@/db';
+import { onServerClock } from '@/lib/api/server-clock';
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { newId } from '@/lib/ids';
-import { type CountPrintRow, resolveCountPostQuantities } from '@/lib/stock/count/lines';
+import { roundBaseQuantity } from '@/lib/quantities/base';
+import { type BooksThen, type CountPrintRow, resolveCountPostQuantities } from '@/lib/stock/count/lines';
 import { countLedgerActors, countPersonName, type LedgerPerson } from '@/lib/stock/ledger-people';
 import { placeById, type StockloomPlace, type StockloomProduct, type StockloomSnapshot } from '@/lib/stock/workspace';
 import { messageOr } from '@/lib/values/error-message';
@@ -16,6 +18,8 @@ export interface CountDraft {
   placeId: string;
   /** Base units by product. */
   counted: ReadonlyMap<string, number>;
+  /** What lay there when each was counted. Without it that is now. */
+  books?: ReadonlyMap<string, BooksThen>;
   /** A user's id or a person's name. */
   countedBy: string;
   postedBy: string;
@@ -28,7 +32,7 @@ export type CountResult = LiveCommandResult<{ countLines: CountPrintRow[] }>;
 interface Count {
   id: string;
   place: StockloomPlace;
-  entries: { product: StockloomProduct; counted: number }[];
+  entries: { product: StockloomProduct; counted: number; books?: BooksThen }[];
   countedBy: string | null;
   postedBy: string | null;
 }
@@ -59,7 +63,7 @@ export async function postCount(
   const people = await loadCountPeople(context.storeId);
   const entries = [...draft.counted].flatMap(([productId, counted]) => {
     const product = snapshot.productsById.get(productId);
-    return product ? [{ product, counted }] : [];
+    return product ? [{ product, counted, books: draft.books?.get(productId) }] : [];
   });
   const actors = countLedgerActors({ ...draft, sessionUserId: context.actorUserId, people });
   const post = place.locationType === 'floor' ? postOnFloor : postOnServer;
@@ -78,9 +82,11 @@ async function postOnFloor({ storeId }: LiveCommandDeps, count: Count): Promise<
         const ids = entries.map(({ product }) => product.id);
         const live = await readFloorStock(write.db, storeId, ids);
         const posted = await readPosted(write.db, id);
-        const countLines = entries.map(({ product, counted }) =>
-          unlessPosted(posted, resolveCountPostQuantities(product, counted, live.get(product.id) ?? 0)),
-        );
+        const countLines = entries.map(({ product, counted, books }) => {
+          const systemQty = books?.systemQty ?? live.get(product.id) ?? 0;
+          return unlessPosted(posted, resolveCountPostQuantities(product, counted, systemQty));
+        });
+        const countedAt = new Map(entries.map(({ product, books }) => [product.id, books?.at]));
         // A product that matches moves by nothing, and is known as counted.
         const movements = countLines
           .filter((line) => line !== posted.get(line.productId))
@@ -92,6 +98,7 @@ async function postOnFloor({ storeId }: LiveCommandDeps, count: Count): Promise<
             adjustmentType: varianceQty > 0 ? 'restock' : 'manual',
             countedQuantity: countedQty,
             countBaseQuantity: systemQty,
+            countedAt: countedAt.get(productId),
           }));
         await recordInventoryAdjustments(write, movements);
         return { ok: true, id, countLines };
@@ -126,9 +133,10 @@ async function postOnServer(context: LiveCommandDeps, count: Count): Promise<Cou
   const { id, place } = count;
   const countLines: CountPrintRow[] = [];
   const posted = await withLocalDb((db) => readPosted(db, id));
-  for (const { product, counted } of count.entries) {
+  for (const { product, counted, books } of count.entries) {
     const live = await liveQtyAt(context.storeId, product.id, place);
-    const line = unlessPosted(posted, resolveCountPostQuantities(product, counted, live));
+    const systemQty = books ? await heldThen(product.id, place.id, books, live) : live;
+    const line = unlessPosted(posted, resolveCountPostQuantities(product, counted, systemQty));
     countLines.push(line);
     if (line.varianceQty === 0 || line === posted.get(product.id)) continue;
     const written = await writeWarehouseAdjustment(context, {
@@ -139,7 +147,7 @@ async function postOnServer(context: LiveCommandDeps, count: Count): Promise<Cou
       reason: REASON,
       adjusted_by: count.postedBy,
       counted_by: count.countedBy,
-      count_base_quantity: line.systemQty,
+      count_base_quantity: roundBaseQuantity(live),
       reference_id: id,
       // Counted anew after a lost answer it is another movement.
       idempotency_key: [id, line.systemQty, line.countedQty].join(':'),
@@ -147,6 +155,21 @@ async function postOnServer(context: LiveCommandDeps, count: Count): Promise<Cou
     if (!written.ok) return { ...written, id };
   }
   return { ok: true, id, countLines };
+}
+
+/**
+ * What lay at a place when it was counted. The device may have heard only since of goods that had left by then, so it goes by
+ * their time, and never beyond the two figures that it knows. Another count moved nothing.
+ */
+async function heldThen(productId: string, placeId: string, { at, systemQty }: BooksThen, live: number) {
+  const since = await withLocalDb((db) =>
+    db.getFirstAsync<{ moved: number }>(
+      `SELECT TOTAL(quantity_change) AS moved FROM inventory_adjustments
+       WHERE product_id = ? AND location_id = ? AND created_at > ? AND reference_type IS NOT 'count'`,
+      [productId, placeId, new Date(onServerClock(Date.parse(at))).toISOString()],
+    ),
+  );
+  return Math.min(Math.max(live - (since?.moved ?? 0), Math.min(live, systemQty)), Math.max(live, systemQty));
 }
 
 export async function loadCountPeople(storeId: string): Promise<LedgerPerson[]> {

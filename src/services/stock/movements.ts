@@ -36,6 +36,8 @@ export interface InventoryAdjustment {
   /** Of a count: what was counted, and the figure that it was counted against. */
   countedQuantity?: number | null;
   countBaseQuantity?: number | null;
+  /** When, if that was before it is recorded. */
+  countedAt?: string | null;
   metadata?: object | null;
   timestamp?: string | null;
 }
@@ -91,10 +93,11 @@ export async function recordInventoryAdjustments(
     entityId: `${movement.store_id}:${movement.product_id}`,
   });
   for (const movement of movements) {
-    const { countedQuantity, countBaseQuantity } = byId.get(movement.adjustment_id) ?? {};
+    const { countedQuantity, countBaseQuantity, countedAt } = byId.get(movement.adjustment_id) ?? {};
     const count = countedQuantity != null && {
       counted_quantity: countedQuantity,
       count_base_quantity: countBaseQuantity,
+      ...(countedAt && { counted_at: countedAt }),
     };
     const payload = { type: 'inventory_adjustment', ...movement, ...count };
     await write.enqueue({ ...recordOf(movement), operation: 'update', payload });

@@ -1,8 +1,8 @@
 import { roundBaseQuantity } from '@/lib/quantities/base';
 import { INVALID_QUANTITY_MESSAGE, QuantityEntryError, WHOLE_UNIT_QUANTITY_MESSAGE } from '@/lib/quantities/entry';
 import {
+  type DraftLine,
   productAllowsPartQuantities,
-  type QtyByUom,
   qtyAt,
   qtyByUomFromBase,
   type StockBalances,
@@ -11,12 +11,19 @@ import {
   uomQtyToBase,
 } from '../workspace';
 
+/** What the books held when something was counted. What has moved since isn't missing. */
+export interface BooksThen {
+  at: string;
+  /** In base units. */
+  systemQty: number;
+}
+
 /** One product of a count in progress. */
-export interface CountLine {
-  key: string;
-  /** Empty while none is chosen. */
-  productId: string;
-  qtyByUom: QtyByUom;
+export interface CountLine extends DraftLine {
+  /** When its quantity was typed or scanned. */
+  books?: BooksThen;
+  /** Another screen put it here. */
+  isAsked?: boolean;
 }
 
 /** What was counted against what the books said, in base units. */
@@ -33,14 +40,36 @@ export const nextCountLineKey = () => `cnt-${Date.now().toString(36)}-${Math.ran
 
 export const emptyCountLine = (key: string): CountLine => ({ key, productId: '', qtyByUom: {} });
 
-export function applyCountProduct(line: CountLine, product: StockloomProduct | undefined, baseQty: number): CountLine {
-  if (!product) return emptyCountLine(line.key);
-  return { ...line, productId: product.id, qtyByUom: qtyByUomFromBase(product, baseQty) };
+/** Without a quantity nothing is counted yet. */
+export function applyCountProduct(line: CountLine, product: StockloomProduct | undefined, baseQty = 0): CountLine {
+  const empty = emptyCountLine(line.key);
+  if (!product) return empty;
+  return { ...empty, productId: product.id, qtyByUom: baseQty > 0 ? qtyByUomFromBase(product, baseQty) : {} };
 }
 
 /** Not a number while an entry can't be read. */
 export const countLineBaseQty = (product: StockloomProduct | undefined, line: CountLine): number =>
   product ? typedBaseQty(product, line.qtyByUom) : 0;
+
+const isCounted = ({ qtyByUom }: CountLine): boolean => Object.keys(qtyByUom).length > 0;
+
+/** Another screen led here, and nobody has counted it. */
+export const isUnused = (line: CountLine): boolean => line.isAsked === true && !isCounted(line);
+
+/** The lines after a change: each new quantity with what the books hold, and nothing unused beside the next product. */
+export function afterCounting(
+  before: readonly CountLine[],
+  lines: readonly CountLine[],
+  booksNow: (productId: string) => BooksThen,
+): CountLine[] {
+  const quantities = new Set(before.map((line) => line.qtyByUom));
+  const products = new Set(['', ...before.map((line) => line.productId)]);
+  const next = lines.filter((line) => !products.has(line.productId));
+  const kept = next.length > 0 ? lines.filter((line) => next.includes(line) || !isUnused(line)) : lines;
+  return kept.map((line) =>
+    isCounted(line) && !quantities.has(line.qtyByUom) ? { ...line, books: booksNow(line.productId) } : line,
+  );
+}
 
 export const countHasProduct = (lines: readonly CountLine[], productId: string, exceptKey?: string): boolean =>
   productId !== '' && lines.some((line) => line.key !== exceptKey && line.productId === productId);
@@ -95,5 +124,5 @@ export const buildCountPrintRows = (
     const product = products.get(line.productId);
     const counted = countLineBaseQty(product, line);
     if (!product || Number.isNaN(counted)) return [];
-    return resolveCountPostQuantities(product, counted, qtyAt(balances, product.id, placeId));
+    return resolveCountPostQuantities(product, counted, line.books?.systemQty ?? qtyAt(balances, product.id, placeId));
   });

@@ -1,5 +1,6 @@
 import { withLocalDb } from '@/db';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
+import { onServerClock } from '@/lib/api/server-clock';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { TAKEN_AT_KEY, withoutLocalQueueKeys } from '@/lib/sync/outbox/payload-keys';
 import { parseQueuePayload, type QueuePayload } from '@/lib/sync/outbox/queue-payload';
@@ -7,9 +8,6 @@ import { institutionLinkFromConflictHint } from '@/lib/sync/review/conflict-hint
 import { type PartyLink, withInstitutionPartyLink } from '@/lib/sync/review/institution-link';
 import { parseQueueTimestampMs } from '@/lib/sync/review/membership-loss';
 import type { PushOperation } from './types';
-
-/** A clock that is this far off would put changes before or after somebody's access, or in another day. */
-const PUSH_CLOCK_SKEW_THRESHOLD_MS = 60_000;
 
 /** The rows of one request as the server takes them. `clockOffsetMs` is this device's clock less the server's. */
 export async function buildPushOperations(
@@ -29,7 +27,7 @@ export async function buildPushOperations(
       client_timestamp: row.client_timestamp,
       retry_count: row.retry_count,
       queued_by_user_id: row.created_by_user_id,
-      queued_at: onServerClock(row.created_at, clockOffsetMs),
+      queued_at: queuedAtOnServer(row.created_at, clockOffsetMs),
       outbox_author_token: row.outbox_author_token,
       taken_at: queued?.[TAKEN_AT_KEY],
     };
@@ -71,8 +69,9 @@ export function resolvePushEntityId(
 }
 
 /** The server compares the time of writing with times of its own, such as the end of somebody's access. */
-function onServerClock(queuedAt: string | null, offsetMs: number | null): string | null {
-  if (offsetMs === null || !(Math.abs(offsetMs) > PUSH_CLOCK_SKEW_THRESHOLD_MS)) return queuedAt;
+function queuedAtOnServer(queuedAt: string | null, offsetMs: number | null): string | null {
   const ms = parseQueueTimestampMs(queuedAt);
-  return ms === null ? queuedAt : new Date(ms - offsetMs).toISOString();
+  if (ms === null) return queuedAt;
+  const there = onServerClock(ms, offsetMs);
+  return there === ms ? queuedAt : new Date(there).toISOString();
 }
