@@ -5,7 +5,7 @@ import type { Store, Writer } from '../../data/store';
 import { conflict } from '../../http/errors';
 import { inputList } from '../../http/input';
 import { isListedAt, setListed } from '../catalog/listings';
-import { toleranceOf, wholeChange } from '../catalog/products';
+import { toleranceOf, unitsOf, wholeChange } from '../catalog/products';
 import { balanceAt, moveStock } from './stock';
 
 // Deliveries and transfers. Their items hold `product_id` and `base_quantity_ordered`; each step is taken once.
@@ -13,6 +13,27 @@ import { balanceAt, moveStock } from './stock';
 interface Step {
   by?: string | null;
   newId(): string;
+}
+
+/** How many base units a pack holds; undefined for one that the product doesn't have. */
+export function packSize(store: Store, productId: unknown, uomId: unknown): number | undefined {
+  if (uomId === (store.get('products', String(productId))?.base_uom_id ?? 'unit')) return 1;
+  const unit = unitsOf(store, productId).find((row) => row.uom_id === uomId);
+  return unit && (Number(unit.conversion_factor) || 1);
+}
+
+export const inBaseUnits = (quantity: number, conversion_factor: number) => ({
+  conversion_factor,
+  base_quantity_ordered: Number((quantity * conversion_factor).toFixed(4)),
+});
+
+/** What a crate holds may have been put right since the document was made. Once its goods move, it stays. */
+function atTodaysSize(store: Store, document: Row): Row {
+  const items = inputList(document, 'items').map((item) => {
+    const size = packSize(store, item.product_id, item.uom_id);
+    return size ? { ...item, ...inBaseUnits(Number(item.quantity_ordered), size) } : item;
+  });
+  return { ...document, items };
 }
 
 function goodsOf(document: Row): Map<string, number> {
@@ -46,8 +67,9 @@ function moveGoods(
   }
 }
 
-export function receiveConsignment(write: Writer, store: Store, consignment: Row, step: Step): Row {
-  if (consignment.status === 'received') return consignment;
+export function receiveConsignment(write: Writer, store: Store, ordered: Row, step: Step): Row {
+  if (ordered.status === 'received') return ordered;
+  const consignment = atTodaysSize(store, ordered);
   const reason = `${consignment.reference_number} from ${consignment.vendor_name}`;
   moveGoods(
     write,
@@ -58,6 +80,7 @@ export function receiveConsignment(write: Writer, store: Store, consignment: Row
   );
   return write.put('consignments', {
     id: consignment.id,
+    items: consignment.items,
     status: 'received',
     received_by: step.by ?? null,
     received_at: store.now().toISOString(),
@@ -137,9 +160,10 @@ function moveTransfer(
   return write.put('stock_transfers', { id: transfer.id, status, items });
 }
 
-export function shipTransfer(write: Writer, store: Store, transfer: Row, step: Step): Row {
-  refuseCancelled(transfer);
-  if (transfer.status !== 'pending') return transfer;
+export function shipTransfer(write: Writer, store: Store, planned: Row, step: Step): Row {
+  refuseCancelled(planned);
+  if (planned.status !== 'pending') return planned;
+  const transfer = atTodaysSize(store, planned);
   refuseShortSource(store, transfer);
   return moveTransfer(write, store, transfer, 'shipped', step);
 }

@@ -9,6 +9,8 @@ import { floorOf } from '../../books/stock/stock';
 import {
   cancelTransfer,
   destinationOf,
+  inBaseUnits,
+  packSize,
   previewReceipt,
   receiveConsignment,
   receiveTransfer,
@@ -290,25 +292,23 @@ function itemsOf(body: Input): Input[] {
   return items;
 }
 
-/** What a pack holds is the catalogue's to say. A product without units is counted in the unit "unit". */
+/** A product without units is counted in the unit "unit". */
 function readGoods(store: Store, outlet: StoreRow, item: Input, quantityKey: string) {
   const product = ownRow(store, outlet, 'products', item.product_id, 'product');
   const uomId = requiredText(item, 'uom_id');
   const unit = unitsOf(store, product.id).find((row) => row.uom_id === uomId);
-  const isBase = uomId === (product.base_uom_id ?? 'unit');
-  if (!unit && !isBase) throw badRequest(`${product.name} has no such unit.`, { errors: { uom_id: 'unknown' } });
+  const size = packSize(store, product.id, uomId);
+  if (!size) throw badRequest(`${product.name} has no such unit.`, { errors: { uom_id: 'unknown' } });
   const quantity = requiredNumber(item, quantityKey, { min: 0.01, max: MOST_OF_A_UNIT });
   if (!unit?.is_fractional && !Number.isInteger(quantity))
     throw badRequest(`${product.name} moves in whole units only.`, { errors: { [quantityKey]: 'a whole number' } });
-  const factor = isBase ? 1 : Number(unit?.conversion_factor) || 1;
   return {
     product_id: String(product.id),
     product_name: product.name ?? null,
     sku: product.sku ?? null,
     uom_id: uomId,
     selected_uom_name: unit?.display_name ?? store.get('global_units', uomId)?.name ?? null,
-    conversion_factor: factor,
     quantity_ordered: quantity,
-    base_quantity_ordered: Number((quantity * factor).toFixed(4)),
+    ...inBaseUnits(quantity, size),
   };
 }

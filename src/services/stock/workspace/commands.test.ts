@@ -154,6 +154,7 @@ describe('a transfer', () => {
     server().faults.clear();
     expect(await transfer(toWarehouse(11, pieceId))).toMatchObject({
       reason: expect.stringContaining('TR-0001 did go through'),
+      posted: { fromPlaceId: floorId, placeId: WAREHOUSE_ID, lines: [{ uomId: boxId, qty: 1 }] },
     });
     expect(held()).toEqual([12, 12]);
   });
@@ -176,6 +177,27 @@ describe('a transfer', () => {
       ...{ isDone: true, reason: expect.stringContaining('TR-0001 did go through') },
     });
     expect(held()).toEqual([12, 12]);
+  });
+
+  it('and a delivery move what a box holds when they are booked', async () => {
+    const owner = await signIn(server(), TINY.owner);
+    const { id } = await createOutletTransfer(manager, await loadSnapshot(manager), {
+      ...{ ...toWarehouse(1), toStoreId: storeId, idempotencyKey: 'k' },
+    });
+    server().faults.always(/receive$/, { kind: 'no-answer' });
+    const delivery = await receive({ lines: [delivered(boxId, 1)] });
+    server().faults.clear();
+    const box = server()
+      .store.all('product_uom_stacks')
+      .find((row) => row.product_id === productId && row.uom_id === boxId);
+    const resize = (conversion_factor: number) =>
+      server().store.change({}, (write) => write.put('product_uom_stacks', { id: box?.id, conversion_factor }));
+    resize(10);
+    for (const step of ['ship', 'receive']) await owner.post(`/warehouse/transfers/${id}/${step}`);
+    expect(held()).toEqual([14, 10]);
+    await owner.post(`/warehouse/consignments/${delivery.id}/receive`);
+    expect(held()).toEqual([14, 20]);
+    await sync();
   });
 
   it('leaves nothing behind of a unit that went in thirds', async () => {

@@ -54,14 +54,20 @@ export function TransferDetailScreen({ onUpdated }: TransferDetailProps) {
         subtitle={transfer.data ? transferRouteText(transfer.data) : ' '}
       >
         <Loaded from={transfer} what="the transfer">
-          {(data) => <TransferDetail transfer={data} onUpdated={onUpdated} />}
+          {(data) => <TransferDetail transfer={data} onUpdated={onUpdated} onStale={transfer.retry} />}
         </Loaded>
       </WarehouseScreen>
     </NeedsWarehouseRight>
   );
 }
 
-function TransferDetail({ transfer, onUpdated }: TransferDetailProps & { transfer: ServerTransfer }) {
+interface ShownTransfer extends TransferDetailProps {
+  transfer: ServerTransfer;
+  /** A colleague has taken a step meanwhile. */
+  onStale(): void;
+}
+
+function TransferDetail({ transfer, ...on }: ShownTransfer) {
   const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
   const storeName = useAuthStore((auth) => auth.selectedStore?.name || 'Store');
   const timezone = useStoreTimezone(useAuthStore((auth) => auth.selectedStore?.id ?? ''));
@@ -102,7 +108,7 @@ function TransferDetail({ transfer, onUpdated }: TransferDetailProps & { transfe
       </Card>
       <View style={[styles.steps, isWide && styles.beside]}>
         <DocumentPrintButton kind="transfer_note" job={job} />
-        <Steps transfer={transfer} status={note.status} onUpdated={onUpdated} />
+        <Steps transfer={transfer} status={note.status} {...on} />
       </View>
     </View>
   );
@@ -112,7 +118,8 @@ function Steps({
   transfer: { id, can_send: maySend, can_receive: mayReceive },
   status,
   onUpdated,
-}: TransferDetailProps & { transfer: ServerTransfer; status: string }) {
+  onStale,
+}: ShownTransfer & { status: string }) {
   const [busy, alone] = useOneAtATime();
 
   const take = (step: () => Promise<unknown>, said: { done?: string; failed: string }) =>
@@ -139,14 +146,32 @@ function Steps({
       },
     ]);
   const handleCancel = () =>
-    showAlert('Cancel this transfer?', 'The stock will stay at the source.', [
-      { text: 'Keep transfer', style: 'cancel' },
-      {
-        text: 'Cancel transfer',
-        style: 'destructive',
-        onPress: () => take(() => warehouseService.cancelTransfer(id), { failed: 'Could not cancel' }),
-      },
-    ]);
+    alone(async () => {
+      const now = await warehouseService.getTransfer(id).catch((error) => {
+        showError('Could not cancel', messageOr(error, 'Try again.'));
+      });
+      if (!now) return;
+      if (now.status !== status) {
+        onStale();
+        return showInfo(
+          `This transfer is ${transferStateText(now.status).toLowerCase()} now`,
+          'Somebody has just taken that step. Look at it again before you cancel.',
+        );
+      }
+      const isOnRoad = status === 'shipped';
+      showAlert(
+        'Cancel this transfer?',
+        isOnRoad ? 'The stock goes back to the source.' : 'The stock will stay at the source.',
+        [
+          { text: 'Keep transfer', style: 'cancel' },
+          {
+            text: 'Cancel transfer',
+            style: 'destructive',
+            onPress: () => take(() => warehouseService.cancelTransfer(id), { failed: 'Could not cancel' }),
+          },
+        ],
+      );
+    });
   const handleReceive = () =>
     alone(async () => {
       const preview = await warehouseService.previewReceiveTransfer(id).catch((error) => {
