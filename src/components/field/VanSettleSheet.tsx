@@ -11,7 +11,13 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { parseCountedCents } from '@/lib/cash-up/summary';
 import { nowIso } from '@/lib/dates/time';
-import { readTypedVanCount, type VanSettleDraft, type VanSettleLine, type VanSettleMode } from '@/lib/field/van-counts';
+import {
+  movedSince,
+  readTypedVanCount,
+  type VanSettleDraft,
+  type VanSettleLine,
+  type VanSettleMode,
+} from '@/lib/field/van-counts';
 import { newId } from '@/lib/ids';
 import { inParts } from '@/lib/quantities/base';
 import { typedQuantity } from '@/lib/quantities/typed';
@@ -88,8 +94,10 @@ function CountForm({
   countId,
   onClose,
   onDone,
-  draft,
+  draft: opened,
 }: VanSettleSheetProps & { draft: VanSettleDraft }) {
+  const [draft, setDraft] = useState(opened);
+  const [moved, setMoved] = useState<ReadonlyMap<string, number>>(new Map());
   const { money, currencyCode } = useOutletMoney();
   const [id] = useState(() => countId ?? newId());
   const [quantities, setQuantities] = useState<Readonly<Record<string, string>>>({});
@@ -106,6 +114,15 @@ function CountForm({
   };
 
   const submit = async () => {
+    // A colleague may have loaded the van since it was counted. What was counted before that isn't short by it.
+    const now = await loadVanSettleDraft(storeId, holder.userId, mode).catch(() => draft);
+    const movedNow = movedSince(draft.lines, now.lines);
+    setMoved(movedNow);
+    if (movedNow.size > 0) {
+      setDraft(now);
+      setQuantities(Object.fromEntries(Object.entries(quantities).filter(([productId]) => !movedNow.has(productId))));
+      return setProblem('Goods moved while you were counting. Count these again.');
+    }
     const figures = readTypedVanCount(mode, draft, { quantities, cash, reason });
     if ('problem' in figures) return setProblem(figures.problem);
     setProblem('');
@@ -146,6 +163,7 @@ function CountForm({
             key={line.productId}
             line={line}
             typed={quantities[line.productId]}
+            moved={moved.get(line.productId)}
             disabled={busy}
             onChange={(typed) => setQuantities({ ...quantities, [line.productId]: typed })}
           />
@@ -179,11 +197,13 @@ function gapOf(difference: number, format: (size: number) => string): string {
 interface CountedLineProps {
   line: VanSettleLine;
   typed: string | undefined;
+  /** In base units, while it was counted. */
+  moved?: number;
   disabled: boolean;
   onChange(typed: string): void;
 }
 
-function CountedLine({ line, typed, disabled, onChange }: CountedLineProps) {
+function CountedLine({ line, typed, moved = 0, disabled, onChange }: CountedLineProps) {
   const colors = useThemeColor();
   const quantity = typedQuantity(typed ?? '') ?? Number.NaN;
   const expected = inParts(line.expected, line.loose?.part);
@@ -196,6 +216,11 @@ function CountedLine({ line, typed, disabled, onChange }: CountedLineProps) {
           {line.name}
         </AppText>
         <Note>{`Should be ${expected}${unit}${gap}`}</Note>
+        {moved === 0 ? null : (
+          <AppText style={{ color: colors.warningStrong }}>
+            {`${inParts(Math.abs(moved), line.loose?.part)}${unit} ${moved > 0 ? 'were loaded' : 'left the van'} meanwhile`}
+          </AppText>
+        )}
       </View>
       <TextField
         accessibilityLabel={`${line.name}, counted`}

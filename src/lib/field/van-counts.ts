@@ -1,5 +1,5 @@
 import { parseCountedCents } from '@/lib/cash-up/summary';
-import { fromParts } from '@/lib/quantities/base';
+import { fromParts, roundBaseQuantity } from '@/lib/quantities/base';
 import type { LooseUnit } from '@/lib/quantities/packaging';
 import { plainQuantityText } from '@/lib/quantities/typed';
 
@@ -93,6 +93,13 @@ export interface VanSettleDraft {
   pendingReviewId: string | null;
   lastCountId: string | null;
 }
+
+/** What was loaded since the lines were read, or below 0 has left, in base units by product. */
+export const movedSince = (before: readonly VanSettleLine[], now: readonly VanSettleLine[]): Map<string, number> => {
+  const moved = new Map(before.map((line) => [line.productId, -line.expected]));
+  for (const { productId, expected } of now) moved.set(productId, (moved.get(productId) ?? 0) + expected);
+  return new Map([...moved].filter(([, quantity]) => roundBaseQuantity(quantity) !== 0));
+};
 
 export interface TypedVanCount {
   /** By product. A field that was never filled in has no entry. */
