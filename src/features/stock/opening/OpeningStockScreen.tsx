@@ -5,6 +5,7 @@ import { Text } from '@/components/base/Text';
 import { useIsInFront } from '@/components/data';
 import { EmptyState } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useReportScreenStyles } from '@/components/report';
 import { useNetworkStatus } from '@/components/status/use-network-status';
@@ -17,7 +18,6 @@ import {
   OPENING_OFFLINE_HINT,
   type OpeningDraftLine,
   openingDraftLines,
-  openingLinesHaveQty,
   productMatchesOpeningQuery,
   type StockloomProduct,
   uomSummary,
@@ -28,6 +28,7 @@ import { useThemeColor } from '@/theme/theme-store';
 import { PrimaryButton, StockloomScreen, toastStockSaved, useStockloom, useStockloomStyles } from '../workspace';
 import { useSingleSave } from '../workspace/document/hooks';
 import { useIsWide } from '../workspace/document/parts';
+import { TypedTotal } from '../workspace/entry/TypedTotal';
 import { OpeningLines } from './OpeningLines';
 import { OPENING_HINT, OPENING_TITLE, openingRemainingLabel } from './opening-labels';
 
@@ -49,7 +50,7 @@ function listFor(products: readonly StockloomProduct[], query: string, askedId: 
 function Opening() {
   const shared = useStockloomStyles();
   const report = useReportScreenStyles();
-  const { products, openingPlaces, balances, records, reload, saveOpening } = useStockloom();
+  const { products, productsById, openingPlaces, balances, records, reload, saveOpening } = useStockloom();
   const { isOnline } = useNetworkStatus();
   const isInFront = useIsInFront();
   const clearance = useTabBarSafePadding(12);
@@ -71,18 +72,36 @@ function Opening() {
 
   const eligibleFor = (productId: string) => eligibleOpeningPlaces(productId, openingPlaces, balances, records);
   const expanded = list.find(({ id }) => id === expandedId);
-  const lines = expanded
-    ? openingDraftLines(expanded, eligibleFor(expanded.id), drafts[expanded.id], `init-${expanded.id}`)
-    : [];
+  const linesOf = (product: StockloomProduct) =>
+    openingDraftLines(product, eligibleFor(product.id), drafts[product.id], `init-${product.id}`);
+  // Also those that a search hides.
+  const typed = Object.keys(drafts).flatMap((id) => {
+    const product = productsById.get(id);
+    const lines = product ? flattenOpeningLines(product, linesOf(product)) : [];
+    return product && lines.length > 0 ? [{ product, lines }] : [];
+  });
+  const typedIds = new Set(typed.map(({ product }) => product.id));
+  useLeaveQuestion({
+    isAsked: typed.length > 0,
+    message: `The opening stock of ${counted(typed.length, 'product')} hasn’t been saved.`,
+    drop: () => setDrafts({}),
+  });
 
   const save = async () => {
-    if (!expanded) return;
-    const result = await saveOpening({ productId: expanded.id, lines: flattenOpeningLines(expanded, lines) });
-    if (!result.ok) return showErrorToast(result.reason);
-    setDrafts((now) => ({ ...now, [expanded.id]: [] }));
-    // The next one may be open by now.
-    setExpandedId((now) => (now === expanded.id ? null : now));
-    toastStockSaved(result.id);
+    let saved = '';
+    for (const { product, lines } of typed) {
+      const result = await saveOpening({ productId: product.id, lines });
+      if (!result.ok) {
+        setQuery(product.name);
+        setExpandedId(product.id);
+        return showErrorToast(`${product.name}: ${result.reason}`);
+      }
+      saved = result.id;
+      setDrafts(({ [product.id]: _, ...others }) => others);
+      // The next one may be open by now.
+      setExpandedId((now) => (now === product.id ? null : now));
+    }
+    toastStockSaved(typed.length > 1 ? counted(typed.length, 'product') : saved);
   };
 
   const heading = (
@@ -122,13 +141,14 @@ function Opening() {
                 <ProductRow
                   product={product}
                   remaining={openingRemainingLabel(eligibleFor(product.id))}
+                  typed={typedIds.has(product.id) ? linesOf(product) : []}
                   isExpanded={product === expanded}
                   onPress={() => setExpandedId(product === expanded ? null : product.id)}
                 />
                 {product === expanded ? (
                   <OpeningLines
                     product={product}
-                    lines={lines}
+                    lines={linesOf(product)}
                     onChange={(changed) => setDrafts((now) => ({ ...now, [product.id]: changed }))}
                   />
                 ) : null}
@@ -143,8 +163,8 @@ function Opening() {
         </Text>
         <PrimaryButton
           fill={!isWide}
-          label="Save opening"
-          disabled={!expanded || !isOnline || !openingLinesHaveQty(expanded, lines)}
+          label={typed.length > 1 ? `Save opening · ${typed.length}` : 'Save opening'}
+          disabled={typed.length === 0 || !isOnline}
           loading={isSaving}
           onPress={() => once(save)}
         />
@@ -156,11 +176,13 @@ function Opening() {
 interface ProductRowProps {
   product: StockloomProduct;
   remaining: string;
+  /** What waits to be saved. */
+  typed: readonly OpeningDraftLine[];
   isExpanded: boolean;
   onPress: () => void;
 }
 
-function ProductRow({ product, remaining, isExpanded, onPress }: ProductRowProps) {
+function ProductRow({ product, remaining, typed, isExpanded, onPress }: ProductRowProps) {
   const colors = useThemeColor();
   const shared = useStockloomStyles();
   return (
@@ -180,7 +202,11 @@ function ProductRow({ product, remaining, isExpanded, onPress }: ProductRowProps
         <Text style={shared.name}>{product.name}</Text>
         <Text style={shared.meta}>{[product.sku, remaining].filter(Boolean).join(' · ')}</Text>
       </View>
-      <Text style={[shared.meta, styles.packs]}>{uomSummary(product)}</Text>
+      {typed.length > 0 && !isExpanded ? (
+        typed.map((line) => <TypedTotal key={line.key} product={product} qtyByUom={line.qtyByUom} />)
+      ) : (
+        <Text style={[shared.meta, styles.packs]}>{uomSummary(product)}</Text>
+      )}
     </Pressable>
   );
 }
