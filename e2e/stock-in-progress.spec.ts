@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
-import { balanceAt, floorOf } from '../server/books/stock/stock';
+import { balanceAt, floorOf, moveStock } from '../server/books/stock/stock';
 import { MANAGER } from '../server/demo/people';
 import type { TestServer } from '../server/testing';
-import { expect, goTo, test } from './fixtures';
+import { expect, goTo, openAddress, PHONE, test } from './fixtures';
 import { button, scan } from './selling';
 
 test.use({ shop: { merchant: 'demo', person: MANAGER } });
@@ -65,20 +65,19 @@ test('a delivery outlasts its screen, and is stocked once though it was changed 
 
 test('a transfer that stands in two tabs moves its goods once', async ({ till, server }) => {
   const before = onFloor(server);
+  const crates = (tab: Page) => tab.getByLabel(`Transfer ${NAME} crate`);
   await goTo(till, `${server.url}/stockloom/transfer`, MANAGER);
   await pick(till, 'Product row 1', NAME);
-  await till.getByLabel(`Transfer ${NAME} crate`).fill('2');
-  // What is typed is written a moment later.
-  await till.waitForTimeout(1500);
   const second = await till.context().newPage();
   await goTo(second, `${server.url}/stockloom/transfer`, MANAGER);
-  await expect(second.getByLabel(`Transfer ${NAME} crate`)).toHaveValue('2');
-  for (const tab of [till, second]) {
-    await tab.bringToFront();
-    await button(tab, 'Move stock').click();
-    await expect(tab.getByText(/^Transfer .* saved$/)).toBeVisible();
-    expect(onFloor(server)).toBe(before + 48);
-  }
+  await crates(till).fill('2');
+  await expect(crates(second)).toHaveValue('2');
+  await button(second, 'Move stock').click();
+  await expect(second.getByText(/^Transfer .* saved$/)).toBeVisible();
+  await till.bringToFront();
+  await expect(crates(till)).toHaveCount(0);
+  await expect(button(till, 'Move stock')).toBeDisabled();
+  expect(onFloor(server)).toBe(before + 48);
 });
 
 test('products are received by scanner alone', async ({ till, server }) => {
@@ -127,4 +126,160 @@ test('a warehouse counted offline is posted onto the warehouse, once, on a bad l
     timeout: 20_000,
   });
   expect([inDepot(), onFloor(server)]).toEqual([7, floor]);
+});
+
+test.describe('by scanner, on a phone', () => {
+  test.use({ viewport: PHONE });
+
+  const choosePack = async (page: Page, pack: string) => {
+    await button(page, /^Pack row 1/).click();
+    await button(page, pack).click();
+  };
+
+  test('a scan names the goods, and what is typed next is how many there are', async ({ till, server }) => {
+    const { store } = server;
+    const { id, barcode, store_id } = product(server);
+    const depot = store.all('inventory_locations').find((place) => place.name === 'Tema Warehouse')?.id;
+    const inDepot = () => balanceAt(store, String(store_id), String(id), String(depot));
+    const scanOn = async (path: string) => {
+      await goTo(till, `${server.url}${path}`, MANAGER);
+      await scan(till, String(barcode));
+    };
+
+    await scanOn('/stockloom/count');
+    await till.getByLabel(`Counted ${NAME} crate`).fill('2');
+    await button(till, 'Post Stock Reconciliation').click();
+    await expect(till.getByText('Count posted')).toBeVisible();
+    await expect.poll(() => onFloor(server)).toBe(48);
+
+    await scanOn('/stockloom/receive');
+    await button(till, 'Receive more pack sizes').click();
+    await till.getByLabel(`Pack ${NAME} pc`).fill('5');
+    await button(till, 'Done').click();
+    await pick(till, 'Supplier', 'Densu Beverages');
+    await button(till, 'Accept Delivery & Stock In').click();
+    await expect(till.getByText('Goods received')).toBeVisible();
+    expect(onFloor(server)).toBe(48 + 24 + 5);
+
+    const before = inDepot();
+    await scanOn('/stockloom/transfer');
+    await choosePack(till, 'pc ×1');
+    await till.getByLabel(`Transfer ${NAME} pc`).fill('5');
+    await button(till, 'Move stock').click();
+    await expect(till.getByText(/^Transfer .* saved$/)).toBeVisible();
+    expect([inDepot(), onFloor(server)]).toEqual([before - 5, 82]);
+
+    await scanOn('/warehouse/transfers/new');
+    await till.getByLabel(`Transfer ${NAME} crate`).fill('5');
+    await choosePack(till, 'pc ×1');
+    await expect(till.getByLabel(`Transfer ${NAME} pc`)).toHaveValue('5');
+    await button(till, 'Create transfer').click();
+    await expect(till.getByText(/^Transfer created/)).toBeVisible();
+    expect(store.all('stock_transfers').at(-1)?.items).toMatchObject([{ base_quantity_ordered: 5 }]);
+  });
+});
+
+test('a delivery into the warehouse is typed without a line, outlasts a reload, and shows in every tab', async ({
+  till,
+  server,
+}) => {
+  const { barcode } = product(server);
+  const form = `${server.url}/warehouse/stock-receive/new`;
+  await goTo(till, form, MANAGER);
+  await pick(till, 'Supplier', 'Densu Beverages');
+  await till.context().setOffline(true);
+  for (let scans = 0; scans < 3; scans++) await scan(till, String(barcode));
+  const quantity = (page: Page) => page.getByLabel('Quantity row 1');
+  await expect(quantity(till)).toHaveValue('3');
+  await till.context().setOffline(false);
+  await goTo(till, form, MANAGER);
+  await expect(quantity(till)).toHaveValue('3');
+
+  const second = await till.context().newPage();
+  await goTo(second, form, MANAGER);
+  await quantity(second).fill('4');
+  await expect(quantity(till)).toHaveValue('4');
+  await button(second, 'Save and post').click();
+  await expect(button(second, /^Densu Beverages, /).first()).toBeVisible();
+  await expect(quantity(till)).toHaveCount(0);
+});
+
+test('goods that are added to a transfer that broke off move once, as does the rest', async ({ till, server }) => {
+  const other = 'Kola Star 500 ml';
+  const before = [onFloor(server), onFloor(server, other)] as const;
+  await goTo(till, `${server.url}/stockloom/transfer`, MANAGER);
+  await pick(till, 'Product row 1', NAME);
+  await till.getByLabel(`Transfer ${NAME} crate`).fill('2');
+  server.faults.always(/receive$/, { kind: 'answer-lost' });
+  await button(till, 'Move stock').click();
+  await expect(till.getByText(/is not finished$/)).toBeVisible({ timeout: 20_000 });
+  server.faults.clear();
+  await button(till, 'Add line item').click();
+  await till.getByRole('dialog').getByRole('searchbox').fill(other);
+  await button(till.getByRole('dialog'), new RegExp(`^${other}`)).click();
+  await till.getByLabel(`Transfer ${other} pack`).fill('1');
+  await button(till, 'Finish transfer').click();
+  await expect(till.getByText(/^Transfer .* saved$/)).toBeVisible();
+  await expect(till.getByLabel(`Transfer ${NAME} crate`)).toHaveCount(0);
+  await button(till, 'Move stock').click();
+  await expect.poll(() => [onFloor(server), onFloor(server, other)]).toEqual([before[0] + 48, before[1] + 12]);
+});
+
+test('what is sold while a count waits stays sold, and the next count begins on the Floor', async ({
+  till,
+  server,
+}) => {
+  const { store } = server;
+  const [{ id }, looked] = [product(server), product(server, 'Kola Star 500 ml')];
+  const lookedAt = onFloor(server, String(looked.name));
+  await goTo(till, `${server.url}/stockloom/count?productId=${looked.id}`, MANAGER);
+  await expect(button(till, 'Product row 1: Kola Star 500 ml')).toBeVisible();
+  await goTo(till, `${server.url}/stockloom/count?productId=${id}`, MANAGER);
+  await till.getByLabel(`Counted ${NAME} pc`).fill('40');
+  const storeId = String(product(server).store_id);
+  const what = { storeId, productId: String(id), locationId: floorOf(store, storeId), type: 'sale' };
+  await openAddress(till, `/stockloom/transfer?fromPlaceId=${what.locationId}`);
+  await button(till, 'Product row 1').click();
+  await till.getByRole('dialog').getByRole('searchbox').fill(NAME);
+  store.change({}, (write) => moveStock(write, store, { ...what, id: 'a colleague', change: -15 }));
+  // The person goes on once this till has heard of it.
+  await expect(button(till, `${NAME}, ${onFloor(server)} in source`)).toBeVisible();
+  await goTo(till, `${server.url}/stockloom/count`, MANAGER);
+  await button(till, 'Post Stock Reconciliation').click();
+  await expect(till.getByText('Count posted')).toBeVisible();
+  await expect.poll(() => onFloor(server)).toBe(25);
+  expect(onFloor(server, String(looked.name))).toBe(lookedAt);
+
+  await button(till, 'New count').click();
+  await button(till, /^Count on/).click();
+  await till.getByText('Tema Warehouse').last().click();
+  await pick(till, 'Product row 1', NAME);
+  await till.getByLabel(`Counted ${NAME} pc`).fill('30');
+  await button(till, 'Post Stock Reconciliation').click();
+  await button(till, 'New count').click();
+  await expect(button(till, 'Count on')).toContainText('Floor');
+});
+
+test('opening stock is typed for several products, and saved in one go', async ({ till, server }) => {
+  const { store } = server;
+  const storeId = String(product(server).store_id);
+  const names = ['Opened first', 'Opened second'];
+  const { id: _, ...like } = product(server);
+  store.change({}, (write) => {
+    for (const name of names) {
+      write.put('products', { ...like, id: name, name, sku: name, barcode: null });
+      write.put('store_products', { store_id: storeId, product_id: name, is_active: true });
+    }
+  });
+  await goTo(till, `${server.url}/stockloom/opening`, MANAGER);
+  const search = till.getByRole('searchbox');
+  for (const name of names) {
+    await search.fill(name);
+    await till
+      .getByLabel(new RegExp(`^Opening ${name} `))
+      .first()
+      .fill('3');
+  }
+  await button(till, 'Save opening · 2').click();
+  await expect.poll(() => names.map((name) => onFloor(server, name))).toEqual([3, 3]);
 });

@@ -6,13 +6,7 @@ import { Button, KIT_CONTROL_HEIGHT, KIT_RADIUS, resolveBadgeColors } from '@/co
 import { roundBaseQuantity } from '@/lib/quantities/base';
 import type { CountLine } from '@/lib/stock/count/lines';
 import type { CostText } from '@/lib/stock/count/variance-page';
-import {
-  emptyQtyByUom,
-  type QtyByUom,
-  type StockloomProduct,
-  stockHeadline,
-  uomQtyToBase,
-} from '@/lib/stock/workspace';
+import { type QtyByUom, type StockloomProduct, stockHeadline, uomQtyToBase, withTyped } from '@/lib/stock/workspace';
 import { useThemeColor } from '@/theme/theme-store';
 import { PrimaryPackQty, SearchableSelect, type SelectOption, UomPackModal, useStockloomStyles } from '../workspace';
 import { PackFields } from '../workspace/entry/PackFields';
@@ -32,10 +26,16 @@ export interface CountLineProps {
   catalog: readonly SelectOption[];
   systemQty: number;
   costText: CostText;
-  onChange: (qtyByUom: QtyByUom) => void;
-  onRemove: () => void;
-  onPickProduct: (productId: string) => void;
+  momentText: (at: string) => string;
+  onChange: (line: CountLine) => void;
+  onRemove: (key: string) => void;
+  onPickProduct: (line: CountLine, productId: string) => void;
 }
+
+const typedInto =
+  ({ line, onChange }: CountLineProps) =>
+  (qtyByUom: QtyByUom, typedUomId: string) =>
+    onChange(withTyped(line, qtyByUom, typedUomId));
 
 function varianceOf({ line, product, systemQty, costText }: CountLineProps): LineVariance {
   const none = { varianceQty: 0, absHeadline: '', valueLabel: '' };
@@ -54,6 +54,7 @@ function varianceOf({ line, product, systemQty, costText }: CountLineProps): Lin
 /** A line on a phone. */
 export function CountLineWell(props: CountLineProps) {
   const { line, product, onChange } = props;
+  const setQuantities = typedInto(props);
   const shared = useStockloomStyles();
   const [arePacksOpen, setPacksOpen] = useState(false);
   const openPacks = () => setPacksOpen(true);
@@ -76,7 +77,7 @@ export function CountLineWell(props: CountLineProps) {
           <PrimaryPackQty
             product={product}
             qtyByUom={line.qtyByUom}
-            onChange={onChange}
+            onChange={setQuantities}
             onMore={openPacks}
             accessibilityPrefix="Counted"
           />
@@ -89,8 +90,8 @@ export function CountLineWell(props: CountLineProps) {
         visible={arePacksOpen}
         product={product}
         qtyByUom={line.qtyByUom}
-        onChange={onChange}
-        onClear={() => product && onChange(emptyQtyByUom(product))}
+        onChange={setQuantities}
+        onClear={() => onChange({ ...line, qtyByUom: {} })}
         onClose={() => setPacksOpen(false)}
       />
     </View>
@@ -112,7 +113,7 @@ export function CountTableHead() {
 
 /** A line on a wide window, which has room for a field for every pack. */
 export function CountLineRow(props: CountLineProps) {
-  const { line, product, onChange } = props;
+  const { line, product } = props;
   const shared = useStockloomStyles();
   const variance = varianceOf(props);
   const badge = resolveBadgeColors(countVarianceFeedback(variance).tone, useThemeColor());
@@ -126,7 +127,12 @@ export function CountLineRow(props: CountLineProps) {
       </View>
       <View style={styles.counted}>
         {product ? (
-          <PackFields product={product} qtyByUom={line.qtyByUom} onChange={onChange} accessibilityPrefix="Counted" />
+          <PackFields
+            product={product}
+            qtyByUom={line.qtyByUom}
+            onChange={typedInto(props)}
+            accessibilityPrefix="Counted"
+          />
         ) : (
           <NoProduct />
         )}
@@ -141,22 +147,37 @@ export function CountLineRow(props: CountLineProps) {
   );
 }
 
-function ProductPicker({ line, product, row, catalog, onPickProduct, label }: CountLineProps & { label?: string }) {
+function ProductPicker({
+  line,
+  product,
+  row,
+  catalog,
+  momentText,
+  onPickProduct,
+  label,
+}: CountLineProps & { label?: string }) {
   const shared = useStockloomStyles();
+  const counted = line.books ? momentText(line.books.at) : '';
+  const hints = [
+    product && !product.sku ? '' : countLineSkuHint(product?.sku),
+    // Only of another day than today.
+    counted.includes(',') ? `Counted ${counted}` : '',
+  ].filter(Boolean);
   return (
     <View style={[styles.entry, styles.picker]}>
       <SearchableSelect
         avatar
         wrapValue
+        startsOpen={Boolean(line.isNext) && !line.productId}
         infieldLabel={label}
         value={line.productId}
         options={catalog}
-        onChange={onPickProduct}
+        onChange={(productId) => onPickProduct(line, productId)}
         placeholder="Tap to select product…"
         searchPlaceholder="Name, SKU, or barcode"
         accessibilityLabel={`Product row ${row}`}
       />
-      {product && !product.sku ? null : <Text style={shared.meta}>{countLineSkuHint(product?.sku)}</Text>}
+      {hints.length > 0 ? <Text style={shared.meta}>{hints.join(' · ')}</Text> : null}
     </View>
   );
 }
@@ -172,14 +193,14 @@ function SystemQty({ product, systemQty, row, style }: CountLineProps & { style?
   );
 }
 
-function RemoveButton({ row, onRemove }: CountLineProps) {
+function RemoveButton({ line, row, onRemove }: CountLineProps) {
   const colors = useThemeColor();
   return (
     <Button
       variant="ghost"
       accessibilityLabel={`Remove row ${row}`}
       icon={<Icon name="trash-outline" size={20} color={colors.neutral} />}
-      onPress={onRemove}
+      onPress={() => onRemove(line.key)}
       style={styles.remove}
     />
   );

@@ -1,84 +1,75 @@
 import { router } from 'expo-router';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
-import { Button, StatusBadge } from '@/components/kit';
-import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
+import { StatusBadge } from '@/components/kit';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
-import { useNetworkStatus } from '@/components/status/use-network-status';
-import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { countVarianceTotals } from '@/lib/stock/count/variance';
 import { ISOLATION_DEPOT_ROUTE, MOVEMENTS_ROUTE } from '@/lib/stock/inventory-paths';
 import { qtyAt } from '@/lib/stock/workspace';
+import type { Can } from '@/services/stock/workspace';
 import { useAuthStore } from '@/stores/auth-store';
-import { useThemeColor } from '@/theme/theme-store';
-import { productOptions, StockloomBanner, StockloomScreen, useStockloom, useStockloomStyles } from '../workspace';
+import { PrimaryButton, productOptions, StockloomBanner, useStockloom, useStockloomStyles } from '../workspace';
+import { DOCUMENT_CONTENT, DocumentScreen } from '../workspace/document/DocumentScreen';
+import { AddLineButton, DocumentFooter } from '../workspace/document/parts';
+import { useMomentText } from '../workspace/document/use-moment-text';
 import { CountHeaderCard, PrintCountSheet, PrintDraftVariance } from './CountHeaderCard';
 import { CountLineRow, CountLineWell, CountTableHead } from './CountLines';
 import { CountPostedCard } from './CountPostedCard';
-import { COUNT_TITLE, countOutcomeText, shouldUseCountLineCards } from './count-look';
+import { COUNT_TITLE, shouldUseCountLineCards } from './count-look';
 import { useCostText } from './use-cost-text';
 import { type CountDraft, useCountDraft } from './use-count-draft';
 
-const COUNTING = ['inventory:count', 'inventory:adjust', 'warehouse:update'];
 const NEIGHBOURS = [
   { key: ISOLATION_DEPOT_ROUTE, label: 'Isolation depot', icon: 'medkit-outline' },
   { key: MOVEMENTS_ROUTE, label: 'Movements', icon: 'git-compare-outline' },
 ] as const;
 
-export function PhysicalCountScreen() {
-  return (
-    <NeedsStockRight title={COUNT_TITLE} anyOf={COUNTING} refusal="Cashiers cannot post a count.">
-      <Count />
-    </NeedsStockRight>
-  );
-}
+const mayCount = (can: Can): boolean =>
+  can('inventory', 'count') || can('inventory', 'adjust') || can('warehouse', 'update');
 
-function Count() {
+export function PhysicalCountScreen() {
   const draft = useCountDraft();
-  const shared = useStockloomStyles();
   const storeName = useAuthStore((auth) => auth.selectedStore?.name ?? '');
   const isNarrow = shouldUseCountLineCards(useWindowDimensions().width);
   const exists = useScreenExists();
-  const { isOnline } = useNetworkStatus();
-  const needsConnection = !isOnline && draft.place && draft.place.locationType !== 'floor';
-  return (
-    <StockloomScreen
-      title={COUNT_TITLE}
-      actions={NEIGHBOURS.filter(({ key }) => exists(key)).map((to) => ({ ...to, onPress: () => router.push(to.key) }))}
-      loading={draft.isLoading || undefined}
-      banner={
-        draft.lostPlace || needsConnection ? (
-          <StockloomBanner message={draft.lostPlace ?? 'Connect to update warehouse stock.'} />
-        ) : null
-      }
-      scrollable={false}
-      bodyStyle={shared.document}
-    >
-      {draft.posted ? (
-        <CountPostedCard posted={draft.posted} storeName={storeName} stacked={isNarrow} onDismiss={draft.startAnew} />
-      ) : (
-        <>
-          <CountList draft={draft} storeName={storeName} isNarrow={isNarrow} />
-          <PostBar draft={draft} isNarrow={isNarrow} />
-        </>
-      )}
-    </StockloomScreen>
+  const { posted, lostPlace } = draft;
+  const frame = {
+    title: COUNT_TITLE,
+    isAllowed: mayCount,
+    deniedText: 'Cashiers cannot post a count.',
+    actions: NEIGHBOURS.filter(({ key }) => exists(key)).map((to) => ({ ...to, onPress: () => router.push(to.key) })),
+  };
+  return posted ? (
+    <DocumentScreen {...frame}>
+      <CountPostedCard posted={posted} storeName={storeName} stacked={isNarrow} onDismiss={draft.startAnew} />
+    </DocumentScreen>
+  ) : (
+    <DocumentScreen
+      {...frame}
+      isLoading={draft.isLoading}
+      isSaving={draft.isPosting}
+      onDiscard={draft.discard}
+      banner={lostPlace ? <StockloomBanner message={lostPlace} /> : undefined}
+      offlineText={draft.place?.locationType === 'floor' ? undefined : 'Connect to update warehouse stock.'}
+      footer={<PostBar draft={draft} />}
+      list={<CountList draft={draft} storeName={storeName} isNarrow={isNarrow} />}
+    />
   );
 }
 
 function CountList({ draft, storeName, isNarrow }: { draft: CountDraft; storeName: string; isNarrow: boolean }) {
-  const colors = useThemeColor();
   const shared = useStockloomStyles();
   const { products, productsById, balances } = useStockloom();
   const costText = useCostText();
+  const momentText = useMomentText();
   const catalog = productOptions(products);
   const Line = isNarrow ? CountLineWell : CountLineRow;
   const head = (
     <View style={styles.parts}>
       <CountHeaderCard draft={draft} />
       <View style={shared.chipLine}>
-        <Text role="heading" aria-level={2} style={shared.heading}>
+        <Text role="heading" aria-level={2} style={shared.name}>
           Audited items
         </Text>
         <StatusBadge label="AUDIT" tone="primary" style={styles.badge} />
@@ -87,27 +78,35 @@ function CountList({ draft, storeName, isNarrow }: { draft: CountDraft; storeNam
     </View>
   );
   const foot = (
-    <View style={shared.chipLine}>
-      <Button
-        title="Add line item"
-        variant="outline"
-        icon={<Icon name="add" size={18} color={colors.neutralStrong} />}
-        onPress={draft.addLine}
-        style={isNarrow ? styles.whole : styles.first}
-      />
+    <View style={isNarrow ? styles.parts : shared.row}>
+      <AddLineButton onPress={draft.addLine} />
+      {isNarrow ? null : <View style={shared.fill} />}
       <PrintCountSheet draft={draft} storeName={storeName} />
       <PrintDraftVariance draft={draft} storeName={storeName} />
     </View>
   );
+  const list = useRef<FlatList>(null);
+  const showLine = (index: number) => list.current?.scrollToIndex({ index, viewPosition: 0.5, animated: false });
+  const nextAt = draft.lines.findIndex((line) => line.isNext);
+  const showNext = useEffectEvent(() => showLine(nextAt));
+  const asked = draft.lines[nextAt]?.isNext;
+  // Whoever scans sees the line, wherever it stands.
+  useEffect(() => {
+    if (asked) showNext();
+  }, [asked]);
   return (
     <FlatList
+      ref={list}
       data={draft.lines}
       keyExtractor={(line) => line.key}
       ListHeaderComponent={head}
       ListFooterComponent={foot}
       keyboardShouldPersistTaps="handled"
-      windowSize={5}
-      contentContainerStyle={styles.list}
+      onScrollToIndexFailed={({ index, averageItemLength }) => {
+        list.current?.scrollToOffset({ offset: averageItemLength * index, animated: false });
+        setTimeout(() => showLine(index), 50);
+      }}
+      contentContainerStyle={DOCUMENT_CONTENT}
       style={draft.isPosting && styles.untouchable}
       renderItem={({ item: line, index }) => (
         <Line
@@ -115,54 +114,42 @@ function CountList({ draft, storeName, isNarrow }: { draft: CountDraft; storeNam
           row={index + 1}
           product={productsById.get(line.productId)}
           catalog={catalog}
-          systemQty={qtyAt(balances, line.productId, draft.place?.id ?? '')}
+          systemQty={line.books?.systemQty ?? qtyAt(balances, line.productId, draft.place?.id ?? '')}
           costText={costText}
-          onChange={(qtyByUom) => draft.setQuantities(line.key, qtyByUom)}
-          onPickProduct={(productId) => draft.pickProduct(line.key, productId)}
-          onRemove={() => draft.removeLine(line.key)}
+          momentText={momentText}
+          onChange={draft.changeLine}
+          onPickProduct={draft.pickProduct}
+          onRemove={draft.removeLine}
         />
       )}
     />
   );
 }
 
-function PostBar({ draft, isNarrow }: { draft: CountDraft; isNarrow: boolean }) {
-  const shared = useStockloomStyles();
+function PostBar({ draft }: { draft: CountDraft }) {
   const { productsById } = useStockloom();
   const costText = useCostText();
-  const totals = countVarianceTotals(draft.rows, productsById);
-  const { isEmpty } = draft;
+  const { short, over, matched, value } = countVarianceTotals(draft.rows, productsById);
+  const figures = [
+    ['Short', String(short)],
+    ['Over', String(over)],
+    ['Matched', String(matched)],
+    ['Net', costText?.(value) ?? ''],
+  ] as const;
   return (
-    <View style={[styles.bar, !isNarrow && shared.row, { paddingBottom: useTabBarSafePadding(12) }]}>
-      <View style={[shared.row, !isNarrow && shared.fill]}>
-        <Text style={[shared.label, shared.fill]}>
-          {isEmpty ? 'Add at least one product.' : countOutcomeText(totals, costText?.(totals.value))}
-        </Text>
-        <Button
-          title="Discard"
-          variant="ghost"
-          size="sm"
-          disabled={isEmpty || draft.isPosting}
-          onPress={draft.discard}
-        />
-      </View>
-      <Button
-        title="Post Stock Reconciliation"
-        fullWidth={isNarrow}
-        disabled={isEmpty}
+    <DocumentFooter isEmpty={draft.isEmpty} figures={figures.filter(([, figure]) => figure)}>
+      <PrimaryButton
+        label="Post Stock Reconciliation"
+        disabled={draft.isEmpty}
         loading={draft.isPosting}
         onPress={draft.post}
       />
-    </View>
+    </DocumentFooter>
   );
 }
 
 const styles = StyleSheet.create({
-  list: { gap: 8, paddingBottom: 12 },
   parts: { gap: 12 },
   badge: { alignSelf: 'center' },
-  whole: { width: '100%' },
-  first: { marginRight: 'auto' },
-  bar: { gap: 8 },
   untouchable: { pointerEvents: 'none' },
 });

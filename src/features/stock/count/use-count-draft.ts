@@ -6,9 +6,10 @@ import { useAttempt } from '@/components/data/use-attempt';
 import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useRouteText } from '@/components/stock/use-route-text';
-import { newId } from '@/lib/ids';
+import { nowIso } from '@/lib/dates/time';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import {
+  afterCounting,
   applyCountProduct,
   buildCountPrintRows,
   type CountLine,
@@ -17,11 +18,13 @@ import {
   countHasProduct,
   emptyCountLine,
   firstCountError,
+  isUnused,
   nextCountLineKey,
+  type ProductsById,
   REPEATED_PRODUCT_REASON,
 } from '@/lib/stock/count/lines';
 import { counted } from '@/lib/stock/count/texts';
-import { baseUom, NO_PLACE_REASON, placeById, type QtyByUom } from '@/lib/stock/workspace';
+import { looseUom, NO_PLACE_REASON, placeById, qtyAt } from '@/lib/stock/workspace';
 import { countRefusal, loadCountPeople, postCount } from '@/services/stock/count';
 import { writeKeptDocuments } from '@/services/stock/workspace';
 import { useStockloom } from '../workspace';
@@ -31,13 +34,15 @@ import { useScannedProduct } from '../workspace/document/use-scanned-product';
 import type { PostedCount } from './CountPostedCard';
 
 const newLine = (productId = ''): CountLine => ({ ...emptyCountLine(nextCountLineKey()), productId });
+const beginCount = (): CountDocument => ({
+  ...{ lines: [newLine()], place: null, counterId: null, key: null, posted: null },
+});
 
 interface CountDocument {
   lines: readonly CountLine[];
   /** The first one, until somebody has chosen or typed: then it stays, whatever becomes of the list. */
   place: { id: string; name: string } | null;
   counterId: string | null;
-  /** Since the first line, so that a second tab that finds these lines posts the same count. */
   key: string | null;
   posted: PostedCount | null;
 }
@@ -49,11 +54,10 @@ export function useCountDraft() {
   const { hydrate, storeId, actorUserId, actorName, locations, productsById, balances, run } = useStockloom();
   const { can } = usePermission();
   const [askedProductId, askedPlaceId] = [useRouteText('productId'), useRouteText('placeId')];
-  const document = useKeptDocument<CountDocument>('count', () => ({
-    ...{ lines: [newLine()], place: null, counterId: null, key: null, posted: null },
-  }));
+  const document = useKeptDocument('count', beginCount);
   const { lines, counterId, posted } = document.content;
   const attempt = useAttempt(keyOfDocument(document));
+  const listed = lines.filter((line) => line.productId).length;
   const { data: people = [] } = useLocalData(
     storeId ? `count-people:${storeId}` : null,
     ['store_members', 'users'],
@@ -70,18 +74,29 @@ export function useCountDraft() {
     countedBy: people.find(({ id }) => id === countedById)?.name ?? actorName,
     postedBy: actorName,
   };
-  const editLines = (change: (lines: readonly CountLine[]) => readonly CountLine[]) =>
-    document.edit((now) => ({ lines: change(now.lines), place: now.place ?? place ?? null, key: now.key ?? newId() }));
-  const edit = (key: string, change: (line: CountLine) => CountLine) =>
-    editLines((now) => now.map((line) => (line.key === key ? change(line) : line)));
-  const draft = useDraftLines(lines, editLines);
+  const booksAt = (placeId = '') => {
+    const at = nowIso();
+    return (productId: string) => ({ at, systemQty: qtyAt(balances, productId, placeId) });
+  };
+  const draft = useDraftLines(
+    {
+      content: document.content,
+      edit: (change) =>
+        document.edit((now) => {
+          const { lines, key } = change(now);
+          const at = now.place ?? place ?? null;
+          return { lines: afterCounting(now.lines, lines, booksAt(at?.id)), key, place: at };
+        }),
+    },
+    newLine,
+  );
 
   // Another screen leads here with a place or a product, also while the count is open.
   const begin = useEffectEvent(async () => {
     const asked = placeById(places, askedPlaceId);
     const now = document.now();
     const isElsewhere = asked !== undefined && asked.id !== (now.place ?? place)?.id;
-    const under = now.lines.filter(({ productId }) => productId).length;
+    const under = now.lines.filter((line) => line.productId && !isUnused(line)).length;
     if (isElsewhere && under > 0) {
       const question = `On ${(now.place ?? place)?.name}, with ${counted(under, 'line')}. Counting ${asked.name} discards it.`;
       const options = { confirmText: 'Discard it', cancelText: 'Go on with it', destructive: true };
@@ -91,7 +106,7 @@ export function useCountDraft() {
     if (asked || askedProductId) document.edit(() => ({ posted: null }));
     if (isElsewhere) document.edit(() => ({ place: asked }));
     if (askedProductId && !countHasProduct(document.now().lines, askedProductId))
-      editLines((all) => [...all.filter((line) => line.productId), newLine(askedProductId)]);
+      draft.edit((all) => [...all.filter((line) => line.productId), { ...newLine(askedProductId), isAsked: true }]);
   });
   const isReady = hydrate === 'ready' && !document.isLoading;
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is asked for is taken once
@@ -99,21 +114,22 @@ export function useCountDraft() {
     if (isReady) void begin();
   }, [isReady, askedProductId, askedPlaceId]);
 
-  useScannedProduct((product) => {
-    if (posted) return;
+  useScannedProduct(document, (product, hasWaited) => {
+    if (posted && !hasWaited) document.change(() => ({ posted: null }));
     // A digit that is typed next must not go to the product before.
     Keyboard.dismiss();
-    draft.scan(product.id, baseUom(product).id);
-  }, document.isLoading);
+    draft.scan(product.id, looseUom(product).id);
+  });
 
   const post = async () => {
     const problem = firstCountError(lines, productsById);
     if (problem) return showErrorToast(problem);
     if (!place) return showErrorToast(lostPlaceText(chosen?.name));
-    if (!(await confirmEmptied(rows))) return;
+    if (!(await confirmEmptied(rows, productsById))) return;
     const count = {
       placeId: place.id,
       counted: countedMapFromLines(lines, productsById),
+      books: new Map(lines.flatMap(({ productId, books }) => (books ? [[productId, books]] : []))),
       countedBy: countedById,
       postedBy: actorUserId ?? actorName,
     };
@@ -123,10 +139,7 @@ export function useCountDraft() {
     });
     if (!result.ok) return showErrorToast(result.reason);
     const ref = formatShortOrderReference(result.id);
-    document.change(() => ({
-      lines: [newLine()],
-      posted: { ...header, ref, at: new Date().toISOString(), countLines: result.countLines },
-    }));
+    document.clear({ posted: { ...header, ref, at: nowIso(), countLines: result.countLines } });
   };
 
   return {
@@ -138,40 +151,43 @@ export function useCountDraft() {
     place,
     /** Chosen before, and not to be counted on now. */
     lostPlace: isReady && chosen && !place ? lostPlaceText(chosen.name) : null,
-    setPlaceId: (id: string) => document.edit(() => ({ place: placeById(places, id) ?? null })),
+    setPlaceId: (id: string) =>
+      document.edit(({ lines }) => ({
+        place: placeById(places, id) ?? null,
+        lines: lines.map((line) => (line.books ? { ...line, books: booksAt(id)(line.productId) } : line)),
+      })),
     people,
     countedById,
     setCounterId: (id: string) => document.edit(() => ({ counterId: id })),
     posted,
     isPosting: document.isSaving,
-    isEmpty: lines.every((line) => !line.productId),
-    addLine: () => editLines((now) => [...now, newLine()]),
-    removeLine: (key: string) => editLines((now) => now.filter((line) => line.key !== key)),
-    setQuantities: (key: string, qtyByUom: QtyByUom) => edit(key, (line) => ({ ...line, qtyByUom })),
-    pickProduct(key: string, productId: string) {
-      if (countHasProduct(lines, productId, key)) return showErrorToast(REPEATED_PRODUCT_REASON);
-      edit(key, (line) =>
-        line.productId === productId ? line : applyCountProduct(line, productsById.get(productId), 0),
-      );
+    isEmpty: listed === 0,
+    addLine: draft.add,
+    removeLine: draft.remove,
+    changeLine: draft.change,
+    pickProduct(line: CountLine, productId: string) {
+      if (countHasProduct(lines, productId, line.key)) return showErrorToast(REPEATED_PRODUCT_REASON);
+      if (line.productId !== productId) draft.change(applyCountProduct(line, productsById.get(productId)));
     },
     post: () => document.once(post),
-    async discard() {
-      const question = `What was counted on ${counted(lines.length, 'line')} will be lost.`;
-      const options = { confirmText: 'Discard', destructive: true };
-      if (await confirm('Discard this count?', question, options))
-        document.change(() => ({ lines: [newLine()], key: null }));
-    },
+    discard: listed > 0 && (() => document.discard('count', listed)),
     startAnew: () => document.change(() => ({ posted: null })),
   };
 }
+
+/** More would fill the question. */
+const MOST_NAMED = 8;
 
 const lostPlaceText = (name?: string) =>
   name ? `${name} can’t be counted on now. Connect, or choose the place that you counted.` : NO_PLACE_REASON;
 
 /** A line starts at 0, so one that was forgotten looks like an empty shelf. */
-async function confirmEmptied(rows: readonly CountPrintRow[]): Promise<boolean> {
-  const emptied = rows.filter((row) => row.countedQty === 0 && row.systemQty > 0).length;
-  if (emptied === 0) return true;
-  const message = `Nothing is counted for ${counted(emptied, 'product')} in stock. Posting sets that stock to 0.`;
+async function confirmEmptied(rows: readonly CountPrintRow[], products: ProductsById): Promise<boolean> {
+  const emptied = rows.filter((row) => row.countedQty === 0 && row.systemQty > 0);
+  if (emptied.length === 0) return true;
+  const names = emptied.slice(0, MOST_NAMED).map((row) => products.get(row.productId)?.name);
+  const others = emptied.length - names.length;
+  const which = [...names, ...(others > 0 ? [`${others} more`] : [])].join(', ');
+  const message = `Nothing is counted of ${which}. Posting sets that stock to 0.`;
   return confirm('None on the shelf?', message, { confirmText: 'Post count', cancelText: 'Keep counting' });
 }

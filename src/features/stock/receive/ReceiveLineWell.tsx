@@ -7,7 +7,7 @@ import {
   receiveLineTotalGhs,
   reconcileReceiveQtyByUom,
 } from '@/lib/stock/receive';
-import { type DraftLine, primaryReceiveUom, type QtyByUom, type StockloomProduct } from '@/lib/stock/workspace';
+import { type DraftLine, primaryReceiveUom, type StockloomProduct, withTyped } from '@/lib/stock/workspace';
 import { Field, PrimaryPackQty, UomPackModal, useStockloomStyles } from '../workspace';
 import { LineWell, type LineWellProps, NoProductYet, useIsJustChosen, useIsWide } from '../workspace/document/parts';
 
@@ -23,7 +23,11 @@ export function ReceiveLineWell({ product, costsIn, ...well }: Props) {
   const { line, number, onChange } = well;
   const isJustChosen = useIsJustChosen(line.productId);
   const qtyByUom = product ? reconcileReceiveQtyByUom(product, line.qtyByUom) : {};
-  const setQuantities = (next: QtyByUom) => onChange({ ...line, qtyByUom: next });
+  // Crates and loose pieces arrive side by side: who asks for the other packs has counted the scanned one.
+  const choosePacks = () => {
+    if (line.scans) onChange({ ...line, scans: undefined });
+    setIsChoosingPacks(true);
+  };
   const sku = product?.sku.trim();
   return (
     <LineWell {...well} hint={sku ? `SKU: ${sku}` : product ? '' : 'Select product to begin'}>
@@ -34,8 +38,8 @@ export function ReceiveLineWell({ product, costsIn, ...well }: Props) {
             autoFocus={isJustChosen || Boolean(line.isNext)}
             product={product}
             qtyByUom={qtyByUom}
-            onChange={setQuantities}
-            onMore={() => setIsChoosingPacks(true)}
+            onChange={(typed, uomId) => onChange(withTyped(line, typed, uomId))}
+            onMore={choosePacks}
             accessibilityPrefix="Receive"
             qtyPlaceholder="Qty"
           />
@@ -53,8 +57,8 @@ export function ReceiveLineWell({ product, costsIn, ...well }: Props) {
         product={product}
         qtyByUom={qtyByUom}
         showCatalogCost={costsIn !== null}
-        onChange={setQuantities}
-        onClear={() => setQuantities({})}
+        onChange={(typed, uomId) => onChange(withTyped(line, typed, uomId))}
+        onClear={() => onChange({ ...line, qtyByUom: {} })}
         onClose={() => setIsChoosingPacks(false)}
       />
     </LineWell>

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { Text } from '@/components/base/Text';
 import { DatePickerField } from '@/components/dates/DatePickerField';
 import { TextField } from '@/components/kit';
@@ -18,25 +17,24 @@ import { PostedNotice } from '../workspace/document/PostedNotice';
 import { AddLineButton, DocumentFooter, useIsWide } from '../workspace/document/parts';
 import { ReceiptCard } from './ReceiptCard';
 import { ReceiveLineWell } from './ReceiveLineWell';
-import { type ReceiveHeader, type SavedReceive, useReceiveForm } from './use-receive-form';
+import { type ReceiveForm, type ReceiveHeader, useReceiveForm } from './use-receive-form';
 
 const FRAME = { title: 'Receive Stock', isAllowed: canReceiveStock, deniedText: RECEIVE_DENIED_REASON };
 
 export function ReceiveScreen() {
-  const [saved, setSaved] = useState<SavedReceive | null>(null);
-  return saved ? (
-    <ReceiptCard {...saved} frame={FRAME} onNewReceive={() => setSaved(null)} />
+  const form = useReceiveForm();
+  return form.saved ? (
+    <ReceiptCard {...form.saved} frame={FRAME} onNewReceive={form.dismissSaved} />
   ) : (
-    <ReceiveForm onSaved={setSaved} />
+    <Delivery form={form} />
   );
 }
 
-function ReceiveForm({ onSaved }: { onSaved(saved: SavedReceive): void }) {
+function Delivery({ form }: { form: ReceiveForm }) {
   const shared = useStockloomStyles();
   const { products, productsById } = useStockloom();
   const options = productOptions(products);
   const isWide = useIsWide();
-  const form = useReceiveForm(onSaved);
   const { header, changeHeader, draft, currencyCode, showsCosts, posted, isSaving } = form;
   const reference = header.invoice.trim();
   const choose = (change: Partial<ReceiveHeader>) => {
@@ -59,8 +57,13 @@ function ReceiveForm({ onSaved }: { onSaved(saved: SavedReceive): void }) {
       news={posted?.at ?? undefined}
       offlineText={RECEIVE_OFFLINE_REASON}
       footer={
-        <DocumentFooter figures={showsCosts ? [count, total] : [count]}>
-          <PrimaryButton label="Accept Delivery & Stock In" loading={isSaving} onPress={form.save} />
+        <DocumentFooter isEmpty={form.isEmpty} figures={showsCosts ? [count, total] : [count]}>
+          <PrimaryButton
+            label="Accept Delivery & Stock In"
+            disabled={form.isEmpty}
+            loading={isSaving}
+            onPress={form.save}
+          />
         </DocumentFooter>
       }
     >

@@ -6,7 +6,9 @@ import { Text } from '@/components/base/Text';
 import { KIT_RADIUS, Sheet } from '@/components/kit';
 import type { TransferPreview } from '@/lib/stock/transfer';
 import {
+  type DraftLine,
   flattenProductQtyByUom,
+  inOtherPack,
   primaryReceiveUom,
   type QtyByUom,
   qtyBreakdownText,
@@ -14,6 +16,7 @@ import {
   signedStockHeadline,
   stockHeadline,
   uomById,
+  withTyped,
 } from '@/lib/stock/workspace';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
@@ -21,6 +24,9 @@ import { Field, QtyInput, useStockloomStyles } from '../workspace';
 import { LineWell, type LineWellProps, NoProductYet, useIsJustChosen, useIsWide } from '../workspace/document/parts';
 import { unitField } from '../workspace/entry/pack-fields';
 import { PickerButton } from '../workspace/pickers/PickerButton';
+
+/** What another pack takes along. */
+type ToPack = (line: DraftLine, uomId: string) => DraftLine;
 
 interface GlanceProps {
   preview: TransferPreview;
@@ -33,8 +39,9 @@ export function TransferLineWell({
   preview,
   fromName,
   toName,
+  toPack = inOtherPack,
   ...well
-}: LineWellProps & GlanceProps & { product?: StockloomProduct }) {
+}: LineWellProps & GlanceProps & { product?: StockloomProduct; toPack?: ToPack }) {
   const isWide = useIsWide();
   const { line, number, onChange } = well;
   const isJustChosen = useIsJustChosen(line.productId);
@@ -49,9 +56,10 @@ export function TransferLineWell({
             key={`${product.id}:${line.isNext}`}
             autoFocus={isJustChosen || Boolean(line.isNext)}
             product={product}
+            line={line}
             number={number}
-            qtyByUom={line.qtyByUom}
-            onChange={(qtyByUom) => onChange({ ...line, qtyByUom })}
+            toPack={toPack}
+            onChange={onChange}
           />
         ) : (
           <NoProductYet />
@@ -61,24 +69,31 @@ export function TransferLineWell({
   );
 }
 
-/** One pack at a time; what was typed for the others stays, and is said under the field. */
+/** One pack at a time. Where a line may have several, what was typed for the others is said under the field. */
 function PackQuantity({
+  product,
+  line,
   number,
+  toPack,
+  onChange,
   autoFocus,
-  ...entry
 }: {
-  autoFocus?: boolean;
   product: StockloomProduct;
+  line: DraftLine;
   number: number;
-  qtyByUom: QtyByUom;
-  onChange(qtyByUom: QtyByUom): void;
+  toPack: ToPack;
+  onChange(line: DraftLine): void;
+  autoFocus?: boolean;
 }) {
   const colors = useThemeColor();
   const shared = useStockloomStyles();
-  const [uomId, setUomId] = useState('');
   const [isChoosing, setIsChoosing] = useState(false);
-  const { product, qtyByUom } = entry;
+  const { uomId = '', qtyByUom } = line;
   const pack = uomById(product, uomId) ?? primaryReceiveUom(product);
+  const entry = {
+    ...{ product, qtyByUom, accessibilityPrefix: 'Transfer' },
+    onChange: (typed: QtyByUom, typedUomId: string) => onChange(withTyped(line, typed, typedUomId)),
+  };
   const hasOthers = flattenProductQtyByUom(product, qtyByUom).some((typed) => typed.uomId !== pack.id);
   return (
     <>
@@ -92,7 +107,7 @@ function PackQuantity({
         />
         <QtyInput
           key={pack.id}
-          {...unitField({ ...entry, accessibilityPrefix: 'Transfer' }, pack)}
+          {...unitField(entry, pack)}
           fill
           blankWhenZero
           placeholder="Qty"
@@ -108,7 +123,7 @@ function PackQuantity({
             accessibilityLabel={`${label} ×${factor}`}
             accessibilityState={{ selected: id === pack.id }}
             onPress={() => {
-              setUomId(id);
+              onChange(toPack({ ...line, uomId: pack.id }, id));
               setIsChoosing(false);
             }}
             style={({ pressed, hovered }) => [

@@ -5,6 +5,7 @@ import { placeById, qtyAt } from '@/lib/stock/workspace';
 import { canTransferStock, TRANSFER_DENIED_REASON, TRANSFER_OFFLINE_REASON } from '@/services/stock/workspace';
 import { PrimaryButton, productOptions, useStockloom, useStockloomStyles } from '../workspace';
 import { DocumentScreen } from '../workspace/document/DocumentScreen';
+import { PostedNotice } from '../workspace/document/PostedNotice';
 import { AddLineButton, DocumentFooter } from '../workspace/document/parts';
 import { TransferSavedCard, UnfinishedTransferNotice } from './outcomes';
 import { TransferLineWell } from './TransferLineWell';
@@ -40,11 +41,12 @@ function TransferForm({ start }: { start: TransferStart }) {
       news={unfinished?.id ?? saved?.ref}
       isLoading={form.isLoading}
       isSaving={form.isSaving}
+      isLost={form.isOwn}
       onDiscard={form.discard}
       offlineText={TRANSFER_OFFLINE_REASON}
       footer={
-        <DocumentFooter figures={[['Lines', String(moving.length)]]}>
-          <PrimaryButton label="Move stock" loading={form.isSaving} onPress={form.save} />
+        <DocumentFooter isEmpty={form.isEmpty} figures={[['Lines', String(moving.length)]]}>
+          <PrimaryButton label="Move stock" disabled={form.isEmpty} loading={form.isSaving} onPress={form.save} />
         </DocumentFooter>
       }
     >
@@ -55,6 +57,7 @@ function TransferForm({ start }: { start: TransferStart }) {
           onCancel={form.cancelUnfinished}
         />
       ) : null}
+      {form.posted ? <PostedNotice posted={form.posted} verb="Moved" onDismiss={form.dismissPosted} /> : null}
       {saved ? <TransferSavedCard note={saved} onDismiss={form.dismissSaved} /> : null}
       <TransferPlaces places={locations} route={route} onChange={form.setRoute} />
       <Text role="heading" aria-level={2} style={shared.name}>

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { useLocalData } from '@/components/data';
 import { useAttempt } from '@/components/data/use-attempt';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
-import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
@@ -16,15 +15,18 @@ import {
   transferSavedMessage,
 } from '@/lib/stock/transfer';
 import {
+  afterPosted,
   type DraftLine,
   emptyDraftLine,
-  lineCountLabel,
+  isFilled,
+  type PostedBefore,
+  type PostedGoods,
   placeById,
   primaryReceiveUom,
   type StockloomSnapshot,
 } from '@/lib/stock/workspace';
 import {
-  isSameTransfer,
+  type CommandFailure,
   readUnfinishedTransfer,
   type TransferInput,
   takeBackUnfinishedTransfer,
@@ -43,8 +45,8 @@ interface TransferDocument {
   /** What was chosen of it. */
   route: Partial<TransferRoute>;
   lines: readonly DraftLine[];
-  /** Since the first line, so that a second tab that finds these lines saves the same transfer. */
   key: string | null;
+  posted?: PostedBefore | null;
 }
 
 /** An end that wasn't chosen is the usual one: goods go from the warehouse to the Floor, and to anywhere else from it. */
@@ -71,9 +73,7 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
     key: null,
   }));
   const { lines } = document.content;
-  const draft = useDraftLines(lines, (change) =>
-    document.edit(({ lines, key }) => ({ lines: change(lines), key: key ?? newId() })),
-  );
+  const draft = useDraftLines(document, emptyDraftLine);
   const attempt = useAttempt(keyOfDocument(document));
   const [saved, setSaved] = useState<TransferNoteDoc | null>(null);
   const unfinished = useLocalData(storeId || null, [UNFINISHED_TRANSFER], () =>
@@ -81,15 +81,27 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
   ).data;
   const route = withUsualEnds(document.content.route, snapshot);
   const typed = { ...route, lines: flattenTransferLines(lines, productsById) };
-  useScannedProduct((product) => draft.scan(product.id, primaryReceiveUom(product).id), document.isLoading);
-  useLeaveQuestion({ isAsked: isOwn && typed.lines.length > 0, message: 'This transfer hasn’t been saved.' });
+  const filled = lines.filter(isFilled).length;
+  useScannedProduct(document, (product) => draft.scan(product.id, primaryReceiveUom(product).id));
+  useLeaveQuestion({ isAsked: isOwn && filled > 0, message: 'This transfer hasn’t been saved.' });
+
+  /** What has gone this way isn't moved again. */
+  const takeOff = (moved: PostedGoods) => {
+    const isThisWay = moved.fromPlaceId === route.fromPlaceId && moved.placeId === route.toPlaceId;
+    return isThisWay ? afterPosted(typed.lines, moved, productsById) : null;
+  };
+  const tellFailure = ({ reason, posted }: CommandFailure) => {
+    const left = posted && takeOff(posted);
+    if (left) document.change(() => left);
+    showErrorToast(reason);
+  };
 
   const post = async (input: TransferInput, of: readonly DraftLine[]) => {
     const result = await attempt(async (key) => {
       await writeKeptDocuments();
       return saveTransfer(input, key);
     });
-    if (!result.ok) return showErrorToast(result.reason);
+    if (!result.ok) return tellFailure(result);
     const fromName = placeById(snapshot.locations, input.fromPlaceId)?.name ?? 'Source';
     const toName = placeById(snapshot.locations, input.toPlaceId)?.name ?? 'Destination';
     const head = {
@@ -102,7 +114,8 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
     };
     const note = transferNoteFromLocal(head, of, productsById);
     setSaved(note);
-    if (isSameTransfer(input, typed)) document.change(() => ({ route, lines: [emptyDraftLine()] }));
+    const left = takeOff({ ...input, at: null, placeId: input.toPlaceId });
+    if (left) document.clear({ route, lines: left.lines });
     showSuccessToast(
       transferSavedMessage({ fromName, toName, productNames: note.lines.map((line) => line.productName) }),
     );
@@ -116,16 +129,10 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
 
   const takeBack = async () => {
     const failure = await run(takeBackUnfinishedTransfer);
-    if (failure) return showErrorToast(failure.reason);
+    if (failure) return tellFailure(failure);
     // Its key may be this form's, whose next save is another transfer.
     document.change(() => ({ key: newId() }));
     showInfoToast('Transfer cancelled. Its stock is at the source.');
-  };
-
-  const discard = async () => {
-    const message = `What was typed on ${lineCountLabel(lines.length)} will be lost.`;
-    if (await confirm('Discard this transfer?', message, { confirmText: 'Discard', destructive: true }))
-      document.clear();
   };
 
   return {
@@ -135,7 +142,12 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
     isLoading: document.isLoading,
     isSaving: document.isSaving,
     save: () => document.once(save),
-    discard: typed.lines.length > 0 && discard,
+    isEmpty: filled === 0,
+    discard: filled > 0 && (() => document.discard('transfer', filled)),
+    /** It goes with the page. */
+    isOwn,
+    posted: document.content.posted,
+    dismissPosted: () => document.edit(() => ({ posted: null })),
     saved,
     dismissSaved: () => setSaved(null),
     // Every transfer is unfinished while it is saved.

@@ -2,14 +2,17 @@ import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, numberOr } from '@/lib/values/server-row';
 import { baseUnitsLabel } from './labels';
-import type { FlatLine, ProductsById } from './lines';
-import { uomById } from './units';
+import { emptyDraftLine, type FlatLine, inOnlyPack, type ProductsById } from './lines';
+import type { StockloomProduct } from './snapshot';
+import { flattenProductQtyByUom, qtyByUomFromBase, uomById } from './units';
 
 // A save whose answer got lost may have gone through. What is pressed next then meets goods that were posted already.
 
 export interface PostedGoods {
   /** Null when the server doesn't say. */
   at: string | null;
+  /** Of a transfer. */
+  fromPlaceId?: string;
   placeId: string;
   lines: readonly FlatLine[];
 }
@@ -53,6 +56,36 @@ export function compareWithPosted(typed: readonly FlatLine[], posted: readonly F
       return more > 0 ? [[id, more] as const] : [];
     });
   return { more: beyond(now, before), less: beyond(before, now) };
+}
+
+/** What an earlier save had posted, when only its answer got lost. */
+export interface PostedBefore extends PostedGoods {
+  /** Posted, and no longer typed since. */
+  less: BaseQuantities;
+}
+
+/**
+ * With what a document goes on after an earlier save of it went through: the goods beyond those. `inPacks` is given where a
+ * line has one pack: the product with those that it may have.
+ */
+export function afterPosted(
+  typed: readonly FlatLine[],
+  posted: PostedGoods,
+  products: ProductsById,
+  inPacks?: (product: StockloomProduct) => StockloomProduct,
+) {
+  const { more, less } = compareWithPosted(typed, posted.lines, products);
+  const lines = more.flatMap(([id, quantity]) => {
+    const product = products.get(id);
+    if (!product) return [];
+    const qtyByUom = qtyByUomFromBase(inPacks?.(product) ?? product, quantity);
+    if (!inPacks) return [{ ...emptyDraftLine(id), qtyByUom }];
+    return flattenProductQtyByUom(inPacks(product), qtyByUom).map(({ uomId, qty }) =>
+      inOnlyPack({ ...emptyDraftLine(id), qtyByUom: { [uomId]: qty } }, uomId),
+    );
+  });
+  const before: PostedBefore = { ...posted, less };
+  return { lines: lines.length > 0 ? lines : [emptyDraftLine()], firstSent: undefined, posted: before };
 }
 
 /** "12 pc of Malt, 3 kg of Rice" */

@@ -13,7 +13,10 @@ import {
 import { buildTransferNoteHtml, firstTransferError, transferNoteFromTransfer } from '../transfer';
 import {
   compareWithPosted,
+  type DraftLine,
   documentsOfLedger,
+  emptyDraftLine,
+  inOtherPack,
   openingDraftLines,
   placeSelectionLabel,
   type QtyByUom,
@@ -22,6 +25,8 @@ import {
   type StockloomProduct,
   stockDetailLabel,
   typedBaseQty,
+  withScan,
+  withTyped,
 } from '.';
 
 const product = (id: string, uoms: StockloomProduct['uoms']): StockloomProduct => ({
@@ -167,6 +172,30 @@ describe('a delivery', () => {
       expect(receiveSavedMessage(receipt)).toBe('Received WB-1 from A & B into Depot.');
     },
   );
+});
+
+type Act = (line: DraftLine) => DraftLine;
+const scan: Act = (one) => withScan(one, 'crate');
+const pack =
+  (uomId: string): Act =>
+  (one) =>
+    inOtherPack(one, uomId);
+const type =
+  (uomId: string, qty: number): Act =>
+  (one) =>
+    withTyped(one, { pc: 0, crate: 0, ...one.qtyByUom, [uomId]: qty }, uomId);
+
+it.each([
+  ['one that was scanned', [scan], { crate: 1 }],
+  ['what is typed in its place', [scan, type('crate', 1)], { crate: 1, pc: 0 }],
+  ['what is typed for another pack', [scan, type('pc', 5)], { crate: 0, pc: 5 }],
+  ['several scans, and what is typed beside them', [scan, scan, type('pc', 5)], { crate: 2, pc: 5 }],
+  ['scans of the pack that is chosen', [scan, pack('pc'), scan], { crate: 0, pc: 2 }],
+  ['what was typed, and not its pack’s scan', [scan, pack('pc'), type('pc', 5)], { crate: 0, pc: 5 }],
+  ['what was typed for the pack before', [type('crate', 2), pack('pc'), type('pc', 5)], { crate: 2, pc: 5 }],
+])('a line counts %s', (_, acts, quantities) => {
+  const line = acts.reduce<DraftLine>((one, act) => act(one), emptyDraftLine('Malt'));
+  expect(line.qtyByUom).toEqual(quantities);
 });
 
 it('leaves of a delivery what goes beyond the one that was posted, whatever its packs', () => {

@@ -22,6 +22,13 @@ export interface StockloomUom {
   buyCostGhs?: number | null;
   /** False for a unit in which warehouses don't move the product. */
   inWarehouse?: boolean;
+  /** Missing for a unit in which it isn't bought. */
+  buying?: {
+    name: string;
+    isUsual: boolean;
+    /** Its own, where `buyCostGhs` may be worked out from another unit's. */
+    costCents: number | null;
+  };
 }
 
 export interface StockloomProduct {

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { withLocalDb } from '@/db';
 import { deleteAppState, readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
+import { createTabChannel } from '@/db/driver/cross-tab';
 import { createSingleTimer } from '@/lib/async/single-timer';
 import { readRecord } from '@/lib/values/server-row';
 import { keyValueStore } from '@/platform/storage/key-value';
@@ -20,6 +21,15 @@ const unwritten = new Set<string>();
 /** By name; null where none is in progress, and missing until it was read. */
 export const keptDocuments = createStore<Documents>(() => ({}));
 
+/** All tabs of a browser show the same: one that knew only its own copy would write that over the others'. */
+const otherTabs = createTabChannel<Documents>('stock-documents', (data) => {
+  const documents = readRecord(data);
+  return (
+    documents && Object.fromEntries(Object.entries(documents).map(([name, content]) => [name, readRecord(content)]))
+  );
+});
+otherTabs.subscribe((changed) => keptDocuments.setState(changed));
+
 export const keptDocumentName = (kind: string, storeId: string, userId: string): string =>
   `stock_document:${kind}:${storeId}:${userId}`;
 
@@ -32,6 +42,7 @@ export async function loadKeptDocument(name: string): Promise<void> {
 
 export function keepDocument(name: string, content: object | null): void {
   keptDocuments.setState({ [name]: content });
+  otherTabs.post({ [name]: content });
   unwritten.add(name);
   delayedWrite.arm(WRITE_DELAY_MS, () => void writeKeptDocuments());
 }

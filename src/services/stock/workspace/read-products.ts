@@ -14,6 +14,9 @@ type StackRow = [
   isFractional: Figure,
   order: Figure,
   inWarehouse: Figure,
+  name: Text,
+  isBought: Figure,
+  isUsualBuy: Figure,
 ];
 type ProductRow = [
   id: string,
@@ -44,7 +47,8 @@ export async function readProducts(storeId: string, first?: number): Promise<Sto
       `SELECT json_array(p.id, p.name, p.sku, p.barcode, p.cost_cents, p.price_cents, p.low_stock_threshold, p.base_uom_id,
          COALESCE(base.abbreviation, base.name), p.image_url, p.image_thumbnail_url, p.image_path,
          (SELECT json_group_array(json_array(pus.uom_id, COALESCE(pus.display_name, gu.abbreviation, gu.name),
-            pus.conversion_factor, pus.buy_cost_cents, pus.is_fractional, pus.display_order, pus.warehouse_enabled))
+            pus.conversion_factor, pus.buy_cost_cents, pus.is_fractional, pus.display_order, pus.warehouse_enabled,
+            COALESCE(pus.display_name, gu.name, gu.abbreviation), pus.allow_buying, pus.is_default_buy))
           FROM product_uom_stacks pus JOIN global_units gu ON gu.id = pus.uom_id
           WHERE pus.product_id = p.id AND pus.deleted_at IS NULL)) AS product
        FROM products p LEFT JOIN global_units base ON base.id = p.base_uom_id
@@ -90,9 +94,11 @@ function productOf(row: ProductRow): StockloomProduct {
 function unitsOf(base: StockloomUom | null, stack: StackRow[]): StockloomUom[] {
   const units = base ? [base] : [];
   stack.sort((a, b) => (a[5] ?? 0) - (b[5] ?? 0) || (a[2] ?? 0) - (b[2] ?? 0));
-  for (const [id, label, factor, cost, fractional, , inWarehouse] of stack) {
+  for (const [id, label, factor, cost, fractional, , inWarehouse, name, isBought, isUsual] of stack) {
     const listed = units.find((unit) => unit.id === id);
+    const bought = isBought !== 0 && { buying: { name: name ?? 'Unit', isUsual: isUsual === 1, costCents: cost } };
     if (listed) {
+      Object.assign(listed, bought);
       listed.buyCostGhs = costOf(cost) ?? listed.buyCostGhs;
       listed.isFractional ||= fractional === 1;
       if (inWarehouse === 0) listed.inWarehouse = false;
@@ -104,6 +110,7 @@ function unitsOf(base: StockloomUom | null, stack: StackRow[]): StockloomUom[] {
         isFractional: fractional === 1,
         buyCostGhs: costOf(cost),
         ...(inWarehouse === 0 && { inWarehouse: false }),
+        ...bought,
       });
     }
   }

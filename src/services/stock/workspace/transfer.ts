@@ -214,15 +214,15 @@ const isGone = (error: unknown) => codeOf(error) === 'TRANSFER_CANCELLED' || cod
 export async function takeBackUnfinishedTransfer(context: LiveCommandDeps): Promise<CommandFailure | null> {
   const transfer = await readUnfinishedTransfer(context);
   if (!transfer) return null;
-  const { id, ref = id } = transfer;
+  const { id, ref = id, input } = transfer;
   let outcome: CommandFailure | null = null;
   try {
     await cancelTransfer(id);
   } catch (error) {
     if (codeOf(error) === 'TRANSFER_RECEIVED')
       outcome = refusal(`Transfer ${ref} did go through. Check the stock before you move more.`, {
-        id,
-        isDone: true,
+        ...{ id, isDone: true },
+        posted: { ...input, at: null, placeId: input.toPlaceId },
       });
     else if (!isGone(error)) return refusal(messageOr(error, `Could not cancel transfer ${ref}.`), { id });
   }

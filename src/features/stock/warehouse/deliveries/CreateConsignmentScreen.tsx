@@ -2,7 +2,8 @@ import { Text } from '@/components/base/Text';
 import { DatePickerField } from '@/components/dates/DatePickerField';
 import { TextField } from '@/components/kit';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { deliveryTotalCents, usableDeliveryLines } from '@/lib/stock/receive';
+import { deliveryTotalCents } from '@/lib/stock/receive';
+import { isFilled } from '@/lib/stock/workspace';
 import { canReceiveStock, RECEIVE_DENIED_REASON, RECEIVE_OFFLINE_REASON } from '@/services/stock/workspace';
 import {
   PrimaryButton,
@@ -32,12 +33,12 @@ export function CreateConsignmentScreen() {
 function DeliveryForm() {
   const shared = useStockloomStyles();
   const { money } = useOutletMoney();
-  const { products, productsById } = useStockloom();
-  const options = productOptions(products);
+  const options = productOptions(useStockloom().products);
   const form = useDeliveryForm();
+  const { draft } = form;
   const scanner = useLineScanner(form.scan);
-  const count = ['Lines', String(usableDeliveryLines(form.lines).length)] as const;
-  const total = ['Total cost', money(deliveryTotalCents(form.lines))] as const;
+  const count = ['Lines', String(draft.lines.filter(isFilled).length)] as const;
+  const total = ['Total cost', money(deliveryTotalCents(draft.lines, form.products))] as const;
   return (
     <DocumentScreen
       title="Receive Stock"
@@ -46,11 +47,13 @@ function DeliveryForm() {
       isAllowed={canReceiveStock}
       deniedText={RECEIVE_DENIED_REASON}
       offlineText={RECEIVE_OFFLINE_REASON}
+      isLoading={form.isLoading}
       isSaving={form.isSaving}
+      onDiscard={form.discard}
       news={form.posted?.at ?? undefined}
       footer={
-        <DocumentFooter figures={form.showsCosts ? [count, total] : [count]}>
-          <PrimaryButton label="Save and post" loading={form.isSaving} onPress={form.save} />
+        <DocumentFooter isEmpty={form.isEmpty} figures={form.showsCosts ? [count, total] : [count]}>
+          <PrimaryButton label="Save and post" disabled={form.isEmpty} loading={form.isSaving} onPress={form.save} />
         </DocumentFooter>
       }
     >
@@ -59,20 +62,19 @@ function DeliveryForm() {
       <Text role="heading" aria-level={2} style={shared.name}>
         Items
       </Text>
-      {form.lines.map((line, index) => (
+      {draft.lines.map((line, index) => (
         <DeliveryLineWell
           key={line.key}
           line={line}
           number={index + 1}
-          product={productsById.get(line.productId)}
+          product={form.products.get(line.productId)}
           options={options}
           showsCosts={form.showsCosts}
-          onChange={form.changeLine}
-          onProduct={(productId) => void form.chooseProduct(line, productId)}
-          onRemove={form.removeLine}
+          onChange={draft.change}
+          onRemove={draft.remove}
         />
       ))}
-      <AddLineButton onPress={form.addLine} />
+      <AddLineButton onPress={draft.add} />
       {scanner.sheet}
     </DocumentScreen>
   );

@@ -7,18 +7,21 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { getCurrencySymbol } from '@/lib/money';
 import { formatObservedQuantity } from '@/lib/quantities/base';
 import {
-  type BuyingUnit,
-  buyingUnitLabel,
   type DeliveryLine,
   deliveryBaseQty,
+  deliveryCostText,
   deliveryLineCents,
-  deliveryQty,
   deliveryUnit,
-  factorOf,
   resolveUnitCostCents,
-  unitCostText,
 } from '@/lib/stock/receive';
-import type { StockloomProduct } from '@/lib/stock/workspace';
+import {
+  emptyDraftLine,
+  inOnlyPack,
+  onlyQty,
+  type StockloomProduct,
+  type StockloomUom,
+  withTyped,
+} from '@/lib/stock/workspace';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Field, QtyInput, type SelectOption, useStockloomStyles } from '../../workspace';
@@ -29,33 +32,32 @@ import { PickerButton } from '../../workspace/pickers/PickerButton';
 interface Props {
   line: DeliveryLine;
   number: number;
+  /** In its buying units. */
   product?: StockloomProduct;
   options: readonly SelectOption[];
   showsCosts: boolean;
   onChange(line: DeliveryLine): void;
-  onProduct(productId: string): void;
   onRemove(key: string): void;
 }
 
-export function DeliveryLineWell({ line, number, product, options, showsCosts, onChange, onProduct, onRemove }: Props) {
+export function DeliveryLineWell({ line, number, product, options, showsCosts, onChange, onRemove }: Props) {
   const shared = useStockloomStyles();
   const isWide = useIsWide();
   const { money, currencyCode } = useOutletMoney();
   const [isChoosing, setIsChoosing] = useState(false);
-  const unit = deliveryUnit(line);
-  const quantity = deliveryQty(line);
-  const base = deliveryBaseQty(line);
-  const cents = deliveryLineCents(line);
+  const unit = product && deliveryUnit(product, line);
+  const quantity = onlyQty(line);
+  const base = product ? deliveryBaseQty(product, line) : 0;
+  const cents = product ? deliveryLineCents(product, line) : null;
 
-  const chooseUnit = (chosen: BuyingUnit) => {
+  const chooseUnit = ({ id }: StockloomUom) => {
     setIsChoosing(false);
-    const cost = product ? unitCostText(chosen, line.units, product) : line.cost;
-    onChange({ ...line, uomId: chosen.uom_id, qtyByUom: { [chosen.uom_id]: quantity }, cost });
+    onChange({ ...inOnlyPack(line, id), cost: undefined });
   };
   const hint =
-    product && unit && factorOf(unit) > 1 && base > 0 ? (
+    unit && unit.factor > 1 && base > 0 ? (
       <Text style={shared.meta}>
-        {`${formatObservedQuantity(quantity)} ${buyingUnitLabel(unit)} → ${formatObservedQuantity(base)} base units into warehouse`}
+        {`${formatObservedQuantity(quantity)} ${unit.label} → ${formatObservedQuantity(base)} base units into warehouse`}
       </Text>
     ) : null;
   return (
@@ -63,41 +65,41 @@ export function DeliveryLineWell({ line, number, product, options, showsCosts, o
       line={line}
       number={number}
       options={options}
-      onChange={({ productId }) => onProduct(productId)}
+      onChange={({ productId }) => onChange({ ...emptyDraftLine(productId), key: line.key, qtyByUom: line.qtyByUom })}
       onRemove={onRemove}
       hint={product?.sku ? `SKU ${product.sku}` : ''}
       below={hint}
     >
       <Field label="Quantity" style={isWide && styles.quantity}>
-        {product ? (
+        {product && unit ? (
           <View style={styles.entry}>
-            {line.units.length > 1 ? (
+            {product.uoms.length > 1 ? (
               <PickerButton
-                text={buyingUnitLabel(unit)}
+                text={unit.label}
                 isOpen={isChoosing}
-                accessibilityLabel={`Unit row ${number}: ${buyingUnitLabel(unit)}`}
+                accessibilityLabel={`Unit row ${number}: ${unit.label}`}
                 onPress={() => setIsChoosing(true)}
                 style={styles.unit}
               />
             ) : (
               <View style={[styles.unit, styles.onlyUnit]}>
                 <Text numberOfLines={1} style={shared.label}>
-                  {buyingUnitLabel(unit)}
+                  {unit.label}
                 </Text>
               </View>
             )}
             <QtyInput
-              key={`${unit?.uom_id}:${line.isNext}`}
+              key={`${unit.id}:${line.isNext}`}
               fill
               blankWhenZero
               withFractionEntry={false}
               placeholder="0"
               autoFocus={Boolean(line.isNext)}
               accessibilityLabel={`Quantity row ${number}`}
-              allowFraction={unit?.is_fractional === true}
-              unitLabel={buyingUnitLabel(unit)}
+              allowFraction={unit.isFractional}
+              unitLabel={unit.label}
               value={quantity}
-              onChange={(qty) => onChange({ ...line, qtyByUom: { [line.uomId]: qty } })}
+              onChange={(qty) => onChange(withTyped(line, { [unit.id]: qty }, unit.id))}
             />
           </View>
         ) : (
@@ -105,27 +107,27 @@ export function DeliveryLineWell({ line, number, product, options, showsCosts, o
         )}
       </Field>
       {showsCosts && !product && isWide ? <View style={styles.cost} /> : null}
-      {showsCosts && product ? (
-        <Field label={unit ? `Cost of one ${buyingUnitLabel(unit)}` : 'Cost'} style={isWide && styles.cost}>
+      {showsCosts && product && unit ? (
+        <Field label={`Cost of one ${unit.label}`} style={isWide && styles.cost}>
           <FigureInput
             accessibilityLabel={`Cost row ${number}`}
             inputMode="decimal"
             placeholder="0.00"
             align="right"
             leading={<Text style={shared.meta}>{getCurrencySymbol(currencyCode)}</Text>}
-            value={line.cost}
+            value={deliveryCostText(product, line)}
             onChangeText={(cost) => onChange({ ...line, cost })}
           />
           <Text style={[shared.qty, styles.total]}>{cents === null ? ' ' : money(cents)}</Text>
         </Field>
       ) : null}
       <Sheet visible={isChoosing} scroll title="Unit" onClose={() => setIsChoosing(false)}>
-        {line.units.map((one) => (
+        {product?.uoms.map((one) => (
           <UnitRow
-            key={one.uom_id}
+            key={one.id}
             unit={one}
             isChosen={one === unit}
-            price={showsCosts && product ? resolveUnitCostCents(one, line.units, product) : 0}
+            price={showsCosts ? resolveUnitCostCents(one, product.uoms, product) : 0}
             onPress={() => chooseUnit(one)}
           />
         ))}
@@ -140,7 +142,7 @@ function UnitRow({
   price,
   onPress,
 }: {
-  unit: BuyingUnit;
+  unit: StockloomUom;
   isChosen: boolean;
   price: number;
   onPress(): void;
@@ -148,11 +150,10 @@ function UnitRow({
   const colors = useThemeColor();
   const shared = useStockloomStyles();
   const { money } = useOutletMoney();
-  const factor = factorOf(unit);
   return (
     <Pressable
       role="button"
-      accessibilityLabel={buyingUnitLabel(unit)}
+      accessibilityLabel={unit.label}
       accessibilityState={{ selected: isChosen }}
       onPress={onPress}
       style={({ pressed, hovered }) => [
@@ -163,11 +164,11 @@ function UnitRow({
       ]}
     >
       <View style={shared.fill}>
-        <Text style={shared.name}>{buyingUnitLabel(unit)}</Text>
-        <Text style={shared.meta}>{factor <= 1 ? 'Base unit' : `1 = ${factor} base units`}</Text>
+        <Text style={shared.name}>{unit.label}</Text>
+        <Text style={shared.meta}>{unit.factor <= 1 ? 'Base unit' : `1 = ${unit.factor} base units`}</Text>
         {price > 0 ? <Text style={shared.meta}>{`Unit price ${money(price)}`}</Text> : null}
       </View>
-      {unit.is_default_buy ? <StatusBadge label="Default buy" /> : null}
+      {unit.buying?.isUsual ? <StatusBadge label="Default buy" /> : null}
     </Pressable>
   );
 }

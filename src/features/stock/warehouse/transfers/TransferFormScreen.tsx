@@ -1,10 +1,8 @@
 import { router } from 'expo-router';
-import { useState } from 'react';
 import { Text } from '@/components/base/Text';
 import { useServerData } from '@/components/data';
 import { useAttempt } from '@/components/data/use-attempt';
 import { Banner, Button, TextField } from '@/components/kit';
-import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { showError } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
 import {
@@ -15,13 +13,16 @@ import {
   transferMovingQty,
 } from '@/lib/stock/transfer';
 import {
+  afterPosted,
   type DraftLine,
   emptyDraftLine,
+  inOnlyPack,
   inWarehouseUnits,
+  isFilled,
+  type PostedBefore,
   placeById,
   primaryReceiveUom,
   qtyAt,
-  qtyByUomFromBase,
 } from '@/lib/stock/workspace';
 import { warehouseService } from '@/services/stock/warehouse-service';
 import {
@@ -29,6 +30,7 @@ import {
   createOutletTransfer,
   TRANSFER_DENIED_REASON,
   TRANSFER_OFFLINE_REASON,
+  writeKeptDocuments,
 } from '@/services/stock/workspace';
 import { TransferLineWell } from '../../transfer/TransferLineWell';
 import {
@@ -42,9 +44,10 @@ import {
 } from '../../workspace';
 import { DocumentScreen } from '../../workspace/document/DocumentScreen';
 import { HeadField, HeadFields } from '../../workspace/document/head-fields';
-import { useDraftLines, useSingleSave } from '../../workspace/document/hooks';
-import { type PostedBefore, PostedNotice, splitFromPosted } from '../../workspace/document/PostedNotice';
+import { useDraftLines } from '../../workspace/document/hooks';
+import { PostedNotice } from '../../workspace/document/PostedNotice';
 import { AddLineButton, DocumentFooter } from '../../workspace/document/parts';
+import { keyOfDocument, useKeptDocument } from '../../workspace/document/use-kept-document';
 import { useLineScanner } from '../../workspace/document/use-line-scanner';
 import { useScannedProduct } from '../../workspace/document/use-scanned-product';
 import { WAREHOUSE_ROUTE } from '../paths';
@@ -58,16 +61,29 @@ export function TransferFormScreen() {
   );
 }
 
+interface OutletTransfer {
+  route: { fromPlaceId: string; toStoreId: string; notes: string };
+  /** One pack each. */
+  lines: readonly DraftLine[];
+  key: string | null;
+  posted?: PostedBefore | null;
+}
+
+const beginTransfer = (): OutletTransfer => ({
+  route: { fromPlaceId: '', toStoreId: '', notes: '' },
+  lines: [emptyDraftLine()],
+  key: null,
+});
+
 function useOutletTransferForm() {
   const { storeId, locations, floor, productsById, balances, run } = useStockloom();
   const usual = useWarehouse().warehouse;
   const outlets = useServerData(storeId || null, () => warehouseService.getStores());
-  const [lines, setLines] = useState<readonly DraftLine[]>(() => [emptyDraftLine()]);
-  const draft = useDraftLines(lines, setLines);
-  const [posted, setPosted] = useState<PostedBefore | null>(null);
-  const [chosen, choose] = useState({ fromPlaceId: '', toStoreId: '', notes: '' });
-  const { isSaving, once } = useSingleSave();
-  const attempt = useAttempt();
+  const document = useKeptDocument('outlet-transfer', beginTransfer);
+  const { route: chosen, lines, posted } = document.content;
+  const draft = useDraftLines(document, emptyDraftLine);
+  const attempt = useAttempt(keyOfDocument(document));
+  const filled = lines.filter(isFilled).length;
 
   const warehouses = locations.filter((place) => place.locationType === 'warehouse');
   const fromPlaceId = chosen.fromPlaceId || (warehouses.find(({ id }) => id === usual?.id)?.id ?? '');
@@ -82,44 +98,40 @@ function useOutletTransferForm() {
       return showError('Validation', 'Destination store has no retail floor location yet. Sync and try again.');
     const goods = flattenTransferLines(lines, productsById);
     const content = { fromPlaceId, toPlaceId, toStoreId, notes: chosen.notes, lines: goods };
-    const result = await attempt((idempotencyKey) =>
-      run((context, snapshot) => createOutletTransfer(context, snapshot, { ...content, idempotencyKey })),
-    );
-    if (!result.ok && result.posted) {
+    const result = await attempt(async (idempotencyKey) => {
+      await writeKeptDocuments();
+      return run((context, snapshot) => createOutletTransfer(context, snapshot, { ...content, idempotencyKey }));
+    });
+    if (!result.ok) {
+      const { posted: shipped, reason } = result;
+      if (!shipped) return showError('Failed to create transfer', reason);
       // A colleague has shipped what the first save made.
-      const { more, before } = splitFromPosted(goods, result.posted, productsById);
-      const rest = more.flatMap(([id, quantity]) => {
-        const product = productsById.get(id);
-        return product
-          ? { ...emptyDraftLine(id), qtyByUom: qtyByUomFromBase(inWarehouseUnits(product), quantity) }
-          : [];
-      });
-      setPosted(before);
-      return setLines(rest.length > 0 ? rest : [emptyDraftLine()]);
+      return document.change(() => afterPosted(goods, shipped, productsById, inWarehouseUnits));
     }
-    if (!result.ok) return showError('Failed to create transfer', result.reason);
     const from = placeById(locations, fromPlaceId)?.name ?? 'Warehouse';
     // Left at once: on a form that is still filled it could be sent again.
-    setLines([emptyDraftLine()]);
+    document.clear();
     showSuccessToast(`Transfer created: ${from} → ${outlet?.name ?? 'Store'} · Retail Floor`);
     router.dismissTo(WAREHOUSE_ROUTE);
   };
 
-  const scan = useScannedProduct((product) => draft.scan(product.id, primaryReceiveUom(inWarehouseUnits(product)).id));
-  useLeaveQuestion({
-    isAsked: flattenTransferLines(lines, productsById).length > 0,
-    message: 'This transfer hasn’t been saved.',
-  });
+  const scan = useScannedProduct(document, (product) =>
+    draft.scan(product.id, primaryReceiveUom(inWarehouseUnits(product)).id),
+  );
 
   return {
-    ...{ outlets, draft, warehouses, fromPlaceId, toStoreId, isSaving, posted },
+    ...{ outlets, draft, warehouses, fromPlaceId, toStoreId, posted },
+    isLoading: document.isLoading,
+    isSaving: document.isSaving,
+    isEmpty: filled === 0,
+    discard: filled > 0 && (() => document.discard('transfer', filled)),
     scan: (code: string) => scan(code, (text) => showError('Not Found', text)),
-    dismissPosted: () => setPosted(null),
+    dismissPosted: () => document.edit(() => ({ posted: null })),
     notes: chosen.notes,
-    change: (edit: Partial<typeof chosen>) => choose((before) => ({ ...before, ...edit })),
+    change: (edit: Partial<typeof chosen>) => document.edit(({ route }) => ({ route: { ...route, ...edit } })),
     /** Known only at this outlet. */
     toPlace: toStoreId === storeId ? floor : null,
-    submit: () => once(submit),
+    submit: () => document.once(submit),
   };
 }
 
@@ -145,10 +157,17 @@ function TransferForm() {
       isAllowed={(can) => canTransferStock(can, false)}
       deniedText={TRANSFER_DENIED_REASON}
       offlineText={TRANSFER_OFFLINE_REASON}
+      isLoading={form.isLoading}
       isSaving={form.isSaving}
+      onDiscard={form.discard}
       footer={
-        <DocumentFooter figures={[['Lines', String(moving.length)]]}>
-          <PrimaryButton label="Create transfer" loading={form.isSaving} onPress={form.submit} />
+        <DocumentFooter isEmpty={form.isEmpty} figures={[['Lines', String(moving.length)]]}>
+          <PrimaryButton
+            label="Create transfer"
+            disabled={form.isEmpty}
+            loading={form.isSaving}
+            onPress={form.submit}
+          />
         </DocumentFooter>
       }
     >
@@ -174,6 +193,7 @@ function TransferForm() {
             preview={previewOf(line)}
             fromName={placeById(locations, fromPlaceId)?.name}
             toName={toPlace?.name}
+            toPack={inOnlyPack}
             onChange={draft.change}
             onRemove={draft.remove}
           />

@@ -26,11 +26,16 @@ interface Props {
   isSaving?: boolean;
   /** What was typed before is still being read. */
   isLoading?: boolean;
+  /** What is typed goes with the page. */
+  isLost?: boolean;
+  banner?: ReactNode;
   /** Only while there is something to discard. */
   onDiscard?: (() => void) | false;
   /** Stays in view under the document. */
-  footer: ReactNode;
-  children: ReactNode;
+  footer?: ReactNode;
+  /** In place of children, for a document that grows long. */
+  list?: ReactNode;
+  children?: ReactNode;
 }
 
 /** The frame of a document that the server posts. */
@@ -41,9 +46,12 @@ export function DocumentScreen({
   news,
   isSaving,
   isLoading,
+  isLost,
+  banner,
   onDiscard,
   actions = [],
   footer,
+  list,
   children,
   ...head
 }: Props) {
@@ -65,7 +73,7 @@ export function DocumentScreen({
   }
   const offline = (
     <Banner tone="warning" title={offlineText}>
-      You are offline. What you type here stays until you can post it.
+      {isLost ? 'You are offline.' : 'You are offline. What you type here stays until you can post it.'}
     </Banner>
   );
   const discard = { key: 'discard', label: 'Discard', icon: 'trash-outline', disabled: isSaving } as const;
@@ -75,30 +83,37 @@ export function DocumentScreen({
       actions={onDiscard ? [...actions, { ...discard, onPress: onDiscard }] : actions}
       loading={isLoading || undefined}
       scrollable={false}
-      banner={offlineText && !isOnline ? offline : null}
+      banner={banner ?? (offlineText && !isOnline ? offline : null)}
       bodyStyle={styles.body}
     >
-      <ScrollView
-        ref={scroller}
-        keyboardShouldPersistTaps="handled"
-        contentContainerStyle={styles.document}
-        style={isSaving && styles.untouchable}
-      >
-        {children}
-      </ScrollView>
-      <View
-        ref={bar}
-        style={[styles.footer, { paddingBottom, backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}
-      >
-        <View style={styles.width}>{footer}</View>
-      </View>
+      {list ?? (
+        <ScrollView
+          ref={scroller}
+          keyboardShouldPersistTaps="handled"
+          contentContainerStyle={DOCUMENT_CONTENT}
+          style={isSaving && styles.untouchable}
+        >
+          {children}
+        </ScrollView>
+      )}
+      {footer ? (
+        <View
+          ref={bar}
+          style={[styles.footer, { paddingBottom, backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}
+        >
+          <View style={styles.width}>{footer}</View>
+        </View>
+      ) : null}
     </StockloomScreen>
   );
 }
 
+export const DOCUMENT_CONTENT = {
+  ...{ gap: 12, maxWidth: DOCUMENT_WIDTH + 32, paddingHorizontal: 16, paddingBottom: 16 },
+} as const;
+
 const styles = StyleSheet.create({
   body: { gap: 0, paddingHorizontal: 0 },
-  document: { gap: 12, maxWidth: DOCUMENT_WIDTH + 32, paddingHorizontal: 16, paddingBottom: 16 },
   footer: { paddingTop: 12, paddingHorizontal: 16, borderTopWidth: 1 },
   untouchable: { pointerEvents: 'none' },
   width: { maxWidth: DOCUMENT_WIDTH },

@@ -1,33 +1,9 @@
 import { Text } from '@/components/base/Text';
-import { useStoreTimezone } from '@/components/dates';
-import { useBusinessToday } from '@/components/dates/use-business-today';
 import { Banner } from '@/components/kit';
-import { formatCalendarYmd } from '@/lib/dates/calendar-date';
-import { formatStoreDateTime } from '@/lib/dates/store-instant';
-import {
-  compareWithPosted,
-  type FlatLine,
-  goodsText,
-  lineCountLabel,
-  type PostedGoods,
-  type ProductsById,
-  placeById,
-} from '@/lib/stock/workspace';
+import { compareWithPosted, goodsText, lineCountLabel, type PostedBefore, placeById } from '@/lib/stock/workspace';
 import { useStockloom } from '../StockloomProvider';
 import { useStockloomStyles } from '../styles';
-
-/** What an earlier save had posted, when only its answer got lost. */
-export interface PostedBefore extends PostedGoods {
-  /** Posted, and no longer typed since: base units by product. */
-  less: ReturnType<typeof compareWithPosted>['less'];
-}
-
-/** What is left to post of the typed goods, and what is to be told of the others. */
-export function splitFromPosted(typed: readonly FlatLine[], posted: PostedGoods, products: ProductsById) {
-  const { more, less } = compareWithPosted(typed, posted.lines, products);
-  const before: PostedBefore = { ...posted, less };
-  return { more, before };
-}
+import { useMomentText } from './use-moment-text';
 
 interface Props {
   posted: PostedBefore;
@@ -38,10 +14,9 @@ interface Props {
 
 export function PostedNotice({ posted: { at, placeId, lines, less }, verb, onDismiss }: Props) {
   const shared = useStockloomStyles();
-  const { storeId, locations, productsById } = useStockloom();
-  const timezone = useStoreTimezone(storeId);
-  const today = formatCalendarYmd(useBusinessToday(timezone));
-  const time = at ? ` at ${formatStoreDateTime(at, timezone).replace(`${today}, `, '')}` : '';
+  const { locations, productsById } = useStockloom();
+  const momentText = useMomentText();
+  const time = at ? ` at ${momentText(at)}` : '';
   const place = placeById(locations, placeId)?.name;
   const { more: goods } = compareWithPosted(lines, [], productsById);
   return (

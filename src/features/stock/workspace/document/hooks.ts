@@ -1,48 +1,61 @@
 import { useId, useState } from 'react';
 import { create } from 'zustand';
 import { showErrorToast } from '@/components/overlays/toast';
-import { addBaseQuantities } from '@/lib/quantities/base';
-import { type DraftLine, emptyDraftLine } from '@/lib/stock/workspace';
+import { newId } from '@/lib/ids';
+import { type DraftLine, withScan } from '@/lib/stock/workspace';
 import { messageOr } from '@/lib/values/error-message';
 
-type Lines = readonly DraftLine[];
+/** Its key holds since the first line, so that a second tab that finds these lines saves the same document. */
+interface Typed<Line> {
+  lines: readonly Line[];
+  key: string | null;
+}
 
-/** What can be done to a document's lines, of which there is never fewer than one. `edit` changes those of now. */
-export function useDraftLines(lines: Lines, edit: (change: (lines: Lines) => Lines) => void) {
+interface TypedDocument<Line> {
+  content: { lines: readonly Line[] };
+  edit(change: (now: Typed<Line>) => Typed<Line>): void;
+}
+
+/** What can be done to a document's lines, of which there is never fewer than one. */
+export function useDraftLines<Line extends DraftLine>(
+  { content: { lines }, edit }: TypedDocument<Line>,
+  newLine: (productId?: string) => Line,
+) {
   // The line or the product that is asked for next. Not kept: who comes back to the lines was about to do something else.
   const [next, setNext] = useState({ what: '', isNext: 0 });
   const ask = (what: string) => setNext(({ isNext }) => ({ what, isNext: isNext + 1 }));
-  const add = (before: (lines: Lines) => Lines) => {
-    const line = emptyDraftLine();
+  const asked = next.isNext > 0 && lines.find((line) => [line.key, line.productId].includes(next.what));
+  const editLines = (change: (lines: readonly Line[]) => readonly Line[]) =>
+    edit(({ lines, key }) => ({ lines: change(lines), key: key ?? newId() }));
+  const add = (before: (lines: readonly Line[]) => readonly Line[]) => {
+    const line = newLine();
     ask(line.key);
-    edit((all) => [...before(all), line]);
+    editLines((all) => [...before(all), line]);
   };
   return {
-    lines: lines.map((line) =>
-      [line.key, line.productId].includes(next.what) && next.isNext > 0 ? { ...line, isNext: next.isNext } : line,
-    ),
+    lines: lines.map((line) => (line === asked ? { ...line, isNext: next.isNext } : line)),
+    edit: editLines,
     add: () => add((all) => all),
     /** Asks for the first product, unless one is there. */
     begin: () => {
       if (!lines.some((line) => line.productId)) add(() => []);
     },
-    /** One more of the unit. How many there are is what is typed next. */
-    scan: (productId: string, uomId: string) => {
+    scan: (productId: string, usualUomId: string) => {
       ask(productId);
-      edit((all) => withOneMore(all, productId, uomId));
+      editLines((all) => {
+        const there = all.find((line) => line.productId === productId);
+        const scanned = withScan(there ?? newLine(productId), usualUomId);
+        // Lines without a product make way.
+        return there
+          ? all.map((line) => (line === there ? scanned : line))
+          : [...all.filter((line) => line.productId), scanned];
+      });
     },
-    change: ({ isNext: _, ...line }: DraftLine) => edit((all) => all.map((one) => (one.key === line.key ? line : one))),
+    change: (changed: Line) =>
+      editLines((all) => all.map((line) => (line.key === changed.key ? { ...changed, isNext: undefined } : line))),
     remove: (key: string) =>
-      edit((all) => (all.length > 1 ? all.filter((one) => one.key !== key) : [emptyDraftLine()])),
+      editLines((all) => (all.length > 1 ? all.filter((line) => line.key !== key) : [newLine()])),
   };
-}
-
-function withOneMore(lines: Lines, productId: string, uomId: string): Lines {
-  const there = lines.find((line) => line.productId === productId);
-  const { qtyByUom, ...line } = there ?? emptyDraftLine(productId);
-  const more = { ...line, qtyByUom: { ...qtyByUom, [uomId]: addBaseQuantities([qtyByUom[uomId], 1]) } };
-  // Lines without a product make way.
-  return there ? lines.map((one) => (one === there ? more : one)) : [...lines.filter((one) => one.productId), more];
 }
 
 const useSavings = create<Readonly<Record<string, boolean>>>(() => ({}));

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { Button, KIT_WIDE_BREAKPOINT } from '@/components/kit';
-import type { DraftLine } from '@/lib/stock/workspace';
+import { type DraftLine, emptyDraftLine } from '@/lib/stock/workspace';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useMinWidth } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
@@ -65,7 +65,9 @@ export function LineWell({
         accessibilityLabel={`Product row ${number}`}
         value={line.productId}
         options={options}
-        onChange={(productId) => productId !== line.productId && onChange({ ...line, productId, qtyByUom: {} })}
+        onChange={(productId) =>
+          productId !== line.productId && onChange({ ...emptyDraftLine(productId), key: line.key })
+        }
       />
       <Text style={shared.meta}>{hint}</Text>
     </View>
@@ -114,9 +116,11 @@ export function AddLineButton({ onPress }: { onPress(): void }) {
 /** What the document comes to, and the button that posts it. */
 export function DocumentFooter({
   figures,
+  isEmpty,
   children,
 }: {
   figures: readonly (readonly [label: string, value: string])[];
+  isEmpty: boolean;
   children: ReactNode;
 }) {
   const shared = useStockloomStyles();
@@ -124,7 +128,8 @@ export function DocumentFooter({
   return (
     <View style={isWide ? shared.row : styles.footer}>
       <View style={[styles.figures, isWide ? shared.fill : styles.apart]}>
-        {figures.map(([label, value]) => (
+        {isEmpty ? <Text style={shared.label}>Add at least one product.</Text> : null}
+        {(isEmpty ? [] : figures).map(([label, value]) => (
           <View key={label} style={isWide ? null : shared.chipLine}>
             <Text style={shared.meta}>{label}</Text>
             <Text style={[shared.qty, isWide && shared.heading]}>{value}</Text>

@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { KeptKey } from '@/components/data/use-attempt';
+import { confirm } from '@/components/overlays/alerts';
+import { lineCountLabel } from '@/lib/stock/workspace';
 import { subscribeToAppState } from '@/platform/app/app-state';
 import {
   keepDocument,
@@ -40,6 +42,11 @@ export function useKeptDocument<Content extends object>(kind: string | null, beg
     if (name) keepDocument(name, { ...now(), ...edit(now()) });
     else setOwn((content) => ({ ...content, ...edit(content) }));
   };
+  /** Begins the next one, with what is left of this one. */
+  const clear = (left: Partial<Content> = {}) => {
+    if (name) keepDocument(name, Object.keys(left).length > 0 ? left : null);
+    setOwn({ ...begin(), ...(name ? null : left) });
+  };
   return {
     ...saving,
     isLoading: kept === undefined,
@@ -50,9 +57,10 @@ export function useKeptDocument<Content extends object>(kind: string | null, beg
     edit: (edit: (content: Content) => Partial<Content>) => {
       if (!isBeingSaved(name)) change(edit);
     },
-    clear: () => {
-      if (name) keepDocument(name, null);
-      setOwn(begin());
+    clear,
+    discard: async (what: string, lines: number) => {
+      const message = `What was typed on ${lineCountLabel(lines)} will be lost.`;
+      if (await confirm(`Discard this ${what}?`, message, { confirmText: 'Discard', destructive: true })) clear();
     },
   };
 }

@@ -5,20 +5,25 @@ import type { StockloomProduct } from '@/lib/stock/workspace';
 import { useStockloom } from '../StockloomProvider';
 
 /** A counter's scanner names the next product of a document. Gives the same for a camera. */
-export function useScannedProduct(take: (product: StockloomProduct) => void, isDocumentLoading = false) {
+export function useScannedProduct(
+  { isLoading, isSaving }: { isLoading: boolean; isSaving: boolean },
+  take: (product: StockloomProduct, hasWaited: boolean) => void,
+) {
   const { products, hydrate } = useStockloom();
-  const isReady = hydrate !== 'loading' && !isDocumentLoading;
-  // Whoever scans doesn't look at the screen, which may still be opening.
+  const isReady = hydrate !== 'loading' && !isLoading && !isSaving;
+  // Whoever scans doesn't look at the screen, which may still be opening, or saving what was there before.
   const early = useRef<string[]>([]);
-  const scan = (code: string, tellUnknown: (text: string) => void) => {
+  const scan = (code: string, tellUnknown: (text: string) => void, hasWaited = false) => {
     const found = products.find(({ barcode, sku }) => barcode === code || sku === code);
-    if (found) take(found);
+    if (found) take(found, hasWaited);
     else tellUnknown(`No product found for barcode: ${code}`);
   };
   // An alert would have to be tapped away before the next article.
   const hear = (code: string) => (isReady ? scan(code, showErrorToast) : void early.current.push(code));
   useScan(hear);
-  const catchUp = useEffectEvent(() => early.current.splice(0).forEach(hear));
+  const catchUp = useEffectEvent(() => {
+    for (const code of early.current.splice(0)) scan(code, showErrorToast, true);
+  });
   useEffect(() => {
     if (isReady) catchUp();
   }, [isReady]);

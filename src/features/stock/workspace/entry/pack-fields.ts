@@ -4,8 +4,8 @@ import type { QtyInputProps } from './QtyInput';
 export interface PackEntryProps {
   product: StockloomProduct;
   qtyByUom: QtyByUom;
-  /** Gets every unit of the product. */
-  onChange(qtyByUom: QtyByUom): void;
+  /** Gets every unit of the product, and which one was typed. */
+  onChange(qtyByUom: QtyByUom, typedUomId: string): void;
   accessibilityPrefix: string;
 }
 
@@ -16,7 +16,7 @@ export function unitField(
 ): QtyInputProps {
   return {
     value: qtyByUom[unit.id] ?? 0,
-    onChange: (qty) => onChange({ ...emptyQtyByUom(product), ...qtyByUom, [unit.id]: qty }),
+    onChange: (qty) => onChange({ ...emptyQtyByUom(product), ...qtyByUom, [unit.id]: qty }, unit.id),
     accessibilityLabel: `${accessibilityPrefix} ${product.name} ${unit.label}`,
     allowFraction: unit.isFractional,
     unitLabel: unit.label,

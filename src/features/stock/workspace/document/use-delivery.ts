@@ -1,0 +1,76 @@
+import { useAttempt } from '@/components/data/use-attempt';
+import type { DeliveryLine } from '@/lib/stock/receive';
+import {
+  afterPosted,
+  emptyDraftLine,
+  type FlatLine,
+  isFilled,
+  type PostedBefore,
+  type StockloomProduct,
+} from '@/lib/stock/workspace';
+import { type ReceiveInput, writeKeptDocuments } from '@/services/stock/workspace';
+import { useStockloom } from '../StockloomProvider';
+import { useDraftLines } from './hooks';
+import { keyOfDocument, useKeptDocument } from './use-kept-document';
+
+interface Delivery<Header> {
+  header: Header;
+  lines: readonly DeliveryLine[];
+  key: string | null;
+  /** What was asked for first under the key. */
+  firstSent?: readonly FlatLine[];
+  posted?: PostedBefore | null;
+}
+
+interface Options<Header> {
+  kind: string;
+  header: Header;
+  /** Where a line has one pack: the product with those that it may have. */
+  inPacks?: (product: StockloomProduct) => StockloomProduct;
+}
+
+/** A delivery while it is typed, and its posting. */
+export function useDelivery<Header extends object>({ kind, header, inPacks }: Options<Header>) {
+  const { productsById, saveReceive } = useStockloom();
+  const document = useKeptDocument<Delivery<Header>>(kind, () => ({ header, lines: [emptyDraftLine()], key: null }));
+  const { content, isLoading, isSaving, once } = document;
+  const attempt = useAttempt(keyOfDocument(document));
+  const filled = content.lines.filter(isFilled).length;
+
+  /** Gives its id, or null where it isn't posted. Where an earlier save was, the document tells of that by itself. */
+  const post = async (delivery: ReceiveInput, tell: (reason: string) => void): Promise<string | null> => {
+    const { lines } = delivery;
+    const result = await attempt(async (idempotencyKey) => {
+      await writeKeptDocuments();
+      return saveReceive({ ...delivery, idempotencyKey, firstSent: document.now().firstSent });
+    });
+    if (result.ok) {
+      document.clear();
+      return result.id;
+    }
+    if (result.posted) {
+      const after = afterPosted(lines, result.posted, productsById, inPacks);
+      const costOf = ({ productId, uomId }: DeliveryLine) =>
+        lines.find((line) => line.productId === productId && line.uomId === uomId)?.unitCostGhs?.toFixed(2);
+      document.change(() => ({ ...after, lines: after.lines.map((line) => ({ ...line, cost: costOf(line) })) }));
+      return null;
+    }
+    if (result.stage) document.change(({ firstSent = lines }) => ({ firstSent }));
+    tell(result.reason);
+    return null;
+  };
+
+  return {
+    isLoading,
+    isSaving,
+    once,
+    header: content.header,
+    changeHeader: (change: Partial<Header>) => document.edit((now) => ({ header: { ...now.header, ...change } })),
+    draft: useDraftLines(document, emptyDraftLine),
+    isEmpty: filled === 0,
+    posted: content.posted,
+    dismissPosted: () => document.edit(() => ({ posted: null })),
+    post,
+    discard: filled > 0 && (() => document.discard('delivery', filled)),
+  };
+}
