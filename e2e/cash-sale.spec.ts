@@ -106,7 +106,11 @@ test.describe('in a hurry', () => {
     await till.keyboard.press('Enter');
     await expect(till.getByLabel('Amount received')).toBeFocused();
     await till.keyboard.type('50');
+    // The second one was meant for the amount as well: the change stays in sight until it was read.
     await till.keyboard.press('Enter');
+    await expect(receipt(till)).toBeVisible();
+    await till.keyboard.press('Enter');
+    await till.waitForTimeout(400);
     await expect(receipt(till).getByRole('status').first()).toContainText('5.00');
     await till.keyboard.press('Enter');
     await expect(receipt(till)).toBeHidden();

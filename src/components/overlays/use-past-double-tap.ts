@@ -24,6 +24,9 @@ export function usePastDoubleTap(withinMs = DOUBLE_TAP_MS) {
     };
   }, [withinMs]);
 
+  /** For keys, whose second press is as quick as a second tap. */
+  const isTooSoon = ({ timeStamp }: { timeStamp: number }) => timeStamp - seenAt.current < withinMs;
+
   /** A busy browser tells of a press before it lets the timer run, however late the press was made. */
   const onClick = (press: Press) => {
     const after = timeOfPress(press) - seenAt.current;
@@ -33,5 +36,5 @@ export function usePastDoubleTap(withinMs = DOUBLE_TAP_MS) {
     setIsPast(true);
     passOnPress(press);
   };
-  return { isPast, latePress: { onClick } };
+  return { isPast, isTooSoon, latePress: { onClick } };
 }

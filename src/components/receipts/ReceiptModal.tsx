@@ -7,6 +7,7 @@ import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Button } from '@/components/kit';
 import { Overlay } from '@/components/overlays/Overlay';
 import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
+import { usePastDoubleTap } from '@/components/overlays/use-past-double-tap';
 import { useToastAbove } from '@/components/overlays/use-toast-above';
 import { useShortcut } from '@/components/shortcuts/use-shortcut';
 import { isFiscalStamped } from '@/lib/fiscal/event';
@@ -111,7 +112,9 @@ function ReceiptScreen(props: ScreenProps) {
   const print = props.digitalReceiptMode ? props.onSharePdf : props.onPrint;
   useShortcut('printReceipt', () => print?.(), { enabled: !isPrinting });
   useShortcut('clearSearchOrBack', onClose);
-  useShortcut('primaryContinue', onClose);
+  // A second quick Enter was meant for the step before, and would take the change out of sight.
+  const { isTooSoon } = usePastDoubleTap();
+  useShortcut('primaryContinue', (event) => isTooSoon(event) || onClose());
 
   const lead = isHistory ? (
     <Text role="heading" aria-level={1} style={[styles.title, { color: colors.neutralStrong }]}>

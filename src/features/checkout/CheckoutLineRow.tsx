@@ -47,6 +47,11 @@ export function CheckoutLineRow({
             Not enough stock for Take now
           </AppText>
         ) : null}
+        {line.unavailable_reason ? (
+          <AppText variant="sm" weight="semiBold" style={{ color: colors.danger }}>
+            {line.unavailable_reason}
+          </AppText>
+        ) : null}
         {cartLineStruckOriginalCents(line) === null ? null : <CartUnitPrice item={line} currencyCode={currency} />}
         <PartnerBookLineLabel item={line} compact />
       </View>

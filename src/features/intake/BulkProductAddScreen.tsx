@@ -8,6 +8,7 @@ import { MerchantOutletPickerChips } from '@/components/organisation/merchant-ch
 import type { usePriceBookOutletId } from '@/components/organisation/use-partners-scope';
 import { PlaceOf, useOutletPlace, usePlace } from '@/components/place';
 import { ReportScreenLayout } from '@/components/report';
+import { noStockText } from '@/lib/intake/opening-stock';
 import { REOPENED_MESSAGE } from '@/services/catalog/intake/draft';
 import type { KeptDraft } from '@/services/catalog/intake/kept-draft';
 import { CatalogPicker } from './catalog/CatalogPicker';
@@ -73,8 +74,9 @@ function useStockOutlet(
 ) {
   const offered = choices.filter(({ id }) => !sellers || sellers.includes(id));
   const chosen = offered.find(({ id }) => id === storeId) ?? offered[0];
-  const sells = !sellers || !storeId || sellers.includes(storeId);
+  const keepsStock = !sellers || !storeId || sellers.includes(storeId) || chosen !== undefined;
   return {
+    keepsStock,
     storeId: chosen?.id ?? storeId,
     storeName: chosen?.name ?? storeName,
     picker: (
@@ -85,9 +87,9 @@ function useStockOutlet(
           selectedId={chosen?.id ?? null}
           onSelect={chooseOutlet}
         />
-        {sells || chosen ? null : (
+        {keepsStock ? null : (
           <Banner tone="warning">
-            {`${storeName ?? 'The open outlet'} doesn’t sell from this catalog, so it can’t keep stock of it. Import without stock, or open an outlet that does.`}
+            {`${noStockText(storeName)} Import without stock, or open an outlet that does.`}
           </Banner>
         )}
       </>

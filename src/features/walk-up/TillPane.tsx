@@ -1,5 +1,6 @@
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
+import { InFrontContext, useIsInFront } from '@/components/data/in-front';
 import { Banner, Button, Card, EmptyState, KIT_RADIUS } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { FittedFigure } from '@/components/money/FittedFigure';
@@ -87,23 +88,29 @@ export function TillPane({ counter }: { counter: Counter }) {
   );
 }
 
-/** Out of sight it goes on waiting for its own ticket while another customer is served. */
+/** Out of sight it goes on waiting for its own ticket while another customer is served, whose Back isn't meant for it. */
 function TicketPrompt({ counter, ticket }: { counter: Counter; ticket: WalkUpTicket }) {
+  const { currencyCode } = useOutletMoney();
+  const isInFront = useIsInFront();
   const owedCents = counter.prompts[ticket.id];
   if (!owedCents || !counter.storeId) return null;
+  const isShown = ticket === counter.selected;
   return (
-    <Card padded={false} style={[styles.prompt, ticket !== counter.selected && styles.gone]}>
-      <DirectReceivePrompt
-        compact
-        amountCents={owedCents}
-        storeId={counter.storeId}
-        saleId={ticket.id}
-        customerPhone={ticket.phone}
-        isNamedCustomer={ticket.phone !== NO_PHONE}
-        onPaid={() => counter.takeMomo(ticket)}
-        onCancel={() => counter.closePrompt(ticket)}
-      />
-    </Card>
+    <InFrontContext value={isInFront && isShown}>
+      <Card padded={false} style={[styles.prompt, !isShown && styles.gone]}>
+        <DirectReceivePrompt
+          compact
+          amountCents={owedCents}
+          currency={currencyCode}
+          storeId={counter.storeId}
+          saleId={ticket.id}
+          customerPhone={ticket.phone}
+          isNamedCustomer={ticket.phone !== NO_PHONE}
+          onPaid={() => counter.takeMomo(ticket)}
+          onCancel={() => counter.closePrompt(ticket)}
+        />
+      </Card>
+    </InFrontContext>
   );
 }
 

@@ -20,6 +20,8 @@ export interface CheckoutCustomer {
   is_default?: boolean | number | null;
   credit_balance_cents?: number | null;
   institution_name?: string | null;
+  /** Where a person works. */
+  employer_institution_name?: string | null;
   department_name?: string | null;
 }
 
@@ -78,7 +80,7 @@ export function saleMetadata(sale: CheckoutSale): Metadata {
     ...(named && {
       customer_id: named.id,
       customerName: named.name,
-      institutionName: named.institution_name,
+      institutionName: named.institution_name || named.employer_institution_name,
       departmentName: named.department_name,
     }),
     isWalkIn: named === null,

@@ -51,10 +51,14 @@ export function applyPublishOutcome(row: BulkProductRow, outcome: PublishOutcome
   };
 }
 
-/** The first mark stays: it says where a request may have gone. Without a time the mark goes. */
+/**
+ * The first mark stays: it says where a request may have gone. While the answer is on its way the row is as ready as before.
+ * Without a time the mark goes.
+ */
 export function markPublishAttempt(row: BulkProductRow, at?: number, storeId?: string | null): BulkProductRow {
-  if (at === undefined) return omit(row, 'publishAttemptAt', 'publishStoreId');
-  return row.publishAttemptAt ? row : { ...row, publishAttemptAt: at, ...(storeId && { publishStoreId: storeId }) };
+  if (at === undefined) return unmarked(row);
+  const mark = !row.publishAttemptAt && { publishAttemptAt: at, ...(storeId && { publishStoreId: storeId }) };
+  return { ...row, ...mark, retrying: true };
 }
 
 /** The server refused a repeated request without saying which product it made. */

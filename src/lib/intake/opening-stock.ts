@@ -1,5 +1,5 @@
 import { readMoney } from './money';
-import type { BulkProductRow } from './row';
+import type { BulkProductRow, StockMode } from './row';
 import { unnamedUnits } from './row-packaging';
 import { preparePackagingPublish } from './row-problems';
 import { withoutStock } from './said';
@@ -7,8 +7,6 @@ import { withoutStock } from './said';
 // What lies on the shelf already when a product is made.
 
 export const STOCK_LIST_CAP = 50;
-
-export type StockMode = 'add' | 'none';
 
 const quantityOf = ({ stockQty }: BulkProductRow) => readMoney(stockQty) ?? 0;
 
@@ -35,8 +33,13 @@ export const mergePinnedStockRowIds = (
     .slice(0, Math.max(0, cap - pinned.length)),
 ];
 
-export const stockRowsWithQuantity = (rows: readonly BulkProductRow[]): number =>
-  unpublishedStockRows(rows).filter((row) => quantityOf(row) > 0).length;
+export const stocked = (rows: readonly BulkProductRow[]): BulkProductRow[] =>
+  unpublishedStockRows(rows).filter((row) => quantityOf(row) > 0);
+
+export const stockRowsWithQuantity = (rows: readonly BulkProductRow[]): number => stocked(rows).length;
+
+export const noStockText = (storeName?: string | null): string =>
+  `${storeName ?? 'The open outlet'} doesn’t sell from this catalog, so it can’t keep stock of it.`;
 
 export const needsStockUnitDecision = (rows: readonly BulkProductRow[]): boolean =>
   unpublishedStockRows(rows).some((row) => unnamedUnits(row).includes('stockUnit'));

@@ -2,7 +2,7 @@ import { defaultFractionalForUnitType } from '@/lib/catalog/units';
 import { readMoney } from './money';
 import type { PackagingLevel, PackagingPlan, UncountedPack } from './packaging';
 import { isPackagingMeasureUnit } from './packaging-text';
-import { type BulkProductRow, isBulkRowBlank } from './row';
+import { type BulkProductRow, isBulkRowBlank, stockChoiceOf } from './row';
 import { type LevelAmounts, levelAmounts, rowPackaging, unnamedUnits } from './row-packaging';
 import { pluralUnit, unitName } from './unit-words';
 
@@ -45,6 +45,10 @@ const UNREADABLE_STOCK_MESSAGE = 'Opening stock must be zero or greater.';
 const NO_PRICE_MESSAGE = 'Each selling unit needs a price greater than zero.';
 
 const problem = (code: PackagingProblem['code'], message: string): PackagingProblem => ({ code, message });
+
+/** Rows that an earlier import left behind bring their own stock along. */
+export const isStockOff = (row: BulkProductRow, openingStockOff = false): boolean =>
+  stockChoiceOf(row, { stockMode: openingStockOff ? 'none' : 'add' }).stockMode === 'none';
 
 const tooFine = (quantity: number) => Math.abs(quantity * 10_000 - Math.round(quantity * 10_000)) > 0.00001;
 const tooMuch = (quantity: number) => quantity > MOST_STOCK || tooFine(quantity);
@@ -102,7 +106,7 @@ function plainProblem(row: BulkProductRow, options: PackagingOptions, stock: num
   if (row.packaging) return null;
   // It would be published as free.
   if (price > 0 && Math.round(price * 100) === 0) return problem('price', NO_PRICE_MESSAGE);
-  return !options.openingStockOff && tooMuch(stock) ? problem('other', STOCK_LIMIT_MESSAGE) : null;
+  return !isStockOff(row, options.openingStockOff) && tooMuch(stock) ? problem('other', STOCK_LIMIT_MESSAGE) : null;
 }
 
 function findPackagingProblem(
@@ -132,7 +136,9 @@ function findPackagingProblem(
     (wanted) => wanted && !plan.levels.some(({ key }) => key === wanted),
   );
   if (lost) return problem('price', 'Choose the price unit again after changing packaging.');
-  const stocked = options.openingStockOff ? null : stockProblem(row, plan, stock, options.intakeFractional);
+  const stocked = isStockOff(row, options.openingStockOff)
+    ? null
+    : stockProblem(row, plan, stock, options.intakeFractional);
   return stocked ?? priceProblem(row, plan);
 }
 
@@ -162,7 +168,7 @@ export function preparePackagingPublish(row: BulkProductRow, options: PackagingO
   const base = levels.at(-1);
   const stock = readMoney(row.stockQty.trim() || '0');
   if (stock === null) throw new Error(UNREADABLE_STOCK_MESSAGE);
-  const quantity = options.openingStockOff ? 0 : stock * stockFactor(row, plan);
+  const quantity = isStockOff(row, options.openingStockOff) ? 0 : stock * stockFactor(row, plan);
   if (quantity > MOST_STOCK) throw new Error('Opening stock exceeds the supported quantity.');
   return {
     baseName: base?.name ?? '',

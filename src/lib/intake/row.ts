@@ -82,6 +82,15 @@ export interface PublishError {
   at?: number;
 }
 
+export type StockMode = 'add' | 'none';
+
+/** Whether quantities come along as stock, the id of their place, and the outlet that was asked about. */
+export interface StockChoice {
+  stockMode?: StockMode;
+  stockPlace?: string;
+  stockOutlet?: string;
+}
+
 /** Money and quantities stay as they were typed until they are checked or sent. */
 export interface BulkProductRow {
   id: string;
@@ -98,6 +107,8 @@ export interface BulkProductRow {
   uom: string;
   lowStockThreshold: string;
   openingStockLocation: string;
+  /** What was decided with the list that the row came with, whose import has left it behind. */
+  stockChoice?: StockChoice;
   /** The first photo; `mediaAssets` has all, at most three. */
   mediaAssetId: string | null;
   mediaThumbUrl: string | null;
@@ -194,6 +205,11 @@ export function namesNoUnit({ uom, packaging }: BulkProductRow): boolean {
   const isChosen = packaging.confirmed && !packaging.autoConfirmed;
   return packaging.singleUnit !== undefined && packaging.source !== 'column' && !isChosen;
 }
+
+export const stockChoiceOf = ({ stockChoice }: BulkProductRow, decisions: StockChoice): StockChoice => ({
+  ...decisions,
+  ...stockChoice,
+});
 
 export const normalizeBulkUom = (uom?: string | null): string => uom?.trim() || DEFAULT_BULK_UOM;
 

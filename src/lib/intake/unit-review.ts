@@ -4,6 +4,7 @@ import { formatCount } from '@/lib/text/count';
 import { readMoney } from './money';
 import type { BulkProductRow } from './row';
 import { levelAmounts } from './row-packaging';
+import { isStockOff } from './row-problems';
 import { levelsLabel, packagingPlan, stackShapeGroupKey } from './stack-groups';
 
 // Which units of a pack are sold, and which can be split: decided for a group of rows, or for one product.
@@ -109,7 +110,7 @@ export function tillSummary(
       : [];
   });
   const counted = plan.levels.find(({ key }) => key === row.packaging?.stockUnitKey)?.factor ?? 0;
-  const stock = openingStockOff ? 0 : (readMoney(row.stockQty) ?? 0) * counted;
+  const stock = isStockOff(row, openingStockOff) ? 0 : (readMoney(row.stockQty) ?? 0) * counted;
   return [...prices, ...(stock ? [`${formatCount(stock)} in stock`] : [])].join(' · ') || null;
 }
 

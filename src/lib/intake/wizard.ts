@@ -1,10 +1,9 @@
 import type { RunSummary } from './import-results';
-import type { StockMode } from './opening-stock';
 import { needsStockUnitDecision } from './opening-stock';
 import { pricesStageWarningMessages } from './price-basis';
 import { needsUnitsStage, type ProfileChoice, resolveEffectiveProfile } from './profile';
 import { type BulkReview, type ReviewOptions, reviewIntakeDraft } from './review';
-import { type BulkProductRow, isBulkRowBlank, type RowSource } from './row';
+import { type BulkProductRow, isBulkRowBlank, type RowSource, type StockChoice } from './row';
 import { rowPackaging } from './row-packaging';
 import type { IntakeProfile } from './row-problems';
 import { withoutStock } from './said';
@@ -28,12 +27,8 @@ export const WIZARD_STAGE_LABELS = {
 export type WizardStage = keyof typeof WIZARD_STAGE_LABELS;
 const WIZARD_STAGES = Object.keys(WIZARD_STAGE_LABELS) as WizardStage[];
 
-export interface WizardDecisions {
+export interface WizardDecisions extends StockChoice {
   allowFractions?: boolean;
-  stockMode?: StockMode;
-  /** The id of a place, and the outlet that was asked about. */
-  stockPlace?: string;
-  stockOutlet?: string;
   weighedBaseUnit?: string;
   [further: string]: unknown;
 }
@@ -76,6 +71,8 @@ export interface StageContext {
   cleared?: readonly BulkProductRow[];
   canAdjustStock: boolean;
   openingStockOff?: boolean;
+  /** The outlet sells from the catalog. */
+  keepsStock?: boolean;
   businessProfile?: ProfileChoice;
   /** A list waits in the column matcher. */
   pendingCsvSelection?: boolean;
@@ -190,7 +187,7 @@ function blockingTexts(
     case 'source':
       return when(!context.catalogId, 'Choose or create a catalog.');
     case 'stock':
-      if (!context.canAdjustStock) return [];
+      if (!context.canAdjustStock || context.keepsStock === false) return [];
       if (!decisions.stockMode) return ['Choose whether to add opening stock.'];
       if (decisions.stockMode === 'none') return [];
       return [
@@ -250,10 +247,18 @@ export function beginNextList(
   const isOpen = waiting.length > 0 && !isListDone;
   if (isOpen || (!isListDone && !unitReview && !Object.keys(decisions).length)) return null;
   const choices = keepUnitChoices(unitReview, waiting, decisions.allowFractions);
-  const stockless = new Set(decisions.stockMode === 'none' ? waiting : []);
+  const { stockMode = 'add', stockPlace, stockOutlet } = decisions;
+  const stockChoice = { stockMode, ...(stockPlace && { stockPlace, stockOutlet }) };
+  const left = new Set(waiting.filter((row) => !row.stockChoice));
+  const leftBehind = (row: BulkProductRow) => (stockMode === 'none' ? withoutStock(row) : { ...row, stockChoice });
   return {
-    wizard: { ...kept, decisions: {}, ...(choices && { unitReview: choices }) },
-    rows: rows.map((row) => (stockless.has(row) ? withoutStock(row) : row)),
+    wizard: {
+      ...kept,
+      visited: kept.visited.filter((stage) => stage !== 'stock'),
+      decisions: {},
+      ...(choices && { unitReview: choices }),
+    },
+    rows: rows.map((row) => (left.has(row) ? leftBehind(row) : row)),
   };
 }
 

@@ -5,6 +5,7 @@ import { useServerData } from '@/components/data';
 import { Banner, Button, Sheet, TextField } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { showErrorToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { usePlace } from '@/components/place';
 import {
   creditLimitUnavailableHint,
   customerCanHoldCreditLimit,
@@ -70,6 +71,7 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
     isDefault: customer.is_default,
     partyType: customer.party_type,
     phone: form.phone || customer.phone,
+    country: usePlace().countryCode,
   });
   const townWarning = usePinTownWarning(storeId, form.town, pin?.latitude, pin?.longitude);
   const change = (fields: Partial<Form>) => setForm((held) => ({ ...held, ...fields }));

@@ -140,6 +140,7 @@ export function useTargetCatalog(merchantId: string, userId: string | null): Tar
         const list = [...catalogs.filter(({ id }) => id !== made.id), made];
         setCatalogs(list);
         setSelectedId(made.id);
+        setSellers((known) => ({ ...known, [made.id]: [] }));
         setCreateName('');
         setShowCreate(false);
         remember(made.id);

@@ -10,20 +10,35 @@ import { useWorkbenchStyles } from '../kit';
 import { useOpenDraft, useWorkbench, useWorkbenchState } from '../workbench';
 
 /** Where the opening stock of these products goes, unless their list names a place that the outlet has. */
-export function StockPlace({ rows }: { rows: readonly BulkProductRow[] }) {
-  const styles = useWorkbenchStyles();
+export function useStockPlace(rows: readonly BulkProductRow[]) {
   const workbench = useWorkbench();
   const storeId = useWorkbenchState((state) => state.storeId);
-  const storeName = useWorkbenchState((state) => state.storeName) ?? 'this outlet';
   const { stockPlace, stockOutlet } = useOpenDraft().state.wizard.decisions;
-  const places = useServerData(storeId && `import-places:${storeId}`, () => loadImportPlaces(storeId ?? ''));
+  const places = useServerData(rows.length && storeId ? `import-places:${storeId}` : null, () =>
+    loadImportPlaces(storeId ?? ''),
+  );
   const known = places.data ?? [];
   const [only, another] = known;
-  const isAnswered = Boolean(stockPlace) && stockOutlet === storeId;
+  const chosenId = stockOutlet === storeId ? stockPlace : undefined;
   useEffect(() => {
-    if (only && !another && storeId && !isAnswered)
-      workbench.decideStock({ stockPlace: only.id, stockOutlet: storeId });
-  }, [workbench, only, another, storeId, isAnswered]);
+    if (only && !another && storeId && !chosenId) workbench.decideStock({ stockPlace: only.id, stockOutlet: storeId });
+  }, [workbench, only, another, storeId, chosenId]);
+  const isNamed = ({ openingStockLocation: named }: BulkProductRow) => findPlace(known, named) !== undefined;
+  return {
+    rows,
+    places,
+    chosenId,
+    choose: (id: string) => workbench.decideStock({ stockPlace: id, stockOutlet: storeId ?? undefined }),
+    /** Somebody has to say it first, or it isn't known yet whether. */
+    isOpen: !chosenId && !places.error && storeId !== null && !rows.every(isNamed),
+  };
+}
+
+export function StockPlace({ rows, places, chosenId, choose }: ReturnType<typeof useStockPlace>) {
+  const styles = useWorkbenchStyles();
+  const storeName = useWorkbenchState((state) => state.storeName) ?? 'this outlet';
+  const known = places.data ?? [];
+  const [only, another] = known;
   const unknown = rows.flatMap(({ openingStockLocation: named }) =>
     known.length && named.trim() && !findPlace(known, named) ? [named.trim()] : [],
   );
@@ -39,12 +54,7 @@ export function StockPlace({ rows }: { rows: readonly BulkProductRow[] }) {
       <Label>{`Where at ${storeName} is it?`}</Label>
       <View style={styles.wrap}>
         {known.map(({ id, label }) => (
-          <FilterChip
-            key={id}
-            label={label}
-            selected={stockOutlet === storeId && id === stockPlace}
-            onPress={() => workbench.decideStock({ stockPlace: id, stockOutlet: storeId ?? undefined })}
-          />
+          <FilterChip key={id} label={label} selected={id === chosenId} onPress={() => choose(id)} />
         ))}
       </View>
       {unknown[0] ? (

@@ -11,8 +11,9 @@ import {
   unnamedUnits,
   withAmountUnits,
 } from '@/lib/intake/row-packaging';
+import { isStockOff } from '@/lib/intake/row-problems';
 import { useWorkbenchStyles } from '../kit';
-import { useWorkbench, useWorkbenchState } from '../workbench';
+import { useStockOff, useWorkbench, useWorkbenchState } from '../workbench';
 
 interface UnitQuestionProps {
   unit: keyof AmountUnits;
@@ -52,8 +53,11 @@ export function OpenUnits({ rows, units, isCompact = false }: OpenUnitsProps) {
   const styles = useWorkbenchStyles();
   const { answerUnit } = useWorkbench();
   const answered = useWorkbenchState((state) => state.answered);
+  const isOff = useStockOff();
+  const isAsked = (row: BulkProductRow, unit: keyof AmountUnits) =>
+    !row.publishedProductId && unnamedUnits(row).includes(unit) && !(unit === 'stockUnit' && isStockOff(row, isOff));
   const asked = units.flatMap((unit) => {
-    const open = rows.find((row) => !row.publishedProductId && unnamedUnits(row).includes(unit));
+    const open = rows.find((row) => isAsked(row, unit));
     const example = open ?? (isCompact ? undefined : answered[unit]?.example);
     return example ? [{ unit, example, chosen: open ? undefined : answered[unit]?.answer }] : [];
   });

@@ -4,11 +4,10 @@ import { Hint } from '@/components/kit/Words';
 import { reviewBucketActions } from '@/lib/intake/buckets';
 import type { BulkReview, ReasonCode } from '@/lib/intake/review';
 import type { SheetFilter } from '@/lib/intake/sheet';
-import { draftReviewOptions } from '@/lib/intake/wizard';
 import type { IntakeDraftState } from '@/services/catalog/intake/draft-state';
 import { useResponsive } from '@/theme/responsive';
 import { TypedField, WorkbenchButton } from '../kit';
-import { useOpenDraft, useWorkbench, useWorkbenchState } from '../workbench';
+import { useOpenDraft, useReviewOptions, useWorkbench, useWorkbenchState } from '../workbench';
 import { computeBucketAction } from './bucket-action';
 import { BUCKET_HINTS, furtherFixes } from './further-fixes';
 
@@ -33,8 +32,7 @@ function Fixes({ filter, draft, review }: BucketBarProps) {
   const queueing = useWorkbenchState((state) => state.queueing);
   const busy = useWorkbenchState((state) => state.busy);
   const { canReadMedia } = useWorkbenchState(({ rights }) => rights);
-  const options = draftReviewOptions(draft.wizard, draft.wizard.decisions.stockMode === 'none');
-  const actions = reviewBucketActions(review, options);
+  const actions = reviewBucketActions(review, useReviewOptions());
   const main = computeBucketAction({
     ...workbench,
     filter,

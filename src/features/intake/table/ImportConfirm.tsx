@@ -1,13 +1,11 @@
 import { Text } from '@/components/base/Text';
 import { type CatalogCheck, catalogCheckNote } from '@/lib/intake/catalog-check';
 import { intakeImportPrompt } from '@/lib/intake/import-results';
-import { readMoney } from '@/lib/intake/money';
 import type { BulkReview } from '@/lib/intake/review';
 import { moneyWithSign } from '@/lib/money';
 import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { IntakeDialog, WorkbenchButton, type WorkbenchStyles } from '../kit';
-import { StockPlace } from '../questions/StockPlace';
-import { useWorkbenchState } from '../workbench';
+import { ImportedStock, useImportedStock } from '../questions/ImportedStock';
 
 interface ImportConfirmProps {
   open: boolean;
@@ -17,36 +15,19 @@ interface ImportConfirmProps {
   styles: Pick<WorkbenchStyles, 'body' | 'muted'>;
   review: BulkReview;
   catalogCheck: Pick<CatalogCheck, 'localOnly'> | null;
-  /** The merchant chose to start without stock. */
-  openingStockOff: boolean;
 }
 
-export function ImportConfirm({
-  open,
-  retryIds,
-  styles,
-  review,
-  catalogCheck,
-  openingStockOff,
-  ...on
-}: ImportConfirmProps) {
-  const storeName = useWorkbenchState((state) => state.storeName);
-  if (!open) return null;
+export const ImportConfirm = ({ open, ...props }: ImportConfirmProps) => (open ? <Question {...props} /> : null);
+
+function Question({ retryIds, styles, review, catalogCheck, ...on }: Omit<ImportConfirmProps, 'open'>) {
+  const stock = useImportedStock(review.ready);
   const { message, button } = intakeImportPrompt(review.ready.length, retryIds?.length ?? 0);
-  const hasStock = review.ready.some(({ stockQty }) => (readMoney(stockQty) ?? 0) > 0);
   const placeholders = review.placeholderPrices.length;
   const note = catalogCheckNote(catalogCheck?.localOnly ?? false);
   return (
     <IntakeDialog title={retryIds ? 'Retry failed rows' : 'Ready to import'} onClose={on.onClose}>
       <Text style={styles.body}>{message}</Text>
-      {hasStock ? (
-        <Text style={styles.body}>
-          {openingStockOff
-            ? 'The quantities stay out: under Stock, step by step, you chose to start without stock.'
-            : `Opening stock will be added once, in the selected units, at ${storeName ?? 'your current outlet'}.`}
-        </Text>
-      ) : null}
-      {hasStock && !openingStockOff ? <StockPlace rows={review.ready} /> : null}
+      <ImportedStock {...stock} />
       {placeholders ? (
         <Text style={styles.muted}>
           {`${placeholders} rows use a ${moneyWithSign(editorCurrencySign(review.placeholderPrices[0]?.currency), 1)} selling price. Check that this is intentional.`}
@@ -56,7 +37,7 @@ export function ImportConfirm({
       <Text style={styles.muted}>
         An internet connection is required to publish. Your draft stays on this device if the connection drops.
       </Text>
-      <WorkbenchButton title={button} onPress={() => on.onConfirm(retryIds)} />
+      <WorkbenchButton title={button} disabled={stock.isOpen} onPress={() => on.onConfirm(retryIds)} />
     </IntakeDialog>
   );
 }

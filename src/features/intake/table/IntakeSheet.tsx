@@ -14,11 +14,11 @@ import { formatCount } from '@/lib/text/count';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
-import { useWorkbench, useWorkbenchState } from '../workbench';
+import { useStockOff, useWorkbench, useWorkbenchState } from '../workbench';
 import { CELLS, IntakeSheetRow, NARROW_CELLS, SheetHeading } from './IntakeSheetRow';
 
 interface IntakeSheetProps {
-  /** With the units that are sold, and whether stock comes along. */
+  /** With the units that are sold. */
   wizard: WizardState;
   /** Those in view. */
   rows: readonly BulkProductRow[];
@@ -41,6 +41,7 @@ export function IntakeSheet({ wizard, rows, review, isTable, isNarrow, header }:
   const pageSize = useDeferredValue(useWorkbenchState((state) => state.pageSize));
   const selectedId = useWorkbenchState((state) => state.selectedId);
   const busy = useWorkbenchState((state) => state.busy);
+  const isStockOff = useStockOff();
   const pageCount = Math.max(1, Math.ceil(rows.length / pageSize));
   const page = Math.min(wanted, pageCount - 1);
   const start = page * pageSize;
@@ -79,7 +80,7 @@ export function IntakeSheet({ wizard, rows, review, isTable, isNarrow, header }:
             row={item}
             number={start + index + 1}
             reason={reasons.get(item.id)?.message}
-            onTill={tillSummary(item, wizard.unitReview, wizard.decisions.stockMode === 'none')}
+            onTill={tillSummary(item, wizard.unitReview, isStockOff)}
             isReady={ready.has(item.id)}
             isSkipped={skipped.has(item.id)}
             isSelected={item.id === selectedId}

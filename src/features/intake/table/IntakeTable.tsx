@@ -14,7 +14,6 @@ import { resolveIntakeLayout } from '../layout';
 import { ColumnMapper } from '../mapper/ColumnMapper';
 import { OpenUnits } from '../questions/UnitQuestions';
 import { useOpenDraft, useReviewedDraft, useWorkbench, useWorkbenchState } from '../workbench';
-import { isStockOff } from '../workbench/core';
 import { BucketBar } from './BucketBar';
 import { FilterChips } from './FilterChips';
 import { ImportConfirm } from './ImportConfirm';
@@ -25,8 +24,7 @@ import { StartPanel } from './StartPanel';
 import { sourcesOf } from './sources';
 import { ToolsMenu } from './ToolsMenu';
 
-const PRICE_UNITS = ['priceUnit', 'costUnit'] as const;
-const ALL_UNITS = [...PRICE_UNITS, 'stockUnit'] as const;
+const ALL_UNITS = ['priceUnit', 'costUnit', 'stockUnit'] as const;
 const EDITOR_WIDTH = 380;
 /** Room for the table beside the open editor. */
 const SPLIT_FROM = 1280;
@@ -101,7 +99,7 @@ export function IntakeTable({ catalogName, picker, onOpenGuide }: IntakeTablePro
             />
           </View>
           {layout.phone ? null : bucket}
-          <OpenUnits isCompact rows={rows} units={isStockOff(draft) ? PRICE_UNITS : ALL_UNITS} />
+          <OpenUnits isCompact rows={rows} units={ALL_UNITS} />
         </>
       )}
       {[saveError, queueError, screen.error].map((text, at) =>
@@ -208,7 +206,6 @@ export function IntakeTable({ catalogName, picker, onOpenGuide }: IntakeTablePro
         styles={styles}
         review={review}
         catalogCheck={screen.catalogCheck}
-        openingStockOff={isStockOff(draft)}
       />
     </ReportScreenLayout>
   );

@@ -11,8 +11,7 @@ import {
   type WizardStage,
 } from '@/lib/intake/wizard';
 import { defaultNameStyleForProfile, namedRows, shouldAutoApplyNameStyleForProfile } from '@/lib/intake/wizard-steps';
-import { useOpenDraft, useReviewedDraft, useWorkbench, useWorkbenchState } from '../workbench';
-import { isStockOff } from '../workbench/core';
+import { useOpenDraft, useReviewedDraft, useStockOff, useWorkbench, useWorkbenchState } from '../workbench';
 import type { IntakeWorkbench } from '../workbench/workbench';
 
 /** The stage that is open, what leads on from it, and what keeps somebody there. */
@@ -30,7 +29,8 @@ export function useIntakeWizard() {
     rows,
     cleared: draft.imported,
     canAdjustStock,
-    openingStockOff: isStockOff(draft),
+    openingStockOff: useStockOff(),
+    keepsStock: useWorkbenchState((state) => state.keepsStock),
     businessProfile,
     pendingCsvSelection: pending !== null,
     mappingIssues: pending ? bulkMappingIssues(pending.fields, pending.sniff.columns, pending.settled) : undefined,

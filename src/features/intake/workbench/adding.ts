@@ -127,7 +127,7 @@ export function makeAdding(
   function addRows(rows: readonly BulkProductRow[], { merge, dropBlanks }: AddOptions = {}): Added | null {
     core.beginList();
     const { rows: before, nameStyle, imported } = draft.latest();
-    const { catalogCheck, pageSize, rights } = store.getState();
+    const { catalogCheck, pageSize } = store.getState();
     const merged = mergeIntoDraft(before, rows, {
       merge,
       dropBlanks,
@@ -156,7 +156,7 @@ export function makeAdding(
     // A recent check has been applied with the merge.
     const isChecked = catalogCheck !== null && Date.now() - catalogCheck.at <= RECENT_CHECK_MS;
     if (merged.changed.length && !isChecked) core.checkCatalog(merged.changed).catch(() => {});
-    const review = core.reviewOf(draft.latest(), rights.canAdjustStock);
+    const review = core.review();
     core.chooseFilter(review.reasons.some(({ row }) => !isPhotoReading(row)) ? 'review' : 'all');
     return { ...merged, landing: countLanding(review, merged.changed) };
   }

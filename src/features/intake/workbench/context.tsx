@@ -28,11 +28,15 @@ export const useWorkbenchState = <T,>(select: (state: WorkbenchState) => T): T =
 /** The draft as it is this moment, to show in a control that is being worked. */
 export const useOpenDraft = (): DraftView => useDraftView(useWorkbench().draft);
 
+/** Whether the quantities of this list stay out of the import. */
+export const useStockOff = (): boolean => {
+  const keepsStock = useWorkbenchState((state) => state.keepsStock);
+  return isStockOff(useOpenDraft().state, { keepsStock });
+};
+
 /** By what rows are reviewed. Asked of the workbench while drawing, the first answer would be remembered. */
-export function useReviewOptions(): ReviewOptions | undefined {
-  const { state } = useOpenDraft();
-  return draftReviewOptions(state.wizard, isStockOff(state));
-}
+export const useReviewOptions = (): ReviewOptions | undefined =>
+  draftReviewOptions(useOpenDraft().state.wizard, useStockOff());
 
 /**
  * The draft with its review. Both may be a moment behind while somebody types: reviewing thousands of rows must not hold
@@ -42,7 +46,8 @@ export function useReviewedDraft(): { draft: IntakeDraftState; review: BulkRevie
   const workbench = useWorkbench();
   const draft = useDeferredValue(useOpenDraft().state);
   const canAdjustStock = useWorkbenchState(({ rights }) => rights.canAdjustStock);
-  return { draft, review: workbench.reviewOf(draft, canAdjustStock) };
+  const keepsStock = useWorkbenchState((state) => state.keepsStock);
+  return { draft, review: workbench.reviewOf(draft, { canAdjustStock, keepsStock }) };
 }
 
 /** One workbench for an open draft, with its photos moving on and its products held against the catalog. */
@@ -53,12 +58,13 @@ export function useIntakeWorkbench(
     catalogId: string;
     storeId: string | null;
     storeName: string | null;
+    keepsStock: boolean;
     wizardMode: boolean;
     rights: IntakeRights;
   },
 ): IntakeWorkbench {
-  const { merchantId, storeId, storeName, rights } = place;
-  const [workbench] = useState(() => createIntakeWorkbench(place, draft, { storeId, storeName, rights }));
+  const { merchantId, storeId, storeName, keepsStock, rights } = place;
+  const [workbench] = useState(() => createIntakeWorkbench(place, draft, place));
   const { loaded } = useDraftView(draft);
   const { canAdjustStock, canReadMedia, canUploadMedia, canManageBusinessProfile } = rights;
 
@@ -67,9 +73,10 @@ export function useIntakeWorkbench(
       workbench.store.setState({
         storeId,
         storeName,
+        keepsStock,
         rights: { canAdjustStock, canReadMedia, canUploadMedia, canManageBusinessProfile },
       }),
-    [workbench, storeId, storeName, canAdjustStock, canReadMedia, canUploadMedia, canManageBusinessProfile],
+    [workbench, storeId, storeName, keepsStock, canAdjustStock, canReadMedia, canUploadMedia, canManageBusinessProfile],
   );
   useEffect(() => workbench.close, [workbench]);
   useEffect(

@@ -24,7 +24,7 @@ export interface WorkbenchCore {
   draft: KeptDraft;
   store: StoreApi<WorkbenchState>;
   /** The same object for the same rows and choices. */
-  reviewOf(state: IntakeDraftState, canAdjustStock: boolean): BulkReview;
+  reviewOf(state: IntakeDraftState, outlet: OutletStock): BulkReview;
   /** Of the draft as it is now. */
   review(): BulkReview;
   /** The rows on which each quick fix can run now. */
@@ -53,8 +53,11 @@ function withPlainMoney(change: Partial<BulkProductRow>, currency?: string): Par
     : change;
 }
 
+type OutletStock = Pick<WorkbenchState, 'keepsStock'> & { canAdjustStock: boolean };
+
 /** Without a decision on stock, quantities count. */
-export const isStockOff = ({ wizard }: IntakeDraftState): boolean => wizard.decisions.stockMode === 'none';
+export const isStockOff = ({ wizard }: IntakeDraftState, { keepsStock }: Pick<WorkbenchState, 'keepsStock'>): boolean =>
+  !keepsStock || wizard.decisions.stockMode === 'none';
 
 interface Reviewed {
   imported: readonly BulkProductRow[];
@@ -72,21 +75,17 @@ export function createCore(
   const waiting = new Set<string>();
   let recheck: ReturnType<typeof setTimeout> | undefined;
 
-  const optionsOf = (state: IntakeDraftState) => draftReviewOptions(state.wizard, isStockOff(state));
+  const reviewOptions = () => draftReviewOptions(draft.latest().wizard, isStockOff(draft.latest(), store.getState()));
 
-  function reviewOf(state: IntakeDraftState, canAdjustStock: boolean): BulkReview {
+  function reviewOf(state: IntakeDraftState, outlet: OutletStock): BulkReview {
     const { rows, imported, wizard } = state;
     const { unitReview } = wizard;
-    const options = JSON.stringify([
-      canAdjustStock,
-      isStockOff(state),
-      wizard.profile,
-      wizard.decisions.allowFractions,
-    ]);
+    const isOff = isStockOff(state, outlet);
+    const options = JSON.stringify([outlet.canAdjustStock, isOff, wizard.profile, wizard.decisions.allowFractions]);
     const known = reviews.get(rows);
     if (known?.imported === imported && known.options === options && known.unitReview === unitReview)
       return known.review;
-    const review = reviewIntakeDraft(rows, canAdjustStock, imported, optionsOf(state));
+    const review = reviewIntakeDraft(rows, outlet.canAdjustStock, imported, draftReviewOptions(wizard, isOff));
     reviews.set(rows, { imported, options, unitReview, review });
     return review;
   }
@@ -133,7 +132,10 @@ export function createCore(
     }, RECHECK_AFTER_MS);
   }
 
-  const review = () => reviewOf(draft.latest(), store.getState().rights.canAdjustStock);
+  const review = () => {
+    const { keepsStock, rights } = store.getState();
+    return reviewOf(draft.latest(), { keepsStock, canAdjustStock: rights.canAdjustStock });
+  };
 
   return {
     ...place,
@@ -141,8 +143,8 @@ export function createCore(
     store,
     reviewOf,
     review,
-    actions: () => reviewBucketActions(review(), optionsOf(draft.latest())),
-    reviewOptions: () => optionsOf(draft.latest()),
+    actions: () => reviewBucketActions(review(), reviewOptions()),
+    reviewOptions,
     profile: () => resolveEffectiveProfile(store.getState().businessProfile, draft.latest().wizard.profile),
     setWizard: (change) =>
       draft.update(({ wizard }) => ({ wizard: typeof change === 'function' ? change(wizard) : change })),

@@ -9,8 +9,9 @@ import {
   type RunSummary,
   throttleProgress,
 } from '@/lib/intake/import-results';
+import type { StockPlaces } from '@/lib/intake/opening-stock';
 import { rowReviewProblem } from '@/lib/intake/review';
-import { type BulkProductRow, isBulkRowBlank } from '@/lib/intake/row';
+import { type BulkProductRow, isBulkRowBlank, stockChoiceOf } from '@/lib/intake/row';
 import { CAPABILITY_UNREADABLE_MESSAGE, needsReviewedUnitFlags, unitFlagsDecision } from '@/lib/intake/unit-review';
 import { isOnline } from '@/lib/network';
 import { messageOr } from '@/lib/values/error-message';
@@ -83,12 +84,18 @@ export function makeImporting(core: WorkbenchCore): Importing {
   }
 
   async function run(batch: readonly string[], reviewedUnitFlags: boolean): Promise<RunSummary> {
-    const { storeId, rights } = store.getState();
+    const { storeId, rights, keepsStock } = store.getState();
     const { wizard } = draft.latest();
-    const { stockMode, stockPlace, stockOutlet } = wizard.decisions;
-    const chosenId = stockOutlet === storeId ? stockPlace : undefined;
+    const decisions = keepsStock ? wizard.decisions : { stockMode: 'none' as const };
     const units = knownUnits();
-    const places = storeId ? loadImportPlaces(storeId).catch(() => null) : null;
+    // What an earlier import left behind goes where it was asked about then.
+    const outletOf = ({ stockChoice }: BulkProductRow) => stockChoice?.stockOutlet ?? storeId;
+    const places = new Map<string, Promise<StockPlaces['places']>>();
+    const placesOf = (outlet: string) => {
+      const known = places.get(outlet) ?? loadImportPlaces(outlet).catch(() => null);
+      places.set(outlet, known);
+      return known;
+    };
     const options = core.reviewOptions();
     const throttle = throttleProgress((progress: RunProgress) => store.setState({ run: progress }));
     // A draft has thousands of rows, and each is looked up several times.
@@ -108,18 +115,24 @@ export function makeImporting(core: WorkbenchCore): Importing {
         shouldStop: () => isStopped,
         onProgress: throttle.push,
         isReady: (row) => !isBulkRowBlank(row) && !heldByCatalog(row) && !rowReviewProblem(row, options),
-        publishOne: async (row, beforeSend) =>
-          publishIntakeRow(row, merchantId, catalogId, storeId, {
+        async publishOne(row, beforeSend) {
+          const outlet = outletOf(row);
+          const { stockMode, stockPlace, stockOutlet } = stockChoiceOf(row, decisions);
+          return publishIntakeRow(row, merchantId, catalogId, outlet, {
             beforeSend,
             canAdjustStock: rights.canAdjustStock,
             stockMode,
-            stockPlaces: { places: await places, chosenId },
+            stockPlaces: {
+              places: outlet ? await placesOf(outlet) : null,
+              chosenId: stockOutlet === outlet ? stockPlace : undefined,
+            },
             units,
             intakeFractional: options?.intakeFractional,
             unitReview: wizard.unitReview,
             reviewedUnitFlags,
-          }),
-        onAttempt: (ids, at) => changeRows(new Set(ids), (row) => markPublishAttempt(row, at, storeId)),
+          });
+        },
+        onAttempt: (ids, at) => changeRows(new Set(ids), (row) => markPublishAttempt(row, at, outletOf(row))),
         onResult(outcomes) {
           const results = new Map(outcomes.map((outcome) => [outcome.id, outcome]));
           changeRows(new Set(results.keys()), (row) => {

@@ -3,6 +3,7 @@ export {
   useOpenDraft,
   useReviewedDraft,
   useReviewOptions,
+  useStockOff,
   useWorkbench,
   useWorkbenchState,
   WorkbenchContext,

@@ -40,6 +40,8 @@ export interface WorkbenchState {
   /** The outlet that gets the stock. */
   storeId: string | null;
   storeName: string | null;
+  /** Whether it sells from the catalog: else it can't have stock of it. */
+  keepsStock: boolean;
   rights: IntakeRights;
   /** How the business sells most of its products, and whether the server keeps which units are sold. */
   businessProfile: IntakeProfile | null;
@@ -90,9 +92,14 @@ export interface WorkbenchState {
   answered: Partial<Record<keyof AmountUnits, AnsweredUnit>>;
 }
 
+/** What the screen around the workbench knows. */
+export type GivenState = Pick<WorkbenchState, 'storeId' | 'storeName' | 'rights'> &
+  Partial<Pick<WorkbenchState, 'keepsStock'>>;
+
 const DEFAULT_MARGIN = '20';
 
-export const newWorkbenchState = (given: Pick<WorkbenchState, 'storeId' | 'storeName' | 'rights'>): WorkbenchState => ({
+export const newWorkbenchState = (given: GivenState): WorkbenchState => ({
+  keepsStock: true,
   ...given,
   businessProfile: null,
   reviewedUnitFlags: 'unknown',

@@ -6,6 +6,7 @@ import { failedImportRowsCsv, getBulkImportTemplate } from '@/lib/intake/product
 import type { BulkProductRow } from '@/lib/intake/row';
 import { stackShapeGroupKey } from '@/lib/intake/stack-groups';
 import { resolveRowUnitChoices, setGroupUnitChoice } from '@/lib/intake/unit-review';
+import { createMerchantCatalog } from '@/services/catalog/business-api-service';
 import { type KeptDraft, keepIntakeDraft } from '@/services/catalog/intake/kept-draft';
 import { withOpenTill } from '@/services/sales/testing';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
@@ -52,7 +53,13 @@ it('imports the template from the file to the till, without a warning', async ()
   const { units } = workbench.actions();
   workbench.applyUnits(units);
   expect(workbench.review().ready).toHaveLength(2);
+  let failed = 0;
+  const end = workbench.draft.subscribe(() => {
+    failed += workbench.review().buckets.failed;
+  });
   await workbench.publish();
+  end();
+  expect(failed, 'products on their way that stood there as failed').toBe(0);
   expect(workbench.store.getState()).toMatchObject({ notice: '2 imported · 0 failed.', error: '', busy: false });
   expect(await readRows("SELECT price_cents, cost_cents FROM products WHERE sku = 'EXAMPLE-1'")).toEqual([
     { price_cents: 2000, cost_cents: 1500 },
@@ -151,6 +158,44 @@ it('what was decided about a list ends with its import; a row that still waits k
     ['0', false],
     ['3', true],
   ]);
+});
+
+const stockOf = (name: string) =>
+  server()
+    .store.having('inventory_balances', 'product_id', String(made(name)[0]?.id))
+    .map(({ location_id, quantity_base }) => [location_id, quantity_base]);
+
+it('what an import left behind keeps its stock and its place, whatever is decided about the next list', async () => {
+  const warehouse = crypto.randomUUID();
+  server().store.change({}, (write) => {
+    const place = { merchant_id: merchantId, name: 'Tema', code: 'tema', location_type: 'warehouse', is_active: true };
+    write.put('inventory_locations', { id: warehouse, ...place });
+  });
+  const workbench = await opened('left behind');
+  await addList(workbench, 'name,price,stock\nVase,90,4\nLeft clock,,9');
+  workbench.decideStock({ stockMode: 'add', stockPlace: warehouse, stockOutlet: storeId });
+  await workbench.publish();
+  await addList(workbench, 'name,price,stock\nMirror,60,3');
+  workbench.decideStock({ stockMode: 'none' });
+  const clock = workbench.draft.latest().rows.find(({ name }) => name === 'Left clock');
+  workbench.editRow(clock?.id ?? '', { price: '45' });
+  await workbench.publish();
+  expect([stockOf('Vase'), stockOf('Left clock'), stockOf('Mirror')]).toEqual([[[warehouse, 4]], [[warehouse, 9]], []]);
+});
+
+it('a catalog that the outlet doesn’t sell from takes a list without its quantities', async () => {
+  const { id } = await createMerchantCatalog(merchantId, { name: 'Wholesale' });
+  const draft = keepIntakeDraft('new catalog');
+  await whenLoaded(draft);
+  const place = { merchantId, catalogId: id, wizardMode: false };
+  const workbench = createIntakeWorkbench(place, draft, { storeId, storeName: null, rights });
+  await addList(workbench, 'name,price,stock\nLadder,90,4');
+  await workbench.publish();
+  expect(workbench.actions().retry).toHaveLength(1);
+  workbench.store.setState({ keepsStock: false });
+  await workbench.publish(workbench.actions().retry);
+  expect(made('Ladder')).toHaveLength(1);
+  expect(stockOf('Ladder')).toEqual([]);
 });
 
 it('an amount typed with the outlet’s sign is one; another currency’s waits', async () => {

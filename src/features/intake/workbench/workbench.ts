@@ -8,7 +8,7 @@ import { createCore, type WorkbenchCore } from './core';
 import { type Fixes, makeFixes } from './fixes';
 import { type Importing, makeImporting } from './importing';
 import { makePhotos, type Photos } from './photos';
-import { newWorkbenchState, type WorkbenchState } from './state';
+import { type GivenState, newWorkbenchState, type WorkbenchState } from './state';
 
 /**
  * Everything that can be done to one draft, without the screens that do it: the table and the guided wizard stand on
@@ -25,7 +25,7 @@ export interface IntakeWorkbench extends WorkbenchCore, Adding, Fixes, DraftClea
 export function createIntakeWorkbench(
   place: { merchantId: string; catalogId: string; wizardMode: boolean },
   draft: KeptDraft,
-  given: Pick<WorkbenchState, 'storeId' | 'storeName' | 'rights'>,
+  given: GivenState,
 ): IntakeWorkbench {
   const store = createStore<WorkbenchState>(() => newWorkbenchState(given));
   const core = createCore(place, draft, store);

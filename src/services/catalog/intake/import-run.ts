@@ -109,6 +109,8 @@ export function classifyPublishError(error: unknown, sent: boolean, at: number):
   if (reason === API_ERROR_REASON.DEVICE_OFFLINE || isServerUnreachableError(error))
     return failed('offline', sent, 'offline');
   if (isAccessDenied(refusal)) return failed('retry', false, 'access');
+  // The outlet's, not the row's: without stock, or once the outlet sells from the catalog, it goes through.
+  if (code === 'NOT_IN_CATALOG') return failed('retry', false);
   if (status !== 409 && code !== 'BARCODE_EXISTS') {
     if (isDefinitivePublishRejection(error)) return failed('rejected', false);
     return sent ? failed('retry', true, 'retry') : failed('rejected', false);

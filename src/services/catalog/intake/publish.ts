@@ -1,7 +1,7 @@
 import { withDbTransaction } from '@/db/db-queue';
-import { openingStockForPublish, type StockMode, type StockPlaces } from '@/lib/intake/opening-stock';
+import { openingStockForPublish, type StockPlaces } from '@/lib/intake/opening-stock';
 import { measuredUnitType } from '@/lib/intake/packaging-text';
-import { type BulkProductRow, rowImages } from '@/lib/intake/row';
+import { type BulkProductRow, rowImages, type StockMode } from '@/lib/intake/row';
 import {
   attachIntakeLevelFractional,
   type IntakeFractionalSettings,

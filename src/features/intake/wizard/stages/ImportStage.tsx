@@ -4,9 +4,9 @@ import { Text } from '@/components/base/Text';
 import { Card } from '@/components/kit';
 import { isRetryableFailure } from '@/lib/intake/buckets';
 import { buildImportResultsSummary, intakeImportPrompt, type RunSummary } from '@/lib/intake/import-results';
-import { stockRowsWithQuantity } from '@/lib/intake/opening-stock';
 import type { ImportSession } from '@/lib/intake/wizard';
 import { useWorkbenchStyles, WorkbenchButton } from '../../kit';
+import { ImportedStock, useImportedStock } from '../../questions/ImportedStock';
 import { useWorkbench, useWorkbenchState } from '../../workbench';
 import { isLinking } from '../../workbench/cleanup';
 import { StagePage } from '../StagePage';
@@ -53,9 +53,8 @@ export function WizardImportRunning() {
   );
 }
 
-function Confirm({ model: { review, rows, wizard } }: WizardImportStageProps) {
-  const storeName = useWorkbenchState((state) => state.storeName);
-  const hasStock = wizard.decisions.stockMode === 'add' && stockRowsWithQuantity(review.ready) > 0;
+function Confirm({ model: { review, rows } }: WizardImportStageProps) {
+  const stock = useImportedStock(review.ready);
   const styles = useWorkbenchStyles();
   const { publish } = useWorkbench();
   const ready = review.ready.length;
@@ -71,11 +70,9 @@ function Confirm({ model: { review, rows, wizard } }: WizardImportStageProps) {
             ? `${review.reasons.length} products still have problems and will not be sent.`
             : 'Every product in the draft is ready or already imported.'}
         </Text>
-        {hasStock ? (
-          <Text style={styles.muted}>{`Opening stock will be added at ${storeName ?? 'your current outlet'}.`}</Text>
-        ) : null}
+        <ImportedStock {...stock} />
         <View style={styles.wrap}>
-          <WorkbenchButton title={button} disabled={!ready} onPress={() => void publish()} />
+          <WorkbenchButton title={button} disabled={!ready || stock.isOpen} onPress={() => void publish()} />
         </View>
       </Card>
       {unsure.length ? (
@@ -108,6 +105,7 @@ function Results({ model, session, summary, onFix, onAddMore }: ResultsProps) {
   // Those that a stopped run didn't reach, and those that were mended since.
   const ready = model.review.ready.length;
   const imported = model.rows.filter((row) => row.publishedProductId && !isLinking(row));
+  const stock = useImportedStock(model.review.ready);
   const line = (text: string) => (
     <Text key={text} style={styles.body}>
       {text}
@@ -126,9 +124,14 @@ function Results({ model, session, summary, onFix, onAddMore }: ResultsProps) {
         {line(`${results.notSent} not sent`)}
         {summary.stopped ? line(summary.message ?? `Import stopped (${summary.stopped}).`) : null}
       </Card>
+      <ImportedStock {...stock} />
       <View style={styles.wrap}>
         {ready ? (
-          <WorkbenchButton title={intakeImportPrompt(ready, 0).button} onPress={() => void workbench.publish()} />
+          <WorkbenchButton
+            title={intakeImportPrompt(ready, 0).button}
+            disabled={stock.isOpen}
+            onPress={() => void workbench.publish()}
+          />
         ) : null}
         {results.failed ? (
           <WorkbenchButton

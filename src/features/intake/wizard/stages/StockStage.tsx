@@ -6,6 +6,7 @@ import { Hint, Label } from '@/components/kit/Words';
 import { readMoney } from '@/lib/intake/money';
 import {
   mergePinnedStockRowIds,
+  noStockText,
   STOCK_LIST_CAP,
   stockListRowIds,
   stockRowsWithQuantity,
@@ -13,7 +14,7 @@ import {
 import { rowPackaging } from '@/lib/intake/row-packaging';
 import { formatCount } from '@/lib/text/count';
 import { TypedField, useWorkbenchStyles, WorkbenchButton } from '../../kit';
-import { StockPlace } from '../../questions/StockPlace';
+import { StockPlace, useStockPlace } from '../../questions/StockPlace';
 import { OpenUnits } from '../../questions/UnitQuestions';
 import { useWorkbench, useWorkbenchState } from '../../workbench';
 import { StagePage } from '../StagePage';
@@ -30,6 +31,8 @@ export function WizardStockStage({ model, onOpenSheet }: WizardStockStageProps) 
   const { rows, wizard } = model;
   const workbench = useWorkbench();
   const { canAdjustStock } = useWorkbenchState(({ rights }) => rights);
+  const keepsStock = useWorkbenchState((state) => state.keepsStock);
+  const storeName = useWorkbenchState((state) => state.storeName);
   const { stockMode } = wizard.decisions;
   const counted = stockRowsWithQuantity(rows);
   if (!canAdjustStock)
@@ -42,6 +45,12 @@ export function WizardStockStage({ model, onOpenSheet }: WizardStockStageProps) 
             onPress={workbench.clearHeldStock}
           />
         ) : null}
+      </StagePage>
+    );
+  if (!keepsStock)
+    return (
+      <StagePage title="Opening stock" hint={`${noStockText(storeName)} Its products come in without quantities.`}>
+        {null}
       </StagePage>
     );
   return (
@@ -71,6 +80,7 @@ function Quantities({ model: { rows }, onOpenSheet }: WizardStockStageProps) {
   const styles = useWorkbenchStyles();
   const workbench = useWorkbench();
   const busy = useWorkbenchState((state) => state.busy);
+  const place = useStockPlace(rows);
   // A row stays where it is while somebody types in it.
   const [pinned, setPinned] = useState(() => stockListRowIds(rows, STOCK_LIST_CAP));
   const byId = new Map(rows.map((row) => [row.id, row]));
@@ -84,7 +94,7 @@ function Quantities({ model: { rows }, onOpenSheet }: WizardStockStageProps) {
 
   return (
     <>
-      <StockPlace rows={rows} />
+      <StockPlace {...place} />
       <OpenUnits rows={rows} units={STOCK_UNIT} />
       <Card style={{ gap: 12 }}>
         {pinned.map((id) => {
