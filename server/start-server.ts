@@ -2,6 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { SentMessage } from './auth/one-time-codes';
+import { followEarlierNumbers } from './books/customers/profiles';
 import { openCalls } from './calls';
 
 import { type OpenData, openDataFolder } from './data/data-folder';
@@ -108,6 +109,7 @@ async function openStore(options: ServerOptions, now: () => Date, url: string): 
   if (dataFolder) {
     const data = await openDataFolder(dataFolder, { fresh, seed, now });
     payDebtsOfEarlierPayments(data.store);
+    followEarlierNumbers(data.store);
     return data;
   }
   const store = new Store({ now });

@@ -4,6 +4,7 @@ import { isProfileGradePhone, profileKeysOf } from '../../../src/lib/customers/p
 import { may } from '../../auth/roles';
 import { customerIdOf, isActiveCustomer, mergeCustomer } from '../../books/customers/customers';
 import { isPhoneLike, phoneKeysOf } from '../../books/customers/phones';
+import { followNumber } from '../../books/customers/profiles';
 import type { Json, Row } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { asInput, type Input, optionalCents, optionalNumber, pickColumns } from '../../http/input';
@@ -61,7 +62,9 @@ const customers: Entity = {
     const profileId = saveProfile({ ...before, ...columns }, !before, operation, books);
     // Every payment sends the customer along. A new version for that would put another till's real edit up for review.
     if (before && saysNothingNew({ ...columns, ...profileId }, before)) return { row: before };
-    return { row: write.put('customers', { ...columns, ...profileId, id, store_id: outlet.id }) };
+    const row = write.put('customers', { ...columns, ...profileId, id, store_id: outlet.id });
+    if (before && row.phone !== before.phone) followNumber(write, store, row);
+    return { row };
   },
 };
 

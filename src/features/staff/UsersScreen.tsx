@@ -16,7 +16,7 @@ import { ChangeJobSheet } from '@/components/staff/ChangeJobSheet';
 import { InvitationRow } from '@/components/staff/InvitationRow';
 import { jobWithPacksLabel } from '@/lib/access/job-roles';
 import { isRefusal, serverOrDevice } from '@/lib/async/server-or-device';
-import { phoneSearchDigits } from '@/lib/customers/phone';
+import { phoneSearch } from '@/lib/customers/phone';
 import { isOnline } from '@/lib/network';
 import {
   countTeam,
@@ -106,10 +106,9 @@ function Members({ outlet }: MembersProps) {
   );
   const invitations = team?.invitations ?? [];
   const wanted = search.trim().toLowerCase();
-  const digits = /^[\d\s()+-]+$/.test(wanted) ? phoneSearchDigits(wanted) : null;
+  const hasNumber = phoneSearch(wanted);
   const isFound = ({ displayName, username, phone }: StaffMember) =>
-    `${displayName} ${username} ${phone ?? ''}`.toLowerCase().includes(wanted) ||
-    (digits !== null && (phone ?? '').replace(/\D/g, '').includes(digits));
+    `${displayName} ${username} ${phone ?? ''}`.toLowerCase().includes(wanted) || hasNumber(phone);
   const shown = filterTeam(members, filter).filter(isFound);
   const selected = shown.find(({ memberId }) => memberId === selectedId);
   const counts = { ...countTeam(members, invitations.length), ...(!team?.invitations && { pending: null }) };

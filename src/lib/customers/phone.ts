@@ -81,6 +81,16 @@ export function phoneSearchDigits(text: string): string | null {
   return (digits.length >= 3 && digits.replace(/^0+/, '')) || null;
 }
 
+/** The same where a name may be looked for as well: null unless the text is a number, as people say it. */
+export const searchedPhoneDigits = (text: string): string | null =>
+  /^[\d\s()+-]+$/.test(text) ? phoneSearchDigits(text) : null;
+
+/** Tells whether a stored number is the one that is searched for. */
+export function phoneSearch(text: string): (phone: Text) => boolean {
+  const digits = searchedPhoneDigits(text.trim());
+  return (phone) => digits !== null && (phone ?? '').replace(/\D/g, '').includes(digits);
+}
+
 /** A customer of the outlet who has a number already. */
 export interface OutletPhoneLabel {
   id: string;

@@ -2,15 +2,15 @@ import { withLocalDb } from '@/db';
 import { insertOneRow } from '@/db/one-row';
 import type { CustomerRow } from '@/db/schema/rows';
 import { type CreateCustomerInput, organisationOf, pinOf } from '@/lib/customers/customer';
-import { customerPhoneKey, DUPLICATE_PHONE_MESSAGE, formatPhoneForStorage, phoneKindOf } from '@/lib/customers/phone';
+import { DUPLICATE_PHONE_MESSAGE, formatPhoneForStorage, phoneKindOf } from '@/lib/customers/phone';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { isOnline } from '@/lib/network';
 import { trimmedText } from '@/lib/values/words';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
-import { type LocalWrite, writeLocally } from '@/services/local-write';
+import { writeLocally } from '@/services/local-write';
 import { assertPhoneUniqueOnline, findDuplicateCustomer } from './duplicates';
-import { isProfileAtOutlet, readProfileByPhoneKey } from './profiles';
+import { isProfileAtOutlet, keepProfile, profileIdUnder } from './profiles';
 import { type Customer, readCustomer, storeCountryCode } from './read';
 
 export async function createCustomer(input: CreateCustomerInput): Promise<Customer> {
@@ -32,7 +32,7 @@ export async function createCustomer(input: CreateCustomerInput): Promise<Custom
       throw new Error(DUPLICATE_PHONE_MESSAGE);
     }
     await insertOneRow(write.db, 'customers', row);
-    if (partyType === 'business') await keepNewBusinessProfile(write, row, input);
+    await keepProfile(write, row, input);
 
     const { credit_limit_cents, payment_terms_days, business_type, owner_profile_id, owner_name } = input;
     const forProfile = { credit_limit_cents, payment_terms_days, business_type, owner_profile_id, owner_name };
@@ -72,23 +72,10 @@ export function newCustomerRow(input: CreateCustomerInput, partyType = 'person',
   } satisfies CustomerRow;
 }
 
-/** A business always has a profile: the one that the merchant keeps under its number, or a new one. */
+/** A business always has a profile, and so has a person with a limit of their own. */
 async function profileIdFor(input: CreateCustomerInput, partyType: string, phone: string | null) {
   if (partyType === 'institution') return null;
   const chosen = trimmedText(input.profile_id);
-  if (chosen || partyType !== 'business') return chosen;
-  const key = customerPhoneKey(phone);
-  const known = key && (await withLocalDb((db) => readProfileByPhoneKey(db, input.store_id, key, 'business')));
-  return known ? known.id : newId();
-}
-
-/** So that the limit holds before the first sync. The server's copy takes this one's place, and brings the phone key. */
-async function keepNewBusinessProfile({ db, touch }: LocalWrite, row: CustomerRow, input: CreateCustomerInput) {
-  const { business_type = null, credit_limit_cents = null, payment_terms_days = null } = input;
-  await db.runAsync(
-    `INSERT OR IGNORE INTO customer_profiles (id, merchant_id, kind, display_name, business_type, credit_limit_cents,
-       payment_terms_days, created_at) VALUES (?, (SELECT merchant_id FROM stores WHERE id = ?), 'business', ?, ?, ?, ?, ?)`,
-    [row.profile_id, row.store_id, row.name, business_type, credit_limit_cents, payment_terms_days, row.created_at],
-  );
-  touch(['customer_profiles']);
+  if (chosen || (partyType !== 'business' && input.credit_limit_cents == null)) return chosen;
+  return withLocalDb((db) => profileIdUnder(db, { store_id: input.store_id, phone, party_type: partyType }));
 }

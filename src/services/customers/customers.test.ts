@@ -9,6 +9,7 @@ import { giveJob, sync } from '@/services/receivables/testing';
 import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow, readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
+import { followEarlierNumbers } from '../../../server/books/customers/profiles';
 import { postCredit } from '../../../server/books/money/credit';
 import { TINY } from '../../../server/testing';
 import { touched } from '../../../test/touched';
@@ -38,6 +39,7 @@ describe('adding and changing', () => {
     const person = await add({ phone: '024 555 0101', town: 'Tema', credit_limit_cents: 8000 });
     const shop = await add({ name: 'Yaa Stores', phone: '0245550101', kind: 'business', credit_limit_cents: 500 });
     expect(await customers.businessCreditVerdict(shop.id, storeId, 501)).toMatchObject({ action: 'warn' });
+    expect(await customers.businessCreditVerdict(person.id, storeId, 8001)).toMatchObject({ limitCents: 8000 });
     await syncAll();
     expect(await customers.getCustomerById(person.id)).toMatchObject({ phone: '+233245550101', town: 'Tema' });
     expect(await customers.businessCreditVerdict(person.id, storeId, 8000)).toEqual({ action: 'allow' });
@@ -59,6 +61,33 @@ describe('adding and changing', () => {
     expect(await customers.findPersonProfileForOutlet(storeId, '0209999999')).toMatchObject({
       merchantId: TINY.merchantId,
     });
+  });
+
+  it('keeps a limit that is given later before the first sync, and leaves a number to whoever has it next', async () => {
+    const ama = await add({ name: 'Ama', phone: '0245550101' });
+    await customers.updateCustomer(ama.id, touched({ credit_limit_cents: 700 }));
+    expect(await customers.businessCreditVerdict(ama.id, storeId, 701)).toMatchObject({ limitCents: 700 });
+    await syncAll();
+    expect(server().store.having('customer_profiles', 'phone_key', 'GH:245550101')).toHaveLength(1);
+
+    await customers.updateCustomer(ama.id, touched({ phone: '0245550102' }));
+    await syncAll();
+    const known = await customers.findPersonProfileForOutlet(storeId, '0245550101');
+    expect(decideAddCustomerProfilePrompt({ ...known, partyType: 'person' })).toMatchObject({ action: 'skip' });
+    const { store } = server();
+    const profile = { id: String(store.get('customers', ama.id)?.profile_id) };
+    store.change({}, (write) => write.put('customer_profiles', { ...profile, phone_key: 'GH:245550101' }));
+    followEarlierNumbers(store);
+    expect(store.get('customer_profiles', profile.id)).toMatchObject({ phone_key: 'GH:245550102' });
+    const kofi = await add({ name: 'Kofi', phone: '0245550101', credit_limit_cents: 900 });
+    await syncAll();
+    expect(store.get('customers', kofi.id)?.profile_id).not.toBe(profile.id);
+  });
+
+  it('edits each of two who look alike, but makes no third', async () => {
+    for (const id of ['one', 'two']) await stored(id, { name: 'Abena', is_active: 1 });
+    expect(await customers.updateCustomer('one', touched({ town: 'Tema' }))).toMatchObject({ town: 'Tema' });
+    await expect(add({ name: 'Abena' })).rejects.toThrow('already exists');
   });
 
   it('knows from another outlet whose number was kept with its 0', async () => {

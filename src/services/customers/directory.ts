@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import { customerDueViewerBookSql } from '@/db/owner-book-sql';
 import type { OwnerBookScope } from '@/lib/customers/owner-book';
-import { phoneSearchDigits } from '@/lib/customers/phone';
+import { phoneSearchDigits, searchedPhoneDigits } from '@/lib/customers/phone';
 import { csvMoney, csvText } from '@/lib/documents/csv';
 import { type BalanceSummary, CUSTOMER_HAS_DUE_PREDICATE_C as OWES } from '@/lib/receivables/customer-due';
 import { wholeCents } from '@/lib/sales/cents';
@@ -43,7 +43,7 @@ const EXPORT_LIMIT = 50_000;
 
 /** A number is typed with its zero and its blanks, and stored without either. */
 function searchSql(text: string, columns: readonly string[]): { sql: string; params: string[] } {
-  const digits = /^[\d\s()+-]+$/.test(text) ? phoneSearchDigits(text) : null;
+  const digits = searchedPhoneDigits(text);
   const tests = columns.map((column) => [column, `%${text}%`] as const);
   if (digits) tests.push(['c.phone', `%${digits}%`]);
   return {

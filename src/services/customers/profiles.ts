@@ -1,7 +1,11 @@
 import { type ReadDb, withLocalDb } from '@/db';
+import type { CustomerRow } from '@/db/schema/rows';
 import { customerFacingMerchantName } from '@/lib/access/merchant-identity';
 import { type CreditVerdict, evaluateBusinessCreditLimit } from '@/lib/customers/credit-limit';
-import { type PhoneKind, phoneKindOf, profileKeysOf } from '@/lib/customers/phone';
+import { customerPhoneKey, type PhoneKind, phoneKindOf, profileKeysOf } from '@/lib/customers/phone';
+import { nowIso } from '@/lib/dates/time';
+import { newId } from '@/lib/ids';
+import type { LocalWrite } from '@/services/local-write';
 import { readPhoneHolders } from './duplicates';
 
 // A profile is what all outlets of a merchant know of one person or business, the credit limit among it.
@@ -26,6 +30,47 @@ export const readProfileByPhoneKey = (db: ReadDb, storeId: string, phoneKey: str
 export async function isProfileAtOutlet(db: ReadDb, storeId: string, profileId: string): Promise<boolean> {
   const sql = 'SELECT 1 FROM customers WHERE profile_id = ? AND +store_id = ? AND deleted_at IS NULL';
   return (await db.getFirstAsync(sql, [profileId, storeId])) !== null;
+}
+
+type Contact = Pick<CustomerRow, 'store_id' | 'phone' | 'party_type'>;
+
+/** The profile that the merchant keeps under this number, or a new one. */
+export async function profileIdUnder(db: ReadDb, { store_id, phone, party_type }: Contact): Promise<string> {
+  const key = customerPhoneKey(phone);
+  const known = key && (await readProfileByPhoneKey(db, store_id ?? '', key, phoneKindOf(party_type)));
+  return known ? known.id : newId();
+}
+
+interface Terms {
+  business_type?: string | null;
+  credit_limit_cents?: number | null;
+  payment_terms_days?: number | null;
+}
+
+/** So that the limit holds before the first sync. The server's copy takes this one's place, and brings the phone key. */
+export async function keepProfile(
+  { db, touch }: LocalWrite,
+  { profile_id, store_id, name, party_type }: Contact & Pick<CustomerRow, 'profile_id' | 'name'>,
+  { business_type = null, credit_limit_cents = null, payment_terms_days = null }: Terms,
+): Promise<void> {
+  if (!profile_id) return;
+  await db.runAsync(
+    `INSERT INTO customer_profiles (id, merchant_id, kind, display_name, business_type, credit_limit_cents,
+       payment_terms_days, created_at) VALUES (?, (SELECT merchant_id FROM stores WHERE id = ?), ?, ?, ?, ?, ?, ?)
+     ON CONFLICT(id) DO UPDATE SET credit_limit_cents = COALESCE(excluded.credit_limit_cents, credit_limit_cents),
+       payment_terms_days = COALESCE(excluded.payment_terms_days, payment_terms_days)`,
+    [
+      profile_id,
+      store_id,
+      phoneKindOf(party_type),
+      name,
+      business_type,
+      credit_limit_cents,
+      payment_terms_days,
+      nowIso(),
+    ],
+  );
+  touch(['customer_profiles']);
 }
 
 export interface PersonProfileLookup {

@@ -14,6 +14,7 @@ import type { Changes } from '@/lib/values/changes';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 import { assertPhoneUniqueOnline, findDuplicateCustomer, saysAlreadyExists } from './duplicates';
+import { keepProfile, profileIdUnder } from './profiles';
 import { type Customer, getCustomerById, readCustomer, storeCountryCode } from './read';
 
 export async function updateCustomer(id: string, changes: Changes<CustomerChanges>): Promise<Customer> {
@@ -25,7 +26,9 @@ export async function updateCustomer(id: string, changes: Changes<CustomerChange
     const stored = await requireCustomer(write.db, id);
     const columns = changedColumns(stored, changes);
     const changed = { ...stored, ...columns };
-    const duplicate = await findDuplicateCustomer(write.db, stored.store_id ?? '', changed, id);
+    // Two who looked alike before may be edited all the same.
+    const isAnother = TELL_APART.some((field) => (changed[field] || null) !== (stored[field] || null));
+    const duplicate = isAnother && (await findDuplicateCustomer(write.db, stored.store_id ?? '', changed, id));
     if (duplicate) throw new Error(duplicate);
 
     const credit = creditChanges(changed, changes);
@@ -33,6 +36,9 @@ export async function updateCustomer(id: string, changes: Changes<CustomerChange
     if (stored.profile_id && Object.keys(credit).length > 0) {
       await updateOneRow(write.db, 'customer_profiles', stored.profile_id, { ...credit, updated_at: nowIso() });
       write.touch(['customer_profiles']);
+    } else if (credit.credit_limit_cents != null) {
+      columns.profile_id = await profileIdUnder(write.db, changed);
+      await keepProfile(write, { ...changed, profile_id: columns.profile_id }, changes);
     }
     return saveCustomer(write, id, columns, credit);
   });
@@ -47,6 +53,8 @@ export async function deleteCustomer(id: string): Promise<void> {
     await saveCustomer(write, id, { is_active: 0, deleted_at: nowIso() });
   });
 }
+
+const TELL_APART = ['name', 'phone', 'email', 'party_type', 'is_active'] as const;
 
 async function requireCustomer(db: ReadDb, id: string): Promise<Customer> {
   const customer = await readCustomer(db, id);

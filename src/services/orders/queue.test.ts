@@ -37,6 +37,7 @@ it('lists what is still to be delivered or paid, to those whose it is', async ()
   expect(await listed({ active: 'placed' })).toEqual([fresh]);
   expect(await listed({ payment: 'pending' })).toEqual([owing]);
   expect(await listed({}, ' DELIVERED ')).toEqual([owing]);
+  expect(await listed({}, '024 000 0099')).toEqual([fresh, owing].sort());
 
   const colleague = { userId: 'somebody-else', jobRole: 'cashier', canViewAll: false };
   expect(await listed({}, '', colleague)).toEqual([]);

@@ -1,3 +1,4 @@
+import { phoneSearch } from '@/lib/customers/phone';
 import { matchesSaleOriginFilter, type SaleOriginFilter } from '@/lib/sales/sale-origin';
 import type { SalesRecord } from '@/lib/sales/sale-record';
 import { isCustomerPaymentRecord } from '@/lib/sales/transaction-metadata';
@@ -69,12 +70,13 @@ function passesPaymentFilter(order: QueueOrder, payment: string): boolean {
 
 export function filterQueue(orders: readonly QueueOrder[], filters: QueueFilters, search: string): QueueOrder[] {
   const text = search.trim().toLowerCase();
+  const hasNumber = phoneSearch(text);
   return orders.filter(
     (order) =>
       !(filters.hideSettled && isSettledOrder(order)) &&
       passesPaymentFilter(order, filters.payment) &&
       matchesSaleOriginFilter(order.origin, filters.origin) &&
-      order.searchText.includes(text),
+      (order.searchText.includes(text) || hasNumber(order.customerPhone)),
   );
 }
 

@@ -1,3 +1,4 @@
+import { phoneSearch } from '@/lib/customers/phone';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import {
   matchesSaleOriginFilter,
@@ -69,10 +70,11 @@ export function filterReportRows<Row extends SearchableRow>(
 ): Row[] {
   // The short reference is written with a sign that the id hasn't.
   const query = search.toLowerCase().replace(/^#/, '');
+  const hasNumber = phoneSearch(query);
   const narrowing = facets.filter((key) => filters[key]?.length);
   return rows.filter(
     (row) =>
-      row.searchText.includes(query) &&
+      (row.searchText.includes(query) || hasNumber(row.customerPhone)) &&
       matchesSaleOriginFilter(row.origin, filters.origin) &&
       narrowing.every((key) => filters[key]?.includes(FACETS[key].of(row))),
   );

@@ -1,3 +1,4 @@
+import { phoneSearch } from '@/lib/customers/phone';
 import { formatCurrency } from '@/lib/money';
 import { sumCents } from '@/lib/sales/cents';
 import { type FollowUpSale, paymentFollowUpDueCents, type SaleLedgerSnapshot } from '@/lib/sales/sale-due';
@@ -21,7 +22,11 @@ export function filterCustomerOutstandingRows<Row extends { customerId: string; 
   search: string,
 ): Row[] {
   const wanted = wordOf(search);
-  return rows.filter((row) => [row.name, row.phone, row.customerId].some((text) => wordOf(text).includes(wanted)));
+  const hasNumber = phoneSearch(search);
+  return rows.filter(
+    (row) =>
+      [row.name, row.phone, row.customerId].some((text) => wordOf(text).includes(wanted)) || hasNumber(row.phone),
+  );
 }
 
 export const summarizeCustomerOutstandingRows = (rows: readonly { dueCents: number }[]) => ({
