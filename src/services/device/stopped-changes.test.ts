@@ -58,17 +58,13 @@ it('says what became of a refused sale, and sends it again', async () => {
 });
 
 it.each([
-  ['a manager’s version overrules the one online', manager, 'Try sending again', 'pending', 8],
-  ['a cashier’s is only offered once more', cashier, 'Try sending again', 'pending', undefined],
-  ['the one online may stay', cashier, 'Don’t send again', 'synced', undefined],
-])('where two versions compete, %s', async (_rule, viewer, label, status, version) => {
-  const id = await refused({ entity_type: 'products', ...conflict });
+  ['a manager', manager, false],
+  ['a cashier', cashier, true],
+])('where two versions compete, %s is led to where both are shown', async (_who, viewer, isAdvised) => {
+  await refused({ entity_type: 'products', ...conflict });
   const change = await only(viewer);
-  expect(change).toMatchObject({ refusal: null, labels: ['Don’t send again', 'Try sending again'] });
-  await change.choose(label);
-  const row = await readRow(id);
-  expect(row?.sync_status).toBe(status);
-  expect(JSON.parse(row?.payload ?? '').version).toBe(version);
+  expect(change).toMatchObject({ refusal: null, choices: [], competes: true });
+  expect(change.why.endsWith('An owner or manager can sign in here and decide.')).toBe(isAdvised);
 });
 
 it('tells why a change was refused for its content, and sends it again as it is', async () => {

@@ -10,11 +10,9 @@ import {
 import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { CATALOG_PERMISSION_DENIED_MESSAGE, type OutboundStatusItem, syncService } from '@/services/sync/outbox';
 import {
-  competesWithOnlineCopy,
   discardUploadConfirmBody,
   HELD_FOR_OTHER_OUTLET_COPY,
   isForWantOfRight,
-  isVersionConflict,
   keepsOnlineCopy,
   plainLanguagePushError,
   SEND_AGAIN,
@@ -40,6 +38,8 @@ export interface StoppedChange {
   /** The server's own words. */
   refusal: string | null;
   choices: StoppedChangeChoice[];
+  /** There is another version online: "Needs review" shows both, and lets one replace the other. */
+  competes?: true;
 }
 
 export interface StoppedChangeChoice {
@@ -100,16 +100,21 @@ function stoppedUpload(item: OutboundStatusItem, hold: StoppedUpload, viewer: Qu
   if (isHeldForOtherOutlet(item)) {
     return { ...change, where: null, why: HELD_FOR_OTHER_OUTLET_COPY, refusal: null, choices: [] };
   }
+  const { where, why } = hold;
+  if (hold.competes) {
+    const advice = canKeepDeviceCopy(viewer.role) ? '' : ' An owner or manager can sign in here and decide.';
+    return { ...change, where, why: why + advice, refusal: null, choices: [], competes: true };
+  }
   const canAllow = isForWantOfRight(hold) && canKeepDeviceCopy(viewer.role);
   // Money is never given up, so where that was the only way out it can be sent again instead.
   const isSentAgain = (canAllow || hold.actions.length === 0) && canRetryBlockedOutbound(item);
   const actions = isSentAgain ? [SEND_AGAIN, ...hold.actions] : hold.actions;
   const choices = actions.flatMap((action) => {
-    const run = actionOf(item, hold, action, viewer);
+    const run = actionOf(item, action, viewer);
     return run ? [choiceOf(item, action, run)] : [];
   });
-  const why = [hold.why, adviceFor(hold, choices.length > 0, canAllow)].filter(Boolean).join(' ');
-  return { ...change, where: hold.where, why, refusal: refusalOf(item, hold, viewer), choices };
+  const told = [why, adviceFor(hold, choices.length > 0, canAllow)].filter(Boolean).join(' ');
+  return { ...change, where, why: told, refusal: refusalOf(item, viewer), choices };
 }
 
 function adviceFor(hold: StoppedUpload, hasChoice: boolean, canAllow: boolean): string | null {
@@ -118,34 +123,21 @@ function adviceFor(hold: StoppedUpload, hasChoice: boolean, canAllow: boolean): 
   return isForWantOfRight(hold) ? 'An owner or manager can sign in here and send it again.' : null;
 }
 
-function refusalOf(
-  { lastError, retryPolicyReason, customerRemoval }: OutboundStatusItem,
-  hold: StoppedUpload,
-  viewer: QueueViewer,
-) {
+function refusalOf({ lastError, retryPolicyReason, customerRemoval }: OutboundStatusItem, viewer: QueueViewer) {
   // "Your role" was that of whoever made the change.
   if (lastError === CATALOG_PERMISSION_DENIED_MESSAGE && canKeepDeviceCopy(viewer.role))
     return 'Whoever made this change is not allowed to.';
-  const isSaidAlready = customerRemoval || isVersionConflict(hold);
   // Without an error of the server's there still is a sentence for the reason.
-  return isSaidAlready || lastError === plainLanguagePushError(null, retryPolicyReason) ? null : lastError;
+  return customerRemoval || lastError === plainLanguagePushError(null, retryPolicyReason) ? null : lastError;
 }
 
 type Run = StoppedChangeChoice['run'];
 
 /** Null when the viewer may not do this, or can't do it here. */
-function actionOf(
-  item: OutboundStatusItem,
-  hold: StoppedUpload,
-  action: StoppedUploadAction,
-  viewer: QueueViewer,
-): Run | null {
+function actionOf(item: OutboundStatusItem, action: StoppedUploadAction, viewer: QueueViewer): Run | null {
   const { id } = item;
   switch (action.id) {
     case 'send_again':
-      if (competesWithOnlineCopy(hold, item.lastError) && canKeepDeviceCopy(viewer.role)) {
-        return thenSync(() => syncService.resolveReviewKeepDevice(id));
-      }
       return async () => ((await syncService.retryOutboundUpload(id)) ? sendNow() : SENT);
     case 'dont_send':
       if (keepsOnlineCopy(action)) return thenRecount(() => syncService.resolveReviewKeepServer(id));
@@ -185,7 +177,7 @@ async function sendNow(): Promise<SyncAnswer | null> {
 function choiceOf(item: OutboundStatusItem, action: StoppedUploadAction, run: Run): StoppedChangeChoice {
   const { label, hint, confirmTitle: title, confirmBody, confirmAction } = action;
   const isLoss = action.id === 'dont_send' && !keepsOnlineCopy(action);
-  const body = isLoss ? discardUploadConfirmBody(item.entityType, item.entityLabel) : confirmBody;
+  const body = isLoss ? discardUploadConfirmBody(item) : confirmBody;
   return { label, hint, confirm: { title, body, action: confirmAction }, isLoss, run };
 }
 

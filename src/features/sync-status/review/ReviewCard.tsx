@@ -50,7 +50,8 @@ function ExplanationCard({ item, role, actions }: ReviewCardProps) {
           {error}
         </AppText>
       ) : null}
-      {canRetryBlockedOutbound({ retryPolicyReason: item.retryPolicyReason, syncStatus: 'failed' }) ? (
+      {told.kind !== 'two_versions' &&
+      canRetryBlockedOutbound({ retryPolicyReason: item.retryPolicyReason, syncStatus: 'failed' }) ? (
         <Button
           title="Retry upload"
           variant="outline"

@@ -19,6 +19,13 @@ export function SyncReviewScreen() {
   const review = useOutboxData(`review:${storeId}`, async () =>
     storeId ? syncService.listNeedsReview(AT_A_TIME, { storeId, visibility: 'store' }) : [],
   );
+  if (!storeId) {
+    return (
+      <SettingsPage title="Needs review" showsSync>
+        <EmptyState icon="storefront-outline" title="Select an outlet first." />
+      </SettingsPage>
+    );
+  }
   return (
     <SettingsPage title="Needs review" showsSync>
       <Loaded from={review} what="the changes to review">

@@ -10,7 +10,8 @@ import { OutboundRow, type UploadAction } from './rows';
 export function OutboundCard({ status, canManageQueue }: { status: OwnerSyncStatusSnapshot; canManageQueue: boolean }) {
   const { busyId, act } = useRowAction();
 
-  async function run(action: UploadAction, { id, entityType, entityLabel }: OutboundStatusItem) {
+  async function run(action: UploadAction, item: OutboundStatusItem) {
+    const { id } = item;
     if (action === 'retry') return act(id, () => syncService.retryOutboundUpload(id), { thenSync: true });
     const [verb, body, giveUp] =
       action === 'drop'
@@ -19,7 +20,7 @@ export function OutboundCard({ status, canManageQueue }: { status: OwnerSyncStat
             'This phone stops trying to remove the customer. They stay online.',
             syncService.dropLocalCustomerRemoval,
           ]
-        : ['Discard', discardUploadConfirmBody(entityType, entityLabel), syncService.discardOutboundUpload];
+        : ['Discard', discardUploadConfirmBody(item), syncService.discardOutboundUpload];
     if (await confirm(`${verb} this upload?`, body, { confirmText: verb, destructive: true })) {
       await act(id, () => giveUp(id));
     }

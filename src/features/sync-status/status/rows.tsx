@@ -46,7 +46,7 @@ export function OutboundRow({ item, canManageQueue, isBusy, onAction }: Outbound
   // The detail ends with why the change has stopped, which is often that same error.
   const detail = error && item.detail?.endsWith(error) ? item.detail.slice(0, -error.length).trim() : item.detail;
   const offered = [
-    canRetryBlockedOutbound(item) && ('retry' as const),
+    canRetryBlockedOutbound(item) && !item.hold?.competes && ('retry' as const),
     canDropBlockedCustomerDelete(item) && ('drop' as const),
     canDiscardBlockedOutbound({ ...item, canManageQueue }) && ('discard' as const),
   ].filter((action) => action !== false);

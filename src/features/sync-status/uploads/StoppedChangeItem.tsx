@@ -1,3 +1,4 @@
+import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText, Text } from '@/components/base/Text';
@@ -17,7 +18,7 @@ import { FONT_SIZE } from '@/theme/type-scale';
 /** What happened to one change, in words, and what can be done about it. */
 export function StoppedChangeItem({ change }: { change: StoppedChange }) {
   const colors = useThemeColor();
-  const { title, summary, queuedAt, where, why, refusal, choices } = change;
+  const { title, summary, queuedAt, where, why, refusal, choices, competes } = change;
   const { isMobile } = useResponsive();
   const [running, setRunning] = useState<string | null>(null);
 
@@ -55,8 +56,16 @@ export function StoppedChangeItem({ change }: { change: StoppedChange }) {
           Reason: {refusal}
         </Text>
       ) : null}
-      {choices.length > 0 ? (
+      {competes || choices.length > 0 ? (
         <View style={styles.choices}>
+          {competes ? (
+            <Button
+              title="Compare and decide"
+              variant="outline"
+              onPress={() => router.push('/settings/sync-review')}
+              style={isMobile && styles.choice}
+            />
+          ) : null}
           {choices.map((choice, index) => (
             <Button
               key={choice.label}

@@ -57,7 +57,7 @@ describe('a stopped upload', () => {
       /Online does not have it yet/,
       ['send_again', 'dont_send'],
     ],
-    [{ retryPolicyReason: 'version_conflict' }, /instead of overwriting what is online/, ['dont_send', 'send_again']],
+    [{ retryPolicyReason: 'version_conflict' }, /instead of overwriting what is online/, []],
     [{ errorMessage: 'OFF_CATALOG_LISTING' }, /not on this outlet’s list/, ['dont_send']],
     [{ errorMessage: 'no such column: x' }, /this phone needs an update/, ['update_phone']],
     [
@@ -107,10 +107,13 @@ describe('a stopped upload', () => {
   });
 
   it('says what happens when it is given up', () => {
-    expect(discardUploadConfirmBody('product_uom_stacks', 'Crate')).toMatch(
-      /^Crate will be removed .* reloads the product list from the server\.$/,
+    const question = (entityType: string, operation: string) =>
+      discardUploadConfirmBody({ entityType, operation, entityLabel: 'Ama' });
+    expect(question('product_uom_stacks', 'update')).toMatch(
+      /^Ama will be removed .* reloads the product list from the server\.$/,
     );
-    expect(discardUploadConfirmBody('customers', 'Ama')).toMatch(/The change stays on this phone only\.$/);
+    expect(question('customers', 'create')).toMatch(/The change stays on this phone only\.$/);
+    expect(question('customers', 'update')).toMatch(/This phone then shows what is saved online\.$/);
   });
 });
 

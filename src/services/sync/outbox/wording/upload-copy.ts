@@ -52,7 +52,7 @@ export function plainLanguagePushError(lastError?: string | null, retryPolicyRea
   }
   if (reason === 'auth_required') return error || 'Waiting for an active staff sign-in before sending this change.';
   if (reason === 'version_conflict' || says('version conflict')) {
-    return 'Another device already saved a newer version of this record. Retry after sync, or keep the version on this phone from Review.';
+    return 'Another device already saved a newer version of this record. Decide under Needs review which of the two stays.';
   }
   if (reason === 'non_retriable' || says('not allowed', 'permission denied')) {
     return error || 'This phone is not allowed to send this change.';
@@ -107,6 +107,15 @@ const LEAVE_ON_PHONE: StoppedUploadAction = {
   confirmBody: 'Online does not have this yet. If you stop, it will not be sent.',
   confirmAction: 'Leave it here',
 };
+/** Of a customer whom the server has: the next download would bring its version back anyway. */
+const GIVE_UP_EDIT: StoppedUploadAction = {
+  id: 'dont_send',
+  label: 'Don’t send it',
+  hint: 'Online stays as it is, without this change.',
+  confirmTitle: 'Don’t send this?',
+  confirmBody: 'This phone then shows what is saved online.',
+  confirmAction: 'Don’t send',
+};
 const UPDATE_PHONE: StoppedUploadAction = {
   id: 'update_phone',
   label: 'Update this phone',
@@ -132,20 +141,13 @@ export interface StoppedUpload {
   where: string;
   why: string;
   actions: StoppedUploadAction[];
+  /** There is another version online. Whoever decides between the two has to see both first. */
+  competes?: true;
 }
 
 const ONLY_HERE = 'This change is still only on this phone.';
 const SAVED_ONLINE = 'Online already has a saved copy.';
 const CHEQUE_UNVERIFIED = 'Whether this cheque clear saved online is unverified.';
-
-const DIFFERENT_CHANGE = 'This phone has a different change, so Sync stopped instead of overwriting what is online.';
-
-/** The server named another version of the record; the card says all there is to say about that. */
-export const isVersionConflict = ({ why }: StoppedUpload): boolean => why === DIFFERENT_CHANGE;
-
-/** Sending this change again has to overrule a version online. One that was refused for its content has nothing to. */
-export const competesWithOnlineCopy = (hold: StoppedUpload, error: string | null): boolean =>
-  isVersionConflict(hold) || (hold.where === SAVED_ONLINE && error === UNCONFIRMED_SAVED_ROW_MESSAGE);
 
 /** Of a new record that the server refused there is no copy online, and nobody may be told that there is. */
 const isRefusedNewRecord = (change: QueuedChange, error: string): boolean =>
@@ -160,6 +162,7 @@ export function explainStoppedUpload(
   const reason = change.retryPolicyReason;
   const says = (...parts: string[]) => includesAny(error, parts);
   const facts = { lastError: error, retryPolicyReason: reason };
+  const giveUp = change.entityType === 'customers' && !addsRecord(change) ? GIVE_UP_EDIT : LEAVE_ON_PHONE;
 
   if (
     (reason === 'needs_review' || reason === 'non_retriable') &&
@@ -184,8 +187,9 @@ export function explainStoppedUpload(
   if (reason === 'version_conflict' || says('version conflict', 'another device saved', 'newer version')) {
     return {
       where: SAVED_ONLINE,
-      why: DIFFERENT_CHANGE,
-      actions: [ALREADY_ONLINE, SEND_AGAIN],
+      why: 'This phone has a different change, so Sync stopped instead of overwriting what is online.',
+      actions: [],
+      competes: true,
     };
   }
   if (reason === 'needs_review' && says(CHEQUE_CLEAR_CONFLICT)) {
@@ -196,14 +200,16 @@ export function explainStoppedUpload(
     };
   }
   if (reason === 'needs_review' && !isRefusedNewRecord(change, error)) {
-    return {
+    const card = {
       where: SAVED_ONLINE,
       why: 'Sync stopped and is waiting for you to choose which copy to keep.',
-      actions: [ALREADY_ONLINE, SEND_AGAIN],
     };
+    // One that was refused for its content has no other version to compete with.
+    if (error === UNCONFIRMED_SAVED_ROW_MESSAGE) return { ...card, actions: [], competes: true };
+    return { ...card, actions: [ALREADY_ONLINE, SEND_AGAIN] };
   }
   if (reason === 'non_retriable' || says(NOT_ON_LIST, ...KEPT_ON_OLD_LIST)) {
-    return { where: 'This change was not sent.', why: whyNotAllowed(error), actions: [LEAVE_ON_PHONE] };
+    return { where: 'This change was not sent.', why: whyNotAllowed(error), actions: [giveUp] };
   }
   if (reason === 'local_schema_fault' || says('no such column', 'no such table', 'has no column named')) {
     return {
@@ -220,7 +226,7 @@ export function explainStoppedUpload(
     return {
       where: ONLY_HERE,
       why: 'Sync stopped because the online system had a problem saving it. Online does not have it yet. It will try again on its own.',
-      actions: [SEND_AGAIN, LEAVE_ON_PHONE],
+      actions: [SEND_AGAIN, giveUp],
     };
   }
   if (says(CHEQUE_CLEAR_CONFLICT)) {
@@ -237,7 +243,7 @@ export function explainStoppedUpload(
     why: attemptsUsedUp(change)
       ? 'Sync tried several times and online did not accept it, so it stopped. Online does not have it yet.'
       : 'Sync stopped sending this. Online does not have it yet.',
-    actions: [SEND_AGAIN, LEAVE_ON_PHONE],
+    actions: [SEND_AGAIN, giveUp],
   };
 }
 
@@ -286,7 +292,7 @@ export function blockedUploadCopy(
   }
   if (reason === 'needs_review') return 'This needs a choice under Review before it can upload.';
   if (reason === 'version_conflict') {
-    return plain ?? 'Another device saved a newer version. Open Review or tap Retry on the full sync screen.';
+    return plain ?? 'Another device saved a newer version. Decide under Needs review.';
   }
   if (reason !== 'non_retriable') {
     if (!attemptsUsedUp(change)) return plain ?? 'Sync has stopped sending this.';
@@ -304,14 +310,25 @@ export function blockedUploadCopy(
   return plain ?? 'This phone is not allowed to send this change, so Sync skips it.';
 }
 
-/** Asks before a change is given up. `label` names it. */
-export function discardUploadConfirmBody(entityType: string, label: string): string {
-  const gone = `${label} will be removed from this phone’s queue and will not be sent.`;
+/** Asks before a change is given up. */
+export function discardUploadConfirmBody({
+  entityType,
+  entityLabel,
+  operation,
+}: {
+  entityType: string;
+  entityLabel: string;
+  operation: string;
+}): string {
+  const gone = `${entityLabel} will be removed from this phone’s queue and will not be sent.`;
   if (DROPPED_ROW_STOCK_TYPES.some((type) => type === entityType)) {
     return `${gone} This phone then reloads stock from the server, so the count matches what is saved online. If other changes are still waiting to send, the reload happens after they upload.`;
   }
   if (DROPPED_ROW_CATALOG_TYPES.some((type) => type === entityType)) {
     return `${gone} This phone then reloads the product list from the server.`;
+  }
+  if (entityType === 'customers' && !addsRecord({ entityType, operation })) {
+    return `${gone} ${GIVE_UP_EDIT.confirmBody}`;
   }
   return `${gone} The change stays on this phone only.`;
 }
