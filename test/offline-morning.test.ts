@@ -8,11 +8,13 @@ import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { cocoaFor, sell } from '@/services/sales/testing';
 import '@/services/session';
 import { lookForServer } from '@/services/session/back-online';
-import { openOutlet } from '@/services/session/outlet-entry/open-outlet';
+import { closeOpenOutlet } from '@/services/session/open-outlet';
+import { enterOutletAndNavigate, openOutlet } from '@/services/session/outlet-entry';
 import { staffService } from '@/services/session/staff';
 import { workAtOwnOutlet } from '@/services/session/tab-in-front';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { INITIAL_SESSION } from '@/stores/session-state';
@@ -115,6 +117,31 @@ it('an outlet that somebody was given after its download opens again without a l
   expect(await openOutlet(kioskId)).toMatchObject({ isBlocked: false });
 });
 
+it('an owner of several outlets goes online again from the Control Centre, and what a cashier has left goes out', async () => {
+  await session().login(owner.phone, owner.passcode, storeId);
+  await openOutlet(kioskId);
+  goOffline();
+  await sellAt(kioskId, 1000);
+  await closeOpenOutlet();
+  session().requireOnlineLogin();
+  goOnline(server.url);
+  await session().reconnectOnlineWithPasscode(owner.passcode);
+  expect(session()).toMatchObject({ authMode: 'online', currentStoreId: null, selectedStore: null });
+  await expectAllSent();
+  expect(salesAt(kioskId)).toEqual([1000]);
+});
+
+it('“Sync now” names the outlet whose changes wait here, where the open one has none', async () => {
+  await session().login(owner.phone, owner.passcode, storeId);
+  goOffline();
+  await openOutlet(kioskId);
+  await sellAt(kioskId, 1000);
+  await openOutlet(storeId);
+  goOnline(server.url);
+  const answer = await syncNow();
+  expect(answer?.text).toMatch(/^\d changes? of Tiny Kiosk waits? here\. Open Tiny Kiosk to send (it|them)\.$/);
+});
+
 it('the till of an outlet sends on while another one was only created', async () => {
   await session().login(owner.phone, owner.passcode, storeId);
   await openOutlet(storeId);
@@ -159,11 +186,15 @@ it('sales made while the server answers nothing but errors go by themselves afte
 }, 60_000);
 
 it('an outlet that is here opens within seconds on a line that has just died', async () => {
+  const visited: string[] = [];
+  const enter = (id: string) =>
+    enterOutletAndNavigate({ storeId: id, router: { replace: (route) => void visited.push(route) } });
   await session().login(owner.phone, owner.passcode, storeId);
-  await openOutlet(storeId);
+  for (const id of [kioskId, storeId]) await enter(id);
   server.faults.always(/./, { kind: 'slow', ms: 12_000 });
   const before = Date.now();
-  await openOutlet(kioskId);
+  await enter(kioskId);
   expect(Date.now() - before).toBeLessThan(8000);
+  expect(visited).toHaveLength(3);
   expect(session()).toMatchObject({ selectedStore: { id: kioskId }, isLoading: false });
 }, 60_000);

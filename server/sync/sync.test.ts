@@ -206,18 +206,21 @@ describe('push', () => {
     });
   });
 
-  it('lets prices from somebody who has left wait for the staff, whatever time they name', async () => {
-    server.store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' }));
-    const { outbox_author_token } = await cashier.get(`/stores/${TINY.storeId}/bootstrap`);
-    server.store.change({}, (write) =>
-      write.put('store_members', { id: TINY.cashier.memberId, status: 'revoked', revoked_at: inSeconds(60) }),
-    );
-    const price = { ...newPrice(), queued_at: inSeconds(1) };
-    expect(await cashier.push(price)).toMatchObject({ success: false, reason: 'after_revoke' });
-    const owner = await signIn(server, TINY.owner, { deviceId: 'till-1' });
-    const handedIn = { ...price, queued_by_user_id: TINY.cashier.id, outbox_author_token };
-    expect(await owner.push(handedIn)).toMatchObject({ success: true });
-  });
+  it.each(['revoked', 'suspended'] as const)(
+    'lets prices of who was %s wait for the staff, whatever time they name',
+    async (status) => {
+      server.store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' }));
+      const { outbox_author_token } = await cashier.get(`/stores/${TINY.storeId}/bootstrap`);
+      server.store.change({}, (write) =>
+        write.put('store_members', { id: TINY.cashier.memberId, status, [`${status}_at`]: inSeconds(60) }),
+      );
+      const price = { ...newPrice(), queued_at: inSeconds(1) };
+      expect(await cashier.push(price)).toMatchObject({ success: false, reason: 'after_revoke' });
+      const owner = await signIn(server, TINY.owner, { deviceId: 'till-1' });
+      const handedIn = { ...price, queued_by_user_id: TINY.cashier.id, outbox_author_token };
+      expect(await owner.push(handedIn)).toMatchObject({ success: true });
+    },
+  );
 
   it('takes no row so long that downloads would end with it', async () => {
     const sale = saleRow(1);

@@ -3,6 +3,7 @@ import { isMerchantHomeRole } from '@/lib/landing/post-login';
 import { rememberPendingStoreLogin } from '@/lib/session/sign-in-handoff';
 import { storeChoiceOnDevice, storeChoicesOf } from '@/lib/session/store-choice';
 import { useAuthStore } from '@/stores/auth-store';
+import { outletToSendFor } from './home-outlet';
 import { closeOpenOutlet } from './open-outlet';
 
 export interface PasscodeCredentials {
@@ -28,7 +29,7 @@ export async function signInOnline(
   } catch (error) {
     const choices = storeChoicesOf(error);
     if (choices.length === 0) throw error;
-    const home = choices.find(({ role }) => isMerchantHomeRole(role));
+    const home = await outletToSendFor(choices.filter(({ role }) => isMerchantHomeRole(role)));
     if (!home) {
       rememberPendingStoreLogin({ phone, passcode, offline: false, choices: JSON.stringify(choices) });
       return 'choose-outlet';

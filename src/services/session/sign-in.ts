@@ -10,6 +10,7 @@ import { clearPasscodeLocksFor } from '@/lib/access/passcode-lockout';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { API_ERROR_REASON, ApiError } from '@/lib/api/api-error';
 import { isSlowServer, withinServerWait } from '@/lib/async/server-or-device';
+import { storeChoicesOf } from '@/lib/session/store-choice';
 import { messageOr } from '@/lib/values/error-message';
 import { type AuthResponse, authService } from '@/services/access/auth';
 import { rememberOpenStore } from '@/services/access/auth/open-store';
@@ -40,6 +41,7 @@ import {
 import { noteSignInPasscode } from '@/stores/weak-passcode-hint-store';
 import { clearSessionStateForUserSwitch } from './cleanup';
 import { scheduleSessionCriticalConvergence } from './convergence';
+import { outletToSendFor } from './home-outlet';
 import { migrateLegacyOfflinePasscodes } from './legacy-passcodes';
 import { closeOpenOutlet, restoreStoreStateForUser } from './open-outlet';
 import { markUncleanShutdown } from './shutdown-marks';
@@ -207,26 +209,50 @@ export async function register(account: Registration): Promise<void> {
   }
 }
 
+export const WRONG_PASSCODE = 'Incorrect passcode.';
+
+const openStoreId = (): string | null => {
+  const { selectedStore, currentStoreId } = useAuthStore.getState();
+  return selectedStore?.id ?? currentStoreId;
+};
+
+/** Checks the signed-in person's passcode against this device. */
+export async function verifyOwnPasscode(passcode: string): Promise<void> {
+  const { user } = useAuthStore.getState();
+  if (!user) throw new Error('Nobody is signed in. Sign in again to continue.');
+  const { phone, username } = user;
+  try {
+    const found = await verifyOfflinePasscode({ passcode, phone, username, storeId: openStoreId() });
+    // Two people may share a number: only the one whose session it is opens it.
+    if (found.user.id !== user.id) throw new OfflinePasscodeError(WRONG_PASSCODE, 'invalid');
+  } catch (error) {
+    // Without an open outlet the passcode fits several of them, which is no question here.
+    const fitsSeveral = error instanceof OfflinePasscodeError && error.code === 'ambiguous';
+    if (!fitsSeveral || !error.choices?.some((choice) => choice.user.id === user.id)) throw error;
+  }
+}
+
 /** A till that sold on without the server goes online again once its cashier has entered the passcode. */
 export async function reconnectOnlineWithPasscode(passcode: string): Promise<void> {
-  const { user, selectedStore, currentStoreId } = useAuthStore.getState();
+  const { user } = useAuthStore.getState();
   const phone = user?.phone.trim();
   if (!phone) throw new Error('This till does not have a saved phone number. Sign in from the login screen once.');
   if (!user?.id) throw new Error('Current cashier details are unavailable. Sign in from the login screen.');
-  const storeId = selectedStore?.id ?? currentStoreId;
 
-  const refusal = await verifyOfflinePasscode({ passcode, phone, username: user.username, storeId }).then(
+  const refusal = await verifyOwnPasscode(passcode).then(
     () => null,
     (error: unknown) => (isOutdatedRefusal(error) ? error : Promise.reject(error)),
   );
-  const answer = await requestReconnect({ phone, passcode, storeId }, refusal);
+  const answer = await requestReconnect({ phone, passcode, storeId: openStoreId() }, refusal);
   refuseOtherAccount(answer, user);
 
   if (refusal) await clearPasscodeLocksFor({ phone, username: user.username });
   await authService.storeAuthData(answer, { loginPhone: phone });
+  // The person may have opened another outlet since they were asked.
+  const { selectedStore } = useAuthStore.getState();
   const store = selectedStore && { id: selectedStore.id, name: selectedStore.name ?? '' };
   await seedOfflineSignIn(answer, phone, passcode, answer.store ?? store);
-  if (storeId) await authService.switchStoreContext(storeId, selectedStore?.merchant_id);
+  await authService.switchStoreContext(openStoreId(), selectedStore?.merchant_id);
   // Nobody waits for this after an unlock: whoever has signed out since stays so.
   if (useAuthStore.getState().user?.id !== user.id) return;
   useAuthStore.setState({
@@ -261,9 +287,11 @@ async function requestReconnect(
   try {
     return await authService.requestLogin(credentials);
   } catch (error) {
+    const choice = await outletToSendFor(storeChoicesOf(error));
+    if (choice && !credentials.storeId) return requestReconnect({ ...credentials, storeId: choice.storeId }, refusal);
     await keepRefusal(error, credentials);
     if (!(error instanceof ApiError)) throw error;
-    if (error.statusCode === 401) throw new Error('Incorrect passcode.');
+    if (error.statusCode === 401) throw new Error(WRONG_PASSCODE);
     if (NO_ANSWER.includes(error.reason)) {
       if (refusal) throw refusal;
       throw new Error('Could not reach Vesk yet. Keep selling and try again in a moment.');
@@ -274,10 +302,10 @@ async function requestReconnect(
 
 /** For a device whose copy of the passcode is lost or outdated. False when the server couldn't be asked. */
 export async function isOwnPasscodeAtServer(passcode: string): Promise<boolean> {
-  const { user, selectedStore, currentStoreId } = useAuthStore.getState();
+  const { user } = useAuthStore.getState();
   const phone = user?.phone.trim();
   if (!user || !phone) return false;
-  const credentials = { phone, passcode, storeId: selectedStore?.id ?? currentStoreId };
+  const credentials = { phone, passcode, storeId: openStoreId() };
   try {
     const answer = await authService.requestLogin(credentials);
     refuseOtherAccount(answer, user);
@@ -291,7 +319,7 @@ export async function isOwnPasscodeAtServer(passcode: string): Promise<boolean> 
     await keepRefusal(error, credentials);
     if (!(error instanceof ApiError)) throw error;
     if (NO_ANSWER.includes(error.reason)) return false;
-    throw error.statusCode === 401 ? new Error('Incorrect passcode.') : error;
+    throw error.statusCode === 401 ? new Error(WRONG_PASSCODE) : error;
   }
   return true;
 }

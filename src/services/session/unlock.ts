@@ -3,20 +3,23 @@ import { exclusiveHeldMs, forceReleaseExclusiveWriter, isExclusiveDbAccessActive
 import type { SyncControl } from '@/db/faults/unbrick-local-sqlite';
 import { isSlowServer, withinServerWait } from '@/lib/async/server-or-device';
 import { authService } from '@/services/access/auth';
-import { OfflinePasscodeError, verifyOfflinePasscode } from '@/services/access/offline-passcode';
+import { OfflinePasscodeError } from '@/services/access/offline-passcode';
 import { pauseSync, resumeSync } from '@/services/sync/background-sync';
-import { useAuthStore } from '@/stores/auth-store';
 import { recordMeaningfulActivity } from '@/stores/last-activity';
 import { useSessionLockStore } from '@/stores/session-lock-store';
-import { isOutdatedRefusal, isOwnPasscodeAtServer, reconnectOnlineWithPasscode } from './sign-in';
+import {
+  isOutdatedRefusal,
+  isOwnPasscodeAtServer,
+  reconnectOnlineWithPasscode,
+  verifyOwnPasscode,
+  WRONG_PASSCODE,
+} from './sign-in';
 
 // The passcode screen over a session that goes on. The passcode is checked against this device, so the till opens again
 // without a network, and an access token that ran out meanwhile ends nothing.
 
 export const SESSION_UNLOCK_BUSY_HINT =
   'This device is still finishing a save. We reset the local connection — tap Unlock again.';
-
-const WRONG_PASSCODE = 'Incorrect passcode.';
 
 export interface SessionUnlockFailure {
   message: string;
@@ -69,21 +72,6 @@ export async function unlockAfterReset(passcode: string): Promise<void> {
 async function recoverSessionAfterVerifiedUnlock(passcode: string, isNewHere: boolean): Promise<void> {
   const session = isNewHere ? 'missing' : await authService.ensureActiveServerSession();
   if (session === 'missing') await reconnectOnlineWithPasscode(passcode);
-}
-
-async function verifyOwnPasscode(passcode: string): Promise<void> {
-  const { user, selectedStore } = useAuthStore.getState();
-  if (!user) throw new Error('Nobody is signed in. Sign in again to continue.');
-  const { phone, username } = user;
-  try {
-    const found = await verifyOfflinePasscode({ passcode, phone, username, storeId: selectedStore?.id });
-    // Two people may share a number: only the one whose session it is opens it.
-    if (found.user.id !== user.id) throw new OfflinePasscodeError(WRONG_PASSCODE, 'invalid');
-  } catch (error) {
-    // Without an open outlet the passcode fits several of them, which is no question here.
-    const fitsSeveral = error instanceof OfflinePasscodeError && error.code === 'ambiguous';
-    if (!fitsSeveral || !error.choices?.some((choice) => choice.user.id === user.id)) throw error;
-  }
 }
 
 /**

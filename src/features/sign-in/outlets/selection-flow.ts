@@ -11,6 +11,7 @@ import { parseStoreChoices } from '@/lib/session/store-choice';
 import { authService } from '@/services/access/auth';
 import { getLoginFailureDetails } from '@/services/api';
 import { closeOpenOutlet, ensureStoredSessionIsActive, invalidateSessionAndPrompt } from '@/services/session';
+import { outletToSendFor } from '@/services/session/home-outlet';
 import { navigateAfterStoreEntry } from '@/services/session/landing';
 import {
   convergeWithServer,
@@ -91,7 +92,8 @@ export function createSelectionFlow(
 
   /** Whoever runs one of the outlets works from the Control Centre: they are signed in without a tap. */
   async function upgradeOwnerLoginVariant(): Promise<boolean> {
-    const home = focus === 'invitations' ? undefined : choices.find(({ role }) => isMerchantHomeRole(role));
+    if (focus === 'invitations') return false;
+    const home = await outletToSendFor(choices.filter(({ role }) => isMerchantHomeRole(role)));
     if (!home) return false;
     try {
       await signIn(home.storeId, home.memberId);

@@ -1,9 +1,8 @@
 import { useEffect, useState } from 'react';
-import { secureStorage } from '@/lib/access/secure-storage';
-import { normalizeId } from '@/lib/ids/normalize-id';
 import { getApiRateLimitWaitMs } from '@/services/api';
 import { listStoppedChanges, listWaitingReasons, type StoppedChangeList } from '@/services/device/stopped-changes';
 import { syncService } from '@/services/sync/outbox';
+import { listWorkWaitingElsewhere } from '@/services/sync/outbox/counts';
 import { syncEvents } from '@/stores/sync-events';
 import { useSyncAccess } from '../use-sync-access';
 
@@ -31,14 +30,6 @@ async function countUnsent(): Promise<UnsentCounts> {
   return { pending: pending + processing, failed: failed - needsReview, needsReview };
 }
 
-async function listWaitingElsewhere() {
-  const openId = normalizeId(await secureStorage.getCurrentStoreId());
-  const outlets = await syncService.listUnsentWorkByOutlet();
-  return outlets.flatMap(({ storeId, storeName, pending }) =>
-    pending > 0 && storeId !== openId ? { name: storeName ?? 'Another outlet', changes: pending } : [],
-  );
-}
-
 /** The changes that wait for a person, read anew whenever the outbox moved. Undefined until the first answer. */
 export function useStoppedChanges(storeId: string | null): StoppedChanges | undefined {
   const { userId, role, canManageQueue } = useSyncAccess();
@@ -59,7 +50,7 @@ export function useStoppedChanges(storeId: string | null): StoppedChanges | unde
           const waitingFor = await listWaitingReasons(storeId);
           const counts = await countUnsent();
           const { lastFailureMessage } = await syncService.getPullStatusSnapshot();
-          const elsewhere = await listWaitingElsewhere();
+          const elsewhere = await listWorkWaitingElsewhere();
           const isServerBusy = getApiRateLimitWaitMs('sync') > 0;
           if (!isShown) break;
           setAnswer({ ...list, waitingFor, counts, lastFailure: lastFailureMessage, isServerBusy, elsewhere });

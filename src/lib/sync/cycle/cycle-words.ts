@@ -6,6 +6,7 @@ export interface SyncAnswer {
 }
 
 export const SERVER_BUSY = 'The server is busy. Sync goes on by itself in a moment.';
+export const UP_TO_DATE: SyncAnswer = { tone: 'success', text: 'Everything is up to date.' };
 const TRY_AGAIN = 'Try again in a moment.';
 
 /** What the engine says of itself, for logs, and what a person reads in its place. */
@@ -35,7 +36,7 @@ export function describeSyncResult(result: {
     // A cycle passes over what is held or stopped, and still succeeds.
     if (succeeded === 0 && result.queueDepthAfter)
       return { tone: 'info', text: 'Some changes are still waiting to upload.' };
-    if (succeeded === 0) return { tone: 'success', text: 'Everything is up to date.' };
+    if (succeeded === 0) return UP_TO_DATE;
     return { tone: 'success', text: succeeded === 1 ? '1 change uploaded.' : `${succeeded} changes uploaded.` };
   }
   const message = errorMessage?.trim() ?? '';

@@ -65,12 +65,15 @@ describe('freeing space', () => {
     await sell('kept-179-days', 179);
     await sell('old', 181);
     await sell('other-outlet', 181, { storeId: 'second' });
-    for (const open of ['owed', 'held', 'on-its-way']) await sell(open, 181);
+    for (const open of ['owed', 'held', 'on-its-way', 'owed-after-return']) await sell(open, 181);
     await sell('unsynced', 181, { synced: 0 });
     const db = await getLocalDb();
     await db.runAsync("UPDATE sales SET buyer_payment_status = 'unpaid' WHERE id = 'owed'");
     await db.runAsync("UPDATE sales SET escrow_status = 'held_in_escrow' WHERE id = 'held'");
     await db.runAsync("UPDATE sales SET fulfillment_status = 'packed' WHERE id = 'on-its-way'");
+    await db.runAsync(
+      "UPDATE sales SET buyer_payment_status = 'partially_refunded', store_funds_status = 'not_received' WHERE id = 'owed-after-return'",
+    );
     expect(await freeUpDeviceSpace()).toEqual({
       trimmedTransactions: 1,
       trimmedSales: 1,
@@ -78,7 +81,7 @@ describe('freeing space', () => {
       imagesCleaned: 0,
       imagesLruFreed: 0,
     });
-    const left = ['held', 'kept-179-days', 'on-its-way', 'other-outlet', 'owed', 'unsynced'];
+    const left = ['held', 'kept-179-days', 'on-its-way', 'other-outlet', 'owed', 'owed-after-return', 'unsynced'];
     for (const table of ['transactions', 'sales', 'orders']) expect(await idsIn(table)).toEqual(left);
     const lines = left.map((id) => `${id}-1`);
     for (const table of ['transaction_items', 'sale_items']) expect(await idsIn(table)).toEqual(lines);

@@ -73,6 +73,7 @@ const OLD_SYNCED_SALES = `
     AND NOT EXISTS (
       SELECT 1 FROM sales s
       WHERE s.id = t.id AND (s.buyer_payment_status IN ('unpaid', 'partially_paid')
+        OR (s.buyer_payment_status = 'partially_refunded' AND s.store_funds_status IS NOT 'received')
         OR ${isInPipelineSql('s')} OR ${isInEscrowSql('s')}))`;
 
 async function deleteOldSales(db: LocalDb, storeId: string, before: string) {

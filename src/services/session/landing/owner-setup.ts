@@ -1,4 +1,5 @@
 import type { AuthUser } from '@/lib/access/auth-user';
+import { withinServerWait } from '@/lib/async/server-or-device';
 import type { OwnerSetupRefresh } from '@/lib/landing/store-entry';
 import { isOnline } from '@/lib/network';
 import { resolvePlatformChannelId } from '@/lib/settings/platform-channel';
@@ -22,10 +23,9 @@ export async function hydrateOwnerSetupFromServer(
     const { user, selectedStore } = useAuthStore.getState();
     return !signal?.aborted && user?.id === userId && selectedStore?.id === storeId;
   };
-  const [, storeFetched] = await Promise.all([
-    refreshProfile(isCurrent, signal),
-    refreshOutlet(storeId, isCurrent, signal),
-  ]);
+  const refreshed = Promise.all([refreshOutlet(storeId, isCurrent, signal), refreshProfile(isCurrent, signal)]);
+  // What comes later still counts, but nobody waits for it in front of an outlet that is open.
+  const [storeFetched] = await withinServerWait(refreshed).catch(() => [false]);
   return { storeFetched };
 }
 

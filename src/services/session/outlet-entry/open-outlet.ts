@@ -77,7 +77,7 @@ const currentUserId = () => useAuthStore.getState().user?.id ?? '';
 
 async function isServerSessionUsable(): Promise<boolean> {
   if (!(await isOnline())) return false;
-  const session = await authService.ensureActiveServerSession();
+  const session = await withinServerWait(authService.ensureActiveServerSession()).catch(() => 'unavailable');
   return session === 'active' || session === 'refreshed';
 }
 

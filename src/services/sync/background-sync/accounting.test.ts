@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { useTestDb } from '@/db/testing';
+import { forgetServerClock, noteServerDate } from '@/lib/api/server-clock';
 import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
 import { getTransientCriticalConvergenceWarning } from '@/lib/sync/drift/convergence-warning';
 import { isOfflineMutationBlocked } from '@/services/access/offline-policy';
@@ -31,6 +32,22 @@ it.each<[SyncAttentionReason, boolean]>([
   await clearResolvedSyncWarnings(clean);
   expect(attention().hasPendingPull).toBe(stays);
   attention().clearPendingPull();
+});
+
+it.each([
+  [-11, 'clock_skew'],
+  [11, 'clock_skew'],
+  [9, null],
+])('a clock that is %i minutes off is told of until it is set', async (minutes, reason) => {
+  const answered = new Date(Date.now() - minutes * 60_000).toUTCString();
+  noteServerDate(answered, Date.now());
+  await clearResolvedSyncWarnings(clean);
+  expect(attention().reason).toBe(reason);
+  attention().markPendingPull('schema_drift');
+  await clearResolvedSyncWarnings(clean);
+  expect(attention().reason).toBe('schema_drift');
+  attention().clearPendingPull();
+  forgetServerClock();
 });
 
 it('a pull answers the news of the server, whatever waits to be sent', async () => {

@@ -1,4 +1,5 @@
 import { secureStorage } from '@/lib/access/secure-storage';
+import { serverClockOffsetMs } from '@/lib/api/server-clock';
 import { catchUpCycleOutcome } from '@/lib/session/session-policy';
 import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
 import { isTransientCriticalConvergenceWarning } from '@/lib/sync/drift/convergence-warning';
@@ -8,6 +9,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { replaceRoute } from '@/stores/navigation';
 import {
   isAutoClearableSyncAttention,
+  isDeviceUpdateAttention,
   type SyncAttentionReason,
   shouldClearResolvedSyncAttention,
   useSyncAttentionStore,
@@ -56,6 +58,16 @@ export async function clearResolvedSyncWarnings(result: SyncCycleResult): Promis
     ...(isTransientCriticalConvergenceWarning(criticalConvergenceWarning) && { criticalConvergenceWarning: null }),
   };
   if (Object.keys(resolved).length > 0) useAuthStore.setState(resolved);
+  warnOfWrongClock();
+}
+
+const WRONG_CLOCK_MS = 10 * 60_000;
+
+/** What is sold by a wrong clock is in no shift and in no "today". */
+function warnOfWrongClock(): void {
+  const { hasPendingPull, reason, markPendingPull } = useSyncAttentionStore.getState();
+  const isWrong = Math.abs(serverClockOffsetMs() ?? 0) > WRONG_CLOCK_MS;
+  if (isWrong && !(hasPendingPull && isDeviceUpdateAttention(reason))) markPendingPull('clock_skew');
 }
 
 /** Remembers how fresh the outlet's data is: a till that has been away for long may not write. Never fails. */

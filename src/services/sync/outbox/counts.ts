@@ -135,6 +135,17 @@ export async function listUnsentWorkByOutlet(): Promise<(OutletQueueCounts & { s
   return outlets.map((outlet) => ({ ...outlet, storeName: names.get(outlet.storeId) ?? null }));
 }
 
+/** What sync passes over: it waits until its own outlet is open. */
+export async function listWorkWaitingElsewhere(): Promise<{ name: string; changes: number }[]> {
+  const storeId = await currentSyncStoreId();
+  const outlets = await listUnsentWorkByOutlet();
+  return outlets.flatMap((outlet) =>
+    outlet.pending > 0 && outlet.storeId !== storeId
+      ? { name: outlet.storeName ?? 'Another outlet', changes: outlet.pending }
+      : [],
+  );
+}
+
 async function readStoreNames(): Promise<Map<string | null, string | null>> {
   const stores = await withLocalDb((db) =>
     db.getAllAsync<{ id: string; name: string | null }>('SELECT id, name FROM stores'),

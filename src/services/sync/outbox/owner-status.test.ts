@@ -46,7 +46,7 @@ describe('the list of uploads', () => {
       entity_type: 'credit_transactions',
       payload: { store_id: STORE },
       sync_status: 'failed',
-      retry_policy_reason: 'version_conflict',
+      last_error: 'No.',
       push_attempts: 6,
     });
     const { items } = await syncService.listOutboundStatusItems();

@@ -43,6 +43,9 @@ it('blames the server where it refuses every row, and a row that is refused besi
     );
   expect(await codes('abc', 'abc')).toEqual(['PUSH_ABORTED', 'PUSH_ABORTED', 'PUSH_ABORTED']);
   expect(await codes('abc', 'ab')).toEqual(['PUSH_REQUEST_REJECTED', 'PUSH_REQUEST_REJECTED', undefined]);
+  // The second request fails whole.
+  const { results } = await push(['abc', 'de'], () => refused(500));
+  expect(results.map(({ code }) => code)).toEqual(['PUSH_ABORTED', 'PUSH_ABORTED', 'PUSH_ABORTED']);
 });
 
 it('halves what is too large in every batch, but looks for a bad row only once', async () => {

@@ -51,7 +51,10 @@ export async function pushBatchesIsolatingFailures(
         landed: results.length,
         unsent: ids.length,
       });
-      return { results, unsent: { ids, error: error instanceof Error ? error.message : 'Push request failed' } };
+      return {
+        results: withServersFaults(results),
+        unsent: { ids, error: error instanceof Error ? error.message : 'Push request failed' },
+      };
     }
   }
   return { results: withServersFaults(results) };

@@ -26,8 +26,7 @@ export class PushSession {
   static async begin(): Promise<PushSession> {
     const token = await secureStorage.getAuthToken();
     if (!token) throw new ApiError('Session expired. Please sign in again to continue syncing changes.', 401);
-    const storeId = await secureStorage.getCurrentStoreId();
-    return new PushSession(storeId ?? '', await secureStorage.getUserId(), token);
+    return new PushSession((await currentSyncStoreId()) ?? '', await secureStorage.getUserId(), token);
   }
 
   /** The token for the next request; fails when it isn't this sign-in's any more. */
