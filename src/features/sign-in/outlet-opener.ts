@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { isSqliteBusyError } from '@/db/db-turn';
 import { unbrickLocalSqlite } from '@/db/faults/unbrick-local-sqlite';
-import { isAbortError } from '@/lib/async/abort';
+import { isAbortError, unlessAborted } from '@/lib/async/abort';
 import { type OutletOpening, openOutlet } from '@/services/session/outlet-entry';
 import { BOOTSTRAP_STAGE_MESSAGES } from '@/services/sync/store';
 
@@ -37,6 +37,17 @@ export function createOutletOpener() {
       const message = 'Checking local snapshot…';
       store.setState({ opening: { storeId: id, name, message, progress: 0, isCancelling: false } });
       return true;
+    },
+
+    /** Whether the outlet from before may be left. Nobody waits for the answer once they have called it off. */
+    async mayLeave(ask: (signal: AbortSignal, say: (message: string) => void) => Promise<boolean>): Promise<boolean> {
+      if (!run) return false;
+      const { signal } = run;
+      const answer = await unlessAborted(
+        ask(signal, (message) => show({ message })),
+        signal,
+      );
+      return answer === true && !signal.aborted;
     },
 
     /** Null when the person called it off. */

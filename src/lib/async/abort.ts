@@ -16,6 +16,15 @@ export function throwIfAborted(signal?: AbortSignal | null): void {
   if (signal?.aborted) throw createAbortError();
 }
 
+/** The work's result, or null as soon as the signal fires. The work itself goes on. */
+export function unlessAborted<T>(work: Promise<T>, signal: AbortSignal): Promise<T | null> {
+  const isAborted = new Promise<null>((stop) => {
+    if (signal.aborted) stop(null);
+    signal.addEventListener('abort', () => stop(null), { once: true });
+  });
+  return Promise.race([isAborted, work]);
+}
+
 /** A signal that fires with either of the two. Call `cleanup` when it is no longer needed. */
 export function combineAbortSignals(
   first?: AbortSignal | null,

@@ -1,5 +1,7 @@
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
+import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
+import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { withSignedInCashier } from '@/services/session/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../../server/testing';
@@ -20,9 +22,15 @@ function suspendAtOpenOutlet(): void {
   store.change({}, (write) => write.put('store_members', { id: String(member?.id), status: 'suspended' }));
 }
 
-it('signs out whoever was suspended, and says why', async () => {
+it('sends what they had sold before it signs out whoever was suspended, and says why', async () => {
+  const sync = vi.fn(async () => {
+    expect(useAuthStore.getState().isAuthenticated).toBe(true);
+    return resultWithoutWork('manual', { status: 'success' });
+  });
+  installSyncEngine(sync);
   suspendAtOpenOutlet();
   await checkMemberStatus();
+  expect(sync).toHaveBeenCalledOnce();
   expect(useAuthStore.getState().isAuthenticated).toBe(false);
   expect(alerts).toMatchObject([{ title: 'Account Suspended', message: expect.stringContaining('Tiny Shop') }]);
 });

@@ -1,7 +1,7 @@
 import { showAlert } from '@/components/overlays/alerts';
 import { isQvStaffEmbedRequest } from '@/lib/session/staff-embed';
+import { drainSyncThenLogout } from '@/services/session/membership-loss';
 import { staffService } from '@/services/session/staff';
-import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { useAuthStore } from '@/stores/auth-store';
 
 /**
@@ -26,12 +26,15 @@ export async function checkMemberStatus(): Promise<void> {
   const { cachedStoreIds, selectedStore, user } = useAuthStore.getState();
   if (!selectedStore || !cachedStoreIds.includes(selectedStore.id)) return;
   try {
-    const { status, storeName } = await staffService.checkMemberStatus(selectedStore.id);
+    const { status, storeName, suspendedAt, revokedAt } = await staffService.checkMemberStatus(selectedStore.id);
     if (status !== 'revoked' && status !== 'suspended') return;
     const now = useAuthStore.getState();
     // Somebody else has taken over the till meanwhile.
     if (now.user?.id !== user?.id) return;
-    if (now.selectedStore?.id === selectedStore.id) await signOutAndLeave();
+    if (now.selectedStore?.id === selectedStore.id) {
+      const cutoffAt = status === 'suspended' ? suspendedAt : revokedAt;
+      await drainSyncThenLogout({ reason: status, storeId: selectedStore.id, cutoffAt, showAlert: false });
+    }
     showAlert(...lossOfAccess(status, storeName ?? selectedStore.name ?? 'Outlet'));
   } catch (error) {
     console.error('[RootLayoutNav] Failed to check member status:', error);

@@ -4,11 +4,15 @@ import { outletLeftFor, sendChangesOf } from '@/services/session/outlet-entry';
 import { syncService } from '@/services/sync/outbox';
 
 /** Whether the open outlet may be left: what it sold has to reach the server while this device still belongs to it. */
-export async function checkPendingSyncBeforeSwitch(targetId: string): Promise<boolean> {
+export async function checkPendingSyncBeforeSwitch(
+  targetId: string,
+  { signal, onSending }: { signal?: AbortSignal; onSending?: () => void } = {},
+): Promise<boolean> {
   const leaving = outletLeftFor(targetId);
   if (!leaving) return true;
   try {
-    const { found, left } = await sendChangesOf(leaving);
+    const { found, left } = await sendChangesOf(leaving, onSending);
+    if (signal?.aborted) return false;
     if (found === 0) return await acceptsOtherChanges();
     if (left === 0) return true;
     showAlert(

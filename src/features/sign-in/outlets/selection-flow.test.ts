@@ -1,5 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { getSessionTokenStoreId } from '@/lib/session/session-token';
 import { readPendingStoreLogin, rememberPendingStoreLogin } from '@/lib/session/sign-in-handoff';
 import { invalidateUserStoresCache } from '@/services/access/auth';
 import { SECOND_OUTLET_ID, signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
@@ -97,6 +99,25 @@ describe('after a passcode that opens several outlets', () => {
     await open('login');
     expect(till.visited).toEqual(['/merchant']);
     expect(session()).toMatchObject({ isAuthenticated: true, selectedStore: null });
+  });
+
+  it('signs nobody in who has gone back meanwhile', async () => {
+    till.addSecondOutlet(cashier.id, 'manager');
+    await signInOnline(cashier);
+    await open('login');
+    const selected = flow.handleSelectStore(rowOf(storeId));
+    flow.dispose();
+    await selected;
+    expect(session()).toMatchObject({ isAuthenticated: false, selectedStore: null });
+  });
+
+  it('has an owner’s session at the outlet whose changes wait on this device', async () => {
+    till.addSecondOutlet(owner.id, 'owner');
+    const payload = { store_id: SECOND_OUTLET_ID };
+    await syncService.enqueue({ entityType: 'customers', entityId: 'ama', operation: 'create', payload });
+    await signInOnline(owner);
+    await open('login');
+    expect(getSessionTokenStoreId(await secureStorage.getAuthToken())).toBe(SECOND_OUTLET_ID);
   });
 
   it('is over once the screen was left, or loaded anew: the passcode was in memory only', async () => {
@@ -244,6 +265,31 @@ describe('leaving the open outlet', () => {
 });
 
 describe('switching to another outlet', () => {
+  it.each(['the person goes back', 'the opening is called off'])(
+    'stays at the open one when %s while its changes are sent',
+    async (how) => {
+      till.addSecondOutlet(cashier.id, 'cashier');
+      await signInAt(SECOND_OUTLET_ID);
+      await signInAt(storeId);
+      const payload = { store_id: storeId };
+      await syncService.enqueue({ entityType: 'customers', entityId: 'ama', operation: 'create', payload });
+      await open('switch');
+      let shown: string | undefined;
+      till.sync.mockImplementationOnce(async () => {
+        shown = flow.opener.store.getState().opening?.message;
+        if (how === 'the person goes back') flow.dispose();
+        else flow.opener.cancel();
+        await (await getLocalDb()).runAsync("UPDATE sync_queue SET sync_status = 'synced'");
+        return { status: 'success' } as Awaited<ReturnType<typeof till.sync>>;
+      });
+      await flow.handleSelectStore(rowOf(SECOND_OUTLET_ID));
+      expect(shown).toBe('Sending local changes…');
+      expect(session().selectedStore?.id).toBe(storeId);
+      expect(flow.opener.isBusy()).toBe(false);
+      expect(till.visited).toEqual([]);
+    },
+  );
+
   it('waits for the changes that the open one has not sent', async () => {
     till.addSecondOutlet(cashier.id, 'cashier');
     await signInAt(SECOND_OUTLET_ID);

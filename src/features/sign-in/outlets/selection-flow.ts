@@ -134,6 +134,8 @@ export function createSelectionFlow(
     clearPendingStoreLogin();
     // It counts as open only once this device has been checked for it.
     await closeOpenOutlet();
+    // Whoever stands at the sign-in page by now may be somebody else.
+    if (!isShown) await useAuthStore.getState().logout();
   }
 
   async function load(): Promise<void> {
@@ -232,9 +234,10 @@ export function createSelectionFlow(
       const { title, message } = isOwnWord
         ? { title: 'Sign-In Failed', message: error.message }
         : await getLoginFailureDetails(error);
-      showAlert(title, message);
+      if (isShown) showAlert(title, message);
       return false;
     }
+    if (!isShown) return false;
     const { requiresPasscodeRotation, completeLoginAfterRotation } = useAuthStore.getState();
     const gate = passcodeRotationGate(requiresPasscodeRotation, !isOfflineLogin);
     if (gate === 'change-passcode') {
@@ -254,7 +257,7 @@ export function createSelectionFlow(
   }
 
   async function openSelected(row: OutletRow): Promise<void> {
-    if (variant === 'switch' && !(await checkPendingSyncBeforeSwitch(row.id))) return;
+    if (variant === 'switch' && !(await leaveOpenOutlet(row))) return;
     set({ notice: null });
     if (row.snapshot) return selectExistingStore(row);
     if (!(await isOnline())) {
@@ -266,6 +269,16 @@ export function createSelectionFlow(
       { confirmText: 'Download' },
     );
     if (wantsDownload) await downloadStore(row);
+  }
+
+  /** Sends its changes first, for minutes on a slow line. Meanwhile the person may go back to selling there. */
+  async function leaveOpenOutlet(row: OutletRow): Promise<boolean> {
+    if (!opener.begin(row)) return false;
+    const mayLeave = await opener.mayLeave((signal, say) =>
+      checkPendingSyncBeforeSwitch(row.id, { signal, onSending: () => say('Sending local changes…') }),
+    );
+    opener.finish();
+    return mayLeave;
   }
 
   async function selectExistingStore(row: OutletRow): Promise<void> {
@@ -302,7 +315,7 @@ export function createSelectionFlow(
       metadata: BootstrapMetadata;
     }) => Pick<SnapshotNotice, 'title' | 'message'> | null,
   ): Promise<void> {
-    if (!opener.begin(row)) return;
+    if (!isShown || !opener.begin(row)) return;
     try {
       const opening = await opener.open(row.id, options);
       if (!opening || !isShown) return opener.finish();
