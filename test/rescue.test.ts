@@ -15,6 +15,7 @@ import {
   restoreDeviceFromServer,
   restoreThisDeviceFromServer,
 } from '@/services/device/restore-from-server';
+import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { keepNewCharge, readCharges } from '@/services/sales/online-payments/kept-attempts';
 import { paymentService } from '@/services/sales/tenders';
 import { cocoaFor, readBalance, sell as sellOrder } from '@/services/sales/testing';
@@ -35,7 +36,7 @@ import { queueRow } from '@/services/sync/outbox/testing';
 import { reloadCredit } from '@/services/sync/server-refresh';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
-import { TINY } from '../server/testing';
+import { openSecondOutlet, TINY } from '../server/testing';
 import { goOffline, goOnline } from './offline';
 
 const { storeId } = TINY;
@@ -337,6 +338,18 @@ describe('the restore from the server', () => {
     await restore();
     expect([await isOldFile(), await count('products'), await unsent()]).toEqual([false, 3, 0]);
     expect(await backupFile().read()).toBeNull();
+  });
+
+  it('first sends what waits here for another outlet', async () => {
+    const { id: kioskId } = openSecondOutlet(server().store);
+    const member = server().store.get('store_members', TINY.cashier.memberId);
+    server().store.change({}, (write) => write.put('store_members', { ...member, id: newId(), store_id: kioskId }));
+    await storeService.downloadAndBootstrapStore(kioskId);
+    const [id, payload] = [newId(), { store_id: kioskId, name: 'Yaw', phone: '+233240000098' }];
+    await queueRow({ entity_type: 'customers', entity_id: id, operation: 'create', payload: { id, ...payload } });
+    installSyncEngine(runSyncCycle);
+    await restoreThisDeviceFromServer().finally(() => installSyncEngine(null));
+    expect(server().store.get('customers', id)).toMatchObject({ name: 'Yaw' });
   });
 
   it('leaves no outlet open when it is of the whole device', async () => {

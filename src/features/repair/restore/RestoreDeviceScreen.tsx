@@ -67,7 +67,9 @@ function RestoreForm({ outlets }: { outlets: readonly Outlet[] }) {
           <Banner tone="warning" title={`${unsent} ${unsent === 1 ? 'change has' : 'changes have'} not been uploaded`}>
             What cannot be sent now is saved for support, and does not come back to this device. A repair keeps it.
           </Banner>
-          <Button title="Repair instead" variant="secondary" onPress={() => openQuickFixAssistant('repair_device')} />
+          {openId ? (
+            <Button title="Repair instead" variant="secondary" onPress={() => openQuickFixAssistant('repair_device')} />
+          ) : null}
         </>
       ) : null}
       {error ? <Banner tone="danger">{error}</Banner> : null}

@@ -1,3 +1,6 @@
+import { secureStorage } from '@/lib/access/secure-storage';
+import { normalizeId } from '@/lib/ids/normalize-id';
+import { authService } from '@/services/access/auth';
 import { asOnlyRestore, type Outlet, type Progress, replaceDeviceData } from '@/services/device/replace-data';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { closeOpenOutlet, setSelectedStore } from '@/services/session/open-outlet';
@@ -6,6 +9,7 @@ import {
   restorePendingUploadsBackupIfNeeded,
 } from '@/services/sync/emergency-rescue-service';
 import { retireBackups } from '@/services/sync/emergency-rescue-service/unrestored';
+import { syncService } from '@/services/sync/outbox';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { flushTillPersist, useCartStore, useParkedTillStore } from '@/stores/cart';
@@ -93,7 +97,26 @@ async function sendWhatCanBeSent(): Promise<void> {
     await storeService
       .returnLostWork(currentStoreId)
       .catch((error) => console.warn('[DeviceRestore] Could not ask whether the server has lost changes', error));
+  await sendForOtherOutlets();
   await triggerForegroundSync('manual').catch((error) => console.warn('[DeviceRestore] The last sync failed', error));
+}
+
+/** A sync serves one outlet. What can't go is archived like the rest. */
+async function sendForOtherOutlets(): Promise<void> {
+  const before = await secureStorage.getCurrentStoreId();
+  const waiting = await syncService.listQueueCountsByOutlet().catch(() => []);
+  const others = waiting.filter(({ storeId }) => storeId !== normalizeId(before));
+  for (const { storeId } of others) {
+    try {
+      await bindOutlet(storeId);
+      await triggerForegroundSync('manual');
+    } catch (error) {
+      console.warn('[DeviceRestore] The changes of another outlet could not be sent', error);
+    }
+  }
+  if (others.length === 0) return;
+  if (before) await authService.switchStoreContext(before);
+  else await secureStorage.clearCurrentStoreId();
 }
 
 async function emptyTill(): Promise<void> {
