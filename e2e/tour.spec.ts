@@ -38,23 +38,6 @@ const PARAMETER_TABLES: Record<string, string> = {
 /** The desk for buying has sellers of its own, which no table holds. */
 const SAMPLE_SELLER = 'densu';
 
-/** Where a carton that is sold by the packet is still told as 0.2917. */
-const IN_PARTS = [
-  '/inventory-low-stock',
-  '/inventory-reports',
-  '/inventory-valuation-report',
-  '/low-stock-report',
-  '/merchant/reports/dead_stock',
-  '/merchant/reports/stock_movements',
-  '/merchant/reports/stock_on_hand',
-  '/merchant/reports/stock_valuation',
-  '/slow-moving-stock-report',
-  '/stock-on-hand-report',
-  '/stock-snapshot-report',
-  '/stockloom/ledger',
-  '/stockloom/movements',
-];
-
 /** The desk for buying is tried out with sellers from Accra. */
 const CEDI_SELLERS = 'Sourcing';
 
@@ -121,7 +104,7 @@ function startTour(page: Page, name: string, { isAbroad = false } = {}) {
         .toEqual([]);
       await expect(page.getByRole('progressbar').and(page.locator(':not([aria-valuenow])')), label).toHaveCount(0);
       await untilStill(page);
-      for (const fault of await inspect(page, IN_PARTS.includes(label))) note(fault);
+      for (const fault of await inspect(page)) note(fault);
       if (isAbroad && label !== CEDI_SELLERS && (await page.locator('body').innerText()).includes('₵'))
         note('speaks of cedis');
       await pictures?.take(label);
@@ -148,9 +131,9 @@ const untilStill = (page: Page) =>
       }),
   );
 
-async function inspect(page: Page, mayTellParts: boolean): Promise<string[]> {
+async function inspect(page: Page): Promise<string[]> {
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(AXE);
-  return page.evaluate(async (mayTellParts) => {
+  return page.evaluate(async () => {
     const { axe } = window as unknown as { axe: typeof Axe };
     // The palettes are fixed, and so are the short spoken names of tiles and rows, which don't repeat all their text.
     const { violations } = await axe.run({
@@ -172,7 +155,7 @@ async function inspect(page: Page, mayTellParts: boolean): Promise<string[]> {
         continue;
       if (getComputedStyle(drawn).color === 'rgb(0, 0, 0)') faults.push(`"${textContent.slice(0, 40)}" has no colour`);
       // Nobody counts 0.2917 cartons. Two such figures are a position on a map.
-      if (!mayTellParts && /\d\.\d{4}(?!\d)/.test(textContent) && !/\d\.\d{4,}, -?\d+\.\d{4,}/.test(textContent))
+      if (/\d\.\d{4}(?!\d)/.test(textContent) && !/\d\.\d{4,}, -?\d+\.\d{4,}/.test(textContent))
         faults.push(`"${textContent.slice(0, 60)}" tells a part of a stock unit`);
     }
     // A width with a fraction is rounded up to a pixel more.
@@ -182,7 +165,7 @@ async function inspect(page: Page, mayTellParts: boolean): Promise<string[]> {
     if (isWide()) faults.push('the page scrolls sideways');
     if (document.body.textContent.includes('This screen could not be opened')) faults.push('the screen crashed');
     return faults;
-  }, mayTellParts);
+  });
 }
 
 /** Goes to every place that this person's menu names. */

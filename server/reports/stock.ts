@@ -3,7 +3,7 @@ import { utcMidnight } from '../../src/lib/dates/calendar-date';
 import { roundBaseQuantity } from '../../src/lib/quantities/base';
 import { type StockRow, stockRowOf } from '../../src/lib/reports/stock';
 import { mapAdjustmentToDocType } from '../../src/lib/stock/workspace/documents';
-import { outletFigures } from '../books/catalog/products';
+import { inWords, isNothingOf, outletFigures, stockFigure } from '../books/catalog/products';
 import { FLOOR_CODE } from '../books/stock/stock';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
@@ -59,14 +59,14 @@ const stockRow = (store: Store, row: Row, figures: ReturnType<ReturnType<typeof 
   });
 
 /** What costs say is left out for whoever may not see them. */
-const tell = ({ maySeeCosts }: ReportScope, outlet: StoreRow, row: StockRow): Row => ({
+const tell = ({ store, maySeeCosts }: ReportScope, outlet: StoreRow, row: StockRow): Row => ({
   product_id: row.productId,
   product: row.name,
   sku: row.sku,
   category: row.category,
   store_id: outlet.id,
   store_name: nameOfOutlet(outlet),
-  on_hand: row.onHand,
+  ...inWords(store, row.productId, { on_hand: row.onHand }),
   estimated_value_cents: row.retailValueCents,
   ...(maySeeCosts(outlet.id) && {
     cost_available: row.costCents !== null,
@@ -77,11 +77,15 @@ const tell = ({ maySeeCosts }: ReportScope, outlet: StoreRow, row: StockRow): Ro
 
 /** The lines of those products that are shown, in their order. */
 const stockReport =
-  (isShown: (row: StockRow) => boolean, order: (a: Row, b: Row) => number, more: (row: StockRow) => Row = () => ({})) =>
+  (
+    isShown: (row: StockRow) => boolean,
+    order: (a: Row, b: Row) => number,
+    more: (row: StockRow, store: Store) => Row = () => ({}),
+  ) =>
   async (scope: ReportScope) => {
     const list = listRows(scope, order);
     await eachStockRow(scope, (row, outlet) => {
-      if (isShown(row)) list.add({ ...tell(scope, outlet, row), ...more(row) });
+      if (isShown(row)) list.add({ ...tell(scope, outlet, row), ...more(row, scope.store) });
     });
     return list.answer();
   };
@@ -94,12 +98,15 @@ export const stockValuation = stockReport(({ onHand }) => onHand > 0, most('esti
 export const lowStock = stockReport(
   ({ isLow }) => isLow,
   (a, b) => String(a.store_name).localeCompare(String(b.store_name)) || Number(a.on_hand) - Number(b.on_hand),
-  (row) => ({
-    // The shelf's name would stand in place of the product's.
-    category: undefined,
-    amount_cents: row.retailValueCents,
-    age_label: `${row.onHand} left, low at ${row.threshold}`,
-  }),
+  (row, store) => {
+    const [left, low] = [row.onHand, row.threshold].map((quantity) => stockFigure(store, row.productId, quantity));
+    return {
+      // The shelf's name would stand in place of the product's.
+      category: undefined,
+      amount_cents: row.retailValueCents,
+      age_label: `${left} left, low at ${low}`,
+    };
+  },
 );
 
 interface Sold {
@@ -144,8 +151,12 @@ const stockAndSales =
     await eachStockRow(scope, (row, outlet) => {
       const quantity = sold.get(`${outlet.id}:${row.productId}`)?.quantity ?? 0;
       const cover = quantity > 0 && days > 0 ? Math.round(Math.max(0, row.onHand) / (quantity / days)) : null;
-      const told = { ...tell(scope, outlet, row), net_qty: quantity, days_of_cover: cover };
-      if (isShown(told)) list.add(told);
+      const line = {
+        ...tell(scope, outlet, row),
+        ...inWords(scope.store, row.productId, { net_qty: quantity }),
+        days_of_cover: cover,
+      };
+      if (isShown(line)) list.add(line);
     });
     return list.answer();
   };
@@ -171,7 +182,7 @@ export const cogsEstimated: ReportBuilder = async (scope) => {
     return {
       product: String(product?.name ?? 'Unknown product'),
       store_name: nameOfOutlet(outlet),
-      net_qty: quantity,
+      ...inWords(scope.store, productId, { net_qty: quantity }),
       net_sales_cents: netCents,
       ...(scope.maySeeCosts(outlet.id) && {
         cost_available: cost !== null,
@@ -239,14 +250,14 @@ export const shrinkage: ReportBuilder = async (scope) => {
     for (const { productId, quantity, isSpoilt } of lines) if (isSpoilt) add(outlet, productId, quantity);
   });
   const rows = [...sums.values()]
-    .filter(({ quantity }) => quantity < 0)
+    .filter(({ product, quantity }) => quantity < 0 && !isNothingOf(store, product?.id, quantity))
     .map(({ outlet, product, quantity }): Row => {
       const cents = scope.maySeeCosts(outlet.id) ? (product?.cost_cents ?? product?.price_cents) : product?.price_cents;
       return {
         product: String(product?.name ?? 'Unknown product'),
         store_name: nameOfOutlet(outlet),
         amount_cents: Math.round(-quantity * Number(cents ?? 0)),
-        age_label: `${-quantity} missing`,
+        age_label: `${stockFigure(store, product?.id, -quantity)} missing`,
       };
     });
   return { rows: rows.sort(most('amount_cents')) };

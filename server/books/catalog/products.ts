@@ -1,5 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import { isNothing, partTolerance, roundBaseQuantity, stockAfter, wholePart } from '../../../src/lib/quantities/base';
+import {
+  formatGroupedQuantity,
+  isNothing,
+  partTolerance,
+  roundBaseQuantity,
+  stockAfter,
+  wholePart,
+} from '../../../src/lib/quantities/base';
+import { formatStockFigure, stackRowsToPackagingUnits } from '../../../src/lib/quantities/packaging';
 import { codeKey } from '../../data/row-tables';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
@@ -30,6 +38,35 @@ export const isMoreThan = (store: Store, productId: unknown, quantity: number, l
 
 /** In what a stock unit that is broken down is counted. */
 export const partOf = (store: Store, productId: unknown): number | null => wholePart(sizesOf(store, productId));
+
+/** As tills tell a stock: "11 ctn · 23 pc" where the stock unit is broken down, else the number. */
+export function stockFigure(store: Store, productId: unknown, quantity: number): string {
+  if (!partOf(store, productId)) return formatGroupedQuantity(quantity);
+  const rows = unitsOf(store, productId).map((unit) => {
+    const named = store.get('global_units', String(unit.uom_id));
+    return {
+      uom_id: String(unit.uom_id),
+      conversion_factor: Number(unit.conversion_factor),
+      display_name: unit.display_name ? String(unit.display_name) : null,
+      uom_name: named ? String(named.name) : null,
+      uom_abbr: named?.abbreviation ? String(named.abbreviation) : null,
+      is_fractional: Boolean(unit.is_fractional),
+    };
+  });
+  return formatStockFigure(quantity, stackRowsToPackagingUnits(rows));
+}
+
+/** Quantities of a stock unit that is broken down, and beside each its words, as "on_hand_label". */
+export function inWords<Key extends string>(store: Store, productId: unknown, quantities: Record<Key, number>) {
+  const isTold =
+    Object.values<number>(quantities).some((quantity) => !Number.isInteger(quantity)) && partOf(store, productId);
+  if (!isTold) return quantities;
+  const labels = Object.entries<number>(quantities).map(([key, quantity]) => [
+    `${key}_label`,
+    stockFigure(store, productId, quantity),
+  ]);
+  return { ...quantities, ...Object.fromEntries(labels) };
+}
 
 /** The change after which whole parts lie at a place, as tills reckon too: 144 pieces that move one by one are a carton. */
 export function wholeChange(

@@ -4,7 +4,6 @@ import type { Store, Writer } from '../../data/store';
 import { conflict, HttpError } from '../../http/errors';
 import { asInput } from '../../http/input';
 import { cashHeldAt } from '../money/cash-ups';
-import { roundQuantity } from '../stock/stock';
 import { personName } from '../stock/stock-history';
 
 /** The stock a sales rep carries. Each rep has one van at most, and each van one rep. */
@@ -23,8 +22,9 @@ export const heldIn = (store: Store, van: Row): Row[] =>
     .having('inventory_balances', 'location_id', van.id)
     .filter((row) => row.store_id === van.store_id && !row.deleted_at && Number(row.quantity_base) !== 0);
 
+/** Of several products: more than two places would only tell what is left in an open carton. */
 export const unitsIn = (store: Store, van: Row): number =>
-  roundQuantity(heldIn(store, van).reduce((total, row) => total + Number(row.quantity_base), 0));
+  Math.round(heldIn(store, van).reduce((total, row) => total + Number(row.quantity_base), 0) * 100) / 100;
 
 /** Who had the van may still bring sales from it: on the road their phone hears of nothing. */
 export function takeFromRep(write: Writer, van: Row): void {

@@ -11,6 +11,7 @@ import { isTime, type Row, type StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { inPortions } from '../../data/turns';
 import { asInput } from '../../http/input';
+import { isNothingOf, stockFigure } from '../catalog/products';
 import { deviceOverview } from '../device-overview';
 import { vanOf } from '../field/vans';
 import { zoneOf } from '../outlets';
@@ -205,13 +206,13 @@ async function readMoves(store: Store, outlet: StoreRow, place: unknown, pause: 
 }
 
 /** One for each count, however many products differed. What a later count found again isn't missing any more. */
-function countIssues({ moves, isAsked }: Books, nameOf: (productId: unknown) => string): Found[] {
+function countIssues({ store, moves, isAsked }: Books, nameOf: (productId: unknown) => string): Found[] {
   const newestFirst = moves.counts
     .filter((row) => isAsked(row.created_at))
     .sort((a, b) => String(b.created_at).localeCompare(String(a.created_at)));
   const ofProducts = [...groupBy(newestFirst, (row) => row.product_id).values()].flatMap(([last, ...earlier]) => {
     const change = roundQuantity([last, ...earlier].reduce((sum, row) => sum + Number(row?.quantity_change), 0));
-    return last && change !== 0 ? [{ row: last, change }] : [];
+    return last && !isNothingOf(store, last.product_id, change) ? [{ row: last, change }] : [];
   });
   const ofCounts = groupBy(ofProducts, ({ row }) => String(row.reference_id ?? row.id));
   return [...ofCounts].flatMap(([countId, lines]): Found[] => {
@@ -227,7 +228,7 @@ function countIssues({ moves, isAsked }: Books, nameOf: (productId: unknown) => 
         detail:
           others.length > 0
             ? `${name} and ${others.length} more: the count found other quantities than were recorded.`
-            : `${name}: the count found ${Math.abs(change)} ${change < 0 ? 'fewer' : 'more'} than was recorded.`,
+            : `${name}: the count found ${stockFigure(store, productId, Math.abs(change))} ${change < 0 ? 'fewer' : 'more'} than was recorded.`,
         href: `/product/${productId}`,
         difference: others.length > 0 ? null : change,
         evidence: lines.slice(0, 20).map(({ row }) => ({ id: String(row.id), at: text(row.created_at) })),
@@ -241,7 +242,10 @@ function stockIssues(books: Books): Found[] {
   const nameOf = (productId: unknown) => text(store.get('products', String(productId))?.name) ?? 'Product';
   const missed = countIssues(books, nameOf);
   const oversold = moves.balances
-    .filter((row) => Number(row.quantity_base) < 0)
+    .filter(
+      ({ product_id, quantity_base }) =>
+        Number(quantity_base) < 0 && !isNothingOf(store, product_id, Number(quantity_base)),
+    )
     .map(
       (row): Found => ({
         ...{ key: `below:${place}:${row.product_id}`, area: 'stock', kind: 'difference' },
@@ -274,7 +278,7 @@ function stockIssues(books: Books): Found[] {
 function historyIssues({ store, place, moves }: Books): Found[] {
   return moves.balances.flatMap((row): Found[] => {
     const difference = roundQuantity(Number(row.quantity_base) - (moves.sums.get(row.product_id) ?? 0));
-    if (difference === 0) return [];
+    if (isNothingOf(store, row.product_id, difference)) return [];
     const name = text(store.get('products', String(row.product_id))?.name) ?? 'Product';
     return [
       {

@@ -1,11 +1,11 @@
-import { exceedsAvailable } from '../../../src/lib/quantities/base';
+import { exceedsAvailable, roundBaseQuantity } from '../../../src/lib/quantities/base';
 import { isWarehouse } from '../../data/audience';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { conflict } from '../../http/errors';
 import { inputList } from '../../http/input';
 import { isListedAt, setListed } from '../catalog/listings';
-import { toleranceOf, unitsOf, wholeChange } from '../catalog/products';
+import { inWords, toleranceOf, unitsOf, wholeChange } from '../catalog/products';
 import { balanceAt, moveStock } from './stock';
 
 // Deliveries and transfers. Their items hold `product_id` and `base_quantity_ordered`; each step is taken once.
@@ -123,7 +123,9 @@ export function previewReceipt(store: Store, transfer: Row) {
   const [storeId, placeId] = [destinationOf(transfer), String(transfer.destination_location_id)];
   const lines = [...goodsOf(transfer)].map(([id, incoming_quantity]) => {
     const { name = null, sku = null } = store.get('products', id) ?? {};
-    return { id, name, sku, incoming_quantity, current_stock: balanceAt(store, storeId, id, placeId) };
+    const current_stock = balanceAt(store, storeId, id, placeId);
+    const stock_after = roundBaseQuantity(current_stock + incoming_quantity);
+    return { id, name, sku, ...inWords(store, id, { incoming_quantity, current_stock, stock_after }) };
   });
   const isNew = ({ id }: { id: string }) => landsOnShelves(store, transfer) && !isListedAt(store, storeId, id);
   return { toCreate: lines.filter(isNew), toUpdate: lines.filter((line) => !isNew(line)) };

@@ -1,7 +1,7 @@
 import { hasProductStatus } from '../../../src/lib/catalog/merchant-products';
 import { buildCsv } from '../../../src/lib/documents/csv';
 import { atMerchant, outletsAllowing } from '../../auth/access';
-import { outletUnitOf, unitsWithBase } from '../../books/catalog/products';
+import { inWords, outletUnitOf, unitsWithBase } from '../../books/catalog/products';
 import type { Row, StoreRow } from '../../data/rows';
 import { byName, pageOf } from '../../http/query';
 import type { Call, Router } from '../../http/router';
@@ -63,7 +63,7 @@ export function productListCalls(routes: Router, services: Services): void {
       image_url: product.image_thumbnail_url ?? product.image_url ?? null,
       updated_at: product.updated_at,
       uom_name: nameOf(product.base_uom_id),
-      stock_quantity: Number(held.toFixed(4)),
+      ...inWords(store, product.id, { stock_quantity: Number(held.toFixed(4)) }),
       base_price_cents: basePrice,
       default_sell_unit: unit
         ? {

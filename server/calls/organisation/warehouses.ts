@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { atMerchant, ownRow } from '../../auth/access';
+import { inWords } from '../../books/catalog/products';
 import { outletsServedBy, scopeTagOf } from '../../books/stock/serving';
 import { roundQuantity } from '../../books/stock/stock';
 import type { Row } from '../../data/rows';
@@ -50,7 +51,7 @@ export function merchantWarehouseCalls(routes: Router, services: Services): void
     const { warehouse } = inWarehouse(call, SEES_WAREHOUSES);
     return [...stockIn(store, warehouse)].map(([product_id, quantity_base]) => ({
       product_id,
-      quantity_base,
+      ...inWords(store, product_id, { quantity_base }),
       catalog_id: store.get('products', String(product_id))?.catalog_id ?? null,
     }));
   });

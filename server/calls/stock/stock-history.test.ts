@@ -108,7 +108,10 @@ it('tells the stock at the end of a day of the outlet’s own calendar', async (
     { quantity_base: -2, status: 'provisional' },
   ]);
   const unknown = { ...rows[0], status: 'unknown' };
-  const [tab] = stockSnapshotLocationTabs(locations, [...rows, unknown].map(toStockSnapshotLine));
+  const [tab] = stockSnapshotLocationTabs(
+    locations,
+    [...rows, unknown].map((row) => toStockSnapshotLine(row)),
+  );
   expect(tab?.summary).toBe('3 · 8 · 1 provisional · 1 unknown');
 });
 

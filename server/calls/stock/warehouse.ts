@@ -1,6 +1,6 @@
 import { exceedsAvailable } from '../../../src/lib/quantities/base';
 import { atNamedOutlet, ownRow } from '../../auth/access';
-import { toleranceOf } from '../../books/catalog/products';
+import { stockFigure, toleranceOf } from '../../books/catalog/products';
 import { refuseClosedPlace } from '../../books/stock/serving';
 import { balanceAt, floorOf, moveStock } from '../../books/stock/stock';
 import type { StoreRow } from '../../data/rows';
@@ -38,7 +38,8 @@ export function warehouseCalls(routes: Router, services: Services): void {
     const held = balanceAt(store, storeId, productId, locationId);
     const base = optionalNumber(body, 'count_base_quantity');
     if (!isRepeat && base !== undefined && Math.abs(base - held) > 1e-6) {
-      throw conflict(`The stock is now ${held}, not ${base}. Count it again.`, {
+      const told = (quantity: number) => stockFigure(store, productId, quantity);
+      throw conflict(`The stock is now ${told(held)}, not ${told(base)}. Count it again.`, {
         code: 'COUNT_BASE_STALE',
         reason: 'count_base_stale',
       });

@@ -9,6 +9,7 @@ import { usePlace } from '@/components/place';
 import type { FieldHubAction } from '@/lib/field/action-gate';
 import { owingHeadline } from '@/lib/field/customer-brief';
 import { formatCurrency } from '@/lib/money';
+import { formatSummedQuantity } from '@/lib/quantities/base';
 import { formatCount } from '@/lib/text/count';
 import type { StopHub } from '@/services/field';
 import { OPACITY, rowHighlight } from '@/theme/interaction';
@@ -28,7 +29,11 @@ interface HubTile {
 function tilesOf({ gate, unitCount, tickets, activityTypes, balanceCents }: StopHub, currency: string): HubTile[] {
   const owing = owingHeadline(balanceCents);
   const waiting = tickets.length === 0 ? 'None waiting' : `${formatCount(tickets.length)} waiting`;
-  const vanHint = gate.canSell ? `${formatCount(unitCount)} in the van` : gate.assigned ? 'Van is empty' : 'No van';
+  const vanHint = gate.canSell
+    ? `${formatSummedQuantity(unitCount)} in the van`
+    : gate.assigned
+      ? 'Van is empty'
+      : 'No van';
   const activity = (action: 'merchandising' | 'stock_count' | 'feedback', label: string, icon: IconName): HubTile => {
     const times = activityTypes.filter((type) => type === action).length;
     const hint = times === 0 ? 'Not yet' : times === 1 ? 'Recorded' : `Recorded ${times} times`;

@@ -7,7 +7,13 @@ import {
   TOO_SMALL_MESSAGE,
   WHOLE_UNIT_QUANTITY_MESSAGE,
 } from '@/lib/quantities/entry';
-import { isUsableFactor, QUANTITY_TOLERANCE as TOLERANCE } from '@/lib/quantities/packaging';
+import {
+  formatStockShort,
+  isUsableFactor,
+  type PackagingUnit,
+  QUANTITY_TOLERANCE as TOLERANCE,
+  unitsPart,
+} from '@/lib/quantities/packaging';
 import { plainQuantityText, typedQuantity } from '@/lib/quantities/typed';
 import { numberOr } from '@/lib/values/server-row';
 import { FRACTIONAL_STEP, quantityStep, type SellUnit } from './unit-quantity';
@@ -56,6 +62,8 @@ export interface StockContext {
   availableBaseQuantity?: number | null;
   baseUnitLabel?: string | null;
   unitDisplayName?: string | null;
+  /** Those of the product: a stock unit that is broken down is told in them. */
+  packaging?: readonly PackagingUnit[];
 }
 
 /** Why not even the least of the unit can be sold from this stock. */
@@ -65,7 +73,10 @@ export function getPosSellOptionUnsupportedReason(unit: Unit, stock?: StockConte
   if ((getMaxQuantityFromStock(unit, stock.availableBaseQuantity) ?? 0) >= min) return null;
   const base = roundSellQuantity(min * (isUsableFactor(unit.conversion_factor) ? unit.conversion_factor : 1));
   const need = unit.is_fractional ? base : Math.ceil(base);
-  const there = `${formatSellQuantityValue(stock.availableBaseQuantity)} ${stock.baseUnitLabel?.trim().toLowerCase() || 'units'}`;
+  const { availableBaseQuantity: available, packaging = [] } = stock;
+  const there = unitsPart(packaging)
+    ? formatStockShort(available, packaging)
+    : `${formatSellQuantityValue(available)} ${stock.baseUnitLabel?.trim().toLowerCase() || 'units'}`;
   return `Only ${there} in stock, need ${need} for ${stock.unitDisplayName?.trim() || 'this unit'}`;
 }
 

@@ -17,6 +17,8 @@ interface MerchantProductRow {
   is_active?: boolean;
   uom_name: string | null;
   stock_quantity: number | string | null;
+  /** "11 ctn · 23 pc", where the quantity isn't whole. */
+  stock_quantity_label?: string;
   base_price_cents: number | null;
   default_sell_unit?: { price_cents: number | null; label: string | null } | null;
   listings: readonly ListedAt[];
@@ -74,7 +76,8 @@ export function catalogLabelOf(catalogId: string | null, names: ReadonlyMap<stri
   return catalogId ? (names.get(catalogId) ?? 'Catalog') : 'No catalog';
 }
 
-export function merchantStockText({ stock_quantity, uom_name }: MerchantProductRow): string {
+export function merchantStockText({ stock_quantity, stock_quantity_label, uom_name }: MerchantProductRow): string {
+  if (stock_quantity_label) return stock_quantity_label;
   const quantity = Number(stock_quantity ?? 0);
   return `${Number.isFinite(quantity) ? quantity : 0} ${uom_name || 'piece'}`;
 }

@@ -36,6 +36,8 @@ export interface StoreProductRow extends RowPrices {
   isActive: boolean;
   /** On the floor. */
   displayedQtyBase: number;
+  /** "7 pkt" of a carton that is broken down. */
+  floorLabel?: string;
   stockStatus: InventoryStockStatus;
   expiresOn: string | null;
   expiryKind: ExpiryKind | null;

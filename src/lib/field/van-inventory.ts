@@ -1,5 +1,5 @@
 import { jobLabel } from '@/lib/access/job-roles';
-import { addBaseQuantities } from '@/lib/quantities/base';
+import { addBaseQuantities, formatSummedQuantity } from '@/lib/quantities/base';
 
 // What the stock in a sales rep's van is called, wherever it is listed.
 
@@ -83,7 +83,8 @@ interface StockLine {
   quantity_base?: number | null;
 }
 
-const counted = (count: number | null | undefined, what: string) => `${count || 0} ${what}${count === 1 ? '' : 's'}`;
+const counted = (count: number | null | undefined, what: string) =>
+  `${formatSummedQuantity(count || 0)} ${what}${count === 1 ? '' : 's'}`;
 
 export const vanStockCountsLabel = (products?: number | null, units?: number | null): string =>
   `${counted(products, 'product')} · ${counted(units, 'unit')}`;

@@ -24,6 +24,11 @@ const GROUPED = new Intl.NumberFormat('en-US', { maximumFractionDigits: 4 });
 /** "27,485.25": to be read, not to be typed over or parsed. */
 export const formatGroupedQuantity = (value: number | string): string => GROUPED.format(roundBaseQuantity(value) || 0);
 
+const SUMMED = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2 });
+
+/** Of several products, which share no unit: more places would only tell what is left in an open carton. */
+export const formatSummedQuantity = (value: number | string): string => SUMMED.format(roundBaseQuantity(value) || 0);
+
 interface UnitSize {
   /** Base units in one of this unit. */
   factor?: number | null;
@@ -45,6 +50,14 @@ export function isNothing(quantity: number, units: readonly UnitSize[]): boolean
   return size === 0 || (size < partTolerance(units) && !units.some(({ isFractional }) => isFractional));
 }
 
+const isNearlyWhole = (count: number) => Math.abs(count - Math.round(count)) < 0.02;
+
+/** How many of the smaller unit go into the larger. Where only four places of a 24th were kept, they are 24 all the same. */
+export function countInOne(larger: number, smaller: number): number {
+  const count = larger / smaller;
+  return smaller < 1 && isNearlyWhole(count) ? Math.round(count) : roundBaseQuantity(count);
+}
+
 /**
  * The part of the stock unit of which all its units are whole numbers: 1/144 where a carton is broken down into 144 pieces.
  * Null where there is none, or where anything may lie between two of them.
@@ -54,8 +67,7 @@ export function wholePart(units: readonly UnitSize[]): number | null {
   const smallest = Math.min(1, ...factors);
   if (smallest === 1 || units.some(({ isFractional }) => isFractional)) return null;
   const part = 1 / Math.round(1 / smallest);
-  const isWhole = (count: number) => Math.abs(count - Math.round(count)) < 0.02;
-  return [1 / smallest, ...factors.map((factor) => factor / part)].every(isWhole) ? part : null;
+  return [1 / smallest, ...factors.map((factor) => factor / part)].every(isNearlyWhole) ? part : null;
 }
 
 /** What is there once a stock has moved. 144 pieces that go one by one are a carton, though four places can't hold 1/144. */

@@ -1,5 +1,13 @@
 import { compareText } from '@/lib/text/compare-text';
-import { countInParts, isNothing, partTolerance, roundBaseQuantity, wholePart } from './base';
+import {
+  countInOne,
+  countInParts,
+  formatGroupedQuantity,
+  isNothing,
+  partTolerance,
+  roundBaseQuantity,
+  wholePart,
+} from './base';
 
 // Stock stays in the base unit; people count it in packs.
 
@@ -62,7 +70,7 @@ const shortWord = (unit?: PackagingUnit): string => (unit?.abbr?.trim() || unit?
 
 /** "×24", and of a unit that is part of the stock unit "24 in one carton". */
 export function unitSizeText(factor: number, baseName: string): string {
-  const inOne = roundBaseQuantity(1 / factor);
+  const inOne = countInOne(1, factor);
   return factor < 1 && Number.isInteger(inOne)
     ? `${inOne} in one ${baseName.toLowerCase()}`
     : `×${roundBaseQuantity(factor)}`;
@@ -225,6 +233,10 @@ export function formatMovementQuantityLabel(
   const hasPacks = ordered.length > 1 || ordered.some((unit) => unit.conversionFactor > 1);
   return sign + (hasPacks ? formatStockShort(Math.abs(value), ordered, baseUomId) : Math.abs(value));
 }
+
+/** "11 ctn · 23 pc" of a stock unit that is broken down: 11.9583 tells nobody what is there. Any other stock is a number. */
+export const formatStockFigure = (quantity: number, units: Units): string =>
+  unitsPart(units) ? formatMovementQuantityLabel(quantity, units) : formatGroupedQuantity(quantity);
 
 /** A purchase starts in the largest unit that is bought. */
 export function pickDefaultPackagingUnit(units: Units, baseUomId?: UnitId): PackagingUnit | null {

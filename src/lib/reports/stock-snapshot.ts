@@ -1,5 +1,6 @@
 import { quotedCsvBlocks } from '@/lib/documents/csv';
-import { addBaseQuantities, formatObservedQuantity } from '@/lib/quantities/base';
+import { addBaseQuantities, formatObservedQuantity, inParts } from '@/lib/quantities/base';
+import { formatStockFigure, looseUnitOf, type PackagingUnit } from '@/lib/quantities/packaging';
 import { formatReportUnitsTotal } from './stock';
 import { formatReceivedOn } from './stock-received/lines';
 
@@ -50,22 +51,29 @@ export function stockSnapshotPath(storeId: string, { date, view, locationIds }: 
 export const stockSnapshotSummaryQty = (quantity: number | null | undefined): string =>
   quantity === null || quantity === undefined ? 'Unknown' : formatReportUnitsTotal(quantity);
 
-export function toStockSnapshotLine({ product, location, quantity_base, status, reason }: StockSnapshotRow) {
+/** The units are needed where the quantity isn't whole. */
+export function toStockSnapshotLine(
+  { product, location, quantity_base, status, reason }: StockSnapshotRow,
+  units: readonly PackagingUnit[] = [],
+) {
   // What the server can't vouch for is no figure, even when it sends one.
   const quantityBase = status === 'unknown' ? null : quantity_base;
-  const unit = quantityBase !== null && product.base_unit;
+  const loose = looseUnitOf(units);
+  const unit = quantityBase !== null && !loose && product.base_unit;
+  const figure = quantityBase === null ? 'Unknown' : formatStockFigure(quantityBase, units);
   const searched = {
     productName: product.name,
     sku: product.sku ?? '',
     placeName: location ? location.name || 'Location' : 'All selected places',
-    qtyLabel: [stockSnapshotSummaryQty(quantityBase), unit].filter(Boolean).join(' '),
+    qtyLabel: [figure, unit].filter(Boolean).join(' '),
     reason: reason ?? '',
   };
   return {
     ...{ ...searched, quantityBase, status },
     id: `${product.id}:${location?.id ?? 'all'}`,
     productId: product.id,
-    baseUnit: product.base_unit ?? '',
+    counted: quantityBase === null ? null : inParts(quantityBase, loose?.part),
+    countedIn: loose?.name ?? product.base_unit ?? '',
     placeId: location?.id ?? null,
     statusLabel: status === 'provisional' ? 'Provisional' : status === 'unknown' ? 'Unknown' : 'Known',
     searchText: Object.values(searched).filter(Boolean).join(' ').toLowerCase(),
@@ -143,8 +151,8 @@ export function buildStockSnapshotCsv(
         line.productName,
         line.sku,
         line.placeName,
-        line.quantityBase === null ? '' : formatObservedQuantity(line.quantityBase),
-        line.baseUnit,
+        line.counted === null ? '' : formatObservedQuantity(line.counted),
+        line.countedIn,
         line.status,
         line.reason,
       ]),

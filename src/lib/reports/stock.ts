@@ -1,4 +1,5 @@
-import { formatGroupedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
+import { formatSummedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
+import { formatStockFigure, type PackagingUnit } from '@/lib/quantities/packaging';
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { groupBy } from '@/lib/values/group-by';
 import { shortDateLabel } from './sales/day-buckets';
@@ -11,6 +12,8 @@ export interface StockRow {
   category: string;
   onHand: number;
   threshold: number;
+  /** Where a figure isn't whole: it may have to be told in parts. */
+  units?: readonly PackagingUnit[];
   isLow: boolean;
   priceCents: number;
   /** Null when none is recorded; its value at cost is then 0. */
@@ -41,8 +44,9 @@ export type CategoryStockRollup = StockTotals & { category: string };
 const UNCATEGORIZED = 'Uncategorized';
 export const STOCK_ON_HAND_SEARCH_PLACEHOLDER = 'Search product, SKU, or category';
 
-export const formatReportOnHandQty = formatGroupedQuantity;
-export const formatReportUnitsTotal = formatGroupedQuantity;
+export const formatReportOnHandQty = ({ onHand, units = [] }: StockRow): string => formatStockFigure(onHand, units);
+export const formatReorderQty = ({ threshold, units = [] }: StockRow): string => formatStockFigure(threshold, units);
+export const formatReportUnitsTotal = formatSummedQuantity;
 
 export function stockTotals(rows: readonly StockRow[]): StockTotals {
   const totals = { items: rows.length, units: 0, lowItems: 0, costValueCents: 0, retailValueCents: 0 };

@@ -1,6 +1,6 @@
 import { planProductWindow, productListOffset } from '@/lib/catalog/product-list';
 import { catalogsServingWarehouse } from '@/lib/organisation/warehouse-counts';
-import { roundBaseQuantity } from '@/lib/quantities/base';
+import { formatGroupedQuantity } from '@/lib/quantities/base';
 import {
   listCatalogDetailProducts,
   listMerchantCatalogs,
@@ -24,14 +24,19 @@ export interface WarehouseStock {
   /** Those that its outlets sell from, and those whose products lie there all the same. */
   catalogs: ServingCatalog[];
   /** Null when it couldn't be read. */
-  onHand: ReadonlyMap<string, number> | null;
+  onHand: ReadonlyMap<string, string> | null;
 }
 
 const whereStockIs = (rows: readonly WarehouseOnHandRow[]) =>
   new Set(rows.flatMap(({ catalog_id, quantity_base }) => (quantity_base && catalog_id) || []));
 
-const onHandByProduct = (rows: readonly WarehouseOnHandRow[]): ReadonlyMap<string, number> =>
-  new Map(rows.map(({ product_id, quantity_base }) => [product_id, roundBaseQuantity(quantity_base) || 0]));
+const onHandByProduct = (rows: readonly WarehouseOnHandRow[]): ReadonlyMap<string, string> =>
+  new Map(
+    rows.map(({ product_id, quantity_base, quantity_base_label: label }) => [
+      product_id,
+      label ?? formatGroupedQuantity(quantity_base),
+    ]),
+  );
 
 /** Read once a visit: the whole stock is asked for neither with every page nor with every letter of a search. */
 export async function loadWarehouseStock(merchantId: string, warehouseId: string): Promise<WarehouseStock> {

@@ -7,6 +7,7 @@ import {
   toStockSnapshotLine,
 } from '@/lib/reports/stock-snapshot';
 import { apiClient } from '@/services/api';
+import { getUnitsOfParts } from '@/services/catalog/units/packaging';
 
 // What came in and what was held on a day: only the server has the whole of both.
 
@@ -17,9 +18,11 @@ export async function fetchStockReceived(storeId: string, days: DayRange | null)
 
 export async function fetchStockSnapshot(storeId: string, query: StockSnapshotQuery) {
   const answer = await apiClient.get<StockSnapshotAnswer>(stockSnapshotPath(storeId, query));
+  const rows = answer.rows ?? [];
+  const units = await getUnitsOfParts(rows.map((row) => [row.product.id, row.quantity_base]));
   return {
     query,
-    lines: (answer.rows ?? []).map(toStockSnapshotLine),
+    lines: rows.map((row) => toStockSnapshotLine(row, units.get(row.product.id))),
     places: answer.locations ?? [],
     totals: answer.location_totals,
     selectedIds: answer.selected_location_ids ?? [],

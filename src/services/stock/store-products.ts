@@ -11,9 +11,11 @@ import {
   type StoreProductRow,
 } from '@/lib/catalog/store-product-row';
 import { localBaseUnitPriceSql } from '@/lib/catalog/unit-price';
+import { formatStockFigure } from '@/lib/quantities/packaging';
 import { classifyStockStatus } from '@/lib/stock/grid/row';
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import { groupBy } from '@/lib/values/group-by';
+import { getUnitsOfParts } from '@/services/catalog/units/packaging';
 import { stockFilterSql } from './grid/qty-plan';
 
 // The products tab: what the outlet lists, with its floor stock and the till's prices.
@@ -111,7 +113,14 @@ async function matchingOf(db: ReadDb, request: StoreProductsRequest) {
 export const countStoreProducts = (request: StoreProductsRequest): Promise<number> =>
   withLocalDb(async (db) => (await matchingOf(db, request)).count());
 
-export function queryStoreProductsPage(request: StoreProductsRequest): Promise<StoreProductsPage> {
+export async function queryStoreProductsPage(request: StoreProductsRequest): Promise<StoreProductsPage> {
+  const page = await readPage(request);
+  const units = await getUnitsOfParts(page.items.map((row) => [row.id, row.displayedQtyBase]));
+  const told = (row: StoreProductRow) => formatStockFigure(row.displayedQtyBase, units.get(row.id) ?? []);
+  return { ...page, items: page.items.map((row) => ({ ...row, floorLabel: told(row) })) };
+}
+
+function readPage(request: StoreProductsRequest): Promise<StoreProductsPage> {
   const { storeId, limit = STORE_PRODUCTS_PAGE_SIZE } = request;
   return withLocalDb(async (db) => {
     const { scope, where, binds, count } = await matchingOf(db, request);

@@ -6,7 +6,7 @@ import { Card, StatusBadge } from '@/components/kit';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { salesChangePercent } from '@/lib/field/home-figures';
 import type { FieldHomeModel } from '@/lib/field/home-model';
-import { formatCount } from '@/lib/text/count';
+import { formatSummedQuantity } from '@/lib/quantities/base';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -63,7 +63,7 @@ export function TodayCard({ home, van }: { home: FieldHomeModel; van: OwnVan | u
         <Metric label="Booked" value={money(today.bookedCents)} hint="to be delivered" isHalf={isMobile} />
         <Metric
           label="On the van"
-          value={van ? formatCount(van.units) : '—'}
+          value={van ? formatSummedQuantity(van.units) : '—'}
           hint={van?.placeId === null ? 'no van assigned' : `units of ${van?.products ?? 0} products`}
         />
       </View>

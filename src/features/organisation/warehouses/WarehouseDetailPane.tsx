@@ -12,7 +12,7 @@ import { DetailCard } from '@/components/split';
 import { ApiError } from '@/lib/api/api-error';
 import { storeNamesFromRefs } from '@/lib/organisation/assigned-stores';
 import { warehouseLibraryRules } from '@/lib/organisation/warehouse-stock';
-import { formatGroupedQuantity } from '@/lib/quantities/base';
+import { formatSummedQuantity } from '@/lib/quantities/base';
 import { formatCount } from '@/lib/text/count';
 import { messageOr } from '@/lib/values/error-message';
 import { deleteMerchantWarehouse, setMerchantWarehouseActive } from '@/services/catalog/business-api-service';
@@ -106,7 +106,7 @@ export function WarehouseDetailPane({ merchantId, warehouse, all, mayChange, onC
         <SlimMetricsRibbon
           items={[
             figure('skus', 'Products', warehouse.sku_count, formatCount),
-            figure('units', 'Units', warehouse.unit_count, formatGroupedQuantity),
+            figure('units', 'Units', warehouse.unit_count, formatSummedQuantity),
             figure('open', 'On their way', warehouse.in_flight_count, formatCount),
           ]}
         />

@@ -13,7 +13,6 @@ import { routeText } from '@/lib/catalog/product-context';
 import { productBackHref } from '@/lib/catalog/product-routes';
 import { formatCurrency } from '@/lib/money';
 import { formatCatalogProductCount } from '@/lib/organisation/product-counts';
-import { formatGroupedQuantity } from '@/lib/quantities/base';
 import {
   loadWarehouseProducts,
   loadWarehouseStock,
@@ -97,9 +96,7 @@ function Products({ merchantId, stock: { warehouse, catalogs, onHand }, onReload
       width: 90,
       isFigure: true,
       isKept: true,
-      render: ({ id }) => (
-        <RowText weight="semiBold">{onHand ? formatGroupedQuantity(onHand.get(id) ?? 0) : '—'}</RowText>
-      ),
+      render: ({ id }) => <RowText weight="semiBold">{onHand ? (onHand.get(id) ?? '0') : '—'}</RowText>,
     },
   ];
 

@@ -45,7 +45,7 @@ function Visibility({ row }: LineProps) {
   return label ? <StatusBadge label={label} /> : null;
 }
 
-const stockText = (row: StoreProductRow) => `${row.displayedQtyBase} on floor`;
+const stockText = (row: StoreProductRow) => `${row.floorLabel ?? row.displayedQtyBase} on floor`;
 
 export function ProductCardLine({ row }: LineProps) {
   const colors = useThemeColor();

@@ -87,7 +87,7 @@ function LineBlock(props: LineProps) {
   const { line, siblings, currencyCode, dense } = props;
   const colors = useThemeColor();
   const unit = getCartLineUnitLabel(line) ?? (siblings.length > 1 ? 'Unit' : null);
-  const base = line.conversion_factor === 1 ? '' : ` · base ${formatSellQuantityValue(line.base_quantity)}`;
+  const base = line.conversion_factor <= 1 ? '' : ` · base ${formatSellQuantityValue(line.base_quantity)}`;
   return (
     <View style={dense ? styles.row : styles.stacked}>
       <View style={dense ? styles.words : styles.inLine}>

@@ -67,6 +67,7 @@ function UnitCard({
         availableBaseQuantity: available,
         baseUnitLabel: baseUnits(available),
         unitDisplayName: title,
+        packaging: product.packaging,
       })
     : null;
   const { conversion_factor: factor } = option;

@@ -76,7 +76,7 @@ export function InsightsScreen() {
       columns={[
         wordsColumn('name', view.subject, (row) => row.name),
         figureColumn('revenue', 'Revenue', (row) => money(row.revenueCents)),
-        figureColumn('quantity', 'Qty', (row) => formatCount(row.quantity), 72),
+        figureColumn('quantity', 'Qty', (row) => row.quantityLabel ?? formatCount(row.quantity), 72),
         figureColumn('sales', 'Sales', (row) => formatCount(row.sales), 56),
       ]}
       rows={rows}

@@ -1,4 +1,6 @@
 import { formatCalendarYmd } from '@/lib/dates/calendar-date';
+import { formatStockFigure } from '@/lib/quantities/packaging';
+import { getUnitsOfParts } from '@/services/catalog/units/packaging';
 import {
   getCategoryPerformance,
   getDailySalesSummary,
@@ -12,6 +14,8 @@ export interface InsightRow {
   name: string;
   revenueCents: number;
   quantity: number;
+  /** "11 ctn · 23 pc" of one product whose stock unit is broken down. */
+  quantityLabel?: string;
   sales: number;
   cells: (string | number | null)[];
 }
@@ -36,8 +40,10 @@ const products: InsightView = {
   quantity: 'Quantity',
   fileName: 'top_products',
   headers: ['product', 'shelf_label', 'revenue_cents', 'qty_sold', 'orders', 'last_sold_at'],
-  load: async (period) =>
-    (await getProductPerformance(period)).map((row) => {
+  load: async (period) => {
+    const rows = await getProductPerformance(period);
+    const units = await getUnitsOfParts(rows.map((row) => [row.product_id, tidy(row.total_quantity_sold)]));
+    return rows.map((row) => {
       const [name, revenueCents, quantity, sales] = [
         row.product_name,
         row.total_revenue_cents,
@@ -49,10 +55,14 @@ const products: InsightView = {
         name,
         revenueCents,
         quantity,
+        ...(units.has(row.product_id) && {
+          quantityLabel: formatStockFigure(quantity, units.get(row.product_id) ?? []),
+        }),
         sales,
         cells: [name, row.shelf_label_name, revenueCents, quantity, sales, row.last_sold_at],
       };
-    }),
+    });
+  },
 };
 
 const categories: InsightView = {

@@ -70,7 +70,7 @@ export function InventoryValuationScreen() {
   const columns: ReportFrameColumn<StockRow>[] = [
     { key: 'name', label: 'Product', flex: 2, render: (row) => row.name },
     { ...figureColumn('Value at cost', (row) => money(row.costValueCents)), flex: 1.2 },
-    figureColumn('On hand', (row) => formatReportOnHandQty(row.onHand)),
+    figureColumn('On hand', formatReportOnHandQty),
     { ...figureColumn('Retail value', (row) => money(row.retailValueCents)), flex: 1.2 },
   ];
   const shares = rollupStockByCategory(rows).map((row) => ({ label: row.category, value: row.costValueCents }));

@@ -45,7 +45,7 @@ export function SlowStockScreen() {
       flex: 1.3,
       render: (row) => <StatusBadge {...ageChip(row)} />,
     },
-    figureColumn('On hand', (row) => formatReportOnHandQty(row.onHand)),
+    figureColumn('On hand', formatReportOnHandQty),
     ...ifCosts(
       reader,
       figureColumn('Value at cost', (row: SlowStockRow) => reader.money(row.deadValueCents)),

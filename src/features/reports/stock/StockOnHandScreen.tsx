@@ -4,6 +4,7 @@ import { StatusBadge } from '@/components/kit';
 import { ReportFrame, type ReportFrameColumn, useReportExport } from '@/components/report/frame';
 import {
   type CategoryStockRollup,
+  formatReorderQty,
   formatReportOnHandQty,
   formatReportUnitsTotal,
   rollupStockByCategory,
@@ -117,8 +118,8 @@ export function LowStockReportScreen() {
       label: 'Status',
       render: (row) => <StatusBadge label={stockRowStatus(row)} tone={row.onHand <= 0 ? 'danger' : 'warning'} />,
     },
-    figureColumn('On hand', (row) => formatReportOnHandQty(row.onHand)),
-    figureColumn('Reorder at', (row) => formatReportOnHandQty(row.threshold)),
+    figureColumn('On hand', formatReportOnHandQty),
+    figureColumn('Reorder at', formatReorderQty),
     ...ifCosts(
       reader,
       figureColumn('Value at cost', (row: StockRow) => reader.money(row.costValueCents)),

@@ -5,6 +5,7 @@ import { formatObservedQuantity as plain } from '@/lib/quantities/base';
 import {
   ageChip,
   type CategoryStockRollup,
+  formatReorderQty,
   formatReportOnHandQty as quantity,
   rollupStockByCategory,
   rowsOfMatchingCategories,
@@ -85,8 +86,8 @@ export function lowStockFiles(all: readonly StockRow[], reader: StockReportReade
         { header: 'Product', value: (row) => row.name },
         { header: 'SKU', value: (row) => row.sku || '—' },
         { header: 'Category', value: (row) => row.category },
-        figure('On hand', (row) => quantity(row.onHand)),
-        figure('Reorder at', (row) => quantity(row.threshold)),
+        figure('On hand', quantity),
+        figure('Reorder at', formatReorderQty),
         { header: 'Status', value: stockRowStatus },
         ...ifCosts(
           reader,
@@ -185,7 +186,7 @@ export function slowStockFiles(rows: readonly SlowStockRow[], days: string, read
         { header: 'Product', value: (row) => row.name },
         { header: 'Category', value: (row) => row.category },
         { header: 'Since last sale', value: (row) => ageChip(row).label },
-        figure('On hand', (row) => quantity(row.onHand)),
+        figure('On hand', quantity),
         ...ifCosts(
           reader,
           figure('Value at cost', (row: SlowStockRow) => reader.money(row.deadValueCents)),

@@ -8,6 +8,7 @@ import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { ReportScreenLayout, type ReportStatCard } from '@/components/report';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import {
+  formatReorderQty,
   formatReportOnHandQty,
   STOCK_ON_HAND_SEARCH_PLACEHOLDER,
   type StockRow,
@@ -84,8 +85,8 @@ function FloorAlerts() {
 const describe = (row: StockRow): ListRowProps => ({
   leading: <LookedUpThumb id={row.productId} name={row.name} />,
   title: row.name,
-  details: [`Reorder at ${formatReportOnHandQty(row.threshold)}`],
-  figure: `${formatReportOnHandQty(row.onHand)} left`,
+  details: [`Reorder at ${formatReorderQty(row)}`],
+  figure: `${formatReportOnHandQty(row)} left`,
   note: STATUSES[statusOf(row)].badge,
   noteTone: statusOf(row) === 'low_stock' ? 'warningStrong' : 'danger',
 });
@@ -93,8 +94,8 @@ const describe = (row: StockRow): ListRowProps => ({
 const COLUMNS: LongTableColumn<StockRow>[] = [
   { label: 'SKU', width: 100, render: (row) => row.sku },
   { label: 'Category', width: 120, render: (row) => row.category },
-  { label: 'On hand', width: 80, isFigure: true, render: (row) => formatReportOnHandQty(row.onHand) },
-  { label: 'Reorder at', width: 90, isFigure: true, render: (row) => formatReportOnHandQty(row.threshold) },
+  { label: 'On hand', width: 80, isFigure: true, render: formatReportOnHandQty },
+  { label: 'Reorder at', width: 90, isFigure: true, render: formatReorderQty },
 ];
 
 function AlertRows({ rows }: { rows: readonly StockRow[] }) {

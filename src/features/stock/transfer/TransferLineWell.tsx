@@ -4,8 +4,10 @@ import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { KIT_RADIUS, Sheet } from '@/components/kit';
+import { unitSizeText } from '@/lib/quantities/packaging';
 import type { TransferPreview } from '@/lib/stock/transfer';
 import {
+  baseUom,
   type DraftLine,
   flattenProductQtyByUom,
   inOtherPack,
@@ -120,7 +122,7 @@ function PackQuantity({
           <Pressable
             key={id}
             role="button"
-            accessibilityLabel={`${label} ×${factor}`}
+            accessibilityLabel={`${label} ${unitSizeText(factor, baseUom(product).label)}`}
             accessibilityState={{ selected: id === pack.id }}
             onPress={() => {
               onChange(toPack({ ...line, uomId: pack.id }, id));
@@ -134,7 +136,7 @@ function PackQuantity({
             ]}
           >
             <Text style={[shared.name, shared.fill]}>{label}</Text>
-            <Text style={shared.meta}>×{factor}</Text>
+            <Text style={shared.meta}>{unitSizeText(factor, baseUom(product).label)}</Text>
           </Pressable>
         ))}
       </Sheet>

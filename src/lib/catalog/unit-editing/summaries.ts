@@ -1,5 +1,5 @@
 import { moneyWithSign } from '@/lib/money';
-import { pluralUnit } from '@/lib/quantities/packaging';
+import { pluralUnit, unitSizeText } from '@/lib/quantities/packaging';
 import { positiveQuantity, typedQuantity } from '@/lib/quantities/typed';
 import { isPositive } from './economics';
 
@@ -74,8 +74,13 @@ export function cardPeekParts(
   card: { isBase: boolean; factor: string; baseUnitLabel: string; sellAmount: number | null; marginPct: number | null },
   sign: string,
 ) {
+  const factor = positiveQuantity(card.factor) ?? 1;
+  const size =
+    factor < 1
+      ? unitSizeText(factor, card.baseUnitLabel)
+      : `${card.factor.trim() || '—'} × ${pluralUnitLabel(card.baseUnitLabel)}`;
   return {
-    factorLabel: card.isBase ? null : `${card.factor.trim() || '—'} × ${pluralUnitLabel(card.baseUnitLabel)}`,
+    factorLabel: card.isBase ? null : size,
     priceLabel: isPositive(card.sellAmount) ? moneyWithSign(sign, card.sellAmount) : 'no price',
     marginLabel: card.marginPct === null ? null : `${card.marginPct.toFixed(0)}%`,
   };

@@ -1,3 +1,4 @@
+import { unitSizeText } from '@/lib/quantities/packaging';
 import { unitLabelOf } from '../workspace/data';
 import { pluralUnitLabel, toTwoPlaces } from './summaries';
 
@@ -17,6 +18,10 @@ export interface UnitStackItem {
 const isOn = (flag: Flag | undefined) => flag === true || flag === 1 || flag === '1';
 const factorOf = ({ conversion_factor: factor }: UnitStackItem) => (Number.isFinite(factor) ? Number(factor) : 1);
 
+/** "1 = 24 Pieces", and of a part of the stock unit "24 in one carton". */
+const sizeText = (factor: number, baseName: string) =>
+  factor < 1 ? unitSizeText(factor, baseName) : `1 = ${toTwoPlaces(factor)} ${pluralUnitLabel(baseName)}`;
+
 /** A product's units as its page lists them: the base unit, then the packs from the largest down. */
 export function summarizeUnits(
   items: readonly UnitStackItem[],
@@ -32,9 +37,7 @@ export function summarizeUnits(
     .map((item) => ({
       uomId: item.uom_id,
       name: unitLabelOf(item),
-      detail: isBaseLike(item)
-        ? 'Base'
-        : `1 = ${toTwoPlaces(factorOf(item))} ${pluralUnitLabel(unitLabelOf(base ?? {}))}`,
+      detail: isBaseLike(item) ? 'Base' : sizeText(factorOf(item), unitLabelOf(base ?? {})),
       priceCents: item.sell_price_cents ?? (isBaseLike(item) ? productPriceCents : null) ?? null,
     }));
 }

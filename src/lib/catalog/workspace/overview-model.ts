@@ -1,4 +1,4 @@
-import { roundBaseQuantity } from '@/lib/quantities/base';
+import { countInOne } from '@/lib/quantities/base';
 import { pluralUnit } from '@/lib/quantities/packaging';
 import {
   isBaseUnit,
@@ -51,7 +51,7 @@ export function packagingChain(units: readonly WorkspaceUnit[]): string | null {
   const steps = falling.flatMap((larger, at) => {
     const smaller = falling[at + 1];
     if (!smaller || factorOf(smaller) <= 0 || factorOf(smaller) === factorOf(larger)) return [];
-    const ratio = roundBaseQuantity(factorOf(larger) / factorOf(smaller));
+    const ratio = countInOne(factorOf(larger), factorOf(smaller));
     return `1 ${unitLabelOf(larger)} = ${ratio} ${pluralUnit(unitLabelOf(smaller), ratio)}`;
   });
   return steps.join(', ') || null;

@@ -3,7 +3,7 @@ import { stackToStockCountUnits, totalBaseFromStockLines } from '../count-units'
 import { resolveActorStockCta } from '../stock-cta';
 import { planWarehouseAdjustment } from '../warehouse-adjustment';
 import type { StockloomProduct } from '../workspace';
-import { firstCountError } from './lines';
+import { firstCountError, resolveCountPostQuantities } from './lines';
 import { buildCountSheetRows, countSheetNumber, countSheetPackColumns, DEFAULT_COUNT_SHEET_OPTIONS } from './sheet';
 import { buildCountVarianceDoc } from './variance';
 import { buildCountVarianceHtml } from './variance-page';
@@ -43,6 +43,16 @@ it('values a variance at cost, the largest loss first, and only for those who ma
   });
   expect(buildCountVarianceHtml(doc, String)).toContain('-11.01');
   expect(buildCountVarianceHtml(doc, null)).not.toMatch(/11\.01|2\.01|DRAFT|<a>/);
+});
+
+it('finds no difference in what rounding leaves of a carton that is counted by the packet', () => {
+  const [carton, packet] = [
+    { id: 'ctn', label: 'Carton', factor: 1 },
+    { id: 'pkt', label: 'Packet', factor: 1 / 24 },
+  ];
+  const biscuits = { ...product('biscuits'), uoms: [carton, packet] as const };
+  const variances = [7, 6].map((counted) => resolveCountPostQuantities(biscuits, counted * 0.0417, 0.2917).varianceQty);
+  expect(variances).toEqual([0, -0.0415]);
 });
 
 it('gives a sheet a column for each pack while there are four at most', () => {

@@ -1,4 +1,4 @@
-import { roundBaseQuantity } from '@/lib/quantities/base';
+import { isNothing, roundBaseQuantity } from '@/lib/quantities/base';
 import { INVALID_QUANTITY_MESSAGE, QuantityEntryError, WHOLE_UNIT_QUANTITY_MESSAGE } from '@/lib/quantities/entry';
 import {
   type DraftLine,
@@ -110,7 +110,13 @@ export function normalizeCountBaseQty(product: StockloomProduct, counted: number
 export function resolveCountPostQuantities(product: StockloomProduct, counted: number, live: number): CountPrintRow {
   const countedQty = normalizeCountBaseQty(product, counted);
   const systemQty = roundBaseQuantity(live);
-  return { productId: product.id, systemQty, countedQty, varianceQty: roundBaseQuantity(countedQty - systemQty) };
+  const difference = roundBaseQuantity(countedQty - systemQty);
+  return {
+    productId: product.id,
+    systemQty,
+    countedQty,
+    varianceQty: isNothing(difference, product.uoms) ? 0 : difference,
+  };
 }
 
 /** The count as it would be posted now, by this device's figures. Lines that can't be read yet are left out. */

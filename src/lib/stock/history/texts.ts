@@ -1,4 +1,4 @@
-import { formatGroupedQuantity } from '@/lib/quantities/base';
+import { formatGroupedQuantity, formatSummedQuantity } from '@/lib/quantities/base';
 import { STOCK_ADJUST_REASONS } from '../floor-adjustment';
 import type {
   MovementType,
@@ -46,7 +46,7 @@ export const roundMoved = (quantity: unknown): number =>
   Number.isFinite(Number(quantity)) ? Math.round(Number(quantity) * 1e4) / 1e4 + 0 : 0;
 
 const plain = (quantity: number) => formatGroupedQuantity(roundMoved(quantity));
-const signed = (quantity: number) => (roundMoved(quantity) > 0 ? '+' : '') + plain(quantity);
+const signed = (quantity: number, format = plain) => (roundMoved(quantity) > 0 ? '+' : '') + format(quantity);
 
 export function formatHistoryQty(of: { quantity: number; type: MovementType; quantityKind?: QuantityKind }): string {
   const isSigned = of.quantityKind === 'variance' || of.type === 'adjustment' || of.type === 'settlement';
@@ -57,7 +57,9 @@ export function historyTotalsLabel(totals: StockHistoryTotals | null | undefined
   if (!totals) return '';
   const { rows, quantity, quantity_kind } = totals;
   const amount =
-    quantity_kind === 'variance' ? `${signed(quantity)} variance` : `${formatGroupedQuantity(quantity)} units`;
+    quantity_kind === 'variance'
+      ? `${signed(quantity, formatSummedQuantity)} variance`
+      : `${formatSummedQuantity(quantity)} units`;
   return `${formatGroupedQuantity(rows)} ${rows === 1 ? 'movement' : 'movements'} · ${amount}`;
 }
 

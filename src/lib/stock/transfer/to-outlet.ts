@@ -73,6 +73,10 @@ interface IncomingLine {
   /** In base units, as is what lies there now. */
   incoming_quantity: number;
   current_stock: number;
+  /** Of a stock unit that is broken down: "7 pkt". */
+  incoming_quantity_label?: string;
+  current_stock_label?: string;
+  stock_after_label?: string;
 }
 
 /** What receiving will do: products that the other outlet will list from then on, and those that it has. */
@@ -83,11 +87,13 @@ export interface ReceivePreview {
 
 export function receiveConfirmationText({ toCreate, toUpdate }: ReceivePreview): string {
   const added = toCreate.map(
-    ({ name, sku, incoming_quantity }) => `• ${name}${sku ? ` (${sku})` : ''} - ${incoming_quantity} units`,
+    ({ name, sku, incoming_quantity, incoming_quantity_label: label = `${incoming_quantity} units` }) =>
+      `• ${name}${sku ? ` (${sku})` : ''} - ${label}`,
   );
-  const raised = toUpdate.map(({ name, current_stock, incoming_quantity }) => {
-    const after = formatObservedQuantity(Number(current_stock) + Number(incoming_quantity));
-    return `• ${name} - Stock: ${formatObservedQuantity(current_stock)} → ${after}`;
+  const raised = toUpdate.map(({ name, current_stock, incoming_quantity, ...told }) => {
+    const before = told.current_stock_label ?? formatObservedQuantity(current_stock);
+    const after = told.stock_after_label ?? formatObservedQuantity(Number(current_stock) + Number(incoming_quantity));
+    return `• ${name} - Stock: ${before} → ${after}`;
   });
   const parts = [
     ...(added.length > 0 ? [['New Products (will be created):', ...added]] : []),

@@ -5,6 +5,7 @@ import {
   countOfUnit,
   type DraftLine,
   documentTime,
+  inLooseUnits,
   lineCountLabel,
   type ProductsById,
   type StockloomProduct,
@@ -18,7 +19,7 @@ interface NoteLine {
   productName: string;
   sku: string;
   qtyLabel: string;
-  /** In base units. */
+  /** In base units; of a stock unit that is broken down in what is counted of it. */
   qtySent: number | null;
   qtyReceived: number | null;
 }
@@ -102,8 +103,8 @@ export function transferNoteFromLocal(
       productName: product.name,
       sku: product.sku,
       qtyLabel: transferLineQtyLabel(product, line),
-      qtySent: qty,
-      qtyReceived: qty,
+      qtySent: inLooseUnits(product, qty),
+      qtyReceived: inLooseUnits(product, qty),
     };
   });
   return { ...head, status: 'received', lines: noteLines };
@@ -121,11 +122,18 @@ export function warehouseItemBaseQty(item: ServerTransferItem, side: 'ordered' |
   return figureOf(item[`base_quantity_${side}`]) ?? (inUnit === null ? null : inUnit * factorOf(item));
 }
 
+/** What is beside the quantity on the paper: 7 packets, and not 0.2917 of a carton. */
+function unitsOnPaper(item: ServerTransferItem, side: 'sent' | 'received'): number | null {
+  const [base, factor] = [warehouseItemBaseQty(item, side), factorOf(item)];
+  return base === null || factor >= 1 ? base : Math.round((base / factor) * 100) / 100;
+}
+
 export function warehouseItemQtyLabel(item: ServerTransferItem): string {
   const factor = factorOf(item);
   const unit = item.selected_uom_name?.trim() || item.selected_uom_abbreviation?.trim();
   const ordered = formatObservedQuantity(figureOf(item.quantity_ordered) ?? 0);
   const base = formatObservedQuantity(warehouseItemBaseQty(item, 'ordered') ?? 0);
+  if (factor < 1) return `${ordered} ${unit || 'units'}`;
   if (factor !== 1) return `${ordered} ${unit || `× ${formatObservedQuantity(factor)}`} (${base} units)`;
   return unit ? `${ordered} ${unit}` : base;
 }
@@ -151,8 +159,8 @@ export function transferNoteFromTransfer(transfer: ServerTransfer, storeName: st
       productName: item.product_name?.trim() || item.product_id,
       sku: item.sku ?? '',
       qtyLabel: warehouseItemQtyLabel(item),
-      qtySent: transferNoteSentOpen(status) ? null : warehouseItemBaseQty(item, 'sent'),
-      qtyReceived: transferNoteReceivedOpen(status) ? null : warehouseItemBaseQty(item, 'received'),
+      qtySent: transferNoteSentOpen(status) ? null : unitsOnPaper(item, 'sent'),
+      qtyReceived: transferNoteReceivedOpen(status) ? null : unitsOnPaper(item, 'received'),
     })),
   };
 }

@@ -231,6 +231,13 @@ it.each([
   expect(page.match(/<td class="num blank"/g) ?? []).toHaveLength(blanks);
 });
 
+it('leaves the packets of a carton on the paper, not 0.2917 of it', () => {
+  const packet = { product_id: 'Biscuits', selected_uom_name: 'Packet', conversion_factor: 1 / 24 };
+  const items = [{ ...packet, quantity_ordered: 7, base_quantity_ordered: 0.2917, base_quantity_sent: 0.2917 }];
+  const { lines } = transferNoteFromTransfer({ id: 'T', status: 'shipped', created_at: '', items }, 'Shop');
+  expect(lines).toMatchObject([{ qtyLabel: '7 Packet', qtySent: 7, qtyReceived: null }]);
+});
+
 it.each([
   ['Adom, Makola', 'Floor, Adom, Osu'],
   ['Adom, Osu', 'Floor'],

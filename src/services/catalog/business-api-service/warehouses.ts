@@ -30,6 +30,7 @@ export interface MerchantWarehouse {
 export interface WarehouseOnHandRow {
   product_id: string;
   quantity_base: number;
+  quantity_base_label?: string;
   /** The one that the product belongs to. */
   catalog_id?: string | null;
 }

@@ -28,6 +28,14 @@ export async function getPackagingByProductLocal(
   return byProduct;
 }
 
+/** For a long list of figures: the units of only those that may have to be told in parts. */
+export function getUnitsOfParts(
+  figures: Iterable<readonly [productId: string, quantity: number | null]>,
+): Promise<Map<string, readonly PackagingUnit[]>> {
+  const ids = [...figures].flatMap(([id, quantity]) => (Number.isInteger(quantity ?? 0) ? [] : id));
+  return getPackagingByProductLocal([...new Set(ids)]);
+}
+
 /** Of those whose stock unit is broken down. Never fails: others are counted as they are stocked. */
 export async function getLooseUnitsLocal(productIds: readonly string[]): Promise<Map<string, LooseUnit>> {
   const packs = await getPackagingByProductLocal(productIds).catch((error) => {

@@ -85,7 +85,7 @@ it('pages through the products of all catalogs that a warehouse serves', async (
     });
   });
   const { catalogs, onHand } = await loadWarehouseStock(merchantId, 'tema');
-  expect(onHand?.get('gin')).toBe(5);
+  expect(onHand?.get('gin')).toBe('5');
   const page = async (number: number, search = '') => {
     const { lines, total } = await loadWarehouseProducts(merchantId, catalogs, { search, page: number, size: 3 });
     return [total, ...lines.map(({ name }) => name)];

@@ -4,6 +4,7 @@ import { shelfJoinSql } from '@/db/shelves';
 import { CANONICAL_FLOOR_STOCK_EXPR, floorStockJoinsSql, outletFloorStockBinds } from '@/db/stock';
 import { localBaseUnitPriceSql } from '@/lib/catalog/unit-price';
 import { type StockRow, stockRowOf } from '@/lib/reports/stock';
+import { getUnitsOfParts } from '@/services/catalog/units/packaging';
 
 export const STOCK_REPORT_TABLES = [
   'products',
@@ -50,6 +51,10 @@ export async function readFloorRows(storeId: string): Promise<StockRow[]> {
     const found: Stored[] = JSON.parse(slice?.found ?? '[]');
     rows.push(...found.map(stockRow));
   }
+  const units = await getUnitsOfParts(
+    rows.flatMap(({ productId, onHand, threshold }) => [[productId, onHand] as const, [productId, threshold] as const]),
+  );
+  for (const row of rows) row.units = units.get(row.productId);
   return rows;
 }
 

@@ -1,4 +1,4 @@
-import { formatMovementQuantityLabel, looseUnitOf } from '@/lib/quantities';
+import { formatStockFigure } from '@/lib/quantities';
 import { getPackagingByProductLocal } from '@/services/catalog/units/packaging';
 import {
   type BagLocation,
@@ -26,11 +26,10 @@ export interface VanLine extends BagStockLine {
 export async function listVanLines(storeId: string, vanId: string): Promise<VanLine[]> {
   const lines = await listLocalBagStockByLocationId(storeId, vanId);
   const packs = await getPackagingByProductLocal(lines.map((line) => line.product_id));
-  return lines.map((line) => {
-    const units = packs.get(line.product_id) ?? [];
-    const quantity = line.quantity_base;
-    return { ...line, heldLabel: looseUnitOf(units) ? formatMovementQuantityLabel(quantity, units) : String(quantity) };
-  });
+  return lines.map((line) => ({
+    ...line,
+    heldLabel: formatStockFigure(line.quantity_base, packs.get(line.product_id) ?? []),
+  }));
 }
 
 /** Asks the server which van the rep has, and what is in it; `loadVanStock` then reads it here. */

@@ -5,6 +5,7 @@ import { KIT_RADIUS } from '@/components/kit';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { unitsRouteParams } from '@/lib/catalog/product-routes';
 import { liveUnits, unitLabelOf } from '@/lib/catalog/workspace/data';
+import { unitSizeText } from '@/lib/quantities/packaging';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { ProductTabSection } from '../../ProductTabSection';
@@ -41,11 +42,14 @@ export function UnitsCard(workspace: Workspace) {
   const { money } = useOutletMoney();
   const units = liveUnits(model.units);
   if (units.length === 0) return null;
+  const base = units.find((unit) => unit.uom_id === product.base_uom_id);
+  const baseName = base ? unitLabelOf(base) : 'base unit';
   return (
     <ProductTabSection title="Price & units" style={layout.tight}>
       {units.map((unit) => {
         const factor = unit.conversion_factor || 1;
-        const size = factor === 1 || unit.uom_id === product.base_uom_id ? 'Base unit' : `${factor}× base`;
+        const isBase = factor === 1 || unit.uom_id === product.base_uom_id;
+        const size = isBase ? 'Base unit' : factor < 1 ? unitSizeText(factor, baseName) : `${factor}× base`;
         const isDefault = unit.is_default_pos === true;
         return (
           <Pressable

@@ -141,7 +141,8 @@ export function formatP1CellValue(row: ReportRow, key: string, currency?: string
     case 'meta':
       return firstOf(row, FIRST_OF[key]);
     default:
-      return textOf(row[key]);
+      // Seven packets of a carton come with their words: "7 pkt".
+      return textOf((COUNT_KEYS.has(key) && row[`${key}_label`]) || row[key]);
   }
 }
 

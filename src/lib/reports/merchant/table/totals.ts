@@ -1,5 +1,5 @@
 import { formatCurrency } from '@/lib/money';
-import { formatGroupedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
+import { formatSummedQuantity, roundBaseQuantity } from '@/lib/quantities/base';
 import { formatP1CellValue, isMoneyKey, type ReportRow, reportFieldOf } from './cells';
 import type { ReportColumn } from './columns';
 
@@ -72,7 +72,7 @@ export function reportTotalText(totals: ReportTotals, key: string, currency: str
     return totals.visit_count ? formatP1CellValue(totals, 'basket', currency) : null;
   const total = totals[reportFieldOf(key)];
   if (total === undefined) return null;
-  return isMoneyKey(key) ? formatCurrency(total, currency) : formatGroupedQuantity(total);
+  return isMoneyKey(key) ? formatCurrency(total, currency) : formatSummedQuantity(total);
 }
 
 /** The totals of a table's columns, the one that people came for first. */
