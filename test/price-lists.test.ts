@@ -450,6 +450,73 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Juice: carton of 12 180, piece 15, 60 in stock',
     ],
   ],
+  [
+    '41-weight-in-names.csv',
+    {},
+    [
+      'Ginger/kg: kg 30, 30.5 in stock',
+      'Stockfish / kilo: kilo 95, 4.25 in stock',
+      'Polo S/M: piece 85, 4 in stock',
+      'Tomatoes waits: Opening stock for Piece must be a whole number. Sold by weight? Type kg as its unit.',
+    ],
+  ],
+  [
+    '42-price-per-kg.csv',
+    {},
+    ['Mackerel: kg 38, cost 31, 20.4 in stock', 'Chicken wings: kg 52, cost 44, 15.75 in stock'],
+  ],
+  ['43-price-by-the-yard.csv', {}, ['Ankara print: yard 22, 61.5 in stock', 'Lace: yard 140, 9.25 in stock']],
+  [
+    '44-dozen-price.csv',
+    { answers: { stockUnit: 'each' } },
+    [
+      'Exercise book: does its stock of 30 count pieces or dozens of 12?',
+      'Exercise book: dozen of 12 20, piece 2, 30 in stock',
+      'Ballpoint pen blue: dozen of 12 15, piece 1.5, 48 in stock',
+      'Eraser: piece 1, 60 in stock',
+    ],
+  ],
+  [
+    '45-boxes-and-strips.csv',
+    { answers: { priceUnit: 'outer', costUnit: 'outer', stockUnit: 'outer' } },
+    [
+      'Examination gloves: is 45.00 the price of a piece or of a carton of 100?',
+      'Examination gloves: is 38.00 the cost of a piece or of a carton of 100?',
+      'Examination gloves: does its stock of 5 count pieces or cartons of 100?',
+      'Examination gloves: carton of 100 45, piece 0.45, cost 0.38, 500 in stock',
+      'Face masks: carton of 50 18, piece 0.36, cost 0.24, 400 in stock',
+      'Vitamin C tabs: box of 10 6, piece 0.6, cost 0.4, 200 in stock',
+      'Copy paper waits: “500” isn’t a pack size. Write it like 12x1L or 6 packets x 10 pieces.',
+    ],
+  ],
+  [
+    '46-large-packs.csv',
+    { answers: { priceUnit: 'outer', stockUnit: 'outer' } },
+    [
+      'Stock cubes: is 24.00 the price of a piece or of a carton of 60?',
+      'Stock cubes: does its stock of 5 count pieces or cartons of 60?',
+      'Sardines: carton of 72 720, piece 10, 144 in stock',
+      'Matches: carton of 100 90, piece 0.9, 300 in stock',
+      'Stock cubes: carton of 60 24, piece 0.4, 300 in stock',
+      'Biscuits waits: “400” isn’t a pack size. Write it like 12x1L or 6 packets x 10 pieces.',
+      'Milk drink waits: “500” isn’t a pack size. Write it like 12x1L or 6 packets x 10 pieces.',
+    ],
+  ],
+  [
+    '47-no-codes.csv',
+    {},
+    [
+      'Torch: piece 55, 6 in stock',
+      'Batteries: piece 24, 3 in stock',
+      'Lantern: piece 90, 2 in stock',
+      'Kettle: piece 120, 4 in stock',
+    ],
+  ],
+  [
+    '48-sizes-and-apostrophes.csv',
+    {},
+    ["Men's polo S: piece 60, 3 in stock", "Men's polo M: piece 60, 5 in stock", "Ladies' top L: piece 45, 2 in stock"],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

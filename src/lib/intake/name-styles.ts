@@ -29,13 +29,15 @@ export interface ProductNameParts {
 
 const LONGEST_NAME = 240;
 
-const singular = (word: string) => word.replace(/ies$/, 'y').replace(/s$/, '');
+/** An "S" is a size. */
+const singular = (word: string) => (word.length > 1 ? word.replace(/ies$/, 'y').replace(/s$/, '') : word);
 const capitalWords = (text: string) => text.replace(/(^|\s)\S/g, (letter) => letter.toUpperCase());
 const squeezed = (text: string) => text.replace(/\s+/g, ' ').trim();
 
 const wordsOf = (text: string) =>
   ` ${text
     .toLowerCase()
+    .replace(/['’]/g, '')
     .replace(/[^a-z0-9]+/g, ' ')
     .trim()
     .split(' ')

@@ -15,7 +15,14 @@ const row = (changes: Partial<BulkProductRow>, pack?: Partial<BulkRowPackaging>)
 });
 
 test.each<[string, BulkProductRow, string | null]>([
-  ['stock up to the limit', row({ stockQty: '999999.9999' }), null],
+  ['stock up to the limit', row({ stockQty: '999999.9999', uom: 'kg' }), null],
+  [
+    'one and a half pieces',
+    row({ stockQty: '1.5' }),
+    'Opening stock for Piece must be a whole number. Sold by weight? Type kg as its unit.',
+  ],
+  ['half a bag of rice', row({ stockQty: '0.5', uom: 'Bag' }), null],
+  ['2.2 cartons of 25', row({ stockQty: '2.2' }, { text: '25 PIECES', stockUnitKey: 'level-0' }), null],
   ['more stock than that', row({ stockQty: '1000000' }), 'Opening stock supports up to 999999.9999 smallest units.'],
   [
     'a price of nothing once it is rounded',

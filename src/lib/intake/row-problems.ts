@@ -2,7 +2,7 @@ import { defaultFractionalForUnitType } from '@/lib/catalog/units';
 import { readMoney } from './money';
 import type { PackagingLevel, PackagingPlan, UncountedPack } from './packaging';
 import { isPackagingMeasureUnit } from './packaging-text';
-import { type BulkProductRow, isBulkRowBlank, stockChoiceOf } from './row';
+import { type BulkProductRow, isBulkRowBlank, isDefaultUom, namesNoUnit, stockChoiceOf } from './row';
 import { type LevelAmounts, levelAmounts, rowPackaging, unnamedUnits } from './row-packaging';
 import { pluralUnit, unitName } from './unit-words';
 
@@ -57,9 +57,16 @@ const tooMuch = (quantity: number) => quantity > MOST_STOCK || tooFine(quantity)
 export const baseOpeningStockAllowsFraction = (baseName: string, settings?: IntakeFractionalSettings): boolean =>
   settings?.allowFractions !== false && isPackagingMeasureUnit(baseName);
 
-/** How many of the smallest unit one unit of the opening stock holds. */
-const stockFactor = (row: BulkProductRow, plan: PackagingPlan): number =>
-  plan.levels.find(({ key }) => key === row.packaging?.stockUnitKey)?.factor ?? 1;
+/** 2.2 cartons of 25 are 55, which the computer misses by a hair. */
+function inBaseUnits(row: BulkProductRow, { levels }: PackagingPlan, stock: number): number {
+  const factor = levels.find(({ key }) => key === row.packaging?.stockUnitKey)?.factor ?? 1;
+  return Number((stock * factor).toFixed(6));
+}
+
+const isWhole = (quantity: number) => Number.isInteger(quantity);
+/** Where nobody has named the unit, "Piece" may be wrong. */
+const notWhole = (unit: string, isUnnamed = true) =>
+  `Opening stock for ${unit} must be a whole number.${isUnnamed ? ' Sold by weight? Type kg as its unit.' : ''}`;
 
 const countQuestion = ({ unit }: UncountedPack, { levels }: PackagingPlan): string =>
   `How many ${pluralUnit(levels[0]?.name ?? 'Piece').toLowerCase()} are in one ${unit.toLowerCase()}? Type it as the pack size.`;
@@ -76,13 +83,12 @@ function nameProblem(row: BulkProductRow, { levels }: PackagingPlan): PackagingP
 function stockProblem(row: BulkProductRow, plan: PackagingPlan, stock: number, settings?: IntakeFractionalSettings) {
   const { levels } = plan;
   if (unnamedUnits(row, plan).includes('stockUnit')) return problem('stock-unit', 'Choose the unit for opening stock.');
-  const quantity = stock * stockFactor(row, plan);
+  const quantity = inBaseUnits(row, plan, stock);
   if (tooMuch(quantity)) return problem('other', STOCK_LIMIT_MESSAGE);
   const base = levels.find(({ factor }) => factor === 1) ?? levels.at(-1);
   const baseName = base?.name.trim() ?? '';
-  if (stock > 0 && !Number.isInteger(quantity) && !baseOpeningStockAllowsFraction(baseName, settings))
-    return problem('other', `Opening stock for ${unitName(baseName || row.uom || 'unit')} must be a whole number.`);
-  return null;
+  if (isWhole(quantity) || baseOpeningStockAllowsFraction(baseName, settings)) return null;
+  return problem('other', notWhole(unitName(baseName || row.uom || 'unit'), namesNoUnit(row)));
 }
 
 function priceProblem(row: BulkProductRow, plan: PackagingPlan): PackagingProblem | null {
@@ -106,7 +112,9 @@ function plainProblem(row: BulkProductRow, options: PackagingOptions, stock: num
   if (row.packaging) return null;
   // It would be published as free.
   if (price > 0 && Math.round(price * 100) === 0) return problem('price', NO_PRICE_MESSAGE);
-  return !isStockOff(row, options.openingStockOff) && tooMuch(stock) ? problem('other', STOCK_LIMIT_MESSAGE) : null;
+  if (isStockOff(row, options.openingStockOff)) return null;
+  if (tooMuch(stock)) return problem('other', STOCK_LIMIT_MESSAGE);
+  return isDefaultUom(row.uom) && !isWhole(stock) ? problem('other', notWhole('Piece')) : null;
 }
 
 function findPackagingProblem(
@@ -168,7 +176,7 @@ export function preparePackagingPublish(row: BulkProductRow, options: PackagingO
   const base = levels.at(-1);
   const stock = readMoney(row.stockQty.trim() || '0');
   if (stock === null) throw new Error(UNREADABLE_STOCK_MESSAGE);
-  const quantity = isStockOff(row, options.openingStockOff) ? 0 : stock * stockFactor(row, plan);
+  const quantity = isStockOff(row, options.openingStockOff) ? 0 : inBaseUnits(row, plan, stock);
   if (quantity > MOST_STOCK) throw new Error('Opening stock exceeds the supported quantity.');
   return {
     baseName: base?.name ?? '',

@@ -14,6 +14,8 @@ import type { IntakeDraftState } from '@/services/catalog/intake/draft-state';
 import type { KeptDraft } from '@/services/catalog/intake/kept-draft';
 import { productService } from '@/services/catalog/product-service';
 import { findDeletedProducts } from '@/services/catalog/product-service/duplicates';
+import { useAuthStore } from '@/stores/auth-store';
+import { openStoreIdOf } from '@/stores/session-state';
 import type { RowField, WorkbenchState } from './state';
 
 // What every part of the workbench stands on: the draft, its review, and the sheet's place.
@@ -104,11 +106,11 @@ export function createCore(
     let check = store.getState().catalogCheck;
     if (!check || Date.now() - check.at > maxAgeMs) {
       const { merchantId, catalogId } = place;
-      const { storeId } = store.getState();
       const read = await productService.listIntakeCatalogKeys({
         merchantId,
         catalogId,
-        storeId,
+        // This device's copy of any other outlet may be old.
+        storeId: openStoreIdOf(useAuthStore.getState()),
         online: await isOnline(),
       });
       check = { ...read, catalogId, at: Date.now() };

@@ -10,6 +10,7 @@ import { createMerchantCatalog } from '@/services/catalog/business-api-service';
 import { type KeptDraft, keepIntakeDraft } from '@/services/catalog/intake/kept-draft';
 import { withOpenTill } from '@/services/sales/testing';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../../server/testing';
 import { intakeCsvSelectionFromFile } from './adding';
 import { createIntakeWorkbench, type IntakeWorkbench } from './workbench';
@@ -104,6 +105,19 @@ it('a product that was deleted since can come again', async () => {
   await db.runAsync('UPDATE products SET deleted_at = ? WHERE id = ?', [nowIso(), wok?.publishedProductId ?? null]);
   await workbench.checkCatalog();
   expect(await addList(workbench, 'name,price\nWok,90')).toContain('1 new');
+});
+
+it('a list is held against the server’s catalog where no outlet is open', async () => {
+  const { currentStoreId, selectedStore } = useAuthStore.getState();
+  server().store.change({}, (write) => {
+    write.put('products', { id: crypto.randomUUID(), merchant_id: merchantId, catalog_id: catalogId, name: 'Anvil' });
+  });
+  useAuthStore.setState({ currentStoreId: null, selectedStore: null });
+  const workbench = await opened('no outlet');
+  await addList(workbench, 'name,price\nAnvil,90');
+  await workbench.checkCatalog();
+  useAuthStore.setState({ currentStoreId, selectedStore });
+  expect(workbench.review().reasons).toMatchObject([{ code: 'catalog', row: { name: 'Anvil' } }]);
 });
 
 it('a list of failed rows comes back with its cartons and its prices a bottle', async () => {
