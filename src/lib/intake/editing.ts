@@ -57,7 +57,7 @@ export function editIntakeRow(row: BulkProductRow, changes: Partial<BulkProductR
     next.extraction = { ...row.extraction, editedFields };
   }
   if (packaging) {
-    const chosen = omit(packaging, 'generatedFromName', 'autoConfirmed', 'legacy');
+    const chosen = omit(packaging, 'generatedFromName', 'autoConfirmed', 'legacy', 'isWeighed');
     next = repacked(next, chosen.ai === 'pending' ? omit(chosen, 'ai') : chosen);
   }
   if (price !== undefined) next = say(next, 'price', { amount: price });

@@ -28,7 +28,7 @@ import {
   reviewIntakeDraft,
 } from './review';
 import { type BulkProductRow, isBulkRowBlank } from './row';
-import { withSellingUnit } from './unit-fixes';
+import { weighedIn } from './unit-fixes';
 
 // An upload on its way into the draft.
 
@@ -160,7 +160,9 @@ export function mergeIntoDraft(
     const next = prepared.has(row)
       ? row
       : settleRowPackagingForProfile(withRequest(row, options.newPublicationId), profile);
-    return options.weighedBaseUnit ? withSellingUnit(next, options.weighedBaseUnit) : next;
+    // The shop may sell single items by now.
+    const { weighedBaseUnit } = options;
+    return weighedBaseUnit && next.packaging?.needsSellingUnit ? weighedIn(next, weighedBaseUnit) : next;
   };
   const plan: DraftMergePlan = {
     ...found,

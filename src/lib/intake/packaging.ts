@@ -42,6 +42,8 @@ export interface BulkRowPackaging extends PackagingDraft {
   evidence?: { cell?: string; unitPrice?: string };
   ai?: 'pending' | 'done' | 'failed';
   needsSellingUnit?: boolean;
+  /** Its one unit is what the shop weighs in; another answer to that changes it, until somebody chooses for the row. */
+  isWeighed?: true;
   /** Selling prices typed for single levels. */
   sellOverrides?: ByLevel<string>;
   /** The levels that cost, price and opening stock are given for. Absent, nobody has named them yet. */

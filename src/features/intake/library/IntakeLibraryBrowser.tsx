@@ -6,6 +6,7 @@ import { EmptyState, FilterChip } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
 import { Rule } from '@/components/kit/LongList';
 import { SearchField } from '@/components/report/SearchField';
+import { useScan } from '@/components/shortcuts';
 import { blockedReason, LIBRARY_MIN_SEARCH, packLabel, sheetBarcodeKeys } from '@/lib/intake/library';
 import { formatCount } from '@/lib/text/count';
 import { type LibraryFacet, searchLibrary } from '@/services/catalog/intake/api';
@@ -39,6 +40,7 @@ export function IntakeLibraryBrowser({ onClose }: { onClose: () => void }) {
   const categoryRow = state.categories.length > 0;
   const isTight = height > 0 && height < libraryLayoutHeight(ROOMY, { categoryRow });
 
+  useScan(search.scan, { overDialogs: true });
   useEffect(() => {
     search.again();
     return search.close;

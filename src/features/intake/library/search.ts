@@ -253,7 +253,10 @@ export function createLibrarySearch(ask: Ask, sheetKeys: () => ReadonlySet<strin
 
     submit() {
       typing.disarm();
-      searchFor(libraryTerm(store.getState().text, true));
+      const { text } = store.getState();
+      searchFor(libraryTerm(text, true));
+      // Where a scanner types, its next code would stand behind this one.
+      if (isBarcodeQuery(text)) store.setState({ text: '' });
     },
 
     filter: (change) => void search({ ...store.getState().filters, ...change }),

@@ -29,6 +29,7 @@ import {
 } from '@/lib/intake/product-list';
 import type { ProfileChoice } from '@/lib/intake/profile';
 import type { BulkProductRow } from '@/lib/intake/row';
+import { weighedIn } from '@/lib/intake/unit-fixes';
 import { messageOr } from '@/lib/values/error-message';
 import { sha256 } from '@/platform/digest';
 import { pickFile } from '@/platform/files/pick-file';
@@ -188,7 +189,9 @@ export function makeAdding(
 
     addBlankRow() {
       core.beginList();
-      const row = newIntakeRow('manual', draft.currency);
+      const blank = newIntakeRow('manual', draft.currency);
+      const { weighedBaseUnit } = draft.latest().wizard.decisions;
+      const row = weighedBaseUnit && core.profile() === 'weighed' ? weighedIn(blank, weighedBaseUnit) : blank;
       const { rows } = draft.latest();
       if (rows.filter(({ publishedProductId }) => !publishedProductId).length >= INTAKE_DRAFT_LIMIT) {
         store.setState({ error: DRAFT_FULL_MESSAGE });

@@ -17,7 +17,9 @@ import {
   applyRowUnits,
   asSingleUnit,
   canSellWhole,
+  isWeighedBy,
   nameReading,
+  weighedIn,
   withPackText,
   withReading,
   withSellingUnit,
@@ -60,7 +62,9 @@ export interface Fixes {
   confirmUnits(row: BulkProductRow): void;
   /** Whether opening stock comes along, and where it lies. */
   decideStock(decisions: Pick<WizardDecisions, 'stockMode' | 'stockPlace' | 'stockOutlet'>): void;
-  /** By what weighed rows are sold whose list doesn't say it. */
+  /** What the shop weighs or measures in, for all rows that name no unit. */
+  weighIn(unit: string): void;
+  /** By what a weighed row is sold whose list doesn't say it. */
   setSellingUnit(ids: Ids, unit: string): void;
   applyReading(row: BulkProductRow, reading: PackagingSuggestion): void;
   setPackagingText(row: BulkProductRow, text: string): void;
@@ -236,6 +240,16 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
 
     decideStock: (decisions) =>
       core.setWizard((wizard) => ({ ...wizard, decisions: { ...wizard.decisions, ...decisions } })),
+
+    weighIn(unit) {
+      core.setWizard((wizard) => ({ ...wizard, decisions: { ...wizard.decisions, weighedBaseUnit: unit } }));
+      const ids = draft.latest().rows.flatMap((row) => (isWeighedBy(row) ? row.id : []));
+      change(
+        ids,
+        (row) => weighedIn(row, unit),
+        (count) => `${products(count)} sold by ${unit.toLowerCase()}.`,
+      );
+    },
 
     setSellingUnit: (ids, unit) =>
       change(

@@ -212,6 +212,29 @@ it('a catalog that the outlet doesn’t sell from takes a list without its quant
   expect(stockOf('Ladder')).toEqual([]);
 });
 
+it('another answer to what the shop weighs in changes what had the last one, and nothing that somebody chose', async () => {
+  const workbench = await opened('weighed');
+  workbench.setWizard((wizard) => ({ ...wizard, profile: 'weighed' }));
+  await addList(workbench, 'name,price\nRice,12\nOil,15');
+  workbench.weighIn('Gram');
+  workbench.setPackagingText(workbench.draft.latest().rows[1] as BulkProductRow, 'Litre');
+  workbench.addBlankRow();
+  workbench.weighIn('Kilogram');
+  const { rows } = workbench.draft.latest();
+  expect(rows.map(({ packaging }) => packaging?.singleUnit)).toEqual(['Kilogram', 'Litre', 'Kilogram']);
+  expect(rows.map(({ touched = false }) => touched)).toEqual([false, true, false]);
+});
+
+it('a photo for a product lands on it, also once its earlier photos were asked to be read', async () => {
+  const workbench = await opened('photo');
+  workbench.capture.run({ merchantId, storeId, canUploadMedia: true, canReadMedia: true })();
+  const [id] = [workbench.addBlankRow()?.id ?? ''];
+  const picture = 'data:image/jpeg;base64,/9j/4AAQSkZJRg==';
+  await workbench.capture.savePhoto(picture, id);
+  await workbench.processPhotos([id]);
+  expect(await workbench.capture.savePhoto(picture, id)).toBe(id);
+});
+
 it('an amount typed with the outlet’s sign is one; another currency’s waits', async () => {
   const workbench = await opened('typed');
   await addList(workbench, 'name,price\nFan,1\nLamp,1');

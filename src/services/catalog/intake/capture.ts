@@ -100,9 +100,10 @@ export function createIntakeCapture(draft: KeptDraft): IntakeCapture {
   function targetRow(rowId: string | undefined, warehouse: boolean): BulkProductRow {
     const { rows, captureRowId } = draft.latest();
     const found = rowOf(rowId ?? (warehouse ? captureRowId : null));
-    const isFinished =
-      !found || found.publishedProductId || (warehouse && found.capture?.sealed) || found.capture?.processRequested;
-    if (!isFinished) return found;
+    const { sealed, processRequested } = found?.capture ?? {};
+    // One that was named gets the photo as long as it can change.
+    const isFinished = found?.publishedProductId || (!rowId && ((warehouse && sealed) || processRequested));
+    if (found && !isFinished) return found;
     if (rows.filter(({ publishedProductId }) => !publishedProductId).length >= INTAKE_DRAFT_LIMIT)
       throw new Error(`This draft already has ${INTAKE_DRAFT_LIMIT} products to import. Import or clear some first.`);
     return newIntakeRow('capture', draft.currency);

@@ -11,7 +11,7 @@ import type { BulkProductRow } from '@/lib/intake/row';
 import { canApplyUnits, canConfirmUnits } from '@/lib/intake/unit-fixes';
 import { groupRowsForUnitReview, tillSummary } from '@/lib/intake/unit-review';
 import type { WizardState } from '@/lib/intake/wizard';
-import { idsNeedingSellingUnit, reviewForUnits } from '@/lib/intake/wizard-steps';
+import { reviewForUnits } from '@/lib/intake/wizard-steps';
 import { formatCount } from '@/lib/text/count';
 import { ReadingChips, useWorkbenchStyles, WorkbenchButton, WorkbenchField } from '../../kit';
 import { useUnitTypes } from '../../questions/RowChoices';
@@ -49,19 +49,13 @@ export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: Wiza
   const review = reviewForUnits(model.review, options);
   const list = { review, onEditRow, onOpenBucketInSheet };
 
-  function weighBy(unit: string): void {
-    decide({ weighedBaseUnit: unit });
-    const waiting = idsNeedingSellingUnit(rows);
-    if (waiting.length) workbench.setSellingUnit(waiting, unit);
-  }
-
   return (
     <StagePage title="How is each product packed and sold?" hint="Settle what many products share first.">
       {profile === 'weighed' ? (
         <Card style={{ gap: 8 }}>
           <Label>What do you weigh or measure most in?</Label>
           <Hint>Products whose list names no unit are sold by it.</Hint>
-          <Units chosen={weighedBaseUnit} onChoose={weighBy} />
+          <Units chosen={weighedBaseUnit} onChoose={workbench.weighIn} />
         </Card>
       ) : null}
       {profile === 'weighed' || profile === 'mix' ? (
