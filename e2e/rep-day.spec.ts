@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { moveStock } from '../server/books/stock/stock';
 import type { Row } from '../server/data/rows';
 import { MANAGER, SALES_REP } from '../server/demo/people';
 import { signIn } from '../server/test-client';
@@ -129,4 +130,41 @@ test('a sales rep sells from the van, books, collects and ends the visit without
   expect(rows).toContainEqual(
     expect.objectContaining({ id: visitId, van_sale_cents: 6000, booked_cents: 20_000, collected_cents: 5000 }),
   );
+});
+
+test('goods that are loaded while the van is counted are counted again', async ({ till, server }) => {
+  const { store } = server;
+  const rep = store.all('users').find(({ phone }) => phone === SALES_REP.phone);
+  const van = store.all('inventory_locations').find((row) => row.assigned_user_id === rep?.id);
+  const [storeId, locationId] = [String(van?.store_id), String(van?.id)];
+  await button(till, 'Render account').click();
+  const sheet = till.getByRole('dialog', { name: 'Count the van' });
+  const counted = (name = '') => sheet.getByLabel(`${name}, counted`);
+  await expect(counted(AIRTIME.name)).toBeVisible();
+  const held = store
+    .having('inventory_balances', 'location_id', locationId)
+    .flatMap(({ product_id, quantity_base }) => {
+      const product = store.get('products', String(product_id));
+      return quantity_base ? [{ productId: String(product_id), name: String(product?.name), held: quantity_base }] : [];
+    });
+  for (const line of held) await counted(line.name).fill(String(line.held));
+  await sheet.getByLabel(/^Cash counted/).fill('0');
+  const card = held.find(({ name }) => name === AIRTIME.name);
+  const what = { storeId, locationId, productId: String(card?.productId), type: 'transfer', id: 'a colleague' };
+  store.change({}, (write) => moveStock(write, store, { ...what, change: 30 }));
+
+  await button(sheet, 'Send count').click();
+  await expect(sheet.getByText('30 were loaded meanwhile')).toBeVisible();
+  await expect(counted(AIRTIME.name)).toHaveValue('');
+  await counted(AIRTIME.name).fill(String(Number(card?.held) + 30));
+  await button(sheet, 'Send count').click();
+  await expect(sheet).toBeHidden();
+  await expect
+    .poll(() =>
+      store
+        .all('van_settlement_lines')
+        .filter((line) => line.product_id === card?.productId)
+        .at(-1),
+    )
+    .toMatchObject({ variance: 0 });
 });

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { balanceAt, floorOf } from '../server/books/stock/stock';
-import { MANAGER } from '../server/demo/people';
+import { MANAGER, OWNER } from '../server/demo/people';
+import { signIn } from '../server/test-client';
 import { expect, goTo, openAddress, PHONE, test } from './fixtures';
 import { button } from './selling';
 
@@ -100,6 +101,14 @@ test('a delivery is entered at its cost, and part of it sent to the other shop',
   await button(till.getByRole('alertdialog'), 'Ship').click();
   await expect(till.getByText('Transfer shipped successfully')).toBeVisible();
   expect(held()).toBe(before + 24);
+  await button(till, 'OK').click();
+
+  // Whoever cancels it sees first what a colleague has done meanwhile.
+  const transfer = store.all('stock_transfers').at(-1);
+  const colleague = await signIn(server, OWNER, { storeId: String(transfer?.destination_store_id) });
+  await colleague.post(`/warehouse/transfers/${transfer?.id}/receive`);
+  await button(till, 'Cancel transfer').click();
+  await expect(till.getByText('This transfer is received now')).toBeVisible();
 });
 
 test('on a phone a delivery asks for one thing after the other', async ({ till }) => {

@@ -256,7 +256,9 @@ test('what is sold while a count waits stays sold, and the next count begins on 
   await pick(till, 'Product row 1', NAME);
   await till.getByLabel(`Counted ${NAME} pc`).fill('30');
   await button(till, 'Post Stock Reconciliation').click();
-  await button(till, 'New count').click();
+  await expect(till.getByText('Count posted')).toBeVisible();
+  await scan(till, String(product(server).barcode));
+  await expect(till.getByLabel(`Counted ${NAME} pc`)).toHaveValue('1');
   await expect(button(till, 'Count on')).toContainText('Floor');
 });
 

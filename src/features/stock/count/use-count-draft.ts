@@ -105,6 +105,7 @@ export function useCountDraft() {
     }
     if (asked || askedProductId) document.edit(() => ({ posted: null }));
     if (isElsewhere) document.edit(() => ({ place: asked }));
+    if (askedProductId) draft.ask(askedProductId);
     if (askedProductId && !countHasProduct(document.now().lines, askedProductId))
       draft.edit((all) => [...all.filter((line) => line.productId), { ...newLine(askedProductId), isAsked: true }]);
   });

@@ -35,6 +35,8 @@ export function useDraftLines<Line extends DraftLine>(
   return {
     lines: lines.map((line) => (line === asked ? { ...line, isNext: next.isNext } : line)),
     edit: editLines,
+    /** What comes next: the key of a line, or its product. */
+    ask,
     add: () => add((all) => all),
     /** Asks for the first product, unless one is there. */
     begin: () => {
