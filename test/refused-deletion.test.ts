@@ -1,13 +1,33 @@
 import { expect, it, vi } from 'vitest';
 import { productService } from '@/services/catalog/product-service';
-import { deleteProductPermanently } from '@/services/catalog/product-service/retire';
+import { deleteProductPermanently, getProductDeleteImpact } from '@/services/catalog/product-service/retire';
 import { withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { syncService } from '@/services/sync/outbox';
 import { openSecondOutlet, TINY } from '../server/testing';
+import { goOffline } from './offline';
 
 const server = withOpenTill();
+
+it('says before a deletion what other outlets have of the product, or that it couldn’t ask', async () => {
+  const [cocoa] = TINY.products;
+  const { store } = server();
+  const kiosk = openSecondOutlet(store);
+  const [place, sale] = [
+    { product_id: cocoa.id, store_id: kiosk.id },
+    { store_id: kiosk.id, lifecycle_status: 'open' },
+  ];
+  store.change({}, (write) => {
+    write.put('inventory_balances', { ...place, location_id: 'van', quantity_base: 200 });
+    write.put('sales', { ...sale, id: 'there', total_cents: 100 });
+    write.put('sale_items', { ...place, id: 'there', sale_id: 'there', quantity: 1 });
+  });
+  const ask = () => getProductDeleteImpact(cocoa.id, TINY.storeId);
+  expect(await ask()).toEqual({ salesCount: 1, stockQuantity: cocoa.stock + 200, openOrdersCount: 1 });
+  goOffline();
+  expect(await ask()).toMatchObject({ isOfThisDevice: true, salesCount: 0, stockQuantity: cocoa.stock });
+});
 
 it('gives a till its product back that another outlet keeps', async () => {
   const [cocoa] = TINY.products;

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { chosenCategory } from '../../../src/lib/catalog/taxonomy/chosen';
+import { addBaseQuantities } from '../../../src/lib/quantities/base';
 import { atNamedOutlet, atProduct, ownRow } from '../../auth/access';
 import { productsAtOutlet, productWithCode, receiveOpeningStock, unitsOf } from '../../books/catalog/products';
 import { endOfSample } from '../../books/catalog/samples';
@@ -47,6 +48,19 @@ export function productCalls(routes: Router, services: Services): void {
   routes.get('/products/:productId', (call) => {
     const { outlet, product } = atProduct(services, call, 'products:read');
     return productsAtOutlet(store, outlet.id, [product])[0];
+  });
+
+  // What goes with it once it is deleted: that takes it off every outlet, warehouse and van.
+  routes.get('/products/:productId/delete-impact', (call) => {
+    const { product } = atProduct(services, call, 'products:delete');
+    const saleIds = new Set(store.having('sale_items', 'product_id', product.id).map((line) => String(line.sale_id)));
+    const sales = [...saleIds].map((id) => store.get('sales', id)).filter((sale) => sale && !sale.deleted_at);
+    const held = store.having('inventory_balances', 'product_id', product.id).filter((row) => !row.deleted_at);
+    return {
+      salesCount: sales.filter((sale) => Number(sale?.total_cents) >= 0).length,
+      stockQuantity: addBaseQuantities(held.map((row) => Number(row.quantity_base))),
+      openOrdersCount: sales.filter((sale) => sale?.lifecycle_status === 'open').length,
+    };
   });
 
   routes.put('/products/:productId', (call) => {

@@ -46,17 +46,6 @@ export async function isFloorLocation(
   return Boolean(locationId) && (await findFloorLocationId(db, storeId)) === locationId;
 }
 
-export async function sumProductFloorStockAllOutlets(db: ReadDb, productId: string | null | undefined) {
-  if (!productId) return 0;
-  const row = await db.getFirstAsync<{ total: number }>(
-    `SELECT COALESCE(SUM(ib.quantity_base), 0) AS total
-     FROM inventory_balances ib JOIN inventory_locations il ON il.id = ib.location_id
-     WHERE ib.product_id = ? AND ${floorLocationMatchSql('il')}`,
-    [productId],
-  );
-  return row?.total ?? 0;
-}
-
 export async function countLocalInventoryRows(db: ReadDb, storeId: string): Promise<number> {
   return (await inventoryTotals(db, storeId)).rows;
 }

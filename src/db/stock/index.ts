@@ -18,7 +18,6 @@ export {
   outletFloorStockBinds,
   readLocalProductFloorStock,
   sumLocalInventoryQuantity,
-  sumProductFloorStockAllOutlets,
 } from './floor';
 export {
   checkFloorTotals,

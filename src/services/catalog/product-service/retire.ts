@@ -1,7 +1,10 @@
 import { type ReadDb, withLocalDb } from '@/db';
-import { markStockReloadOwed, sumProductFloorStockAllOutlets } from '@/db/stock';
+import { markStockReloadOwed } from '@/db/stock';
+import { serverOrDevice } from '@/lib/async/server-or-device';
 import { nowIso } from '@/lib/dates/time';
 import { effectiveCan, type PermissionGrant } from '@/lib/permissions/grant';
+import { roundBaseQuantity } from '@/lib/quantities/base';
+import { apiClient, ofOutlet } from '@/services/api';
 import { writeLocally } from '@/services/local-write';
 import { RETIRED_PRODUCT_TABLES, writeRetiredCatalogProductLocal } from '../retired-products';
 import { dropUnsentPartsOf, takeRefusedCreate } from './refused-create';
@@ -12,9 +15,11 @@ const CLOSED_ORDER_STATUSES = ['completed', 'delivered', 'cancelled', 'canceled'
 
 export interface ProductDeleteImpact {
   salesCount: number;
-  /** On the floors of all outlets, in base units. */
+  /** Wherever it lies, in base units. */
   stockQuantity: number;
   openOrdersCount: number;
+  /** The server couldn't be asked: other outlets may have more. */
+  isOfThisDevice?: boolean;
 }
 
 export const canDeleteProducts = (role: string | null, grantCache?: PermissionGrant | null): boolean =>
@@ -29,8 +34,24 @@ async function count(db: ReadDb, sql: string, binds: string[]): Promise<number> 
   return (await db.getFirstAsync<{ n: number }>(sql, binds).catch(() => null))?.n ?? 0;
 }
 
-export function getProductDeleteImpact(productId: string): Promise<ProductDeleteImpact> {
-  return withLocalDb(async (db) => ({
+/**
+ * Over all outlets and places, as only the server knows them. Without its answer it is what this device has, which is one
+ * outlet's sales; `later` gets the server's after all.
+ */
+export const getProductDeleteImpact = (
+  productId: string,
+  storeId: string | undefined,
+  later?: (impact: ProductDeleteImpact) => void,
+): Promise<ProductDeleteImpact> =>
+  serverOrDevice(
+    apiClient.get<ProductDeleteImpact>(`/products/${encodeURIComponent(productId)}/delete-impact`, ofOutlet(storeId)),
+    () => readImpactHere(productId),
+    later,
+  );
+
+const readImpactHere = (productId: string): Promise<ProductDeleteImpact> =>
+  withLocalDb(async (db) => ({
+    isOfThisDevice: true,
     // A sale at the till stands in both tables.
     salesCount: Math.max(
       await count(db, 'SELECT COUNT(DISTINCT sale_id) AS n FROM sale_items WHERE product_id = ?', [productId]),
@@ -38,16 +59,20 @@ export function getProductDeleteImpact(productId: string): Promise<ProductDelete
         productId,
       ]),
     ),
-    stockQuantity: await sumProductFloorStockAllOutlets(db, productId).catch(() => 0),
+    stockQuantity: roundBaseQuantity(
+      await count(db, 'SELECT TOTAL(quantity_base) AS n FROM inventory_balances WHERE product_id = ?', [productId]),
+    ),
     openOrdersCount: await count(
       db,
-      `SELECT COUNT(DISTINCT o.id) AS n FROM order_items oi JOIN orders o ON o.id = oi.order_id
-       WHERE oi.product_id = ? AND o.deleted_at IS NULL
-         AND LOWER(COALESCE(o.status, 'pending')) NOT IN (SELECT value FROM json_each(?))`,
+      `SELECT COUNT(*) AS n FROM (
+         SELECT o.id FROM order_items oi JOIN orders o ON o.id = oi.order_id
+         WHERE oi.product_id = ?1 AND o.deleted_at IS NULL
+           AND LOWER(COALESCE(o.status, 'pending')) NOT IN (SELECT value FROM json_each(?2))
+         UNION SELECT s.id FROM sale_items si JOIN sales s ON s.id = si.sale_id
+         WHERE si.product_id = ?1 AND s.deleted_at IS NULL AND s.lifecycle_status = 'open')`,
       [productId, JSON.stringify(CLOSED_ORDER_STATUSES)],
     ),
   }));
-}
 
 /** Takes the product off every till for good. Past sales keep its name. */
 export async function deleteProductPermanently(input: {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
-import { useLocalData } from '@/components/data';
+import { useServerData } from '@/components/data';
 import { Button, Sheet, TextField } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
@@ -10,16 +10,19 @@ import {
   deleteNameMatches,
   deleteProductPermanently,
   getProductDeleteImpact,
+  type ProductDeleteImpact,
 } from '@/services/catalog/product-service/retire';
 import { useThemeColor } from '@/theme/theme-store';
 import { Body, Hint, layout, Strong } from '../../parts';
+import { quantityText } from '../page-figures';
 import { logFailure, type Workspace } from '../workspace';
 import { SheetButtons } from './SheetButtons';
 
-const NO_IMPACT = { salesCount: 0, stockQuantity: 0, openOrdersCount: 0 };
+const NO_IMPACT: ProductDeleteImpact = { salesCount: 0, stockQuantity: 0, openOrdersCount: 0 };
 
 /** Three steps: what hangs on the product, its name typed back, and a last warning. */
-export function DeleteSheet({ product, outlet, openSheet, onDeleted }: Workspace & { onDeleted(): void }) {
+export function DeleteSheet({ onDeleted, ...workspace }: Workspace & { onDeleted(): void }) {
+  const { product, outlet, openSheet } = workspace;
   const { role, grantCache } = usePermission();
   const [step, setStep] = useState<'impact' | 'name' | 'last'>('impact');
   const [typed, setTyped] = useState('');
@@ -47,7 +50,7 @@ export function DeleteSheet({ product, outlet, openSheet, onDeleted }: Workspace
     <Sheet visible scroll title={title} onClose={close}>
       {step === 'impact' ? (
         <Impact
-          productId={productId}
+          workspace={workspace}
           onCancel={close}
           onContinue={() => setStep('name')}
           onDeactivate={product.is_active === 1 ? () => openSheet('status') : undefined}
@@ -90,11 +93,14 @@ export function DeleteSheet({ product, outlet, openSheet, onDeleted }: Workspace
   );
 }
 
-function Impact(props: { productId: string; onCancel(): void; onContinue(): void; onDeactivate?(): void }) {
-  const { productId, onCancel, onContinue, onDeactivate } = props;
+function Impact(props: { workspace: Workspace; onCancel(): void; onContinue(): void; onDeactivate?(): void }) {
+  const { workspace, onCancel, onContinue, onDeactivate } = props;
   const colors = useThemeColor();
-  const read = useLocalData(`delete-impact:${productId}`, [], () => getProductDeleteImpact(productId));
-  const impact = read.status === 'failed' ? NO_IMPACT : read.data;
+  const { product, outlet } = workspace;
+  const read = useServerData<ProductDeleteImpact>(`delete-impact:${product.id}`, (_signal, later) =>
+    getProductDeleteImpact(product.id, outlet?.storeId, later),
+  );
+  const impact = read.data ?? (read.status === 'loading' ? null : NO_IMPACT);
   return (
     <View style={layout.tight}>
       <Body>
@@ -103,8 +109,9 @@ function Impact(props: { productId: string; onCancel(): void; onContinue(): void
       </Body>
       {impact ? (
         <View>
+          {impact.isOfThisDevice ? <Hint>At this outlet</Hint> : null}
           <Strong>{`Sales with this product: ${impact.salesCount}`}</Strong>
-          <Strong>{`Stock on hand: ${impact.stockQuantity}`}</Strong>
+          <Strong>{`Stock on hand: ${quantityText(workspace, impact.stockQuantity)}`}</Strong>
           <Strong>{`Open orders with this product: ${impact.openOrdersCount}`}</Strong>
         </View>
       ) : (
