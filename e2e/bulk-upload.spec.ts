@@ -86,7 +86,7 @@ test.describe('the owner', () => {
     await button(till, 'Next: Names').click();
     await button(till, 'Next: Check').click();
     await button(till, 'Next: Import').click();
-    await button(till, 'Import 1 products').click();
+    await button(till, 'Import 1 product').click();
     await expect(till.getByText('1 imported', { exact: true })).toBeVisible();
 
     await button(till, 'Add more').click();
@@ -122,11 +122,11 @@ test.describe('the owner', () => {
     const chooser = till.waitForEvent('filechooser');
     await button(till, 'Choose photos').click();
     await (await chooser).setFiles({ name: 'label.jpg', mimeType: 'image/jpeg', buffer: label });
-    await expect(till.getByText('1 photos saved on this device.')).toBeVisible();
+    await expect(till.getByText('1 photo saved on this device.')).toBeVisible();
     await till.context().setOffline(false);
 
     await button(till, /^Photos · 1/).click();
-    await button(till, 'Process photos for 1 products').click();
+    await button(till, 'Process photos for 1 product').click();
     const name = till.getByRole('textbox', { name: 'Product name · row 1' });
     await button(till, /^All · 1/).click();
     await expect(name).toHaveValue(/DELTA JUICE/i, { timeout: 60_000 });
@@ -136,8 +136,8 @@ test.describe('the owner', () => {
       .first()
       .click();
     await till.getByRole('radio', { name: 'Price is for one Carton' }).click();
-    await button(till, 'Import 1 ready products').click();
-    await button(till, 'Import 1 products').click();
+    await button(till, 'Import 1 ready product').click();
+    await button(till, 'Import 1 product').click();
     await expect(till.getByText('1 imported · 0 failed.')).toBeVisible();
     const juice = server.store.all('products').find((product) => /delta juice/i.test(String(product.name)));
     await expect.poll(() => server.store.ofProduct('product_images', String(juice?.id))).toHaveLength(1);

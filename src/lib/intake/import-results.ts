@@ -1,3 +1,4 @@
+import { countOf } from '@/lib/text/count';
 import { omit } from '@/lib/values/omit';
 import { heldByCatalog } from './catalog-check';
 import { type BulkProductRow, type CatalogMatch, type PublishError, rowImages } from './row';
@@ -167,12 +168,12 @@ export function intakeImportMessage(summary: RunSummary, heldBackAfterRun = 0): 
 export const intakeImportPrompt = (readyCount: number, retryCount: number): { message: string; button: string } =>
   retryCount > 0
     ? {
-        message: `Send ${retryCount} rows that failed to import again? A row the server already imported is matched to its product, not imported twice. Other rows stay in the draft.`,
-        button: `Retry ${retryCount} rows`,
+        message: `Send ${countOf(retryCount, 'row')} that failed to import again? A row the server already imported is matched to its product, not imported twice. Other rows stay in the draft.`,
+        button: `Retry ${countOf(retryCount, 'row')}`,
       }
     : {
-        message: `Import ${readyCount} ready products into this catalog? Their generated units and prices will be saved together. Other rows stay in the draft.`,
-        button: `Import ${readyCount} products`,
+        message: `Import ${countOf(readyCount, 'ready product')} into this catalog? Their generated units and prices will be saved together. Other rows stay in the draft.`,
+        button: `Import ${countOf(readyCount, 'product')}`,
       };
 
 export const RUN_PROGRESS_MS = 250;

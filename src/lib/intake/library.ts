@@ -43,6 +43,9 @@ export const sameKeySet = (a: ReadonlySet<string>, b: ReadonlySet<string>): bool
 
 const digitsOf = (text: string) => text.replace(/[\s-]/g, '');
 
+/** As a scanner reads it: packs print "5 449000 000996". */
+export const savedBarcode = (text: string): string => (/^[\d\s-]+$/.test(text) ? digitsOf(text) : text.trim());
+
 export const isBarcodeQuery = (text: string): boolean => /^\d{8,14}$/.test(digitsOf(text));
 
 /** What is searched for; nothing while a text is too short to narrow anything. */

@@ -2,9 +2,9 @@ import { plainQuantityText } from '@/lib/quantities/typed';
 
 const MONEY = /^\d+(\.\d{1,6})?$/;
 
-/** "1,200.50" and "9,50" as numbers; null for whatever else a cell may hold. */
+/** "1,200.50", "9,50" and "1 250" as numbers; null for whatever else a cell may hold. */
 export function readMoney(text: string): number | null {
-  const plain = plainQuantityText(text);
+  const plain = plainQuantityText(text.replace(/(?<=\d)\s(?=\d{3}(?!\d))/g, ''));
   const amount = Number(plain);
   return MONEY.test(plain) && amount <= 1_000_000_000 ? amount : null;
 }

@@ -75,10 +75,12 @@ function Picker(props: PickerProps & (OneImage | SeveralImages)) {
   const width = Math.min(WIDEST, window.width);
   const columns = Math.max(2, Math.floor(width / TILE));
 
+  // Each search brings the same picture as another object.
+  const isChosen = (asset: MediaAsset) => chosen.some(({ id }) => id === asset.id);
   const choose = (asset: MediaAsset) =>
     run(async () => {
       const { link_count: uses = 0 } = asset;
-      if (chosen.includes(asset)) return setChosen(chosen.filter((other) => other !== asset));
+      if (isChosen(asset)) return setChosen(chosen.filter(({ id }) => id !== asset.id));
       const isAgreed =
         uses === 0 ||
         (await confirm(
@@ -159,7 +161,7 @@ function Picker(props: PickerProps & (OneImage | SeveralImages)) {
                     columns={columns}
                     disabled={isBusy}
                     isBusy={item.id === chosenId}
-                    isChosen={onSelectSeveral && chosen.includes(item)}
+                    isChosen={onSelectSeveral && isChosen(item)}
                     onPress={() => void choose(item)}
                   />
                 )}

@@ -63,7 +63,6 @@ export function useTargetCatalog(merchantId: string, userId: string | null): Tar
       const first = list.find(({ is_default }) => is_default) ?? list[0];
       setCatalogs(list);
       setSelectedId((chosen) => chosen ?? listed(named) ?? listed(preferred) ?? first?.id ?? null);
-      setShowCreate(list.length === 0);
     };
 
     async function load(user: string): Promise<void> {
@@ -80,7 +79,7 @@ export function useTargetCatalog(merchantId: string, userId: string | null): Tar
         if (!cached.catalogs.length) throw new Error(OFFLINE);
         return;
       }
-      const list = await listMerchantCatalogs(merchantId);
+      const list = (await listMerchantCatalogs(merchantId)).filter(({ is_active }) => is_active);
       if (!isCurrent) return;
       apply(list, cached.selectedId);
       setError('');

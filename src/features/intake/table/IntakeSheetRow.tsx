@@ -135,7 +135,7 @@ function TableRow({ row, number, reason, onTill, isSelected, disabled, status, t
             {isPlain ? null : <StatusBadge label={status.label} tone={status.tone} />}
             {note ? (
               <Text
-                numberOfLines={isPlain ? 2 : 1}
+                numberOfLines={isPlain ? 3 : 1}
                 style={[styles.note, { color: isPlain ? colors.warningStrong : colors.neutral }]}
               >
                 {note}

@@ -76,7 +76,7 @@ export function IntakeTable({ catalogName, picker, onOpenGuide }: IntakeTablePro
     />
   );
   const retryable = rows.filter(isRetryableFailure).length;
-  const notes = [screen.photoStatus, screen.aiStatus, screen.progress].filter(Boolean);
+  const notes = [screen.photoStatus, screen.progress].filter(Boolean);
 
   // On a phone they would leave the rows a slit.
   const scrollsHead = layout.phone || layout.scrollHeaderWithSheet;
@@ -110,6 +110,7 @@ export function IntakeTable({ catalogName, picker, onOpenGuide }: IntakeTablePro
         ) : null,
       )}
       {screen.notice ? <Banner onDismiss={() => store.setState({ notice: '' })}>{screen.notice}</Banner> : null}
+      {screen.aiStatus ? <Banner onDismiss={() => store.setState({ aiStatus: '' })}>{screen.aiStatus}</Banner> : null}
       {notes.length ? <Banner>{notes.join(' ')}</Banner> : null}
     </View>
   );

@@ -5,7 +5,7 @@ import type { RunProgress } from '@/lib/intake/import-results';
 import type { BulkReview } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
 import type { SheetFilter } from '@/lib/intake/sheet';
-import { formatCount } from '@/lib/text/count';
+import { countOf, formatCount } from '@/lib/text/count';
 import { WorkbenchButton, type WorkbenchStyles } from '../kit';
 
 interface IntakeWorkbenchFooterProps {
@@ -70,7 +70,7 @@ export function IntakeWorkbenchFooter({ styles, phone, review, run, ...props }: 
         ) : null}
         <WorkbenchButton
           title={phone ? `Import ${ready}` : `Import ${ready} ready`}
-          accessibilityLabel={`Import ${ready} ready products`}
+          accessibilityLabel={`Import ${countOf(ready, 'ready product')}`}
           loading={busy}
           disabled={busy || isHeld || ready === 0}
           onPress={props.onImport}

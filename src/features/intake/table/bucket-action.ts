@@ -1,6 +1,7 @@
 import type { BucketActions } from '@/lib/intake/buckets';
 import type { BulkProductRow } from '@/lib/intake/row';
 import type { SheetFilter } from '@/lib/intake/sheet';
+import { countOf } from '@/lib/text/count';
 
 export interface BucketAction {
   title: string;
@@ -41,7 +42,7 @@ export function computeBucketAction(host: BucketActionHost): BucketAction | null
     case 'units':
       return offer(actions.units, host.applyUnits, (n) => ({
         title: `Apply ${n}`,
-        label: `Apply the units on ${n} products`,
+        label: `Apply the units on ${countOf(n, 'product')}`,
       }));
     case 'pack':
       return host.captureOnline
@@ -79,7 +80,7 @@ export function computeBucketAction(host: BucketActionHost): BucketAction | null
       return host.canReadMedia
         ? offer(actions.photos, host.processPhotos, (n) => ({
             title: `Process ${n}`,
-            label: `Process photos for ${n} products`,
+            label: `Process photos for ${countOf(n, 'product')}`,
             disabled: host.queueing,
           }))
         : null;

@@ -10,6 +10,7 @@ import { ReportScreenLayout } from '@/components/report';
 import type { SheetFilter } from '@/lib/intake/sheet';
 import { reviewIndex } from '@/lib/intake/sheet';
 import type { WizardStage } from '@/lib/intake/wizard';
+import { countOf } from '@/lib/text/count';
 import { RowEditor } from '../editor/RowEditor';
 import { IntakeDialog, useWorkbenchStyles, WorkbenchButton } from '../kit';
 import { resolveIntakeLayout } from '../layout';
@@ -168,7 +169,7 @@ function Stage({ model, picker, onOpenTable }: StageProps) {
           sources={sources.map((source) =>
             source.key === 'manual' ? { ...source, start: inTable(source.start) } : source,
           )}
-          resumeNote={rows.length ? `This catalog’s draft has ${rows.length} products already.` : undefined}
+          resumeNote={rows.length ? `This catalog’s draft has ${countOf(rows.length, 'product')} already.` : undefined}
         />
       );
     }
@@ -226,7 +227,7 @@ function Notices() {
   const aiStatus = useWorkbenchState((state) => state.aiStatus);
   const progress = useWorkbenchState((state) => state.progress);
   const asksPacks = ['add', 'units'].includes(useOpenDraft().state.wizard.stage);
-  const working = [photoStatus, asksPacks && aiStatus, progress].filter(Boolean).join(' ');
+  const working = [photoStatus, progress].filter(Boolean).join(' ');
   return (
     <>
       {[saveError, queueError].filter(Boolean).map((text) => (
@@ -240,6 +241,7 @@ function Notices() {
         </Banner>
       ) : null}
       {notice ? <Banner onDismiss={() => store.setState({ notice: '' })}>{notice}</Banner> : null}
+      {asksPacks && aiStatus ? <Banner onDismiss={() => store.setState({ aiStatus: '' })}>{aiStatus}</Banner> : null}
       {working ? <Banner>{working}</Banner> : null}
     </>
   );

@@ -79,7 +79,8 @@ function StageTab({ entry, number, isCurrent, isDone, wideShell, onShown, onPres
     if (isCurrent && place) show(place);
   }, [isCurrent, place]);
   const isSkipped = status === 'skipped';
-  const spoken = isSkipped ? `${label}, skipped` : count > 0 ? `${label}, ${count} to fix` : label;
+  const counted = entry.stage === 'import' ? 'ready' : 'to fix';
+  const spoken = isSkipped ? `${label}, skipped` : count > 0 ? `${label}, ${count} ${counted}` : label;
   const tone = isCurrent ? colors.primary : colors.neutralStrong;
   return (
     <Pressable

@@ -29,6 +29,8 @@ import {
 } from '@/lib/intake/product-list';
 import type { ProfileChoice } from '@/lib/intake/profile';
 import type { BulkProductRow } from '@/lib/intake/row';
+import { isStockOff } from '@/lib/intake/row-problems';
+import { withoutStock } from '@/lib/intake/said';
 import { weighedIn } from '@/lib/intake/unit-fixes';
 import { messageOr } from '@/lib/values/error-message';
 import { sha256 } from '@/platform/digest';
@@ -291,7 +293,11 @@ export function makeAdding(
     downloadFailedRows: () =>
       exportList(
         'products-not-imported.csv',
-        failedImportRowsCsv(draft.latest().rows),
+        failedImportRowsCsv(
+          draft
+            .latest()
+            .rows.map((row) => (isStockOff(row, core.reviewOptions()?.openingStockOff) ? withoutStock(row) : row)),
+        ),
         'Could not download the failed rows.',
       ),
 

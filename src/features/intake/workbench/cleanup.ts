@@ -37,6 +37,7 @@ export function makeDraftCleanup(core: WorkbenchCore, capture: Pick<IntakeCaptur
       store.setState({
         page: 0,
         notice,
+        aiStatus: '',
         ...(selectedId && ids.includes(selectedId) && { selectedId: null, isEditorOpen: false }),
       });
     } catch (error) {

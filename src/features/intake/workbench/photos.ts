@@ -2,6 +2,7 @@ import { newId } from '@/lib/ids';
 import { capturePhotos, stageCapturePhotos } from '@/lib/intake/capture-photos';
 import { mergeExtraction, stageRowImages } from '@/lib/intake/editing';
 import { type BulkProductRow, type CapturePhoto, intakePhotoCount, type RowImage, rowImages } from '@/lib/intake/row';
+import { countOf } from '@/lib/text/count';
 import { messageOr } from '@/lib/values/error-message';
 import { changeImageJob, enqueueImageGroups } from '@/services/catalog/intake/api';
 import type { IntakeCapture } from '@/services/catalog/intake/capture';
@@ -87,7 +88,7 @@ export function makePhotos(core: WorkbenchCore, capture: IntakeCapture, adding: 
       }
       if (photos.length)
         store.setState({
-          notice: `${photos.length} photos saved on this device. Uploads resume automatically; AI waits for Process photos.`,
+          notice: `${countOf(photos.length, 'photo')} saved on this device. Uploads resume automatically; AI waits for Process photos.`,
         });
     } catch (error) {
       fail(error, 'Could not save photos.');
@@ -106,7 +107,7 @@ export function makePhotos(core: WorkbenchCore, capture: IntakeCapture, adding: 
       if (adding.addRows(rows, { dropBlanks: true }))
         store.setState({
           isGalleryOpen: false,
-          notice: `${assets.length} product photos added. Add related views if needed, then click Process photos.`,
+          notice: `${countOf(assets.length, 'product photo')} added. Add related views if needed, then click Process photos.`,
         });
     },
 

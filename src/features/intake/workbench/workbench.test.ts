@@ -243,9 +243,11 @@ it('an amount typed with the outlet’s sign is one; another currency’s waits'
   workbench.editRow(lamp?.id ?? '', { price: '$9.50' });
   expect(workbench.draft.latest().rows.map(({ price }) => price)).toEqual(['9.5', '$9.50']);
   expect(workbench.review().reasons).toMatchObject([{ row: { name: 'Lamp' }, code: 'price' }]);
-  workbench.editRow(fan?.id ?? '', { price: '19,99' });
+  workbench.editRow(fan?.id ?? '', { price: '19,99', barcode: '5 449000 000996' });
+  workbench.editRow(lamp?.id ?? '', { price: '1 250' });
   await workbench.publish();
   const [sold] = made('Fan');
-  expect(sold?.price_cents).toBe(1999);
+  expect(sold).toMatchObject({ price_cents: 1999, barcode: '5449000000996' });
+  expect(made('Lamp').at(-1)?.price_cents).toBe(125_000);
   expect(server().store.ofProduct('product_uom_stacks', String(sold?.id))).toMatchObject([{ sell_price_cents: 1999 }]);
 });

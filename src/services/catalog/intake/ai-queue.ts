@@ -13,6 +13,7 @@ import {
   takeAiBatch,
 } from '@/lib/intake/ai-packaging';
 import type { BulkProductRow } from '@/lib/intake/row';
+import { countOf } from '@/lib/text/count';
 import { normalizeRows } from './api';
 import type { RowsChange } from './kept-draft';
 
@@ -54,7 +55,7 @@ export function createAiQueue(host: AiHost): AiQueue {
   function pauseUntil(at: number, request: AiRequest, remaining: Set<string> | undefined, batch: string[]): void {
     const others = host.rows().filter((row) => !batch.includes(row.id) && aiWanted(row, remaining, request.auto));
     const waiting = batch.length + others.length;
-    const products = `${waiting} products wait`;
+    const products = waiting === 1 ? '1 product waits' : `${waiting} products wait`;
     host.say(`AI is paused until ${deviceClockTime(new Date(at))}. ${products}; everything else works as normal.`);
     const wait = at - Date.now();
     const rest = aiRequestRest(request, remaining, batch);
@@ -80,7 +81,7 @@ export function createAiQueue(host: AiHost): AiQueue {
       if (!batch.length) return sent;
       const ids = new Set(batch.map(({ id }) => id));
       change(ids, markAiPending);
-      host.say(`Checking ${batch.length} products with AI…`);
+      host.say(`Checking ${countOf(batch.length, 'product')} with AI…`);
       const answer = await normalizeRows(host.merchantId, batch.map(aiRequestRow), host.storeId());
       if (answer.retry_at) {
         change(ids, (row) => clearAiPending(row));
@@ -109,7 +110,7 @@ export function createAiQueue(host: AiHost): AiQueue {
       }
       const more = host.rows().filter(needsAiPackaging).length;
       const rest = more ? ` ${more} more can be checked.` : '';
-      host.say(sent ? `AI checked ${sent} products. Review its suggestions before importing.${rest}` : '');
+      host.say(sent ? `AI checked ${countOf(sent, 'product')}. Review its suggestions before importing.${rest}` : '');
     } catch (error) {
       queue = [];
       const mark = request?.ids ? undefined : 'failed';

@@ -137,6 +137,9 @@ export function openIntakeDraft(scope: string, currency?: string): IntakeDraft {
     predecessor = settled(holdsScope() ? undefined : holders.get(scope)?.leave());
     holders.set(scope, { owner, leave });
     saveError = '';
+    // One that couldn't be read is still held here.
+    lease?.unlock();
+    lease = null;
     await predecessor;
     try {
       const storage = await intakeCaptureStorage();

@@ -1,4 +1,5 @@
 import { withDbTransaction } from '@/db/db-queue';
+import { savedBarcode } from '@/lib/intake/library';
 import { openingStockForPublish, type StockPlaces } from '@/lib/intake/opening-stock';
 import { measuredUnitType } from '@/lib/intake/packaging-text';
 import { type BulkProductRow, rowImages, type StockMode } from '@/lib/intake/row';
@@ -206,7 +207,7 @@ export async function publishIntakeRow(
       catalog_id: catalogId,
       name: row.name.trim(),
       sku: row.sku.trim() || null,
-      barcode: row.barcode.trim() || null,
+      barcode: savedBarcode(row.barcode) || null,
       shelf_label_id: row.shelfLabelId,
       ...(row.taxonomyLeafId && { taxonomy_leaf_id: row.taxonomyLeafId }),
       low_stock_threshold: Number(row.lowStockThreshold.trim() || 10),

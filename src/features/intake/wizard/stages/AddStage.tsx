@@ -2,7 +2,7 @@ import { View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { Card } from '@/components/kit';
 import { canProcessPhotos } from '@/lib/intake/buckets';
-import { formatCount } from '@/lib/text/count';
+import { countOf } from '@/lib/text/count';
 import { useWorkbenchStyles, WorkbenchButton } from '../../kit';
 import { useWorkbench, useWorkbenchState } from '../../workbench';
 import { BucketRowList } from '../BucketRowList';
@@ -27,9 +27,7 @@ export function WizardAddStage({ model, onAnotherSource, onOpenSheet, onEditRow 
     <StagePage title="Bring in products">
       <Card style={{ gap: 12 }}>
         <Text style={styles.body}>
-          {count
-            ? `${formatCount(count)} product${count === 1 ? '' : 's'} in this upload so far.`
-            : 'Nothing added yet — choose a source below.'}
+          {count ? `${countOf(count, 'product')} in this upload so far.` : 'Nothing added yet — choose a source below.'}
         </Text>
         {summary ? <Text style={styles.muted}>{summary}</Text> : null}
         <View style={styles.wrap}>
@@ -40,7 +38,7 @@ export function WizardAddStage({ model, onAnotherSource, onOpenSheet, onEditRow 
       {photographed.length ? (
         <WorkbenchButton
           variant="outline"
-          title={`Process photos of ${formatCount(photographed.length)} products`}
+          title={`Process photos of ${countOf(photographed.length, 'product')}`}
           disabled={queueing}
           onPress={() => void workbench.processPhotos()}
         />

@@ -5,6 +5,7 @@ import { Card } from '@/components/kit';
 import { isRetryableFailure } from '@/lib/intake/buckets';
 import { buildImportResultsSummary, intakeImportPrompt, type RunSummary } from '@/lib/intake/import-results';
 import type { ImportSession } from '@/lib/intake/wizard';
+import { countOf } from '@/lib/text/count';
 import { useWorkbenchStyles, WorkbenchButton } from '../../kit';
 import { ImportedStock, useImportedStock } from '../../questions/ImportedStock';
 import { useWorkbench, useWorkbenchState } from '../../workbench';
@@ -67,7 +68,7 @@ function Confirm({ model: { review, rows } }: WizardImportStageProps) {
         <Text style={styles.body}>{message}</Text>
         <Text style={styles.muted}>
           {review.reasons.length
-            ? `${review.reasons.length} products still have problems and will not be sent.`
+            ? `${countOf(review.reasons.length, 'product')} still ${review.reasons.length === 1 ? 'has' : 'have'} problems and will not be sent.`
             : 'Every product in the draft is ready or already imported.'}
         </Text>
         <ImportedStock {...stock} />
@@ -86,6 +87,11 @@ function Confirm({ model: { review, rows } }: WizardImportStageProps) {
     </StagePage>
   );
 }
+
+const STOPPED: Partial<Record<NonNullable<RunSummary['stopped']>, string>> = {
+  user: 'You stopped the import.',
+  save: 'The draft could not be saved on this device, so the import stopped.',
+};
 
 interface ResultsProps extends WizardImportStageProps {
   session: ImportSession;
@@ -122,7 +128,7 @@ function Results({ model, session, summary, onFix, onAddMore }: ResultsProps) {
         {line(`${results.failed} failed`)}
         {results.skippedDuringRun ? line(`${results.skippedDuringRun} skipped during run`) : null}
         {line(`${results.notSent} not sent`)}
-        {summary.stopped ? line(summary.message ?? `Import stopped (${summary.stopped}).`) : null}
+        {summary.stopped ? line(summary.message ?? STOPPED[summary.stopped] ?? 'The import stopped.') : null}
       </Card>
       <ImportedStock {...stock} />
       <View style={styles.wrap}>

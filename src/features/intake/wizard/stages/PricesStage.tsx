@@ -13,7 +13,7 @@ import type { ReasonCode, ReviewReason } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
 import { levelSellPriceSummary, unnamedUnits } from '@/lib/intake/row-packaging';
 import { reviewIndex } from '@/lib/intake/sheet';
-import { formatCount } from '@/lib/text/count';
+import { countOf, formatCount } from '@/lib/text/count';
 import { TypedField, useWorkbenchStyles, WorkbenchButton } from '../../kit';
 import { OpenUnits } from '../../questions/UnitQuestions';
 import { BucketBar } from '../../table/BucketBar';
@@ -39,12 +39,14 @@ export function WizardPricesStage({ model, onEditRow, onOpenBucketInSheet, onGoT
   const busy = useWorkbenchState((state) => state.busy);
   // A row that got its price stays where it is, so that the next field doesn't jump under the hand.
   const [pinned, setPinned] = useState(() => mergePinnedPriceRowIds([], review, MOST_LISTED));
-  const shown = mergePinnedPriceRowIds(pinned, review, MOST_LISTED);
+  const { reasons } = reviewIndex(review);
+  // As each gets its price, the next one joins the list.
+  const priced = pinned.filter((id) => reasons.get(id)?.code !== 'price').length;
+  const shown = mergePinnedPriceRowIds(pinned, review, MOST_LISTED + priced);
   if (shown.length !== pinned.length) setPinned(shown);
   const byId = new Map(rows.map((row) => [row.id, row]));
   const percent = marginPercent(margin);
   const preview = percent === null ? [] : marginFillPreviewLines(byId, missingPriceFillIds(review), percent);
-  const { reasons } = reviewIndex(review);
   return (
     <StagePage title="Selling prices" hint="Every product needs one before it is imported.">
       <OpenUnits rows={rows} units={PRICE_UNITS} />
@@ -89,7 +91,7 @@ export function WizardPricesStage({ model, onEditRow, onOpenBucketInSheet, onGoT
           <View style={styles.wrap}>
             <WorkbenchButton
               variant="ghost"
-              title={`See the units of ${formatCount(review.buckets.units)} products`}
+              title={`See the units of ${countOf(review.buckets.units, 'product')}`}
               onPress={onGoToUnits}
             />
           </View>

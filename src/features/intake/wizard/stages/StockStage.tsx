@@ -12,7 +12,7 @@ import {
   stockRowsWithQuantity,
 } from '@/lib/intake/opening-stock';
 import { rowPackaging } from '@/lib/intake/row-packaging';
-import { formatCount } from '@/lib/text/count';
+import { countOf, formatCount } from '@/lib/text/count';
 import { TypedField, useWorkbenchStyles, WorkbenchButton } from '../../kit';
 import { StockPlace, useStockPlace } from '../../questions/StockPlace';
 import { OpenUnits } from '../../questions/UnitQuestions';
@@ -41,7 +41,7 @@ export function WizardStockStage({ model, onOpenSheet }: WizardStockStageProps) 
         {counted ? (
           <WorkbenchButton
             variant="outline"
-            title={`Clear the quantities of ${formatCount(counted)} products`}
+            title={`Clear the quantities of ${countOf(counted, 'product')}`}
             onPress={workbench.clearHeldStock}
           />
         ) : null}
@@ -59,7 +59,9 @@ export function WizardStockStage({ model, onOpenSheet }: WizardStockStageProps) 
         <RadioRow
           label="Add opening stock"
           hint={
-            counted ? `${formatCount(counted)} products have a quantity already.` : 'Type how many you have of each.'
+            counted
+              ? `${countOf(counted, 'product')} ${counted === 1 ? 'has' : 'have'} a quantity already.`
+              : 'Type how many you have of each.'
           }
           checked={stockMode === 'add'}
           onPress={() => workbench.decideStock({ stockMode: 'add' })}
