@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { closeSale } from '../server/books/money/undo';
 import type { Row } from '../server/data/rows';
 import { OWNER } from '../server/demo/people';
 import type { TestServer } from '../server/testing';
@@ -64,6 +65,26 @@ test('offline, a cash-on-delivery order is supplied short, collected at the redu
   await expect.poll(() => customerOf(server, sale).credit_balance_cents).toBe(0);
   const ordered = sum(lines.map((line) => Number(line.base_quantity)));
   expect(sum(movesOf(server, sale))).toBeCloseTo(Number(lines[0]?.conversion_factor) - ordered);
+});
+
+test('an order that a colleague cancels stays in front, and nobody else pays in its place', async ({
+  till,
+  server,
+}) => {
+  till.setDefaultTimeout(20_000);
+  const { store } = server;
+  const sale = orderAt(server, ['placed', 'pending'], 'cod');
+  await goTo(till, `${server.url}/serve?saleId=${sale.id}`, OWNER);
+  await expect(button(till, 'Confirm goods')).toBeVisible();
+  store.change({}, (write) =>
+    closeSale(write, store, sale, { state: 'cancelled', at: store.now().toISOString(), by: null }),
+  );
+  await expect(till.getByText(/^The order of .* was cancelled$/)).toBeVisible(sync);
+  await expect(button(till, /^(Confirm goods|Take payment)/)).toBeHidden();
+  await till.screenshot({ path: test.info().outputPath('cancelled.png') });
+  const other = orderAt(server, ['processing'], 'cod');
+  await button(till, new RegExp(`^${customerOf(server, other).name}, ticket .*Processing`)).click();
+  await expect(button(till, 'Confirm goods')).toBeVisible();
 });
 
 async function undo(till: Page, server: TestServer, sale: Row, option: RegExp): Promise<void> {

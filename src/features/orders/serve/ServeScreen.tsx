@@ -4,6 +4,7 @@ import { Loaded } from '@/components/data';
 import { EmptyState } from '@/components/kit';
 import { useFulfilmentModeRouteGuard } from '@/components/orders/use-fulfilment-mode';
 import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
+import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { ReportScreenLayout } from '@/components/report';
 import { MasterDetailShell, PATTERN_B, useMasterDetailSplit } from '@/components/split';
 import { HeaderSyncButton } from '@/components/status/SyncStatusBar';
@@ -13,12 +14,14 @@ import { TicketPage } from './TicketPage';
 import { TicketList, TicketStrip } from './TicketQueue';
 import { type ServeQueue, useServeQueue } from './use-serve-queue';
 import { useServing } from './use-serving';
+import { goneTicketText } from './wording';
 
 /** One person takes an order from the shelf to the customer, one ticket at a time. */
 export function ServeScreen() {
   useFulfilmentModeRouteGuard();
   const viewer = useOrdersViewer();
-  const queue = useServeQueue(viewer, firstRouteParam(useLocalSearchParams<{ saleId?: string }>().saleId));
+  const { saleId, openedAt } = useLocalSearchParams<{ saleId?: string; openedAt?: string }>();
+  const queue = useServeQueue(viewer, firstRouteParam(saleId), `${saleId}:${openedAt}`);
   const serving = useServing(queue, viewer);
   const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   if (!viewer.canView) return null;
@@ -27,7 +30,9 @@ export function ServeScreen() {
   const hasTickets = tickets.length > 0;
   const isBeside = hasTickets && isSplit;
   const ticket = selected ? (
-    <TicketPage key={selected.id} serving={serving.on(selected)} queue={queue} />
+    <PastDoubleTap key={selected.id} style={styles.page}>
+      <TicketPage serving={serving.on(selected)} queue={queue} />
+    </PastDoubleTap>
   ) : (
     <NoTicket queue={queue} />
   );
@@ -57,6 +62,9 @@ export function ServeScreen() {
 }
 
 function NoTicket({ queue }: { queue: ServeQueue }) {
+  const { gone } = queue;
+  if (gone)
+    return <EmptyState icon="hand-left-outline" title={goneTicketText(gone)} description="Choose the next ticket." />;
   return (
     <Loaded from={queue.reading} what="the tickets">
       {() => (

@@ -11,6 +11,7 @@ import type { FulfilmentTicket, TicketCommand, TicketViewer } from '@/lib/orders
 import { isOfflineMutationBlocked } from '@/services/access/offline-policy';
 import { ORDER_QUEUE_TABLES } from '@/services/orders/queue';
 import { applyTicketCommand, loadQueueSources, loadTicketSource } from '@/services/orders/tickets';
+import { salesService } from '@/services/sales/records';
 
 function useTicketViewer({ storeId, userId, canFulfil, canTakePayment, jobRole, loading }: OrdersViewer): TicketViewer {
   const { isOnline: online } = useNetworkStatus();
@@ -33,7 +34,7 @@ async function loadSources(viewer: OrdersViewer, focusSaleId: string | null) {
 }
 
 /** The open tickets, and the one that is being served. Who looks decides the actions, not what is read. */
-export function useServeQueue(orders: OrdersViewer, focusSaleId: string | null) {
+export function useServeQueue(orders: OrdersViewer, focusSaleId: string | null, link: string) {
   const { storeId, userId, canView, canViewAll, jobRole } = orders;
   const viewer = useTicketViewer(orders);
   const key = storeId && userId && canView ? JSON.stringify([storeId, userId, canViewAll, jobRole, focusSaleId]) : null;
@@ -47,27 +48,48 @@ export function useServeQueue(orders: OrdersViewer, focusSaleId: string | null) 
   );
 
   // A link counts until a ticket has been shown or chosen under it.
-  const [chosen, setChosen] = useState<{ id: string; under: string | null } | null>(null);
-  const select = (id: string) => setChosen({ id, under: focusSaleId });
+  const [chosen, setChosen] = useState<{ ticket: FulfilmentTicket; under: string } | null>(null);
+  const [finishedId, setFinishedId] = useState<string | null>(null);
+  const isAnswered = chosen?.under === link;
+  const isThere = tickets.some(({ id }) => id === chosen?.ticket.id);
   const selectedId = pickSelectedTicketId({
-    focusSaleId: chosen?.under === focusSaleId ? null : focusSaleId,
+    focusSaleId: isAnswered ? null : focusSaleId,
     ticketIds: tickets.map(({ id }) => id),
-    currentId: chosen?.id,
+    // What this person has finished makes room for the next.
+    currentId: isThere || chosen?.ticket.id !== finishedId ? chosen?.ticket.id : null,
   });
+  const selected = tickets.find(({ id }) => id === selectedId) ?? null;
   // Noted, so that a new order at the top doesn't take the place of the one in hand.
   useEffect(() => {
-    if (selectedId) setChosen({ id: selectedId, under: focusSaleId });
-  }, [selectedId, focusSaleId]);
+    if (selected && (selected.id !== chosen?.ticket.id || !isAnswered)) setChosen({ ticket: selected, under: link });
+  });
 
   async function run(ticketId: string, command: TicketCommand) {
     const result = await applyTicketCommand({ ticketId, storeId, command, viewer });
+    if (result.status === 'applied' && (command.type === 'complete' || !result.ticket)) setFinishedId(ticketId);
     if (result.ticket) setAnswered({ ticket: result.ticket, over: reading.data });
     return result;
   }
 
-  const selected = tickets.find(({ id }) => id === selectedId) ?? null;
-  const focusMissed = Boolean(reading.data && focusSaleId && chosen?.under !== focusSaleId && !selected);
-  return { reading, tickets, selected, focusMissed, viewer, select, run };
+  const isGone = reading.data !== undefined && isAnswered && !selected && chosen !== null;
+  const goneId = isGone ? chosen.ticket.id : null;
+  const sale = useLocalData(goneId, ORDER_QUEUE_TABLES, () => salesService.getSaleDetail(storeId, goneId ?? ''));
+  return {
+    reading,
+    tickets,
+    selected,
+    /** The ticket in hand, once somebody else has taken it out of the queue. */
+    gone: isGone && sale.status !== 'loading' ? { ticket: chosen.ticket, sale: sale.data ?? null } : null,
+    focusMissed: Boolean(reading.data && focusSaleId && !isAnswered && !selected),
+    viewer,
+    select: (id: string) => {
+      const ticket = tickets.find((one) => one.id === id);
+      if (ticket) setChosen({ ticket, under: link });
+    },
+    /** This person has called it off. */
+    letGo: setFinishedId,
+    run,
+  };
 }
 
 export type ServeQueue = ReturnType<typeof useServeQueue>;

@@ -90,7 +90,12 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
     };
   }
 
-  return { on, dialog, closeDialog: () => setDialog(null) };
+  function closeDialog() {
+    const id = dialog?.ticket.id;
+    if (id && dialog.kind === 'undo' && !queue.tickets.some((ticket) => ticket.id === id)) queue.letGo(id);
+    setDialog(null);
+  }
+  return { on, dialog, closeDialog };
 }
 
 export type Serving = ReturnType<ReturnType<typeof useServing>['on']>;

@@ -1,8 +1,11 @@
+import { parseStage } from '@/lib/orders/fulfillment-stages';
 import { formatItemQuantity } from '@/lib/orders/order-texts';
+import { endingOf } from '@/lib/orders/report/row';
 import { EXTRA_LINE_MESSAGE, isShort, shortPickMoneyText } from '@/lib/orders/short-pick';
 import { isOnAccountMoney, isWaitingOnCheque, outstandingCentsOf } from '@/lib/orders/tickets/money';
 import type { FulfilmentTicket, TicketEffect, TicketLine } from '@/lib/orders/tickets/types';
 import { formatSalePaymentMethodLabel } from '@/lib/receipts/payment-labels';
+import type { SalesRecord } from '@/lib/sales/sale-record';
 import { messageOr } from '@/lib/values/error-message';
 
 type Money = (cents: number) => string;
@@ -43,6 +46,18 @@ export const servePaidByMethodLabel = ({ money, paymentMethod, metadata }: Fulfi
   money.kind === 'settled' && money.via === 'prepaid_marketplace'
     ? 'Paid online'
     : formatSalePaymentMethodLabel(paymentMethod, metadata);
+
+/** Of a ticket that somebody else has taken out of the queue. */
+export function goneTicketText({ ticket, sale }: { ticket: FulfilmentTicket; sale: SalesRecord | null }): string {
+  const ending = sale && endingOf(sale, sale.fulfillmentStatus ?? '');
+  const isDelivered = sale && parseStage(sale.fulfillmentStatus) === 'delivered';
+  const fate = ending
+    ? `was ${ending.label.toLowerCase()}`
+    : isDelivered
+      ? 'was delivered'
+      : 'is with somebody else now';
+  return `The order of ${ticket.customerName} (#${ticket.code}) ${fate}`;
+}
 
 export function effectText(effect: TicketEffect, money: Money): string | null {
   switch (effect.kind) {

@@ -4,12 +4,18 @@ import type { FulfillmentStage } from '../fulfillment-stages';
 export const firstRouteParam = (value: string | readonly string[] | null | undefined): string | null =>
   trimmedText(typeof value === 'string' ? value : value?.[0]);
 
-export const ticketsHref = (saleId?: string | null): string =>
-  saleId ? `/(tabs)/serve?saleId=${encodeURIComponent(saleId)}` : '/(tabs)/serve';
+/** The tab keeps its address: only the moment of the press makes a second link to one order news. */
+export const ticketsHref = (saleId?: string | null, openedAt?: number): string => {
+  if (!saleId) return '/(tabs)/serve';
+  return `/(tabs)/serve?saleId=${encodeURIComponent(saleId)}${openedAt ? `&openedAt=${openedAt}` : ''}`;
+};
 
 export const canOpenAsTicket = (stage: FulfillmentStage): boolean => stage !== 'delivered';
 
-/** Null for a sale that a link names and the queue hasn't: another ticket in its place could be served by mistake. */
+/**
+ * Null for a sale that a link names, or that was in hand, and that the queue hasn't: another ticket in its place could be
+ * served by mistake.
+ */
 export function pickSelectedTicketId(queue: {
   focusSaleId?: string | null;
   ticketIds: readonly string[];
@@ -17,7 +23,8 @@ export function pickSelectedTicketId(queue: {
 }): string | null {
   const { focusSaleId, ticketIds, currentId } = queue;
   if (focusSaleId) return ticketIds.includes(focusSaleId) ? focusSaleId : null;
-  return ticketIds.find((id) => id === currentId) ?? ticketIds[0] ?? null;
+  if (currentId) return ticketIds.includes(currentId) ? currentId : null;
+  return ticketIds[0] ?? null;
 }
 
 const TICKET_QUEUE_PICKER_ENTER_AT = 6;

@@ -64,7 +64,7 @@ export function useOrderActions(viewer: OrdersViewer, clearSelection: () => void
       case 'assign_to_me':
         return run(id, () => assignSingleOrder(viewer, order.id, { userId: viewer.userId, name: 'you' }));
       case 'ticket':
-        return router.push(ticketsHref(order.id));
+        return router.push(ticketsHref(order.id, Date.now()));
       case 'deliver':
         return run(id, () =>
           deliverOne(viewer, order, (owedCents) => setDialog({ kind: 'collect', order, owedCents })),

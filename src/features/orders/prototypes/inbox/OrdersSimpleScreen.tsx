@@ -147,7 +147,11 @@ function Marks({ order }: { order: InboxOrder }) {
 function DetailBody({ order, total }: { order: InboxOrder; total: string }) {
   const canServe = !isDelivered(order) && !isSampleOrderId(order.id);
   return (
-    <WorkPage footer={canServe && <Button title="Open in Serve" onPress={() => router.push(ticketsHref(order.id))} />}>
+    <WorkPage
+      footer={
+        canServe && <Button title="Open in Serve" onPress={() => router.push(ticketsHref(order.id, Date.now()))} />
+      }
+    >
       <OrderText
         as="title"
         role="heading"
