@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useLocalData } from '@/components/data';
-import { Button, EmptyState } from '@/components/kit';
+import { Banner, Button, EmptyState } from '@/components/kit';
 import { RadioRow } from '@/components/kit/RadioRow';
 import { StepActions } from '@/components/payments/StepActions';
 import { useNetworkStatus } from '@/components/status/use-network-status';
@@ -13,7 +13,8 @@ import type { UndoOptionId, UndoRefundMethod, UndoSaleInput } from '@/lib/sales/
 import { type UndoAnswers, undoSaleChoice, undoStep1, undoStep2, undoStep3 } from '@/lib/sales/undo/steps';
 import { messageOr } from '@/lib/values/error-message';
 import { PAYMENT_WRITE_TABLES } from '@/services/receivables';
-import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
+import { loadUndoSaleScreenInput, postUndoSale, readUndoRefusal } from '@/services/sales/undo';
+import { Hint } from './parts';
 import { DoneStep } from './steps/DoneStep';
 import { ItemsStep, type LineAnswer } from './steps/ItemsStep';
 import { MoneyStep } from './steps/MoneyStep';
@@ -52,6 +53,9 @@ export function UndoSaleWizard({ sale, storeId, currency, onClose, onRestart, on
     loadUndoSaleScreenInput({ storeId, saleId: sale.saleId, actor: sale.actor }),
   );
 
+  // It is sent at once, and a colleague may have been quicker.
+  const refusal = useLocalData(result && undoId, ['transactions', 'sales'], () => readUndoRefusal(undoId, sale.saleId));
+
   const saleLabel = `Sale #${formatShortOrderReference(sale.saleId)}`;
   const frame = {
     subject: `Undo sale · #${formatShortOrderReference(sale.saleId)} · ${formatCurrency(sale.totalCents, currency)}`,
@@ -74,6 +78,14 @@ export function UndoSaleWizard({ sale, storeId, currency, onClose, onRestart, on
     />
   );
 
+  if (refusal.data) {
+    return (
+      <WizardFrame {...frame} title="Not accepted" footer={<Button size="lg" title="Close" onPress={onClose} />}>
+        <Banner tone="danger">{refusal.data}</Banner>
+        <Hint>The sale stands as it was. Give no money for it, or take back what you gave.</Hint>
+      </WizardFrame>
+    );
+  }
   if (result) {
     return (
       <WizardFrame {...frame} title={result.title} footer={<Button size="lg" title="Done" onPress={onClose} />}>

@@ -60,7 +60,6 @@ export function buildDeliveryReceiptData(
       deliverySettlement: row.deliverySettlement,
       deliveryPaymentStatus: row.deliveryPaymentStatus,
       goodsTotalCents: totalCents,
-      customerPaysStoreCents: totalCents + (row.deliverySettlement === 'store_collect' ? shippingCents : 0),
     },
   };
   return {

@@ -67,15 +67,21 @@ const DELIVERY_LABELS = new Map<unknown, string>([
   ['store_absorb', 'Delivery (absorbed)'],
 ]);
 
-/** The fee of a delivery, if there is one, and what the customer pays the shop in all. */
+export const STILL_DUE = 'Still due';
+
+/** The fee of a delivery, if there is one, what the customer pays the shop in all, and how much of that is still to come. */
 export function receiptGrandTotal(transaction: ReceiptTransaction) {
   const metadata = metadataOf(transaction);
   const feeCents = wholeCents(metadata.shippingCents ?? metadata.shipping_cents);
   const settlement = metadata.deliverySettlement ?? metadata.delivery_settlement;
+  const includesDelivery = feeCents > 0 && settlement === 'store_collect';
+  const cents = transaction.total_amount_cents + (includesDelivery ? feeCents : 0);
+  const due = transaction.standing?.find(({ label }) => label === STILL_DUE);
   return {
     delivery: feeCents > 0 ? { label: DELIVERY_LABELS.get(settlement) ?? 'Delivery', cents: feeCents } : null,
-    includesDelivery: feeCents > 0 && settlement === 'store_collect',
-    cents: wholeCents(metadata.customerPaysStoreCents) || transaction.total_amount_cents,
+    includesDelivery,
+    cents,
+    dueCents: transaction.standing ? (due?.cents ?? 0) : cents,
   };
 }
 

@@ -157,7 +157,7 @@ it.each<[string, Partial<ReceiptTransaction>, string]>([
   ['what a member saved', MEMBER_SALE, 'CASH\nYou saved GH₵28.00\n'],
   [
     'a fee that the shop collects',
-    { metadata: { shippingCents: 500, deliverySettlement: 'store_collect', customerPaysStoreCents: 13_700 } },
+    { metadata: { shippingCents: 500, deliverySettlement: 'store_collect' } },
     `Goods: GH₵132.00\nDelivery: GH₵5.00\n${'='.repeat(48)}\nPAY STORE: GH₵137.00`,
   ],
   [

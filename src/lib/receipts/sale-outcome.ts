@@ -2,7 +2,7 @@ import { formatCurrencyInFull } from '@/lib/money';
 import { signedCents } from '@/lib/sales/cents';
 import { paidTowardEarlierBalanceLine } from '@/lib/sales/paid-labels';
 import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
-import { receiptCash, receiptGrandTotal } from './figures';
+import { receiptCash } from './figures';
 import { chequeDetailsOf, displayedSalePaymentMethod, resolveCashChequeSplit } from './payment-labels';
 import type { ReceiptTransaction } from './receipt-data';
 import { getReceiptAccountMovements, metadataOf } from './receipt-rules';
@@ -17,7 +17,7 @@ export interface SaleOutcome {
 
 export function describeSaleOutcome(sale: ReceiptTransaction, currencyCode?: string | null): SaleOutcome {
   const money = (cents: number) => formatCurrencyInFull(cents, currencyCode);
-  const totalCents = receiptGrandTotal(sale).cents;
+  const totalCents = sale.total_amount_cents;
   const total = money(totalCents);
   const { receivedCents, changeCents } = receiptCash(sale);
   const method = sale.payment_method;

@@ -2,7 +2,7 @@ import { endingOf } from '@/lib/orders/report/row';
 import { type SalesTicketCover, salesTicketOwedByBuyerCents, salesTicketParts } from '@/lib/sales/cover';
 import { openChequeCents, owedBeforeChequesCents, type SaleLedgerSnapshot } from '@/lib/sales/sale-due';
 import { wordOf } from '@/lib/values/words';
-import { receiptGrandTotal } from './figures';
+import { receiptGrandTotal, STILL_DUE } from './figures';
 import type { ReceiptTransaction } from './receipt-data';
 import { getReceiptAccountMovements, metadataOf, OWED_MOVEMENTS } from './receipt-rules';
 
@@ -48,7 +48,7 @@ export function withStanding(transaction: ReceiptTransaction, { ledgers, covers 
   const paidCents = totalCents - returnedCents - notSuppliedCents - goodsDueCents + fee.paidCents;
   const money = [
     { label: 'Paid', cents: paidCents },
-    { label: 'Still due', cents: dueCents },
+    { label: STILL_DUE, cents: dueCents },
   ];
   return {
     ...transaction,

@@ -1,4 +1,5 @@
 import { roundBaseQuantity } from '@/lib/quantities/base';
+import { formatMovementQuantityLabel, type PackagingUnit } from '@/lib/quantities/packaging';
 import type { StockSourceType } from './delivery-source';
 
 // An order can be packed only when its goods are where it is to be packed from.
@@ -26,6 +27,8 @@ export interface StockShortfall {
   name: string;
   needed: number;
   available: number;
+  /** In which people count it. */
+  units: readonly PackagingUnit[];
 }
 
 const PLACES: Readonly<Record<StockSourceType, string>> = {
@@ -38,10 +41,10 @@ export function deliverySaleStockShortMessage(
   shortfalls: readonly StockShortfall[],
   sourceType?: StockSourceType | null,
 ): string {
-  const shown = (quantity: number) => Number(Math.max(0, quantity).toFixed(3));
-  const items = shortfalls.map(
-    ({ name, needed, available }) => `${name} (need ${shown(needed)}, have ${shown(available)})`,
-  );
+  const items = shortfalls.map(({ name, needed, available, units }) => {
+    const shown = (quantity: number) => formatMovementQuantityLabel(Math.max(0, quantity), units);
+    return `${name} (need ${shown(needed)}, have ${shown(available)})`;
+  });
   return `Stock is not there yet ${PLACES[sourceType ?? 'floor']}: ${items.join(', ')}. Receive or move the stock in, then pack again.`;
 }
 

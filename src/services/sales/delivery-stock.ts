@@ -3,6 +3,7 @@ import { nowIso } from '@/lib/dates/time';
 import { packingIdForLine } from '@/lib/ids/stable-ids';
 import type { SupplyLine } from '@/lib/orders/short-pick';
 import { addBaseQuantities, locationSaleFits, partTolerance, roundBaseQuantity } from '@/lib/quantities/base';
+import { stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
 import {
   buildDeliverySourcePatch,
   readDeliveryFieldsFromSource,
@@ -14,7 +15,9 @@ import {
   DeliverySaleStockShortError,
   type StockShortfall,
 } from '@/lib/sales/stock-shortfall';
+import { groupBy } from '@/lib/values/group-by';
 import { readRecord } from '@/lib/values/server-row';
+import { readUnits } from '@/services/catalog/units/unit-stacks';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 import { recordInventoryAdjustment, type StockMovementPayload } from '@/services/stock/movements';
 import { getFloorLocationId, isBalancesCanonical } from '@/services/stock/places';
@@ -169,7 +172,7 @@ async function findShortfalls(
         .filter((line) => line.product_id === productId)
         .map((line) => ({ factor: line.conversion_factor, isFractional: !Number.isInteger(line.quantity) })),
     );
-  return stock
+  const shortfalls = stock
     .map(({ productId, name, quantity }) => {
       const place = `${order.locationId}:${productId}`;
       const [needed, taken] = [needs.get(productId) ?? 0, promised.get(place) ?? 0];
@@ -177,6 +180,17 @@ async function findShortfalls(
       return { productId, name: name || 'An item', needed, available: roundBaseQuantity((quantity ?? 0) - taken) };
     })
     .filter(({ productId, available, needed }) => !locationSaleFits(available, needed, toleranceOf(productId)));
+  const units = groupBy(
+    await readUnits(
+      shortfalls.map(({ productId }) => productId),
+      db,
+    ),
+    (unit) => unit.product_id,
+  );
+  return shortfalls.map((short) => ({
+    ...short,
+    units: stackRowsToPackagingUnits(units.get(short.productId) ?? []),
+  }));
 }
 
 async function readStock(

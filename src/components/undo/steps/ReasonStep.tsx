@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { View } from 'react-native';
+import { Keyboard, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { PasscodeEntry } from '@/components/account/PasscodeEntry';
 import { useLocalData } from '@/components/data';
-import { FilterChip, TextField } from '@/components/kit';
+import { Button, FilterChip, TextField } from '@/components/kit';
 import { RadioRow } from '@/components/kit/RadioRow';
 import { PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
 import type { UndoReasonStep } from '@/lib/sales/undo/approval';
@@ -62,10 +62,14 @@ export function ReasonStep({ storeId, view, answer, approval, onChange, onApprov
           onBlur={() => setIsWriting(false)}
         />
       )}
+      {/* Whoever types a PIN while the field has the focus would write it there. */}
+      {isWriting && asksPin && view.reasonOk && (
+        <Button variant="secondary" title="Go on to the PIN" onPress={() => Keyboard.dismiss()} />
+      )}
       <InlineMessage tone={answer.reasonCode ? 'danger' : 'note'} text={view.reasonError} />
       {asksPin && view.pinNotes.map((note) => <InlineMessage key={note} icon="lock-closed-outline" text={note} />)}
-      {view.pinRole && asksPin && view.reasonOk && (
-        <ApprovalPin storeId={storeId} pinRole={view.pinRole} isCovered={isWriting} onApproved={onApproved} />
+      {view.pinRole && asksPin && view.reasonOk && !isWriting && (
+        <ApprovalPin storeId={storeId} pinRole={view.pinRole} onApproved={onApproved} />
       )}
       {view.pinRole && approval && !asksPin && <InlineMessage tone="success" text={`Approved by ${approval.label}`} />}
     </>
@@ -75,11 +79,10 @@ export function ReasonStep({ storeId, view, answer, approval, onChange, onApprov
 interface ApprovalPinProps {
   storeId: string;
   pinRole: UndoPinRole;
-  isCovered: boolean;
   onApproved(approval: UndoApproval): void;
 }
 
-function ApprovalPin({ storeId, pinRole, isCovered, onApproved }: ApprovalPinProps) {
+function ApprovalPin({ storeId, pinRole, onApproved }: ApprovalPinProps) {
   const ownId = useAuthStore((state) => state.user?.id);
   const viewer = { userId: ownId, gateRole: usePermission(storeId).gateRole };
   const approvers = useLocalData(`${storeId}:${pinRole}:${viewer.gateRole}`, ['store_members', 'users'], () =>
@@ -125,7 +128,6 @@ function ApprovalPin({ storeId, pinRole, isCovered, onApproved }: ApprovalPinPro
         digits={digits}
         error={refusal}
         isBusy={isChecking}
-        isCovered={isCovered}
         onChange={type}
         hint={`PIN of ${approver.label}`}
       />

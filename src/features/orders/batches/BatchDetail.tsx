@@ -10,6 +10,7 @@ import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { PATTERN_B, useMasterDetailSplit } from '@/components/split';
+import { usePackagingStacks } from '@/components/stock/use-packaging-stacks';
 import type { BatchSkuLine, FulfillmentBatch } from '@/lib/orders/batches';
 import { getLocalFulfillmentBatch, markBatchPacked, markBatchPicked, reassignBatch } from '@/services/orders/batches';
 import { handleApiError } from '@/services/session/api-errors';
@@ -20,6 +21,7 @@ import { warehouseBatchBadge, warehouseBatchMetaLine } from './wording';
 export function BatchDetail({ batch, viewer }: { batch: FulfillmentBatch; viewer: OrdersViewer }) {
   const { storeId } = viewer;
   const detail = useLocalData(batch.id, ['sales', 'sale_items'], () => getLocalFulfillmentBatch(storeId, batch.id));
+  const { movementLabel } = usePackagingStacks(detail.data?.aggregate?.map((line) => line.product_key) ?? []);
   const hasPackingList = useScreenExists()('/packing-list-report');
   const { running, run } = useOneAtATime();
   const [isReassigning, setIsReassigning] = useState(false);
@@ -69,7 +71,11 @@ export function BatchDetail({ batch, viewer }: { batch: FulfillmentBatch; viewer
         {(loaded) => (
           <View>
             {loaded?.aggregate?.map((line) => (
-              <SkuRow key={line.product_key} line={line} />
+              <SkuRow
+                key={line.product_key}
+                line={line}
+                quantity={movementLabel(line.product_key, line.total_base_qty)}
+              />
             ))}
           </View>
         )}
@@ -93,10 +99,10 @@ export function BatchDetail({ batch, viewer }: { batch: FulfillmentBatch; viewer
   );
 }
 
-function SkuRow({ line }: { line: BatchSkuLine }) {
+function SkuRow({ line, quantity }: { line: BatchSkuLine; quantity: string }) {
   const colors = useThemeColor();
   const isDense = useMasterDetailSplit(PATTERN_B.splitMinWidth);
-  const figures = { Qty: Number(line.total_base_qty), Orders: line.order_count };
+  const figures = { Qty: quantity, Orders: String(line.order_count) };
   return (
     <View style={[styles.sku, isDense && styles.dense, { borderColor: colors.surfaceBorder }]}>
       <OrderText as="strong" numberOfLines={2} style={isDense && styles.fill}>
@@ -106,7 +112,7 @@ function SkuRow({ line }: { line: BatchSkuLine }) {
         {Object.entries(figures).map(([label, figure]) => (
           <View key={label} style={styles.figure}>
             <OrderText as="note">{label}</OrderText>
-            <OrderText as={label === 'Qty' ? 'title' : 'body'}>{String(figure)}</OrderText>
+            <OrderText as={label === 'Qty' ? 'title' : 'body'}>{figure}</OrderText>
           </View>
         ))}
       </View>

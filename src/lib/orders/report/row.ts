@@ -106,10 +106,11 @@ export function normalizeFulfillmentStatus(row: ReportSaleRow): string {
 
 /** What became of a sale that doesn't stand as one; it takes the place of both its statuses. */
 export function endingOf(sale: SalesRecord, stage: string): { key: OrderReportStatusKey; label: string } | null {
-  if (saleRowIsReturn(sale.metadata.type, sale.totalCents)) return { key: 'others', label: 'Return' };
   const words = [sale.lifecycleStatus, sale.orderStatus, sale.paymentStatus, stage].map(wordOf);
   if (words.includes('voided')) return { key: 'cancelled', label: 'Voided' };
-  return words.some((word) => word.startsWith('cancel')) ? { key: 'cancelled', label: 'Cancelled' } : null;
+  // A return that was refused, or that fell with its order, is none.
+  if (words.some((word) => word.startsWith('cancel'))) return { key: 'cancelled', label: 'Cancelled' };
+  return saleRowIsReturn(sale.metadata.type, sale.totalCents) ? { key: 'others', label: 'Return' } : null;
 }
 
 /** "Paid out" speaks of an escrow; at the counter a sale is paid, or on account. */
@@ -131,7 +132,7 @@ export function orderReportRowOf(row: ReportSaleRow, items: OrderReportItem[] = 
     amountReceivedCents: null,
     // A cancel notes the store credit that it left in the sale's source.
     metadata: { ...readRecord(row.source), ...metadata },
-    isReturn: ending?.key === 'others',
+    isReturn: saleRowIsReturn(sale.metadata.type, sale.totalCents),
     orderStatus: sale.orderStatus ?? '',
     fulfillmentStatus: stage,
     displayStatusKey: key,

@@ -51,7 +51,9 @@ export function formatStandardReceipt(slip: Slip): string {
     total.delivery ? paper.amountLine('Goods:', goods) : '',
     total.delivery ? paper.amountLine(`${total.delivery.label}:`, total.delivery.cents) : '',
     paper.doubleRule + commands.boldOn,
-    paper.amountLine(total.includesDelivery ? 'PAY STORE:' : 'GOODS TOTAL:', total.cents),
+    total.includesDelivery
+      ? paper.amountLine('PAY STORE:', total.dueCents)
+      : paper.amountLine('GOODS TOTAL:', total.cents),
     commands.boldOff + paper.doubleRule,
     formatPaymentInfo(paper, transaction),
     paper.rule + commands.center,

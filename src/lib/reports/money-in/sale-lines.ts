@@ -2,6 +2,7 @@ import { cashUpTenderMethod, isCodMethodName } from '@/lib/orders/cod-tender';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { heldOf } from '@/lib/sales/held-funds';
 import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
+import { filledText } from '@/lib/values/server-row';
 import { returnAmountCents } from '../day-close/totals';
 import { hasTakenMoney, isOnAccountMethod, isVoided, saleDueCents, saleTenderReceivedCents } from '../sale-rules';
 import { saleMethod } from './methods';
@@ -83,6 +84,8 @@ export function refundEvent(sale: MoneyInSale, calendar: MoneyInCalendar): Money
     at,
     businessDate,
     ...partiesOf(sale),
+    // That of the goods, which can be opened. A return has nothing to show.
+    saleId: filledText(sale.source.originalTransactionId) ?? sale.id,
     actorId,
   };
 }

@@ -24,16 +24,17 @@ export type ProductUnit = Omit<StoredUnit, StackFlag> & Record<StackFlag, boolea
 
 export const stackPath = (productId: string) => `/products/${encodeURIComponent(productId)}/uom-stack`;
 
-export async function readUnits(productIds: readonly string[]): Promise<ProductUnit[]> {
-  const rows = await withLocalDb((db) =>
+/** Within a write, with its connection. */
+export async function readUnits(productIds: readonly string[], own?: ReadDb): Promise<ProductUnit[]> {
+  const read = (db: ReadDb) =>
     db.getAllAsync<StoredUnit>(
       `SELECT pus.*, gu.name AS uom_name, gu.abbreviation AS uom_abbr
        FROM product_uom_stacks pus JOIN global_units gu ON gu.id = pus.uom_id
        WHERE pus.product_id IN (SELECT value FROM json_each(?)) AND pus.deleted_at IS NULL
        ORDER BY pus.product_id, pus.display_order, pus.conversion_factor, pus.created_at`,
       [JSON.stringify(productIds)],
-    ),
-  );
+    );
+  const rows = await (own ? read(own) : withLocalDb(read));
   return rows.map((row) => ({ ...row, ...flagsOf(STACK_FLAGS, (flag) => row[flag] === 1) }));
 }
 

@@ -166,5 +166,5 @@ it('the slip that goes with an order names its packs and the buyer, and asks for
   expect(slip).toMatch(/PAY STORE: GH₵95.00\n.*Paid: GH₵0.00\nStill due: GH₵95.00\n/s);
   expect(slip).not.toContain('Walk-in');
   await saveDeliverySettlement(id, 'store_collect', { markCollected: true });
-  expect(await print()).toContain('Paid: GH₵5.00\nStill due: GH₵90.00\n');
+  expect(await print()).toMatch(/PAY STORE: GH₵90.00\n.*Paid: GH₵5.00\nStill due: GH₵90.00\n/s);
 });

@@ -9,6 +9,7 @@ import type {
 } from '@/lib/receivables/sale-payments';
 import type { ShareStatus } from '@/lib/receivables/shares';
 import { wholeCents } from '@/lib/sales/cents';
+import { paidSaleIdOf } from '@/lib/sales/checkout/ledger-rows';
 import { STORE_CREDIT_APPLIED_NOTE_PREFIX } from '@/lib/sales/sale-charge';
 
 export type { LegacySaleLinkedPayment, SalePaymentApplication, SaleStoreCreditApplied, SaleUseCreditApplication };
@@ -44,15 +45,17 @@ export const listSalePaymentApplications = (saleId: string) =>
 const SHARES_ON_SALE = `FROM payment_allocations pa
   WHERE pa.sale_id = ?1 AND pa.deleted_at IS NULL AND ${allocationInStoreSql('pa')}`;
 
-/** Payments that name the sale and have no share on it. */
-export const listLegacySaleLinkedLedgerPayments = (saleId: string) =>
-  list<LegacySaleLinkedPayment>(
+/** Payments that name the sale and have no share on it. What was taken with it and went to other debts is none of them. */
+export async function listLegacySaleLinkedLedgerPayments(saleId: string): Promise<LegacySaleLinkedPayment[]> {
+  const payments = await list<LegacySaleLinkedPayment>(
     `SELECT ${PAYMENT_COLUMNS}, ABS(${cents('ct.amount_cents')}) AS amountCents, ${recorderLabel('ct')}
      FROM credit_transactions ct WHERE ct.transaction_id = ?1 AND ct.deleted_at IS NULL AND ct.amount_cents < 0
        AND ct.type IN ('payment', 'mobile_money', 'cheque')
        AND NOT EXISTS (SELECT 1 ${SHARES_ON_SALE} AND pa.credit_transaction_id = ct.id) ORDER BY ct.created_at`,
     saleId,
   );
+  return payments.filter(({ creditTransactionId: id }) => paidSaleIdOf({ id, transaction_id: saleId }));
+}
 
 /** Store credit that was spent at the checkout. */
 export const listSaleStoreCreditApplied = (saleId: string) =>

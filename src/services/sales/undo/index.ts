@@ -1,5 +1,5 @@
-import type { ReadDb } from '@/db';
-import { jsonKeySql } from '@/db/sale-sql';
+import { type ReadDb, withLocalDb } from '@/db';
+import { jsonKeySql, REJECTED_RETURN_MARKER } from '@/db/sale-sql';
 import { nowIso } from '@/lib/dates/time';
 import { UNDO_PREVIEW_RESTART, type UndoApproval, undoSaleChanged } from '@/lib/sales/undo/preview';
 import { UNDO_REASONS, type UndoSaleInput } from '@/lib/sales/undo/sale';
@@ -43,6 +43,20 @@ export function postUndoSale(storeId: string, { undoId, sale: seen, answers, app
     await (choice.skipsItemStep ? cancelOrder(write, undoing) : recordReturn(write, undoing));
   });
 }
+
+/** Null while it holds. Once the server has refused a posted undo, the sale stands here as it was. */
+export function readUndoRefusal(undoId: string, saleId: string): Promise<string | null> {
+  return withLocalDb(async (db) => {
+    const refused = await db.getFirstAsync<{ reason: string | null }>(
+      'SELECT cancel_reason AS reason FROM sales WHERE id = ? AND instr(notes, ?) > 0',
+      [undoId, REJECTED_RETURN_MARKER],
+    );
+    if (refused) return refused.reason ?? NOT_ACCEPTED;
+    return (await isPosted(db, undoId, saleId)) ? null : NOT_ACCEPTED;
+  });
+}
+
+const NOT_ACCEPTED = 'This was not accepted.';
 
 async function isPosted(db: ReadDb, undoId: string, saleId: string): Promise<boolean> {
   const sql = `SELECT 1 FROM sales WHERE id = ?1 OR id = ?2 AND ${jsonKeySql('source', 'undo.undoId')} = ?1`;

@@ -19,7 +19,7 @@ import {
   withOpenTill,
 } from '../testing';
 import { voidTransaction } from '../void-sale';
-import { loadUndoSaleScreenInput, postUndoSale, undoPinFailureText, verifyUndoApprovalPin } from '.';
+import { loadUndoSaleScreenInput, postUndoSale, readUndoRefusal, undoPinFailureText, verifyUndoApprovalPin } from '.';
 
 const { storeId, customerId, cashier, owner, products } = TINY;
 const server = withOpenTill();
@@ -40,13 +40,9 @@ const tins = (sale: UndoSaleInput, quantity: number, condition: UndoCondition = 
 });
 
 async function undo(saleId: string, quantity: number, more: Partial<UndoAnswers> = {}) {
-  const sale = await open(saleId);
-  await postUndoSale(storeId, {
-    undoId: newId(),
-    sale,
-    answers: { ...tins(sale, quantity), ...more },
-    approval: MANAGER,
-  });
+  const [undoId, sale] = [newId(), await open(saleId)];
+  await postUndoSale(storeId, { undoId, sale, answers: { ...tins(sale, quantity), ...more }, approval: MANAGER });
+  return undoId;
 }
 
 const readReturns = () =>
@@ -136,16 +132,14 @@ describe('a return', () => {
     const saleId = await sell(cocoaFor(2000, 'cash'));
     await runSyncCycle('manual');
     const sale = await open(saleId);
+    const undoId = newId();
     // The cashier is no owner, whatever the till says.
-    await postUndoSale(storeId, {
-      undoId: newId(),
-      sale,
-      answers: tins(sale, 1),
-      approval: { ...MANAGER, role: 'owner' },
-    });
+    await postUndoSale(storeId, { undoId, sale, answers: tins(sale, 1), approval: { ...MANAGER, role: 'owner' } });
+    expect(await readUndoRefusal(undoId, saleId)).toBeNull();
     for (let cycle = 0; cycle < 3; cycle++) await runSyncCycle('manual');
     expect([await readBalance(), await readDebts(), await readCocoaStock()]).toEqual([600, [600], 20]);
     expect(server().store.get('customers', customerId)?.credit_balance_cents).toBe(600);
+    expect(await readUndoRefusal(undoId, saleId)).toBe('Your role does not allow this change.');
   });
 });
 
@@ -228,11 +222,12 @@ describe('a cancel', () => {
     'of an unpacked $method order, back as $refundMethod, moves no stock',
     async ({ method, paid, refundMethod, balance }) => {
       const saleId = await sell(cocoaFor(2000, method, paid || 2000, LATER));
-      await undo(saleId, 0, { option: 'cancel_whole_order', refundMethod });
+      const undoId = await undo(saleId, 0, { option: 'cancel_whole_order', refundMethod });
       expect([await readBalance(), await readCocoaStock()]).toEqual([balance, 24]);
       expect(await readSale(saleId)).toMatchObject({ lifecycle_status: 'cancelled', cancel_reason: 'Wrong item' });
       expect(undoStep1(await open(saleId)).nothingLeft).toBe(true);
       await expectServerToAgree(server());
+      expect(await readUndoRefusal(undoId, saleId)).toBeNull();
     },
   );
 });

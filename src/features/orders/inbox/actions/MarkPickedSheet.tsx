@@ -3,6 +3,7 @@ import { useLocalData } from '@/components/data';
 import { ConfirmSheet, type ConfirmSheetProps } from '@/components/orders/ConfirmSheet';
 import { OrderText } from '@/components/orders/OrderText';
 import { showWarningToast } from '@/components/overlays/toast';
+import { usePackagingStacks } from '@/components/stock/use-packaging-stacks';
 import { type BatchSkuLine, mergePickLines } from '@/lib/orders/batches';
 import { countOfOrders } from '@/lib/orders/order-texts';
 import { getFulfillmentBatch } from '@/services/orders/batches';
@@ -25,6 +26,7 @@ interface MarkPickedSheetProps extends Pick<ConfirmSheetProps, 'busy' | 'onConfi
 
 export function MarkPickedSheet({ storeId, batchIds, ...sheet }: MarkPickedSheetProps) {
   const { data: lines } = useLocalData(batchIds.join(), [], () => loadPickLines(storeId, batchIds));
+  const { movementLabel } = usePackagingStacks(lines?.map((line) => line.product_key) ?? []);
   const subtitle = `${batchIds.length} batch${batchIds.length === 1 ? '' : 'es'} → Packing`;
   return (
     <ConfirmSheet {...sheet} title="Mark picked" subtitle={subtitle} confirmLabel="Confirm picked">
@@ -33,7 +35,7 @@ export function MarkPickedSheet({ storeId, batchIds, ...sheet }: MarkPickedSheet
       {lines?.map((line) => (
         <View key={line.product_key || line.product_name}>
           <OrderText as="strong">{line.product_name}</OrderText>
-          <OrderText as="note">{`Qty ${line.total_base_qty} · ${countOfOrders(line.order_count)}`}</OrderText>
+          <OrderText as="note">{`Qty ${movementLabel(line.product_key, line.total_base_qty)} · ${countOfOrders(line.order_count)}`}</OrderText>
         </View>
       ))}
     </ConfirmSheet>
