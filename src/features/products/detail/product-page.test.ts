@@ -6,6 +6,7 @@ import { outletProductPermissions } from '@/lib/catalog/product-permissions';
 import { NO_DISCOUNT, openPriceForm, type PriceForm, typeInto } from '@/lib/catalog/workspace/price-form';
 import { buildPriceSources } from '@/lib/catalog/workspace/price-sources';
 import { resolvePosUnitPriceCents } from '@/lib/pricing/unit-price';
+import { clearServerSession } from '@/services/access/auth/session-tokens';
 import { clearOutletBasePrice, setOutletBasePrice } from '@/services/catalog/outlet-price';
 import { uploadImageForProduct } from '@/services/catalog/product-images/product-photos';
 import { imageUploadQueue } from '@/services/catalog/product-images/upload-queue';
@@ -329,15 +330,41 @@ it('deletes a product with the right only, whole or not at all', async () => {
   expect(onServer().deleted_at).toBeTruthy();
 });
 
-it('ends with one photo when the answer to its upload is lost', async () => {
-  till.server.faults.next(`/products/${productId}/images`, { kind: 'answer-lost' });
-  const uri = URL.createObjectURL(new Blob([new Uint8Array([0xff, 0xd8, 0xff, 1, 2, 3])]));
-  expect(await uploadImageForProduct((await pageOf()).product, storeId, { uri, source: 'camera' })).toMatchObject({
-    queued: true,
+describe('a photo', () => {
+  afterEach(() => imageUploadQueue.destroy());
+
+  async function takePhoto() {
+    const uri = URL.createObjectURL(new Blob([new Uint8Array([0xff, 0xd8, 0xff, 1, 2, 3])]));
+    return uploadImageForProduct((await pageOf()).product, storeId, { uri, source: 'camera' });
+  }
+
+  async function expectItEverywhere() {
+    await vi.waitUntil(() => imageUploadQueue.getUploadsForProduct(productId).length === 0);
+    const { product, images } = await pageOf();
+    expect([images.length, imagesOf(till.server.store, productId).length]).toEqual([1, 1]);
+    expect(product.image_url).toBe(onServer().image_url);
+  }
+
+  it('is there once when the answer to its upload is lost', async () => {
+    till.server.faults.next(`/products/${productId}/images`, { kind: 'answer-lost' });
+    expect(await takePhoto()).toMatchObject({ queued: true });
+    await expectItEverywhere();
   });
-  await vi.waitUntil(() => imageUploadQueue.getUploadsForProduct(productId).length === 0);
-  imageUploadQueue.destroy();
-  const { product, images } = await pageOf();
-  expect([images.length, imagesOf(till.server.store, productId).length]).toEqual([1, 1]);
-  expect(product.image_url).toBe(onServer().image_url);
+
+  it('is on this device before it is on its way', async () => {
+    till.server.faults.next('/uploads', { kind: 'slow', ms: 500 });
+    const taken = takePhoto();
+    await vi.waitFor(async () => expect((await pageOf()).images).toHaveLength(1), { timeout: 400 });
+    expect(imagesOf(till.server.store, productId)).toEqual([]);
+    expect(await taken).toEqual({ queued: false });
+    await expectItEverywhere();
+  });
+
+  it('that waits for the passcode goes up once it was entered', async () => {
+    await clearServerSession();
+    expect(await takePhoto()).toMatchObject({ queued: true });
+    await signInAt(storeId, owner);
+    await imageUploadQueue.resume();
+    await expectItEverywhere();
+  });
 });

@@ -86,15 +86,16 @@ async function keepStorage(): Promise<void> {
   console.info('[RootLayoutNav] Storage persistence:', state);
 }
 
-/** Photos that an earlier run left go on once somebody is signed in. */
+/** Photos that an earlier run left, or that waited for the passcode, go on once somebody is signed in. */
 function resumePhotoUploads(): () => void {
   const resume = () =>
     import('@/services/catalog/product-images/upload-queue')
-      .then(({ imageUploadQueue }) => imageUploadQueue.start())
+      .then(({ imageUploadQueue }) => imageUploadQueue.resume())
       .catch((error) => console.warn('[ImageUploadQueue] Failed to load queue:', error));
   if (useAuthStore.getState().currentStoreId) void resume();
   return useAuthStore.subscribe((now, before) => {
-    if (now.currentStoreId && !before.currentStoreId) void resume();
+    const isBackOnline = now.authMode === 'online' && before.authMode !== 'online';
+    if (isBackOnline || (now.currentStoreId && !before.currentStoreId)) void resume();
   });
 }
 

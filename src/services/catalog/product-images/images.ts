@@ -23,15 +23,13 @@ export interface NewProductImage {
   displayOrder?: number;
   /** By default the product's first photo is. */
   makePrimary?: boolean;
-  /** The file has reached the image host already, and must not go there twice. */
-  uploaded?: UploadedImage;
 }
 
 export const getProductImages = (productId: string) => withLocalDb((db) => readProductImages(db, productId));
 
 /** The photo shows at once. The server hears of it from the upload, so nothing goes into the outbox. */
 export async function addProductImage(photo: NewProductImage): Promise<ProductImageRow> {
-  const { productId, storeId, uploaded } = photo;
+  const { productId, storeId } = photo;
   const id = newId();
   const path = await photoFiles.keep(photo.localUri, `photo-${id}.jpg`);
   const change = { reason: 'product-image-added', tables: IMAGE_TABLES };
@@ -43,7 +41,7 @@ export async function addProductImage(photo: NewProductImage): Promise<ProductIm
   );
   const fileName = photo.fileName ?? `product-${productId}-${Date.now()}.jpg`;
   const displayOrder = row.display_order ?? 0;
-  await imageUploadQueue.enqueue({ localUri: path, productId, storeId, fileName, displayOrder, makePrimary, uploaded });
+  await imageUploadQueue.enqueue({ localUri: path, productId, storeId, fileName, displayOrder, makePrimary });
   return row;
 }
 

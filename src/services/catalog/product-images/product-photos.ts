@@ -1,10 +1,12 @@
 import type { ProductImageRow, ProductRow } from '@/db/schema/rows';
-import { newId } from '@/lib/ids';
+import { secureStorage } from '@/lib/access/secure-storage';
+import { API_ERROR_REASON } from '@/lib/api/api-error';
+import { isOnline } from '@/lib/network';
 import { changesSince } from '@/lib/values/changes';
-import { optimiseImageAsset, type UploadedImage, uploadProductImage } from '@/services/documents/photos';
+import { optimiseImageAsset } from '@/services/documents/photos';
 import { updateProduct } from '../product-service/update';
 import { addProductImage, deleteAllProductImages, deleteProductImage, getProductImages } from './images';
-import { registerPhoto } from './upload-step';
+import { imageUploadQueue } from './upload-queue';
 
 // What the product's page does with photos.
 
@@ -19,34 +21,32 @@ function lacksPrimary({ image_url, image_path }: PhotoOwner, images: readonly Pr
   );
 }
 
-/** Uploads the photo at once. When that fails it waits in the queue, and the failure is given back, not thrown. */
+/**
+ * The photo is on this device at once, and goes up by the queue. Tells what became of its first try, where that doesn't
+ * take long: `failure` is null while it is still on its way.
+ */
 export async function uploadImageForProduct(
   product: PhotoOwner,
   storeId: string,
   picked: { uri: string; source: string },
 ): Promise<{ queued: false } | { queued: true; failure: unknown }> {
-  const productId = product.id;
   const { uri: localUri } = await optimiseImageAsset(picked.uri, { source: picked.source });
-  const images = await getProductImages(productId);
-  const fileName = `${product.sku || productId}-${Date.now()}.jpg`;
-  const photo = {
+  const images = await getProductImages(product.id);
+  const { image_path: path } = await addProductImage({
     localUri,
-    productId,
+    productId: product.id,
     storeId,
+    fileName: `${product.sku || product.id}-${Date.now()}.jpg`,
     displayOrder: images.length,
     makePrimary: lacksPrimary(product, images),
-  };
-  let uploaded: UploadedImage | undefined;
-  try {
-    const tags = [`product:${productId}`, `store:${storeId}`, 'source:detail-screen'];
-    uploaded = await uploadProductImage(localUri, { fileName, tags });
-    await registerPhoto({ ...photo, id: newId() }, uploaded);
-    return { queued: false };
-  } catch (failure) {
-    console.warn('[ProductDetailScreen] Direct upload failed, queuing for retry', failure);
-    await addProductImage({ ...photo, fileName, uploaded });
-    return { queued: true, failure };
-  }
+  });
+  if (!(await isOnline())) return { queued: true, failure: { reason: API_ERROR_REASON.DEVICE_OFFLINE } };
+  if (!(await secureStorage.getAuthToken())) return { queued: true, failure: { code: 'AUTH_REQUIRED' } };
+  const upload = await imageUploadQueue.firstTry(path ?? '');
+  if (upload?.status === 'completed') return { queued: false };
+  if (!upload) return { queued: true, failure: null };
+  const { error: message, errorCode: code, errorStatusCode: statusCode } = upload;
+  return { queued: true, failure: { message, code, reason: code, statusCode } };
 }
 
 /** The photos themselves stay. */

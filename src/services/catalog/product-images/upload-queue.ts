@@ -1,10 +1,11 @@
+import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { isOnline, subscribeToNetworkStatus } from '@/lib/network';
 import { letProcessEnd } from '@/platform/app/let-process-end';
 import { withWebLock } from '@/platform/tabs/web-lock';
 import { attachMediaToProduct } from '../media-library';
 import { SavedUploads, UPLOAD_QUEUE_KEY, type UploadItem, type UploadStatus } from './saved-uploads';
-import { afterFailure, registerPhoto, uploadPhoto, waitsForProduct } from './upload-step';
+import { afterFailure, needsSignIn, registerPhoto, uploadPhoto, waitsForProduct } from './upload-step';
 
 export interface UploadEvent {
   id: string;
@@ -13,11 +14,12 @@ export interface UploadEvent {
 }
 
 type NewUpload = Pick<UploadItem, 'localUri' | 'productId' | 'storeId' | 'fileName'> &
-  Partial<Pick<UploadItem, 'displayOrder' | 'makePrimary' | 'mediaAssetId' | 'uploaded'>>;
+  Partial<Pick<UploadItem, 'displayOrder' | 'makePrimary' | 'mediaAssetId'>>;
 
 const RETRY_DELAY_MS = 5000;
 const LONGEST_DELAY_MS = 300_000;
 const COMPLETED_STAYS_MS = 5000;
+const LONGEST_WAIT_MS = 8000;
 const WAITING = { status: 'pending', error: 'The product is still on its way.' } as const;
 const NO_ERROR = { error: undefined, errorCode: undefined, errorStatusCode: undefined };
 
@@ -34,9 +36,22 @@ export class ImageUploadQueueService {
     this.stopFollowingNetwork = subscribeToNetworkStatus((status) => {
       if (status.isOnline) void this.processQueue();
     });
-    void this.saved
-      .change((items) => items.filter(({ status }) => status !== 'completed'))
-      .then(() => this.processQueue());
+    void this.resume();
+  }
+
+  /** For whoever has just signed in: what had failed for want of a session, or of a right, is tried again. */
+  async resume(): Promise<void> {
+    this.start();
+    await this.saved.change((items) =>
+      items
+        .filter(({ status }) => status !== 'completed')
+        .map((item) =>
+          item.status === 'failed' && needsSignIn(item.errorStatusCode, item.errorCode)
+            ? { ...item, status: 'pending', ...NO_ERROR }
+            : item,
+        ),
+    );
+    await this.processQueue();
   }
 
   async enqueue({ displayOrder = 0, makePrimary = false, ...upload }: NewUpload): Promise<string> {
@@ -70,6 +85,24 @@ export class ImageUploadQueueService {
     return this.getUploadsForProduct(productId).filter(({ status }) => status === 'pending');
   }
 
+  /** The photo after its first try; null when that takes longer than somebody waits in front of it. */
+  firstTry(localUri: string): Promise<UploadItem | null> {
+    return new Promise((resolve) => {
+      const look = () => {
+        const item = this.saved.items.find((one) => one.localUri === localUri);
+        if (item?.status === 'completed' || item?.error) settle(item);
+      };
+      const settle = (item: UploadItem | null) => {
+        clearTimeout(timer);
+        stop();
+        resolve(item);
+      };
+      const timer = setTimeout(() => settle(null), LONGEST_WAIT_MS);
+      const stop = this.addListener(look);
+      look();
+    });
+  }
+
   removeFromQueue(id: string): Promise<void> {
     return this.saved.change((items) => items.filter((item) => item.id !== id));
   }
@@ -90,8 +123,9 @@ export class ImageUploadQueueService {
       return;
     this.isRunning = true;
     try {
-      if (await isOnline()) await withWebLock(`${UPLOAD_QUEUE_KEY}:run`, () => this.processPending());
-      else console.info('[ImageUploadQueue] No network, skipping queue processing');
+      const isServed = (await isOnline()) && (await secureStorage.getAuthToken()) !== null;
+      if (isServed) await withWebLock(`${UPLOAD_QUEUE_KEY}:run`, () => this.processPending());
+      else console.info('[ImageUploadQueue] No network or session, skipping queue processing');
     } finally {
       this.isRunning = false;
     }

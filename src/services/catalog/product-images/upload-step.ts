@@ -77,12 +77,16 @@ export const waitsForProduct = async ({ productId }: UploadItem, thrown: unknown
 
 type Failure = Pick<UploadItem, 'status' | 'retryCount' | 'errorCode' | 'errorStatusCode'> & { error: string };
 
+/** Another session, or somebody else's, may do it. */
+export const needsSignIn = (status: unknown, code: unknown): boolean =>
+  status === 401 || status === 403 || code === 'AUTH_REQUIRED';
+
 /** What becomes of an item whose attempt failed. */
 export function afterFailure({ retryCount }: UploadItem, thrown: unknown): Failure {
-  const { message, code, statusCode } = isRecord(thrown) ? thrown : {};
+  const { message, code, reason, statusCode } = isRecord(thrown) ? thrown : {};
   const error = typeof message === 'string' && message ? message : 'Upload failed';
   console.warn('[ImageUploadQueue] Upload failed:', error);
-  const errorCode = typeof code === 'string' ? code : undefined;
+  const errorCode = [code, reason].find((word) => typeof word === 'string');
   const errorStatusCode = typeof statusCode === 'number' ? statusCode : undefined;
   const failure = { status: 'failed', retryCount, error, errorCode, errorStatusCode } as const;
   // As a word: an id in the message may hold the same digits.

@@ -1,17 +1,20 @@
 import { API_ERROR_REASON } from '@/lib/api/api-error';
 import { isRecord } from '@/lib/values/guards';
 import type { UploadItem } from '@/services/catalog/product-images/saved-uploads';
+import { needsSignIn } from '@/services/catalog/product-images/upload-step';
 
 const NO_CONNECTION = /failed to fetch|network request failed|network error|request timed out|load failed/i;
 const UNREACHED: readonly unknown[] = [API_ERROR_REASON.DEVICE_OFFLINE, API_ERROR_REASON.SERVER_UNREACHABLE];
 
-const needsSignIn = (status: unknown, code: unknown) => status === 401 || status === 403 || code === 'AUTH_REQUIRED';
 const isHostDown = (status: unknown, code: unknown) => status === 503 || code === 'IMAGEKIT_AUTH_FAILED';
 
 const notice = (title: string, but: string) => ({ title, message: `The photo was saved on this device, but ${but}` });
 
-/** What the person is told of a photo that now waits in the queue. */
+/** What the person is told of a photo that now waits in the queue; null where nothing has failed. */
 export function classifyUploadFailure(error: unknown): { title: string; message: string } {
+  if (error === null) {
+    return { title: 'Still Uploading', message: 'The photo was saved on this device, and goes up by itself.' };
+  }
   const { statusCode, code, message, reason } = isRecord(error) ? error : { message: error };
   const status = (typeof statusCode === 'number' && statusCode) || null;
   const text = String(message || 'Upload failed');
