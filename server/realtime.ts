@@ -77,7 +77,7 @@ export function openRealtime(http: HttpServer, services: Services): Server {
   services.store.onChanged((entries) => {
     followAccess(io, services.store, entries);
     announce(io, services, entries);
-    announceMessages(io, entries);
+    announceOffFeed(io, entries);
     endAccess(io, entries);
   });
   return io;
@@ -133,10 +133,11 @@ function announce(io: Server, services: Services, entries: readonly FeedEntry[])
   }
 }
 
-/** Messages are on no feed: devices ask for their count whenever a sync has ended. */
-function announceMessages(io: Server, entries: readonly FeedEntry[]): void {
-  for (const { table, row } of entries) {
-    if (table === 'staff_messages') io.to(roomOf(String(row.store_id))).emit('sync:start');
+/** On no feed: with each sync a device counts its messages, and hears whether it may upload again. */
+function announceOffFeed(io: Server, entries: readonly FeedEntry[]): void {
+  for (const { table, row, before } of entries) {
+    const mayUploadAgain = table === 'store_devices' && before?.push_quarantined_at && !row.push_quarantined_at;
+    if (table === 'staff_messages' || mayUploadAgain) io.to(roomOf(String(row.store_id))).emit('sync:start');
   }
 }
 

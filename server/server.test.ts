@@ -3,7 +3,7 @@ import { get } from 'node:http';
 import { json } from 'node:stream/consumers';
 import { io } from 'socket.io-client';
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { findDevice } from './books/devices';
+import { findDevice, registerDevice } from './books/devices';
 import type { Row } from './data/rows';
 import { signIn, TestClient } from './test-client';
 import { startTestServer, TINY } from './testing';
@@ -112,6 +112,31 @@ describe('realtime', () => {
     await vi.waitUntil(() => told.includes('News'));
     expect(told).toEqual(['News']);
     till.close();
+  });
+
+  it('tells a device that it may upload again', async () => {
+    const server = await kept(startTestServer());
+    const owner = await signIn(server, TINY.owner);
+    const { session } = await signIn(server, TINY.cashier);
+    const till = io(server.url, { auth: { token: session.token }, reconnection: false, transports: ['websocket'] });
+    till.emit('device:register', { device_id: 'till-9' });
+    await vi.waitUntil(() => findDevice(server.store, TINY.storeId, 'till-9'));
+    const device = `/stores/${TINY.storeId}/devices/till-9`;
+    await owner.post(`${device}/quarantine-push`);
+    const told = new Promise((resolve) => till.on('sync:start', () => resolve('to sync')));
+    await owner.post(`${device}/release-push`);
+    expect(await told).toBe('to sync');
+    till.close();
+  });
+
+  it('lets a browser in that forgets everything, up to 100 times a month', async () => {
+    let now = Date.now();
+    const { store } = await kept(startTestServer({ now: () => new Date(now) }));
+    const open = (name: string) => registerDevice(store, TINY.storeId, name, TINY.cashier.id);
+    for (let time = 0; time < 100; time += 1) open(`browser-${time}`);
+    expect(() => open('one-more')).toThrow('too many devices');
+    now += 31 * 86_400_000;
+    expect(open('one-more').status).toBe('active');
   });
 
   it('counts a device as seen for as long as its line is open, without a change that all tills would fetch', async () => {

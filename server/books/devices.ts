@@ -54,15 +54,18 @@ export function registerDevice(
 }
 
 const MOST_DEVICES = { withoutJob: 3, atWork: 100 };
+/** A browser that forgets everything is a new device each time. */
+const COUNTS_FOR_MS = 30 * 86_400_000;
 
 const isNewcomer = (store: Store, storeId: string, userId: string): boolean =>
   store.ofOutlet('store_members', storeId).some((member) => member.user_id === userId && awaitsJob(member));
 
 /** Every device is in the copy that all tills download. */
 function refuseTooMany(store: Store, storeId: string, userId: string): void {
+  const since = new Date(store.now().getTime() - COUNTS_FOR_MS).toISOString();
   const theirs = store
     .ofOutlet('store_devices', storeId)
-    .filter((row) => row.registered_by === userId && !row.deleted_at);
+    .filter((row) => row.registered_by === userId && !row.deleted_at && String(row.last_seen_at) > since);
   const most = isNewcomer(store, storeId, userId) ? MOST_DEVICES.withoutJob : MOST_DEVICES.atWork;
   if (theirs.length >= most) throw conflict('You have registered too many devices here.', { code: 'TOO_MANY_DEVICES' });
 }

@@ -39,10 +39,18 @@ export const signOutOfTill = async (storeId: string): Promise<void> =>
   (await countUnsent(storeId)) > 0 ? askToSignOut(storeId) : signOut();
 
 async function uploadAndAskAgain(storeId?: string): Promise<void> {
+  let isStaying = false;
+  const stay = () => {
+    isStaying = true;
+  };
+  showAlert('Uploading your work…', 'This can take some minutes on a slow connection.', [
+    { text: 'Stay signed in', style: 'cancel', onPress: stay },
+  ]);
   await triggerForegroundSync('manual').catch((error) =>
     console.warn('[SignOut] Upload before sign-out failed', error),
   );
   const unsent = await countUnsent(storeId);
+  if (isStaying) return;
   if (unsent === 0) return ask('Everything uploaded', 'All your work is on the server. Sign out now?');
   ask(
     'Still not uploaded',

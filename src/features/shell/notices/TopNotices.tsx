@@ -1,9 +1,12 @@
+import { usePathname } from 'expo-router';
 import type { ReactNode } from 'react';
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
+import { isMidSale } from '@/stores/till';
 import { BackOnlineLine } from './BackOnlineLine';
 import { NewVersionLine } from './NewVersionLine';
 import { SyncAnomalyBanner } from './SyncAnomalyBanner';
+import { useQuietOffer } from './use-quiet-offer';
 import { useHasWeakPasscode, WeakPasscodeNotice } from './WeakPasscodeNotice';
 
 /** What a screen keeps free at its top when it doesn't reach the edge of the device. */
@@ -20,7 +23,8 @@ interface TopNoticesProps {
 export function TopNotices({ offersOnline, takeUpdate, children }: TopNoticesProps) {
   const insets = useSafeAreaInsets();
   const hasWeakPasscode = useHasWeakPasscode();
-  const hasAnomaly = useSyncAnomalyStore((state) => state.isResolutionSheetVisible);
+  const isWarned = useSyncAnomalyStore((state) => state.isResolutionSheetVisible);
+  const hasAnomaly = useQuietOffer(isWarned, usePathname(), isMidSale);
   const hasWarning = hasWeakPasscode || hasAnomaly;
   const isBelowNotice = hasWarning || offersOnline || takeUpdate !== null;
   return (
