@@ -55,7 +55,7 @@ export function CrmStatStrip({ items, onItemPress }: CrmStatStripProps) {
 function valueStyle(item: CrmStatItem, colors: Palette): TextStyle[] {
   const { muted, emphasize, success } = item;
   if (muted) return [styles.value, { color: colors.neutralSubtle }];
-  const color = success ? colors.success : emphasize ? colors.warning : colors.neutralStrong;
+  const color = success ? colors.success : emphasize ? colors.warningStrong : colors.neutralStrong;
   return [styles.value, ...(isEmphasized(item) ? [styles.emphasized] : []), { color }];
 }
 

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import { documentPrintMenuItem } from '@/components/documents/export-menu';
 import { KIT_WIDE_BREAKPOINT, StatusBadge } from '@/components/kit';
-import { formatStoreDateTime } from '@/lib/dates/store-instant';
+import { formatStoreDateTime, formatStoreTime } from '@/lib/dates/store-instant';
 import { buildHistoryCsv, type HistoryColumnKey } from '@/lib/orders/report/csv';
 import { FACETS } from '@/lib/orders/report/filters';
 import type { OrderReportRow } from '@/lib/orders/report/row';
@@ -139,6 +139,7 @@ export function SalesScreen() {
             return (
               <Ticket
                 row={row}
+                time={formatStoreTime(row.orderDate, timezone)}
                 amount={gate.money(row.totalCents)}
                 needsReview={note !== null}
                 cells={isTable ? <TableCells row={row} columns={columns} /> : undefined}

@@ -52,6 +52,14 @@ export function formatStoreDate(value: StoredTime, storeTimezone: string | null 
 export function formatStoreDateTime(value: StoredTime, storeTimezone: string | null | undefined): string {
   const instant = parseStoreInstant(value);
   if (!instant) return String(value ?? '');
-  const { ymd, hour, minute } = storeWallClock(instant, storeTimezone);
-  return `${formatCalendarYmd(ymd)}, ${String(hour).padStart(2, '0')}:${String(minute).padStart(2, '0')}`;
+  const { ymd } = storeWallClock(instant, storeTimezone);
+  return `${formatCalendarYmd(ymd)}, ${formatStoreTime(instant, storeTimezone)}`;
+}
+
+/** "14:07" at the outlet. */
+export function formatStoreTime(value: StoredTime, storeTimezone: string | null | undefined): string {
+  const instant = parseStoreInstant(value);
+  if (!instant) return '';
+  const { hour, minute } = storeWallClock(instant, storeTimezone);
+  return `${String(hour).padStart(2, '0')}:${String(minute).padStart(2, '0')}`;
 }

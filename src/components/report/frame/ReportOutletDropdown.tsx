@@ -14,7 +14,9 @@ export function ReportOutletDropdown({ scope }: { scope: OutletScope }) {
   const [search, setSearch] = useState('');
   const [limit, setLimit] = useState(OUTLETS_AT_A_TIME);
   const { outlets, selectedIds, detail, onChange } = scope;
-  const label = [outletScopeChipLabel(scope), detail].filter(Boolean).join(' · ');
+  // The page's head names a single outlet.
+  const name = detail && outlets.length === 1 ? null : outletScopeChipLabel(scope);
+  const label = [name, detail].filter(Boolean).join(' · ');
   if (!onChange || outlets.length < 2) {
     return (
       <AppText variant="sm" weight="semiBold" numberOfLines={1} style={{ color: colors.neutralStrong }}>

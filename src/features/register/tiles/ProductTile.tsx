@@ -95,7 +95,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
               onEdit={edit}
             />
           ) : (
-            <View style={[own.plus, { backgroundColor: styles.isRow ? colors.primarySoft : colors.backgroundStrong }]}>
+            <View style={[own.plus, { backgroundColor: colors.primarySoft }]}>
               <Icon name="add" size={20} color={colors.primary} />
             </View>
           )}

@@ -7,6 +7,7 @@ const NAME_LINE = 18;
 const PRICE_LINE = 22;
 const STOCK_LINE = 16;
 const BORDER = 1;
+const ABOVE_PICTURE = 8;
 
 /**
  * One column draws rows, more draw cards. Every tile is as high as every other, at any text size, so that the grid knows
@@ -14,11 +15,11 @@ const BORDER = 1;
  */
 export function createTileStyles(colors: Palette, columns: number, enlargement: number) {
   const isRow = columns === 1;
-  const picture = isRow ? 56 : 112;
+  const picture = isRow ? 56 : columns === 2 ? 72 : 112;
   const margin = isRow ? 4 : PRODUCT_CARD_MARGIN;
   const padding = isRow ? 8 : 10;
   const words = Math.ceil((2 * NAME_LINE + PRICE_LINE + (isRow ? 0 : STOCK_LINE)) * enlargement);
-  const inner = isRow ? Math.max(picture, words) : picture + words;
+  const inner = isRow ? Math.max(picture, words) : ABOVE_PICTURE + picture + words;
   const slotHeight = inner + 2 * (padding + margin + BORDER);
   const sheet = StyleSheet.create({
     slot: {
@@ -38,14 +39,15 @@ export function createTileStyles(colors: Palette, columns: number, enlargement: 
     inCart: { borderColor: colors.primary, boxShadow: `0 0 0 1px ${colors.primary}` },
     target: { ...StyleSheet.absoluteFill, borderRadius: KIT_RADIUS.card - BORDER },
     picture: {
+      width: picture,
       height: picture,
+      borderRadius: 10,
       alignItems: 'center',
       justifyContent: 'center',
       overflow: 'hidden',
       pointerEvents: 'none',
-      ...(isRow
-        ? { width: picture, borderRadius: 10 }
-        : { borderTopLeftRadius: KIT_RADIUS.card - BORDER, borderTopRightRadius: KIT_RADIUS.card - BORDER }),
+      // The corner beside it is the button's.
+      ...(!isRow && { marginTop: ABOVE_PICTURE, marginLeft: padding }),
     },
     words: {
       flex: 1,

@@ -19,6 +19,8 @@ import { Words } from './Words';
 
 interface TicketProps {
   row: OrderReportRow;
+  /** When it was made. Many sales of a day are to walk-in customers. */
+  time: string;
   amount: string;
   needsReview: boolean;
   /** Its cells, where the list is a table. */
@@ -37,7 +39,7 @@ export function ReviewMark() {
 }
 
 /** One sale, which opens in place. */
-export function Ticket({ row, amount, needsReview, cells, detail, onPress }: TicketProps) {
+export function Ticket({ row, time, amount, needsReview, cells, detail, onPress }: TicketProps) {
   const colors = useThemeColor();
   const isOpen = Boolean(detail);
   const status = salesPerspectivesTrailingMeta(row);
@@ -46,7 +48,9 @@ export function Ticket({ row, amount, needsReview, cells, detail, onPress }: Tic
     <Ruled>
       <Pressable
         role="button"
-        accessibilityLabel={[customerNameOf(row), amount, salespersonOf(row), statusLine].join(', ')}
+        accessibilityLabel={[customerNameOf(row), amount, time, salespersonOf(row), statusLine]
+          .filter(Boolean)
+          .join(', ')}
         accessibilityHint={isOpen ? 'Collapse purchased items and actions' : 'Show purchased items and actions'}
         accessibilityState={{ expanded: isOpen }}
         onPress={onPress}
@@ -66,7 +70,7 @@ export function Ticket({ row, amount, needsReview, cells, detail, onPress }: Tic
               <Words as="figure">{amount}</Words>
             </View>
             <View style={styles.facts}>
-              <Words as="note">{salespersonOf(row)}</Words>
+              <Words as="note">{[time, salespersonOf(row)].filter(Boolean).join(' · ')}</Words>
               <SaleOriginBadge compact origin={row.origin} />
               <Words as="note">{saleOriginFilterLabel(row.origin)}</Words>
               {needsReview ? <ReviewMark /> : null}

@@ -57,7 +57,11 @@ export function MerchantReportTable({
   const wanted = useDeferredValue(query.trim().toLowerCase());
   const search = useSearchBeyond(report, useSettled(query));
   const every: readonly ReportRow[] = search?.data?.rows ?? data?.rows ?? [];
-  const columns = all.filter(({ key }) => hasReportColumn(every, key));
+  // The page's head names a single outlet.
+  const isOfOne = data?.included_outlets?.length === 1;
+  const columns = all.filter(
+    ({ key }, at) => hasReportColumn(every, key) && !(isOfOne && key === 'store_name' && at > 0),
+  );
   const main = mainColumnOf(columns);
 
   const textOf = (row: ReportRow, key: string) => reportCellText(row, key, currency);

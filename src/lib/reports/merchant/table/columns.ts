@@ -35,14 +35,21 @@ const COVER_REORDER_COLUMNS = [
   AT_COST,
 ];
 
-const DEFAULT_COLUMNS = [
-  column('primary', 'Item', 220),
-  column('secondary', 'Detail', 180),
-  column('amount', 'Amount', 140),
-  column('meta', 'Meta', 160),
+const named = (primary: string, secondary: string, amount: string, meta: string) => [
+  column('primary', primary, 220),
+  column('secondary', secondary, 180),
+  column('amount', amount, 140),
+  column('meta', meta, 160),
 ];
+const DEFAULT_COLUMNS = named('Item', 'Detail', 'Amount', 'Meta');
 
 const COLUMNS: Partial<Record<CcReportId, readonly ReportColumn[]>> = {
+  low_stock: named('Product', 'Outlet', 'Value at price', 'Left'),
+  shrinkage: named('Product', 'Outlet', 'Value', 'Missing'),
+  transfers: named('Transfer', 'From and to', 'Value at price', 'Status'),
+  fulfilment_cycle_time: named('Customer', 'Outlet', 'Order', 'Delivered in'),
+  batch_sla: named('Batch', 'Outlet', 'Goods', 'Packed'),
+  listed_channel_escrow: named('Customer', 'Outlet', 'Amount', 'Status'),
   category_sales: [
     column('category', 'Category', 220),
     column('net_qty', 'Packs and pieces', 140),
@@ -160,24 +167,24 @@ const COLUMNS: Partial<Record<CcReportId, readonly ReportColumn[]>> = {
   ],
   field_target_attainment: [
     REP,
-    OUTLET,
     column('attendance_pct', 'Attendance', 110),
     column('attendance_goal_pct', 'Goal', 80),
     column('visits_pct', 'Visits', 90),
     column('visits_goal_pct', 'Goal', 80),
     column('productive_pct', 'Productive', 110),
     column('productive_goal_pct', 'Goal', 80),
+    OUTLET,
   ],
   field_merchandising: [
-    DATE,
-    REP,
     CUSTOMER,
-    OUTLET,
     column('activity', 'Activity', 180),
+    REP,
+    DATE,
+    OUTLET,
     column('photo_count', 'Photos', 90),
   ],
   field_merchandising_gallery: [DATE, REP, CUSTOMER, OUTLET, column('photo_count', 'Photos', 90)],
-  field_stock_count: [DATE, REP, CUSTOMER, PRODUCT, OUTLET, column('qty', 'Counted', 100)],
+  field_stock_count: [PRODUCT, CUSTOMER, REP, DATE, OUTLET, column('qty', 'Counted', 100)],
   field_visit_collections: [DATE, CUSTOMER, REP, OUTLET, column('tender', 'Paid by', 110), column('amount', 'Amount')],
   cover_reorder: COVER_REORDER_COLUMNS,
   dead_stock: COVER_REORDER_COLUMNS,
