@@ -46,7 +46,8 @@ export function changeLines(write: Writer, store: Store, sale: Row, items: reado
   // A discount follows the goods. What else the total holds beside its lines stays.
   const discount = discountOf(store, sale);
   const goods = sumOf(items, 'subtotal_cents');
-  const discount_cents = discountOnGoods(discount, goods);
+  const currency = store.get('stores', String(sale.store_id))?.currency_code;
+  const discount_cents = discountOnGoods(discount, goods, String(currency ?? ''));
   const grown = goods - sumOf(lines, 'subtotal_cents') - (discount_cents - Number(sale.discount_cents ?? 0));
   const total = Math.max(0, Number(sale.total_cents) + grown);
   const tax = Math.min(total, taxAfter(sale, sumOf(lines, 'tax_cents'), sumOf(items, 'tax_cents')));

@@ -1,5 +1,6 @@
 import type { SellUnit } from '@/lib/cart/unit-quantity';
 import type { PriceTier } from '@/lib/catalog/product';
+import { payableCents } from '@/lib/money';
 import { lineTotalCents } from '@/lib/money/line-total';
 import { tierPriceCents } from '@/lib/pricing/unit-price';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
@@ -58,8 +59,11 @@ export interface BookingDiscount {
   goods_cents: number;
 }
 
-export const discountOnGoods = ({ discount_cents, goods_cents }: BookingDiscount, goodsCents: number): number =>
-  goods_cents > 0 ? Math.round((discount_cents * goodsCents) / goods_cents) : 0;
+export const discountOnGoods = (
+  { discount_cents, goods_cents }: BookingDiscount,
+  goodsCents: number,
+  currencyCode: string | null | undefined,
+): number => (goods_cents > 0 ? payableCents((discount_cents * goodsCents) / goods_cents, currencyCode) : 0);
 
 type BookingLine = BookingOption & { id: string; quantity: number };
 

@@ -57,6 +57,8 @@ export function RepBookingEditModal({ visible, order, storeId, ...rest }: RepBoo
 
 type EditLine = BookingOption & { id: string; text: string; isNew: boolean };
 
+type Currency = RepBookingEditModalProps['currencyCode'];
+
 /** Prices hold their tax, so the total doesn't depend on it. */
 const WITHOUT_TAX = { taxEnabled: false, taxRate: 0, components: [] };
 
@@ -69,8 +71,12 @@ function grossOf(lines: readonly (BookingOption & { quantity: number })[]): numb
 }
 
 /** The discount follows the goods, and what else the total holds stays. */
-function totalAfter({ totals, items, discount }: BookingEditContext, goodsCents: number): number {
-  const paidFor = (goods: number) => goods - (discount ? discountOnGoods(discount, goods) : 0);
+function totalAfter(
+  { totals, items, discount }: BookingEditContext,
+  goodsCents: number,
+  currencyCode: Currency,
+): number {
+  const paidFor = (goods: number) => goods - (discount ? discountOnGoods(discount, goods, currencyCode) : 0);
   return Math.max(0, totals.total_cents + paidFor(goodsCents) - paidFor(grossOf(items)));
 }
 
@@ -193,8 +199,8 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
 
   const previousTotalCents = context.totals.total_cents;
   const grossCents = grossOf(lines.map((line) => ({ ...line, quantity: quantityOf(line) })));
-  const nextTotalCents = totalAfter(context, grossCents);
-  const discountCents = context.discount ? discountOnGoods(context.discount, grossCents) : 0;
+  const nextTotalCents = totalAfter(context, grossCents, currencyCode);
+  const discountCents = context.discount ? discountOnGoods(context.discount, grossCents, currencyCode) : 0;
   const preview = bookingEditMoneyPreview({
     ...context,
     previousTotalCents,

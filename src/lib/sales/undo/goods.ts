@@ -1,3 +1,4 @@
+import { payableCents } from '@/lib/money';
 import { roundBaseQuantity } from '@/lib/quantities/base';
 import { numberOr } from '@/lib/values/server-row';
 import { sumCents, wholeCents } from '../cents';
@@ -13,21 +14,33 @@ export const remainingOf = (line: UndoSaleLine): number =>
 
 /**
  * The cents of `part` when `before` of the whole has been counted already. Each is a difference of rounded running
- * totals: the last part takes what is left, and all together never come to more than the cents.
+ * totals: the last part takes what is left, and all together never come to more than the cents. With a currency, each is
+ * money that there is.
  */
-export function nextShareCents(cents: number, whole: number, before: number, part: number): number {
-  const upTo = (count: number) => (whole > 0 ? Math.round(cents * Math.min(1, count / whole)) : 0);
+export function nextShareCents(
+  cents: number,
+  whole: number,
+  before: number,
+  part: number,
+  currencyCode?: string | null,
+): number {
+  const upTo = (count: number) => {
+    if (whole <= 0) return 0;
+    return count >= whole ? cents : payableCents(cents * (count / whole), currencyCode);
+  };
   return upTo(before + part) - upTo(before);
 }
 
-export function spreadCents(cents: number, weights: readonly number[]): number[] {
+export function spreadCents(cents: number, weights: readonly number[], currencyCode?: string | null): number[] {
   const sum = (some: readonly number[]) => sumCents(some, (weight) => weight);
   const whole = sum(weights);
-  return weights.map((weight, index) => nextShareCents(cents, whole, sum(weights.slice(0, index)), weight));
+  return weights.map((weight, index) =>
+    nextShareCents(cents, whole, sum(weights.slice(0, index)), weight, currencyCode),
+  );
 }
 
-const undoValueCents = (line: UndoSaleLine, quantity: number): number =>
-  nextShareCents(line.valueCents, line.quantity, line.alreadyReturnedQuantity, quantity);
+const undoValueCents = (line: UndoSaleLine, quantity: number, currencyCode?: string | null): number =>
+  nextShareCents(line.valueCents, line.quantity, line.alreadyReturnedQuantity, quantity, currencyCode);
 
 /** For show: on a sale that is half paid, half of the price. */
 export function paidUndoCents(
@@ -102,7 +115,7 @@ export function stockRowsOf(sale: UndoSaleInput, asked: readonly AskedLine[]): U
         destination: sellable ? 'restock' : 'write_off',
         sellable,
         place: sellable && !notSupplied ? restockPlaceOf(sale) : null,
-        valueCents: undoValueCents(line, quantity),
+        valueCents: undoValueCents(line, quantity, sale.currencyCode),
         notSupplied,
       },
     ];

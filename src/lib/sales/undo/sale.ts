@@ -78,6 +78,7 @@ export interface UndoSaleInput {
   saleChannel: string | null;
   customerId: string | null;
   cashierId: string | null;
+  currencyCode?: string | null;
   totalCents: number;
   amountPaidCents: number;
   /** What it took from the customer's account at the checkout. */

@@ -61,6 +61,11 @@ export async function readUndoSale(
   if (!detail) return null;
   const isNoSale = saleRowIsReturn(detail.metadata.type, detail.totalCents) || isCustomerPaymentRecord(detail);
   const money = await readMoney(db, detail);
+  const outlet = await db.getFirstAsync<{ currency_code: string | null }>(
+    'SELECT currency_code FROM stores WHERE id = ?',
+    [storeId],
+  );
+  const currencyCode = outlet?.currency_code;
   const sale: UndoSaleInput = {
     saleId,
     fulfillmentStatus: detail.fulfillmentStatus,
@@ -70,12 +75,13 @@ export async function readUndoSale(
     saleChannel: detail.saleChannel,
     customerId: detail.customerId,
     cashierId: detail.cashierId,
+    currencyCode,
     totalCents: detail.totalCents,
     amountPaidCents: detail.amountPaidCents,
     buyerPaid: detail.buyerPaid,
     soldAt: detail.createdAt,
     fullyReturned: detail.paymentStatus === 'refunded' && detail.items.every((item) => item.returnedQuantity === 0),
-    lines: isNoSale ? [] : linesOf(detail, money.shortSupplyCents === 0),
+    lines: isNoSale ? [] : linesOf(detail, money.shortSupplyCents === 0, currencyCode),
     actor,
     connectivity: 'online',
     balanceNote: null,
@@ -93,16 +99,20 @@ function readString(record: Record<string, unknown> | null, keys: readonly strin
 
 const FREE_WITH_KEYS = ['freeWithItemId', 'free_with_item_id', 'promoParentItemId', 'promo_parent_item_id'];
 
-function linesOf({ items, totalCents }: SaleDetail, wasUnsuppliedCharged: boolean): UndoSaleLine[] {
+function linesOf(
+  { items, totalCents }: SaleDetail,
+  wasUnsuppliedCharged: boolean,
+  currencyCode?: string | null,
+): UndoSaleLine[] {
   const subtotals = items.map((item) => wholeCents(item.subtotalCents));
   const goodsCents = Math.min(
     totalCents,
     sumCents(subtotals, (cents) => cents),
   );
-  const values = spreadCents(goodsCents, subtotals);
+  const values = spreadCents(goodsCents, subtotals, currencyCode);
   return items.flatMap((item, index) => {
     const quantity = item.fulfilledSelectedQuantity ?? item.selectedQuantity;
-    const valueCents = nextShareCents(values[index] ?? 0, item.selectedQuantity, 0, quantity);
+    const valueCents = nextShareCents(values[index] ?? 0, item.selectedQuantity, 0, quantity, currencyCode);
     const line: UndoSaleLine = {
       id: item.id,
       name: item.productName,

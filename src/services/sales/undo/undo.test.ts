@@ -74,6 +74,14 @@ describe('a return', () => {
     expect(server().store.get('customers', customerId)?.total_purchases_cents).toBe(0);
   });
 
+  it('in CFA francs is worth whole ones', async () => {
+    await (await getLocalDb()).execAsync("UPDATE stores SET currency_code = 'XOF'");
+    const cartItems = [{ product_id: products[0].id, product_name: 'Cocoa', quantity: 3, unit_price_cents: 40_000 }];
+    const saleId = await sell(cocoaFor(100_000, 'cash', 100_000, { cartItems, discountCents: 20_000 }));
+    for (const quantity of [1, 2]) await undo(saleId, quantity, { refundMethod: 'cash' });
+    expect((await readReturns()).map((back) => back.total_cents)).toEqual([-33_300, -66_700]);
+  });
+
   it('on an unpaid sale lowers its debt, and the rest can be paid', async () => {
     const saleId = await sell(cocoaFor(10_000, 'on_account'));
     await undo(saleId, 1, { refundMethod: 'cash' });
