@@ -509,6 +509,15 @@ describe('the catalogue', () => {
     await pushAll(cashier, tier({}), tier({ store_id: storeId }));
   });
 
+  it('lets who keeps the products put damaged goods into the depot, and take none out', async () => {
+    put('store_members', { id: TINY.cashier.memberId, role: 'cashier', pack_rights: ['products:update'] });
+    put('inventory_locations', { id: 'depot', store_id: storeId, location_type: 'isolation' });
+    const move = (location_id: string, quantity_change: number) =>
+      row('inventory', 'update', randomUUID(), { product_id: COCOA.id, location_id, quantity_change });
+    await pushAll(cashier, move(TINY.floorId, -3), move('depot', 3));
+    expect(await cashier.push(move('depot', -3))).toMatchObject(DENIED);
+  });
+
   it('lists a product only where it is asked to', async () => {
     const id = randomUUID();
     await pushAll(owner, row('products', 'create', id, { name: 'Unlisted', list_at_store: false }));

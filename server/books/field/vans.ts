@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { isSuggestedStockName, suggestedRepStockName } from '../../../src/lib/stock/workspace/places';
 import type { MemberRow, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { conflict, HttpError } from '../../http/errors';
@@ -84,7 +85,12 @@ function handOver(
     throw inUse(`This person still has goods in ${loaded.name}. Change vans, and leave them there?`, loaded);
   }
   for (const other of [...former, ...(isTaken ? [van] : [])]) takeFromRep(write, other);
-  return write.put('inventory_locations', { id: van.id, assigned_user_id: member.user_id, ...(name && { name }) });
+  const own = suggestedRepStockName(personName(store, member.user_id));
+  return write.put('inventory_locations', {
+    id: van.id,
+    assigned_user_id: member.user_id,
+    name: name ?? (isSuggestedStockName(String(van.name ?? '')) ? own : van.name),
+  });
 }
 
 export function freeVan(write: Writer, store: Store, van: Row, isConfirmed: boolean): void {

@@ -1,6 +1,7 @@
 import type { Json, Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { conflict } from '../../http/errors';
+import { nextRights } from '../past-access';
 
 export type Server = 'warehouse' | 'supplier';
 
@@ -34,8 +35,15 @@ export function setServedOutlets(store: Store, kind: Server, id: string, storeId
   const merchant_id = store.get(TABLES[kind], id)?.merchant_id;
   store.change({}, (write) => {
     write.put('served_outlets', { id, kind, merchant_id, store_ids: [...new Set(storeIds)] });
+    if (kind !== 'warehouse') return;
     // Tills hold it with the place, for when they are offline.
-    if (kind === 'warehouse') write.put('inventory_locations', { id });
+    write.put('inventory_locations', { id });
+    // Whoever sold from it at another outlet goes on from the floor.
+    for (const member of store.all('store_members')) {
+      if (member.sells_from_location_id !== id || storeIds.includes(member.store_id)) continue;
+      const job = { sells_from_location_id: null, can_sell: false, ...nextRights(write, store, member) };
+      write.put('store_members', { id: member.id, ...job });
+    }
   });
 }
 

@@ -61,6 +61,19 @@ it('gives a rep who has a van the new one that was asked for, once', async () =>
   ]);
 });
 
+it('names a van that nobody named after whoever has it', async () => {
+  const job = { role: 'agent', field_stock: { action: 'create' } };
+  await office.patch(`/stores/${storeId}/staff/${rep.memberId}/role`, job);
+  const name = async () => (await office.get(vans)).vans[0].name;
+  const first = await name();
+  expect(first).toMatch(/.’s Van Inventory$/);
+  const { id } = (await office.get(vans)).vans[0];
+  await office.post(`${vans}/${id}/unassign`);
+  setJob(cashier, 'agent');
+  await office.post(`${vans}/${id}/assign`, { user_id: cashier.id });
+  expect(await name()).not.toBe(first);
+});
+
 it('lets nobody check their own van, and a manager release none by force', async () => {
   const van = await newVan('Van');
   await office.post(`${vans}/${van}/assign`, { user_id: rep.id });

@@ -127,6 +127,32 @@ it('lets each outlet choose its warehouses and suppliers without touching the ot
   });
 });
 
+it('takes a supplier who was switched off or served others, and no warehouse of another address, for the new one', async () => {
+  const mills = await owner.post(`${at}/suppliers`, { name: 'Mills' });
+  await owner.patch(`${at}/suppliers/${mills.id}`, { is_active: false });
+  await owner.put(`${at}/outlets/${storeId}/assets`, { supplier_ids: [] });
+  const again = await owner.post(`${at}/suppliers`, { name: 'Mills' });
+  expect(again).toMatchObject({ id: mills.id, is_active: true, assigned_stores: [{ id: storeId }, { id: kiosk.id }] });
+
+  const tema = { name: 'Tema', address_line1: 'Harbour Road' };
+  const { id } = await owner.post(`${at}/warehouses`, tema);
+  expect((await owner.post(`${at}/warehouses`, tema)).id).toBe(id);
+  const second = owner.post(`${at}/warehouses`, { ...tema, address_line1: 'Market' });
+  await expect(second).rejects.toMatchObject({ body: { code: 'NAME_EXISTS' } });
+});
+
+it('lets nobody sell from a warehouse that was taken off their outlet', async () => {
+  const tema = await owner.post(`${at}/warehouses`, { name: 'Tema' });
+  const member = TINY.cashier.memberId;
+  server.store.change({}, (write) =>
+    write.put('store_members', { id: member, role: 'manager', sells_from_location_id: tema.id }),
+  );
+  await owner.put(`${at}/outlets/${kiosk.id}/assets`, { warehouse_ids: [] });
+  expect(server.store.get('store_members', member)).toMatchObject({ sells_from_location_id: tema.id });
+  await owner.put(`${at}/outlets/${storeId}/assets`, { warehouse_ids: [] });
+  expect(server.store.get('store_members', member)).toMatchObject({ sells_from_location_id: null });
+});
+
 it('keeps the last warehouse, and one with goods in it, whichever outlet booked them', async () => {
   const tema = await owner.post(`${at}/warehouses`, { name: 'Tema' });
   const remove = () => owner.delete(`${at}/warehouses/${tema.id}`);

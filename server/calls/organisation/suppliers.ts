@@ -3,7 +3,7 @@ import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { MAX_SUPPLIER_IMPORT_ROWS, type SupplierImportRow } from '../../../src/lib/stock/supplier-import/columns';
 import { describeSupplierMatch, planSupplierImport } from '../../../src/lib/stock/supplier-import/plan';
 import { atMerchant, outletsAllowing, ownRow } from '../../auth/access';
-import { outletsServedBy, setServedOutlets } from '../../books/stock/serving';
+import { outletsServedBy, servesOutlet, setServedOutlets } from '../../books/stock/serving';
 import type { Row } from '../../data/rows';
 import { badRequest, forbidden } from '../../http/errors';
 import {
@@ -46,11 +46,17 @@ export function supplierCalls(routes: Router, services: Services): void {
   routes.post('/merchants/:merchantId/suppliers', (call) => {
     const { outlet, user } = atMerchant(services, call, 'warehouse:update');
     const supplier = { ...textsOf(call, TEXTS), name: requiredText(call.body, 'name') };
-    // The same supplier in every word is the same supplier: its first answer got lost.
+    // The same supplier in every word is the same supplier: its first answer got lost, or it was switched off.
     const known = suppliersOf(outlet.merchant_id).find((row) =>
       Object.entries(supplier).every(([key, value]) => (row[key] ?? null) === value),
     );
-    if (known) return recordOf(known);
+    if (known) {
+      const id = String(known.id);
+      if (!servesOutlet(store, 'supplier', id, outlet.id))
+        setServedOutlets(store, 'supplier', id, [...outletsServedBy(store, 'supplier', id), outlet.id]);
+      if (known.is_active !== false) return recordOf(known);
+      return recordOf(store.change({ userId: user.id }, (write) => write.put('suppliers', { id, is_active: true })));
+    }
     const owned = { ...supplier, id: randomUUID(), merchant_id: outlet.merchant_id, is_active: true };
     return recordOf(store.change({ userId: user.id }, (write) => write.put('suppliers', owned)));
   });

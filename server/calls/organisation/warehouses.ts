@@ -102,7 +102,7 @@ const readWarehouse = (body: Input) => ({
   longitude: optionalNumber(body, 'longitude', { min: -180, max: 180 }) ?? null,
 });
 
-/** An empty one of that name was made by a call whose answer got lost, and is taken for the new one. */
+/** An empty one of that name and address was made by a call whose answer got lost, and is taken for the new one. */
 export function addWarehouse(
   write: Writer,
   store: Store,
@@ -111,7 +111,8 @@ export function addWarehouse(
 ): { warehouse: Row; isNew: boolean } {
   const others = warehousesOf(store, merchantId);
   const known = others.find((row) => sameText(row.name, columns.name));
-  if (known && stockIn(store, known).size > 0)
+  const isRepeat = known && sameText(known.address_line1 ?? '', columns.address_line1 ?? '');
+  if (known && !(isRepeat && stockIn(store, known).size === 0))
     throw conflict(`There is a warehouse called ${known.name} already.`, { code: 'NAME_EXISTS' });
   const id = String(known?.id ?? randomUUID());
   const warehouse = write.put('inventory_locations', {

@@ -4,7 +4,7 @@ import { notePacked, noteStockMissing, noteStockTaken, repack } from '../../book
 import { standingOfOrder } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
 import type { StockMovement } from '../../books/stock/stock';
-import { balanceAt, floorOf, moveStock, ownBalanceAt, roundQuantity } from '../../books/stock/stock';
+import { balanceAt, floorOf, isolationOf, moveStock, ownBalanceAt, roundQuantity } from '../../books/stock/stock';
 import { isFigure } from '../../data/rows';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, requireUndo } from '../rights';
@@ -61,7 +61,9 @@ const inventory: Entity = {
       throw new Refused('INVALID_AMOUNT', 'A stock movement needs a quantity.', { retryable: false });
     // Who keeps the products also corrects what is on the shelf.
     const isOnFloor = !payload.location_id || payload.location_id === floorOf(store, outlet.id);
-    const rights = isOnFloor ? [...ADJUSTING, ...KEEPING_PRODUCTS] : ADJUSTING;
+    // What they take off it as damaged comes into the depot. Only a settled return or write-off leaves that again.
+    const isSetAside = change > 0 && payload.location_id === isolationOf(store, outlet.id);
+    const rights = isOnFloor || isSetAside ? [...ADJUSTING, ...KEEPING_PRODUCTS] : ADJUSTING;
     const mayAdjust = rights.some((right) => may(member, right));
     if (!mayAdjust) requireSale(productId, change, operation, books);
     refuseForeignRow('products', productId, operation, books);

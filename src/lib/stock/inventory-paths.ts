@@ -11,15 +11,25 @@ export const forProduct = (route: string, productId: string) => `${route}?produc
 
 export const inventoryAdjustPath = (productId: string) => forProduct('/inventory-adjust', productId);
 
-export const inventoryTransferPath = (productId: string) => forProduct('/(tabs)/stockloom/transfer', productId);
+/** What is known of where goods go; the form puts the usual place for the other end. */
+export interface TransferEnds {
+  fromPlaceId?: string;
+  toPlaceId?: string;
+}
+
+export const inventoryTransferPath = (productId: string, ends: TransferEnds = {}): string => {
+  const known = Object.entries(ends).flatMap(([end, id]) => (id ? `&${end}=${encodeURIComponent(id)}` : []));
+  return forProduct('/(tabs)/stockloom/transfer', productId) + known.join('');
+};
 
 export const stockPlacePath = (placeId: string) => `/stockloom/places/${encodeURIComponent(placeId)}`;
 
+/** Without a warehouse there is nothing to transfer from. */
 export function inventoryGridAdjustPath(
   productId: string,
-  rights: { canManageProducts: boolean; canAdjustStock: boolean },
+  rights: { canManageProducts: boolean; canAdjustStock: boolean; hasWarehouse: boolean },
 ): string | null {
-  if (rights.canManageProducts) return inventoryTransferPath(productId);
+  if (rights.canManageProducts && rights.hasWarehouse) return inventoryTransferPath(productId);
   return rights.canAdjustStock ? inventoryAdjustPath(productId) : null;
 }
 

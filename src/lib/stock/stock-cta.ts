@@ -1,4 +1,4 @@
-import { forProduct } from './inventory-paths';
+import { forProduct, inventoryTransferPath, type TransferEnds } from './inventory-paths';
 
 // A product's next stock step, and what the person in front of it may do about it.
 
@@ -7,7 +7,7 @@ export type ActorStockCta = ProductStockCta | 'adjust';
 
 const CALLS = {
   opening: { label: 'Opening stock', icon: 'add-circle-outline', route: '/stockloom/opening' },
-  transfer: { label: 'Transfer', icon: 'swap-horizontal-outline', route: '/stockloom/transfer' },
+  transfer: { label: 'Transfer', icon: 'swap-horizontal-outline' },
   adjust: { label: 'Adjust stock', icon: 'create-outline', route: '/inventory-adjust' },
 } as const;
 
@@ -25,7 +25,8 @@ export function resolveActorStockCta(
   return canAdjust ? 'adjust' : null;
 }
 
-export const actorStockCtaPath = (call: ActorStockCta, productId: string) => forProduct(CALLS[call].route, productId);
+export const actorStockCtaPath = (call: ActorStockCta, productId: string, ends?: TransferEnds) =>
+  call === 'transfer' ? inventoryTransferPath(productId, ends) : forProduct(CALLS[call].route, productId);
 
 export function actorStockCtaPresentation(call: ActorStockCta) {
   const { label, icon } = CALLS[call];

@@ -156,10 +156,15 @@ export async function saveFieldPlanProductTargets(
   }
 }
 
-/** The units in which each product is sold, largest first. */
+/** The units in which each product is sold, largest first. A goal is a number of whole stock units. */
 export async function loadSellableUnits(productIds: readonly string[]): Promise<Map<string, readonly SellableUom[]>> {
   const stacks = await getProductUomStacksLocal(productIds);
-  return new Map(productIds.map((id) => [id, sellableUomList(stacks.get(id) ?? [])]));
+  return new Map(
+    productIds.map((id) => [
+      id,
+      sellableUomList((stacks.get(id) ?? []).filter(({ conversion_factor: size }) => !size || size >= 1)),
+    ]),
+  );
 }
 
 const NO_CONNECTION: readonly unknown[] = [API_ERROR_REASON.DEVICE_OFFLINE, API_ERROR_REASON.SERVER_UNREACHABLE];

@@ -63,10 +63,12 @@ export function WarehouseDetailPane({ merchantId, warehouse, all, mayChange, onC
   };
 
   const toggle = async () => {
+    // Whoever means to clear it has to do that first.
+    const held = warehouse.sku_count ? ' The goods in it can’t be moved or counted until then.' : '';
     const isSure = isEnabled
       ? await confirm(
           'Disable warehouse',
-          `Disable ${name}? It stays in this library. Receiving, transfers in, and new outlet links skip it until you enable it again.`,
+          `Disable ${name}? It stays in this library. Receiving, transfers in, and new outlet links skip it until you enable it again.${held}`,
           { confirmText: 'Disable', destructive: true },
         )
       : await confirm('Enable warehouse', `Enable ${name}? It can receive stock and be linked to outlets again.`, {

@@ -12,6 +12,7 @@ import { type ProductContext, routeText } from '@/lib/catalog/product-context';
 import { canViewCosts } from '@/lib/catalog/product-permissions';
 import { productBackHref } from '@/lib/catalog/product-routes';
 import { TIER_SAVE_QUEUED_OFFLINE_MSG, type TierSaveResult } from '@/lib/catalog/tier-save';
+import { positiveQuantity } from '@/lib/quantities/typed';
 import { catalogProductsHref } from '@/services/catalog/catalog-routes';
 import { Hint, layout, Strong } from '../parts';
 import { MasterUnitsPricingEditor } from './editor/MasterUnitsPricingEditor';
@@ -73,6 +74,8 @@ function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps)
           return loading ? null : (
             <EmptyState icon="lock-closed-outline" title="Ask a manager to change units and prices." />
           );
+        // The guided questions ask how many base units a pack holds.
+        const hasParts = draft.packs.some(({ qty }) => (positiveQuantity(qty) ?? 1) < 1);
         const form: UnitsFormProps = {
           handle: editor,
           initialDraft: draft,
@@ -85,12 +88,14 @@ function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps)
                 <Strong>{productName}</Strong>
                 <Hint>For every outlet without a price of its own</Hint>
               </View>
-              <Button
-                variant="secondary"
-                size="sm"
-                title={way === 'editor' ? 'Guided setup' : 'All settings'}
-                onPress={() => unlessUnsaved(editor.current, () => setWay(way === 'editor' ? 'guided' : 'editor'))}
-              />
+              {hasParts ? null : (
+                <Button
+                  variant="secondary"
+                  size="sm"
+                  title={way === 'editor' ? 'Guided setup' : 'All settings'}
+                  onPress={() => unlessUnsaved(editor.current, () => setWay(way === 'editor' ? 'guided' : 'editor'))}
+                />
+              )}
             </View>
           ),
         };

@@ -10,6 +10,7 @@ import { ColumnPicker } from '@/components/report/frame/ColumnPicker';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { WarehouseAdjustSheet } from '@/components/stock/WarehouseAdjustSheet';
 import { permittedColumns, visibleColumnDefs } from '@/lib/stock/grid/columns';
+import { transferEndsOf } from '@/lib/stock/grid/scope';
 import { ISOLATION_DEPOT_ROUTE, inventoryTransferPath } from '@/lib/stock/inventory-paths';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
@@ -19,7 +20,7 @@ import { PriceLabelBar } from './PriceLabelBar';
 import { ProductStockSheet } from './ProductStockSheet';
 import { useInventoryColumnPrefs } from './use-column-prefs';
 import type { LabelledRow } from './use-grid-rows';
-import { type ActivityFilter, useInventoryGrid } from './use-inventory-grid';
+import { type ActivityFilter, type InventoryGrid, useInventoryGrid } from './use-inventory-grid';
 
 const TITLE = 'Inventory';
 
@@ -39,9 +40,9 @@ export function InventoryScreen() {
   );
 }
 
-function rowAction(canTransfer: boolean, canAdjust: boolean, adjust: (productId: string) => void) {
-  if (canTransfer)
-    return { label: 'Transfer', onPress: ({ id }: LabelledRow) => router.push(inventoryTransferPath(id)) };
+function rowAction({ canTransfer, canAdjust, adjust, scope }: InventoryGrid) {
+  const transfer = ({ id }: LabelledRow) => router.push(inventoryTransferPath(id, transferEndsOf(scope)));
+  if (canTransfer) return { label: 'Transfer', onPress: transfer };
   return canAdjust ? { label: 'Adjust', onPress: ({ id }: LabelledRow) => adjust(id) } : null;
 }
 
@@ -55,9 +56,9 @@ function Inventory() {
   const [openId, setOpenId] = useState<string | null>(null);
   const [isChoosingColumns, setIsChoosingColumns] = useState(false);
   const [forLabels, setForLabels] = useState<LabelledRow[] | null>(null);
-  const { rows, filters, canTransfer, canAdjust, adjust, canViewCosts } = grid;
+  const { rows, filters, canViewCosts } = grid;
   // Kept apart from the grid's state, which changes with every letter: the rows are then not drawn again.
-  const action = rowAction(canTransfer, canAdjust, adjust);
+  const action = rowAction(grid);
   const columns = visibleColumnDefs(prefs.visibleKeys, canViewCosts);
   const open = rows?.find(({ id }) => id === openId);
   const isNarrowed = filters.search !== '' || filters.stockFilter !== 'all' || filters.activityFilter !== 'active';

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Button, Sheet } from '@/components/kit';
 import { RowText } from '@/components/kit/LongList';
 import { productDetailHref } from '@/lib/catalog/product-routes';
+import { transferEndsOf } from '@/lib/stock/grid/scope';
 import { forProduct, inventoryTransferPath, MOVEMENTS_ROUTE } from '@/lib/stock/inventory-paths';
 import type { LabelledRow } from './use-grid-rows';
 import type { InventoryGrid } from './use-inventory-grid';
@@ -32,7 +33,9 @@ export function ProductStockSheet({ row, grid, onClose }: { row: LabelledRow; gr
               'primary',
             )
           : null}
-        {grid.canTransfer ? step('Transfer', () => router.push(inventoryTransferPath(row.id))) : null}
+        {grid.canTransfer
+          ? step('Transfer', () => router.push(inventoryTransferPath(row.id, transferEndsOf(grid.scope))))
+          : null}
         {step('Movements', () => router.push(forProduct(MOVEMENTS_ROUTE, row.id)))}
         {step('Open product', () => router.push(productDetailHref(row.id)))}
       </View>

@@ -77,7 +77,11 @@ export function StockDetailPane({ row }: { row: StockListRow }) {
           />
         ) : null}
         {can('inventory', 'transfer') || can('warehouse', 'transfer_out') ? (
-          <Button title="Transfer" style={step} onPress={goTo(inventoryTransferPath(product.id))} />
+          <Button
+            title="Transfer"
+            style={step}
+            onPress={goTo(inventoryTransferPath(product.id, { fromPlaceId: onlyPlace?.id }))}
+          />
         ) : null}
         <Button
           variant="outline"

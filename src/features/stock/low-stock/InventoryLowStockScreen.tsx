@@ -7,6 +7,7 @@ import type { LongTableColumn } from '@/components/kit/LongList';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { ReportScreenLayout, type ReportStatCard } from '@/components/report';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
+import { useWarehouseAvailability } from '@/components/stock/use-warehouse-availability';
 import {
   formatReorderQty,
   formatReportOnHandQty,
@@ -100,7 +101,12 @@ const COLUMNS: LongTableColumn<StockRow>[] = [
 
 function AlertRows({ rows }: { rows: readonly StockRow[] }) {
   const { can } = usePermission();
-  const rights = { canManageProducts: can('products', 'update'), canAdjustStock: can('inventory', 'adjust') };
+  const { hasWarehouseNodes: hasWarehouse } = useWarehouseAvailability();
+  const rights = {
+    canManageProducts: can('products', 'update'),
+    canAdjustStock: can('inventory', 'adjust'),
+    hasWarehouse,
+  };
   if (rows.length === 0) return <EmptyState icon="search" title="No product matches." />;
   const replenish = ({ productId }: StockRow) =>
     router.push(inventoryGridAdjustPath(productId, rights) ?? forProduct(MOVEMENTS_ROUTE, productId));

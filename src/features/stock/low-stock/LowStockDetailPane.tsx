@@ -9,7 +9,7 @@ import { countPath } from '@/lib/stock/inventory-paths';
 import { actorStockCtaPath, actorStockCtaPresentation, resolveActorStockCta } from '@/lib/stock/stock-cta';
 import { inLooseUnits, statusLabel, unitsWord } from '@/lib/stock/workspace';
 import { countRefusal } from '@/services/stock/count';
-import { useStockloomStyles } from '../workspace';
+import { useStockloom, useStockloomStyles } from '../workspace';
 import {
   type LowStockRow,
   lowStockOnHandLabel,
@@ -51,10 +51,12 @@ export function LowStockDetailPane({ row, stacked }: { row: LowStockRow; stacked
 function NextSteps({ row: { product, place, needsOpening }, stacked }: { row: LowStockRow; stacked: boolean }) {
   const { can } = usePermission();
   const canAdjust = can('inventory', 'adjust');
-  const canTransfer = can('inventory', 'transfer') || can('warehouse', 'transfer_out');
+  const { locations } = useStockloom();
+  const isFloor = place.locationType === 'floor';
+  const canTransfer = locations.length > 1 && (can('inventory', 'transfer') || can('warehouse', 'transfer_out'));
   const call = resolveActorStockCta(needsOpening ? 'opening' : 'transfer', { canAdjust, canTransfer });
   // The adjust screen changes the Floor only.
-  const step = call === 'adjust' && place.locationType !== 'floor' ? null : call;
+  const step = call === 'adjust' && !isFloor ? null : call;
   const mayCount = (canAdjust || can('inventory', 'count')) && !countRefusal(can, place);
   return (
     <View style={[styles.steps, !stacked && styles.sideBySide]}>
@@ -63,7 +65,7 @@ function NextSteps({ row: { product, place, needsOpening }, stacked }: { row: Lo
           title={actorStockCtaPresentation(step).label}
           accessibilityLabel={step === 'opening' ? `Opening stock for ${product.name}` : undefined}
           fullWidth={stacked}
-          onPress={() => router.push(actorStockCtaPath(step, product.id))}
+          onPress={() => router.push(actorStockCtaPath(step, product.id, isFloor ? {} : { toPlaceId: place.id }))}
         />
       ) : null}
       {mayCount ? (

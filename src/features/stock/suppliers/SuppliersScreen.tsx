@@ -6,6 +6,7 @@ import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance'
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import type { StockloomSupplier } from '@/lib/stock/workspace';
 import { StockloomScreen, useStockloom, useStockloomStyles } from '../workspace';
+import { useNewSupplier } from './use-new-supplier';
 
 const TITLE = 'Suppliers';
 
@@ -28,12 +29,24 @@ export function SuppliersScreen() {
 
 function Suppliers() {
   const shared = useStockloomStyles();
-  const { suppliers } = useStockloom();
+  const { suppliers, supplierReading, reload } = useStockloom();
+  const newSupplier = useNewSupplier();
   const [query, setQuery] = useState('');
   const columns = useWindowDimensions().width >= KIT_WIDE_BREAKPOINT ? 3 : 1;
   const nothing =
-    suppliers.length === 0 ? (
-      <EmptyState icon="briefcase-outline" title="No suppliers loaded. Connect to receive stock from a supplier." />
+    supplierReading === 'loading' ? null : supplierReading === 'failed' ? (
+      <EmptyState
+        icon="briefcase-outline"
+        title="No suppliers loaded. Connect to receive stock from a supplier."
+        actionLabel="Try again"
+        onAction={() => void reload()}
+      />
+    ) : suppliers.length === 0 ? (
+      <EmptyState
+        icon="briefcase-outline"
+        title="No suppliers assigned to this outlet"
+        {...(newSupplier && { actionLabel: 'New supplier', onAction: newSupplier })}
+      />
     ) : (
       <EmptyState icon="search" title="No supplier matches that search." description="Try another name or area." />
     );

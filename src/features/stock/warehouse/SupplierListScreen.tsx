@@ -1,7 +1,5 @@
-import { router } from 'expo-router';
 import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { usePermission } from '@/components/access/use-permission';
 import { Icon } from '@/components/base/Icon';
 import { Loaded, useServerData } from '@/components/data';
 import {
@@ -17,8 +15,6 @@ import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { LongList, RowText } from '@/components/kit/LongList';
 import { Hint } from '@/components/kit/Words';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
-import { useScreenExists } from '@/components/navigation/use-screen-exists';
-import type { PageHeaderAction } from '@/components/report';
 import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import {
@@ -26,7 +22,6 @@ import {
   filterSuppliersBySearch,
   SUPPLIERS_EMPTY_COPY,
   SUPPLIERS_KPI_CHIPS,
-  SUPPLIERS_NEW_HREF,
   SUPPLIERS_ROLODEX_HINT,
   SUPPLIERS_SEARCH_PLACEHOLDER,
   SUPPLIERS_SYNC_MESSAGE,
@@ -38,6 +33,7 @@ import {
 import { getSuppliers } from '@/services/stock/suppliers';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
+import { useNewSupplier } from '../suppliers/use-new-supplier';
 import { WarehouseScreen } from './WarehouseFrame';
 
 const TITLE = 'Suppliers';
@@ -67,8 +63,7 @@ async function readSuppliers(): Promise<SupplierItem[]> {
 
 function Suppliers() {
   const storeId = useAuthStore((auth) => auth.selectedStore?.id ?? null);
-  const { can } = usePermission();
-  const mayAdd = useScreenExists()(SUPPLIERS_NEW_HREF) && can('warehouse', 'update');
+  const newSupplier = useNewSupplier();
   const suppliers = useServerData(storeId && `suppliers:${storeId}`, readSuppliers);
   const [search, setSearch] = useState('');
   const [chip, setChip] = useState<SuppliersKpiChip>('all');
@@ -81,13 +76,6 @@ function Suppliers() {
     search: { text: search.trim(), finds: (id) => shown.some((supplier) => supplier.id === id) },
   });
   const selected = all.find(({ id }) => id === openRow.id);
-  const add: PageHeaderAction = {
-    key: 'add',
-    label: 'New supplier',
-    icon: 'add',
-    primary: true,
-    onPress: () => router.push(SUPPLIERS_NEW_HREF),
-  };
   const list = (
     <LongList
       bare
@@ -109,7 +97,9 @@ function Suppliers() {
     <WarehouseScreen
       title={TITLE}
       subtitle={SUPPLIERS_SYNC_MESSAGE}
-      actions={mayAdd ? [add] : []}
+      actions={
+        newSupplier ? [{ key: 'add', label: 'New supplier', icon: 'add', primary: true, onPress: newSupplier }] : []
+      }
       searchQuery={search}
       onSearchChange={setSearch}
       searchPlaceholder={SUPPLIERS_SEARCH_PLACEHOLDER}

@@ -1,3 +1,4 @@
+import type { TransferEnds } from '../inventory-paths';
 /** Whose stock the inventory grid shows. One van is picked like a warehouse; "field_stock" is all vans together. */
 export type InventoryScope =
   { kind: 'all' } | { kind: 'floor' } | { kind: 'field_stock' } | { kind: 'warehouse'; locationId: string };
@@ -64,3 +65,7 @@ export function resolveInventoryAdjustIntent(scope: InventoryScope, productId: s
   if (scope.kind === 'warehouse') return { kind: 'warehouse-online', productId, locationId: scope.locationId };
   return { kind: 'floor-outbox', productId, href: `/inventory-adjust?productId=${encodeURIComponent(productId)}` };
 }
+
+/** Goods leave the place that one looks at. */
+export const transferEndsOf = (scope: InventoryScope): TransferEnds =>
+  scope.kind === 'warehouse' ? { fromPlaceId: scope.locationId } : {};

@@ -14,6 +14,10 @@ export const filterWarehouseIdsForOutlet = (ids: Ids, allowedIds: Ids): string[]
 export const suggestedRepStockName = (repName?: string | null): string =>
   repName?.trim() ? `${repName.trim()}’s Van Inventory` : 'Van Inventory';
 
+/** Nobody typed it, so it follows whoever has the van. */
+export const isSuggestedStockName = (name: string | null | undefined): boolean =>
+  !name?.trim() || /(^|’s )Van Inventory$/.test(name.trim());
+
 export const placeById = (places: Places, id: string | null | undefined): StockloomPlace | undefined =>
   places.find((place) => place.id === id);
 

@@ -2,7 +2,7 @@ import { type ReadDb, withLocalDb } from '@/db';
 import { FLOOR_LOCATION_CODE, servesOutletSql } from '@/db/stock';
 import { canSeeEveryFieldStock } from '@/lib/field/field-selling';
 import { countPersonName } from '@/lib/stock/ledger-people';
-import { type StockloomPlace, suggestedRepStockName } from '@/lib/stock/workspace';
+import { isSuggestedStockName, type StockloomPlace, suggestedRepStockName } from '@/lib/stock/workspace';
 import type { Can, LiveCommandDeps } from './context';
 
 export const FLOOR_LOCATION_SQL = `code = '${FLOOR_LOCATION_CODE}'`;
@@ -89,7 +89,7 @@ export async function readVans(db: ReadDb, { storeId, actorUserId, can }: LiveCo
   );
   return rows.map((row) => ({
     id: row.id,
-    name: row.name?.trim() || suggestedRepStockName(countPersonName(row)),
+    name: row.name && !isSuggestedStockName(row.name) ? row.name.trim() : suggestedRepStockName(countPersonName(row)),
     code: row.code || 'field-stock',
     locationType: 'agent_bag',
     isSellable: Boolean(row.is_sellable),

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button } from '@/components/kit';
 import { useTextEnlargement } from '@/theme/use-type-scale';
+import { useNewSupplier } from '../../suppliers/use-new-supplier';
 import { Field } from '../Field';
 import { supplierOptions } from '../pickers/options';
 import { SearchableSelect } from '../pickers/SearchableSelect';
@@ -34,10 +35,17 @@ export function HeadField({ label, minWidth = 220, children }: HeadFieldProps) {
 
 export function SupplierField({ value, onChange }: { value: string; onChange(supplierId: string): void }) {
   const { suppliers, supplierReading, reload } = useStockloom();
+  const newSupplier = useNewSupplier();
   if (supplierReading === 'failed')
     return (
       <HeadField label="Supplier">
         <Button variant="outline" title="Suppliers didn’t load. Try again" onPress={() => void reload()} />
+      </HeadField>
+    );
+  if (supplierReading === 'ready' && suppliers.length === 0 && newSupplier)
+    return (
+      <HeadField label="Supplier">
+        <Button variant="outline" title="New supplier" onPress={newSupplier} />
       </HeadField>
     );
   return (
