@@ -4,7 +4,7 @@ import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { Button, KIT_CONTROL_HEIGHT, KIT_RADIUS, resolveBadgeColors } from '@/components/kit';
 import { roundBaseQuantity } from '@/lib/quantities/base';
-import type { CountLine } from '@/lib/stock/count/lines';
+import { applyCountProduct, type CountLine } from '@/lib/stock/count/lines';
 import type { CostText } from '@/lib/stock/count/variance-page';
 import { type QtyByUom, type StockloomProduct, stockHeadline, uomQtyToBase, withTyped } from '@/lib/stock/workspace';
 import { useThemeColor } from '@/theme/theme-store';
@@ -91,7 +91,7 @@ export function CountLineWell(props: CountLineProps) {
         product={product}
         qtyByUom={line.qtyByUom}
         onChange={setQuantities}
-        onClear={() => onChange({ ...line, qtyByUom: {} })}
+        onClear={() => onChange(applyCountProduct(line, product))}
         onClose={() => setPacksOpen(false)}
       />
     </View>

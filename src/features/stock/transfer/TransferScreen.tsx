@@ -38,7 +38,7 @@ function TransferForm({ start }: { start: TransferStart }) {
       subtitle="Between the Floor, warehouses and vans"
       isAllowed={(can) => canTransferStock(can, true)}
       deniedText={TRANSFER_DENIED_REASON}
-      news={unfinished?.id ?? saved?.ref}
+      news={unfinished?.id ?? saved?.ref ?? form.posted?.placeId}
       isLoading={form.isLoading}
       isSaving={form.isSaving}
       isLost={form.isOwn}

@@ -8,23 +8,18 @@ import { getCurrencySymbol } from '@/lib/money';
 import { formatObservedQuantity } from '@/lib/quantities/base';
 import {
   type DeliveryLine,
+  defaultBuyingUnit,
   deliveryBaseQty,
   deliveryCostText,
   deliveryLineCents,
   deliveryUnit,
+  inBuyingUnits,
   resolveUnitCostCents,
 } from '@/lib/stock/receive';
-import {
-  emptyDraftLine,
-  inOnlyPack,
-  onlyQty,
-  type StockloomProduct,
-  type StockloomUom,
-  withTyped,
-} from '@/lib/stock/workspace';
+import { inOnlyPack, onlyQty, type StockloomProduct, type StockloomUom, withTyped } from '@/lib/stock/workspace';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
-import { Field, QtyInput, type SelectOption, useStockloomStyles } from '../../workspace';
+import { Field, QtyInput, type SelectOption, useStockloom, useStockloomStyles } from '../../workspace';
 import { LineWell, NoProductYet, useIsWide } from '../../workspace/document/parts';
 import { FigureInput } from '../../workspace/entry/FigureInput';
 import { PickerButton } from '../../workspace/pickers/PickerButton';
@@ -44,12 +39,19 @@ export function DeliveryLineWell({ line, number, product, options, showsCosts, o
   const shared = useStockloomStyles();
   const isWide = useIsWide();
   const { money, currencyCode } = useOutletMoney();
+  const { productsById } = useStockloom();
   const [isChoosing, setIsChoosing] = useState(false);
   const unit = product && deliveryUnit(product, line);
   const quantity = onlyQty(line);
   const base = product ? deliveryBaseQty(product, line) : 0;
   const cents = product ? deliveryLineCents(product, line) : null;
 
+  /** In its usual buying unit. The quantity stays. */
+  const chooseProduct = (productId: string) => {
+    const chosen = productsById.get(productId);
+    const usual = chosen && defaultBuyingUnit(inBuyingUnits(chosen));
+    onChange(inOnlyPack({ ...line, productId, cost: undefined }, usual?.id ?? ''));
+  };
   const chooseUnit = ({ id }: StockloomUom) => {
     setIsChoosing(false);
     onChange({ ...inOnlyPack(line, id), cost: undefined });
@@ -65,7 +67,7 @@ export function DeliveryLineWell({ line, number, product, options, showsCosts, o
       line={line}
       number={number}
       options={options}
-      onChange={({ productId }) => onChange({ ...emptyDraftLine(productId), key: line.key, qtyByUom: line.qtyByUom })}
+      onChange={({ productId }) => chooseProduct(productId)}
       onRemove={onRemove}
       hint={product?.sku ? `SKU ${product.sku}` : ''}
       below={hint}
