@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import { DocumentPrintButton } from '@/components/documents/DocumentPrintButton';
 import { Button } from '@/components/kit';
 import { DeliveryDaySheet } from '@/components/orders/DeliveryDaySheet';
-import { type SupplyDraft, TickRow } from '@/components/orders/OrderLines';
+import { TickRow } from '@/components/orders/OrderLines';
 import { OrderText } from '@/components/orders/OrderText';
 import { workStyles as styles, WorkPage } from '@/components/orders/WorkPage';
 import { countOfOrders, formatItemQuantity } from '@/lib/orders/order-texts';
@@ -17,7 +17,7 @@ import {
   type PackingPage,
 } from '@/lib/orders/packing/pages';
 import { PackingOrderCard, supplyLinesOf } from './PackingOrderCard';
-import { togglePackedChecklistItem } from './packing-store';
+import { draftSupply, togglePackedChecklistItem, usePackingStore } from './packing-store';
 import type { PackingQueue } from './use-packing-queue';
 
 interface DetailProps {
@@ -27,9 +27,9 @@ interface DetailProps {
   onCompleted(nextPageId: string | null): void;
 }
 
-/** One customer's parcel. Give it the id by which the page was opened as its key: the drafts are that page's. */
+/** One customer's parcel. */
 export function PackingDetailBody({ page, queue, onCompleted }: DetailProps) {
-  const [drafts, setDrafts] = useState<Readonly<Record<string, SupplyDraft>>>({});
+  const drafts = usePackingStore((state) => state.drafts);
   const [isChoosingDay, setIsChoosingDay] = useState(false);
   const inPacking = getEligiblePackingOrders(page);
   const eligible = inPacking.filter(queue.mayPack);
@@ -109,7 +109,7 @@ export function PackingDetailBody({ page, queue, onCompleted }: DetailProps) {
           queue={queue}
           isOpen={eligible.includes(order)}
           drafts={drafts}
-          onDraft={(itemId, draft) => setDrafts({ ...drafts, [itemId]: draft })}
+          onDraft={draftSupply}
         />
       ))}
       {isChoosingDay ? (

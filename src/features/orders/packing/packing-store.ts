@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import type { SupplyDraft } from '@/components/orders/OrderLines';
 import {
   isLineTicked,
   type PackingChecklist,
@@ -22,9 +23,11 @@ export const DEFAULT_PACKING_FILTERS: PackingFilters = { period: 'all', institut
 interface PackingState {
   filtersByOutlet: Readonly<Record<string, PackingFilters>>;
   checklist: PackingChecklist;
+  /** What is typed as not supplied, by the id of the line. It lasts as long as the ticks beside it. */
+  drafts: Readonly<Record<string, SupplyDraft>>;
 }
 
-export const usePackingStore = create<PackingState>(() => ({ filtersByOutlet: {}, checklist: {} }));
+export const usePackingStore = create<PackingState>(() => ({ filtersByOutlet: {}, checklist: {}, drafts: {} }));
 
 export const setPackingFilters = (storeId: string, filters: PackingFilters) =>
   usePackingStore.setState((state) => ({ filtersByOutlet: { ...state.filtersByOutlet, [storeId]: filters } }));
@@ -35,6 +38,14 @@ export function togglePackedChecklistItem(page: PackingPage, line: PackingPageLi
   }));
 }
 
-export function clearTicks(page: PackingPage): void {
-  usePackingStore.setState(({ checklist }) => ({ checklist: withoutTicksOf(page, checklist) }));
+export const draftSupply = (itemId: string, draft: SupplyDraft) =>
+  usePackingStore.setState(({ drafts }) => ({ drafts: { ...drafts, [itemId]: draft } }));
+
+/** Once its parcel is packed. */
+export function forgetPage(page: PackingPage): void {
+  const packed = new Set(page.orders.flatMap(({ items }) => items.map(({ id }) => id)));
+  usePackingStore.setState(({ checklist, drafts }) => ({
+    checklist: withoutTicksOf(page, checklist),
+    drafts: Object.fromEntries(Object.entries(drafts).filter(([itemId]) => !packed.has(itemId))),
+  }));
 }

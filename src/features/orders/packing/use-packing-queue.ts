@@ -22,8 +22,8 @@ import { daysOfPeriod, ORDER_QUEUE_TABLES } from '@/services/orders/queue';
 import { orderReportsService } from '@/services/orders/report';
 import { readUnsuppliedMoney } from '@/services/orders/tickets';
 import {
-  clearTicks,
   DEFAULT_PACKING_FILTERS,
+  forgetPage,
   type PackingFilters,
   setPackingFilters,
   usePackingStore,
@@ -74,7 +74,7 @@ export function usePackingQueue() {
     const orders = getEligiblePackingOrders(page).filter(mayPack);
     const { packed, cancelled } = await packOrders({ ...choice, orders, storeId, actorId: userId, online });
     if (packed > 0) void closeFinishedBatches({ storeId, orders });
-    clearTicks(page);
+    forgetPage(page);
     showSuccessToast(
       packed > 0
         ? `Packed ${packed} order(s) with a proposed delivery date — lock on Delivery Schedule`

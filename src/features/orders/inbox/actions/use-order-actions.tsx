@@ -12,9 +12,11 @@ import { ReceiptModal } from '@/components/receipts/ReceiptModal';
 import { UndoSale } from '@/components/undo/UndoSale';
 import { type BulkActionId, uniqueBatchIds } from '@/lib/orders/bulk-actions';
 import { countOfOrders } from '@/lib/orders/order-texts';
+import { packingPageHref } from '@/lib/orders/packing/pages';
 import { customerOf, type QueueOrder } from '@/lib/orders/queue/order';
 import { ticketsHref } from '@/lib/orders/tickets/queue';
 import type { ReceiptTransaction } from '@/lib/receipts/receipt-data';
+import { DEFAULT_PACKING_FILTERS, setPackingFilters } from '../../packing/packing-store';
 import { assignSingleOrder, batchOrders, canBatch, markPicked, mayFulfil, reassignOrders } from './assign';
 import { confirmCodPayment, deliverMany, deliverOne, dispatch, lockDelivery } from './deliver';
 import { exportSelectedOrdersCsv } from './export';
@@ -47,9 +49,15 @@ export function useOrderActions(viewer: OrdersViewer, clearSelection: () => void
         if (uniqueBatchIds(orders).length === 0)
           return showInfo('Mark picked', 'Selected orders are not in a batch yet.');
         return setDialog({ kind: 'pick', orders });
-      case 'pack':
+      case 'pack': {
         clearSelection();
-        return router.push(screenExists('/packing-list-report') ? '/packing-list-report' : '/warehouse-list-report');
+        if (!screenExists('/packing-list-report')) return router.push('/warehouse-list-report');
+        const [order, ...others] = orders;
+        if (!order || others.length > 0) return router.push('/packing-list-report');
+        // Whatever the list was narrowed to last could hide it.
+        setPackingFilters(viewer.storeId, DEFAULT_PACKING_FILTERS);
+        return router.push(packingPageHref(order.id));
+      }
       case 'lock_delivery':
         return setDialog({ kind: 'lock', orders });
       case 'mark_delivered':
