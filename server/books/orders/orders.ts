@@ -100,6 +100,7 @@ export function openBatch(
     write.put(BATCH_ITEMS, { batch_id: batch.id, sale_id: id, store_id: batch.store_id });
     // Who sold an order stays its cashier: their cash-up holds its money.
     if (!store.get('sales', id)?.cashier_id) giveOrder(write, store, id, batch.assigned_to);
+    noteAssignee(write, store, id, batch.assigned_to);
     advanceOrder(write, store, id, { stage: 'processing' }, batch);
   }
   return row;
@@ -107,6 +108,16 @@ export function openBatch(
 
 /** Also whoever had it before it was given to another: they may have packed it meanwhile, without a connection. */
 export const packersOf = (batch: Row): string[] => [...textList(batch, 'earlier_packers'), String(batch.assigned_to)];
+
+/** Devices get no batches: each order says whose it is. */
+export function noteAssignee(write: Writer, store: Store, id: string, assignedTo: string): void {
+  const table = store.get('transactions', id) ? 'transactions' : 'sales';
+  const metadata = { ...asInput(store.get(table, id)?.metadata), assignedTo, assignedAt: store.now().toISOString() };
+  write.put(table, { id, metadata });
+}
+
+export const assigneeOfOrder = (store: Store, id: string): unknown =>
+  asInput((store.get('transactions', id) ?? store.get('sales', id))?.metadata).assignedTo;
 
 export function giveOrder(write: Writer, store: Store, id: string, userId: string): void {
   for (const table of ['transactions', 'sales']) {

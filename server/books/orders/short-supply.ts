@@ -26,7 +26,7 @@ import {
 import { keepToPacked } from './edit';
 import { linesOfOrder, packedOf, suppliedOf } from './goods';
 import { sourceNotes } from './notes';
-import { BATCH_ITEMS, BATCHES, packersOf } from './orders';
+import { assigneeOfOrder, BATCH_ITEMS, BATCHES, packersOf } from './orders';
 
 // An order is told once how much of each line it gets. The till that decides credits a cash-on-delivery debt itself.
 
@@ -41,11 +41,12 @@ export const supplyLinesIn = (input: Input): SupplyLine[] =>
     shortReason: optionalText(line, 'shortReason'),
   }));
 
-/** Whoever fulfils orders, and whoever was given a batch that holds the order. What the order says of it, a till may write. */
+/** Whoever fulfils orders, and whoever was given the order, alone or with a batch. */
 export function mayDecideSupply(store: Store, member: MemberRow, sale: Row): boolean {
   const batch = store.get(BATCHES, String(sale.fulfillment_batch_id));
   const holdsOrder = store.get(BATCH_ITEMS, `${sale.fulfillment_batch_id}:${sale.id}`) !== undefined;
-  return may(member, 'orders:fulfill') || (batch && holdsOrder ? packersOf(batch).includes(member.user_id) : false);
+  if (may(member, 'orders:fulfill') || assigneeOfOrder(store, String(sale.id)) === member.user_id) return true;
+  return batch && holdsOrder ? packersOf(batch).includes(member.user_id) : false;
 }
 
 export function quoteSupply(store: Store, sale: Row, supply: readonly SupplyLine[]): ShortPickQuote {

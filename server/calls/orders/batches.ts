@@ -7,6 +7,7 @@ import {
   advanceBatch,
   BATCHES,
   giveOrder,
+  noteAssignee,
   openBatch,
   ordersOfBatch,
   packersOf,
@@ -122,6 +123,7 @@ export function batchCalls(routes: Router, services: Services): void {
     const changed = store.change({}, (write) => {
       for (const id of ordersOfBatch(store, batch)) {
         if (store.get('sales', id)?.origin_platform === 'marketplace') giveOrder(write, store, id, assigned_to);
+        noteAssignee(write, store, id, assigned_to);
       }
       const given = { assigned_to, earlier_packers: packersOf(batch), assigned_at: store.now().toISOString() };
       return write.put(BATCHES, { id: batch.id, ...given });

@@ -1,5 +1,5 @@
 import { canAssignOrdersToOtherStaff } from '../../../src/lib/orders/list-scope';
-import { gateRoleOf } from '../../auth/roles';
+import { gateRoleOf, may } from '../../auth/roles';
 import { recorderOf } from '../../books/money/sales';
 import type { Json, Row } from '../../data/rows';
 import { asInput, type Input } from '../../http/input';
@@ -49,12 +49,12 @@ export function withKnownMoney(known: Json | undefined, sent: Json | undefined):
   return result;
 }
 
-/** Who was given an order stays, whatever a till sends that hasn't heard of it. */
+/** Who was given an order stays, whatever a till sends that hasn't heard of it. It lets them pack, so only who may pack gives it. */
 export function withKnownAssignee(known: Json | undefined, sent: Input, operation: Operation, books: Books): Input {
   const { assignedTo, assignedAt } = asInput(known);
   const isLater = String(sent.assignedAt ?? '') > String(assignedAt ?? '');
   const mayGive =
-    sent.assignedTo === operation.author.id ||
+    (sent.assignedTo === operation.author.id && may(operation.member, 'orders:fulfill')) ||
     (canAssignOrdersToOtherStaff(gateRoleOf(operation.member)) && worksAt(operation, books, sent.assignedTo));
   if (isLater && mayGive) return sent;
   const { assignedTo: _to, assignedAt: _at, ...rest } = sent;

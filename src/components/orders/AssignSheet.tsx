@@ -12,7 +12,7 @@ export interface Assignee {
   name: string;
 }
 
-/** Whoever holds one of these can't open an order. */
+/** These open no orders by themselves, but with a role pack or the right to sell. The server has the last word. */
 const JOBS_WITHOUT_ORDERS = ['storekeeper', 'team_member'];
 
 async function loadAssignees(storeId: string): Promise<Assignee[]> {
@@ -22,8 +22,9 @@ async function loadAssignees(storeId: string): Promise<Assignee[]> {
     );
     return members
       .filter(
-        ({ status, role, orgRole }) =>
-          status === 'active' && (orgRole === 'admin' || !JOBS_WITHOUT_ORDERS.includes(role)),
+        ({ status, role, orgRole, canSell, packs }) =>
+          status === 'active' &&
+          (orgRole === 'admin' || !JOBS_WITHOUT_ORDERS.includes(role) || canSell || packs.length > 0),
       )
       .map(({ userId, displayName, username }) => ({ userId, name: displayName || username || 'staff member' }));
   } catch (error) {

@@ -152,7 +152,8 @@ export function salesRecordOf(row: JoinedSaleRow): SalesRecord {
     fulfillmentStatus: coalesceFulfillmentStatus(row.fulfillment_status, parsed.fulfillmentStatus),
     fulfillmentBatchId: row.fulfillment_batch_id,
     fulfillmentBatchCode: row.fulfillment_batch_code ?? filledText(source.fulfillment_batch_code),
-    assigneeId: row.batch_assigned_to ?? filledText(metadata.assignedTo),
+    // A batch doesn't travel, so what a device has of it may be old.
+    assigneeId: filledText(metadata.assignedTo) ?? row.batch_assigned_to,
     orderStatus: saleCanBeVoided(row.lifecycle_status)
       ? (row.order_status ?? row.lifecycle_status)
       : row.lifecycle_status,

@@ -29,8 +29,11 @@ export interface TicketSource extends OwedFigures {
   localOrderRow?: { shipping_cents: number | null; expected_delivery_at: string | null } | null;
 }
 
-export function buildTicket(source: TicketSource, viewer: TicketViewer): FulfilmentTicket {
+export function buildTicket(source: TicketSource, looking: TicketViewer): FulfilmentTicket {
   const { record, localOrderRow, codRemainingCents, waitingChequeCents = 0 } = source;
+  // Whoever was given an order packs it, as in the packing list.
+  const isTheirs = looking.userId !== null && record.assigneeId === looking.userId;
+  const viewer = { ...looking, canFulfil: looking.canFulfil || isTheirs };
   const authority: TicketAuthority = isPosOriginatedSale(record)
     ? { kind: 'local' }
     : { kind: 'marketplace', orderId: record.id, prepaid: record.buyerPaid };

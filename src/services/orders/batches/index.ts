@@ -20,6 +20,7 @@ import {
   type BatchUpdate,
   getLocalFulfillmentBatch,
   getSaleSyncState,
+  giveOrdersOfBatch,
   upsertLocalBatchCache,
 } from './local';
 
@@ -199,8 +200,11 @@ export async function reassignBatch(storeId: string, batchId: string, assignedTo
   const detail = local?.isOnDevice
     ? changedHere(local, { assigned_to: assignedTo, assigned_at: nowIso() })
     : await apiClient.patch<BatchDetail>(pathOf(storeId, batchId, 'reassign'), { assigned_to: assignedTo });
-  await writeLocally({ reason: 'fulfillment-batch-reassigned', tables: BATCH_TABLES, assertPolicy: false }, ({ db }) =>
-    upsertLocalBatchCache(db, detail.batch, saleIdsOf(detail)),
-  );
+  const change = { reason: 'fulfillment-batch-reassigned', tables: BATCH_TABLES, assertPolicy: false };
+  await writeLocally(change, async (write) => {
+    const [{ batch }, saleIds] = [detail, saleIdsOf(detail)];
+    await upsertLocalBatchCache(write.db, batch, saleIds);
+    await giveOrdersOfBatch(write, { batch, saleIds, isOnDevice: local?.isOnDevice === true });
+  });
   return detail;
 }

@@ -13,6 +13,7 @@ import { fulfilmentStatusInSql } from '@/lib/orders/pipeline-buckets';
 import { standingOf } from '@/lib/orders/stage-change';
 import type { LocalWrite } from '@/services/local-write';
 import { readOrderRecords, writeStage } from '../stages';
+import { saveOrderRecords } from '../stages/records';
 
 // What this device knows of batches.
 
@@ -84,6 +85,27 @@ export interface BatchUpdate {
   actorId?: string | null;
 }
 
+/** Stands in each order, where other devices and the server see it. */
+const assigneeKeys = ({ assigned_to: assignedTo, assigned_at: assignedAt }: FulfillmentBatch) =>
+  assignedTo ? { assignedTo, assignedAt } : {};
+
+/** A batch that was given to somebody else takes its orders along. */
+export async function giveOrdersOfBatch(
+  write: LocalWrite,
+  { batch, saleIds, isOnDevice }: Pick<BatchUpdate, 'batch' | 'saleIds' | 'isOnDevice'>,
+): Promise<void> {
+  for (const saleId of saleIds) {
+    const stored = await readOrderRecords(write.db, saleId);
+    const metadata = { ...stored.metadata, ...assigneeKeys(batch) };
+    await saveOrderRecords(
+      write,
+      stored,
+      { order: {}, sale: {}, metadata },
+      { queue: isOnDevice ? 'leading' : 'none' },
+    );
+  }
+}
+
 /** Puts the batch's stage on those of its orders that are neither further nor cancelled. */
 export async function applyLocalFulfillmentBatchUpdates(
   write: LocalWrite,
@@ -106,7 +128,7 @@ export async function applyLocalFulfillmentBatchUpdates(
       ...(standing !== stage && isAtOrPast(standing, stage) && { guard: { kind: 'advance_only' } }),
       // Its batch stays here, but not its stage: the server's copy of the sale would put that back.
       push: { kind: isOnDevice ? 'outbox' : 'none' },
-      metadataPatch: isOnDevice ? { [DEVICE_BATCH_KEY]: batch.id } : undefined,
+      metadataPatch: { ...assigneeKeys(batch), ...(isOnDevice && { [DEVICE_BATCH_KEY]: batch.id }) },
     });
   }
 }

@@ -340,6 +340,21 @@ describe('a packing page', () => {
   }
   const packing = { storeId, actorId: cashier.id, online: true, day: new Date(2027, 0, 5), supply: new Map() };
 
+  it('of a batch that was made without a line can be packed short by whoever was given it, on any device', async () => {
+    const saleId = await book();
+    await createFulfillmentBatch({ storeId, saleIds: [saleId], assignedTo: cashier.id });
+    await sync();
+    await readRows('DELETE FROM fulfillment_batches RETURNING id');
+    server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'cashier' }));
+    const theirs = { canFulfil: false, online: false };
+    expect(await short(saleId, 1, theirs)).toMatchObject({ status: 'applied' });
+    expect(await run(saleId, { type: 'confirm_goods' }, theirs)).toMatchObject({ status: 'applied' });
+    await sync();
+    await sync();
+    expect(server().store.get('sales', saleId)?.short_supply_goods_cents).toBe(2000);
+    expect(server().store.get('customers', TINY.customerId)?.credit_balance_cents).toBe(2000);
+  });
+
   it('closes its batch with the last order, and the server has the proposed day', async () => {
     const { orders, status } = await picked(2);
     await packOrders({ ...packing, orders: orders.slice(0, 1), online: false });

@@ -109,7 +109,7 @@ export function applyCashierFilter({ cashierId, includeUnassigned }: SalesFilter
   return condition(`${table}.cashier_id = ?${includeUnassigned ? ` OR ${isNobodys}` : ''}`, cashierId);
 }
 
-const ASSIGNEE = `COALESCE((SELECT assigned_to FROM fulfillment_batches WHERE id = s.fulfillment_batch_id), ${saidSql('assignedTo')})`;
+const ASSIGNEE = `COALESCE(${saidSql('assignedTo')}, (SELECT assigned_to FROM fulfillment_batches WHERE id = s.fulfillment_batch_id))`;
 
 /** An order is also theirs who were given it, whoever sold it. */
 function whoseOrder(filter: SalesFilter): Condition | null {
