@@ -24,11 +24,17 @@ test('the owner takes an item back with their PIN, and the server books it', asy
   await picture('items');
   await press('Next');
   await press('Next');
-  await press('Wrong item');
+  await press('Other');
+  await till.getByLabel('What happened?').pressSequentially('Torn');
+  // Typed now, the PIN would stand in the reason.
+  await expect(till.getByText(/^PIN of /)).toBeHidden();
+  await picture('reason');
+  await till.keyboard.press('Enter');
   await expect(till.getByText(/^PIN of /)).toBeVisible();
   await picture('pin');
   await till.keyboard.type(OWNER.passcode);
   await expect(till.getByText("Here's what will happen")).toBeVisible();
+  await expect(till.getByText('Reason: Torn')).toBeVisible();
   await picture('preview');
   await press(/^Return & /);
   await expect(till.getByText('Return receipt')).toBeVisible();

@@ -340,6 +340,16 @@ it('lets no cashier turn the store credit of a cancelled order into money that w
   expect(balance()).toBe(-9000);
 });
 
+it('lets a sales rep call off the online order that they bring, which nobody recorded, and no colleague’s', async () => {
+  const order = sale({ metadata: { fulfillment_status: 'placed' } }, { adjustments: [] });
+  await pushAll(owner, order);
+  const cancel = () => row('order_cancellations', 'create', order.entity_id, { undo: { undoId: randomUUID() } });
+  put('sales', { id: order.entity_id, origin_platform: 'marketplace', recorded_by: null, cashier_id: TINY.cashier.id });
+  expect(await rep.push(cancel())).toMatchObject(DENIED);
+  put('sales', { id: order.entity_id, cashier_id: TINY.rep.id });
+  expect(await rep.push(cancel())).toMatchObject(OK);
+});
+
 /** Two tins of cocoa, paid on delivery. */
 async function bookOrder() {
   const line = { id: randomUUID(), product_id: COCOA.id, quantity: 2, unit_price_cents: 4500, subtotal_cents: 9000 };

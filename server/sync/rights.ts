@@ -13,10 +13,14 @@ export const denied = (permission?: string) =>
 export const hasJob = ({ member }: Operation, ...roles: string[]): boolean =>
   isOrgAdmin(member) || member.role === 'owner' || roles.includes(member.role);
 
-/** Returning, voiding and cancelling: whoever may refund, and a sales rep with a sale of their own, not a colleague's. */
+/**
+ * Returning, voiding and cancelling: whoever may refund, and a sales rep with a sale of their own, not a colleague's. An
+ * online order, which nobody recorded, is theirs who were given it.
+ */
 export function mayUndo({ member, author, isBacked }: Operation, sale: Row | undefined): boolean {
   if (may(member, 'orders:refund') || may(member, 'sales:void')) return true;
-  return member.role === 'agent' && !isBacked && sale !== undefined && recorderOf(sale) === author.id;
+  const ownerId = sale && (recorderOf(sale) ?? sale.cashier_id);
+  return member.role === 'agent' && !isBacked && ownerId === author.id;
 }
 
 export function requireUndo(operation: Operation, sale: Row | undefined): void {

@@ -28,21 +28,23 @@ export const findProductsToAdd = async (storeId: string, orderId: string, search
   (await askContext(storeId, orderId, search)).products;
 
 export async function loadRepBookingEditContext(storeId: string, orderId: string): Promise<BookingEditContext> {
-  if (!(await isOnline())) return readOwnCopy(storeId, orderId, true);
+  if (!(await isOnline())) return readOwnCopy(storeId, orderId);
   try {
     return { ...(await askContext(storeId, orderId)), readOnly: false };
   } catch (error) {
     if (!(error instanceof ApiError)) throw error;
-    if (error.reason === API_ERROR_REASON.DEVICE_OFFLINE) return readOwnCopy(storeId, orderId, true);
-    if (error.statusCode === 404 || /booked order not found/i.test(error.message))
-      return readOwnCopy(storeId, orderId, false);
-    throw error;
+    if (error.reason === API_ERROR_REASON.DEVICE_OFFLINE) return readOwnCopy(storeId, orderId);
+    if (error.statusCode !== 404 && !/booked order not found/i.test(error.message)) throw error;
+    // Only the server can save an edit, and it hasn't got the order yet.
+    requestSync();
+    throw new Error(BOOKING_EDIT_SYNCING_MESSAGE);
   }
 }
 
-async function readOwnCopy(storeId: string, orderId: string, readOnly: boolean): Promise<BookingEditContext> {
+/** To look at. */
+async function readOwnCopy(storeId: string, orderId: string): Promise<BookingEditContext> {
   const order = await withLocalDb((db) => readSaleDetail(db, storeId, orderId));
-  if (!order?.items.length) throw new Error(readOnly ? OFFLINE_BOOKING_EDIT_NOTE : BOOKING_EDIT_SYNCING_MESSAGE);
+  if (!order?.items.length) throw new Error(OFFLINE_BOOKING_EDIT_NOTE);
   return {
     items: order.items.map((item) => ({
       id: item.id,
@@ -59,7 +61,7 @@ async function readOwnCopy(storeId: string, orderId: string, readOnly: boolean):
     })),
     products: [],
     totals: { subtotal_cents: order.subtotalCents, tax_cents: order.taxCents, total_cents: order.totalCents },
-    readOnly,
+    readOnly: true,
   };
 }
 

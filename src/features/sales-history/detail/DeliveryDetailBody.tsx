@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import { useLocalData } from '@/components/data';
 import { DatePickerField } from '@/components/dates/DatePickerField';
 import { Button, FilterChip, TextField } from '@/components/kit';
+import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { formatStoreDate, parseStoreInstant } from '@/lib/dates/store-instant';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
@@ -17,6 +18,7 @@ import {
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import { customerLabelOf, deliveryDateOf, isFeeToCollect, joinFacts, referenceOf } from '@/lib/orders/report/wording';
 import { getSuggestedDeliveryChargeCents } from '@/lib/organisation/delivery-policy';
+import { DeliverySaleStockShortError } from '@/lib/sales/stock-shortfall';
 import { confirmDeliveryDate, saveDeliveryFee, saveDeliverySettlement } from '@/services/orders/delivery';
 import { loadDeliveryPricing } from '@/services/settings/delivery-pricing';
 import type { OrderReport } from '../frame/use-order-report';
@@ -38,11 +40,13 @@ function useDeliveryWrite(what: string) {
       () => true,
       (error) => {
         console.error(`[OrderReportScreen] Failed to ${what}`, error);
+        // Which goods are missing is for the person.
+        const isShort = error instanceof DeliverySaleStockShortError;
+        showWarningToast(isShort ? error.message : `Failed to ${what}. Please try again.`);
         return false;
       },
     );
     if (isSaved) showSuccessToast(done);
-    else showWarningToast(`Failed to ${what}. Please try again.`);
     setIsBusy(false);
     return isSaved;
   };
@@ -95,7 +99,7 @@ function DeliveryDate({ report: { gate, timezone, today }, row }: DeliveryProps)
       </Words>
       {draft === null ? null : <DatePickerField label="Deliver on" value={draft} onChange={setDraft} />}
       {gate.can('orders', 'update') ? (
-        <View style={styles.buttons}>
+        <PastDoubleTap key={row.id} style={styles.buttons}>
           {draft !== null || (date && !row.deliveryDateLocked) ? (
             <Button title="Confirm date" loading={isBusy} onPress={confirm} />
           ) : null}
@@ -104,7 +108,7 @@ function DeliveryDate({ report: { gate, timezone, today }, row }: DeliveryProps)
             title={draft === null ? `${date ? 'Change' : 'Choose'} date` : 'Cancel'}
             onPress={() => setDraft(draft === null ? working : null)}
           />
-        </View>
+        </PastDoubleTap>
       ) : null}
     </View>
   );

@@ -46,12 +46,17 @@ export function isSettledOrder(order: SalesRecord): boolean {
   return !hasRest && hasBuyerPaid(order) && holdsMoney(order);
 }
 
+/** A void leaves the stage as it was. What was handed over at the counter can be opened by its address. */
+function shownStageOf({ lifecycleStatus, fulfillmentStatus }: SalesRecord) {
+  if (isVoidStatus(lifecycleStatus)) return 'cancelled';
+  return wordOf(fulfillmentStatus) === 'not_required' ? 'delivered' : fulfillmentStatus;
+}
+
 export function queueOrderOf<Record extends SalesRecord>(
   record: WithLinkedMoney<Record>,
   { timezone, currencyCode }: OutletFormats,
 ): QueueOrder<Record> {
-  // A void leaves the stage as it was.
-  const order = isVoidStatus(record.lifecycleStatus) ? { ...record, fulfillmentStatus: 'cancelled' } : record;
+  const order = { ...record, fulfillmentStatus: shownStageOf(record) };
   const origin = originFromVisitId(order.visitId);
   const methodLabel = order.paymentMethodLabel || order.paymentMethod || '—';
   const { owedCents, partPaid } = orderMoneyFigures(order, {

@@ -7,6 +7,9 @@ import { sumCents, wholeCents } from '../cents';
 /** Begins the key of store credit that an undo put on an older debt. */
 export const UNDO_CREDIT_KEY = 'undo:';
 
+/** How a refund is paid that a manager fetches from elsewhere: it never was in the drawer, and isn't missing there. */
+export const BROUGHT_CASH = 'brought_cash';
+
 export interface UndoLeg {
   kind: string;
   method: string | null;

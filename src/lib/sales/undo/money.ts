@@ -1,6 +1,6 @@
 import { sumCents, wholeCents } from '../cents';
 import { undoActorBucket } from './approval';
-import { legCents, type UndoLeg } from './legs';
+import { BROUGHT_CASH, legCents, type UndoLeg } from './legs';
 import {
   isWalkInUndo,
   UNDO_REASONS,
@@ -62,7 +62,9 @@ export function allocateMoney(sale: UndoSaleInput, valueCents: number, request: 
   const dueCents = method === 'store_credit' ? 0 : isWalkIn ? left : Math.min(left, sale.refundableCents);
   const inDrawerCents = method === 'cash' ? Math.min(dueCents, sale.drawerCashCents ?? dueCents) : dueCents;
   // No account could take a walk-in's rest, so a manager may fetch it from elsewhere.
-  const refundCents = take(isWalkIn ? dueCents : inDrawerCents, { kind: 'refund', method });
+  const broughtCents = isWalkIn ? dueCents - inDrawerCents : 0;
+  const refundCents =
+    take(inDrawerCents, { kind: 'refund', method }) + take(broughtCents, { kind: 'refund', method: BROUGHT_CASH });
   if (!isWalkIn) take(left, { kind: 'store_credit', method: 'store_credit' });
 
   const cashRefundCents = method === 'cash' ? refundCents : 0;

@@ -3,6 +3,7 @@ import { numberOr } from '@/lib/values/server-row';
 import { returnQuantityStep } from '../returns/eligibility';
 import { undoStep4 } from './approval';
 import { paidUndoCents, placeRefOf, remainingOf } from './goods';
+import { BROUGHT_CASH } from './legs';
 import type { PlannedLeg, UndoMoneyPlan } from './money';
 import { planUndo, type UndoRequest } from './planner';
 import {
@@ -124,6 +125,7 @@ export const UNDO_CASH_IS_YOURS = 'This cash counts as paid out by you, not by w
 
 export const REFUND_WAYS: Readonly<Record<string, string>> = {
   cash: 'cash',
+  [BROUGHT_CASH]: 'cash',
   momo: 'mobile money',
   card: 'card',
   transfer: 'bank transfer',
@@ -135,11 +137,12 @@ function legText({ kind, method, amountCents, label }: PlannedLeg, currency: str
   if (kind === 'cancel_cheque') return `Cheque for ${money} is cancelled and handed back`;
   if (kind === 'older_debt') return `${money} off ${label}`;
   if (kind === 'store_credit') return `${money} kept as store credit`;
+  if (method === BROUGHT_CASH) return `${money} cash back, which a manager brings`;
   return method === 'cash' ? `${money} cash back` : `${money} back by ${REFUND_WAYS[method ?? ''] ?? method}`;
 }
 
 function moneyNotes(sale: UndoSaleInput, money: UndoMoneyPlan, currency: string): string[] {
-  const sent = money.legs.find(({ kind, method }) => kind === 'refund' && method !== 'cash');
+  const sent = money.legs.find(({ kind, method }) => kind === 'refund' && REFUND_WAYS[method ?? ''] !== 'cash');
   const keepsCheque =
     !money.legs.some(({ kind }) => kind === 'cancel_cheque') && chequesIn(sale, 'received').length > 0;
   const drawer = `The drawer has ${formatCurrency(sale.drawerCashCents ?? 0, currency)} since the last cash-up.`;

@@ -7,7 +7,7 @@ import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { serializeItem } from '@/lib/sales/checkout/sale-lines';
 import { isStoreCreditAppliedDebit } from '@/lib/sales/sale-charge';
 import { nextShareCents, spreadCents } from '@/lib/sales/undo/goods';
-import { legCents, OWN_DEBT_KINDS } from '@/lib/sales/undo/legs';
+import { BROUGHT_CASH, legCents, OWN_DEBT_KINDS } from '@/lib/sales/undo/legs';
 import { undoReasonOf } from '@/lib/sales/undo/preview';
 import { RETURN_DEBT_REDUCTION_NOTE } from '@/lib/sales/void-rules';
 import type { LocalWrite } from '@/services/local-write';
@@ -100,6 +100,7 @@ function headerOf(undoing: Undoing): SaleHeader {
 
 function refundMethodOf({ choice }: Undoing): string {
   const back = choice.money.lines.find(({ kind }) => kind === 'refund' || kind === 'store_credit')?.method;
+  if (back === BROUGHT_CASH) return 'cash';
   return back === 'momo' ? 'mobile_money' : (back ?? 'on_account');
 }
 

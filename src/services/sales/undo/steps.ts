@@ -41,7 +41,7 @@ export function undoRecordOf({ undoId, sale, choice, approval }: Undoing) {
     // An own PIN is told by the two names being the same.
     approverName: approval && (approval.userId === sale.actor.userId ? sale.actor.name : approval.label),
     refundLabel: refund ? `Refund by ${REFUND_WAYS[refund.method ?? '']}` : unpaidLabel,
-    refundCents: refund?.amountCents ?? (creditCents || legCents(money, ...money.map(({ kind }) => kind))),
+    refundCents: legCents(money, 'refund') || creditCents || legCents(money, ...money.map(({ kind }) => kind)),
   };
 }
 

@@ -165,6 +165,8 @@ it('hands a walk-in all of their cash back on the next morning, with a manager',
   await undo(saleId, 2);
   expect(await readReturns()).toMatchObject([{ total_cents: -2000, payment_method: 'cash' }]);
   await expectServerToAgree(server());
+  // The manager's cash never was in the drawer.
+  expect((await open(await sell(cocoaFor(600, 'cash')))).drawerCashCents).toBe(600);
 });
 
 it('goes on while others sell, with the cash that the person saw', async () => {

@@ -3,6 +3,7 @@ import type { Assignee } from '@/components/orders/AssignSheet';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
 import { showAlert, showInfo } from '@/components/overlays/alerts';
 import { showInfoToast, showSuccessToast } from '@/components/overlays/toast';
+import { isSlowServer, withinServerWait } from '@/lib/async/server-or-device';
 import { isOnline } from '@/lib/network';
 import { uniqueBatchIds } from '@/lib/orders/bulk-actions';
 import { countOfOrders } from '@/lib/orders/order-texts';
@@ -88,18 +89,27 @@ export async function reassignOrders(
   }
 }
 
+function nullIfSlow(failure: unknown): null {
+  if (isSlowServer(failure)) return null;
+  throw failure;
+}
+
 export async function assignSingleOrder(viewer: OrdersViewer, saleId: string, assignee: Assignee): Promise<boolean> {
   if (!mayFulfil(viewer)) return false;
   const isSelf = assignee.userId === viewer.userId;
   if (!isSelf && !viewer.canAssignOthers) return refuse('Assign', 'You can only assign orders to yourself.');
   try {
-    if (!(await isOnline())) {
-      if (!isSelf) return refuse('Offline', 'Connect to assign orders to another staff member.');
+    const online = await isOnline();
+    if (!online && !isSelf) return refuse('Offline', 'Connect to assign orders to another staff member.');
+    const making = online ? createBatch(viewer, [saleId], assignee.userId) : null;
+    // A line that swallows requests is none for whoever claims an order for themselves.
+    const made = isSelf && making ? await withinServerWait(making).catch(nullIfSlow) : await making;
+    if (!made) {
       await assignTransaction(saleId, assignee.userId);
       showInfoToast('Offline — claimed for you locally; sync when online to create a batch.');
       return true;
     }
-    const { batch, createdLocally } = await createBatch(viewer, [saleId], assignee.userId);
+    const { batch, createdLocally } = made;
     if (isSelf) {
       showSuccessToast(`Batch ${batch.code} created ${createdLocally ? 'on this device' : '— Processing started'}`);
       offerWarehouse(`${batch.code} · Open Warehouse to pick this batch?`);

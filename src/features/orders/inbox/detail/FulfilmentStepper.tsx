@@ -76,5 +76,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  label: { fontSize: 11, textAlign: 'center', width: '130%', maxWidth: '130%' },
+  // Six words side by side on a phone.
+  label: { fontSize: 10, textAlign: 'center', width: '100%' },
 });
