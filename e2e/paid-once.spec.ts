@@ -30,6 +30,28 @@ test('two tabs show one cart, and the second can no longer take money for it', a
   await expect.poll(() => salesOf(server)).toMatchObject([{ total_cents: 4500 }]);
 });
 
+test('two tabs with a sale each: what one is paid for stays in the other, also when that is loaded anew', async ({
+  till,
+  context,
+  server,
+}) => {
+  await addToCart(till, COCOA);
+  await cartIsKept(till, COCOA.name);
+  const other = await context.newPage();
+  await goTo(other, `${server.url}/store`, TINY.cashier);
+  await button(other, `Remove ${COCOA.name}`).click();
+  await addToCart(other, SUGAR);
+  await payBy(other, 'Exact cash');
+  await nextCustomer(other);
+
+  await till.bringToFront();
+  await goTo(till, `${server.url}/store`, TINY.cashier);
+  await expect(button(till, `Qty 1 ${COCOA.name}`)).toBeVisible();
+  await payBy(till, 'Exact cash');
+  await nextCustomer(till);
+  await expect.poll(() => salesOf(server).map((sale) => sale.total_cents)).toEqual([SUGAR.price, COCOA.price]);
+});
+
 test("a browser that died after a receipt doesn't bring the paid cart back", async ({ till, server }) => {
   await addToCart(till, COCOA);
   await cartIsKept(till, COCOA.name);
@@ -39,7 +61,13 @@ test("a browser that died after a receipt doesn't bring the paid cart back", asy
 
   // A browser writes this storage to the disk up to a minute late, so after a crash it has the cart of before the sale.
   await till.goto(`${server.url}/healthz`);
-  await till.evaluate(([key = '', cart = '']) => localStorage.setItem(key, cart), [CART, kept]);
+  await till.evaluate(
+    ([key = '', cart = '']) => {
+      localStorage.setItem(key, cart);
+      sessionStorage.setItem(key, cart);
+    },
+    [CART, kept],
+  );
   await till.goto(`${server.url}/store`);
   await unlock(till, TINY.cashier);
   await expect(button(till, 'Checkout')).toBeDisabled();

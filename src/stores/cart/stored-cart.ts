@@ -25,6 +25,24 @@ const STORED_FIELDS = [
 
 const delayedWrite = createSingleTimer();
 
+/** A browser's other tabs may have sales of their own: each tab is loaded anew with its last one. */
+const ownTab = typeof sessionStorage === 'undefined' ? null : sessionStorage;
+
+function keepInTab(cart: string): void {
+  try {
+    ownTab?.setItem(CART_STORAGE_KEY, cart);
+  } catch {
+    // An older one would be worse than another tab's.
+    ownTab?.removeItem(CART_STORAGE_KEY);
+  }
+}
+
+/** Once the device holds none, as after its reset, the tab's counts no more. */
+async function readKept(): Promise<string | null> {
+  const kept = await keyValueStore.getItem(CART_STORAGE_KEY);
+  return kept && (ownTab?.getItem(CART_STORAGE_KEY) ?? kept);
+}
+
 /** Writes the cart to the device now. */
 export async function flushCart(): Promise<void> {
   await cartRestored;
@@ -32,7 +50,9 @@ export async function flushCart(): Promise<void> {
   const cart = useCartStore.getState();
   const fields = Object.fromEntries(STORED_FIELDS.map((field) => [field, cart[field]]));
   const state = { ...fields, partnerPricing: cart.partnerPricing && withoutPrices(cart.partnerPricing) };
-  await keyValueStore.setItem(CART_STORAGE_KEY, JSON.stringify({ state, version: 0 }));
+  const written = JSON.stringify({ state, version: 0 });
+  keepInTab(written);
+  await keyValueStore.setItem(CART_STORAGE_KEY, written);
 }
 
 /** A book may hold tens of thousands of prices, and the cart is written after every tap. */
@@ -59,7 +79,7 @@ const isApproval = (stored: unknown): stored is AgreedPriceApproval =>
 
 export async function restoreCart(): Promise<void> {
   const before = useCartStore.getState();
-  const stored = readRecord(await keyValueStore.getItem(CART_STORAGE_KEY).catch(() => null))?.state;
+  const stored = readRecord(await readKept().catch(() => null))?.state;
   // Whoever changed the cart meanwhile, a sign-out for one, knew better.
   if (!isRecord(stored) || useCartStore.getState().items !== before.items) return;
   const sale = parseSale(stored);
