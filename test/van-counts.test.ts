@@ -173,6 +173,25 @@ it('a count made offline is sent back, made again and approved: van and cash are
   });
 });
 
+it('goods that moved before the count of a phone whose clock is slow were there to be counted', async () => {
+  const driver = await signIn(server, rep);
+  const anHourAgo = new Date(Date.now() - 3_600_000).toISOString();
+  await driver.push({
+    id: 'slow',
+    entity_type: 'van_settlements',
+    entity_id: 'slow',
+    operation: 'create',
+    queued_at: new Date().toISOString(),
+    payload: { count_cutoff: anHourAgo, cash_counted_cents: 0, counted_by_product: { [cocoa.id]: 9 } },
+  });
+  await desk(async () => {
+    const [waiting] = await listVanCounts(storeId);
+    expect(waiting?.lines).toMatchObject([{ expected: 10, counted: 9 }]);
+    if (waiting) await approveVanCount(storeId, waiting);
+  });
+  expect(inVan()).toBe(9);
+});
+
 it('a settlement whose answer is lost moves the goods once, and a sale that arrives later takes nothing more', async () => {
   await phone(async () => {
     goOffline();

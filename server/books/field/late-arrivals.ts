@@ -14,17 +14,20 @@ interface Moved {
 
 const isBefore = (time: string, { count_cutoff }: Row): boolean => Date.parse(time) < Date.parse(String(count_cutoff));
 
+/** Goods that moved before it were counted. Two phones agree on no time but the server's. */
+export const goodsCutoffOf = (count: Row): string => String(count.queued_at ?? count.count_cutoff);
+
 /**
  * The count that had already missed these goods. Somebody sells offline, the van or the shelf is counted, and the sale
  * arrives afterwards: what it took out was booked as missing, and mustn't leave a second time.
  */
 export function countThatMissed(store: Store, moved: Moved): Row | undefined {
-  const { productId, locationId, at } = moved;
+  const { productId, locationId, at, queuedAt = at } = moved;
   const [first] = store
     .having('van_settlements', 'location_id', locationId)
-    .filter((count) => count.status === 'confirmed' && isBefore(at, count))
+    .filter((count) => count.status === 'confirmed' && Date.parse(queuedAt) < Date.parse(goodsCutoffOf(count)))
     .filter((count) => count.mode === 'return' || lineOf(store, count, productId))
-    .sort((a, b) => String(a.count_cutoff).localeCompare(String(b.count_cutoff)));
+    .sort((a, b) => goodsCutoffOf(a).localeCompare(goodsCutoffOf(b)));
   return first ?? stockCountThatMissed(store, moved);
 }
 

@@ -4,6 +4,7 @@ import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { cashHeldAt, countsOf, recordCashUp } from '../money/cash-ups';
 import { balanceAt, moveStock, roundQuantity } from '../stock/stock';
+import { goodsCutoffOf } from './late-arrivals';
 
 export interface VanCount {
   id: string;
@@ -12,8 +13,10 @@ export interface VanCount {
   repUserId: string;
   /** The van was taken from the rep, whose phone may not have heard of that. */
   isVanLost?: boolean;
-  /** The moment at which goods and cash were counted. */
+  /** The moment at which goods and cash were counted, as the phone has it. The rep's cash goes by that too. */
   cutoff: string;
+  /** The same on the server's clock, by which goods are told that moved before. */
+  queuedAt?: string;
   cashCountedCents: number;
   counted: ReadonlyMap<string, number>;
   notes: string | null;
@@ -57,6 +60,7 @@ export function recordVanCount(write: Writer, store: Store, count: VanCount): Ro
     status: isClosed ? 'superseded' : 'pending_review',
     period_end: cutoff,
     count_cutoff: cutoff,
+    queued_at: count.queuedAt ?? null,
     cash_counted_cents: count.cashCountedCents,
     notes: count.notes,
     return_reason: null,
@@ -81,9 +85,9 @@ export interface VanFigures {
 /** What a count found, beside what there should have been as far as the server has heard by now. */
 export function figuresOf(store: Store, count: Row, counted = countedOf(store, count)): VanFigures {
   const [storeId, locationId] = [String(count.store_id), String(count.location_id)];
-  const cutoff = String(count.count_cutoff);
+  const cutoff = goodsCutoffOf(count);
   return {
-    cashExpectedCents: cashHeldAt(store, storeId, String(count.rep_user_id), cutoff),
+    cashExpectedCents: cashHeldAt(store, storeId, String(count.rep_user_id), String(count.count_cutoff)),
     lines: [...counted].map(([productId, quantity]) => ({
       productId,
       expected: stockAt(store, { storeId, locationId, cutoff }, productId),
@@ -123,7 +127,7 @@ function stockAt(
 ): number {
   const later = store
     .having('inventory_adjustments', 'location_id', locationId)
-    .filter((row) => row.product_id === productId && isAfter(row.created_at, cutoff))
+    .filter((row) => row.product_id === productId && isAfter(row.queued_at ?? row.created_at, cutoff))
     .reduce((total, row) => total + Number(row.quantity_change), 0);
   return roundQuantity(balanceAt(store, storeId, productId, locationId) - later);
 }
@@ -149,6 +153,7 @@ export function closeCount(write: Writer, store: Store, count: Row, by: string):
       by,
       countedBy: count.mode === 'return' ? by : repUserId,
       at: String(count.count_cutoff),
+      queuedAt: goodsCutoffOf(count),
     });
   }
   const row = writeFigures(write, count, figures);

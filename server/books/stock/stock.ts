@@ -3,7 +3,7 @@ import { isWarehouse } from '../../data/audience';
 import { notYours } from '../../data/row-checks';
 import type { Json, Row, StoreRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { countThatMissed, noteLateArrival, noteStockCount } from '../field/late-arrivals';
+import { countThatMissed, goodsCutoffOf, noteLateArrival, noteStockCount } from '../field/late-arrivals';
 
 export const FLOOR_CODE = 'floor';
 
@@ -96,7 +96,8 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
     const reason = count.is_correction ? 'Put right before it arrived' : 'Counted before it arrived';
     const counted = { id: randomUUID(), type, reason, reference };
     // Later counts began with what this one had found, so they missed nothing of it.
-    const back = { change: -change, at: String(count.count_cutoff) };
+    const queuedAt = count.mode ? goodsCutoffOf(count) : movement.queuedAt;
+    const back = { change: -change, at: String(count.count_cutoff), queuedAt };
     writeMovement(write, store, { ...movement, ...counted, ...back, locationId });
   }
   if (store.get('products', productId)?.deleted_at) {

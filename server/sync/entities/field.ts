@@ -130,6 +130,7 @@ const vanCounts: Entity = {
       locationId: vanId,
       repUserId: author.id,
       cutoff,
+      queuedAt: operation.queuedAt,
       isVanLost: store.get('inventory_locations', vanId)?.assigned_user_id !== author.id,
       cashCountedCents: Math.round(requiredNumber(payload, 'cash_counted_cents', { min: 0 })),
       counted: new Map(products.map((productId) => [productId, requiredNumber(counted, productId, { min: 0 })])),
