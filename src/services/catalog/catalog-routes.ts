@@ -9,9 +9,10 @@ export const STORE_TILL_CREATE_PRODUCT_HREF = '/product/create';
 export const catalogProductsHref = (catalogId?: Id): string =>
   catalogId ? `/merchant/catalogs/${encodeURIComponent(catalogId)}` : '/merchant/catalogs';
 
-export const addProductMasterHref = (catalogId: string, merchantId: string) => ({
+/** The outlet that is named will sell the product. */
+export const addProductMasterHref = (catalogId: string, merchantId: string, storeId?: string) => ({
   pathname: STORE_TILL_CREATE_PRODUCT_HREF,
-  params: { mode: 'master', catalogId, merchantId, from: 'merchant-catalog' },
+  params: { mode: 'master', catalogId, merchantId, ...(storeId && { storeId }), from: 'merchant-catalog' },
 });
 
 export function pickDefaultCatalog<Catalog extends { is_default?: unknown; code?: Id; name?: Id }>(

@@ -1,3 +1,4 @@
+import { useLocalSearchParams } from 'expo-router';
 import { useRef, useState } from 'react';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
@@ -36,10 +37,14 @@ const tell = ({ title, message }: FormProblem) => showError(title, message);
 /** The wizard's state and what its buttons do. The product is written on leaving the Pricing step. */
 export function useCreateWizard(storeId: string, takesPhotos: boolean, leave: () => void) {
   const { can } = usePermission(storeId);
-  const whereabouts = useProductHome(storeId);
+  // The Control Centre leads here from the set-up of one outlet, which is then to sell the product.
+  const { storeId: namedId } = useLocalSearchParams<{ storeId?: string }>();
+  const [form, setForm] = useState({ ...EMPTY_PRODUCT_FORM, alsoListAtStoreIds: namedId ? [namedId] : [] });
+  const whereabouts = useProductHome(storeId, form.alsoListAtStoreIds);
   const { home } = whereabouts;
   const pool = useUnitPool();
   const userId = useAuthStore((auth) => auth.user?.id);
+  const outletName = useAuthStore((auth) => auth.selectedStore?.name);
   const photo = useProductPhoto();
   const [isSaving, run] = useOneAtATime();
   const editor = useRef<UnitsEditorHandle>(null);
@@ -54,7 +59,6 @@ export function useCreateWizard(storeId: string, takesPhotos: boolean, leave: ()
   // Without photos there is nothing to do on the first step.
   const steps = CREATE_WIZARD_STEPS.filter((each) => takesPhotos || each !== 'capture');
   const [step, setStep] = useState<CreateWizardStep>(takesPhotos ? 'capture' : 'about');
-  const [form, setForm] = useState(EMPTY_PRODUCT_FORM);
   const [saved, setSaved] = useState<SavedProduct | null>(null);
   const [ways, setWays] = useState<WaysToSell>('ask');
   const [appliedCapture, setAppliedCapture] = useState<string>();
@@ -96,7 +100,9 @@ export function useCreateWizard(storeId: string, takesPhotos: boolean, leave: ()
   async function savePricing() {
     const problem = validatePricingFields(form);
     if (problem) return tell(problem);
-    const product = await saveProduct(form, home, saved);
+    const onOffer = whereabouts.outletsToTick.map(({ id }) => id);
+    const alsoListAtStoreIds = form.alsoListAtStoreIds.filter((id) => onOffer.includes(id));
+    const product = await saveProduct({ ...form, alsoListAtStoreIds }, home, saved);
     setSaved(product);
     setForm(product.form);
     await photo.attachPrimaryImageIfNeeded(product.id, storeId, form.name.trim());
@@ -188,7 +194,11 @@ export function useCreateWizard(storeId: string, takesPhotos: boolean, leave: ()
     ...{ steps, packs, takePacks, capture, appliedCapture, applyCapture, endCapture: () => setStep('about') },
     onUnitsSaved: () => setStep('stock'),
     formStep: { form, disabled: isBusy, onChange: change, onSubmit: next },
-    stock: { isAllowed: recordsStock, quantity, setQuantity, places, place, setPlaceId },
+    stock: {
+      ...{ isAllowed: recordsStock, quantity, setQuantity, places, place, setPlaceId },
+      // In the Control Centre nobody sees which outlet is open.
+      outletName: whereabouts.isMaster ? outletName : undefined,
+    },
   };
 }
 

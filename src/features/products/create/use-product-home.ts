@@ -7,7 +7,7 @@ import { readOutletCatalog } from '@/services/catalog/product-service/identifier
 import type { ProductHome } from './save-product';
 
 /** Where the new product goes: into the open outlet's catalog, or into the one that the route or the person names. */
-export function useProductHome(storeId: string) {
+export function useProductHome(storeId: string, tickedIds: readonly string[]) {
   const context = useProductContext();
   const master = context?.kind === 'catalog' ? context : null;
   const outlet = useLocalData(storeId, ['stores'], () => readOutletCatalog(storeId)).data;
@@ -17,11 +17,14 @@ export function useProductHome(storeId: string) {
   const [assignedId, setAssigned] = useState<string | null>(null);
   const catalogId =
     (master ? (chosenId ?? pickDefaultCatalog(catalogs)?.id) : (assignedId ?? outlet?.catalog_id)) ?? null;
+  // Those that list the whole catalog aren't among them, and sell it anyway.
+  const choosing = catalogs.find(({ id }) => id === catalogId)?.choosing_stores ?? [];
+  const isLeftOut = choosing.some(({ id }) => id === storeId) && !tickedIds.includes(storeId);
   const home: ProductHome = {
     storeId,
     merchantId,
     catalogId,
-    listAtStore: !master || catalogId === outlet?.catalog_id,
+    listAtStore: !master || (catalogId === outlet?.catalog_id && !isLeftOut),
   };
   return {
     home,
@@ -30,9 +33,7 @@ export function useProductHome(storeId: string) {
     setAssigned,
     catalogs,
     chooseCatalog,
-    otherOutlets: (catalogs.find(({ id }) => id === catalogId)?.choosing_stores ?? []).filter(
-      ({ id }) => id !== storeId,
-    ),
+    outletsToTick: master ? choosing : choosing.filter(({ id }) => id !== storeId),
   };
 }
 

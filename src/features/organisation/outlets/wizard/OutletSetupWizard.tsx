@@ -186,7 +186,9 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
     onRetry: products.retry,
     onReadAgain: readAgain,
     onAdd:
-      rights.canEditProducts && catalogId ? () => router.push(addProductMasterHref(catalogId, merchantId)) : undefined,
+      rights.canEditProducts && catalogId
+        ? () => router.push(addProductMasterHref(catalogId, merchantId, outlet.id))
+        : undefined,
     onImport:
       rights.canEditProducts && wayTo('/merchant/bulk')
         ? () => router.push({ pathname: '/merchant/bulk', params: { merchantId, catalogId, storeId: outlet.id } })

@@ -3,6 +3,7 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Button, Card, Sheet, StatusBadge } from '@/components/kit';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
+import type { OpeningPlace } from '@/services/stock/opening-places';
 import { useThemeColor } from '@/theme/theme-store';
 import { Body, Hint, layout, Strong } from '../../parts';
 import type { CreateWizard } from '../use-create-wizard';
@@ -34,15 +35,26 @@ export function OpeningStockStep({ wizard, productId }: { wizard: CreateWizard; 
           </View>
         </>
       ) : (
-        <Body>{`${name} is ready. Stock can be added later by someone who manages inventory.`}</Body>
+        <Body>
+          {wizard.whereabouts.home.listAtStore
+            ? `${name} is ready. Stock can be added later by someone who manages inventory.`
+            : `${name} is ready. Stock can be added later at the outlets that sell it.`}
+        </Body>
       )}
     </Card>
   );
 }
 
-function PlaceChoice({ places, place, setPlaceId, disabled }: CreateWizard['stock'] & { disabled: boolean }) {
+function PlaceChoice({
+  places,
+  place,
+  setPlaceId,
+  outletName,
+  disabled,
+}: CreateWizard['stock'] & { disabled: boolean }) {
   const colors = useThemeColor();
   const [isOpen, setIsOpen] = useState(false);
+  const nameOf = ({ label }: OpeningPlace) => [outletName, label].filter(Boolean).join(' · ');
   if (places.status === 'loading')
     return <ActivityIndicator color={colors.primary} accessibilityLabel="Loading places" />;
   if (!place) return <Hint style={layout.fill}>Floor loads when you are online.</Hint>;
@@ -50,7 +62,7 @@ function PlaceChoice({ places, place, setPlaceId, disabled }: CreateWizard['stoc
     <>
       <Button
         variant="secondary"
-        title={place.label}
+        title={nameOf(place)}
         accessibilityLabel="Choose opening stock place"
         icon={<Icon name="chevron-down" size={18} color={colors.neutral} />}
         disabled={disabled}
@@ -59,13 +71,13 @@ function PlaceChoice({ places, place, setPlaceId, disabled }: CreateWizard['stoc
       />
       <Sheet scroll visible={isOpen} title="Opening stock place" onClose={() => setIsOpen(false)}>
         <RadioRows label="Opening stock place">
-          {places.data?.map(({ id, label }) => (
+          {places.data?.map((one) => (
             <RadioRow
-              key={id}
-              label={label}
-              checked={id === place.id}
+              key={one.id}
+              label={nameOf(one)}
+              checked={one.id === place.id}
               onPress={() => {
-                setPlaceId(id);
+                setPlaceId(one.id);
                 setIsOpen(false);
               }}
             />

@@ -99,8 +99,8 @@ function BaseUnitChoice({ wizard }: { wizard: CreateWizard }) {
 /** They are listed with the product's first save, and only then. */
 function OtherOutlets({ wizard }: { wizard: CreateWizard }) {
   const { form, disabled, onChange } = wizard.formStep;
-  const { otherOutlets } = wizard.whereabouts;
-  if (otherOutlets.length === 0 || wizard.saved) return null;
+  const { outletsToTick } = wizard.whereabouts;
+  if (outletsToTick.length === 0 || wizard.saved) return null;
   const ticked = form.alsoListAtStoreIds;
   return (
     <Card style={layout.tight}>
@@ -109,7 +109,7 @@ function OtherOutlets({ wizard }: { wizard: CreateWizard }) {
         These branches choose products individually. Branches that list every catalog product still get this item
         automatically.
       </Hint>
-      {otherOutlets.map(({ id, name }) => (
+      {outletsToTick.map(({ id, name }) => (
         <CheckRow
           key={id}
           label={name}

@@ -80,7 +80,8 @@ function StockSteps({ workspace, storeId }: { workspace: Workspace; storeId: str
 
   const due = resolveProductStockCta({ floorQty: floorQuantity(workspace), hasStockHistory: history.data });
   const next = resolveActorStockCta(due, {
-    canAdjust: canAdjustInventory,
+    // Who keeps the products may correct the shelf, and opens none.
+    canAdjust: due === 'opening' ? can('inventory', 'adjust') : canAdjustInventory,
     canTransfer: can('inventory', 'transfer') || can('warehouse', 'transfer_out'),
   });
   const calls = [...(next ? [next] : []), ...(next === 'transfer' && canAdjustInventory ? (['adjust'] as const) : [])];
