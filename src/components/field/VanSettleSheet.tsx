@@ -114,7 +114,10 @@ function CountForm({
   };
 
   const submit = async () => {
-    // A colleague may have loaded the van since it was counted. What was counted before that isn't short by it.
+    const figures = readTypedVanCount(mode, draft, { quantities, cash, reason });
+    if ('problem' in figures) return setProblem(figures.problem);
+    setProblem('');
+    // A colleague may have loaded the van since it was counted, and what was loaded isn't missing.
     const now = await loadVanSettleDraft(storeId, holder.userId, mode).catch(() => draft);
     const movedNow = movedSince(draft.lines, now.lines);
     setMoved(movedNow);
@@ -123,9 +126,6 @@ function CountForm({
       setQuantities(Object.fromEntries(Object.entries(quantities).filter(([productId]) => !movedNow.has(productId))));
       return setProblem('Goods moved while you were counting. Count these again.');
     }
-    const figures = readTypedVanCount(mode, draft, { quantities, cash, reason });
-    if ('problem' in figures) return setProblem(figures.problem);
-    setProblem('');
     const count = { id, locationId: draft.vanId, repUserId: holder.userId, lines: draft.lines, ...figures };
     const settlement = { ...count, returnToLocationId: draft.floorId, lastCountId: draft.lastCountId };
     try {
@@ -197,7 +197,7 @@ function gapOf(difference: number, format: (size: number) => string): string {
 interface CountedLineProps {
   line: VanSettleLine;
   typed: string | undefined;
-  /** In base units, while it was counted. */
+  /** While it was counted. */
   moved?: number;
   disabled: boolean;
   onChange(typed: string): void;
@@ -218,7 +218,7 @@ function CountedLine({ line, typed, moved = 0, disabled, onChange }: CountedLine
         <Note>{`Should be ${expected}${unit}${gap}`}</Note>
         {moved === 0 ? null : (
           <AppText style={{ color: colors.warningStrong }}>
-            {`${inParts(Math.abs(moved), line.loose?.part)}${unit} ${moved > 0 ? 'were loaded' : 'left the van'} meanwhile`}
+            {`${Math.abs(moved)}${unit} ${moved > 0 ? 'were loaded' : 'left the van'} meanwhile`}
           </AppText>
         )}
       </View>

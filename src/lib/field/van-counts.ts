@@ -1,5 +1,5 @@
 import { parseCountedCents } from '@/lib/cash-up/summary';
-import { fromParts, roundBaseQuantity } from '@/lib/quantities/base';
+import { fromParts, inParts, roundBaseQuantity } from '@/lib/quantities/base';
 import type { LooseUnit } from '@/lib/quantities/packaging';
 import { plainQuantityText } from '@/lib/quantities/typed';
 
@@ -94,12 +94,16 @@ export interface VanSettleDraft {
   lastCountId: string | null;
 }
 
-/** What was loaded since the lines were read, or below 0 has left, in base units by product. */
-export const movedSince = (before: readonly VanSettleLine[], now: readonly VanSettleLine[]): Map<string, number> => {
-  const moved = new Map(before.map((line) => [line.productId, -line.expected]));
-  for (const { productId, expected } of now) moved.set(productId, (moved.get(productId) ?? 0) + expected);
-  return new Map([...moved].filter(([, quantity]) => roundBaseQuantity(quantity) !== 0));
-};
+/** What was loaded since the lines were read, or below 0 has left: by product, in what it is counted in. */
+export function movedSince(before: readonly VanSettleLine[], now: readonly VanSettleLine[]): Map<string, number> {
+  const inVan = (lines: readonly VanSettleLine[], id: string) => {
+    const line = lines.find(({ productId }) => productId === id);
+    return line ? inParts(line.expected, line.loose?.part) : 0;
+  };
+  const ids = new Set([...before, ...now].map((line) => line.productId));
+  const moved = [...ids].map((id) => [id, roundBaseQuantity(inVan(now, id) - inVan(before, id))] as const);
+  return new Map(moved.filter(([, quantity]) => quantity !== 0));
+}
 
 export interface TypedVanCount {
   /** By product. A field that was never filled in has no entry. */

@@ -115,7 +115,7 @@ function TransferDetail({ transfer, ...on }: ShownTransfer) {
 }
 
 function Steps({
-  transfer: { id, can_send: maySend, can_receive: mayReceive },
+  transfer: { id, status: shown, can_send: maySend, can_receive: mayReceive },
   status,
   onUpdated,
   onStale,
@@ -151,7 +151,7 @@ function Steps({
         showError('Could not cancel', messageOr(error, 'Try again.'));
       });
       if (!now) return;
-      if (now.status !== status) {
+      if (now.status !== shown) {
         onStale();
         return showInfo(
           `This transfer is ${transferStateText(now.status).toLowerCase()} now`,
