@@ -129,6 +129,7 @@ test('a wholesaler’s day ends with the same money and the same stock on every 
     await (await chooser).setFiles({ name: 'prices.csv', mimeType: 'text/csv', buffer: Buffer.from(PRICE_LIST) });
     await button(desk, 'Add 1 new').click();
     await button(desk, 'Import 1 ready product').click();
+    await button(dialog, 'Floor').click();
     await button(desk, 'Import 1 product').click();
     await expect(desk.getByText('1 imported · 0 failed.')).toBeVisible();
     await expect(button(till, `Add ${SARDINES.name}`)).toBeVisible();

@@ -22,14 +22,14 @@ export function ImportedStock({ counted, booked, place }: ReturnType<typeof useI
   const storeName = useWorkbenchState((state) => state.storeName);
   const placed = booked.length - place.rows.length;
   if (!counted.length) return null;
+  const isLeftOut = counted.length > booked.length;
+  const leftOut = `${booked.length ? 'The other' : 'The'} quantities stay out`;
   const told = [
     place.rows.length > 0 &&
       `Opening stock will be added once, in the selected units, at ${storeName ?? 'your current outlet'}.`,
     placed > 0 && `${placed} left over from an earlier list ${placed === 1 ? 'goes' : 'go'} where you chose for it.`,
-    !booked.length &&
-      keepsStock &&
-      'The quantities stay out: under Stock, step by step, you chose to start without stock.',
-    !booked.length && !keepsStock && `${noStockText(storeName)} The quantities stay out.`,
+    isLeftOut && keepsStock && `${leftOut}: under Stock, step by step, you chose to start without stock.`,
+    isLeftOut && !keepsStock && `${noStockText(storeName)} ${leftOut}.`,
   ];
   return (
     <>
