@@ -13,7 +13,7 @@ import { sync } from '@/services/receivables/testing';
 import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { downloadAndBootstrapStore } from '@/services/sync/store/download';
-import { useCartStore } from '@/stores/cart';
+import { useCartStore, useParkedTillStore } from '@/stores/cart';
 import { answerNotice, useNoticeStore } from '@/stores/notices';
 import { postCredit } from '../../../../server/books/money/credit';
 import { TestClient } from '../../../../server/test-client';
@@ -21,6 +21,7 @@ import { TINY } from '../../../../server/testing';
 import { captureDeliverySaleStock } from '../delivery-stock';
 import { clearCache } from '../online-payments';
 import { followUpCharges } from '../online-payments/under-way';
+import { pauseLiveTill } from '../till/till-session';
 import { type Ask, previewPosCouponTotals, type Tender, takeTender } from '.';
 import { approveWithPasscode, listPriceApprovers } from './agreed-prices';
 import { recheckCartStock } from './stock-check';
@@ -115,6 +116,24 @@ it.each([
   const { notices } = useNoticeStore.getState();
   for (const notice of notices) answerNotice(notice);
   expect(notices).toMatchObject([{ title }]);
+});
+
+it('leaves in a paused sale what was added once its card page was open, and says so when the card is paid', async () => {
+  vi.spyOn(links, 'open').mockResolvedValue();
+  const sale = await saleTo(0, { customer: null });
+  await takeTender(sale, CARD, says(false));
+  const line = { ...LINE, id: 'cocoa', quantity: 5 } as CartLine;
+  useCartStore.setState({ items: [line], mark: sale.cartMark, storeId });
+  pauseLiveTill();
+  await new TestClient(server().url).post(`/provider/cards/${charges()[0]?.id}`, { decision: 'approve' });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await followUpCharges(storeId);
+  const { notices } = useNoticeStore.getState();
+  for (const notice of notices) answerNotice(notice);
+  const message = expect.stringMatching(/has arrived. Paid: 2 × .*Still to be paid: 3 × /);
+  expect(notices).toMatchObject([{ title: 'Payment received', message }]);
+  expect(useParkedTillStore.getState().sessions).toMatchObject([{ cart: { items: [{ quantity: 3 }] } }]);
 });
 
 it('sells one cart once, though two tabs press at the same moment', async () => {
