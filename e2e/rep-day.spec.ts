@@ -154,6 +154,7 @@ test('goods that are loaded while the van is counted are counted again', async (
   store.change({}, (write) => moveStock(write, store, { ...what, change: 30 }));
 
   await button(sheet, 'Send count').click();
+  await expect(sheet.getByText(`Count again: ${AIRTIME.name}.`)).toBeVisible();
   await expect(sheet.getByText('30 were loaded meanwhile')).toBeVisible();
   await expect(counted(AIRTIME.name)).toHaveValue('');
   await counted(AIRTIME.name).fill(String(Number(card?.held) + 30));

@@ -124,7 +124,9 @@ function CountForm({
     if (movedNow.size > 0) {
       setDraft(now);
       setQuantities(Object.fromEntries(Object.entries(quantities).filter(([productId]) => !movedNow.has(productId))));
-      return setProblem('Goods moved while you were counting. Count these again.');
+      const names = now.lines.filter(({ productId }) => movedNow.has(productId)).map(({ name }) => name);
+      const again = names.length > 0 ? ` Count again: ${names.join(', ')}.` : '';
+      return setProblem(`Goods moved while you were counting.${again}`);
     }
     const count = { id, locationId: draft.vanId, repUserId: holder.userId, lines: draft.lines, ...figures };
     const settlement = { ...count, returnToLocationId: draft.floorId, lastCountId: draft.lastCountId };
