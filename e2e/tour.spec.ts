@@ -155,7 +155,7 @@ async function inspect(page: Page): Promise<string[]> {
         continue;
       if (getComputedStyle(drawn).color === 'rgb(0, 0, 0)') faults.push(`"${textContent.slice(0, 40)}" has no colour`);
       // Nobody counts 0.2917 cartons. Two such figures are a position on a map.
-      if (/\d\.\d{4}(?!\d)/.test(textContent) && !/\d\.\d{4,}, -?\d+\.\d{4,}/.test(textContent))
+      if (/\d\.\d{4}/.test(textContent) && !/\d\.\d{4,}, -?\d+\.\d{4,}/.test(textContent))
         faults.push(`"${textContent.slice(0, 60)}" tells a part of a stock unit`);
     }
     // A width with a fraction is rounded up to a pixel more.

@@ -1,4 +1,5 @@
 import { parseOptionalCostCents } from '@/lib/money/typed-amount';
+import { countInOne } from '@/lib/quantities/base';
 import { positiveQuantity } from '@/lib/quantities/typed';
 
 // Packs around the unit that a product is stocked in: what a form says of them, and what a save would change.
@@ -136,4 +137,4 @@ export function previewProductPackaging(
 
 /** "24 × Bottle": what one of a row holds of the next. */
 export const packagingRowHolds = (row: PackagingRow, next: PackagingRow | undefined): string | null =>
-  next ? `${Number((row.factor / next.factor).toFixed(4))} × ${next.name}` : null;
+  next ? `${countInOne(row.factor, next.factor)} × ${next.name}` : null;

@@ -64,7 +64,8 @@ export function AddProducts({ products, find, lines, money, onAdd }: AddProducts
             {openId === productId &&
               options.map((option) => {
                 const [unit, added] = [unitOf(option), isAdded(option)];
-                const size = option.conversion_factor !== 1 && `1 ${unit} = ${option.conversion_factor} base units`;
+                const factor = option.conversion_factor ?? 1;
+                const size = factor > 1 && `1 ${unit} = ${factor} base units`;
                 return (
                   <Entry
                     key={option.selected_uom_id ?? 'base'}

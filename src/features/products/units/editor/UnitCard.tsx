@@ -8,6 +8,8 @@ import { computeUnitMargin } from '@/lib/catalog/unit-editing/economics';
 import { cardPeekParts, collapsedPeekFigures, pluralUnitLabel } from '@/lib/catalog/unit-editing/summaries';
 import { cardFigures, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
 import { formatMoney, moneyWithSign } from '@/lib/money';
+import { countInOne } from '@/lib/quantities/base';
+import { positiveQuantity } from '@/lib/quantities/typed';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
@@ -23,11 +25,27 @@ interface UnitCardProps extends CardPartProps {
   action: { title: string; onPress(): void };
 }
 
+/** "24" of the packets that are each 1/24 of a carton. */
+function partsText(qty: string): string {
+  const factor = positiveQuantity(qty);
+  return factor ? String(countInOne(1, factor)) : qty;
+}
+
 export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part }: UnitCardProps) {
   const { card, disabled, onChange } = part;
   const colors = useThemeColor();
   const { sign } = useOutletMoney();
   const [isOpen, setIsOpen] = useState(startsOpen);
+  // Nobody types how much of a carton a packet is.
+  const [isPart] = useState(() => {
+    const factor = positiveQuantity(card.qty) ?? 1;
+    return factor < 1 && Number.isInteger(countInOne(1, factor));
+  });
+  const [held, holder] = isPart ? [card.name, draft.base.name] : [draft.base.name, card.name];
+  const changeSize = (typed: string) => {
+    const count = positiveQuantity(typed);
+    onChange({ qty: isPart && count ? String(1 / count) : typed });
+  };
   const isBase = card === draft.base;
   const { sell, cost } = cardFigures(card, draft.base);
   const margin = card.allowSelling ? computeUnitMargin(sell, cost) : null;
@@ -81,13 +99,13 @@ export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part 
           <View style={fieldRow}>
             {isBase ? null : (
               <NumberField
-                label={`${pluralUnitLabel(draft.base.name)} inside`}
-                accessibilityLabel={`${pluralUnitLabel(draft.base.name)} in one ${card.name}`}
+                label={isPart ? `${pluralUnitLabel(held)} in one ${holder}` : `${pluralUnitLabel(held)} inside`}
+                accessibilityLabel={`${pluralUnitLabel(held)} in one ${holder}`}
                 autoFocus={card.qty === ''}
                 stepping={{ integer: false }}
-                value={card.qty}
+                value={isPart ? partsText(card.qty) : card.qty}
                 editable={!disabled}
-                onChangeText={(qty) => onChange({ qty })}
+                onChangeText={changeSize}
                 containerStyle={styles.factor}
               />
             )}

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { computeUnitMargin } from '@/lib/catalog/unit-editing/economics';
 import { formatChainMargin, formatChainMoney } from '@/lib/catalog/unit-editing/summaries';
+import { unitSizeText } from '@/lib/quantities/packaging';
 import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
@@ -25,6 +26,8 @@ export function UnitsChainStrip({ nodes, baseCost, baseSell, showStats = true }:
   const colors = useThemeColor();
   const { sign } = useOutletMoney();
   const margin = computeUnitMargin(baseSell, baseCost);
+  const baseName = nodes.find(({ kind }) => kind === 'base')?.label ?? 'base unit';
+  const sizeOf = (factor: number) => (factor < 1 ? unitSizeText(factor, baseName) : `${factor}×`);
   return (
     <View style={[styles.strip, { backgroundColor: colors.surfaceAccent }]}>
       <View style={[layout.wrap, styles.chain]}>
@@ -32,7 +35,7 @@ export function UnitsChainStrip({ nodes, baseCost, baseSell, showStats = true }:
           <Fragment key={id}>
             {position > 0 ? <Hint>→</Hint> : null}
             <Figure
-              value={kind === 'bundle' && factor ? `${label} (${factor}×)` : label}
+              value={kind === 'bundle' && factor ? `${label} (${sizeOf(factor)})` : label}
               caption={kind === 'base' ? 'Base unit' : 'Bundled'}
             />
           </Fragment>
