@@ -1,6 +1,7 @@
 import { roundBaseQuantity } from '../../src/lib/quantities/base';
 import { isWalkIn, NO_CUSTOMER } from '../../src/lib/reports/sales/customers';
 import { addUp, averageCents, hourLabel, sharePct } from '../../src/lib/reports/sales/totals';
+import { inWords } from '../books/catalog/products';
 import type { Row } from '../data/rows';
 import { sortInTurns } from '../data/turns';
 import {
@@ -169,7 +170,10 @@ const byGoods =
       tickets += 1;
       for (const sum of inSale) sum.ticket_count += 1;
     });
-    const rows = [...totals.values()] as (Goods & Row)[];
+    const rows = ([...totals.values()] as (Goods & Row)[]).map((row) => ({
+      ...row,
+      ...(row.product_id && inWords(store, row.product_id, { net_qty: row.net_qty })),
+    }));
     // One sale can be in several rows.
     return {
       rows: await sortInTurns(rows, largestFirst, scope.pause),

@@ -101,11 +101,11 @@ const COLUMNS: LongTableColumn<StockRow>[] = [
 
 function AlertRows({ rows }: { rows: readonly StockRow[] }) {
   const { can } = usePermission();
-  const { hasWarehouseNodes: hasWarehouse } = useWarehouseAvailability();
+  const { hasWarehouseNodes, isLoading } = useWarehouseAvailability();
   const rights = {
     canManageProducts: can('products', 'update'),
     canAdjustStock: can('inventory', 'adjust'),
-    hasWarehouse,
+    hasWarehouse: hasWarehouseNodes || isLoading,
   };
   if (rows.length === 0) return <EmptyState icon="search" title="No product matches." />;
   const replenish = ({ productId }: StockRow) =>
