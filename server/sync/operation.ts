@@ -13,6 +13,8 @@ export interface Operation {
   wasCarriedOut: boolean;
   /** When the device queued it. */
   queuedAt: string;
+  /** The same by the device's own clock, as are the times in the payload. */
+  queuedAtThere: unknown;
   author: UserRow;
   member: MemberRow;
   /** The author may not do it, and whoever sends it stands behind it with their own job. */

@@ -228,6 +228,7 @@ function readOperation(
     kind,
     payload,
     queuedAt: notLater(wire.queued_at, services.now().toISOString()),
+    queuedAtThere: wire.client_timestamp,
     outlet: sender.outlet,
     deviceId: sender.device?.device_id,
     isVouchedBy: (userId, token) =>

@@ -44,9 +44,9 @@ function stockWhenCounted({ store }: Books, counted: StockMovement & { locationI
   return Math.min(Math.max(roundQuantity(now - since), Math.min(now, known)), Math.max(now, known));
 }
 
-/** Goods may have been counted long before that was posted. Both times are of the till's clock. */
-function countedAt({ payload, queuedAt }: Operation): string {
-  const waited = Date.parse(String(payload.created_at)) - Date.parse(String(payload.counted_at));
+/** Goods may have been counted long before that was posted. */
+function countedAt({ payload, queuedAt, queuedAtThere }: Operation): string {
+  const waited = Date.parse(String(queuedAtThere)) - Date.parse(String(payload.counted_at));
   return waited > 0 ? new Date(Date.parse(queuedAt) - waited).toISOString() : queuedAt;
 }
 
