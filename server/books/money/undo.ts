@@ -21,6 +21,13 @@ export const returnsOf = (store: Store, sale: Row): Row[] =>
 export const standingReturnsOf = (store: Store, sale: Row): Row[] =>
   returnsOf(store, sale).filter((row) => !CLOSED.includes(String(row.payment_status)));
 
+/** By table, all that shows a sale at a till: one whose undoing is refused goes back to these. */
+export function recordsOf(store: Store, sale: Row): { [table: string]: Row[] } {
+  const ids = [sale, ...returnsOf(store, sale)].map(({ id }) => String(id));
+  const records = (table: string) => [table, ids.flatMap((id) => store.get(table, id) ?? [])];
+  return Object.fromEntries(['transactions', 'sales', 'orders'].map(records));
+}
+
 export const isRefundOfMissing = ({ metadata }: Input): boolean => asInput(metadata).optionId === 'refund_unsupplied';
 
 /** A refund for what was never supplied stands in the way of no cancel or void. */

@@ -7,9 +7,13 @@ import { nowIso } from '@/lib/dates/time';
  * Movements that travelled inside a return or a void which the server refused, so that it has none of them: they go, and
  * nothing is sent.
  */
-export async function dropMovements(db: LocalDb, storeId: string, ids: readonly string[]): Promise<void> {
-  const named = 'FROM inventory_adjustments WHERE store_id = ? AND id IN (SELECT value FROM json_each(?))';
-  const params = [storeId, JSON.stringify(ids)];
+export async function dropMovements(
+  db: LocalDb,
+  storeId: string,
+  cause: { type: 'return' | 'void'; id: string },
+): Promise<void> {
+  const named = 'FROM inventory_adjustments WHERE store_id = ? AND reference_type = ? AND reference_id = ?';
+  const params = [storeId, cause.type, cause.id];
   const movements = await db.getAllAsync<InventoryAdjustmentRow>(`SELECT * ${named}`, params);
   const floorId = await findFloorLocationId(db, storeId);
   const now = nowIso();

@@ -51,7 +51,7 @@ export async function compensateRejectedReturn(
     const refused = await db.getFirstAsync<TransactionRow>('SELECT * FROM transactions WHERE id = ?', [returnId]);
     if (!refused || refused.notes?.includes(REJECTED_RETURN_MARKER)) return false;
     await cancelReturn(db, refused, reason);
-    await takeBackStock(db, refused);
+    if (refused.store_id) await dropMovements(db, refused.store_id, { type: 'return', id: returnId });
     await takeBackCredit(joinAsWrite(db, tx), returnId);
     await restoreSale(db, refused, tx);
     // The return came off what the customer has bought in all. By how much can't be told any more; the server knows.
@@ -67,17 +67,6 @@ async function cancelReturn(db: LocalDb, { id, notes }: TransactionRow, reason: 
   const sale = { ...noted, cancel_reason: reason, cancelled_at: at };
   await writeStanding(db, id, STANDINGS.returnClosed, { at, till: noted, sale });
   await db.runAsync("UPDATE payments SET status = 'cancelled', updated_at = ? WHERE transaction_id = ?", [at, id]);
-}
-
-async function takeBackStock(db: LocalDb, { id, store_id: storeId }: TransactionRow): Promise<void> {
-  if (!storeId) return;
-  const sql = 'SELECT id FROM inventory_adjustments WHERE store_id = ? AND reference_id = ?';
-  const movements = await db.getAllAsync<{ id: string }>(sql, [storeId, id]);
-  await dropMovements(
-    db,
-    storeId,
-    movements.map((movement) => movement.id),
-  );
 }
 
 /** Ledger rows travel by themselves, and the server may have taken them: each is answered by its opposite. */

@@ -40,14 +40,13 @@ import { useAuthStore } from '@/stores/auth-store';
 import { readCaptureLines, readTakenStock } from './delivery-stock';
 import { queueSaleUpdate, readTillSale } from './recording/push-payload';
 import { dropRefusedCharges } from './refused-charges';
-import { readStatesBeforeVoid } from './rejected-void';
 import {
   loadSaleChequeLedgerRows,
   readClosedRefunds,
   readLedgerRowsOfSale,
   readReturnedLines,
 } from './returns-history';
-import { writeStanding } from './write-standing';
+import { readStageBeforeVoid, writeStanding } from './write-standing';
 
 type TillSale = TransactionRow & { store_id: string };
 
@@ -142,7 +141,7 @@ async function planRestock(db: ReadDb, sale: TillSale, voidedBy: string | null):
 }
 
 async function markVoided({ db }: LocalWrite, saleId: string, voidedBy: string | null, now: string): Promise<void> {
-  const before = await readStatesBeforeVoid(db, saleId);
+  const before_void = await readStageBeforeVoid(db, saleId);
   // An open order leaves the queue. A sale that was handed over never was in it, and "cancelled" would put it there.
   const order = await db.runAsync(
     `UPDATE sales SET fulfillment_status = 'cancelled' WHERE id = ? AND ${isInPipelineSql()}`,
@@ -153,7 +152,7 @@ async function markVoided({ db }: LocalWrite, saleId: string, voidedBy: string |
     metadata: {
       voided_at: now,
       voided_by: voidedBy,
-      before_void: before,
+      before_void,
       ...(order.changes > 0 && { fulfillmentStatus: 'cancelled', fulfillment_status: 'cancelled' }),
     },
     sale: { cancelled_at: now, synced: 0 },

@@ -1,4 +1,4 @@
-import type { LocalDb, SqlStatement, SqlValue } from '@/db';
+import type { LocalDb, ReadDb, SqlStatement, SqlValue } from '@/db';
 import { nowIso } from '@/lib/dates/time';
 import type { Standing } from '@/lib/sales/standings';
 
@@ -25,6 +25,12 @@ export async function writeStanding(
     update('sales', saleId, { ...states, ...sale, updated_at }, { source }),
   ]);
 }
+
+/** Kept with a sale that is voided or cancelled: the server judges by how far this till took it to be. */
+export const readStageBeforeVoid = (db: ReadDb, saleId: string) =>
+  db.getFirstAsync<{ fulfillment_status: string | null }>('SELECT fulfillment_status FROM sales WHERE id = ?', [
+    saleId,
+  ]);
 
 function update(
   table: string,

@@ -30,6 +30,8 @@ export interface PushResult {
   winner_id?: string;
   /** The server's copy of a payment's share that it refused. */
   server_row?: ServerRow;
+  /** By table, the records of a sale that was to be voided or cancelled, and of what came back of it. */
+  sale_records?: ServerRow;
   conflicts?: PushConflict[];
   /** What makes an allocation's payment land elsewhere than the till said. */
   correction?: ServerRow;
@@ -78,6 +80,7 @@ export function readPushResult(value: unknown): PushResult | null {
     row: record(value.row),
     winner_id: text(value.winner_id),
     server_row: record(value.server_row),
+    sale_records: record(value.sale_records),
     conflicts: readPushConflicts(value.conflicts),
     correction: record(value.correction),
     released_by: text(value.released_by),

@@ -10,9 +10,8 @@ import type { LocalWrite } from '@/services/local-write';
 import { existingIds } from '@/services/local-write/unsent-work';
 import { recordCreditTransaction, voidCustomerTransaction } from '@/services/receivables';
 import { dropRefusedCharges } from '../refused-charges';
-import { readStatesBeforeVoid } from '../rejected-void';
 import { readLedgerRowsOfSale, readStandingReturns } from '../returns-history';
-import { writeStanding } from '../write-standing';
+import { readStageBeforeVoid, writeStanding } from '../write-standing';
 import { cancelHeldCheques, restock, settleOlderDebts, type Undoing, undoRecordOf } from './steps';
 
 /** Calls an order off. Every id derives from the order, so that two tills which cancel it do so once. */
@@ -34,7 +33,7 @@ export async function cancelOrder(write: LocalWrite, undoing: Undoing): Promise<
   };
   const account = cancelledAccount(await readLedgerRowsOfSale(write.db, id), choice.money.lines);
   account.chargedCents -= await dropRefusedCharges(write, id);
-  const before_void = await readStatesBeforeVoid(write.db, id);
+  const before_void = await readStageBeforeVoid(write.db, id);
   await markCancelled(write, id, { at, reason, record: { ...record, before_void } });
   await closeRefunds(write, id, at);
   await write.enqueue({

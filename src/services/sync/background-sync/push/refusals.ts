@@ -26,9 +26,7 @@ import {
   reconcilePaymentBalanceAllocationAfterPushReject,
   reconcileUseCreditAllocationAfterPushReject,
 } from '@/services/receivables/refused-allocations';
-import { compensateRejectedCancel } from '@/services/sales/rejected-cancel';
 import { compensateRejectedReturn } from '@/services/sales/rejected-return';
-import { compensateRejectedVoid } from '@/services/sales/rejected-void';
 import {
   CATALOG_PERMISSION_DENIED_MESSAGE,
   deferCodShortSupplySaleMissing,
@@ -38,6 +36,7 @@ import {
 import { localDataEvents } from '@/stores/local-data-events';
 import { showNotice } from '@/stores/notices';
 import { settleLedgerRefusal } from './ledger-refusals';
+import { keepSaleAsItStands } from './refused-undoing';
 import type { Settlement } from './types';
 
 /** Settles a refusal that it knows, and leaves all others to the next one. */
@@ -206,26 +205,17 @@ function isNewReturn({ operation, payload }: OutboxEntry): boolean {
   return isRecord(sale) && saleRowIsReturn(readRecord(sale.metadata)?.type, sale.total_cents);
 }
 
-/** A void has put goods and money back here already. Where the server keeps the sale, so does this till. */
-const settleVoid: Settle = async (row, result, error) => {
-  if (row.entity_type !== 'transactions' || row.operation !== 'update' || !isTerminalReturnRejection(result.code))
-    return null;
-  const sale = readRecord(parseQueuePayload(row.payload)?.transaction);
-  if (!isVoidStatus(sale?.payment_status)) return null;
-  await compensateRejectedVoid(queueRecordId(row.entity_type, row.entity_id), {
-    inTransaction: (db) => syncService.markAllSynced(db, [{ row }]),
-  });
-  showNotice({ title: 'Void not accepted', message: `${error} The sale stands.` });
-  return 'closed';
-};
-
-/** The same for an order that was called off here, and handed over by somebody else. */
-const settleCancel: Settle = async (row, result, error) => {
-  if (row.entity_type !== 'order_cancellations' || !isTerminalReturnRejection(result.code)) return null;
-  await compensateRejectedCancel(row.entity_id, {
-    inTransaction: (db) => syncService.markAllSynced(db, [{ row }]),
-  });
-  showNotice({ title: 'Cancel not accepted', message: `${error} The order stands.` });
+/** Another has handed it over or taken goods back, or whoever undid it may not. */
+const settleUndoing: Settle = async (row, { code, sale_records: records }, error) => {
+  if (!records || !isTerminalReturnRejection(code)) return null;
+  const isCancel = row.entity_type === 'order_cancellations';
+  const till = readRecord(parseQueuePayload(row.payload)?.transaction);
+  if (!isCancel && !(row.operation === 'update' && isVoidStatus(till?.payment_status))) return null;
+  await keepSaleAsItStands(row, records);
+  const [title, message] = isCancel
+    ? ['Cancel not accepted', `${error} The order stands.`]
+    : ['Void not accepted', `${error} The sale stands.`];
+  showNotice({ title, message });
   return 'closed';
 };
 
@@ -267,8 +257,7 @@ const SETTLEMENTS: readonly Settle[] = [
   settleUnready,
   settleInvalidId,
   settleReturn,
-  settleVoid,
-  settleCancel,
+  settleUndoing,
   settleMatchedCount,
   settleCustomer,
   settleLedgerRefusal,
