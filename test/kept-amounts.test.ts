@@ -44,8 +44,15 @@ const LISTS: [list: string, said: Told][] = [
   ['ITEM,PACKING,PIECE PRICE,STOCK (CTN)\nMalt can,24 pcs,11,10', told({ price: { piece: 11 }, stock: { pack: 10 } })],
   ['Item,Cost,Stock (ctn)\nMalt can,190,10', told({ cost: { open: 190 }, stock: { pack: 10 } })],
   ['Item,Unit,Packing,Price,Stock\nGloves,BOX,24 pcs,45,5', told({ price: { open: 45 }, stock: { open: 5 } })],
+  [
+    'Item,Price/ctn,Price/kg,Stock (ctn)\nWings,240,11,3',
+    told({ price: { pack: 240, piece: 11 }, stock: { pack: 3 } }),
+  ],
   [PHOTO, told({})],
 ];
+
+/** What a carton holds, by its name. */
+const isItem = (name = '') => ['Piece', 'Kg'].includes(name);
 
 let bench: IntakeWorkbench;
 
@@ -100,7 +107,7 @@ function unitShown(kind: Kind, said: Told[Kind]): Unit | undefined {
 function unitOfEmpty(): Unit {
   const { singleUnit, confirmed, autoConfirmed, uncounted } = rowNow().packaging ?? {};
   if (!singleUnit || !confirmed || autoConfirmed || uncounted) return 'open';
-  return rowPackaging(rowNow()).levels[0]?.name === 'Piece' ? 'piece' : 'pack';
+  return isItem(rowPackaging(rowNow()).levels[0]?.name) ? 'piece' : 'pack';
 }
 
 /** Does something to the last row, and answers what is said of it then. */
@@ -224,7 +231,7 @@ type Level = PackagingPublishPlan['levels'][number];
 /** What the till has to have of a unit; nothing where it follows from another's. */
 function wanted({ levels }: PackagingPublishPlan, said: Told[Kind], level: Level, unitOfOpen: Unit = 'pack') {
   const isSingle = levels.length === 1;
-  const unit = (isSingle ? level.name !== 'Piece' : level === levels[0]) ? 'pack' : 'piece';
+  const unit = (isSingle ? !isItem(level.name) : level === levels[0]) ? 'pack' : 'piece';
   return isSingle || unit === unitOfOpen ? (said.open ?? said[unit]) : said[unit];
 }
 
@@ -242,7 +249,7 @@ function faultsOf({ price, cost, stock }: Told): string[] {
   const review = bench.review();
   if (!review.ready.some((row) => row.id === id)) {
     const [{ name } = { name: '' }, another] = rowPackaging(rowNow()).levels;
-    const isPriced = another ? Object.keys(price).length : (price.open ?? price[name === 'Piece' ? 'piece' : 'pack']);
+    const isPriced = another ? Object.keys(price).length : (price.open ?? price[isItem(name) ? 'piece' : 'pack']);
     return isPriced ? [`${review.reasons.find(({ row }) => row.id === id)?.message}`] : [];
   }
   const plan = preparePackagingPublish(rowNow());
@@ -257,7 +264,7 @@ function faultsOf({ price, cost, stock }: Told): string[] {
   });
   const [{ factor = 1, name = '' } = {}] = levels;
   const { pack = 0, piece = 0, open = 0 } = stock;
-  const inAll = isSingle ? open + (name === 'Piece' ? piece : pack + piece / 24) : (pack + open) * factor + piece;
+  const inAll = isSingle ? open + (isItem(name) ? piece : pack + piece / 24) : (pack + open) * factor + piece;
   return isKept && stockQuantity === inAll
     ? []
     : [`${levels.map((level) => `${level.name} ${level.cost} → ${level.sell}`).join(', ')}, ${stockQuantity} in stock`];

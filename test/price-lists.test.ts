@@ -517,6 +517,41 @@ test.each<[file: string, person: Person, lines: string[]]>([
     {},
     ["Men's polo S: piece 60, 3 in stock", "Men's polo M: piece 60, 5 in stock", "Ladies' top L: piece 45, 2 in stock"],
   ],
+  [
+    '49-sizes-of-units.csv',
+    {},
+    [
+      'Rice 25kg: bag 520, 10 in stock',
+      'Milk powder 400g: tin 45, 24 in stock',
+      'Charcoal 25 kg: bag 60, 8 in stock',
+      'Wood glue waits: “TIN 24/CTN” isn’t a pack size. Write it like 12x1L or 6 packets x 10 pieces.',
+    ],
+  ],
+  [
+    '50-cold-store.csv',
+    { count: '20' },
+    ['Chicken thighs: carton of 10 280, kg 30, 140 in stock', 'Mackerel: carton of 20 560, kg 30, 170 in stock'],
+  ],
+  [
+    '51-rolls-of-cloth.csv',
+    { count: '40' },
+    ['Linen: carton of 50 2250, yard 45, 150 in stock', 'Satin: roll of 40 1200, yard 30, 80 in stock'],
+  ],
+  [
+    '52-stock-in-other-units.csv',
+    {},
+    [
+      'Hose waits: How many metres are in one roll? Type it as the pack size.',
+      'Crab waits: Opening stock must be zero or greater.',
+      'Beans waits: Opening stock must be zero or greater.',
+      'Prawns: kg 150, 12 in stock',
+    ],
+  ],
+  [
+    '53-dozens-and-pieces.csv',
+    {},
+    ['Padlock: dozen of 12 300, piece 25, cost 20, 48 in stock', 'Zip: dozen 18, cost 12, 5 in stock'],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -1,5 +1,14 @@
 import { formatPackagingText, type PackagingDraft, type PackStructure, parsePackaging } from './packaging';
-import { COUNT_NOUNS, capitalised, countNounName, SIZE_UNITS, sizeSymbol, unitWord } from './unit-words';
+import {
+  COUNT_NOUNS,
+  capitalised,
+  countNounName,
+  pluralUnit,
+  SIZE_UNITS,
+  sizeSymbol,
+  unitName,
+  unitWord,
+} from './unit-words';
 
 // Pack sizes as merchants write them, in a column of a list or inside a product's name.
 
@@ -55,6 +64,8 @@ const TOKEN = new RegExp(
   `(\\d+(?:\\.\\d+)?|\\.\\d+)\\s*(?:(${words(SIZE_UNITS)}|${words(COUNT_NOUNS)})(?![a-wyz]))?`,
   'y',
 );
+/** "12x500ml btl": what the size is of. */
+const SIZED_NOUN = new RegExp(`(\\d\\s*(?:${words(SIZE_UNITS)}))\\s+(?:${words(COUNT_NOUNS)})$`, 'i');
 const BETWEEN = /\s*x\s*(?=[\d.])/y;
 
 const WRAPPER_RANKS: Record<string, number> = {
@@ -258,7 +269,8 @@ function remembered(read: (text: string, options: PackagingTextOptions) => Packa
 
 /** Reads a packaging column, or a pack that somebody describes. */
 export const readPackagingText = remembered((text, options) => {
-  const clean = wrapperFirst(cleanPackagingText(text).replace(/(\d)\s*['’]?s$/i, `$1 ${options.unit ?? 'pcs'}`));
+  const plain = cleanPackagingText(text).replace(SIZED_NOUN, '$1');
+  const clean = wrapperFirst(plain.replace(/(\d)\s*['’]?s$/i, `$1 ${options.unit ?? 'pcs'}`));
   if (!clean) return nothing();
   const dozens = readDozens(clean, options.unit);
   if (dozens) return dozens;
@@ -402,6 +414,18 @@ export function resolvePackagingSizeUnit(text: string): string | null {
   const word = unitWord(text).replace(/^per /, '');
   const [, unit = ''] = /^(?:\d+(?:\.\d+)?|\.\d+)\s*([a-z]+)$/.exec(word) ?? [];
   return measureSymbol(word) ?? measureSymbol(unit) ?? null;
+}
+
+/** "Yards" and "yd" are one unit, and so are "ctns" and "Carton". */
+export function isSameUnit(one: string, other: string): boolean {
+  const measure = resolvePackagingSizeUnit(one);
+  return unitName(one) === unitName(other) || (measure !== null && measure === resolvePackagingSizeUnit(other));
+}
+
+/** Ten kilograms are "10x1kg": "10 kg" would be the size of one item. */
+export function countedText(count: string, item: string): string {
+  const size = sizeSymbol(item);
+  return size ? `${count}x1${size}` : `${count} ${pluralUnit(item)}`;
 }
 
 const VOLUMES = ['l', 'ml', 'cl', 'gal'];

@@ -123,7 +123,9 @@ function readContent(part: string): string | null {
 function readCount(part: string): Count | null {
   const [, digits, unit] = COUNT.exec(part) ?? [];
   const count = Number(digits);
-  if (!digits || count < 1 || !Number.isSafeInteger(count) || sizeSymbol(unit ?? '')) return null;
+  // "25 kg" and "25kg bag" weigh that, and count nothing.
+  const isSize = sizeSymbol(unit?.split(' ')[0] ?? '') !== undefined;
+  if (!digits || count < 1 || !Number.isSafeInteger(count) || isSize) return null;
   return { count, unit: unit?.trim() || null };
 }
 

@@ -114,6 +114,10 @@ export function withAmountUnits(row: BulkProductRow, answers: AmountUnits, quest
   }, row);
 }
 
+/** Once its cost is for another unit, a price that an answer settled may be for another one too. */
+export const withPriceAnswered = (row: BulkProductRow, answer: PackUnit, question: string): BulkProductRow =>
+  withAnswer(row, 'price', priceUnitByCost(row) ?? answer, { by: question, isOpen: false });
+
 const lower = (name = 'piece') => name.toLowerCase();
 const severalOf = (name?: string) => pluralUnit(lower(name)).toLowerCase();
 const withArticle = (words: string) => `${/^[aeio]/.test(words) ? 'an' : 'a'} ${words}`;

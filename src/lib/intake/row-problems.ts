@@ -68,8 +68,8 @@ const isWhole = (quantity: number) => Number.isInteger(quantity);
 const notWhole = (unit: string, isUnnamed = true) =>
   `Opening stock for ${unit} must be a whole number.${isUnnamed ? ' Sold by weight? Type kg as its unit.' : ''}`;
 
-const countQuestion = ({ unit }: UncountedPack, { levels }: PackagingPlan): string =>
-  `How many ${pluralUnit(levels[0]?.name ?? 'Piece').toLowerCase()} are in one ${unit.toLowerCase()}? Type it as the pack size.`;
+const countQuestion = ({ unit }: UncountedPack, { levels }: PackagingPlan, uom: string): string =>
+  `How many ${pluralUnit(levels[0]?.name ?? unitName(uom || 'Piece')).toLowerCase()} are in one ${unit.toLowerCase()}? Type it as the pack size.`;
 
 function nameProblem(row: BulkProductRow, { levels }: PackagingPlan): PackagingProblem | null {
   if (!levels.length) return problem('names', 'Choose a selling unit.');
@@ -128,7 +128,8 @@ function findPackagingProblem(
   const { packaging } = row;
   if (plain || !packaging || stock === null) return plain;
 
-  if (packaging.uncounted && plan.levels.length < 2) return problem('pack', countQuestion(packaging.uncounted, plan));
+  if (packaging.uncounted && plan.levels.length < 2)
+    return problem('pack', countQuestion(packaging.uncounted, plan, row.uom));
   if (plan.error) return problem('pack', plan.error);
   if (plan.needsChoice) return problem('names', 'Choose whether to track packets or bags.');
   if (!confirmed) {

@@ -8,7 +8,13 @@ import { clearHeldOpeningStockRows } from '@/lib/intake/opening-stock';
 import type { PackagingSuggestion } from '@/lib/intake/packaging';
 import { fillPriceFromMargin, marginPercent } from '@/lib/intake/price-basis';
 import type { BulkProductRow, CatalogMatch } from '@/lib/intake/row';
-import { type AmountUnits, type PackUnit, unnamedUnits, withAmountUnits } from '@/lib/intake/row-packaging';
+import {
+  type AmountUnits,
+  type PackUnit,
+  unnamedUnits,
+  withAmountUnits,
+  withPriceAnswered,
+} from '@/lib/intake/row-packaging';
 import { type SaidKind, sayOwnPrice, sayUnit } from '@/lib/intake/said';
 import { FILTER_LABELS, reviewIndex, rowAfter, rowsInView } from '@/lib/intake/sheet';
 import {
@@ -227,8 +233,10 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
       draft.setRows((rows) =>
         rows.map((row) => {
           const next = withAmountUnits(row, { [unit]: answer }, question.id);
-          if (next !== row) settled += 1;
-          return next;
+          if (next === row) return row;
+          settled += 1;
+          const { priceUnit } = answered;
+          return unit === 'costUnit' && priceUnit ? withPriceAnswered(next, priceUnit.answer, priceUnit.id) : next;
         }),
       );
       store.setState({

@@ -4,6 +4,7 @@ import { getLocalDb } from '@/db';
 import { nowIso } from '@/lib/dates/time';
 import { failedImportRowsCsv, getBulkImportTemplate } from '@/lib/intake/product-list';
 import type { BulkProductRow } from '@/lib/intake/row';
+import { preparePackagingPublish } from '@/lib/intake/row-problems';
 import { stackShapeGroupKey } from '@/lib/intake/stack-groups';
 import { resolveRowUnitChoices, setGroupUnitChoice } from '@/lib/intake/unit-review';
 import { createMerchantCatalog } from '@/services/catalog/business-api-service';
@@ -223,6 +224,20 @@ it('another answer to what the shop weighs in changes what had the last one, and
   const { rows } = workbench.draft.latest();
   expect(rows.map(({ packaging }) => packaging?.singleUnit)).toEqual(['Kilogram', 'Litre', 'Kilogram']);
   expect(rows.map(({ touched = false }) => touched)).toEqual([false, true, false]);
+});
+
+it('a price that was answered by a wrong cost follows the right one', async () => {
+  const workbench = await opened('corrected');
+  await addList(workbench, 'Drug,Pack size,Cost,Price\nAspirin,100 tablets,18,25\nPlaster,100 pcs,12,0.30');
+  for (const answer of ['each', 'outer'] as const)
+    for (const unit of ['priceUnit', 'costUnit'] as const) workbench.answerUnit(unit, answer);
+  const prices = workbench.draft
+    .latest()
+    .rows.map((row) => preparePackagingPublish(row).levels.map(({ sell }) => sell));
+  expect(prices).toEqual([
+    [25, 0.25],
+    [30, 0.3],
+  ]);
 });
 
 it('a photo for a product lands on it, also once its earlier photos were asked to be read', async () => {
