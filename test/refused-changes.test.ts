@@ -146,10 +146,11 @@ it.each([
       // A new customer who owes something can't be given up.
       await first?.run().catch(() => other?.run());
     }
-    await sync();
-    expect(await unsent()).toEqual([]);
     await vi.waitFor(async () => {
+      // Between two reloads a till pauses.
+      vi.setSystemTime(Date.now() + 5 * 60_000);
       await sync();
+      expect(await unsent()).toEqual([]);
       expect(await readRows("SELECT key FROM app_state WHERE key LIKE '%reload_owed%'")).toEqual([]);
     }, 30_000);
     await expectNoDrift(storeId);

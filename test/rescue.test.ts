@@ -33,7 +33,7 @@ import {
 import { importRescuePackText } from '@/services/sync/emergency-rescue-service/pack-file';
 import { localStoreService } from '@/services/sync/local-store';
 import { queueRow } from '@/services/sync/outbox/testing';
-import { reloadCredit } from '@/services/sync/server-refresh';
+import { refreshCreditFromServer } from '@/services/sync/server-refresh';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { openSecondOutlet, TINY } from '../server/testing';
@@ -170,7 +170,7 @@ describe('a backup of a database that is gone', () => {
     await runSyncCycle('manual');
     expect(await readRows("SELECT entity_type, last_error FROM sync_queue WHERE sync_status <> 'synced'")).toEqual([]);
     expect(await count("sales WHERE lifecycle_status = 'open'")).toBe(1);
-    await reloadCredit(storeId);
+    await refreshCreditFromServer(storeId);
     expect(await readBalance()).toBe(500);
   });
 

@@ -21,7 +21,7 @@ import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { flushOutboundBeforeBootstrap } from '@/services/sync/background-sync/recovery/flush';
 import { syncService } from '@/services/sync/outbox';
-import { refreshCreditFromServer } from '@/services/sync/server-refresh/credit-reload';
+import { refreshCreditFromServer } from '@/services/sync/server-refresh';
 import { storeService } from '@/services/sync/store';
 import { postCredit } from '../server/books/money/credit';
 import { signIn, type TestClient } from '../server/test-client';

@@ -2,7 +2,7 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { withLocalDb } from '@/db';
-import { readCatalogReloadsOwed } from '@/db/marks/catalog-reload-owed';
+import { readTableReloadsOwed } from '@/db/marks/table-reload-owed';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { authService } from '@/services/access/auth';
 import { readOutletCatalog } from '@/services/catalog/product-service/identifiers';
@@ -44,6 +44,6 @@ it('gives an outlet a new catalog, and makes only one when the first try fails h
     .filter(({ name }) => name === 'Kiosk goods');
   expect(made).toHaveLength(1);
   expect((await readOutletCatalog(storeId))?.catalog_id).toBe(made[0]?.id);
-  const owed = await withLocalDb((db) => readCatalogReloadsOwed(db, storeId));
+  const owed = await withLocalDb((db) => readTableReloadsOwed(db, storeId));
   expect(owed).toMatchObject([{ table: 'store_products' }]);
 });

@@ -49,7 +49,7 @@ export const sync = () => runSyncCycle('manual');
 /** Ends when the customer accounts have been loaded anew, which nobody waits for in the application. */
 export const nextReload = () =>
   new Promise<void>((resolve) => {
-    onTestFinished(localDataEvents.subscribe(({ reason }) => reason === 'credit-reload' && resolve()));
+    onTestFinished(localDataEvents.subscribe(({ reason }) => reason === 'server-refresh' && resolve()));
   });
 
 export const readBalance = async () => (await readRow('customers', `id = '${customerId}'`))?.credit_balance_cents;

@@ -1,6 +1,6 @@
 import type { ReadDb } from '@/db';
 import { readFreedOrders } from '@/db/marks/anomaly-marks';
-import { readCatalogReloadsOwed } from '@/db/marks/catalog-reload-owed';
+import { readTableReloadsOwed } from '@/db/marks/table-reload-owed';
 import { DROPPED_ROW_STOCK_TYPES, MAX_PUSH_ATTEMPTS } from '@/db/outbox-sql';
 import { BALANCES_STOCK_AUTHORITY, readStockAuthority, readStockReloadOwed } from '@/db/stock';
 import type { AnomalyDetails, Mismatch } from '@/lib/sync/drift/anomaly';
@@ -46,7 +46,7 @@ const AREAS: readonly Area[] = [
       'store_products',
       'store_product_sell_options',
     ],
-    isReloadOwed: async (db, storeId) => (await readCatalogReloadsOwed(db, storeId)).length > 0,
+    isReloadOwed: async (db, storeId) => (await readTableReloadsOwed(db, storeId)).length > 0,
     compare: compareCatalog,
   },
 ];

@@ -56,6 +56,17 @@ export async function readOpenCustomerCreditIds(db: LocalDb): Promise<OpenCustom
   return { customerIds, creditIds, movedIds, sharedIds };
 }
 
+/** Such accounts are ahead of the server's. Another outlet's may wait for as long as this one is open. */
+export async function hasUnsentAccountWork(db: LocalDb, storeId: string): Promise<boolean> {
+  const { movedIds, sharedIds } = await readOpenCustomerCreditIds(db);
+  const unsentIds = new Set([...movedIds, ...sharedIds]);
+  const elsewhere = await db.getAllAsync(
+    'SELECT id FROM customers WHERE id IN (SELECT value FROM json_each(?)) AND +store_id <> ?',
+    [JSON.stringify([...unsentIds]), storeId],
+  );
+  return unsentIds.size > elsewhere.length;
+}
+
 /** A later edit takes the place of one that waits for a person's choice, so it has to begin with that one's words. */
 async function readEditsInReview(db: LocalDb): Promise<string[]> {
   const rows = await db.getAllAsync<{ entity_id: string }>(

@@ -83,16 +83,47 @@ export async function importBootstrapPayload(
       if (settled && missing.size === 0) await clearSettledReloads(db, outlet.id, settled);
       await dropWaitingRows(db, outlet.id, (table) => rowsOfTable(snapshot, table));
       await importOutlet(snapshot, owner ?? null);
-      await importCatalog(snapshot);
-      await importStock(snapshot);
-      await importPeopleAndSales(snapshot);
-      await replaceFieldTables(db, outlet.id, payload, snapshot.now);
+      await importTrade(snapshot);
+      if (payload.orders) await forgetFreedOrders(db, outlet.id);
+      await writeSalesSince(db, outlet.id, payload.salesSince ?? null);
+      await oweWhatUnsentWorkKept(db, outlet.id);
       await importSyncTables(snapshot);
       await placePullBehindSnapshot(db, outlet.id, { cursor: payload.oplog_watermark, time: payload.generatedAt });
     }, `importBootstrapPayload:${outlet.id}`);
   } catch (error) {
     throw describeImportError(error);
   }
+}
+
+/** Writes those lists of an outlet's trade that the payload has, and leaves everything else as it is. */
+export async function importLists(db: LocalDb, storeId: string, payload: BootstrapPayload): Promise<void> {
+  const missing = new Set(payload.missingLists);
+  // Where nothing at all is in stock, the server may only not say so.
+  if (payload.inventory.length === 0) missing.add('inventory');
+  const lists = {
+    db,
+    outlet: { id: storeId },
+    payload,
+    now: nowIso(),
+    has: (list: BootstrapListKey) => !missing.has(list),
+  };
+  await dropWaitingRows(db, storeId, (table) => rowsOfTable(lists, table));
+  await importTrade(lists);
+}
+
+async function importTrade(snapshot: Import): Promise<void> {
+  await importCatalog(snapshot);
+  await importStock(snapshot);
+  await importPeopleAndSales(snapshot);
+  await replaceFieldTables(snapshot.db, snapshot.outlet.id, snapshot.payload, snapshot.now);
+}
+
+async function oweWhatUnsentWorkKept(db: LocalDb, storeId: string): Promise<void> {
+  // A sale on its way was taken off the server's figures, which may hold it already. No later change would say so.
+  if (await hasStockOutboxStillSending(db, storeId, { underWayOnly: true })) await markStockReloadOwed(db, storeId);
+  // A balance that was kept for unsent money lacks the ledger rows that came just now. Where that money moves none at the
+  // server, as a payment's share or a repeat, no later change would say so.
+  if ((await readOpenCustomerCreditIds(db)).creditIds.size > 0) await markCreditReloadOwed(db, storeId);
 }
 
 function rowsOfTable({ payload, has }: Import, table: string): readonly ServerRow[] | undefined {
@@ -185,8 +216,6 @@ async function importStock({ db, outlet, payload, now, has }: Import): Promise<v
   await replaceInventoryAdjustments(db, payload.inventory_adjustments, now);
   if (has('inventory')) await replaceInventory(db, id, payload.inventory, now);
   if (has('inventory_balances')) await replaceBalances(db, id, payload.inventory_balances, now);
-  // A sale on its way was taken off the server's figures, which may hold it already. No later change would say so.
-  if (await hasStockOutboxStillSending(db, id, { underWayOnly: true })) await markStockReloadOwed(db, id);
 }
 
 async function importPeopleAndSales({ db, outlet, payload, now, has }: Import): Promise<void> {
@@ -198,22 +227,17 @@ async function importPeopleAndSales({ db, outlet, payload, now, has }: Import): 
   if (has('transactions')) await replaceTransactions(db, id, payload.transactions, now);
   if (payload.sales) await replaceSales(db, id, payload.sales, now, touchedSales);
   await importBootstrapPullSnapshot(db, id, await withoutUnsentRows(db, payload), touchedSales);
-  if (payload.orders) await forgetFreedOrders(db, id);
   await reconcileSaleItemProjections(db, [...touchedSales]);
 
   // Ledger rows need their customers and sales. A sale that is too old for the snapshot is one all the same.
   const lacksOldSales = payload.salesSince !== undefined;
   if (has('credit_transactions')) await replaceCreditTransactions(db, id, payload.credit_transactions, now);
-  await writeSalesSince(db, id, payload.salesSince ?? null);
   await importPaymentAllocationSnapshot(db, id, {
     paymentAllocations: payload.payment_allocations,
     paymentBalanceAllocations: payload.payment_balance_allocations,
     useCreditAllocations: payload.use_credit_allocations,
     lacksOldSales,
   });
-  // A balance that was kept for unsent money lacks the ledger rows that came just now. Where that money moves none at the
-  // server, as a payment's share or a repeat, no later change would say so.
-  if ((await readOpenCustomerCreditIds(db)).creditIds.size > 0) await markCreditReloadOwed(db, id);
 }
 
 type HoldableList = 'orders' | 'order_items' | 'cash_ups' | 'van_settlement_lines';

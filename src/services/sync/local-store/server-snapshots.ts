@@ -1,4 +1,4 @@
-import { type QueueToken, withDbTransaction } from '@/db/db-queue';
+import { withDbTransaction } from '@/db/db-queue';
 import type { LocalDb } from '@/db/driver/types';
 import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { chunkList } from '@/db/sql-helpers';
@@ -44,8 +44,6 @@ const CUSTOMER_MONEY = mapRows('customers', {
 interface CreditSnapshotOptions {
   /** Asked inside the transaction: true when unsent work would be overwritten. */
   skipIfPending?: (db: LocalDb) => Promise<boolean>;
-  /** An open transaction to join. */
-  tx?: QueueToken;
 }
 
 export async function applyServerCreditSnapshot(
@@ -53,7 +51,7 @@ export async function applyServerCreditSnapshot(
   customers: readonly ServerRow[],
   credits?: readonly ServerRow[] | null,
   allocations?: AllocationSnapshot | null,
-  { skipIfPending, tx }: CreditSnapshotOptions = {},
+  { skipIfPending }: CreditSnapshotOptions = {},
 ): Promise<number> {
   if (!storeId || customers.length === 0) return 0;
   const now = nowIso();
@@ -67,7 +65,7 @@ export async function applyServerCreditSnapshot(
     if (allocations) await importPaymentAllocationSnapshot(db, storeId, allocations);
     return false;
   };
-  const isSkipped = await withDbTransaction(write, `creditSnapshot:${storeId}`, tx);
+  const isSkipped = await withDbTransaction(write, `creditSnapshot:${storeId}`);
 
   console.info(`[LocalStoreService] creditSnapshot:${storeId} held the write lock`, {
     ms: Date.now() - heldSince,
@@ -98,16 +96,6 @@ async function upsertCustomerMoney(
   }));
 }
 
-/** Gives the rows to write in place of the server's. */
-export type ReviseRows = (db: LocalDb, serverRows: readonly ServerRow[]) => Promise<readonly ServerRow[]>;
-
-interface StockSnapshotOptions {
-  /** Asked inside the transaction, for what has happened on this device since the snapshot was made. */
-  revise?: ReviseRows;
-}
-
-const asTheyAre: ReviseRows = async (_db, serverRows) => serverRows;
-
 export interface InventorySnapshot {
   inventory?: readonly ServerRow[] | null;
   inventory_adjustments?: readonly ServerRow[] | null;
@@ -116,13 +104,12 @@ export interface InventorySnapshot {
 export async function applyServerInventorySnapshot(
   storeId: string,
   snapshot: readonly ServerRow[] | InventorySnapshot,
-  { revise = asTheyAre }: StockSnapshotOptions = {},
 ): Promise<number> {
   const { inventory, inventory_adjustments: ledger } = isList(snapshot) ? { inventory: snapshot } : snapshot;
   if (!storeId || !inventory || inventory.length === 0) return 0;
   const now = nowIso();
   const label = `inventorySnapshot:${storeId}`;
-  await withDbTransaction(async (db) => replaceInventory(db, storeId, await revise(db, inventory), now), label);
+  await withDbTransaction(async (db) => replaceInventory(db, storeId, inventory, now), label);
   for (const [index, rows] of chunkList(ledger ?? [], LEDGER_ROWS_A_TRANSACTION).entries()) {
     await withDbTransaction((db) => replaceInventoryAdjustments(db, rows, now), `${label}:adj${index}`);
   }
@@ -133,24 +120,14 @@ function isList(snapshot: readonly ServerRow[] | InventorySnapshot): snapshot is
   return Array.isArray(snapshot);
 }
 
-interface BalancesSnapshotOptions extends StockSnapshotOptions {
-  /** Runs in the transaction that writes the balances, and not when unsent work keeps them from being written. */
-  onWritten?: (db: LocalDb) => Promise<void>;
-}
-
 /** Unsent stock work must reach the server before its balances are trusted. */
-export async function applyServerBalancesSnapshot(
-  storeId: string,
-  balances: readonly ServerRow[],
-  { revise = asTheyAre, onWritten }: BalancesSnapshotOptions = {},
-): Promise<number> {
+export async function applyServerBalancesSnapshot(storeId: string, balances: readonly ServerRow[]): Promise<number> {
   if (!storeId) return 0;
   return withDbTransaction(async (db) => {
     if (await hasStockOutboxStillSending(db, storeId)) return 0;
     const now = nowIso();
-    const changed = await replaceBalances(db, storeId, await revise(db, balances), now);
+    const changed = await replaceBalances(db, storeId, balances, now);
     await copyFloorToInventory(db, storeId, now);
-    await onWritten?.(db);
     return changed;
   }, `balancesSnapshot:${storeId}`);
 }

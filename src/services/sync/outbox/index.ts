@@ -1,6 +1,7 @@
 import { enqueue, provideOutboxCounter, schedulePromptOutboundSync } from '@/services/local-write/enqueue';
 import { clearAll, getMetadata, incrementVersion, listMetadata, upsertMetadata } from '@/services/local-write/metadata';
 import { cancelPending, hasOpenOutbox, hasPending } from '@/services/local-write/open-rows';
+import { reloadAfterDroppedRow } from '@/services/sync/server-refresh';
 import {
   compactDuplicateCustomerUpdates,
   compactDuplicateOrderUpdates,
@@ -50,7 +51,6 @@ import { getAgedMoneyReview } from './review/aged-money-review';
 import { recheckCatalogPermissionRows, recordCatalogPermissionDenial } from './review/catalog-recheck';
 import { recordReviewConflict, resolveConflictByMerging } from './review/conflict-parking';
 import { markOrphanDecisionNeedsDecider, resolveOrphanPayment } from './review/orphan-payments';
-import { reloadAfterDroppedRow } from './review/reload-dropped';
 import {
   dropLocalCustomerRemoval,
   reconcileDefaultCustomerRemovalRows,

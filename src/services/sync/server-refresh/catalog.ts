@@ -1,11 +1,12 @@
-import { withLocalDb } from '@/db';
+import { type LocalDb, withLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { chunkList } from '@/db/sql-helpers';
 import { isOnline } from '@/lib/network';
 import { apiClient } from '@/services/api';
+import { requestFollowUpSync } from '@/services/sync/background-sync';
+import { notePullPosition } from '@/services/sync/sync-apply/pull-position';
 import { localDataEvents } from '@/stores/local-data-events';
 import { detectServerCatalogDrift } from './catalog-drift';
-import { type CatalogWatch, watchCatalog } from './catalog-watch';
 import {
   applyListings,
   applySellOptions,
@@ -40,12 +41,12 @@ export async function refreshCatalogFromServer(
   if (!force && !drift.serverCountMismatch && !drift.serverDigestMismatch) return skipped('no_drift');
   if (!force && (await withLocalDb((db) => isThrottled(db, REFRESH_KEY)))) return skipped('throttled');
 
-  const watch = await watchCatalog(storeId);
+  const bringBackWhatCame = await withLocalDb((db) => notePullPosition(db, storeId));
   const answer = await apiClient.get(`/products?store_id=${encodeURIComponent(storeId)}&envelope=1`);
   const envelope = readCompleteEnvelope(answer);
   if (!envelope) return skipped('incomplete_envelope');
 
-  const { applied, missingProductIds } = await applyInPieces(storeId, envelope, watch);
+  const { applied, missingProductIds } = await applyInPieces(storeId, envelope, bringBackWhatCame);
   await stampRefresh(REFRESH_KEY);
   localDataEvents.emit({ source: 'background-sync', reason: 'server-refresh:catalog', tables: TABLES });
   console.info('[serverCatalogRefresh] Applied catalog listing envelope', {
@@ -60,12 +61,15 @@ export async function refreshCatalogFromServer(
 }
 
 /** What a failure leaves half done, the next refresh does again. */
-async function applyInPieces(storeId: string, { listings, sellOptions, asOf }: ListingEnvelope, watch: CatalogWatch) {
+async function applyInPieces(
+  storeId: string,
+  { listings, sellOptions, asOf }: ListingEnvelope,
+  bringBackWhatCame: (db: LocalDb) => Promise<boolean>,
+) {
   const label = `catalogRefresh:${storeId}`;
   const apply: EnvelopeApply = {
     storeId,
     asOf,
-    watch,
     applied: 0,
     keptProductIds: new Set(),
     keptOptionKeys: new Set(),
@@ -77,6 +81,10 @@ async function applyInPieces(storeId: string, { listings, sellOptions, asOf }: L
   for (const [index, records] of chunkList(sellOptions, ROWS_A_TRANSACTION).entries()) {
     await withDbTransaction((db) => applySellOptions(db, apply, records), `${label}:S${index}`);
   }
-  await withDbTransaction((db) => finalizeCatalogEnvelope(db, apply), `${label}:final`);
+  const hasNewer = await withDbTransaction(async (db) => {
+    await finalizeCatalogEnvelope(db, apply);
+    return bringBackWhatCame(db);
+  }, `${label}:final`);
+  if (hasNewer) requestFollowUpSync();
   return apply;
 }

@@ -7,7 +7,6 @@ import { writeRows } from '@/db/write-rows';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, readRecord, type ServerRow } from '@/lib/values/server-row';
 import { existingIds, readUnsentRows } from '@/services/local-write/unsent-work';
-import type { CatalogWatch } from './catalog-watch';
 
 /** All that an outlet lists, and all that it changes about its products' units, at one moment of the server. */
 export interface ListingEnvelope {
@@ -30,8 +29,6 @@ export function readCompleteEnvelope(answer: unknown): ListingEnvelope | null {
 export interface EnvelopeApply {
   readonly storeId: string;
   readonly asOf: string;
-  /** What has been written here since the envelope was asked for stays as it is. */
-  readonly watch: CatalogWatch;
   /** Rows written, switched off or removed. */
   applied: number;
   readonly keptProductIds: Set<string>;
@@ -71,11 +68,8 @@ export async function applyListings(db: LocalDb, apply: EnvelopeApply, records: 
   }
 
   const free = named.filter(({ productId }) => known.has(productId) && !unsent.has(productId));
-  await applyProductStates(db, apply, free);
-  const hasChanged = await apply.watch.among(db, 'store_products', productIds);
-  const rows = free
-    .filter(({ productId }) => !hasChanged(productId))
-    .map(({ productId, record }) => ({ ...outletRow(apply, record), product_id: productId }));
+  await applyProductStates(db, free);
+  const rows = free.map(({ productId, record }) => ({ ...outletRow(apply, record), product_id: productId }));
   await applyMappedRows(db, LISTINGS, rows, apply.asOf);
   apply.applied += rows.length;
 }
@@ -86,15 +80,13 @@ interface Listing {
 }
 
 /** All outlets of the device share a product's row, so an unsent change of it holds wherever it was made. */
-async function applyProductStates(db: LocalDb, { watch }: EnvelopeApply, listings: readonly Listing[]): Promise<void> {
+async function applyProductStates(db: LocalDb, listings: readonly Listing[]): Promise<void> {
   const telling = listings.filter(({ record }) => 'product_is_active' in record);
-  const productIds = telling.map(({ productId }) => productId);
-  const hasChanged = await watch.among(db, 'products', productIds);
   const { ids: unsent } = await readUnsentRows(db, 'products');
   await writeRows(
     db,
     'UPDATE products SET is_active = ? WHERE id = ?',
-    telling.filter(({ productId }) => !hasChanged(productId) && !unsent.has(productId)),
+    telling.filter(({ productId }) => !unsent.has(productId)),
     ({ productId, record }) => [flagOrNull(record.product_is_active), productId],
   );
 }
@@ -107,9 +99,8 @@ export async function applySellOptions(db: LocalDb, apply: EnvelopeApply, record
   const usable = records.filter((record) => products.has(record.product_id) && units.has(record.uom_id));
   for (const record of usable) apply.keptOptionKeys.add(optionKey(record));
 
-  const hasChanged = await apply.watch.among(db, 'store_product_sell_options', idsOf('product_id'));
   const rows = usable
-    .filter((record) => !unsent.has(optionKey(record)) && !hasChanged(optionKey(record)))
+    .filter((record) => !unsent.has(optionKey(record)))
     .map((record) => ({ ...outletRow(apply, record), pos_enabled: flagOrNull(record.pos_enabled) }));
   await applyMappedRows(db, SELL_OPTIONS, rows, apply.asOf);
   apply.applied += rows.length;
@@ -117,20 +108,18 @@ export async function applySellOptions(db: LocalDb, apply: EnvelopeApply, record
 
 /** Of what the envelope didn't name, listings are switched off and unit overrides removed. */
 export async function finalizeCatalogEnvelope(db: LocalDb, apply: EnvelopeApply): Promise<void> {
-  const { storeId, asOf, watch, keptProductIds, keptOptionKeys } = apply;
+  const { storeId, asOf, keptProductIds, keptOptionKeys } = apply;
   const { productIds: unsent } = await readUnsentCatalogWork(db, storeId);
-  const newListings = await watch.written(db, 'store_products');
-  const newOptions = await watch.written(db, 'store_product_sell_options');
   const switchedOff = await db.runAsync(
     `UPDATE store_products SET is_active = 0, updated_at = ?
      WHERE store_id = ? AND is_active = 1 AND product_id NOT IN (SELECT value FROM json_each(?))`,
-    [asOf, storeId, JSON.stringify([...keptProductIds, ...unsent, ...newListings])],
+    [asOf, storeId, JSON.stringify([...keptProductIds, ...unsent])],
   );
   const removed = await db.runAsync(
     `DELETE FROM store_product_sell_options
      WHERE store_id = ? AND product_id NOT IN (SELECT value FROM json_each(?))
        AND product_id || char(9) || uom_id NOT IN (SELECT value FROM json_each(?))`,
-    [storeId, JSON.stringify([...unsent]), JSON.stringify([...keptOptionKeys, ...newOptions])],
+    [storeId, JSON.stringify([...unsent]), JSON.stringify([...keptOptionKeys])],
   );
   apply.applied += switchedOff.changes + removed.changes;
   await setCatalogListingMode(db, storeId);

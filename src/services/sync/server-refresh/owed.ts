@@ -1,21 +1,23 @@
-import { type LocalDb, withLocalDb } from '@/db';
+import type { LocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
-import { clearCatalogReloadsOwed, markCatalogReloadOwed, readCatalogReloadsOwed } from '@/db/marks/catalog-reload-owed';
-import { markCreditReloadOwed, readCreditReloadOwed } from '@/db/marks/credit-reload-owed';
-import { DROPPED_ROW_CATALOG_TYPES, DROPPED_ROW_CREDIT_TYPES, DROPPED_ROW_STOCK_TYPES } from '@/db/outbox-sql';
+import { markCreditReloadOwed } from '@/db/marks/credit-reload-owed';
+import { markTableReloadOwed } from '@/db/marks/table-reload-owed';
+import {
+  DROPPED_ROW_CATALOG_TYPES,
+  DROPPED_ROW_CREDIT_TYPES,
+  DROPPED_ROW_ORDER_TYPES,
+  DROPPED_ROW_STOCK_TYPES,
+} from '@/db/outbox-sql';
 import type { SyncQueueRow } from '@/db/schema/rows';
-import { markStockReloadOwed, readStockReloadOwed } from '@/db/stock';
+import { markStockReloadOwed } from '@/db/stock';
 import { filledText, readRecord } from '@/lib/values/server-row';
-import { refreshCatalogFromServer } from './catalog';
-import { restoreCatalogLists } from './catalog-lists';
-import { refreshCreditFromServer } from './credit-reload';
-import type { RefreshResult } from './refresh';
-import { refreshStockFromServer } from './stock';
+import { bareId } from '@/services/local-write/unsent-work';
+import { reloadOwed } from './reload';
 
 // A person may give up a change without a network, and the application may end before the reload does. The server's rows
 // haven't changed, so no pull would ever put the device right: the reload is noted as owed until it has been done.
 
-type DroppedChange = Pick<SyncQueueRow, 'entity_type' | 'operation' | 'payload'>;
+type DroppedChange = Pick<SyncQueueRow, 'entity_type' | 'entity_id' | 'operation' | 'payload'>;
 
 /** Belongs in the transaction that drops the change. */
 export async function noteDroppedChange(db: LocalDb, change: DroppedChange, storeId: string | null): Promise<void> {
@@ -26,8 +28,11 @@ export async function noteDroppedChange(db: LocalDb, change: DroppedChange, stor
   const isProductDelete = type === 'products' && change.operation === 'delete';
   if (isAmong(DROPPED_ROW_CREDIT_TYPES)) await markCreditReloadOwed(db, storeId);
   if (isAmong(DROPPED_ROW_STOCK_TYPES) || isProductDelete) await markStockReloadOwed(db, storeId);
-  if (isAmong(DROPPED_ROW_CATALOG_TYPES)) await markCatalogReloadOwed(db, storeId, type);
-  if (isProductDelete) await markCatalogReloadOwed(db, storeId, 'product_uom_stacks');
+  if (isAmong(DROPPED_ROW_ORDER_TYPES)) await markTableReloadOwed(db, storeId, `orders:${bareId(change.entity_id)}`);
+  if (isAmong([...DROPPED_ROW_CATALOG_TYPES, 'customers'])) await markTableReloadOwed(db, storeId, type);
+  // A change of a product may have touched its listing as well.
+  if (isAmong(DROPPED_ROW_CATALOG_TYPES)) await markTableReloadOwed(db, storeId, 'store_products');
+  if (isProductDelete) await markTableReloadOwed(db, storeId, 'product_uom_stacks');
   if (type === 'inventory') await forgetMovement(db, filledText(readRecord(change.payload)?.adjustment_id));
 }
 
@@ -36,63 +41,36 @@ async function forgetMovement(db: LocalDb, id: string | null): Promise<void> {
   await db.runAsync('DELETE FROM inventory_adjustments WHERE id = ? AND COALESCE(applies_balance, 1) = 1', [id]);
 }
 
-const readCatalogOwed = (storeId: string) => withLocalDb((db) => readCatalogReloadsOwed(db, storeId));
-
-/** Reloads under way. What they are about is owed until they end, and mustn't be downloaded a second time for that. */
-let underWay = 0;
-
-async function whileCounted<T>(reload: () => Promise<T>): Promise<T> {
-  underWay += 1;
-  try {
-    return await reload();
-  } finally {
-    underWay -= 1;
-  }
-}
-
-export function reloadStock(storeId: string): Promise<RefreshResult> {
-  return whileCounted(() => refreshStockFromServer(storeId, { force: true }));
-}
-
-export const reloadCredit = (storeId: string): Promise<void> => whileCounted(() => refreshCreditFromServer(storeId));
-
-/** The outlet's listings, then whichever other tables are owed. */
-export function reloadCatalog(storeId: string): Promise<RefreshResult> {
-  return whileCounted(async () => {
-    const owed = await readCatalogOwed(storeId);
-    const listings = await refreshCatalogFromServer(storeId, { force: true });
-    const tables = owed.map(({ table }) => table);
-    if (!listings.skipped && (await restoreCatalogLists(storeId, tables))) {
-      await withDbTransaction((db) => clearCatalogReloadsOwed(db, storeId, owed), `catalogRefresh:${storeId}:settled`);
-    }
-    return listings;
+/** The device still shows what a dropped change did. Loads that part of the outlet anew at once, in the background. */
+export function reloadAfterDroppedRow(entityType: string | null | undefined, storeId: string | null | undefined): void {
+  if (!entityType || !storeId) return;
+  reloadOwed(storeId).catch((error) => {
+    console.warn('[syncService]', entityType, 'reload after a dropped upload failed', error);
   });
 }
 
-/** A download is large: on a line that it is too much for, it must not begin again after every cycle. */
-const PAUSE_AFTER_FAILURE_MS = 5 * 60_000;
+/** Loads the outlet's customer accounts anew: balances, their ledger, and how payments are split. */
+export async function refreshCreditFromServer(storeId: string): Promise<void> {
+  await withDbTransaction((db) => markCreditReloadOwed(db, storeId), `creditReload:${storeId}`);
+  await reloadOwed(storeId);
+}
 
-/** Nor when the server answers, but without what was asked for. */
-const USELESS_ANSWERS: readonly RefreshResult['skipReason'][] = ['empty_server_snapshot', 'incomplete_envelope'];
+/** A download is large. On a busy till, or a line that it is too much for, it must not begin again after every cycle. */
+const PAUSE_MS = 5 * 60_000;
 
-let failedAtMs = Number.NEGATIVE_INFINITY;
+let isUnderWay = false;
+let endedAtMs = Number.NEGATIVE_INFINITY;
 
 /** Does what the outlet still owes, if anything. Never fails. */
 export async function runOwedReloads(storeId: string): Promise<void> {
-  if (underWay > 0 || Math.abs(Date.now() - failedAtMs) < PAUSE_AFTER_FAILURE_MS) return;
+  if (isUnderWay || Math.abs(Date.now() - endedAtMs) < PAUSE_MS) return;
+  isUnderWay = true;
   try {
-    const results = await whileCounted(() => reloadWhatIsOwed(storeId));
-    if (results.some(({ skipReason }) => USELESS_ANSWERS.includes(skipReason))) failedAtMs = Date.now();
+    if ((await reloadOwed(storeId)) !== null) endedAtMs = Date.now();
   } catch (error) {
-    failedAtMs = Date.now();
+    endedAtMs = Date.now();
     console.warn('[serverRefresh] An owed reload failed, and is tried again later', error);
+  } finally {
+    isUnderWay = false;
   }
-}
-
-async function reloadWhatIsOwed(storeId: string): Promise<RefreshResult[]> {
-  const results: RefreshResult[] = [];
-  if (await withLocalDb((db) => readStockReloadOwed(db, storeId))) results.push(await refreshStockFromServer(storeId));
-  if ((await readCatalogOwed(storeId)).length > 0) results.push(await reloadCatalog(storeId));
-  if (await withLocalDb((db) => readCreditReloadOwed(db, storeId))) await refreshCreditFromServer(storeId);
-  return results;
 }

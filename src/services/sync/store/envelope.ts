@@ -162,11 +162,16 @@ async function rememberAuthorToken(storeId: string, body: ServerRow): Promise<vo
   }
 }
 
-/** Reads an outlet's snapshot without writing it. An outlet that the server doesn't know gives an empty one. */
-export async function getBootstrapData(storeId: string): Promise<BootstrapPayload> {
+/**
+ * Reads an outlet's snapshot without writing it. An outlet that the server doesn't know gives an empty one. Of other lists
+ * than those in `only` it then says nothing.
+ */
+export async function getBootstrapData(storeId: string, only?: readonly string[]): Promise<BootstrapPayload> {
   try {
     const ask = await snapshotRequest(storeId);
-    return normalizeBootstrapPayload((await ask()).payload ?? {});
+    const { payload = {} } = await ask();
+    const wanted = Object.entries(payload).filter(([key]) => !only || only.includes(key));
+    return normalizeBootstrapPayload(Object.fromEntries(wanted));
   } catch (error) {
     console.error('Failed to get bootstrap data:', error);
     if (error instanceof ApiError && error.statusCode === 404) return normalizeBootstrapPayload({});

@@ -53,6 +53,8 @@ export interface BootstrapDownloadOptions {
   skipPreSync?: boolean;
   skipCatchUp?: boolean;
   signal?: AbortSignal;
+  /** Awaited once the snapshot is here. */
+  beforeImport?: () => Promise<void>;
   onProgress?: (progress: { stage: BootstrapStage; message: string }) => void;
   /** Written in place of a download. */
   preparedPayload?: BootstrapPayload;
@@ -116,7 +118,7 @@ async function bringOutletToDevice(
   // Kept for the second run after a busy database, which must not download everything again.
   let payload = options.preparedPayload;
   // What was prepared earlier may be older than they are.
-  let settled: SettledReloads | undefined = payload && { stock: null, credit: null, catalog: [] };
+  let settled: SettledReloads | undefined = payload && { stock: null, credit: null, tables: [] };
   return withPausedSyncUnbrickRetry(
     `bootstrap:${storeId}`,
     async () => {
@@ -130,6 +132,7 @@ async function bringOutletToDevice(
         enter('completed', options);
         return copy;
       }
+      await options.beforeImport?.();
       enter('importing', options);
       await localStoreService.importBootstrapPayload(await outletOf(storeId, payload), payload, {
         owner: user,

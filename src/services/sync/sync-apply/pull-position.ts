@@ -1,6 +1,6 @@
 import { readAppState, writeAppState } from '@/db/app-state';
 import type { LocalDb, ReadDb } from '@/db/driver/types';
-import { isOplogCursorString, oplogCursorKeyForStore } from '@/db/marks/oplog-cursor';
+import { compareOplogCursors, isOplogCursorString, OPLOG_START, oplogCursorKeyForStore } from '@/db/marks/oplog-cursor';
 import { newId } from '@/lib/ids';
 import { lastPullAtKeyForStore } from '@/lib/sync/cycle/status-keys';
 
@@ -17,6 +17,12 @@ export async function writePullPosition(db: LocalDb, storeId: string, { cursor, 
   if (time) await writeAppState(db, lastPullAtKeyForStore(storeId), time);
 }
 
+async function readPullPosition(db: ReadDb, storeId: string) {
+  const cursor = await readAppState(db, oplogCursorKeyForStore(storeId));
+  const time = await readAppState(db, lastPullAtKeyForStore(storeId));
+  return { cursor: isOplogCursorString(cursor) ? cursor : OPLOG_START, time };
+}
+
 const snapshotIdKey = (storeId: string) => `sync:snapshot_id:${storeId}`;
 
 /**
@@ -30,9 +36,29 @@ export async function placePullBehindSnapshot(db: LocalDb, storeId: string, snap
   await writeAppState(db, snapshotIdKey(storeId), newId());
   if (isOplogCursorString(snapshot.cursor)) return writePullPosition(db, storeId, snapshot);
 
-  // Without a feed nothing would bring a change again that was still being saved as the snapshot was made: the time
-  // only ever moves back.
-  const pulledUntil = await readAppState(db, lastPullAtKeyForStore(storeId));
-  const wasFurther = Date.parse(pulledUntil ?? '') > Date.parse(snapshot.time ?? '');
-  if (wasFurther) await writePullPosition(db, storeId, { time: snapshot.time });
+  // Without a feed nothing would bring a change again that was still being saved as the snapshot was made.
+  await moveBack(db, storeId, { time: snapshot.time });
+}
+
+/** The position only ever moves back. True when the pull had been further. */
+async function moveBack(db: LocalDb, storeId: string, { cursor, time }: PullPosition): Promise<boolean> {
+  const reached = await readPullPosition(db, storeId);
+  const isFurther = Boolean(cursor) && compareOplogCursors(reached.cursor, cursor) > 0;
+  const isLater = Date.parse(reached.time ?? '') > Date.parse(time ?? '');
+  await writePullPosition(db, storeId, { cursor: isFurther ? cursor : null, time: isLater ? time : null });
+  return isFurther || isLater;
+}
+
+/**
+ * For who is about to ask the server for a part of the outlet. Sync goes on meanwhile, and what it brings may be newer
+ * than the answer. So the function that this gives belongs into the transaction that writes the last of it: the pull then
+ * brings once more what came since. It answers whether there is any.
+ */
+export async function notePullPosition(db: ReadDb, storeId: string): Promise<(db: LocalDb) => Promise<boolean>> {
+  const before = await readPullPosition(db, storeId);
+  return async (tx) => {
+    // An outlet that was never downloaded has none, and must go on saying so.
+    if (await readSnapshotId(tx, storeId)) await writeAppState(tx, snapshotIdKey(storeId), newId());
+    return moveBack(tx, storeId, before);
+  };
 }

@@ -1,7 +1,7 @@
 import { deleteAppState, writeAppState } from '@/db/app-state';
 import { storeCatalogNameKey } from '@/db/catalog-listings';
 import type { LocalDb } from '@/db/driver/types';
-import { markCatalogReloadOwed } from '@/db/marks/catalog-reload-owed';
+import { markTableReloadOwed } from '@/db/marks/table-reload-owed';
 import { isRecord } from '@/lib/values/guards';
 
 /** "1" after the outlet has changed to another catalog. */
@@ -22,7 +22,7 @@ export async function applyStoreCatalogSnapshot(db: LocalDb, snapshot: unknown):
   else if (name) await writeAppState(db, storeCatalogNameKey(storeId), name);
   if (before !== catalogId) {
     await writeAppState(db, catalogSwitchKey(storeId), '1');
-    await markCatalogReloadOwed(db, storeId, 'store_products');
+    await markTableReloadOwed(db, storeId, 'store_products');
   }
   return true;
 }

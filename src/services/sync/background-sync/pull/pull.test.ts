@@ -105,7 +105,7 @@ describe('the change feed', () => {
     const list = (id: string) => insertRow('store_products', { store_id: storeId, product_id: id, is_active: 1 });
     await list('of-the-old');
     await pull();
-    expect(await readRow('store_products', "product_id = 'of-the-old'")).toMatchObject({ is_active: 0 });
+    expect(await readRow('store_products', "product_id = 'of-the-old'")).toBeNull();
     await list('later');
     await pull();
     expect(await readRow('store_products', "product_id = 'later'")).toMatchObject({ is_active: 1 });

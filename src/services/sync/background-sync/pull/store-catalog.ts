@@ -1,7 +1,7 @@
 import { withDbTransaction } from '@/db/db-queue';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
-import { reloadCatalog } from '@/services/sync/server-refresh';
+import { reloadOwed } from '@/services/sync/server-refresh';
 import { applyStoreCatalogSnapshot, readStoreCatalogId } from '@/services/sync/sync-apply/store-catalog';
 
 /** Follows the outlet to the catalog that the server names, before the changes that were made with it. Never fails. */
@@ -20,7 +20,7 @@ export async function applyPulledStoreCatalog(snapshot: unknown): Promise<void> 
     return;
   }
   try {
-    await reloadCatalog(storeId);
+    await reloadOwed(storeId);
   } catch (error) {
     console.warn('[backgroundSync] The new catalog is loaded after a later cycle', error);
   }

@@ -18,13 +18,12 @@ import { isRecord } from '@/lib/values/guards';
 import { OPEN_ROW_SQL } from '@/services/local-write/open-rows';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { discardLocalPaymentAllocationForServerWins, isShareTable } from '@/services/receivables/refused-allocations';
-import { noteDroppedChange } from '@/services/sync/server-refresh';
+import { noteDroppedChange, reloadAfterDroppedRow } from '@/services/sync/server-refresh';
 import { localDataEvents } from '@/stores/local-data-events';
 import { resolveQueueStoreId } from '../owner';
 import { healLocalPlaceholderIds } from '../placeholder-heal';
 import { markLocalRecordsSynced } from '../synced-sales';
 import { dropPartsOfNewProduct } from './new-product';
-import { reloadAfterDroppedRow } from './reload-dropped';
 import { refuseLeavingMoneyBehind } from './user-choices';
 
 // What a person chooses for a record that differs between this device and the server.
@@ -121,7 +120,7 @@ export async function resolveReviewKeepServer(queueId: string): Promise<void> {
   if (!dropped) return;
 
   const { row, storeId } = dropped;
-  reloadAfterDroppedRow(row.entity_type, storeId, row.entity_id);
+  reloadAfterDroppedRow(row.entity_type, storeId);
   if (!isShareTable(row.entity_type)) return;
   localDataEvents.emit({ source: 'local-write', reason: 'allocation-server-wins', tables: [row.entity_type, 'sales'] });
   triggerForegroundSync('manual').catch(() => {});

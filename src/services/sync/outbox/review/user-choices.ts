@@ -7,11 +7,10 @@ import { withoutAllocationParentMissingSince } from '@/lib/sync/outbox/payload-k
 import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { withoutGateBWaitingMeta } from '@/lib/sync/push/gate-b';
 import { OPEN_ROW_SQL } from '@/services/local-write/open-rows';
-import { noteDroppedChange } from '@/services/sync/server-refresh';
+import { noteDroppedChange, reloadAfterDroppedRow } from '@/services/sync/server-refresh';
 import { resolveQueueStoreId } from '../owner';
 import { isNeverDiscarded } from '../wording/upload-rules';
 import { dropPartsOfNewProduct } from './new-product';
-import { reloadAfterDroppedRow } from './reload-dropped';
 
 /** "Try sending again": the row starts anew, as if it had never been sent. False when it is on its way or gone. */
 export function retryOutboundUpload(id: string): Promise<boolean> {
@@ -63,8 +62,8 @@ export async function discardOutboundUpload(id: string): Promise<boolean> {
     await db.runAsync('DELETE FROM sync_queue WHERE id = ?', [id]);
     await noteDroppedChange(db, row, storeId);
     await dropPartsOfNewProduct(db, row, storeId);
-    return { entityType: row.entity_type, entityId: row.entity_id, storeId };
+    return { entityType: row.entity_type, storeId };
   }, `outbox:discard:${id}`);
-  if (dropped) reloadAfterDroppedRow(dropped.entityType, dropped.storeId, dropped.entityId);
+  if (dropped) reloadAfterDroppedRow(dropped.entityType, dropped.storeId);
   return dropped !== null;
 }

@@ -1,7 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { newId } from '@/lib/ids';
 import { credit, readBalance, sync, withOwedSale } from '@/services/receivables/testing';
-import { applyPullChangeBatch } from '@/services/sync/background-sync/pull/apply-page';
 import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { importBootstrapPayload } from '@/services/sync/local-store/import-snapshot';
 import { syncService } from '@/services/sync/outbox';
@@ -9,7 +8,7 @@ import { queueRow } from '@/services/sync/outbox/testing';
 import { getBootstrapData } from '@/services/sync/store/envelope';
 import { postCredit } from '../../../../server/books/money/credit';
 import { TINY } from '../../../../server/testing';
-import { refreshCreditFromServer } from './credit-reload';
+import { refreshCreditFromServer } from './index';
 
 const { storeId, customerId } = TINY;
 const server = withOwedSale();
@@ -48,7 +47,7 @@ const expectBalance = (cents: number) => vi.waitFor(async () => expect(await rea
 it('undoes a ledger row that was given up for the server’s version', async () => {
   const id = await giveUpPayment();
   await expectBalance(9000);
-  expect(await readRow('credit_transactions', `id = '${id}'`)).toBeNull();
+  await vi.waitFor(async () => expect(await readRow('credit_transactions', `id = '${id}'`)).toBeNull());
 });
 
 it('does so after a later sync when it couldn’t at once, and then no more', async () => {
@@ -88,22 +87,13 @@ it('leaves unsent money on its account', async () => {
   expect(await readRow('credit_transactions', `id = '${id}'`)).not.toBeNull();
 });
 
-it('doesn’t undo a payment that went up and came back while the snapshot was on its way', async () => {
+it('has the payments again that came or were taken while the snapshot was on its way', async () => {
   whileSnapshotTravels(async () => {
+    payAtAnotherTill(1000);
     await credit(500);
     await sync();
   });
   await refreshCreditFromServer(storeId);
-  expect(await readBalance()).toBe(8500);
-});
-
-it('doesn’t undo a pulled page that the cursor has yet to follow', async () => {
-  whileSnapshotTravels(() => {
-    const data = payAtAnotherTill(1000);
-    return applyPullChangeBatch([
-      { table: 'credit_transactions', operation: 'create', entity_id: String(data.id), data },
-    ]);
-  });
-  await refreshCreditFromServer(storeId);
-  expect(await readBalance()).toBe(8000);
+  await sync();
+  expect(await readBalance()).toBe(7500);
 });
