@@ -152,19 +152,29 @@ describe('the download of the outlet', () => {
     expect(await climb(1)).toBeUndefined();
   });
 
-  it('waits for unsent sales, and for a sale that begins while it is on its way', async () => {
+  it('waits for unsent sales, and for the end of a sale that is open', async () => {
+    await reachIt();
+    provideTill({ ...IDLE_TILL, isMidSale: () => true });
+    expect(await climb()).toBe('deferred_selling');
+    provideTill(null);
+    await sell(cocoaFor(9000, 'cash'));
+    expect(await climb()).toBe('pushable_outbox');
+    expect((await readRow('store_settings', '1'))?.max_product_discount_percent).toBe(90);
+  });
+
+  it('isn’t fetched again for a sale that begins while it is on its way', async () => {
     await reachIt();
     const isMidSale = vi
       .fn(() => true)
       .mockReturnValueOnce(false)
       .mockReturnValueOnce(false);
     provideTill({ ...IDLE_TILL, isMidSale });
-    expect(await climb()).toBe('deferred_selling');
-    expect(isMidSale).toHaveBeenCalledTimes(3);
-    provideTill(null);
-    await sell(cocoaFor(9000, 'cash'));
-    expect(await climb()).toBe('pushable_outbox');
+    const download = climb();
+    await vi.waitFor(() => expect(isMidSale.mock.calls.length).toBeGreaterThan(2));
     expect((await readRow('store_settings', '1'))?.max_product_discount_percent).toBe(90);
+    provideTill(IDLE_TILL);
+    expect(await download).toBeUndefined();
+    expect((await readRow('store_settings', '1'))?.max_product_discount_percent).not.toBe(90);
   });
 });
 

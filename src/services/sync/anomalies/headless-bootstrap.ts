@@ -2,10 +2,27 @@ import { throwIfAborted } from '@/lib/async/abort';
 import { backupPendingUploadsBeforeUpdate } from '@/services/sync/emergency-rescue-service';
 import { syncService } from '@/services/sync/outbox';
 import { storeService } from '@/services/sync/store';
-import { isMidSale } from '@/stores/till';
+import { isMidSale, subscribeToTill } from '@/stores/till';
 
 export type HeadlessRefusal = 'no_store' | 'deferred_selling' | 'pushable_outbox' | 'backup_failed' | 'import_failed';
 export type HeadlessResult = { ok: true } | { ok: false; skipped: HeadlessRefusal };
+
+/** Nothing is sent meanwhile, so a cart that is left standing ends the wait. */
+const LONGEST_WAIT_MS = 5 * 60_000;
+
+/** False when somebody still does. */
+function untilNobodySells(): Promise<boolean> {
+  return new Promise((resolve) => {
+    const settle = () => {
+      clearTimeout(timer);
+      stop();
+      resolve(!isMidSale());
+    };
+    const timer = setTimeout(settle, LONGEST_WAIT_MS);
+    const stop = subscribeToTill(() => isMidSale() || settle());
+    if (!isMidSale()) settle();
+  });
+}
 
 const refused = (skipped: HeadlessRefusal): HeadlessResult => ({ ok: false, skipped });
 
@@ -33,8 +50,8 @@ export async function runHeadlessAutoBootstrap(storeId: string): Promise<Headles
       skipPreSync: true,
       skipCatchUp: true,
       // The import holds the database for seconds, and a sale may have begun during the download.
-      onProgress({ stage }) {
-        if (stage !== 'importing' || !isMidSale()) return;
+      async beforeImport() {
+        if (await untilNobodySells()) return;
         selling.abort();
         throwIfAborted(selling.signal);
       },
