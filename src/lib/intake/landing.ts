@@ -99,6 +99,8 @@ export interface MergeOptions {
   profile?: ProfileChoice;
   /** What this shop weighs in, for rows whose list names no unit. */
   weighedBaseUnit?: string;
+  /** What the list has no columns for. */
+  lacks?: BulkParseResult['lacks'];
   newPublicationId: () => string;
 }
 
@@ -150,11 +152,11 @@ export function mergeIntoDraft(
   incoming: readonly BulkProductRow[],
   options: MergeOptions,
 ): DraftMerge {
-  const { nameStyle, imported, profile } = options;
+  const { nameStyle, imported, profile, lacks } = options;
   const base = startOf(rows, options.dropBlanks);
   const lines = options.dropBlanks ? filled(incoming) : [...incoming];
   const found = options.merge
-    ? planDraftMerge(base, lines, { nameStyle, imported })
+    ? planDraftMerge(base, lines, { nameStyle, imported, lacks })
     : { ...planDraftMerge([], []), add: lines };
   const settled = (row: BulkProductRow) => {
     const next = prepared.has(row)
@@ -222,6 +224,7 @@ export function summarizeParsedUpload(parsed: BulkParseResult, draft: DraftConte
     ...draft,
     merge: true,
     dropBlanks: true,
+    lacks: parsed.lacks,
     newPublicationId: () => 'preview',
   });
   const { plan, changed, next, lines, pending } = merged;

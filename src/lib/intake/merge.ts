@@ -2,6 +2,7 @@ import { barcodeKey } from './library';
 import { readMoney } from './money';
 import { applyNameStyle, type NameStyle } from './name-styles';
 import { type BulkProductRow, createEmptyBulkRow } from './row';
+import { laidOver, type SaidKind } from './said';
 
 // A list that is uploaded again, or a longer one, meets the rows that the draft has already.
 
@@ -107,10 +108,21 @@ export interface DraftMergePlan {
 
 export type DropReason = 'same' | 'owned' | 'uncertain' | 'imported' | 'repeated';
 
+interface MergeOptions {
+  imported?: readonly BulkProductRow[];
+  nameStyle?: NameStyle;
+  /** What the list that comes has no columns for. */
+  lacks?: readonly SaidKind[];
+}
+
 /** The new line with what the draft's row had besides it. */
-function keepRowState(row: BulkProductRow, line: BulkProductRow, nameStyle?: NameStyle): BulkProductRow {
+function keepRowState(
+  row: BulkProductRow,
+  line: BulkProductRow,
+  { nameStyle, lacks = [] }: MergeOptions,
+): BulkProductRow {
   const next: BulkProductRow = {
-    ...line,
+    ...(lacks.length ? laidOver(line, row, lacks) : line),
     id: row.id,
     publicationId: row.publicationId,
     shelfLabelId: row.shelfLabelId,
@@ -168,8 +180,9 @@ function matchLines(
 export function planDraftMerge(
   rows: readonly BulkProductRow[],
   incoming: readonly BulkProductRow[],
-  { imported = [], nameStyle }: { imported?: readonly BulkProductRow[]; nameStyle?: NameStyle } = {},
+  options: MergeOptions = {},
 ): DraftMergePlan {
+  const { imported = [] } = options;
   const seen = new Set<string>();
   const dropped: DraftMergePlan['dropped'] = [];
   const drop = ({ name }: BulkProductRow, reason: DropReason) => dropped.push({ name, reason });
@@ -216,7 +229,7 @@ export function planDraftMerge(
     // From before lines had keys, and never looked at: the fresh reading is worth more.
     const stale =
       !row.sourceKey && same && !row.publishAttemptAt && !taken && row.packaging && !row.packaging.confirmed;
-    if (stale) plan.update.push({ id: row.id, next: keepRowState(row, line, nameStyle) });
+    if (stale) plan.update.push({ id: row.id, next: keepRowState(row, line, options) });
     else if (same) {
       plan.skippedSame += 1;
       drop(line, 'same');
@@ -226,7 +239,7 @@ export function planDraftMerge(
     } else if (!row.sourceKey || taken) {
       plan.skippedOwned += 1;
       drop(line, 'owned');
-    } else plan.update.push({ id: row.id, next: keepRowState(row, line, nameStyle) });
+    } else plan.update.push({ id: row.id, next: keepRowState(row, line, options) });
   }
   return plan;
 }

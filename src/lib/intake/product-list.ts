@@ -41,7 +41,7 @@ import { type PackagingTextReading, readNamePackaging, readPackagingText } from 
 import { type BulkProductRow, normalizeBulkUom } from './row';
 import { levelAmounts, rowPackaging } from './row-packaging';
 import { isBulkRowValid } from './row-problems';
-import { unitOf } from './said';
+import { type SaidKind, unitOf } from './said';
 
 // A product list as text, and the draft rows that it holds.
 
@@ -62,6 +62,8 @@ export interface BulkParseResult {
   leftOut?: LeftOutLine[];
   /** For each amount of a pack whose unit the list leaves open, the first product to ask by, also once it is answered. */
   unnamed?: LineReader['unnamed'];
+  /** What the list has no columns for. */
+  lacks?: SaidKind[];
 }
 
 export interface BulkParseProgress {
@@ -133,6 +135,15 @@ const newReader = (layout: BulkCsvLayout, lines: string[], options: BulkParseOpt
 const missingPrice = ({ headerless, positions }: BulkCsvLayout) =>
   !headerless && positions.price < 0 && positions.unit_price < 0 ? [NO_PRICE_COLUMN] : [];
 
+function lackedBy({ positions }: BulkCsvLayout): SaidKind[] {
+  const columns = {
+    price: [positions.price, positions.unit_price],
+    cost: [positions.cost, positions.unit_cost],
+    stock: [positions.quantity, positions.unit_quantity],
+  };
+  return (['price', 'cost', 'stock'] as const).filter((kind) => Math.max(...columns[kind]) < 0);
+}
+
 function finished(read: BulkProductRow[], { layout, shortened, options, leftOut, unnamed }: Reader): BulkParseResult {
   const joined = joinUnitLines(read);
   const rows = options.keepInvalidRows ? joined : joined.filter(isBulkRowValid);
@@ -146,6 +157,7 @@ function finished(read: BulkProductRow[], { layout, shortened, options, leftOut,
   return {
     rows: kept,
     errors,
+    lacks: lackedBy(layout),
     ...(leftOut.length && { leftOut }),
     ...(Object.keys(unnamed).length && { unnamed }),
   };

@@ -119,7 +119,7 @@ function weighedPackaging(row: BulkProductRow): BulkRowPackaging {
 export function settleRowPackagingForProfile(row: BulkProductRow, profile: ProfileChoice): BulkProductRow {
   const { packaging } = row;
   // The library knows what its products are sold by.
-  if (row.publishedProductId || packaging?.confidence || row.source === 'library') return row;
+  if (row.publishedProductId || packaging?.confidence || packaging?.isWeighed || row.source === 'library') return row;
   if (profile !== 'single' && profile !== 'weighed') return inferNamePackaging(row);
   if (packaging && hasExplicitPackagingImport(row))
     return { ...row, packaging: { ...packaging, confirmed: false, autoConfirmed: false } };

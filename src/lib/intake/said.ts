@@ -314,6 +314,22 @@ export function sayOwnPrice(row: BulkProductRow, key: string, amount?: string): 
   return withAmounts(row, { ...said, price }, row.packaging);
 }
 
+/**
+ * The line of a newer list. What that has no columns for stays as it was said before, and so does a pack that the line
+ * doesn't name.
+ */
+export function laidOver(line: BulkProductRow, row: BulkProductRow, lacks: readonly SaidKind[]): BulkProductRow {
+  const [said, before] = [amountsOf(line), amountsOf(row)];
+  const of = (kind: SaidKind) => (lacks.includes(kind) ? before : said)[kind];
+  const { uom, packaging } = namesNoUnit(line) || line.packaging?.uncounted ? row : line;
+  const { openingStockLocation, lowStockThreshold, stockChoice } = lacks.includes('stock') ? row : line;
+  return withAmounts(
+    { ...omit(line, 'packaging'), uom, openingStockLocation, lowStockThreshold, ...(stockChoice && { stockChoice }) },
+    { price: of('price'), cost: of('cost'), stock: of('stock') },
+    packaging,
+  );
+}
+
 export function withoutStock(row: BulkProductRow): BulkProductRow {
   const said = amountsOf(row);
   return said.stock.length ? withAmounts(row, { ...said, stock: [] }, row.packaging) : row;

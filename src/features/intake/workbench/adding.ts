@@ -47,6 +47,8 @@ interface AddOptions {
   merge?: boolean;
   /** Leaves blank rows out, and lands on what needs a look. */
   dropBlanks?: boolean;
+  /** What the list has no columns for. */
+  lacks?: BulkParseResult['lacks'];
 }
 
 export type Added = DraftMerge & { landing?: LandingCounts };
@@ -127,13 +129,14 @@ export function makeAdding(
 ): Adding {
   const { draft, store } = core;
 
-  function addRows(rows: readonly BulkProductRow[], { merge, dropBlanks }: AddOptions = {}): Added | null {
+  function addRows(rows: readonly BulkProductRow[], { merge, dropBlanks, lacks }: AddOptions = {}): Added | null {
     core.beginList();
     const { rows: before, nameStyle, imported } = draft.latest();
     const { catalogCheck, pageSize } = store.getState();
     const merged = mergeIntoDraft(before, rows, {
       merge,
       dropBlanks,
+      lacks,
       nameStyle,
       imported,
       catalog: catalogCheck,
@@ -255,7 +258,8 @@ export function makeAdding(
         store.setState({ isAdding: false });
       }
       // Discarded or changed meanwhile, it isn't wanted any more.
-      const added = store.getState().pending === pending && addRows(incoming, { merge: true, dropBlanks: true });
+      const added =
+        store.getState().pending === pending && addRows(incoming, { merge: true, dropBlanks: true, lacks: told.lacks });
       if (!added) return;
       const { nameStyle = 'original', file } = pending;
       let collisions = 0;

@@ -218,12 +218,24 @@ it('another answer to what the shop weighs in changes what had the last one, and
   workbench.setWizard((wizard) => ({ ...wizard, profile: 'weighed' }));
   await addList(workbench, 'name,price\nRice,12\nOil,15');
   workbench.weighIn('Gram');
+  await addList(workbench, 'name,cost\nRice,9');
   workbench.setPackagingText(workbench.draft.latest().rows[1] as BulkProductRow, 'Litre');
   workbench.addBlankRow();
   workbench.weighIn('Kilogram');
   const { rows } = workbench.draft.latest();
   expect(rows.map(({ packaging }) => packaging?.singleUnit)).toEqual(['Kilogram', 'Litre', 'Kilogram']);
   expect(rows.map(({ touched = false }) => touched)).toEqual([false, true, false]);
+});
+
+it('a second list leaves what it has no columns for', async () => {
+  const workbench = await opened('second list');
+  await addList(workbench, 'name,packing,ctn price,stock (ctn)\nMalt,24 pcs,240,10\nTorch,,55,6');
+  expect(await addList(workbench, 'name,cost\nMalt,9\nTorch,40')).toContain('2 updated');
+  const amounts = workbench.draft.latest().rows.map(({ price, cost, stockQty }) => [price, cost, stockQty]);
+  expect(amounts).toEqual([
+    ['240', '9', '10'],
+    ['55', '40', '6'],
+  ]);
 });
 
 it('a price that was answered by a wrong cost follows the right one', async () => {
