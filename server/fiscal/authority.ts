@@ -45,8 +45,10 @@ export class FiscalAuthority {
   }
 
   private queueFor(record: Row): void {
-    const facts = documentFor(this.store, record);
-    if (facts) this.store.change({}, (write) => queueDocument(write, this.store, facts));
+    for (let facts = documentFor(this.store, record); facts; facts = documentFor(this.store, record)) {
+      const next = facts;
+      this.store.change({}, (write) => queueDocument(write, this.store, next));
+    }
   }
 
   private send(sent: Row): void {

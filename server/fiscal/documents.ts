@@ -19,7 +19,12 @@ export const isInFlight = ({ status }: Row) => status === 'queued' || status ===
 export const documentsOfSale = (store: Store, storeId: string, saleId: unknown): Row[] =>
   store.ofOutlet('fiscal_events', storeId).filter((event) => event.sale_id === saleId);
 
-export const invoiceOf = (store: Store, saleId: unknown) => store.get('fiscal_events', documentId('sale', saleId));
+/** The last one: each edit of an order that changes what it costs takes back the invoice before it. */
+export function invoiceOf(store: Store, saleId: unknown): Row | undefined {
+  let invoice = store.get('fiscal_events', documentId('sale', saleId));
+  for (let next = invoice; next; next = store.get('fiscal_events', documentId('sale', next.id))) invoice = next;
+  return invoice;
+}
 
 export const documentId = (kind: string, id: unknown) => stableUuidFromSeed(`fiscal:${kind}:${id}`);
 
@@ -48,7 +53,7 @@ export const against = (invoice: Row) => ({
   channel: invoice.channel,
 });
 
-/** The document that a written sale, return or void calls for, unless it has it already. */
+/** The next document that a written sale, return or void calls for, unless it has them all. */
 export function documentFor(store: Store, record: Row): DocumentFacts | undefined {
   const storeId = String(record.store_id);
   if (!store.get('fiscal_credentials', storeId)?.enabled || isCustomerPaymentRecord(record)) return undefined;
@@ -73,10 +78,24 @@ function factsOf(store: Store, record: Row, store_id: string): DocumentFacts | u
     return { id, doc_type: 'sale', store_id, amount_cents: Number(undone?.amount_cents ?? amount_cents), ...sale };
   }
   const invoice = invoiceOf(store, type === 'return' ? (originalTransactionId ?? record.payment_ref) : record.id);
-  if (invoice?.store_id !== store_id || !(type === 'return' ? isNew : isVoid)) return undefined;
+  if (invoice?.store_id !== store_id) return undefined;
+  if (type !== 'return' && !isVoid) return correctionOf(store, record, invoice);
+  if (type === 'return' && !isNew) return undefined;
   const left = centsLeftOf(store, invoice);
   const refund = isVoid ? { amount_cents: left } : { amount_cents: Math.min(amount_cents, left), return_id: record.id };
   return { id: documentId('refund', record.id), doc_type: 'refund', ...against(invoice), ...refund };
+}
+
+/** An order that was edited costs something else than its invoice says: that is refunded first, and then there is another. */
+function correctionOf(store: Store, record: Row, invoice: Row): DocumentFacts | undefined {
+  const amount_cents = Number(record.total_cents ?? 0);
+  if (amount_cents === invoice.amount_cents) return undefined;
+  const refund = documentId('refund', invoice.id);
+  if (!store.get('fiscal_events', refund))
+    return { id: refund, doc_type: 'refund', ...against(invoice), amount_cents: centsLeftOf(store, invoice) };
+  const { store_id, sale_id, sold_at, line_item_count, channel } = invoice;
+  const facts = { store_id: String(store_id), sale_id, sold_at, line_item_count, channel };
+  return { id: documentId('sale', invoice.id), doc_type: 'sale', ...facts, amount_cents };
 }
 
 export function stampDocument(write: Writer, store: Store, event: Row): Row {

@@ -58,6 +58,24 @@ it('asks for a stamp until it has it, keeps it for when the server is gone, and 
   expect(heard).not.toHaveBeenCalled();
 });
 
+it('gives an order that was edited the invoice of what it costs now', async () => {
+  const { store } = server();
+  const id = sell(server());
+  await allAnswered(server());
+  const before = Number(store.get('transactions', id)?.total_cents);
+  store.change({}, (write) => write.put('transactions', { id, total_cents: before + 2000 }));
+  await allAnswered(server());
+  const documents = store.all('fiscal_events').map(({ doc_type, amount_cents }) => [doc_type, amount_cents]);
+  expect(documents).toEqual([
+    ['sale', before],
+    ['refund', before],
+    ['sale', before + 2000],
+  ]);
+  const stamp = await loadFiscalArtifactForReceipt({ id, store_id: storeId });
+  const { invoice_number } = store.all('fiscal_events').at(-1) ?? {};
+  expect(stamp).toMatchObject({ doc_type: 'sale', status: 'stamped', invoice_number });
+});
+
 it('finds the stamp of each return under the returned sale', async () => {
   const saleId = sell(server());
   await allAnswered(server());
