@@ -34,7 +34,7 @@ test('the owner takes an item back with their PIN, and the server books it', asy
   await picture('pin');
   await till.keyboard.type(OWNER.passcode);
   await expect(till.getByText("Here's what will happen")).toBeVisible();
-  await expect(till.getByText('Reason: Torn')).toBeVisible();
+  await expect(till.getByText('Reason: Other — Torn')).toBeVisible();
   await picture('preview');
   await press(/^Return & /);
   await expect(till.getByText('Return receipt')).toBeVisible();
