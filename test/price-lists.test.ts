@@ -535,7 +535,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
   [
     '51-rolls-of-cloth.csv',
     { count: '40' },
-    ['Linen: carton of 50 2250, yard 45, 150 in stock', 'Satin: roll of 40 1200, yard 30, 80 in stock'],
+    ['Linen: roll of 50 2250, yard 45, 150 in stock', 'Satin: roll of 40 1200, yard 30, 80 in stock'],
   ],
   [
     '52-stock-in-other-units.csv',
@@ -551,6 +551,20 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '53-dozens-and-pieces.csv',
     {},
     ['Padlock: dozen of 12 300, piece 25, cost 20, 48 in stock', 'Zip: dozen 18, cost 12, 5 in stock'],
+  ],
+  [
+    '54-units-of-issue.csv',
+    {},
+    [
+      'Amlodipine 5mg: carton of 30 24, tablet 0.8, 900 in stock',
+      'Ceftriaxone 1g: carton of 10 120, vial 12, 40 in stock',
+      'Cough syrup: bottle 18, 24 in stock',
+    ],
+  ],
+  [
+    '55-rate-per-dozen.csv',
+    {},
+    ['Exercise book A4: dozen of 12 60, piece 5, 120 in stock', 'Ruler: dozen of 12 24, piece 2, 20 in stock'],
   ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);

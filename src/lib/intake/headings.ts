@@ -172,7 +172,7 @@ export const FIELDS = [
   {
     field: 'uom',
     label: 'Unit',
-    names: ['uom', 'unit', 'unit_of_measure', 'units', 'measure', 'u_m', 'u_o_m', 'unite'],
+    names: ['uom', 'unit', 'unit_of_measure', 'units', 'measure', 'um', 'u_m', 'u_o_m', 'unit_of_issue', 'unite'],
   },
   {
     field: 'opening_location',

@@ -205,8 +205,13 @@ function countIn(cell: string, uom: string, { per, unitPrice }: Amounts, countsP
   const hasPacks = unitPrice !== '' || [per.price, per.stock].some((of) => countNounName(of) !== undefined);
   if (count && isMeasured && hasPacks && (!word || isSameUnit(word, uom))) return countedText(count, uom);
   const isCount = count !== '' && !word && (countsPacks || countsPieces(uom, Number(count)));
-  return isCount ? countedText(count, isMeasured ? uom : 'pcs') : undefined;
+  const isItem = isMeasured || !(['', 'each', 'ea'].includes(uom.toLowerCase()) || isPackagingWrapperUnit(uom));
+  return isCount ? countedText(count, isItem ? uom : 'pcs') : undefined;
 }
+
+/** What the headings call the bag or roll of what is sold by the kg or yard. */
+const packIn = (uom: string, { unit, per }: Amounts): string | undefined =>
+  isPackagingMeasureUnit(uom) ? [unit, per.stock].filter((word) => countNounName(word)).map(unitName)[0] : undefined;
 
 const countsItems = (word: string) => countNounName(word) !== undefined && !isPackagingWrapperUnit(word);
 
@@ -264,6 +269,7 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
     price: cells('selling_unit') ? '' : amounts.price,
     unitPrice: amounts.unitPrice,
     uom,
+    pack: packIn(uom, amounts),
     columnTrust: options.columnTrust,
   });
   const row: BulkProductRow = {

@@ -33,6 +33,8 @@ export interface PackagingClues {
   price?: string;
   unitPrice?: string;
   uom?: string;
+  /** What the headings call the pack: "Price per bag". */
+  pack?: string;
   /** The packaging column disagrees with the names too often to be believed first. */
   columnTrust?: 'trusted' | 'suspect';
 }
@@ -117,7 +119,9 @@ export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | u
   const pill = pillIn(clues.name);
   const options = {
     unit: hint && !isPackagingWrapperUnit(hint) ? hint : (pill ?? 'Piece'),
-    ...(hint && isOutermostUnit(hint) ? { outerUnit: hint } : pill && { outerUnit: 'Box' }),
+    ...(hint && isOutermostUnit(hint)
+      ? { outerUnit: hint }
+      : (clues.pack || pill) && { outerUnit: clues.pack || 'Box' }),
   };
   const evidence =
     cell || unitPrice ? { evidence: { ...(cell && { cell }), ...(unitPrice && { unitPrice }) } } : undefined;

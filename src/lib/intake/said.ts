@@ -171,8 +171,9 @@ function withAmounts(row: BulkProductRow, said: SaidAmounts, packaging?: BulkRow
   // While its new pack can't be read, a row goes on waiting for a count.
   const uncounted = packaging?.uncounted ?? (plan.levels.length ? undefined : row.packaging?.uncounted);
   if (plan.levels.length && lost.length && !uncounted) {
-    const unit = lost.find(({ said: { of } }) => isPackagingWrapperUnit(of))?.said.of ?? 'Carton';
     const item = plan.levels.at(-1)?.name ?? '';
+    const ofPack = lost.find(({ said: { of } }) => isPackagingWrapperUnit(of))?.said.of;
+    const unit = ofPack ?? (isPackagingWrapperUnit(item) ? item : 'Carton');
     return withAmounts(row, said, openPack(unitName(unit), isPackagingMeasureUnit(item) ? item : 'Piece'));
   }
   const isWaiting = uncounted !== undefined && !isPack;
