@@ -5,7 +5,7 @@ import type { Store, Writer } from '../../data/store';
 import { conflict } from '../../http/errors';
 import { inputList } from '../../http/input';
 import { isListedAt, setListed } from '../catalog/listings';
-import { inWords, toleranceOf, unitsOf, wholeChange } from '../catalog/products';
+import { inWords, stockFigure, toleranceOf, unitsOf, wholeChange } from '../catalog/products';
 import { balanceAt, moveStock } from './stock';
 
 // Deliveries and transfers. Their items hold `product_id` and `base_quantity_ordered`; each step is taken once.
@@ -92,7 +92,7 @@ export function refuseShortSource(store: Store, transfer: Row): void {
     const held = balanceAt(store, String(transfer.store_id), productId, String(transfer.source_location_id));
     if (!exceedsAvailable(quantity, held, toleranceOf(store, productId))) continue;
     const what = store.get('products', productId)?.name;
-    throw conflict(`${transfer.source_location_name} has only ${held} of ${what}.`, {
+    throw conflict(`${transfer.source_location_name} has only ${stockFigure(store, productId, held)} of ${what}.`, {
       code: 'INSUFFICIENT_STOCK',
       product_id: productId,
     });

@@ -1,6 +1,6 @@
 import { exceedsAvailable } from '../../../src/lib/quantities/base';
 import { atNamedOutlet, ownRow } from '../../auth/access';
-import { isNothingOf, toleranceOf } from '../../books/catalog/products';
+import { isNothingOf, stockFigure, toleranceOf } from '../../books/catalog/products';
 import { balanceAt, isolationOf, moveStock } from '../../books/stock/stock';
 import type { StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
@@ -64,7 +64,7 @@ function takeFromDepot(services: Services, call: Call, documentType: string) {
   if (known && known.quantity_change !== -quantity) throw alreadyDone(known);
   const isRepeat = known !== undefined;
   if (!isRepeat && exceedsAvailable(quantity, held, toleranceOf(store, productId)))
-    throw conflict(`Only ${held} left in isolation.`, { code: 'INSUFFICIENT_STOCK' });
+    throw conflict(`Only ${stockFigure(store, productId, held)} left in isolation.`, { code: 'INSUFFICIENT_STOCK' });
   const notes = optionalText(call.body, 'notes');
   return {
     goods: { storeId: outlet.id, productId, by: user.id },
