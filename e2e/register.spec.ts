@@ -37,6 +37,27 @@ test.describe('at a counter', () => {
     await expect(paymentSheet(till)).toBeVisible();
   });
 
+  test('a sale that is paused by its key is paused before whatever comes next', async ({ till }) => {
+    const goOn = [() => scan(till, SUGAR.barcode), () => button(till, `Add ${COCOA.name}`).click()];
+    await button(till, `Add ${COCOA.name}`).click();
+    for (const [paused, next] of goOn.entries()) {
+      await till.keyboard.press('h');
+      await till.waitForTimeout(150);
+      await next();
+      await expect(button(till, `Paused sales: ${paused + 1}`)).toBeVisible();
+      await expect(total(till)).toContainText(['18.00', '45.00'][paused] ?? '');
+    }
+  });
+
+  test('a code that is only part of a product’s own is told, and stays in the search', async ({ till }) => {
+    const part = SUGAR.barcode.slice(1);
+    await expect(button(till, `Add ${SUGAR.name}`)).toBeVisible();
+    await scan(till, part);
+    await expect(till.getByText(`No product has the code ${part}.`)).toBeVisible();
+    await expect(till.getByRole('searchbox')).toHaveValue(part);
+    await expect(button(till, `Add ${SUGAR.name}`)).toBeVisible();
+  });
+
   test('an article is rung up whatever is open over the register, and its Enter presses nothing', async ({ till }) => {
     await button(till, `Add ${COCOA.name}`).click();
     const sheets: [name: string, open: () => Promise<unknown>][] = [

@@ -74,9 +74,20 @@ export async function payBy(page: Page, tender: string): Promise<Locator> {
   return paymentSheet(page);
 }
 
+/** As fingers do it; the halves of `dblclick` come at once. The second finds whatever stands there by then. */
+export async function tapTwice(control: Locator): Promise<void> {
+  const page = control.page();
+  await control.hover();
+  const { x, y, width, height } = (await control.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  const tap = (clickCount: number) => page.mouse.click(x + width / 2, y + height / 2, { clickCount });
+  await tap(1);
+  await page.waitForTimeout(250);
+  await tap(2);
+}
+
 export async function nextCustomer(page: Page): Promise<void> {
   // As people in a hurry press it. The second half must not add what lies below to the next sale.
-  await button(receipt(page), /Next customer/).dblclick();
+  await tapTwice(button(receipt(page), /Next customer/));
   await expect(page).toHaveURL(/\/store$/);
 }
 

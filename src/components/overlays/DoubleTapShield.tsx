@@ -1,8 +1,7 @@
-import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
-import { MOTION } from '@/theme/interaction';
+import { TAKES_NO_PRESS, usePastDoubleTap } from './use-past-double-tap';
 
 const closings = createStore(() => 0);
 
@@ -11,10 +10,10 @@ export const noteOverlayClosed = () => closings.setState((count) => count + 1, t
 /** Over the page, under every overlay: a double tap that closes one would press with its second half what lay below. */
 export function DoubleTapShield() {
   const latest = useStore(closings);
-  const [over, setOver] = useState(latest);
-  useEffect(() => {
-    const timer = setTimeout(() => setOver(latest), MOTION.fade);
-    return () => clearTimeout(timer);
-  }, [latest]);
-  return latest === over ? null : <View aria-hidden style={StyleSheet.absoluteFill} />;
+  return latest === 0 ? null : <Shield key={latest} />;
+}
+
+function Shield() {
+  const { isPast, latePress } = usePastDoubleTap();
+  return isPast ? null : <View aria-hidden {...latePress} style={[StyleSheet.absoluteFill, TAKES_NO_PRESS]} />;
 }

@@ -14,7 +14,7 @@ import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
 import { noteOverlayClosed } from './DoubleTapShield';
 import { LayerContext } from './layer-context';
 import { useModalDismissControls } from './use-modal-dismiss-controls';
-import { usePastDoubleTap } from './use-past-double-tap';
+import { TAKES_NO_PRESS, usePastDoubleTap } from './use-past-double-tap';
 
 interface LayerProps {
   /** The control that has the focus at the start; without one the layer itself, so that nothing is pressed by chance. */
@@ -110,7 +110,7 @@ function Layer({
       {...(visible ? latePress : TAKES_NO_KEYS)}
       ref={layer}
       tabIndex={-1}
-      style={[styles.layer, style, visible && isPast ? null : styles.fading, { opacity }]}
+      style={[styles.layer, style, visible && isPast ? null : TAKES_NO_PRESS, { opacity }]}
     >
       <LayerContext value={layer}>{children}</LayerContext>
     </Animated.View>
@@ -119,5 +119,4 @@ function Layer({
 
 const styles = StyleSheet.create({
   layer: { flex: 1, outlineWidth: 0 },
-  fading: { pointerEvents: 'box-only' },
 });

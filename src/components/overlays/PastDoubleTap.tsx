@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react';
-import { StyleSheet, View, type ViewProps } from 'react-native';
-import { usePastDoubleTap } from './use-past-double-tap';
+import { View, type ViewProps } from 'react-native';
+import { TAKES_NO_PRESS, usePastDoubleTap } from './use-past-double-tap';
 
 /** Around the buttons of a step: they stand where that of the step before stood, and a double tap or Enter there must not press them. */
 export function PastDoubleTap({ style, ...view }: ViewProps) {
@@ -12,7 +12,5 @@ export function PastDoubleTap({ style, ...view }: ViewProps) {
       event.stopPropagation();
     },
   };
-  return <View {...view} {...latePress} {...secondEnter} style={[style, isPast ? null : styles.waiting]} />;
+  return <View {...view} {...latePress} {...secondEnter} style={[style, isPast ? null : TAKES_NO_PRESS]} />;
 }
-
-const styles = StyleSheet.create({ waiting: { pointerEvents: 'box-only' } });

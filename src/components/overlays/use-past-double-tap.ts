@@ -1,8 +1,14 @@
 import { useLayoutEffect, useRef, useState } from 'react';
+import { StyleSheet } from 'react-native';
 import { type Press, passOnPress, timeOfPress } from '@/platform/screen/late-press';
 
 const DOUBLE_TAP_MS = 350;
 const ONE_PRESS_MS = 300;
+
+/** For the box that waits. A browser takes the second press for a double click, and would select the text around it. */
+export const { TAKES_NO_PRESS } = StyleSheet.create({
+  TAKES_NO_PRESS: { pointerEvents: 'box-only', userSelect: 'none' },
+});
 
 /**
  * What has just appeared may stand under a finger that is about to tap a second time: until then it takes no press. Give

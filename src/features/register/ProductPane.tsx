@@ -32,6 +32,8 @@ import { ProductGrid } from './tiles/ProductGrid';
 const loadScanner = async () => ({ default: (await import('./scanner/BarcodeScannerModal')).BarcodeScannerModal });
 const BarcodeScannerModal = lazy(loadScanner);
 
+const noProductHas = (code: string) => `No product has the code ${code.trim()}.`;
+
 interface ProductPaneProps extends RegisterScope {
   currencyCode: string;
   /** Set while nothing may be sold. */
@@ -71,7 +73,7 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
 
   function scan(code: string): ScanOutcome {
     const product = catalog.byCode(code);
-    if (!product) return { isAdded: false, message: `No product has the code ${code.trim()}.` };
+    if (!product) return { isAdded: false, message: noProductHas(code) };
     const isAdded = actionsRef.current.scan(product);
     return { isAdded, message: isAdded ? `Added ${product.name}` : `${product.name} was not added.` };
   }
@@ -80,7 +82,7 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
    * False when there is still something to choose from. A code that finds nothing leaves the field too, or the next scan
    * would be typed on to its end.
    */
-  async function submitSearch(text: string): Promise<boolean> {
+  async function submitSearch(text: string, { isScanned = false } = {}): Promise<boolean> {
     if (!text.trim()) return true;
     setSearch('');
     await tillResumed();
@@ -88,9 +90,11 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
     if (status !== 'ready' && !(await catalog.whenWhole())) return true;
     const isCode = catalog.byCode(text) !== undefined;
     const [only, ...others] = isCode ? [] : filterProducts(catalog.state.getState().products, text, ALL_CATEGORIES);
-    // Digits that are no product's code come from a scanner, which mustn't ring up whatever has them in its name.
-    if (only && (others.length > 0 || !/\D/.test(text.trim()))) {
+    // Digits come from a scanner, which mustn't ring up whatever has them in its name. Whoever goes by its beep is told.
+    const isUnknownCode = isScanned || !/\D/.test(text.trim());
+    if (only && (others.length > 0 || isUnknownCode)) {
       setSearch((typedSince) => typedSince || text);
+      if (isUnknownCode) showWarningToast(noProductHas(text));
       return false;
     }
     if (only) {
@@ -111,7 +115,7 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
       if (!isSaleInFront(getObservedPathname())) return showWarningToast(`${code} was not added.`);
       // A cart's page may stand before a register that was never in front.
       catalog.setInFront(true);
-      await submitSearch(code);
+      await submitSearch(code, { isScanned: true });
     },
     { when: () => isSaleInFront(getObservedPathname()), overDialogs: true },
   );

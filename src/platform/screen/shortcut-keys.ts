@@ -42,7 +42,9 @@ export function shouldIgnoreShortcutTarget(target: unknown, { allowInEditable = 
 const bindings = new Set<KeyBinding>();
 const scans = new Set<ScanBinding>();
 let recorder: ((event: KeyboardEvent) => void) | null = null;
-let held: { key: string; timer: ReturnType<typeof setTimeout> } | null = null;
+let held: { key: string; timer: ReturnType<typeof setTimeout>; run: () => void } | null = null;
+/** What a held key would have done, and when the character came that made a word of it. */
+let givenUp: { run: () => void; at: number } | null = null;
 let lastCharacterAt = Number.NEGATIVE_INFINITY;
 let isReplaying = false;
 /** Whoever walked to a control by keyboard means that control by Enter. A tap leaves the focus on one by chance. */
@@ -52,7 +54,7 @@ let isListening = false;
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
 /** Characters that came as quickly as a scanner's, and what stood in the fields into which they went. */
-let burst: { text: string; at: number; fields: Map<Field, string> } | null = null;
+let burst: { text: string; began: number; at: number; fields: Map<Field, string> } | null = null;
 /** When the last key was heard of, which is later than it was pressed while the page is busy. */
 let lastKeyAt = Number.NEGATIVE_INFINITY;
 let lastScanAt = Number.NEGATIVE_INFINITY;
@@ -65,15 +67,22 @@ function take(event: KeyboardEvent): void {
 }
 
 /** The key that was held back began a code or a word: it is typed after all, ahead of the one that shows this. */
-function typeHeldKey(): void {
+function typeHeldKey(next: KeyboardEvent): void {
   if (!held) return;
-  const { key, timer } = held;
+  const { key, timer, run } = held;
   held = null;
+  givenUp = { run, at: next.timeStamp };
   clearTimeout(timer);
   isReplaying = true;
   document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
   isReplaying = false;
   if (document.activeElement instanceof HTMLInputElement) document.execCommand('insertText', false, key);
+}
+
+/** Whoever goes on with something else meant the key as it is bound, and means the rest to come after it. */
+function runHeldKey(): void {
+  clearTimeout(held?.timer);
+  held?.run();
 }
 
 function bindingFor(event: KeyboardEvent, dialog: Element | undefined): KeyBinding | undefined {
@@ -110,7 +119,7 @@ function runBinding(event: KeyboardEvent): void {
   const runNext = () => {
     if (held) held.timer = setTimeout(run, NEXT_KEY_MS);
   };
-  held = { key: event.key, timer: setTimeout(runNext, dialog ? SCAN_GAP_MS : TYPING_GAP_MS) };
+  held = { key: event.key, timer: setTimeout(runNext, dialog ? SCAN_GAP_MS : TYPING_GAP_MS), run };
 }
 
 const fieldOf = ({ target }: Event): Field | null =>
@@ -126,7 +135,7 @@ function scannedBy(event: KeyboardEvent): typeof burst {
   const isQuick = burst !== null && event.timeStamp - burst.at < SCAN_GAP_MS;
   const isTyped = event.key?.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey && !event.repeat;
   if (isTyped) {
-    if (!burst || !isQuick) burst = { text: '', at: 0, fields: new Map() };
+    if (!burst || !isQuick) burst = { text: '', began: event.timeStamp, at: 0, fields: new Map() };
     const field = fieldOf(event);
     if (field && !burst.fields.has(field)) burst.fields.set(field, field.value);
     burst.text += event.key;
@@ -145,7 +154,7 @@ function putBack(field: Field, text: string): void {
 }
 
 /** True when the code was taken out of the keyboard's way: its Enter then presses and submits nothing. */
-function takeScan(event: KeyboardEvent, { text, fields }: NonNullable<typeof burst>): boolean {
+function takeScan(event: KeyboardEvent, { text, began, fields }: NonNullable<typeof burst>): boolean {
   const isInDialog = document.querySelector(DIALOG) !== null;
   const inReach = [...scans].filter((scan) => scan.isListening() && (scan.overDialogs || !isInDialog));
   const taker = inReach.findLast((scan) => !scan.isFallback) ?? inReach.at(-1);
@@ -158,6 +167,11 @@ function takeScan(event: KeyboardEvent, { text, fields }: NonNullable<typeof bur
   take(event);
   lastScanAt = performance.now();
   for (const [typedInto, before] of fields) putBack(typedInto, before);
+  // The code came right behind a key that was held back, and made it look like a word that was typed into the search.
+  if (givenUp?.at === began) {
+    field?.blur();
+    givenUp.run();
+  }
   taker?.take(text);
   return true;
 }
@@ -179,16 +193,22 @@ function onKeyDown(event: KeyboardEvent): void {
   else if (event.key === 'Escape') lastCharacterAt = Number.NEGATIVE_INFINITY;
 
   if (recorder) recorder(event);
-  else if (held && event.key?.length === 1 && !event.repeat) typeHeldKey();
+  else if (held && event.key?.length === 1 && !event.repeat) typeHeldKey(event);
   else if (!isScanned) runBinding(event);
 }
 
 function listen(): void {
   if (isListening || typeof document === 'undefined') return;
   isListening = true;
+  // A listener of its own: the screen is drawn anew before the key is dealt with.
+  window.addEventListener('keydown', ({ key }) => key === 'Enter' && runHeldKey(), true);
   // On the way down: text fields let no key rise.
   window.addEventListener('keydown', onKeyDown, true);
-  window.addEventListener('pointerdown', () => (walksByKeyboard = false), true);
+  const onPress = () => {
+    walksByKeyboard = false;
+    runHeldKey();
+  };
+  window.addEventListener('pointerdown', onPress, true);
 }
 
 /** A key press runs one binding at most, the latest, and does nothing else then. The returned function ends it. */

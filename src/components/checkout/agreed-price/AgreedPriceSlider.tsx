@@ -12,6 +12,13 @@ const THUMB = 18;
 /** Less movement than this is a tap. */
 const TAP = 6;
 
+interface Touch {
+  pageX: number;
+  pageY: number;
+  cents: number;
+  isDrag: boolean;
+}
+
 interface AgreedPriceSliderProps {
   minCents: number;
   maxCents: number;
@@ -22,24 +29,31 @@ interface AgreedPriceSliderProps {
 export function AgreedPriceSlider({ minCents, maxCents, valueCents, onChange }: AgreedPriceSliderProps) {
   const colors = useThemeColor();
   const [width, setWidth] = useState(0);
-  const touch = useRef<{ pageX: number; cents: number } | null>(null);
+  const touch = useRef<Touch | null>(null);
   const isOff = maxCents <= minCents;
   const filled = `${agreedPriceSliderRatio(valueCents, minCents, maxCents) * 100}%` as const;
 
   function begin({ nativeEvent }: GestureResponderEvent) {
     const cents = agreedPriceCentsFromSliderRatio(nativeEvent.locationX / width, minCents, maxCents);
-    touch.current = { pageX: nativeEvent.pageX, cents };
-    onChange(cents);
-    // On Android this keeps the list around it from taking the drag over.
-    return true;
+    touch.current = { pageX: nativeEvent.pageX, pageY: nativeEvent.pageY, cents, isDrag: false };
   }
 
   function move({ nativeEvent }: GestureResponderEvent) {
-    const dx = nativeEvent.pageX - (touch.current?.pageX ?? 0);
-    if (!touch.current) return;
-    onChange(
-      agreedPriceCentsFromSliderDrag(touch.current.cents, Math.abs(dx) < TAP ? 0 : dx, width, minCents, maxCents),
-    );
+    const { current } = touch;
+    if (!current) return;
+    const dx = nativeEvent.pageX - current.pageX;
+    const dy = nativeEvent.pageY - current.pageY;
+    if (!current.isDrag && Math.max(Math.abs(dx), Math.abs(dy)) < TAP) return;
+    // Whoever scrolls the page past it means no price.
+    if (current.isDrag || Math.abs(dx) > Math.abs(dy)) {
+      current.isDrag = true;
+      onChange(agreedPriceCentsFromSliderDrag(current.cents, dx, width, minCents, maxCents));
+    } else touch.current = null;
+  }
+
+  function release() {
+    if (touch.current && !touch.current.isDrag) onChange(touch.current.cents);
+    touch.current = null;
   }
 
   return (
@@ -52,9 +66,14 @@ export function AgreedPriceSlider({ minCents, maxCents, valueCents, onChange }: 
       aria-disabled={isOff}
       onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}
       onStartShouldSetResponder={() => !isOff && width > 0}
-      onResponderTerminationRequest={() => false}
+      // On Android the list around it takes over a touch that scrolls, but never a drag.
+      onResponderTerminationRequest={() => !touch.current?.isDrag}
+      onResponderTerminate={() => {
+        touch.current = null;
+      }}
       onResponderGrant={begin}
       onResponderMove={move}
+      onResponderRelease={release}
       style={[styles.area, isOff && { opacity: OPACITY.disabled }]}
     >
       <View style={[styles.track, { backgroundColor: colors.surfaceBorder }]}>
