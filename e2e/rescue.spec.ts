@@ -196,7 +196,7 @@ test('two tills edit one customer: the review names both values, and then they a
 
   await openAddress(till, '/sync');
   await button(till, 'Sync now').click();
-  await button(till, /^Needs review/).click({ timeout: 60_000 });
+  await button(till, 'Compare and decide').click({ timeout: 60_000 });
   await expect(till.getByText('On this phone the town is “Kumasi”. The saved version is “Tamale”.')).toBeVisible();
   await button(till, /^Keep this phone’s version/).click();
   await button(till, 'Confirm').click();
