@@ -1,3 +1,4 @@
+import { createTabChannel } from '@/db/driver/cross-tab';
 import type { FieldVisit } from '@/lib/field/field-selling';
 import type { DisplayedLine } from '@/lib/printing/customer-display';
 
@@ -67,6 +68,30 @@ function askTill(question: (loaded: Till) => boolean): boolean {
 /** Nothing may interrupt the cashier by itself now. */
 export function isMidSale(): boolean {
   return askTill((loaded) => loaded.isMidSale());
+}
+
+const otherTabs = createTabChannel('till', (data) => (data === 'who sells?' || data === 'I do' ? data : null));
+otherTabs.subscribe((message) => {
+  if (message === 'who sells?' && isMidSale()) otherTabs.post('I do');
+});
+
+const ANSWER_MS = 200;
+
+/** The same for all windows of this browser: they share the database, and what keeps it busy stops them all. */
+export async function isAnybodyMidSale(): Promise<boolean> {
+  if (isMidSale()) return true;
+  return new Promise((resolve) => {
+    const settle = (isSelling: boolean) => {
+      clearTimeout(timer);
+      stop();
+      resolve(isSelling);
+    };
+    const timer = setTimeout(() => settle(false), ANSWER_MS);
+    const stop = otherTabs.subscribe((message) => {
+      if (message === 'I do') settle(true);
+    });
+    otherTabs.post('who sells?');
+  });
 }
 
 /** There is a sale that would be lost with the session: lines in the cart, wherever the cashier is, or a payment. */

@@ -1,8 +1,9 @@
 import { throwIfAborted } from '@/lib/async/abort';
+import { delay } from '@/lib/dates/time';
 import { backupPendingUploadsBeforeUpdate } from '@/services/sync/emergency-rescue-service';
 import { syncService } from '@/services/sync/outbox';
 import { storeService } from '@/services/sync/store';
-import { isMidSale, subscribeToTill } from '@/stores/till';
+import { isAnybodyMidSale } from '@/stores/till';
 
 export type HeadlessRefusal = 'no_store' | 'deferred_selling' | 'pushable_outbox' | 'backup_failed' | 'import_failed';
 export type HeadlessResult = { ok: true } | { ok: false; skipped: HeadlessRefusal };
@@ -10,18 +11,16 @@ export type HeadlessResult = { ok: true } | { ok: false; skipped: HeadlessRefusa
 /** Nothing is sent meanwhile, so a cart that is left standing ends the wait. */
 const LONGEST_WAIT_MS = 5 * 60_000;
 
+const LOOK_AGAIN_MS = 500;
+
 /** False when somebody still does. */
-function untilNobodySells(): Promise<boolean> {
-  return new Promise((resolve) => {
-    const settle = () => {
-      clearTimeout(timer);
-      stop();
-      resolve(!isMidSale());
-    };
-    const timer = setTimeout(settle, LONGEST_WAIT_MS);
-    const stop = subscribeToTill(() => isMidSale() || settle());
-    if (!isMidSale()) settle();
-  });
+async function untilNobodySells(): Promise<boolean> {
+  const startedAt = Date.now();
+  while (await isAnybodyMidSale()) {
+    if (Math.abs(Date.now() - startedAt) > LONGEST_WAIT_MS) return false;
+    await delay(LOOK_AGAIN_MS);
+  }
+  return true;
 }
 
 const refused = (skipped: HeadlessRefusal): HeadlessResult => ({ ok: false, skipped });
@@ -32,7 +31,7 @@ const refused = (skipped: HeadlessRefusal): HeadlessResult => ({ ok: false, skip
  */
 export async function runHeadlessAutoBootstrap(storeId: string): Promise<HeadlessResult> {
   if (!storeId) return refused('no_store');
-  if (isMidSale()) return refused('deferred_selling');
+  if (await isAnybodyMidSale()) return refused('deferred_selling');
   try {
     await storeService.returnLostWork(storeId);
   } catch {
