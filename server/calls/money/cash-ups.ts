@@ -1,11 +1,14 @@
-import { readCashUpRow } from '../../../src/lib/cash-up/summary';
+import { SELLING_RIGHT } from '../../../src/lib/access/may-sell';
+import { countsCash } from '../../../src/lib/cash-up/end-shift';
+import { byWhoCounts, readCashUpRow } from '../../../src/lib/cash-up/summary';
 import { toRenderWeekday } from '../../../src/lib/settings/store-settings-payload';
 import { atNamedOutlet } from '../../auth/access';
+import { may } from '../../auth/roles';
 import { countsOf, readMoney, recordCashUp, standingOf, uncountedCash } from '../../books/money/cash-ups';
 import type { Row } from '../../data/rows';
 import { takeTurns } from '../../data/turns';
 import { badRequest, conflict, forbidden } from '../../http/errors';
-import { type Input, pickColumns, requiredText } from '../../http/input';
+import { type Input, optionalText, pickColumns, requiredText } from '../../http/input';
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 
@@ -25,6 +28,23 @@ export function cashUpCalls(routes: Router, services: Services): void {
     const user = store.get('users', userId);
     return [user?.first_name, user?.last_name].filter(Boolean).join(' ') || user?.username || null;
   }
+
+  const placeTypeOf = (placeId: unknown) =>
+    optionalText(store.get('inventory_locations', String(placeId)) ?? {}, 'location_type');
+
+  const endsWithCount = (storeId: string, userId: string) =>
+    store.ofOutlet('store_members', storeId).some(
+      (member) =>
+        member.user_id === userId &&
+        countsCash({
+          role: member.role,
+          status: optionalText(member, 'status'),
+          isActive: member.is_active,
+          maySell: may(member, SELLING_RIGHT),
+          sellsFromLocationType: placeTypeOf(member.sells_from_location_id),
+          cashUpEnabledForCashiers: store.get('store_settings', storeId)?.cash_up_enabled_for_cashiers,
+        }),
+    );
 
   /** Of one seller, or of the whole team. */
   async function summaryOf(storeId: string, sellerId?: string) {
@@ -46,7 +66,7 @@ export function cashUpCalls(routes: Router, services: Services): void {
       periodStart: since,
       countingSince: since,
       openingFloatCents: null,
-      notCashedUp: standings.filter((one) => one.cashExpectedCents !== 0),
+      ...byWhoCounts(standings, (userId) => endsWithCount(storeId, userId)),
       rows: countsOf(store, storeId, sellerId)
         .map(readCashUpRow)
         .sort((a, b) => b.period_end.localeCompare(a.period_end))

@@ -47,6 +47,15 @@ function StaffCashUps({ gate }: { gate: TillReportGate }) {
       render: (row) => <Variance cents={row.cash_variance_cents} />,
     },
   ];
+  const rowOf = ({ sellerUserId, sellerName, since, cashExpectedCents }: CashUpSummary['notCashedUp'][number]) => (
+    <LinkRow
+      key={sellerUserId}
+      icon="person-outline"
+      label={sellerName ?? sellerUserId}
+      hint={`Since ${when(since)}`}
+      figure={money(cashExpectedCents)}
+    />
+  );
   const uncounted = (
     <Card>
       <SectionHeading inCard>Still to cash up</SectionHeading>
@@ -54,16 +63,14 @@ function StaffCashUps({ gate }: { gate: TillReportGate }) {
         {summary?.notCashedUp.length === 0 ? (
           <LinkRow icon="checkmark-circle-outline" label="Every drawer is counted." />
         ) : null}
-        {summary?.notCashedUp.map(({ sellerUserId, sellerName, since, cashExpectedCents }) => (
-          <LinkRow
-            key={sellerUserId}
-            icon="person-outline"
-            label={sellerName ?? sellerUserId}
-            hint={`Since ${when(since)}`}
-            figure={money(cashExpectedCents)}
-          />
-        ))}
+        {summary?.notCashedUp.map(rowOf)}
       </View>
+      {summary?.heldByOthers.length ? (
+        <>
+          <SectionHeading inCard>Not counted: no End shift</SectionHeading>
+          <View style={styles.sellers}>{summary.heldByOthers.map(rowOf)}</View>
+        </>
+      ) : null}
     </Card>
   );
   return (

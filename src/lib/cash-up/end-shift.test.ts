@@ -8,6 +8,7 @@ it.each<[ShiftMember, unknown, boolean]>([
   [{ role: 'cashier', isActive: 0, status: 'active' }, 1, false],
   [{ role: 'manager' }, 1, false],
   [{ role: 'manager', sellsFromLocationType: 'warehouse' }, 0, true],
+  [{ role: 'storekeeper', sellsFromLocationType: 'warehouse', maySell: false }, 1, false],
   [{ role: 'agent', sellsFromLocationType: 'warehouse' }, 1, false],
 ])('%j under the setting %j ends shifts: %s', (member, cashUpEnabledForCashiers, ends) => {
   expect(outletSomeoneEndsShift({ cashUpEnabledForCashiers, members: [member] })).toBe(ends);

@@ -4,6 +4,8 @@ export interface ShiftMember {
   sellsFromLocationType?: string | null;
   status?: string | null;
   isActive?: number | boolean | null;
+  /** Left out where only the server knows it, which then counts as yes. */
+  maySell?: boolean;
 }
 
 interface OutletSetting {
@@ -16,13 +18,17 @@ export const cashierCashUpEnabled = (flag: unknown): boolean => flag !== 0 && fl
 /** Whether this member ends their shift with a count of the cash. */
 export function showEndShiftHomeCard(member: ShiftMember & OutletSetting): boolean {
   const role = member.role?.toLowerCase();
-  if (role === 'team_member' || role === 'agent') return false;
+  if (role === 'team_member' || role === 'agent' || member.maySell === false) return false;
   if (member.sellsFromLocationType === 'warehouse') return true;
   return role === 'cashier' && cashierCashUpEnabled(member.cashUpEnabledForCashiers);
 }
 
 const isAtWork = ({ isActive, status }: ShiftMember) =>
   isActive !== 0 && isActive !== false && (!status || status === 'active');
+
+/** Whose cash is asked for: a rep's is counted with the van. */
+export const countsCash = (member: ShiftMember & OutletSetting): boolean =>
+  isAtWork(member) && (member.role?.toLowerCase() === 'agent' || showEndShiftHomeCard(member));
 
 export const outletSomeoneEndsShift = ({
   cashUpEnabledForCashiers,

@@ -34,6 +34,8 @@ export interface CashUpSummary {
   periodStart: string | null;
   openingFloatCents: number | null;
   notCashedUp: UncountedCash[];
+  /** Held by people who end no shift, as an owner who sells. */
+  heldByOthers: UncountedCash[];
   /** Newest first. */
   rows: CashUpRow[];
 }
@@ -60,9 +62,19 @@ export function sellerCashCents(lines: Lines, sellerId: string, counts: (millis:
   return drawerCashOf({ events: own(lines.events), refunds: own(lines.refunds) }).expectedCents;
 }
 
+/** What people hold, by whether they are to count it. */
+export function byWhoCounts<Held extends UncountedCash>(held: readonly Held[], counts: (userId: string) => boolean) {
+  const some = held.filter((one) => one.cashExpectedCents !== 0);
+  return {
+    notCashedUp: some.filter((one) => counts(one.sellerUserId)),
+    heldByOthers: some.filter((one) => !counts(one.sellerUserId)),
+  };
+}
+
 /** Null for what is no amount. An empty field is an empty drawer. */
 export function parseCountedCents(typed: string): number | null {
-  const cents = Math.round(Number(typed) * 100);
+  const ungrouped = typed.replace(/,(?=\d{3}(?!\d))/g, '');
+  const cents = Math.round(Number(ungrouped) * 100);
   return Number.isSafeInteger(cents) ? cents : null;
 }
 
@@ -78,20 +90,23 @@ export const readCashUpRow = (row: Readonly<Record<string, unknown>>): CashUpRow
   server_expected_cents: row.server_expected_cents == null ? null : signedCents(row.server_expected_cents),
 });
 
+const readUncounted = (rows: unknown): UncountedCash[] =>
+  (Array.isArray(rows) ? rows.filter(isRecord) : []).map((one) => ({
+    sellerUserId: String(one.sellerUserId),
+    sellerName: filledText(one.sellerName),
+    since: filledText(one.since) ?? '',
+    cashExpectedCents: signedCents(one.cashExpectedCents),
+  }));
+
 export function readCashUpSummary(answer: unknown): CashUpSummary {
   if (!isRecord(answer) || !Array.isArray(answer.rows)) throw new Error('The server sent no cash-up summary.');
-  const uncounted = Array.isArray(answer.notCashedUp) ? answer.notCashedUp.filter(isRecord) : [];
   return {
     cashExpectedCents: signedCents(answer.cashExpectedCents),
     olderCashCents: signedCents(answer.olderCashCents),
     periodStart: filledText(answer.periodStart) ?? filledText(answer.countingSince),
     openingFloatCents: answer.openingFloatCents == null ? null : signedCents(answer.openingFloatCents),
-    notCashedUp: uncounted.map((one) => ({
-      sellerUserId: String(one.sellerUserId),
-      sellerName: filledText(one.sellerName),
-      since: filledText(one.since) ?? '',
-      cashExpectedCents: signedCents(one.cashExpectedCents),
-    })),
+    notCashedUp: readUncounted(answer.notCashedUp),
+    heldByOthers: readUncounted(answer.heldByOthers),
     rows: answer.rows.filter(isRecord).map(readCashUpRow),
   };
 }

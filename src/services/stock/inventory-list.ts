@@ -73,7 +73,7 @@ const FROM = `FROM products p ${floorStockJoinsSql('?')} ${shelfJoinSql('?1')}`;
 
 const LIKE = "LIKE ? ESCAPE '\\'";
 const SHELVES_SQL = `SELECT id FROM product_categories WHERE deleted_at IS NULL AND name ${LIKE}`;
-/** Names no joined table, so SQLite tries it first and looks up the stock only of what is found, and the outlet's own shelves only while one has such a name. */
+/** It looks up the outlet's own shelves only while one has such a name. */
 const SEARCH_SQL = `p.name ${LIKE} OR p.sku ${LIKE} OR p.barcode ${LIKE}
   OR (EXISTS (${SHELVES_SQL}) AND ${shelfIdSql('?')} IN (${SHELVES_SQL}))`;
 
@@ -81,13 +81,15 @@ export function buildInventoryListFilterClause(
   { storeId, activityFilter = 'active', search, stockFilter = 'all', cursor }: InventoryListQuery,
   { includeCursor = false }: { includeCursor?: boolean } = {},
 ): { clause: string; bindParams: SqlValue[] } {
-  const conditions: [sql: string, ...binds: SqlValue[]][] = [[OUTLET_INVENTORY_PRODUCT_SQL, storeId, storeId, storeId]];
-  if (activityFilter !== 'all')
-    conditions.push([activityFilter === 'active' ? 'p.is_active = 1' : 'p.is_active IS NOT 1']);
+  const conditions: [sql: string, ...binds: SqlValue[]][] = [];
+  // Conditions with subqueries are tried in this order: the outlet's listing and stock are looked up only for what is found.
   if (search?.trim()) {
     const pattern = `%${search.trim().replace(/[\\%_]/g, '\\$&')}%`;
     conditions.push([SEARCH_SQL, pattern, pattern, pattern, pattern, storeId, pattern]);
   }
+  conditions.push([OUTLET_INVENTORY_PRODUCT_SQL, storeId, storeId, storeId]);
+  if (activityFilter !== 'all')
+    conditions.push([activityFilter === 'active' ? 'p.is_active = 1' : 'p.is_active IS NOT 1']);
   if (stockFilter !== 'all') conditions.push([STOCK_CONDITIONS[stockFilter]]);
   if (includeCursor && cursor) conditions.push(['(p.name, p.id) > (?, ?)', cursor.name, cursor.id]);
   return {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
-import { parseCountedCents } from '@/lib/cash-up/summary';
+import { type CashUpSummary, parseCountedCents } from '@/lib/cash-up/summary';
 import { nowIso } from '@/lib/dates/time';
 import { apiClient } from '@/services/api';
 import { writeLocally } from '@/services/local-write';
@@ -8,6 +8,7 @@ import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { readCashierDayStartedAt, writeCashierDayStartedAt } from '@/services/sales/till/cashier-day';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { signIn } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { goOffline, goOnline } from '../../../../test/offline';
 import { createCashCounter } from './save';
@@ -116,6 +117,19 @@ it('keeps no count whose outbox entry could not be written', async () => {
   expect(await readRows('SELECT id FROM cash_ups')).toEqual([]);
 });
 
+it('asks only those who end a shift for their cash, and lists what an owner holds apart', async () => {
+  await sell(cocoaFor(1000, 'cash'));
+  await sellAsOwner(500);
+  const people = ({ notCashedUp, heldByOthers }: Pick<CashUpSummary, 'notCashedUp' | 'heldByOthers'>) =>
+    [notCashedUp, heldByOthers].map((held) => held.map((one) => one.sellerUserId));
+  const expected = [[cashier.id], [owner.id]];
+  expect(people(await loadCashUpSummary(storeId, null))).toEqual(expected);
+  await runSyncCycle('manual');
+  const office = await signIn(server(), owner);
+  const answer = await office.get(`/stores/${storeId}/cash-ups/summary`);
+  expect([people(answer), answer.cashExpectedCents]).toEqual([expected, 1500]);
+});
+
 it('is for those who end a shift, and only for their own cash', async () => {
   const forged = { id: 'c1', seller_user_id: owner.id, cash_counted_cents: 1, cash_expected_cents: 1 };
   await expect(apiClient.post(`/stores/${storeId}/cash-ups`, forged)).rejects.toMatchObject({ statusCode: 403 });
@@ -128,6 +142,7 @@ it.each([
   ['12.5', 1250],
   ['', 0],
   ['12,50', null],
+  ['1,004,650.00', 100465000],
   ['1e400', null],
 ])('reads the typed "%s" as %s', (typed, cents) => {
   expect(parseCountedCents(typed)).toBe(cents);

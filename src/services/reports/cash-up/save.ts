@@ -2,7 +2,9 @@ import { secureStorage } from '@/lib/access/secure-storage';
 import { showEndShiftHomeCard } from '@/lib/cash-up/end-shift';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
+import { effectiveCan } from '@/lib/permissions/grant';
 import { wordOf } from '@/lib/values/words';
+import { loadCachedPermissions } from '@/services/access/permissions';
 import { apiClient } from '@/services/api';
 import { writeLocally } from '@/services/local-write';
 import { clearCashierDayStartedAt } from '@/services/sales/till/cashier-day';
@@ -47,7 +49,9 @@ async function requireSeller(storeId: string) {
     members: [member],
     cashUpEnabledForCashiers,
   } = await loadShiftMembers(storeId, id);
-  if (!showEndShiftHomeCard({ ...member, cashUpEnabledForCashiers })) throw new Error('You have no shift to end here.');
+  const maySell = effectiveCan(await loadCachedPermissions(storeId, id), member?.role ?? null, 'sales', 'create');
+  if (!showEndShiftHomeCard({ ...member, maySell, cashUpEnabledForCashiers }))
+    throw new Error('You have no shift to end here.');
   return { id, isCashier: wordOf(member?.role) === 'cashier' };
 }
 

@@ -1,7 +1,9 @@
 import { withLocalDb } from '@/db';
 import { personNameSql } from '@/db/sql-helpers';
 import { withinServerWait } from '@/lib/async/server-or-device';
+import { countsCash } from '@/lib/cash-up/end-shift';
 import {
+  byWhoCounts,
   type CashUpRow,
   type CashUpSummary,
   cashUpReadPath,
@@ -14,6 +16,7 @@ import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { getCachedNetworkStatus } from '@/lib/network';
 import { apiClient } from '@/services/api';
 import { loadPendingKeys } from '@/services/sales/money-books';
+import { loadShiftMembers } from '@/services/settings/shift-members';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { loadMoneyIn, MONEY_IN_TABLES } from '../money-in';
 
@@ -60,22 +63,13 @@ async function readRecentCounts(storeId: string, sellerId: string | null) {
   return rows.map((row) => ({ ...readCashUpRow(row), isUnsent: row.unsent === 1 }));
 }
 
-function readSellers(storeId: string) {
-  return withLocalDb((db) =>
-    db.getAllAsync<{ id: string; name: string | null }>(
-      `SELECT user_id AS id, (SELECT ${personNameSql('users')} FROM users WHERE id = user_id) AS name FROM store_members
-       WHERE store_id = ? AND deleted_at IS NULL`,
-      [storeId],
-    ),
-  );
-}
-
 async function workOutOnDevice(storeId: string, sellerId: string | null, counts: readonly CashUpRow[]) {
   const [timezone, now] = [await loadStoreTimezone(storeId), new Date()];
-  const sellers = sellerId ? [{ id: sellerId, name: null }] : await readSellers(storeId);
-  const periods = sellers.map(({ id, name }) => {
-    const own = counts.filter((count) => count.seller_user_id === id);
-    return { sellerUserId: id, sellerName: name, since: countingSince(own, timezone, now) };
+  const { members, cashUpEnabledForCashiers } = await loadShiftMembers(storeId);
+  const sellers = sellerId ? [{ userId: sellerId, name: null }] : members;
+  const periods = sellers.map(({ userId, name }) => {
+    const own = counts.filter((count) => count.seller_user_id === userId);
+    return { sellerUserId: userId, sellerName: name, since: countingSince(own, timezone, now) };
   });
   const [first = now.toISOString()] = periods.map(({ since }) => since).sort();
   const [customStart, customEnd] = [new Date(first), now].map((time) => businessDateInTimezone(time, timezone));
@@ -88,6 +82,8 @@ async function workOutOnDevice(storeId: string, sellerId: string | null, counts:
   return {
     cashExpectedCents: uncounted.reduce((sum, one) => sum + one.cashExpectedCents, 0),
     periodStart: first,
-    notCashedUp: uncounted.filter((one) => one.cashExpectedCents !== 0),
+    ...byWhoCounts(uncounted, (userId) =>
+      members.some((member) => member.userId === userId && countsCash({ ...member, cashUpEnabledForCashiers })),
+    ),
   };
 }

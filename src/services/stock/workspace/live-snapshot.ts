@@ -5,7 +5,7 @@ import { STOCK_TABLES } from '../movements';
 import type { Warehouse } from '../warehouses';
 import type { LiveCommandDeps } from './context';
 import { readBalances } from './read-balances';
-import { projectDocuments, type ReadRecords, readStockRecords } from './read-ledger';
+import { type ReadRecords, readStockRecords } from './read-ledger';
 import { readPlaces } from './read-places';
 import { readProducts } from './read-products';
 import { askOutletWarehouses, askSuppliers, narrowToOutlet } from './server-scope';
@@ -106,7 +106,6 @@ export function createLiveSnapshot(contextNow: () => LiveCommandDeps) {
     ledger = await readStockRecords(storeId, ledger);
     return {
       balances: moved ? new Map([...balances, ...read]) : read,
-      documents: await projectDocuments({ storeId }),
       records: ledger.records,
     };
   }
