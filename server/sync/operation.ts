@@ -11,6 +11,8 @@ export interface Operation {
   payload: Input;
   /** An earlier form of it was carried out. The device has changed it since, as no answer had come. */
   wasCarriedOut: boolean;
+  /** A customer as a payment left them: nobody edited anything. */
+  isBalanceOnly: boolean;
   /** When the device queued it. */
   queuedAt: string;
   /** The same by the device's own clock, as are the times in the payload. */

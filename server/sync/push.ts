@@ -237,6 +237,7 @@ function readOperation(
     entityId,
     kind,
     payload,
+    isBalanceOnly: wire.balance_only === true,
     queuedAt: notLater(wire.queued_at, services.now().toISOString()),
     queuedAtThere: wire.client_timestamp,
     outlet: sender.outlet,

@@ -49,6 +49,13 @@ const customers: Entity = {
     if (saysNoMore(operation, store)) return { row: rowOf('customers', id, operation, books) };
     const before = currentRow({ table: 'customers', key: id }, operation, books);
     if (!before && operation.kind === 'delete') return undefined;
+    // A payment or a visit sends the customer along as its till knew them. Only a first visit has news: where they are.
+    if (before && operation.isBalanceOnly) {
+      const isFound = before.latitude == null && payload.latitude != null;
+      return {
+        row: isFound ? write.put('customers', { id, ...pickColumns(payload, ['latitude', 'longitude']) }) : before,
+      };
+    }
     // The change that made them waited for its author to sign in, and later ones of the same device went ahead.
     if (before && operation.kind === 'create' && !operation.wasCarriedOut) return { row: before };
     const twin = before ? undefined : findTwin(payload, outlet.id, store);

@@ -2,7 +2,7 @@ import { withLocalDb } from '@/db';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
 import { onServerClock } from '@/lib/api/server-clock';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
-import { TAKEN_AT_KEY, withoutLocalQueueKeys } from '@/lib/sync/outbox/payload-keys';
+import { BALANCE_ONLY_KEY, TAKEN_AT_KEY, withoutLocalQueueKeys } from '@/lib/sync/outbox/payload-keys';
 import { parseQueuePayload, type QueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { institutionLinkFromConflictHint } from '@/lib/sync/review/conflict-hint';
 import { type PartyLink, withInstitutionPartyLink } from '@/lib/sync/review/institution-link';
@@ -30,6 +30,7 @@ export async function buildPushOperations(
       queued_at: queuedAtOnServer(row.created_at, clockOffsetMs),
       outbox_author_token: row.outbox_author_token,
       taken_at: queued?.[TAKEN_AT_KEY],
+      balance_only: queued?.[BALANCE_ONLY_KEY],
     };
   });
 }

@@ -16,6 +16,8 @@ export interface PushOperation {
   outbox_author_token: string | null;
   /** Of a change that the server had taken once and has lost: when that was. */
   taken_at?: unknown;
+  /** Of a customer whom a payment sends along. */
+  balance_only?: unknown;
 }
 
 /** What one push of selected rows brought. */
