@@ -7,6 +7,8 @@ import { TINY } from '../../../server/testing';
 import { loadDashboardStats } from './dashboard';
 import { loadDayClose } from './day-close';
 import { loadMoneyIn } from './money-in';
+import { loadCashierReport } from './sales';
+import { loadSalesReport } from './sales/load';
 import { listSlowStock } from './stock';
 
 const { storeId, owner } = TINY;
@@ -29,6 +31,9 @@ it('says on a till without the older sales from which day on it has them, and co
   expect(await read('today')).toEqual([null, true, null]);
   expect(await read('last30Days')).toEqual([notice, false, notice]);
   expect(await read('all')).toEqual([notice, true, notice]);
+
+  const { figures } = await loadSalesReport(storeId, 'last7Days', loadCashierReport);
+  expect(figures.previousNetCents).toBeNull();
 
   const day = await loadDayClose(storeId, { preset: 'last30Days' });
   const paper = buildDayCloseReceiptText({ ...day, storeName: 'Tiny', money: String });

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { ChequeSheet } from '@/components/cheques/ChequeSheet';
 import { Loaded } from '@/components/data';
-import { Button, EmptyState } from '@/components/kit';
+import { Banner, Button, EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { LongList } from '@/components/kit/LongList';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
@@ -101,6 +101,7 @@ export function MoneyInLineScreen() {
       exportMenu={exportMenu}
       statCards={view.hasMoney ? figures : []}
       compactStats={false}
+      banner={result?.olderSales ? <Banner tone="warning">{result.olderSales}</Banner> : null}
       loading={view.isDeciding}
       scrollable={false}
     >

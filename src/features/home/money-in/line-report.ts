@@ -6,7 +6,8 @@ import type { ChequeBank } from '@/lib/receivables/cheque-banks';
 import { parseChequeDetails } from '@/lib/receivables/cheque-details';
 import { moneyInChequeRowSubtitle, moneyInChequeWhenLabel } from '@/lib/receivables/cheque-texts';
 import { moneyInLineCents, moneyInLineLabel, moneyInLineRows } from '@/lib/reports/money-in/lines';
-import type { MoneyInEvent, MoneyInLine, MoneyInResult } from '@/lib/reports/money-in/types';
+import type { MoneyInEvent, MoneyInLine } from '@/lib/reports/money-in/types';
+import type { MoneyIn } from '@/services/reports/money-in';
 
 export interface LineContext {
   line: MoneyInLine;
@@ -35,7 +36,7 @@ export function rowSubtitle(row: MoneyInEvent, { line, timezone, banks }: LineCo
 }
 
 interface LinePage extends LineContext {
-  result: MoneyInResult;
+  result: MoneyIn;
   wholeShop: boolean;
   periodLabel: string;
   money(cents: number): string;
@@ -62,5 +63,6 @@ export function buildLineHtml(page: LinePage): string {
     ],
     rows,
     emptyText: EMPTY_LINE,
+    footerNote: result.olderSales ?? undefined,
   });
 }

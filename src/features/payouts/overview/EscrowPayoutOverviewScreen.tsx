@@ -124,7 +124,9 @@ function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
   const dateOf = (iso: string | null) => (iso ? formatStoreDateTime(iso, period.timezone) : '');
   const exportMenu = useEscrowExportMenu({
     title: TITLE,
-    subtitle: `${storeName}. ${payoutLedgerCaption(filter, period.label)}.`,
+    subtitle: [`${storeName}. ${payoutLedgerCaption(filter, period.label)}.`, sales.data?.olderSales]
+      .filter(Boolean)
+      .join(' '),
     fileBase: 'payouts',
     rowCount: shown.length,
     columns: escrowPayoutExportColumns({
@@ -164,6 +166,7 @@ function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
         })}
       </Hint>
       <Readiness storeId={storeId} summary={summary} />
+      {sales.data?.olderSales ? <Banner tone="warning">{sales.data.olderSales}</Banner> : null}
       {server.state === 'offline' ? (
         <Banner tone="info">You are offline. Collections and what was paid out since aren’t listed.</Banner>
       ) : null}

@@ -5,11 +5,13 @@ import { payoutSummaryFrom } from '@/lib/payouts/answers';
 import { buildPayoutLedgerRows, collectPaymentsToRecords, type PayoutRange } from '@/lib/payouts/ledger';
 import { triggerForegroundSync } from '@/services/local-write';
 import { ESCROW_SALE_TABLES, readEscrowSales } from '@/services/payouts/escrow-sales';
+import { readOlderSalesNotice } from '@/services/reports/older-sales';
 import {
   getPayoutSummary,
   listCollectEscrow,
   reconcileEscrowPayoutBatches,
 } from '@/services/sales/online-payments/escrow';
+import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { readPayoutActivity, requireConnection } from '../activity/read-activity';
 
 /** What is open at this moment, whatever the period. One of the two may be missing. */
@@ -30,9 +32,10 @@ const SOME_MISSING = 'Some of this could not be loaded.';
 /** Every payment of the outlet that went through the server, with what happened to it. */
 export function usePayoutOverview(storeId: string, range: PayoutRange) {
   const key = JSON.stringify([storeId, range]);
-  const sales = useLongReading(key, { tables: ESCROW_SALE_TABLES, calmMs: 80 }, (pace) =>
-    readEscrowSales(storeId, range, pace),
-  );
+  const sales = useLongReading(key, { tables: ESCROW_SALE_TABLES, calmMs: 80 }, async (pace) => ({
+    records: await readEscrowSales(storeId, range, pace),
+    olderSales: await readOlderSalesNotice(storeId, range.start, await loadStoreTimezone(storeId)),
+  }));
   const activity = useServerData(`payout-activity:${key}`, () => readPayoutActivity(storeId, range), ['sales']);
   const open = useServerData<Awaited<ReturnType<typeof readOpenMoney>>>(
     `payout-money:${storeId}`,
@@ -73,6 +76,6 @@ export function usePayoutOverview(storeId: string, range: PayoutRange) {
     if (storeId) void refreshOnOpening();
   }, [storeId]);
 
-  const rows = buildPayoutLedgerRows(sales.data ?? [], collectPaymentsToRecords(open.data?.collections ?? []));
+  const rows = buildPayoutLedgerRows(sales.data?.records ?? [], collectPaymentsToRecords(open.data?.collections ?? []));
   return { sales, server, rows, refresh };
 }

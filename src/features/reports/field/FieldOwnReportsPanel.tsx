@@ -10,6 +10,7 @@ import { EmptyState, FilterChip } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { ReportFrame, useReportExport } from '@/components/report/frame';
 import { canRunOwnVisits } from '@/lib/access/field-ops-grants';
+import { storeLocalDayBounds } from '@/lib/dates/store-timezone';
 import { buildStandardReportHtml } from '@/lib/documents/report-page';
 import {
   type MerchandisingReportRow,
@@ -25,12 +26,14 @@ import {
 } from '@/lib/field/own-report';
 import { formatCurrency } from '@/lib/money';
 import { roundBaseQuantity } from '@/lib/quantities/base';
+import { displayNameOf } from '@/lib/text/person-name';
 import {
   FIELD_REPORT_TABLES,
   loadFieldOwnReport,
   loadOwnMerchandisingReport,
   loadOwnStockCountReport,
 } from '@/services/field/reports';
+import { readOlderSalesNotice } from '@/services/reports/older-sales';
 import { useAuthStore } from '@/stores/auth-store';
 import { wordsColumn } from '../text-columns';
 import { OwnFieldworkSummaryCard } from './OwnFieldworkSummaryCard';
@@ -48,6 +51,7 @@ interface Packs {
   report: FieldOwnReport;
   merchandising: MerchandisingReportRow[];
   counts: StockCountReportRow[];
+  olderSales: string | null;
 }
 
 type Money = (cents: number) => string;
@@ -157,7 +161,8 @@ function packOf(id: PackId, packs: Packs | undefined, money: Money) {
 /** What a sales rep did, for the rep alone. It all comes from this device. */
 export function FieldOwnReportsPanel() {
   const store = useAuthStore((state) => state.selectedStore);
-  const userId = useAuthStore((state) => state.user?.id ?? '');
+  const user = useAuthStore((state) => state.user);
+  const userId = user?.id ?? '';
   const storeId = store?.id ?? '';
   const timezone = useStoreTimezone(storeId);
   const today = useBusinessToday(timezone);
@@ -172,16 +177,20 @@ export function FieldOwnReportsPanel() {
     FIELD_REPORT_TABLES,
     async (): Promise<Packs> => {
       const period = { storeId, userId, timezone, ...fieldPeriodOf(rangeId, timezone) };
-      const [report, merchandising, counts] = await Promise.all([
+      const startIso = period.fromDate ? storeLocalDayBounds(period.fromDate, timezone).startIso : null;
+      const [report, merchandising, counts, olderSales] = await Promise.all([
         loadFieldOwnReport({ ...period, currencyCode: store?.currency_code }),
         loadOwnMerchandisingReport(period),
         loadOwnStockCountReport(period),
+        readOlderSalesNotice(storeId, startIso, timezone),
       ]);
-      return { report, merchandising, counts };
+      return { report, merchandising, counts, olderSales };
     },
   );
   const packs = reading.data;
   const { kpis, rows, columns } = packOf(packId, packs, money);
+  // Whether a stop was productive hangs on its sales; the other packs don't.
+  const missing = packId === 'fieldwork' ? (packs?.olderSales ?? undefined) : undefined;
   const { title, subtitle } = FIELD_OWN_REPORT_COPY;
   const packLabel = PACKS.find(({ id }) => id === packId)?.label ?? '';
   const { fromDate, toDate } = fieldPeriodOf(rangeId, timezone);
@@ -197,6 +206,7 @@ export function FieldOwnReportsPanel() {
               title,
               subtitle,
               meta: [
+                ['Sales rep', displayNameOf(user)],
                 ['Pack', packLabel],
                 ['Period', fromDate ? `${fromDate} to ${toDate}` : 'All time'],
               ],
@@ -208,6 +218,7 @@ export function FieldOwnReportsPanel() {
               })),
               rows,
               emptyText: EMPTY[packId],
+              footerNote: missing,
             }),
         }
       : null,
@@ -224,6 +235,7 @@ export function FieldOwnReportsPanel() {
       onDateRangeSelect={setRangeId}
       timezone={timezone}
       reading={isAllowed ? reading : undefined}
+      syncMessage={missing}
       exportMenu={exportMenu ?? { items: [] }}
       {...(isPhotos || !isAllowed
         ? {}

@@ -21,7 +21,7 @@ export function SalesByCashierScreen() {
   });
   const { money } = report.gate;
   const colors = useThemeColor();
-  const { rows = [], netCents = 0, previousNetCents = 0 } = report.figures ?? {};
+  const { rows = [], netCents = 0, previousNetCents = null } = report.figures ?? {};
   const [sales, tickets] = [sumCents(rows, (row) => row.netCents), sumCents(rows, (row) => row.txCount)];
   const shares = rows.map((row) => ({ id: row.cashierId, label: row.cashierName, value: row.netCents }));
   const cells = buildPieCells(shares, money, colors.mode).map((cell, at) =>
@@ -38,7 +38,8 @@ export function SalesByCashierScreen() {
           key: 'net',
           label: 'Net sales',
           value: money(netCents),
-          meta: formatNetDelta(netCents, previousNetCents, report.rangeId)?.text,
+          meta:
+            previousNetCents === null ? undefined : formatNetDelta(netCents, previousNetCents, report.rangeId)?.text,
         },
         { key: 'tickets', label: 'Tickets', value: formatCount(tickets) },
         { key: 'average', label: 'Average ticket', value: money(averageCents(sales, tickets)), meta: 'Before returns' },
