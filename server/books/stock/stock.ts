@@ -89,7 +89,7 @@ export function moveStock(write: Writer, store: Store, movement: StockMovement):
   const count = countThatMissed(store, moved);
   if (movement.countId) noteStockCount(write, store, { ...moved, at: movement.queuedAt ?? at }, movement.countId);
   if (count) {
-    noteLateArrival(write, store, count, moved);
+    if (!movement.countId) noteLateArrival(write, store, count, moved);
     const reference = count.is_correction ? undefined : { type: 'count', id: String(count.count_id ?? count.id) };
     // The difference that a shelf's count found is a correction too.
     const type = count.mode ? 'count' : 'correction';

@@ -3,10 +3,18 @@ import { atNamedOutlet, ownRow } from '../../auth/access';
 import { stockFigure, toleranceOf } from '../../books/catalog/products';
 import { refuseClosedPlace } from '../../books/stock/serving';
 import { balanceAt, floorOf, moveStock } from '../../books/stock/stock';
-import type { StoreRow } from '../../data/rows';
+import { notLater, type StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { alreadyDone, conflict, notFound } from '../../http/errors';
-import { type Input, oneOf, optionalNumber, optionalText, requiredNumber, requiredText } from '../../http/input';
+import {
+  type Input,
+  oneOf,
+  optionalNumber,
+  optionalText,
+  optionalTime,
+  requiredNumber,
+  requiredText,
+} from '../../http/input';
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 import { movementId } from './movement-id';
@@ -51,6 +59,7 @@ export function warehouseCalls(routes: Router, services: Services): void {
       by: memberNamed(store, outlet, body, 'adjusted_by') ?? user.id,
       countedBy: memberNamed(store, outlet, body, 'counted_by'),
     };
+    const countId = optionalText(body, 'reference_id') ?? id;
     const movement = {
       id,
       storeId,
@@ -59,14 +68,16 @@ export function warehouseCalls(routes: Router, services: Services): void {
       change,
       type: type === 'recount' ? 'correction' : type,
       reason: optionalText(body, 'reason'),
-      ...(type === 'recount' && countOf(optionalText(body, 'reference_id') ?? id)),
+      ...(type === 'recount' && {
+        countId,
+        reference: { type: 'count', id: countId },
+        queuedAt: notLater(optionalTime(body, 'counted_at'), store.now().toISOString()),
+      }),
     };
     const location_balance = store.change({}, (write) => moveStock(write, store, { ...movement, ...people }));
     return { adjustment: store.get('inventory_adjustments', id), location_balance };
   });
 }
-
-const countOf = (id: string) => ({ reference: { type: 'count', id }, countId: id });
 
 /** A place of the outlet, its floor when none is named, or a warehouse of its merchant. */
 function placeOf(store: Store, outlet: StoreRow, body: Input) {

@@ -7,7 +7,7 @@ import { signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { balanceAt, moveStock } from '../../../server/books/stock/stock';
 import { signIn } from '../../../server/test-client';
-import { TINY } from '../../../server/testing';
+import { openSecondOutlet, TINY } from '../../../server/testing';
 import { expectNoDrift } from '../../../test/drift';
 import { goOffline, goOnline } from '../../../test/offline';
 import { postCount } from './count';
@@ -26,11 +26,11 @@ type Found = Record<string, string>;
 const till = withNewTill();
 afterEach(() => expectNoDrift(TINY.storeId));
 
-const moveOnServer = (productId: string, locationId: string, change: number) =>
+const moveOnServer = (productId: string, locationId: string, change: number, by: string = storeId) =>
   till.server.store.change({}, (write) =>
     moveStock(write, till.server.store, {
       id: crypto.randomUUID(),
-      storeId,
+      storeId: by,
       productId,
       locationId,
       change,
@@ -182,6 +182,23 @@ describe('a count', () => {
     await post(lay - 10, colleague);
     await runSyncCycle('manual');
     expect([await held(), onServer(cocoa, placeId)]).toEqual([lay - 10, lay - 10]);
+  });
+
+  it('at a warehouse leaves what another outlet takes meanwhile, and gives way to a newer count', async () => {
+    const { id: other } = openSecondOutlet(till.server.store);
+    const typed = new Map([[cocoa, { at: new Date().toISOString(), systemQty: 100 }]]);
+    await new Promise((next) => setTimeout(next, 5));
+    moveOnServer(cocoa, WAREHOUSE, -10, other);
+    const post = async (counted: number, books?: typeof typed) => {
+      await runSyncCycle('manual');
+      return postCount(asOwner, await loadSnapshot(asOwner), { ...draftOf(WAREHOUSE, { [cocoa]: counted }), books });
+    };
+    await post(99, typed);
+    expect(onServer(cocoa, WAREHOUSE)).toBe(89);
+    await post(85);
+    await post(98, typed);
+    expect(onServer(cocoa, WAREHOUSE)).toBe(85);
+    await runSyncCycle('manual');
   });
 
   it.each([

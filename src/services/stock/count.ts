@@ -135,7 +135,9 @@ async function postOnServer(context: LiveCommandDeps, count: Count): Promise<Cou
   const posted = await withLocalDb((db) => readPosted(db, id));
   for (const { product, counted, books } of count.entries) {
     const live = await liveQtyAt(context.storeId, product.id, place);
-    const systemQty = books ? await heldThen(product.id, place.id, books, live) : live;
+    const at = books && new Date(onServerClock(Date.parse(books.at))).toISOString();
+    const systemQty =
+      books && at ? await heldThen(context.storeId, product.id, place.id, { ...books, at }, live) : live;
     const line = unlessPosted(posted, resolveCountPostQuantities(product, counted, systemQty));
     countLines.push(line);
     if (line.varianceQty === 0 || line === posted.get(product.id)) continue;
@@ -148,6 +150,7 @@ async function postOnServer(context: LiveCommandDeps, count: Count): Promise<Cou
       adjusted_by: count.postedBy,
       counted_by: count.countedBy,
       count_base_quantity: roundBaseQuantity(live),
+      counted_at: at,
       reference_id: id,
       // Counted anew after a lost answer it is another movement.
       idempotency_key: [id, line.systemQty, line.countedQty].join(':'),
@@ -161,14 +164,24 @@ async function postOnServer(context: LiveCommandDeps, count: Count): Promise<Cou
  * What lay at a place when it was counted. The device may have heard only since of goods that had left by then, so it goes by
  * their time, and never beyond the two figures that it knows. Another count moved nothing.
  */
-async function heldThen(productId: string, placeId: string, { at, systemQty }: BooksThen, live: number) {
+async function heldThen(
+  storeId: string,
+  productId: string,
+  placeId: string,
+  { at, systemQty }: BooksThen,
+  live: number,
+) {
   const since = await withLocalDb((db) =>
-    db.getFirstAsync<{ moved: number }>(
-      `SELECT TOTAL(quantity_change) AS moved FROM inventory_adjustments
-       WHERE product_id = ? AND location_id = ? AND created_at > ? AND reference_type IS NOT 'count'`,
-      [productId, placeId, new Date(onServerClock(Date.parse(at))).toISOString()],
+    db.getFirstAsync<{ moved: number; byOthers: number }>(
+      `SELECT TOTAL(quantity_change) AS moved, EXISTS (SELECT 1 FROM inventory_balances
+         WHERE product_id = ?1 AND location_id = ?2 AND store_id != ?4 AND updated_at > ?3) AS byOthers
+       FROM inventory_adjustments
+       WHERE product_id = ?1 AND location_id = ?2 AND created_at > ?3 AND reference_type IS NOT 'count'`,
+      [productId, placeId, at, storeId],
     ),
   );
+  // Of what other outlets move in a warehouse, only the sum is known here.
+  if (since?.byOthers) return systemQty;
   return Math.min(Math.max(live - (since?.moved ?? 0), Math.min(live, systemQty)), Math.max(live, systemQty));
 }
 

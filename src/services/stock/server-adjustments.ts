@@ -22,6 +22,8 @@ export interface WarehouseAdjustment {
   counted_by?: string | null;
   /** Of a count: the figure that it was taken against. The server refuses it when the stock has moved since. */
   count_base_quantity?: number | null;
+  /** When, by the server's clock, if that was before it is sent. */
+  counted_at?: string;
   /** The count that its products have in common. */
   reference_id?: string;
   /** Sent again with its key, it moves nothing. */

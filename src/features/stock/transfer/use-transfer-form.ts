@@ -129,9 +129,9 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
 
   const takeBack = async () => {
     const failure = await run(takeBackUnfinishedTransfer);
-    if (failure) return tellFailure(failure);
     // Its key may be this form's, whose next save is another transfer.
-    document.change(() => ({ key: newId() }));
+    if (!failure || failure.isDone) document.change(() => ({ key: newId() }));
+    if (failure) return tellFailure(failure);
     showInfoToast('Transfer cancelled. Its stock is at the source.');
   };
 
