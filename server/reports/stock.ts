@@ -223,11 +223,12 @@ async function datedRows({ store, outlets, from, to, pause }: ReportScope, table
 
 const LOST = ['damage', 'loss', 'recount', 'count', 'correction', 'manual', 'adjustment'];
 /** Under "Adjust stock" whatever is added is "received"; these say that it had been there all along. */
-const THERE_AFTER_ALL = /^(correction|found)\b/;
+const THERE_AFTER_ALL = /^(correction|found|physical_count)\b/;
 
 function isLostOrFound(row: Row): boolean {
   const kind = mapAdjustmentToDocType(row);
-  if (kind === 'opening' || row.reason === 'Product deleted') return false;
+  const isElsewhere = /^transfer_out\b/.test(String(row.reason));
+  if (kind === 'opening' || row.reason === 'Product deleted' || isElsewhere) return false;
   return kind === 'count' || LOST.includes(String(row.adjustment_type)) || THERE_AFTER_ALL.test(String(row.reason));
 }
 

@@ -1,3 +1,3 @@
 export { CrmListDivider, CrmListSurface, CrmQueueRow } from './CrmList';
 export { CrmStatStrip } from './CrmStatStrip';
-export { type CrmStatItem, crmCountStatItem, crmMoneyDisplay, crmMoneyStatItem } from './stat-items';
+export { type CrmStatItem, crmCountStatItem, crmMoneyDisplay, crmMoneyStatItem, rowMoney } from './stat-items';

@@ -53,6 +53,12 @@ export function crmMoneyDisplay(cents?: number | null, currency?: string | null)
   return { value: compact ? short : fullValue, fullValue, compact };
 }
 
+/** For a row, which shows the whole amount where it fits. */
+export function rowMoney(cents?: number | null, currency?: string | null) {
+  const { value, fullValue } = crmMoneyDisplay(cents, currency);
+  return { trailingValue: value, trailingFull: fullValue };
+}
+
 export function crmMoneyStatItem(
   key: string,
   label: string,

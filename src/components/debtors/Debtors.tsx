@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { type CrmStatItem, CrmStatStrip, crmCountStatItem, crmMoneyStatItem } from '@/components/crm';
+import { type CrmStatItem, CrmStatStrip, crmCountStatItem, crmMoneyStatItem, rowMoney } from '@/components/crm';
 import { EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
@@ -32,7 +32,7 @@ interface DebtorRowProps {
 }
 
 export function DebtorRow({ debtor, badge = 'Due', meta, selected, onPress }: DebtorRowProps) {
-  const { money } = useOutletMoney();
+  const { currencyCode } = useOutletMoney();
   return (
     <AvatarListRow
       showChevron
@@ -41,7 +41,7 @@ export function DebtorRow({ debtor, badge = 'Due', meta, selected, onPress }: De
       subtitle={debtor.phone || 'Customer account'}
       subtitleWraps
       avatarSeed={debtor.customerId}
-      trailingValue={money(debtor.dueCents)}
+      {...rowMoney(debtor.dueCents, currencyCode)}
       trailingValueBadge={badge}
       trailingValueBadgeTone="warning"
       trailingMeta={meta}

@@ -21,7 +21,7 @@ export async function reconnectPrinter({ id, metadata }: PrinterRecord): Promise
   const canChoose = metadata.transport === 'web-bluetooth';
   if (!(await service.connect(id)) && !(canChoose && (await service.pairWebBluetoothPrinter(id)))) return false;
   const { printQueue } = await import('@/services/printing/printers');
-  printQueue.retryAll().catch((error) => console.warn('[PrintQueue] The queue did not run:', error));
+  printQueue.retryAll(id).catch((error) => console.warn('[PrintQueue] The queue did not run:', error));
   return true;
 }
 

@@ -21,8 +21,14 @@ function showReprinted(count: number | null): void {
   else showSuccessToast(`Reprinted ${count} EVAT slip${count === 1 ? '' : 's'}`);
 }
 
+interface TillFiscalOutletBannerProps {
+  /** Where it stands above tiles, it comes and goes only while nobody can tap them. */
+  mayMove?: boolean;
+  style?: StyleProp<ViewStyle>;
+}
+
 /** What the open outlet's stamps still need, from this device's own copy. Nothing when they need nothing. */
-export function TillFiscalOutletBanner({ style }: { style?: StyleProp<ViewStyle> }) {
+export function TillFiscalOutletBanner({ mayMove = true, style }: TillFiscalOutletBannerProps) {
   const colors = useThemeColor();
   const outlet = useAuthStore((state) => state.selectedStore);
   const timezone = useStoreTimezone(outlet?.id);
@@ -35,14 +41,19 @@ export function TillFiscalOutletBanner({ style }: { style?: StyleProp<ViewStyle>
     const timer = setInterval(() => lookAgain(), PENDING_AFTER_MS);
     return () => clearInterval(timer);
   }, []);
-  if (!outlet || badge.status !== 'ready') return null;
-  const { reprintNeeded, pending, failed } = badge.data;
+  const [shown, setShown] = useState({ storeId: '', needs: badge.data });
+  const isDue = mayMove || shown.storeId !== outlet?.id;
+  if (outlet && badge.status === 'ready' && isDue && shown.needs !== badge.data)
+    setShown({ storeId: outlet.id, needs: badge.data });
+  if (!outlet || !shown.needs || shown.storeId !== outlet.id) return null;
+  const { reprintNeeded, pending, failed } = shown.needs;
   if (reprintNeeded + pending + failed === 0) return null;
 
   const run = async () => {
     const { reprintStampedSlips } = await loadReceiptPrinting();
     const count = await reprintStampedSlips(outlet, { timezone, mayReport: can('settings', 'update') });
     badge.retry();
+    setShown({ storeId: outlet.id, needs: await loadTillFiscalBadge(outlet.id) });
     showReprinted(count);
   };
   const reprint = () =>

@@ -2,7 +2,7 @@ import { router, useLocalSearchParams } from 'expo-router';
 import { useDeferredValue, useState } from 'react';
 import { FlatList, StyleSheet } from 'react-native';
 import { ChequeDetailPanel } from '@/components/cheques/ChequeDetailPanel';
-import { CrmListDivider } from '@/components/crm';
+import { CrmListDivider, rowMoney } from '@/components/crm';
 import { Loaded, useLocalData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates';
 import { useBusinessToday } from '@/components/dates/use-business-today';
@@ -41,7 +41,7 @@ export function ChequesScreen() {
 }
 
 function Cheques() {
-  const { storeId, money } = useOutletMoney();
+  const { storeId, money, currencyCode } = useOutletMoney();
   const today = useBusinessToday(useStoreTimezone(storeId));
   const paddingBottom = useTabBarSafePadding(16);
   const params = useLocalSearchParams<{ filter?: string; scope?: string }>();
@@ -95,7 +95,7 @@ function Cheques() {
           title={item.customerName}
           subtitle={chequeRowSubtitle(item)}
           subtitleWraps
-          trailingValue={money(item.amountCents)}
+          {...rowMoney(item.amountCents, currencyCode)}
           trailingValueBadge={chequeListStatusLabel(item.status)}
           trailingValueBadgeTone={chequeTrailingTone(item.status)}
           selected={item === selected}

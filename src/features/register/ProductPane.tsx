@@ -139,7 +139,7 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
       <TillDayBar storeId={storeId} />
       <ModeBanner isCartInSight={isCartInSight} />
       <PrinterAttentionBanner />
-      <TillFiscalOutletBanner style={styles.fiscal} />
+      <TillFiscalOutletBanner mayMove={isCovered} style={styles.fiscal} />
       <StorefrontSellingFromLine storeId={storeId} userId={userId} />
       <CategoryChips categories={categories} selected={category} onSelect={setCategory} />
       {status === 'failed' ? (

@@ -85,16 +85,20 @@ function runHeldKey(): void {
   held?.run();
 }
 
+const isTyped = (event: KeyboardEvent) => event.key?.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
+
 function bindingFor(event: KeyboardEvent, dialog: Element | undefined): KeyBinding | undefined {
   const { target } = event;
   // The key has closed a dialog already.
   if (event.defaultPrevented || (target instanceof Element && !target.isConnected)) return undefined;
+  // Whatever the person has bound it to, in a field it is typed.
+  const reach = (binding: KeyBinding) => (isTyped(event) ? {} : binding);
   const pressesControl = event.key === 'Enter' || event.key === ' ';
   if (pressesControl && walksByKeyboard && target instanceof Element && target.closest(CONTROL)) return undefined;
   return [...bindings].findLast((binding) => {
     const place = binding.place();
     const isInReach = binding.overDialogs || (dialog ? place instanceof Node && dialog.contains(place) : !place);
-    return isInReach && !shouldIgnoreShortcutTarget(target, binding) && binding.matches(event);
+    return isInReach && !shouldIgnoreShortcutTarget(target, reach(binding)) && binding.matches(event);
   });
 }
 
@@ -133,8 +137,7 @@ const mayHoldCode = (field: Field): boolean =>
 /** Gives the code when this is the Enter with which a scanner ends it. */
 function scannedBy(event: KeyboardEvent): typeof burst {
   const isQuick = burst !== null && event.timeStamp - burst.at < SCAN_GAP_MS;
-  const isTyped = event.key?.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey && !event.repeat;
-  if (isTyped) {
+  if (isTyped(event) && !event.repeat) {
     if (!burst || !isQuick) burst = { text: '', began: event.timeStamp, at: 0, fields: new Map() };
     const field = fieldOf(event);
     if (field && !burst.fields.has(field)) burst.fields.set(field, field.value);

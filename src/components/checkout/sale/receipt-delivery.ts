@@ -15,12 +15,22 @@ export interface ReceiptJob {
   options: ReceiptFormatOptions;
   /** Counts the print of a stamped invoice. */
   notePrinted(): Promise<void>;
+  /** Whether the drawer was opened ahead of the slip. */
+  drawerOpened?: Promise<boolean>;
 }
 
 const receiptData = ({ sale, outlet, phone, options }: ReceiptJob) =>
   buildSaleReceiptData(sale, outlet, phone, options.fiscal);
 
 const chosenPrinter = () => printers.getDefaultPrinter() ?? printers.getPrinters()[0];
+
+/** For cash whose slip waits. A printer that is away says nothing here: the slip tries again. */
+export async function openDrawerAhead({ payment_method }: CompletedSale): Promise<boolean> {
+  if (payment_method !== 'cash' || prefersDigitalReceiptDelivery()) return false;
+  await printers.initialize();
+  const printer = chosenPrinter();
+  return printer ? (await printers.openCashDrawer(printer.id)).success : false;
+}
 
 export async function printReceipt(job: ReceiptJob, setUpPrinter: () => void): Promise<void> {
   if (prefersDigitalReceiptDelivery()) return shareReceiptPdf(job);
@@ -39,7 +49,7 @@ export async function printOnNewPrinter(job: ReceiptJob, printerId: string): Pro
 }
 
 async function printOn(job: ReceiptJob, printerId: string): Promise<void> {
-  const openCashDrawer = job.sale.payment_method === 'cash';
+  const openCashDrawer = job.sale.payment_method === 'cash' && !(await job.drawerOpened);
   const result = await printers.printReceipt(receiptData(job), {
     ...job.options,
     printerId,

@@ -55,8 +55,16 @@ export function useReceiptActions(sale: CompletedSale | null) {
     isPrinting: sale !== null && printingId === sale.id,
     showPrinterSetup,
     setShowPrinterSetup,
-    handlePrintReceipt: () =>
-      deliver('print', (delivery, job) => delivery.printReceipt(job, () => setShowPrinterSetup(true))),
+    handlePrintReceipt() {
+      // The customer waits for change, and the slip may wait for its stamp.
+      const drawerOpened =
+        sale && fiscal.evatOn
+          ? import('./receipt-delivery').then((delivery) => delivery.openDrawerAhead(sale)).catch(() => false)
+          : undefined;
+      return deliver('print', (delivery, job) =>
+        delivery.printReceipt({ ...job, drawerOpened }, () => setShowPrinterSetup(true)),
+      );
+    },
     handleShareReceiptPdf: () => deliver('share', (delivery, job) => delivery.shareReceiptPdf(job)),
     handleAirPrintReceipt() {
       holdPreviewWindow();

@@ -70,7 +70,7 @@ export function UsbAutoSetupPanel({
         <Button
           variant={choices.length ? 'secondary' : 'primary'}
           title="Choose from list"
-          onPress={() => setup.pick(true)}
+          onPress={() => setup.pick()}
         />
       ) : null}
       {choices.length ? null : found?.helpSteps.map((step, index) => <Hint key={step}>{`${index + 1}. ${step}`}</Hint>)}

@@ -22,7 +22,7 @@ it('adds a second printer of the same model, and leaves the first as it was set 
   if (saved) await setup.connect(saved);
   expect(phase()).toMatchObject({ phase: 'testing', configIndex: OWN_SETTINGS });
   plugged.push(second.port);
-  await setup.pick(true);
+  await setup.pick();
   expect(phase()).toMatchObject({ phase: 'testing' });
   expect(second.seen.chunks.join('')).toContain('TEST');
   expect(service.getPrinters()).toMatchObject([{ id: own?.id, paperSize: '58mm', profileId: 'xprinter_58' }, {}]);

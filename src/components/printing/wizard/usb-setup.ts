@@ -70,6 +70,7 @@ export function createUsbSetup() {
   }));
   const enter = (now: Phase) => store.setState({ now });
   let detection = 0;
+  let hasFoundNothing = false;
 
   async function detect(): Promise<void> {
     const own = ++detection;
@@ -122,13 +123,16 @@ export function createUsbSetup() {
     }
   }
 
-  async function pick(usbOnly: boolean): Promise<void> {
+  /** A list of known makers first. Whoever found nothing there gets all that is plugged in. */
+  async function pick(): Promise<void> {
+    const usbOnly = !hasFoundNothing;
     enter({ phase: 'connecting', line: 'Choose the printer in the browser’s list…' });
     recordPrinterDiag('info', 'usb.picker.open', 'Opening serial port picker', { usbOnly });
     try {
       const [{ profileId, paperSize }] = USB_AUTO_CONFIGS;
       const printer = await service.pairUsbSerialPrinter({ usbOnly, profileId, paperSize });
       if (!printer) {
+        hasFoundNothing = true;
         recordPrinterDiag('warn', 'usb.picker.cancelled', 'Serial port picker cancelled or empty');
         return enter({
           phase: 'ports',

@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { CrmStatStrip } from '@/components/crm';
+import { CrmStatStrip, rowMoney } from '@/components/crm';
 import { crmMoneyStatItem } from '@/components/crm/stat-items';
 import { Loaded, useLocalData } from '@/components/data';
 import { Button, TextField } from '@/components/kit';
@@ -43,7 +43,7 @@ export function OutstandingPanel({ storeId, agentUserId, timezone }: Outstanding
 }
 
 function Tickets({ tickets, timezone }: { tickets: readonly FieldRepOutstandingTicket[]; timezone: string }) {
-  const { currencyCode, money } = useOutletMoney();
+  const { currencyCode } = useOutletMoney();
   const [search, setSearch] = useState('');
   const [showsAll, setShowsAll] = useState(false);
   const found = filterFieldRepOutstandingTickets(tickets, search);
@@ -75,7 +75,7 @@ function Tickets({ tickets, timezone }: { tickets: readonly FieldRepOutstandingT
             title={ticket.customerName}
             subtitle={subtitleOf(ticket)}
             avatarSeed={ticket.saleId}
-            trailingValue={money(ticket.dueCents)}
+            {...rowMoney(ticket.dueCents, currencyCode)}
             trailingValueBadge={ticket.statusLabel}
             trailingValueBadgeTone={ticket.statusTone}
             showChevron

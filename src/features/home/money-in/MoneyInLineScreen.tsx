@@ -2,6 +2,7 @@ import { router, useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { ChequeSheet } from '@/components/cheques/ChequeSheet';
+import { rowMoney } from '@/components/crm';
 import { Loaded } from '@/components/data';
 import { Banner, Button, EmptyState } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
@@ -69,8 +70,7 @@ export function MoneyInLineScreen() {
           subtitle={rowSubtitle(row, context)}
           avatarSeed={row.customerId ?? saleId ?? row.id}
           avatarIcon={customerName ? undefined : METHOD_ICONS[row.method]}
-          trailingValue={money(row.amountCents)}
-          trailingFull={money(row.amountCents)}
+          {...rowMoney(row.amountCents, gate.currencyCode)}
           showChevron={open !== undefined}
           accessibilityLabel={line === 'cheque' ? `Cheque details for ${customerName || 'payment'}` : undefined}
           onPress={open}

@@ -82,14 +82,15 @@ export const PAYMENT_FOLLOW_UP_VIEW: ReportView = {
   emptyCopy: PAYMENT_FOLLOW_UP_EMPTY_COPY,
 };
 
+const SOLD_STATUSES = ALL_STATUSES.filter((key) => key !== 'cancelled');
+
 export const LINE_ITEMS_VIEW: ReportView = {
   title: 'Product sales',
   permission: 'reports:view_sales',
   fileName: 'product_sales_report',
   preset: 'today',
-  statusKeys: ALL_STATUSES,
-  // Goods of a cancelled sale were never sold.
-  defaultStatuses: ALL_STATUSES.filter((key) => key !== 'cancelled'),
+  statusKeys: SOLD_STATUSES,
+  defaultStatuses: SOLD_STATUSES,
   facets: ['customers', 'institutions', 'salespeople'],
   emptyCopy: 'Nothing was sold in this range. Try another date or filter.',
 };

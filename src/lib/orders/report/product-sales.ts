@@ -17,8 +17,10 @@ export function productSalesLineValueCents({
 
 export type OrderReportLineRow = OrderReportItem & { rowKey: string; order: OrderReportRow };
 
+/** Goods of a cancelled sale were never sold. */
 export const buildLineItemRows = (orders: readonly OrderReportRow[]): OrderReportLineRow[] =>
-  [...orders]
+  orders
+    .filter(({ displayStatusKey }) => displayStatusKey !== 'cancelled')
     .sort((a, b) => (a.id < b.id ? -1 : 1))
     .flatMap((order) =>
       order.items.map((item) => ({

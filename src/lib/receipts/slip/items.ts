@@ -12,11 +12,12 @@ export function getUnitDescriptor(item: ReceiptLineItem): string | null {
   const label = item.selected_uom_abbreviation ?? item.selected_uom_name;
   const factor = item.conversion_factor ?? 1;
   if (!label) return null;
-  return factor === 1 ? label : `${label} (${formatQuantityValue(factor)} base units)`;
+  // Of a stock unit that was broken down: 0.042 of it says nothing to a customer.
+  return factor <= 1 ? label : `${label} (${formatQuantityValue(factor)} base units)`;
 }
 
 export function baseQuantityNote(item: ReceiptLineItem): MaybeLine {
-  const isPack = (item.selected_uom_abbreviation || item.selected_uom_name) && (item.conversion_factor ?? 1) !== 1;
+  const isPack = (item.selected_uom_abbreviation || item.selected_uom_name) && (item.conversion_factor ?? 1) > 1;
   return isPack && `Base qty: ${formatQuantityValue(item.base_quantity ?? item.quantity)}`;
 }
 

@@ -104,12 +104,19 @@ class PrintQueueService {
     return job !== null;
   }
 
-  /** A person asks: every job that isn't on paper is tried now, also one that has used up its attempts. */
-  async retryAll(): Promise<void> {
+  /**
+   * A person asks: every job that isn't on paper is tried now, also one that has used up its attempts. A printer that is
+   * back takes over the jobs of those that aren't.
+   */
+  async retryAll(printerId?: string): Promise<void> {
     await this.running;
     this.away.clear();
     await this.change(() => {
-      this.jobs = this.jobs.map((job) => (isWaitingJob(job) || job.status === 'failed' ? { ...job, ...AS_NEW } : job));
+      this.jobs = this.jobs.map((job) => {
+        if (!isWaitingJob(job) && job.status !== 'failed') return job;
+        const isTakenOver = printerId !== undefined && !this.isPrinterReady(job);
+        return { ...job, ...AS_NEW, ...(isTakenOver && { printerId }) };
+      });
     });
     await this.processQueue();
   }

@@ -161,6 +161,15 @@ describe('with the printer off', () => {
     await untilPrinted(printer, 'abcdefgh');
   });
 
+  it('prints what waits for a printer that was replaced on the one that is back', async () => {
+    const { service, queue, add } = await openTab();
+    await add(printer);
+    await service.print('receipt');
+    const { id } = await add(spare);
+    await queue.retryAll(id);
+    await untilPrinted(spare, 'receipt');
+  });
+
   it('gives up after the last attempt that reached the printer', async () => {
     const job = {
       id: '1',

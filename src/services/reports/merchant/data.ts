@@ -7,6 +7,7 @@ import {
   reportQueryString,
 } from '@/lib/reports/merchant/query';
 import { readRecord } from '@/lib/values/server-row';
+import { authService } from '@/services/access/auth';
 import { apiClient } from '@/services/api';
 import { bearer } from '@/services/api/authorization';
 
@@ -52,6 +53,7 @@ interface Download {
 
 /** A file is no JSON, so this goes past the REST client. */
 async function authorizedText(path: string): Promise<Download> {
+  await authService.ensureActiveServerSession();
   const token = await secureStorage.getAuthToken();
   const call = new AbortController();
   const timer = setTimeout(() => call.abort(), LONGEST_DOWNLOAD_MS);

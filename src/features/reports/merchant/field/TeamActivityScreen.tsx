@@ -147,6 +147,7 @@ function PersonView({ report, data, own }: ViewProps & { own: PersonRow[] }) {
   return (
     <MerchantReportFrame<PersonDay>
       {...{ report, title, columns }}
+      columnPrefsId={`merchant_${report.reportId}_days`}
       narrowBy={[]}
       rows={days}
       tableTitle="Days"

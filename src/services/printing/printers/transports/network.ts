@@ -63,6 +63,7 @@ function desktopLink(place: { host: string; port: number }): Link | null {
 
 function deviceLink({ host, port }: { host: string; port: number }, onLost: OnLost): Link {
   const inTurn = createKeyedQueue();
+  let wasAsked = false;
   let held: TcpSocket | null = null;
   let idle: ReturnType<typeof setTimeout> | undefined;
 
@@ -99,7 +100,14 @@ function deviceLink({ host, port }: { host: string; port: number }, onLost: OnLo
 
   return {
     write: (data) => use((socket) => withinTime(socket.write(bytesOf(data)), PRINT_TIMEOUT, 'WiFi send timeout')),
-    isAlive: () => use(async () => {}).then(() => true),
+    // The first is asked by somebody who is about to print. Later ones come every half a minute, and let other tills print.
+    async isAlive() {
+      const isLater = wasAsked;
+      wasAsked = true;
+      if (!isLater) await use(async () => {});
+      else if (!held) await use(async () => close());
+      return true;
+    },
     close,
   };
 }

@@ -63,7 +63,9 @@ class WebSerialPrinterService {
     try {
       return (await webSerial()?.requestPort(usbOnly ? { filters } : {})) ?? null;
     } catch (error) {
-      if (isPickerClosed(error)) return usbOnly && allowUnfilteredFallback ? this.requestPrinter() : null;
+      // Some seconds after the tap the browser opens no second picker.
+      const isRefused = !usbOnly && error instanceof Error && error.name === 'SecurityError';
+      if (isPickerClosed(error) || isRefused) return usbOnly && allowUnfilteredFallback ? this.requestPrinter() : null;
       console.error('[WebSerial] Failed to request port:', error);
       throw error;
     }
