@@ -11,6 +11,7 @@ import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import {
   afterCounting,
   applyCountProduct,
+  beforeScan,
   buildCountPrintRows,
   type CountLine,
   type CountPrintRow,
@@ -119,6 +120,7 @@ export function useCountDraft() {
     if (posted && !hasWaited) document.change(() => ({ posted: null }));
     // A digit that is typed next must not go to the product before.
     Keyboard.dismiss();
+    draft.edit((all) => beforeScan(all, product.id, Date.now()));
     draft.scan(product.id, looseUom(product).id);
   });
 

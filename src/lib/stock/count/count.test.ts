@@ -3,7 +3,7 @@ import { stackToStockCountUnits, totalBaseFromStockLines } from '../count-units'
 import { resolveActorStockCta } from '../stock-cta';
 import { planWarehouseAdjustment } from '../warehouse-adjustment';
 import type { StockloomProduct } from '../workspace';
-import { firstCountError, resolveCountPostQuantities } from './lines';
+import { beforeScan, firstCountError, resolveCountPostQuantities } from './lines';
 import { buildCountSheetRows, countSheetNumber, countSheetPackColumns, DEFAULT_COUNT_SHEET_OPTIONS } from './sheet';
 import { buildCountVarianceDoc } from './variance';
 import { buildCountVarianceHtml } from './variance-page';
@@ -25,6 +25,15 @@ it.each([
   [[line('b', 1.5)], /whole units/],
   [[line('b', Number.NaN)], /valid quantity/],
 ])('holds back the count %j', (lines, reason) => expect(firstCountError(lines, products)).toMatch(reason));
+
+it.each([
+  ['2026-03-02T23:58:00Z', 1],
+  ['2026-03-01T16:00:00Z', undefined],
+])('a scan after midnight adds to what was counted at %s, or begins anew', (at, pack) => {
+  const counted = { ...line('b', 1), books: { at, systemQty: 12 } };
+  const [scanned] = beforeScan([counted], 'b', Date.parse('2026-03-03T00:02:00Z'));
+  expect(scanned?.qtyByUom.pack).toBe(pack);
+});
 
 it('values a variance at cost, the largest loss first, and only for those who may see costs', () => {
   const lines = Object.entries({ '<a>': -2, b: -1, free: 6, gone: 0 }).map(([productId, varianceQty]) => ({

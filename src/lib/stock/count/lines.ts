@@ -71,6 +71,17 @@ export function afterCounting(
   );
 }
 
+/** Longer than any shelf is counted, midnight or not, and shorter than a night. */
+const COUNTED_LONG_AGO_MS = 6 * 60 * 60_000;
+
+/** An article that was counted long ago is counted anew once it is scanned: its old figure would pass for today's. */
+export const beforeScan = (lines: readonly CountLine[], productId: string, nowMs: number): readonly CountLine[] =>
+  lines.map((line) =>
+    line.productId === productId && line.books && nowMs - Date.parse(line.books.at) > COUNTED_LONG_AGO_MS
+      ? { ...emptyCountLine(line.key), productId }
+      : line,
+  );
+
 export const countHasProduct = (lines: readonly CountLine[], productId: string, exceptKey?: string): boolean =>
   productId !== '' && lines.some((line) => line.key !== exceptKey && line.productId === productId);
 
