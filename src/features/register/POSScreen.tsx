@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router';
-import { Platform, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { Dimensions, Platform, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useCartOfOpenOutlet } from '@/components/cart/use-cart-of-open-outlet';
 import { RegisterSaleModals, useRegisterSaleFlow, useSaleShortcuts } from '@/components/checkout';
 import { useLocalData } from '@/components/data';
@@ -47,7 +47,12 @@ function Register(scope: RegisterScope) {
   useShortcut('openCart', () => router.push('/cart'), { enabled: sale.transactionItems.length > 0 });
   const { width } = useWindowDimensions();
   const forceMobileMode = useAppSettingsStore((settings) => settings.forceMobileMode);
-  const isSplit = shouldSplitTillPatternC({ isWeb: Platform.OS === 'web', forceMobileMode, width });
+  const isSplit = shouldSplitTillPatternC({
+    isWeb: Platform.OS === 'web',
+    forceMobileMode,
+    width,
+    screen: Dimensions.get('screen'),
+  });
   return (
     <View style={styles.screen}>
       <ProductPane

@@ -14,9 +14,23 @@ const TILL_CART_COMPACT_WIDTH = 280;
 const TILL_CART_WIDE_WIDTH = 420;
 const TILL_CART_WIDE_MIN = 1280;
 
+/** On a lower screen the customer, the total and the way to pay leave no room for a line. */
+const SPLIT_MIN_HEIGHT = 560;
+
+interface TillWindow {
+  isWeb: boolean;
+  forceMobileMode: boolean;
+  width: number;
+  /** Of the screen and not the window, which a tablet's keyboard makes low as well. */
+  screen: { width: number; height: number };
+}
+
 /** Whether the register has the cart beside its products. A device never has, however wide. */
-export const shouldSplitTillPatternC = (window: { isWeb: boolean; forceMobileMode: boolean; width: number }): boolean =>
-  window.isWeb && !window.forceMobileMode && window.width >= PATTERN_C_SPLIT_MIN;
+export const shouldSplitTillPatternC = ({ isWeb, forceMobileMode, width, screen }: TillWindow): boolean =>
+  isWeb &&
+  !forceMobileMode &&
+  width >= PATTERN_C_SPLIT_MIN &&
+  Math.min(screen.width, screen.height) >= SPLIT_MIN_HEIGHT;
 
 export const shouldSplitCartPatternAC = (width: number): boolean => width >= PATTERN_C_SPLIT_MIN;
 

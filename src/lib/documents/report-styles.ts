@@ -30,6 +30,8 @@ p { margin: 0 0 2mm; }
 table { width: 100%; border-collapse: collapse; }
 th { padding: 1.6mm 2mm; border-bottom: 0.75pt solid #111827; background: #f1f5f9; color: #334155; font-size: 8pt; font-weight: 700; text-align: left; vertical-align: bottom; }
 td { padding: 1.7mm 2mm; border-bottom: 0.5pt solid #e2e8f0; text-align: left; vertical-align: top; overflow-wrap: anywhere; }
+/* Words may break anywhere, as a code can be wider than the page; beside long ones a name would stand letter by letter. */
+td:not(.num, .nowrap, .center) { min-width: 18mm; }
 tr { break-inside: avoid; }
 thead { display: table-header-group; }
 tbody > tr:last-child > td { border-bottom: 0.75pt solid #111827; }

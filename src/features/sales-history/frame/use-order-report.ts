@@ -5,9 +5,11 @@ import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { showWarningToast } from '@/components/overlays/toast';
 import { useTillReportGate } from '@/components/report/use-till-report-gate';
 import { dateFromCalendarYmd } from '@/lib/dates/calendar-date';
-import { createStoreDatePresetRange, toStoreFilterInstants } from '@/lib/dates/date-range';
+import { createStoreDatePresetRange, type DateRange, toStoreFilterInstants } from '@/lib/dates/date-range';
+import { storeInstantMillis } from '@/lib/dates/store-instant';
 import { filterReportRows, type ReportFilters, searchTextOf } from '@/lib/orders/report/filters';
-import { isOrderReportStatusKey } from '@/lib/orders/report/row';
+import { isOrderReportStatusKey, type OrderReportRow } from '@/lib/orders/report/row';
+import { deliveryDateOf } from '@/lib/orders/report/wording';
 import { customRangeOf } from '@/lib/reports/date-range-id';
 import { loadOrderReportRow, type OrderReportQuery, orderReportsService } from '@/services/orders/report';
 import { withLinkedPaymentMoney } from '@/services/receivables/linked-money';
@@ -36,6 +38,11 @@ export const defaultFiltersOf = (view: ReportView): ReportFilters => ({
 
 type ViewQuery = OrderReportQuery & { focusSaleId: string; institutionNames: readonly string[] };
 
+function isWithin({ startDate, endDate }: DateRange, time: string | null | undefined): boolean {
+  const at = storeInstantMillis(time);
+  return at >= Number(startDate) && at <= Number(endDate ?? Number.POSITIVE_INFINITY);
+}
+
 /** A preset is turned into days at each read, so that "Today" follows the outlet's calendar. */
 async function loadReportSnapshot(
   view: ReportView,
@@ -47,14 +54,18 @@ async function loadReportSnapshot(
   const { startDate, endDate } = days
     ? { startDate: dateFromCalendarYmd(days.start), endDate: dateFromCalendarYmd(days.end) }
     : createStoreDatePresetRange(period, timezone);
+  const window = toStoreFilterInstants(startDate, endDate, timezone);
   const asked = {
     ...query,
-    ...toStoreFilterInstants(startDate, endDate, timezone),
-    unbounded: period === 'all',
+    ...(view.deliveriesOnly ? {} : window),
+    unbounded: period === 'all' || view.deliveriesOnly,
     deliveriesOnly: view.deliveriesOnly,
     unpaidOnly: view.unpaidOnly,
   };
-  const snapshot = await orderReportsService.getSnapshot(asked);
+  const found = await orderReportsService.getSnapshot(asked);
+  // What goes out today was ordered on any day.
+  const isDue = (order: OrderReportRow) => isWithin(window, deliveryDateOf(order));
+  const snapshot = view.deliveriesOnly && period !== 'all' ? { ...found, orders: found.orders.filter(isDue) } : found;
   // The filter still offers the others, so theirs are read beside them.
   const older =
     snapshot.isCutByRows && institutionNames.length > 0
@@ -66,7 +77,7 @@ async function loadReportSnapshot(
   const focused = await loadFocusSale(query);
   const tickets = focused && !orders.some(({ id }) => id === focused.id) ? [...orders, focused] : orders;
   const money = view.readsAccounts ? await loadSalesMoney(query.storeId, tickets) : null;
-  const start = period === 'all' ? null : (toStoreFilterInstants(startDate, endDate, timezone).startDate ?? null);
+  const start = period === 'all' ? null : window.startDate;
   const olderSales = await readOlderSalesNotice(query.storeId, start?.toISOString() ?? null, timezone);
   return { ...snapshot, orders, focused, money, olderSales };
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useWindowDimensions } from 'react-native';
+import { Dimensions, useWindowDimensions } from 'react-native';
 import { LinkItem, LinkSection, ScreenLink } from '@/components/kit/Links';
 import { Toggle } from '@/components/kit/Toggle';
 import { useCustomerDisplaySwitch } from '@/components/printing/use-customer-display-switch';
@@ -16,7 +16,12 @@ export function ThisTillSection() {
   const textSize = useAppSettingsStore((state) => state.textSizePreset);
   const { forceMobileMode, setForceMobileMode } = useAppSettingsStore();
   const { width } = useWindowDimensions();
-  const hasWideTill = shouldSplitTillPatternC({ isWeb: !isNative(), forceMobileMode: false, width });
+  const hasWideTill = shouldSplitTillPatternC({
+    isWeb: !isNative(),
+    forceMobileMode: false,
+    width,
+    screen: Dimensions.get('screen'),
+  });
   const display = useCustomerDisplaySwitch();
   const [sheet, setSheet] = useState<'font' | 'text-size' | null>(null);
   const close = () => setSheet(null);
