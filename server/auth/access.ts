@@ -87,9 +87,11 @@ function namedOutletId({ params, query, body }: Call): string | undefined {
 
 /** For calls below `/merchants/:merchantId`: the same, at an outlet of that merchant where the caller has the right. */
 export function atMerchant(services: Services, call: Call, right: Right): AtOutlet {
-  const who = signedIn(services, call);
-  const outlets = outletsAllowing(services.store, who.user.id, String(call.params.merchantId), right);
-  const outlet = outlets.find(({ id }) => id === who.storeId) ?? outlets[0];
+  const { user, session, storeId } = signedIn(services, call);
+  const outlets = outletsAllowing(services.store, user.id, String(call.params.merchantId), right);
+  // A device that one outlet has blocked is still welcome at the others.
+  const isOpen = ({ id, deleted_at }: StoreRow) => !deleted_at && !isBlocked(services.store, call, session, id);
+  const outlet = outlets.find(({ id }) => id === storeId) ?? outlets.find(isOpen) ?? outlets[0];
   if (!outlet) throw forbidden('Your role does not allow this.', { permission: [right].flat()[0] });
   return atOutlet(services, call, outlet.id, right);
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { signIn, signUp, type TestClient } from '../../test-client';
-import { startTestServer, type TestServer, TINY } from '../../testing';
+import { openSecondOutlet, startTestServer, type TestServer, TINY } from '../../testing';
 
 const { merchantId, storeId } = TINY;
 const HIRED = { phone: '+233240000188', passcode: '482915' };
@@ -78,6 +78,12 @@ it('lets an administrator who has no outlet open work on the organisation’s pr
     tiers: [{ uom_id, min_quantity: 2, unit_price_cents: 100, channel: 'both' }],
   });
   expect(await hired.get(`${at}/price-tiers`)).toMatchObject([{ uom_id, unit_price_cents: 100 }]);
+  // Another outlet has blocked their phone.
+  openSecondOutlet(server.store);
+  const lost = { id: 'lost', store_id: storeId, device_id: 'phone', status: 'blocked' };
+  server.store.change({}, (write) => write.put('store_devices', lost));
+  hired = await signIn(server, HIRED, { deviceId: 'phone' });
+  expect(await hired.get(`${at}/price-tiers`)).toMatchObject([{ uom_id }]);
   const picture = { image_url: 'https://ik.example.com/milo.jpg' };
   expect(await hired.post(`${at}/images`, picture)).toMatchObject({ image: picture });
 });

@@ -1,3 +1,4 @@
+import { mayLeavePage } from '@/components/navigation/safe-back';
 import { showAlert } from '@/components/overlays/alerts';
 import { unbrickLocalSqlite } from '@/db/faults/unbrick-local-sqlite';
 import { REGISTER_HREF, TILL_HOME_HREF } from '@/lib/landing/routes';
@@ -56,8 +57,8 @@ export async function enterFromHome(
 const LANDINGS: readonly string[] = [TILL_HOME_HREF, REGISTER_HREF];
 
 /**
- * To one screen of an outlet; false when it couldn't be opened. Whoever has to do something first, a device check or a
- * setup, lands there instead.
+ * To one screen of an outlet; false when it couldn't be opened, or somebody stays for what they typed. Whoever has to do
+ * something first, a device check or a setup, lands there instead.
  */
 export async function openAtOutlet(
   outlet: OutletToEnter,
@@ -68,6 +69,8 @@ export async function openAtOutlet(
     router.push(href);
     return true;
   }
+  // Opening another outlet closes the pages of this one.
+  if (!(await mayLeavePage())) return false;
   const landing = { replace: (route: string) => router.replace(LANDINGS.includes(route) ? href : route) };
   return (await enterFromHome(outlet, landing, () => {})) === null;
 }

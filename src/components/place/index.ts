@@ -1,2 +1,2 @@
-export { openPlace, type Place, PlaceOf, placeOf, usePlace } from './place';
+export { type OutletFacts, openPlace, type Place, PlaceOf, placeOf, usePlace } from './place';
 export { useOutletPlace, useOutletPlaces, useProductPlace } from './use-outlet-places';

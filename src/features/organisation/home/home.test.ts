@@ -62,6 +62,24 @@ describe('the home', () => {
     expect(till.visited.at(-1)).toMatch(/\(tabs\)/);
   });
 
+  it('knows without a line whose an outlet is that was never opened here, and its money', async () => {
+    till.addSecondOutlet(owner.id, 'owner');
+    const abroad = { currency_code: 'NGN', country_code: 'NG', timezone: 'Africa/Lagos' };
+    till.server.store.change({}, (write) => write.put('stores', { id: SECOND_OUTLET_ID, ...abroad }));
+    await signIn(owner);
+    await loadMembershipStores();
+    const known = {
+      id: SECOND_OUTLET_ID,
+      merchantId,
+      currencyCode: 'NGN',
+      countryCode: 'NG',
+      timezone: 'Africa/Lagos',
+    };
+    await vi.waitFor(async () =>
+      expect(await loadMembershipStores({ authMode: 'offline' })).toContainEqual(expect.objectContaining(known)),
+    );
+  });
+
   it('calls an outlet ready only when its data is here, and waits for no slow answer', async () => {
     await signIn(owner);
     const stores = await loadMembershipStores();

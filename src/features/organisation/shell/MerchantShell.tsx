@@ -1,6 +1,6 @@
 import { useGlobalSearchParams, usePathname } from 'expo-router';
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useIsInFront } from '@/components/data/in-front';
 import { FrameMenuContext, MenuPlacesContext } from '@/components/navigation/frame-menu';
 import {
@@ -16,8 +16,12 @@ import {
   type MerchantShellValue,
   PageHeaderSlotContext,
 } from '@/components/organisation/shell/context';
-import { useActiveMerchantId, useMerchantIdentity } from '@/components/organisation/use-active-merchant';
-import { PlaceOf, placeOf, useOutletPlaces } from '@/components/place';
+import {
+  type ActiveMerchant,
+  useActiveMerchantId,
+  useMerchantIdentity,
+} from '@/components/organisation/use-active-merchant';
+import { type OutletFacts, PlaceOf, placeOf, useOutletPlaces } from '@/components/place';
 import { MERCHANT_SHELL_WIDE_BREAKPOINT } from '@/components/report/frame/layout';
 import { useUnsoldScans } from '@/components/shortcuts';
 import { normalizeNavPath } from '@/lib/navigation/paths';
@@ -51,14 +55,20 @@ function usePendingInvitations(pathname: string): number {
   return count;
 }
 
-/** The open outlet if it is this organisation's, else its first. A form keeps the country with which it opens. */
-function useMerchantPlace(merchantId: string | null) {
+/**
+ * The open outlet if it is this organisation's, else its first. A form keeps the country with which it opens, so the pages
+ * wait until that is known, and stay where they were while the next address is looked up.
+ */
+function useMerchantPlace({ merchantId, loading }: ActiveMerchant) {
   const isOpenHere = useAuthStore(
     ({ selectedStore }) => Boolean(merchantId) && selectedStore?.merchant_id === merchantId,
   );
   const outlets = useOutletPlaces();
-  const first = outlets?.find((outlet) => outlet.merchantId === merchantId);
-  return { place: isOpenHere || !first ? null : placeOf(first), isKnown: isOpenHere || outlets !== null };
+  const [known, setKnown] = useState<{ outlet: OutletFacts | undefined } | null>(null);
+  const isKnown = isOpenHere || (!loading && outlets !== null);
+  const outlet = isOpenHere ? undefined : outlets?.find((one) => one.merchantId === merchantId);
+  if (isKnown && (!known || known.outlet !== outlet)) setKnown({ outlet });
+  return { place: known?.outlet && placeOf(known.outlet), isKnown: known !== null };
 }
 
 /** The frame around the organisation's screens: the way from one to another, to the till, and out. */
@@ -66,9 +76,10 @@ export function MerchantShell({ children }: { children: ReactNode }) {
   const colors = useThemeColor();
   const pathname = usePathname();
   const { merchantId: param } = useGlobalSearchParams();
-  const { merchantId } = useActiveMerchantId(typeof param === 'string' ? param : null);
+  const active = useActiveMerchantId(typeof param === 'string' ? param : null);
+  const { merchantId } = active;
   const organisation = useMerchantIdentity(merchantId);
-  const { place, isKnown } = useMerchantPlace(merchantId);
+  const { place, isKnown } = useMerchantPlace(active);
   const openOutlet = useAuthStore(({ selectedStore }) => (selectedStore ? selectedStore.name || 'Till' : null));
   const { railCollapsed, menuModePreference, toggleRailCollapsed, setMenuModePreference } = useMerchantShellStore();
   const isWide = useWindowDimensions().width >= MERCHANT_SHELL_WIDE_BREAKPOINT;
@@ -150,7 +161,13 @@ export function MerchantShell({ children }: { children: ReactNode }) {
               <View key="stack" style={styles.fill}>
                 <BelowHeader slot={slot}>
                   <PageHeaderSlotContext value={setPageHeader}>
-                    <PlaceOf place={place}>{isKnown ? children : null}</PlaceOf>
+                    <PlaceOf place={place}>
+                      {isKnown ? (
+                        children
+                      ) : (
+                        <ActivityIndicator accessibilityLabel="Loading" color={colors.primary} style={styles.fill} />
+                      )}
+                    </PlaceOf>
                   </PageHeaderSlotContext>
                 </BelowHeader>
               </View>

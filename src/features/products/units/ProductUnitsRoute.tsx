@@ -24,7 +24,6 @@ import type { UnitsEditorHandle, UnitsFormProps } from './use-units-form';
 export function ProductUnitsRoute() {
   const params = useLocalSearchParams();
   const context = useProductContext();
-  const place = useProductPlace(context);
   const productId = routeText(params.productId) || routeText(params.id);
   const editor = useRef<UnitsEditorHandle>(null);
   const goBack = useSafeBackHandler(productId ? productBackHref(productId, context) : catalogProductsHref());
@@ -38,9 +37,7 @@ export function ProductUnitsRoute() {
       contentStyle={styles.body}
     >
       {productId ? (
-        <PlaceOf place={place}>
-          <ProductUnits key={productId} {...{ productId, context, editor, goBack }} />
-        </PlaceOf>
+        <ProductUnits key={productId} {...{ productId, context, editor, goBack }} />
       ) : (
         <EmptyState icon="cube-outline" title="Select a product to configure its units." />
       )}
@@ -59,6 +56,7 @@ function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps)
   const { can, loading } = usePermission();
   const [way, setWay] = useState<'editor' | 'guided'>('editor');
   const units = useEditableUnits(productId, context, way);
+  const place = useProductPlace(context, units.data?.listings);
 
   function confirmSave({ status }: TierSaveResult) {
     if (status === 'queued_offline') showAlert('Saved', TIER_SAVE_QUEUED_OFFLINE_MSG);
@@ -66,52 +64,54 @@ function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps)
   }
 
   return (
-    <Loaded from={units} what="the units">
-      {({ draft, save, productName, outletPrices, permissions }) => {
-        const mayEdit = permissions?.canUpdateProduct ?? can('products', 'update');
-        // The units come with their costs.
-        if (!mayEdit && !(permissions?.canViewCosts ?? canViewCosts(can)))
-          return loading ? null : (
-            <EmptyState icon="lock-closed-outline" title="Ask a manager to change units and prices." />
-          );
-        // The guided questions ask how many base units a pack holds.
-        const hasParts = draft.packs.some(({ qty }) => (positiveQuantity(qty) ?? 1) < 1);
-        const form: UnitsFormProps = {
-          handle: editor,
-          initialDraft: draft,
-          onSave: save,
-          onSaved: confirmSave,
-          onCancel: goBack,
-          children: (
-            <View style={layout.row}>
-              <View style={layout.fill}>
-                <Strong>{productName}</Strong>
-                <Hint>For every outlet without a price of its own</Hint>
+    <PlaceOf place={place}>
+      <Loaded from={units} what="the units">
+        {({ draft, save, productName, outletPrices, permissions }) => {
+          const mayEdit = permissions?.canUpdateProduct ?? can('products', 'update');
+          // The units come with their costs.
+          if (!mayEdit && !(permissions?.canViewCosts ?? canViewCosts(can)))
+            return loading ? null : (
+              <EmptyState icon="lock-closed-outline" title="Ask a manager to change units and prices." />
+            );
+          // The guided questions ask how many base units a pack holds.
+          const hasParts = draft.packs.some(({ qty }) => (positiveQuantity(qty) ?? 1) < 1);
+          const form: UnitsFormProps = {
+            handle: editor,
+            initialDraft: draft,
+            onSave: save,
+            onSaved: confirmSave,
+            onCancel: goBack,
+            children: (
+              <View style={layout.row}>
+                <View style={layout.fill}>
+                  <Strong>{productName}</Strong>
+                  <Hint>For every outlet without a price of its own</Hint>
+                </View>
+                {hasParts ? null : (
+                  <Button
+                    variant="secondary"
+                    size="sm"
+                    title={way === 'editor' ? 'Guided setup' : 'All settings'}
+                    onPress={() => unlessUnsaved(editor.current, () => setWay(way === 'editor' ? 'guided' : 'editor'))}
+                  />
+                )}
               </View>
-              {hasParts ? null : (
-                <Button
-                  variant="secondary"
-                  size="sm"
-                  title={way === 'editor' ? 'Guided setup' : 'All settings'}
-                  onPress={() => unlessUnsaved(editor.current, () => setWay(way === 'editor' ? 'guided' : 'editor'))}
-                />
-              )}
-            </View>
-          ),
-        };
-        if (!mayEdit)
-          return (
-            <UomConfiguratorWizard {...form} readOnly>
-              <Strong>{productName}</Strong>
-            </UomConfiguratorWizard>
+            ),
+          };
+          if (!mayEdit)
+            return (
+              <UomConfiguratorWizard {...form} readOnly>
+                <Strong>{productName}</Strong>
+              </UomConfiguratorWizard>
+            );
+          return way === 'guided' ? (
+            <UomConfiguratorWizard {...form} />
+          ) : (
+            <MasterUnitsPricingEditor {...form} outletPrices={outletPrices} />
           );
-        return way === 'guided' ? (
-          <UomConfiguratorWizard {...form} />
-        ) : (
-          <MasterUnitsPricingEditor {...form} outletPrices={outletPrices} />
-        );
-      }}
-    </Loaded>
+        }}
+      </Loaded>
+    </PlaceOf>
   );
 }
 

@@ -115,30 +115,31 @@ function toUserStore(row: Record<string, unknown>): UserStore {
   };
 }
 
-/** Keeps the outlets' channel and audience on the device, also of outlets that were never downloaded. */
+/** What the device knows of outlets without a line, also of those that were never downloaded. */
 export async function hydrateLocalStoreChannels(stores: readonly UserStore[]): Promise<void> {
+  if (stores.length === 0) return;
   const now = nowIso();
-  const known = stores
-    .map(({ id, name, platformChannelId, target }) => ({
-      id,
-      name: name || 'Store',
-      channel: platformChannelId || null,
-      audience: target.length > 0 ? JSON.stringify(target) : null,
-    }))
-    .filter(({ channel, audience }) => channel !== null || audience !== null);
-  if (known.length === 0) return;
+  const rows = stores.map((store) => [
+    ...[store.id, store.name || 'Store', store.merchantId, store.currencyCode, store.countryCode, store.timezone],
+    ...[store.platformChannelId, store.target.length > 0 ? JSON.stringify(store.target) : null, now, now],
+  ]);
   try {
     await withDbTurn('ui', 'hydrate-store-channels', ({ queueToken }) =>
       withDbTransaction(
         (db) =>
           db.runRowsAsync(
-            `INSERT INTO stores (id, name, currency_code, is_active, platform_channel_id, target, created_at, updated_at)
-             VALUES (?, ?, 'GHS', 1, ?, ?, ?, ?)
+            `INSERT INTO stores (id, name, merchant_id, currency_code, country_code, timezone, platform_channel_id, target,
+               created_at, updated_at, is_active)
+             VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 1)
              ON CONFLICT(id) DO UPDATE SET
+               merchant_id = COALESCE(excluded.merchant_id, merchant_id),
+               currency_code = COALESCE(excluded.currency_code, currency_code),
+               country_code = COALESCE(excluded.country_code, country_code),
+               timezone = COALESCE(excluded.timezone, timezone),
                platform_channel_id = COALESCE(excluded.platform_channel_id, platform_channel_id),
                target = COALESCE(excluded.target, target),
                updated_at = excluded.updated_at`,
-            known.map(({ id, name, channel, audience }) => [id, name, channel, audience, now, now]),
+            rows,
           ),
         'hydrate-store-channels',
         queueToken,

@@ -22,6 +22,7 @@ import {
   type UnitsDraft,
 } from '@/lib/catalog/unit-editing/units-draft';
 import type { StackEntry } from '@/lib/catalog/unit-stack';
+import type { OutletListing } from '@/lib/catalog/workspace/data';
 import { isOnline } from '@/lib/network';
 import { filledText } from '@/lib/values/server-row';
 import { apiClient } from '@/services/api';
@@ -41,6 +42,8 @@ export const isCatalogContext = (context: Context): context is CatalogContext =>
 export interface EditableUnits extends StoredUnits {
   /** What the server says of a catalog's product. At an outlet the person's rights decide. */
   permissions?: ProductWorkspacePermissions;
+  /** Of a catalog's product. */
+  listings?: readonly OutletListing[];
 }
 
 export function loadEditableUnits(productId: string, context: Context): Promise<EditableUnits> {
@@ -69,7 +72,7 @@ async function loadFromDevice(productId: string, storeId: string | undefined): P
 }
 
 async function loadFromCatalog(productId: string, { merchantId, catalogId }: CatalogContext): Promise<EditableUnits> {
-  const { product, units, pricing, permissions } = await getMerchantProduct(merchantId, productId, catalogId);
+  const { product, units, pricing, permissions, listings } = await getMerchantProduct(merchantId, productId, catalogId);
   const cents = (value: unknown) => (typeof value === 'number' ? value : null);
   return {
     productName: filledText(product.name) ?? '',
@@ -80,6 +83,7 @@ async function loadFromCatalog(productId: string, { merchantId, catalogId }: Cat
     tiers: pricing.tiers.filter((tier) => !tier.store_id && !tier.price_book_id).map(tierRecordFromRow),
     outletPrices: new Map(),
     permissions: mapDetailPermissions(permissions),
+    listings,
   };
 }
 

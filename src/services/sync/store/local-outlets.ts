@@ -17,6 +17,9 @@ export interface CachedStore {
   merchantId: string | null;
   platformChannelId: string | null;
   target: StoreAudience[];
+  currencyCode: string | null;
+  countryCode: string | null;
+  timezone: string | null;
   /** Null while only the outlet's name is here; such an outlet can't be opened offline. */
   metadata: BootstrapMetadata | null;
 }
@@ -38,10 +41,20 @@ export async function getLocalStore(storeId: string): Promise<SelectedStore | nu
 
 type CachedRow = Pick<
   StoreRow,
-  'id' | 'name' | 'store_code' | 'logo_url' | 'merchant_id' | 'platform_channel_id' | 'target'
+  | 'id'
+  | 'name'
+  | 'store_code'
+  | 'logo_url'
+  | 'merchant_id'
+  | 'platform_channel_id'
+  | 'target'
+  | 'currency_code'
+  | 'country_code'
+  | 'timezone'
 > & { role: string | null };
 
-const CACHED_COLUMNS = 's.id, s.name, s.store_code, s.logo_url, s.merchant_id, s.platform_channel_id, s.target';
+const CACHED_COLUMNS = `s.id, s.name, s.store_code, s.logo_url, s.merchant_id, s.platform_channel_id, s.target,
+  s.currency_code, s.country_code, s.timezone`;
 
 /** The outlets on this device where the user is on the team; all of them while nobody is known. */
 export async function listCachedStores(): Promise<CachedStore[]> {
@@ -77,6 +90,9 @@ async function toCachedStore(row: CachedRow): Promise<CachedStore> {
     merchantId: row.merchant_id,
     platformChannelId: row.platform_channel_id,
     target: normalizeStoreTargets(row.target),
+    currencyCode: row.currency_code,
+    countryCode: row.country_code,
+    timezone: row.timezone,
     metadata: await getBootstrapMetadata(row.id),
   };
 }
