@@ -28,7 +28,7 @@ export const inBaseUnits = (quantity: number, conversion_factor: number) => ({
 });
 
 /** What a crate holds may have been put right since the document was made. Once its goods move, it stays. */
-function atTodaysSize(store: Store, document: Row): Row {
+export function atTodaysSize(store: Store, document: Row): Row {
   const items = inputList(document, 'items').map((item) => {
     const size = packSize(store, item.product_id, item.uom_id);
     return size ? { ...item, ...inBaseUnits(Number(item.quantity_ordered), size) } : item;

@@ -7,6 +7,7 @@ import { isArchived } from '../../books/closing';
 import { refuseClosedPlace } from '../../books/stock/serving';
 import { floorOf } from '../../books/stock/stock';
 import {
+  atTodaysSize,
   cancelTransfer,
   destinationOf,
   inBaseUnits,
@@ -139,7 +140,8 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
         return false;
       }
     };
-    return { ...withOutletNames(store, transfer), can_send: may(false), can_receive: may(true) };
+    const shown = transfer.status === 'pending' ? atTodaysSize(store, transfer) : transfer;
+    return { ...withOutletNames(store, shown), can_send: may(false), can_receive: may(true) };
   });
   routes.get('/warehouse/transfers/:id/receive-preview', (call) =>
     previewReceipt(store, transferOf(store, atNamedOutlet(services, call, SEES_TRANSFERS), call.params.id)),

@@ -193,6 +193,7 @@ describe('a transfer', () => {
     const resize = (conversion_factor: number) =>
       server().store.change({}, (write) => write.put('product_uom_stacks', { id: box?.id, conversion_factor }));
     resize(10);
+    expect(await owner.get(`/warehouse/transfers/${id}`)).toMatchObject({ items: [{ base_quantity_ordered: 10 }] });
     for (const step of ['ship', 'receive']) await owner.post(`/warehouse/transfers/${id}/${step}`);
     expect(held()).toEqual([14, 10]);
     await owner.post(`/warehouse/consignments/${delivery.id}/receive`);
