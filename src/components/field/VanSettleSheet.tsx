@@ -9,6 +9,7 @@ import { askToDrop } from '@/components/navigation/use-leave-question';
 import { Note } from '@/components/payments/Note';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
+import { saysNothing } from '@/lib/api/api-error';
 import { parseCountedCents } from '@/lib/cash-up/summary';
 import { nowIso } from '@/lib/dates/time';
 import {
@@ -104,6 +105,8 @@ function CountForm({
   const [cash, setCash] = useState<string>();
   const [reason, setReason] = useState('');
   const [problem, setProblem] = useState('');
+  // An earlier press may have settled the van, which is empty by that. The server knows the same figures again.
+  const [isUnanswered, setIsUnanswered] = useState(false);
   const [busy, run] = useOneAtATime();
   const words = WORDS[mode];
   const { cashExpectedCents: cashExpected } = draft;
@@ -118,7 +121,7 @@ function CountForm({
     if ('problem' in figures) return setProblem(figures.problem);
     setProblem('');
     // A colleague may have loaded the van since it was counted, and what was loaded isn't missing.
-    const now = await loadVanSettleDraft(storeId, holder.userId, mode).catch(() => draft);
+    const now = isUnanswered ? draft : await loadVanSettleDraft(storeId, holder.userId, mode).catch(() => draft);
     const movedNow = movedSince(draft.lines, now.lines);
     setMoved(movedNow);
     if (movedNow.size > 0) {
@@ -135,6 +138,7 @@ function CountForm({
       else if (mode === 'settle') await settleVan(storeId, settlement);
       else await forceReleaseVan(storeId, { ...settlement, reason: reason.trim() });
     } catch (error) {
+      setIsUnanswered(saysNothing(error));
       return setProblem(messageOr(error, 'Something went wrong.'));
     }
     onDone();

@@ -1,0 +1,39 @@
+// @vitest-environment jsdom
+import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { sync, withWarehouse } from '@/services/stock/workspace/testing';
+import { balanceAt, moveStock } from '../../../server/books/stock/stock';
+import { signIn } from '../../../server/test-client';
+import { TINY } from '../../../server/testing';
+import { renderOnDevice } from '../testing';
+import { VanSettleSheet } from './VanSettleSheet';
+
+const server = withWarehouse();
+const { storeId, floorId, rep, owner, products } = TINY;
+const productId = products[0].id;
+
+it('settles a van once when only the answer was lost, and says so at the next press', async () => {
+  const { store, faults } = server();
+  const office = await signIn(server(), owner);
+  const { van } = await office.post(`/stores/${storeId}/field-stock`, { name: 'Van 1' });
+  await office.post(`/stores/${storeId}/field-stock/${van.id}/assign`, { user_id: rep.id });
+  const load = { id: 'load', storeId, productId, locationId: van.id, change: 10, type: 'transfer' };
+  store.change({}, (write) => moveStock(write, store, load));
+  await sync();
+  const before = balanceAt(store, storeId, productId, floorId);
+  const onDone = vi.fn();
+  const holder = { userId: rep.id, displayName: 'Kojo' };
+  renderOnDevice(<VanSettleSheet {...{ storeId, holder, onDone }} mode="settle" onClose={vi.fn()} />);
+  fireEvent.change(await screen.findByLabelText(/, counted$/), { target: { value: '10' } });
+  fireEvent.change(screen.getByLabelText(/^Cash counted/), { target: { value: '0' } });
+  const settle = () => fireEvent.click(screen.getByRole('button', { name: 'Settle van' }));
+
+  faults.always(/settle$/, { kind: 'answer-lost' });
+  settle();
+  await waitFor(() => expect(balanceAt(store, storeId, productId, van.id)).toBe(0));
+  await waitFor(() => expect(screen.getByRole('button', { name: 'Settle van' })).toHaveProperty('disabled', false));
+  faults.clear();
+  settle();
+  await waitFor(() => expect(onDone).toHaveBeenCalled());
+  expect(balanceAt(store, storeId, productId, floorId)).toBe(before + 10);
+});
