@@ -545,6 +545,8 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Crab waits: Opening stock must be zero or greater.',
       'Beans waits: Opening stock must be zero or greater.',
       'Prawns: kg 150, 12 in stock',
+      'Cement waits: Opening stock must be zero or greater.',
+      'Pipe: length 85, 25 in stock',
     ],
   ],
   [
@@ -565,6 +567,15 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '55-rate-per-dozen.csv',
     {},
     ['Exercise book A4: dozen of 12 60, piece 5, 120 in stock', 'Ruler: dozen of 12 24, piece 2, 20 in stock'],
+  ],
+  [
+    '56-bags-by-the-kilo.csv',
+    { count: '50' },
+    [
+      'Local rice: bag of 50 700, kg 15, 600 in stock',
+      'Gari 25kg: bag of 25 300, kg 13, 200 in stock',
+      'Maize 50kg: bag of 50 450, kg 9, 150 in stock',
+    ],
   ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);

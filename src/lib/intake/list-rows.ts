@@ -19,7 +19,7 @@ import { resolveRowPackaging } from './resolve-packaging';
 import { type BulkProductRow, createEmptyBulkRow, isBulkRowBlank, ownCurrency } from './row';
 import { type AmountUnits, inferNamePackaging, rowPackaging, unnamedUnits, withAmountUnits } from './row-packaging';
 import { asRead, asUncounted, type Said, type SaidAmounts } from './said';
-import { countNounName, unitName } from './unit-words';
+import { countedUnitName, countNounName, unitName } from './unit-words';
 
 // The lines of a product list as draft rows.
 
@@ -114,7 +114,8 @@ function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amo
   };
   const quantity = options.ignoreQuantity ? '' : cells('quantity');
   const [, counted = '', unit = '', besides = '', further = ''] = COUNTED.exec(quantity) ?? [];
-  const isCounted = countNounName(unit) !== undefined || isPackagingMeasureUnit(unit);
+  const isOwn = unit !== '' && countedUnitName(unit) === countedUnitName(uom);
+  const isCounted = isOwn || countNounName(unit) !== undefined || isPackagingMeasureUnit(unit);
   const isDozens = countNounName(unit) === 'Dozen';
   const [price, unitPrice] = [money('price'), money('unit_price')];
   const cost = money('cost') || money('unit_cost');
@@ -126,7 +127,7 @@ function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amo
     unitPrice: price && unitPrice,
     cost,
     stock: isDozens ? plainNumber(12 * Number(counted)) : amountText(isCounted ? counted : quantity, options.currency),
-    loose: options.ignoreQuantity ? '' : besides || amountText(cells('unit_quantity')),
+    loose: options.ignoreQuantity ? '' : (isCounted && besides) || amountText(cells('unit_quantity')),
     unit: unitOf('price'),
     per: {
       price: isOfPurchase ? '' : perPrice,
@@ -339,8 +340,9 @@ export function readListLines(reader: LineReader, lines: readonly string[]): Bul
   reader.countsPacks ??= holdsCounts(lines, layout);
   const { isSection } = reader;
   // "Price per kg" names the unit of all that stands below it.
-  const headed = (['unit_price', 'price'] as const).map((field) => layout.units[layout.positions[field]] ?? '');
-  const measure = headed.find((unit) => isPackagingMeasureUnit(unit)) ?? '';
+  const unitOf = (field: ImportField) => layout.units[layout.positions[field]] ?? '';
+  const weighed = (['unit_price', 'price'] as const).find((field) => isPackagingMeasureUnit(unitOf(field)));
+  const measure = weighed ? unitOf(weighed) : '';
   return lines.flatMap((line) => {
     if (layout.headingLines.includes(line)) return [];
     const found = cellsOfLine(line, layout);
@@ -355,9 +357,14 @@ export function readListLines(reader: LineReader, lines: readonly string[]): Bul
     const cellOf: Cells = (field) => found.cells[layout.positions[field]] ?? '';
     const isNamed = Boolean(cellOf('uom') || measure);
     const sized = sizedUnit(cellOf(isNamed ? 'uom' : 'packaging'));
+    const unit = sized?.unit ?? cellOf('uom');
+    // A "bag" of what has a price per kg holds kilograms.
+    const pack = weighed && countNounName(unit) && !isNoAmount(cellOf(weighed)) ? unit : '';
     const cells: Cells = (field) => {
       if (field === 'name' && isMerged) return reader.above ?? '';
-      if (field === 'uom') return sized?.unit ?? (cellOf(field) || measure);
+      if (field === 'uom') return pack ? measure : unit || measure;
+      if (pack && (field === 'stock_unit' || field === 'cost_unit')) return cellOf(field) || pack;
+      if (pack && field === 'packaging') return cellOf(field) || (sized?.size ?? '');
       if (field === 'packaging' && sized && !isNamed) return '';
       return cellOf(field) || (field === 'size' && sized?.size) || '';
     };

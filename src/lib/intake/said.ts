@@ -137,7 +137,8 @@ function shownIn(kind: SaidKind, list: readonly Placed[], plan: PackagingPlan, i
 /** Cartons and loose pieces together are counted in pieces. */
 function countedStock(shown: readonly Placed[], { levels }: PackagingPlan): { amount: string; key?: string } {
   const [only, another] = shown;
-  if (!only || !another) return { amount: only?.said.amount ?? '0', key: only?.key };
+  const unread = shown.find(({ said }) => readMoney(said.amount || '0') === null);
+  if (!only || !another || unread) return { amount: (unread ?? only)?.said.amount ?? '0', key: only?.key };
   const factor = (key?: string) => levels.find((level) => level.key === key)?.factor ?? 1;
   const total = shown.reduce((sum, { said, key }) => sum + (readMoney(said.amount) ?? 0) * factor(key), 0);
   return { amount: String(total), key: levels.at(-1)?.key };
