@@ -255,7 +255,7 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
       change(
         ids,
         (row) => weighedIn(row, unit),
-        (count) => `${products(count)} sold by ${unit.toLowerCase()}.`,
+        (count) => (count ? `${products(count)} sold by ${unit.toLowerCase()}.` : ''),
       );
     },
 
