@@ -87,6 +87,11 @@ function Opening() {
     drop: () => setDrafts({}),
   });
 
+  /** What is typed during a save would be neither saved nor kept. */
+  const edit = (productId: string, changed: OpeningDraftLine[]) => {
+    if (!isSaving) setDrafts((now) => ({ ...now, [productId]: changed }));
+  };
+
   const save = async () => {
     let saved = '';
     for (const { product, lines } of typed) {
@@ -129,7 +134,7 @@ function Opening() {
           style={shared.fill}
         />
       ) : (
-        <View style={[report.tableShell, shared.fill]}>
+        <View style={[report.tableShell, shared.fill, isSaving && styles.untouchable]}>
           <FlatList
             data={list}
             keyExtractor={({ id }) => id}
@@ -149,7 +154,7 @@ function Opening() {
                   <OpeningLines
                     product={product}
                     lines={linesOf(product)}
-                    onChange={(changed) => setDrafts((now) => ({ ...now, [product.id]: changed }))}
+                    onChange={(changed) => edit(product.id, changed)}
                   />
                 ) : null}
               </>
@@ -216,4 +221,5 @@ const styles = StyleSheet.create({
   row: { paddingHorizontal: 16, outlineOffset: -3 },
   packs: { maxWidth: '32%', textAlign: 'right' },
   footer: { gap: 8 },
+  untouchable: { pointerEvents: 'none' },
 });
