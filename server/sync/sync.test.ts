@@ -67,6 +67,24 @@ describe('push', () => {
       expect(server.store.get(table, id)?.customer_id).toBe(TINY.customerId);
   });
 
+  it('takes from a customer whom a payment sends along only where they are, and whom nobody knew', async () => {
+    const merged = randomUUID();
+    const twin = { name: 'Adwoa', phone: '0240000099' };
+    const [entity_type, operation] = ['customers', 'create'];
+    await cashier.push({ id: randomUUID(), entity_type, entity_id: merged, operation, payload: twin });
+    const known = server.store.get('customers', TINY.customerId);
+    const old = { name: 'Before her wedding', phone: '0240000098', latitude: 5.6, longitude: -0.2 };
+    const unheard = randomUUID();
+    for (const entity_id of [TINY.customerId, merged, unheard]) {
+      const sent = { id: randomUUID(), entity_type, entity_id, operation: 'update', balance_only: true };
+      expect(await cashier.push({ ...sent, payload: { id: entity_id, ...old } })).toMatchObject({ success: true });
+    }
+    const { latitude, longitude } = old;
+    const { name, phone } = known ?? {};
+    expect(server.store.get('customers', TINY.customerId)).toMatchObject({ name, phone, latitude, longitude });
+    expect(server.store.get('customers', unheard)).toMatchObject(old);
+  });
+
   it('records a sale once, whatever the network does to the answer', async () => {
     const sale = saleRow(2);
     server.faults.next('/sync/push', { kind: 'answer-lost' });

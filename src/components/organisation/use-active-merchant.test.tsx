@@ -14,6 +14,7 @@ import { TINY } from '../../../server/testing';
 import { goOffline } from '../../../test/offline';
 import { useActiveMerchantId } from './use-active-merchant';
 import { useMerchantOutletPicker } from './use-merchant-outlet-picker';
+import { usePriceBookOutletId } from './use-partners-scope';
 
 const route = vi.hoisted(() => ({ params: {} as Record<string, string | string[]> }));
 vi.mock('expo-router', () => ({ useLocalSearchParams: () => route.params }));
@@ -75,4 +76,13 @@ it('offers the outlets of the organisation, and without the server the open one'
   const open = { id: 'osu', name: 'Osu', is_active: true };
   act(() => useAuthStore.setState({ selectedStore: open }));
   await waitFor(() => expect(result.current.selectedOutlet).toMatchObject({ id: 'osu', name: 'Osu' }));
+});
+
+it('stands at an outlet of the organisation in the address, also while another’s till is open', async () => {
+  route.params = { merchantId: TINY.merchantId };
+  const employers = { id: 'osu', name: 'Osu', is_active: true, merchant_id: 'employer' };
+  useAuthStore.setState({ selectedStore: employers, currentStoreId: employers.id });
+  const { result } = renderHook(() => usePriceBookOutletId());
+  expect(result.current).toMatchObject({ storeId: null, resolving: true });
+  await waitFor(() => expect(result.current.storeId).toBe(TINY.storeId));
 });

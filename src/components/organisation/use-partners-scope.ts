@@ -10,10 +10,14 @@ import { useMerchantOutletPicker } from './use-merchant-outlet-picker';
  */
 export function usePriceBookOutletId() {
   const { storeId: asked } = useLocalSearchParams<{ storeId?: string }>();
-  const openId = useAuthStore(openStoreIdOf);
   const picker = useMerchantOutletPicker();
-  const givenId = asked || openId;
-  const storeId = givenId ?? picker.storeId;
+  const { merchantId } = picker;
+  // Somebody may have a shop of their own, and stand at another's till.
+  const openId = useAuthStore((auth) => {
+    const owner = auth.selectedStore?.merchant_id;
+    return owner && merchantId && owner !== merchantId ? null : openStoreIdOf(auth);
+  });
+  const storeId = asked || openId || (picker.loading ? null : picker.storeId);
   return {
     storeId,
     storeName: picker.outlets.find(({ id }) => id === storeId)?.name ?? null,
@@ -21,7 +25,7 @@ export function usePriceBookOutletId() {
     choices: picker.outlets,
     /** The address keeps it, also when the page is loaded anew. */
     chooseOutlet: (id: string) => router.setParams({ storeId: id }),
-    merchantId: picker.merchantId,
+    merchantId,
     merchantLoading: picker.merchantLoading,
   };
 }
