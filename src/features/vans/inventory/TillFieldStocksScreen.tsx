@@ -7,7 +7,7 @@ import { Loaded, useServerData } from '@/components/data';
 import { DataTable, type DataTableColumn, EmptyState, StatusBadge } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
-import { MasterDetailShell, PATTERN_B, useMasterDetailSplit } from '@/components/split';
+import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { TeamOpsScreenLayout } from '@/components/team-ops';
 import { vanInventoryAssigneeLabel, vanInventoryRosterCard, vanStockCountsLabel } from '@/lib/field/van-inventory';
@@ -44,7 +44,6 @@ function Vans() {
   const canManage = can('agents', 'manage');
   const vans = useServerData(storeId && `vans:${storeId}`, () => listFieldStock(storeId ?? ''));
   const [search, setSearch] = useState('');
-  const [selectedId, setSelectedId] = useState<string | null>(null);
   const [assigning, setAssigning] = useState<VanInventoryRow | null>(null);
   const [isCreating, setIsCreating] = useState(false);
   const actions = useVanActions({ storeId, canManage, reload: vans.retry, openAssign: setAssigning });
@@ -53,9 +52,12 @@ function Vans() {
 
   const rows = vans.data ?? [];
   const shown = rows.filter((row) => matches(row, search));
-  const selected = rows.find((row) => row.id === selectedId);
-  const close = () => setSelectedId(null);
-  const list = { rows: shown, canManage, actions, selectedId, onSelect: setSelectedId };
+  const openRow = useOpenRow({
+    isSplit,
+    search: { text: search.trim(), finds: (id) => shown.some((row) => row.id === id) },
+  });
+  const selected = rows.find((row) => row.id === openRow.id);
+  const list = { rows: shown, canManage, actions, selectedId: openRow.id, onSelect: openRow.open };
   const empty = (
     <EmptyState
       icon="car-outline"
@@ -102,12 +104,12 @@ function Vans() {
                     storeId={storeId}
                     row={selected}
                     showBack={isSplit}
-                    onBack={close}
+                    onBack={openRow.close}
                     actions={<BagActions row={selected} canManage={canManage} actions={actions} />}
                   />
                 )
               }
-              page={{ title: TITLE, onClose: close }}
+              page={{ title: TITLE, onClose: openRow.close }}
             />
           )
         }
