@@ -6,6 +6,7 @@ import { reportColumnsOf } from '../../src/lib/reports/merchant/table/columns';
 import { teamActivityFlagLabel } from '../../src/lib/reports/merchant/team-activity';
 import type { Row } from '../data/rows';
 import { inPortions, takeTurns } from '../data/turns';
+import { asInput, inputList } from '../http/input';
 
 interface FileColumn {
   label: string;
@@ -44,6 +45,7 @@ const OWN_COLUMNS = new Map<string, FileColumn[]>([
       { label: 'To look at', cellOf: (row) => flags(row.flags) },
     ],
   ],
+  ['person_days', [plain('Day', 'date'), money('Net sales', 'net_merchandise_cents'), plain('Sales', 'ticket_count')]],
   [
     'field_agent_run',
     [
@@ -65,6 +67,8 @@ const OWN_COLUMNS = new Map<string, FileColumn[]>([
 /** What a report's file is made of. A pivot's answer says how it is split. */
 export interface FiledReport {
   report_id: string;
+  /** Of "Team activity", where one person is looked at. */
+  person?: unknown;
   rows: readonly Row[];
   row_dims?: unknown;
   col_dims?: unknown;
@@ -88,7 +92,8 @@ function columnsOf({ report_id: id, rows, ...pivot }: FiledReport): readonly Fil
 }
 
 /** Every row of the report, in the columns of its screen. */
-export async function reportFile(report: FiledReport): Promise<string> {
+export async function reportFile(whole: FiledReport): Promise<string> {
+  const report = whole.person ? { report_id: 'person_days', rows: inputList(asInput(whole.person), 'days') } : whole;
   const columns = columnsOf(report);
   const lines = [csvText([columns.map(({ label }) => label)])];
   await inPortions(report.rows, takeTurns(), (portion) => {

@@ -33,7 +33,7 @@ export function localAlertCards(all: readonly AttentionReviewItem[]): AlertCard[
     const [first] = items;
     if (!first) return [];
     const count = items.reduce((sum, item) => sum + Math.max(1, item.count ?? 1), 0);
-    return { id, label, count, items, line: items.length === 1 ? first.title : `${items.length} things need you` };
+    return { id, label, count, items, line: items.length === 1 ? first.title : `${count} things need you` };
   });
 }
 

@@ -52,7 +52,15 @@ function SourceReceipt({ request, currencyCode, onClose }: HostProps & { request
   const print = async () => {
     if (isPrinting) return;
     setIsPrinting(true);
-    await runPrintOrOfferSetup(send, (failure) => showErrorToast(messageOr(failure, 'Could not print this receipt')));
+    const { withoutPrinter } = await import('./digital-receipt');
+    const load = async () => {
+      const printing = await loadReceiptPrinting();
+      return account
+        ? printing.loadCustomerAccountReceipt(account)
+        : printing.loadSaleCopy(transaction, { outlet, currencyCode, timezone });
+    };
+    const fail = (failure: unknown) => showErrorToast(messageOr(failure, 'Could not print this receipt'));
+    await runPrintOrOfferSetup(send, fail, withoutPrinter(load));
     setIsPrinting(false);
   };
   return (

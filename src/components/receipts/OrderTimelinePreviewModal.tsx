@@ -41,11 +41,18 @@ export function OrderTimelinePreviewModal(props: OrderTimelinePreviewModalProps)
     else if (result.success) showSuccessToast('Receipt sent to printer');
     else showAlert('Print Failed', 'Could not print receipt. Check your printer connection.');
   };
-  const print = () =>
-    runPrintOrOfferSetup(() => {
+  const print = async () => {
+    const { withoutPrinter } = await import('./digital-receipt');
+    const load = async () => {
+      const { loadSaleCopy } = await loadReceiptPrinting();
+      return loadSaleCopy(transaction, { outlet, currencyCode, timezone });
+    };
+    const start = () => {
       setIsPrinting(true);
       return send().finally(() => setIsPrinting(false));
-    }, showPrintError);
+    };
+    await runPrintOrOfferSetup(start, showPrintError, withoutPrinter(load));
+  };
   return (
     <ReceiptModal
       visible={visible}

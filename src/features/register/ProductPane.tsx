@@ -1,4 +1,4 @@
-import { lazy, Suspense, useDeferredValue, useLayoutEffect, useRef, useState } from 'react';
+import { lazy, Suspense, useDeferredValue, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
 import { AppText } from '@/components/base/Text';
@@ -13,6 +13,7 @@ import { tillProductColumns } from '@/lib/cart/till-layout';
 import { FIELD_STOCK_EMPTY_CATALOG_TITLE, FIELD_STOCK_EMPTY_MESSAGE } from '@/lib/field/field-selling';
 import { closeOpenModals } from '@/platform/screen/modal-dismiss';
 import { isTillPaymentProcessing, tillResumed } from '@/services/sales/till/till-session';
+import { useCartStore } from '@/stores/cart/cart-store';
 import { getObservedPathname } from '@/stores/navigation';
 import { useThemeColor } from '@/theme/theme-store';
 import type { RegisterScope } from './catalog/read-catalog';
@@ -64,6 +65,9 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
   const isNarrowed = query.trim() !== '' || category !== ALL_CATEGORIES;
   const isWaiting = status === 'loading' || (status === 'partial' && isNarrowed);
   const showsScanner = isScanning && status === 'ready';
+
+  // The next customer looks for something else.
+  useEffect(() => useCartStore.subscribe((now, { mark }) => mark !== null && mark !== now.mark && setSearch('')), []);
 
   const actions = createSellActions(blockMessage, setDialog);
   const actionsRef = useRef(actions);

@@ -32,6 +32,8 @@ th { padding: 1.6mm 2mm; border-bottom: 0.75pt solid #111827; background: #f1f5f
 td { padding: 1.7mm 2mm; border-bottom: 0.5pt solid #e2e8f0; text-align: left; vertical-align: top; overflow-wrap: anywhere; }
 /* Words may break anywhere, as a code can be wider than the page; beside long ones a name would stand letter by letter. */
 td:not(.num, .nowrap, .center) { min-width: 18mm; }
+/* One long name would leave the figures beside it too little. */
+table:not(.page-frame) > tbody > tr > td:first-child:not([colspan]) { max-width: 70mm; }
 tr { break-inside: avoid; }
 thead { display: table-header-group; }
 tbody > tr:last-child > td { border-bottom: 0.75pt solid #111827; }

@@ -142,7 +142,11 @@ export const queueNameOf = (printer: PrinterRecord) => printer.metadata.systemNa
 
 const ADDRESS = /\d{1,3}(\.\d{1,3}){3}|([\da-f]{2}:){2,}[\da-f]{2}/g;
 
+/** The application's own name for one that doesn't tell its maker's. */
+export const PAIRED_BLUETOOTH = 'Bluetooth Printer';
+
 /** Portable printers are often saved with the wide paper, which they can't take. Their names give them away. */
 export function receiptPaperOf({ name, paperSize }: Pick<PrinterRecord, 'name' | 'paperSize'>): PaperSize {
+  if (name === PAIRED_BLUETOOTH) return paperSize;
   return /wari|58|pt-210|mtp|goojprt|bluetooth/.test(name.toLowerCase().replace(ADDRESS, '')) ? '58mm' : paperSize;
 }

@@ -68,6 +68,8 @@ it('reads a print as text without any command or parameter', () => {
 it.each([
   ['PT-210', '58mm'],
   ['POS-58', '58mm'],
+  ['Bluetooth Printer', '80mm'],
+  ['Bluetooth Printer 3', '58mm'],
   ['WiFi Printer (192.168.1.58)', '80mm'],
   ['Paired Device (00:11:58:33:44:55)', '80mm'],
 ])('gives %s a receipt of %s', (name, paper) => expect(receiptPaperOf({ name, paperSize: '80mm' })).toBe(paper));

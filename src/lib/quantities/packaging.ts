@@ -80,7 +80,7 @@ export const isUsableFactor = (factor: unknown): factor is number =>
   typeof factor === 'number' && Number.isFinite(factor) && factor > 0;
 
 export const pluralUnit = (word: string, quantity: number): string =>
-  quantity === 1 || /s$/i.test(word) ? word : `${word}s`;
+  quantity === 1 || /s$/i.test(word) ? word : `${word}${/(x|ch|sh)$/i.test(word) ? 'es' : 's'}`;
 
 export const formatPlainStockQuantity = (quantity: number): string => String(stockOf(quantity));
 

@@ -51,6 +51,7 @@ export function usePayoutOverview(storeId: string, range: PayoutRange) {
       return readOpenMoney(storeId);
     },
     ['sales'],
+    ({ summary }) => summary?.payout_number.status === 'pending',
   );
   const readings = [open, activity];
   const isOffline = readings.some(({ status }) => status === 'offline');

@@ -41,9 +41,9 @@ async function resume(session: ParkedTillSession, isConfirmed = false): Promise<
 export function ParkedTillPopover({ currencyCode }: { currencyCode: string }) {
   const colors = useThemeColor();
   const look = useHeaderLook();
-  const timezone = useStoreTimezone();
   const userId = useAuthStore((auth) => auth.user?.id ?? '');
   const storeId = useAuthStore((auth) => auth.selectedStore?.id ?? '');
+  const timezone = useStoreTimezone(storeId);
   const sessions = useParkedTillStore(useShallow((parked) => parked.sessionsFor(userId, storeId)));
   const [isOpen, setIsOpen] = useState(false);
   const close = () => setIsOpen(false);

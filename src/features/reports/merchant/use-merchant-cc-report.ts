@@ -1,8 +1,11 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useServerData } from '@/components/data';
+import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useMerchantRights } from '@/components/organisation/navigation/use-places';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
+import { usePlace } from '@/components/place';
 import { outletScopeChipLabel } from '@/components/report/frame/outlet-scope';
+import { resolveStoreTimezone } from '@/lib/dates/store-timezone';
 import type { PageOrientation } from '@/lib/documents/kinds';
 import { formatCurrency } from '@/lib/money';
 import {
@@ -61,7 +64,9 @@ export function useMerchantCcReport(reportId: string, options: Options = {}) {
     isRestored &&
     merchantId &&
     (lockToSessionOutlet ? lockedTo : choices.outletIds === null || catalog.status !== 'loading');
-  const reading = useServerData(mayAsk ? `${merchantId} ${reportId}${reportQueryString(query)}` : null, () =>
+  // "Today" is another day after midnight.
+  const today = useBusinessToday(resolveStoreTimezone(usePlace().timezone));
+  const reading = useServerData(mayAsk ? `${merchantId} ${today} ${reportId}${reportQueryString(query)}` : null, () =>
     fetchMerchantReportData(merchantId ?? '', reportId, query),
   );
 

@@ -1,5 +1,6 @@
 import { delay } from '@/lib/dates/time';
 import { bytesOf, writeInChunks } from '@/lib/printing/bytes';
+import { PAIRED_BLUETOOTH } from '@/lib/printing/printer';
 import { USB_VENDORS } from '@/lib/printing/usb';
 import { messageOr } from '@/lib/values/error-message';
 import { type SerialPort, type SerialPortIds, type SerialWriter, webSerial } from '@/platform/printers/web-serial';
@@ -151,7 +152,7 @@ class WebSerialPrinterService {
     const { usbVendorId: vendorId, usbProductId: productId } = port.getInfo();
     if (!vendorId) {
       const portId = this.idOf(port, `serial-${Date.now()}`);
-      return { portId, name: 'Bluetooth Printer', connectionType: 'bluetooth_spp' };
+      return { portId, name: PAIRED_BLUETOOTH, connectionType: 'bluetooth_spp' };
     }
     const maker = USB_VENDORS.get(vendorId);
     const name = maker ? `${maker} Printer` : `USB Printer (${vendorId.toString(16).toUpperCase()})`;
