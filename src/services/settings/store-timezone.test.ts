@@ -10,7 +10,11 @@ it("reads the outlet's own time zone, and takes Accra's for one without", async 
   await db.runAsync(
     "INSERT INTO store_settings (store_id, timezone) VALUES ('lagos', ' Africa/Lagos '), ('accra', ' ')",
   );
-  expect(await Promise.all(['lagos', 'accra', 'unknown'].map(loadStoreTimezone))).toEqual([
+  await db.runAsync(
+    "INSERT INTO stores (id, timezone) VALUES ('accra', 'Africa/Lagos'), ('never opened', 'Africa/Lagos')",
+  );
+  expect(await Promise.all(['lagos', 'never opened', 'accra', 'unknown'].map(loadStoreTimezone))).toEqual([
+    'Africa/Lagos',
     'Africa/Lagos',
     'Africa/Accra',
     'Africa/Accra',

@@ -1,10 +1,15 @@
-import { withLocalDb } from '@/db';
+import { type ReadDb, withLocalDb } from '@/db';
 import { resolveStoreTimezone } from '@/lib/dates/store-timezone';
 
-/** The time zone in which an outlet counts its business days, by its settings on this device. */
-export async function loadStoreTimezone(storeId: string): Promise<string> {
-  const settings = await withLocalDb((db) =>
-    db.getFirstAsync<{ timezone: string | null }>('SELECT timezone FROM store_settings WHERE store_id = ?', [storeId]),
+/** The time zone in which an outlet counts its business days. Of one that was never opened here only its own row tells. */
+export async function readStoreTimezone(db: ReadDb, storeId: string): Promise<string> {
+  const row = await db.getFirstAsync<{ timezone: string | null }>(
+    `SELECT COALESCE((SELECT timezone FROM store_settings WHERE store_id = ?1), (SELECT timezone FROM stores WHERE id = ?1))
+       AS timezone`,
+    [storeId],
   );
-  return resolveStoreTimezone(settings?.timezone);
+  return resolveStoreTimezone(row?.timezone);
 }
+
+export const loadStoreTimezone = (storeId: string): Promise<string> =>
+  withLocalDb((db) => readStoreTimezone(db, storeId));

@@ -1,5 +1,4 @@
 import { type ReadDb, withLocalDb } from '@/db';
-import { resolveStoreTimezone } from '@/lib/dates/store-timezone';
 import {
   bucketMixSlices,
   deriveFocusProducts,
@@ -27,6 +26,7 @@ import {
   visitsPct,
 } from '@/lib/field/workdays';
 import type { Pin } from '@/lib/location/places';
+import { readStoreTimezone } from '@/services/settings/store-timezone';
 import { type Coords, captureCoords } from '../position';
 import { type FieldScope, readTakings, type Taking } from '../sale-scope';
 import { getVisitMetrics } from '../visit-reads';
@@ -69,7 +69,7 @@ export async function buildFieldHome({ now = new Date(), ...scope }: FieldHomeQu
     const { source, members } = selectCarouselMembers({ today: route.candidates, book });
     const shops = buildCandidatePool({ rows: members, routeByCustomerId: route.byCustomer, nowMs: windows.nowMs });
     const focus = await readFocusTargets(db, scope.storeId);
-    const timezone = await readTimezone(db, scope.storeId);
+    const timezone = await readStoreTimezone(db, scope.storeId);
     // The other periods are read when somebody asks for them.
     const topAccounts = await readTopAccounts(db, scope, { preset: 'thisWeek', timezone, now });
     return {
@@ -102,20 +102,12 @@ export const loadNearestShops = (scope: FieldScope, near: Pin): Promise<NextStop
 
 export const loadFieldTopAccounts = (scope: FieldScope, preset: FieldDatePreset): Promise<FieldTopAccount[]> =>
   withLocalDb(async (db) => {
-    const timezone = await readTimezone(db, scope.storeId);
+    const timezone = await readStoreTimezone(db, scope.storeId);
     return readTopAccounts(db, scope, { preset, timezone, now: new Date() });
   });
 
 const takingsBetween = (takings: readonly Taking[], since: string, until: string) =>
   sumTakingsSince(takings, since) - sumTakingsSince(takings, until);
-
-async function readTimezone(db: ReadDb, storeId: string): Promise<string> {
-  const row = await db.getFirstAsync<{ timezone: string | null }>(
-    'SELECT timezone FROM store_settings WHERE store_id = ?',
-    [storeId],
-  );
-  return resolveStoreTimezone(row?.timezone);
-}
 
 async function readGoals(
   db: ReadDb,
