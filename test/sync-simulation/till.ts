@@ -70,8 +70,10 @@ const CHOICES = {
 export async function listStopped(): Promise<StoppedChange[]> {
   const reviews = new Map((await syncService.listNeedsReview(1000)).map((item) => [item.id, item]));
   const { items } = await syncService.listOutboundStatusItems(1000);
+  // Of a record's versions one after the other is compared.
   return items
     .filter(({ willUpload, syncStatus }) => !willUpload && syncStatus !== 'processing')
+    .filter(({ id, hold }) => !hold?.competes || reviews.has(id))
     .map(({ id, entityType: table, entityId: recordId, hold }) => {
       const stopped = { id, table, recordId, why: hold?.why ?? null };
       const review = reviews.get(id);
@@ -79,7 +81,7 @@ export async function listStopped(): Promise<StoppedChange[]> {
       const offered = (hold?.actions ?? []).map((action) => action.id).filter((action) => action !== 'update_phone');
       // Money is given up only where the server says that it has it, or that its payment is missing.
       const mayGiveUp = saysAlreadySaved(review?.lastError) || review?.lastError === ALLOCATION_PARENT_REVIEW_MESSAGE;
-      const isChoice = review && (offered.length > 1 || mayGiveUp);
+      const isChoice = review && (hold?.competes || offered.length > 1 || mayGiveUp);
       return { ...stopped, choices: isChoice ? ['keepDevice', 'keepServer'] : offered };
     });
 }
