@@ -34,7 +34,9 @@ export function TicketPayment({ serving }: { serving: Serving }) {
           {ticket.waitingChequeCents > 0 ? (
             <>
               <FigureRow label="Waiting on a cheque" figure={money(ticket.waitingChequeCents)} />
-              <Button title="See the cheque" variant="secondary" onPress={() => serving.open('cheque')} />
+              <View style={styles.row}>
+                <Button title="See the cheque" variant="secondary" onPress={() => serving.open('cheque')} />
+              </View>
             </>
           ) : null}
           <Collecting serving={serving} />

@@ -77,5 +77,5 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   // Six words side by side on a phone.
-  label: { fontSize: 10, textAlign: 'center', width: '100%' },
+  label: { fontSize: 10, textAlign: 'center', width: '120%' },
 });
