@@ -111,9 +111,13 @@ export const packersOf = (batch: Row): string[] => [...textList(batch, 'earlier_
 
 /** Devices get no batches: each order says whose it is. */
 export function noteAssignee(write: Writer, store: Store, id: string, assignedTo: string): void {
-  const table = store.get('transactions', id) ? 'transactions' : 'sales';
-  const metadata = { ...asInput(store.get(table, id)?.metadata), assignedTo, assignedAt: store.now().toISOString() };
-  write.put(table, { id, metadata });
+  const till = store.get('transactions', id);
+  // Without a till's record a device takes the source for the metadata, but only where there is none.
+  const known = till
+    ? asInput(till.metadata)
+    : { source: store.get('sales', id)?.source, ...asInput(store.get('sales', id)?.metadata) };
+  const metadata = { ...known, assignedTo, assignedAt: store.now().toISOString() };
+  write.put(till ? 'transactions' : 'sales', { id, metadata });
 }
 
 export const assigneeOfOrder = (store: Store, id: string): unknown =>
