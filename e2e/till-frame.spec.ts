@@ -41,6 +41,8 @@ test('a sale is paid by keyboard, and typing sets off no shortcut', async ({ til
   await expect(dialog(till, 'Payment').getByRole('textbox')).toBeFocused();
   await till.keyboard.press('Enter');
   await expect(dialog(till, 'Receipt')).toBeVisible();
+  // Nobody has read the change sooner: such an Enter would still be meant for the payment.
+  await till.waitForTimeout(400);
   await till.keyboard.press('Enter');
   await expect(dialog(till, 'Receipt')).toBeHidden();
   await expect.poll(() => server.store.ofOutlet('transactions', TINY.storeId).length).toBe(1);

@@ -114,6 +114,13 @@ function ReceiptScreen(props: ScreenProps) {
   useShortcut('clearSearchOrBack', onClose);
   // A second quick Enter was meant for the step before, and would take the change out of sight.
   const { isTooSoon } = usePastDoubleTap();
+  const secondEnter = {
+    onKeyDownCapture: (event: KeyboardEvent) => {
+      if (event.key !== 'Enter' || !isTooSoon(event)) return;
+      event.preventDefault();
+      event.stopPropagation();
+    },
+  };
   useShortcut('primaryContinue', (event) => isTooSoon(event) || onClose());
 
   const lead = isHistory ? (
@@ -135,7 +142,7 @@ function ReceiptScreen(props: ScreenProps) {
     </View>
   ) : null;
   const actions = (
-    <PastDoubleTap style={styles.stack}>
+    <PastDoubleTap {...secondEnter} style={styles.stack}>
       {props.digitalReceiptMode ? <DigitalReceiptActions {...props} /> : <PrintReceiptButton {...props} a4={a4} />}
       {isHistory && props.showUndoSale && onUndoSale ? (
         <Button variant="caution" title="Undo sale" disabled={isPrinting} onPress={onUndoSale} />
