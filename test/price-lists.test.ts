@@ -32,6 +32,10 @@ const keyOf = (key: Partial<CatalogKey>): CatalogKey => ({
   ...key,
 });
 
+/** Letter by letter, as the field hears of it. */
+const counted = (row: BulkProductRow, text: string): BulkProductRow =>
+  [...text].reduce((now, _, at) => withPackText(now, text.slice(0, at + 1)), row);
+
 /** What will stand on the till, and what waits, each product as one line. */
 async function read(file: string, { answers = {}, count, currency, catalog = [] }: Person): Promise<string[]> {
   const text = readFileSync(`${import.meta.dirname}/price-lists/${file}`, 'utf8');
@@ -55,7 +59,7 @@ async function read(file: string, { answers = {}, count, currency, catalog = [] 
     catalog: { keys: catalog.map(keyOf), localOnly: false, catalogId: 'main' },
   });
   const settled = merged.next
-    .map((row) => (count && row.packaging?.uncounted ? withPackText(row, count) : row))
+    .map((row) => (count && row.packaging?.uncounted ? counted(row, count) : row))
     .map((row) => (canApplyUnitsInBulk(row) ? applyRowUnits(row) : row));
   const { ready, reasons } = reviewIntakeDraft(settled, true);
   const why = new Map(reasons.map(({ row, message }) => [row, message]));
@@ -529,7 +533,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
   ],
   [
     '50-cold-store.csv',
-    { count: '20' },
+    { count: '20 kg' },
     ['Chicken thighs: carton of 10 280, kg 30, 140 in stock', 'Mackerel: carton of 20 560, kg 30, 170 in stock'],
   ],
   [

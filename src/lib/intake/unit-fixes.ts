@@ -131,18 +131,20 @@ export function withPackText(row: BulkProductRow, typed: string): BulkProductRow
   // Nobody's unit is called "1": more digits are on their way.
   if (/^\s*1\s*$/.test(typed)) return row;
   const { levels } = rowPackaging(row);
-  const base = levels.find(({ factor }) => factor === 1)?.name ?? row.uom;
   // A bare number counts what is in the pack, anew where it has a count already. Of what is sold by the kg, "10 kg" and
   // "bag of 10" do too.
   const [, wrapper, count = '', word] =
     /^\s*(?:([a-z]{2,})\s*(?:of\b|\/)?\s*)?([2-9]|[1-9]\d+)\s*([a-z]+)?\s*$/i.exec(typed) ?? [];
+  // "25 k" was on its way to "25 kg".
+  const isOwn = word !== undefined && isPackagingMeasureUnit(word) && isSameUnit(word, row.uom);
+  const base = (!isOwn && levels.find(({ factor }) => factor === 1)?.name) || unitName(row.uom);
   const isWeight = isPackagingMeasureUnit(base) && (!word || isSameUnit(word, base));
   const isCount = count !== '' && (isWeight || !(wrapper || word));
   const [pack, another] = isCount ? levels : [];
   const named = isCount && wrapper ? unitName(wrapper) : undefined;
   const counted = another && { outerUnit: named ?? pack?.name, unit: base };
   const { outerUnit, unit } = counted ?? {
-    outerUnit: uncounted?.unit ?? named,
+    outerUnit: uncounted?.unit ?? named ?? (levels.length > 1 ? levels[0]?.name : undefined),
     unit: (uncounted && singleUnit) ?? unitHint(row.uom),
   };
   const item = unit && !/^Level \d+$/.test(unit) ? unit : 'Piece';
