@@ -26,7 +26,13 @@ test('a stamp reaches the open receipt; a refused one is retried from the fiscal
   server.services.fiscal.next({ kind: 'refuse', error: 'GRA_EVAT_TIMEOUT' });
   await sell();
   await press(/Next customer/);
-  await expect(till.getByRole('link', { name: '1 failed' })).toBeVisible({ timeout: 30_000 });
+  // It waits until a sheet covers the tiles, which would otherwise move under a finger.
+  await expect(async () => {
+    await till.getByRole('button', { name: /^Customer: / }).click({ timeout: 3000 });
+    await expect(till.getByRole('dialog')).toBeVisible();
+    await till.keyboard.press('Escape');
+    await expect(till.getByRole('link', { name: '1 failed' })).toBeVisible({ timeout: 1000 });
+  }).toPass({ timeout: 30_000 });
   await till.getByRole('link', { name: '1 failed' }).click();
   await expect(till.getByText('GRA did not answer in time')).toBeVisible();
   await press('Retry');
