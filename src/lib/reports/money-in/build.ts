@@ -155,14 +155,18 @@ function totalsOf(events: readonly MoneyInEvent[], refunds: readonly MoneyInEven
       return { key, cents: totalOf(group), count: new Set(group.map(({ ledgerId, id }) => ledgerId ?? id)).size };
     });
   };
-  const unsent = [...events, ...refunds].filter((line) => !line.synced);
+  // A refund names the sale of its goods, which is a change of its own.
+  const changes = [
+    ...events.map((line) => ({ ...line, change: line.ledgerId ?? line.saleId })),
+    ...refunds.map((line) => ({ ...line, change: line.ledgerId })),
+  ];
   return {
     totalCents: totalOf(events),
     refundsCents: totalOf(refunds),
     byMethod: tally(METHOD_KEYS, (event) => event.method),
     bySource: tally(SOURCE_KEYS, (event) => event.source),
     methodNotRecordedCount: events.filter((event) => event.methodNotRecorded).length,
-    pendingSyncCount: new Set(unsent.map((line) => line.ledgerId ?? line.saleId ?? line.id)).size,
+    pendingSyncCount: new Set(changes.flatMap(({ synced, change, id }) => (synced ? [] : (change ?? id)))).size,
   };
 }
 
