@@ -1,9 +1,11 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { jsonKeySql, REJECTED_RETURN_MARKER } from '@/db/sale-sql';
+import type { SaleRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { UNDO_PREVIEW_RESTART, type UndoApproval, undoSaleChanged } from '@/lib/sales/undo/preview';
 import { UNDO_REASONS, type UndoSaleInput } from '@/lib/sales/undo/sale';
 import { type UndoAnswers, undoSaleChoice } from '@/lib/sales/undo/steps';
+import { isVoidStatus } from '@/lib/sales/void-rules';
 import { writeLocally } from '@/services/local-write';
 import { cancelOrder } from './cancel-order';
 import { readUndoSale } from './load-input';
@@ -52,7 +54,10 @@ export function readUndoRefusal(undoId: string, saleId: string): Promise<string 
       [undoId, REJECTED_RETURN_MARKER],
     );
     if (refused) return refused.reason ?? NOT_ACCEPTED;
-    return (await isPosted(db, undoId, saleId)) ? null : NOT_ACCEPTED;
+    if (await isPosted(db, undoId, saleId)) return null;
+    // A colleague may have cancelled the order too. The server then keeps their record, and books what both gave back.
+    const sale = await db.getFirstAsync<SaleRow>('SELECT * FROM sales WHERE id = ?', [saleId]);
+    return isVoidStatus(sale?.lifecycle_status) ? null : NOT_ACCEPTED;
   });
 }
 

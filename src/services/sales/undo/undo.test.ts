@@ -7,6 +7,7 @@ import { type UndoAnswers, undoSaleChoice, undoStep1 } from '@/lib/sales/undo/st
 import { listCustomerDebtLines, recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
+import { closeSale } from '../../../../server/books/money/undo';
 import { TINY } from '../../../../server/testing';
 import {
   CHEQUE,
@@ -252,6 +253,22 @@ it('a cancel that still waits to be sent stands here, whatever becomes of the or
   expect(await readSale(saleId)).toMatchObject({ lifecycle_status: 'cancelled' });
   await runSyncCycle('manual');
   expect(server().store.get('sales', saleId)).toMatchObject({ lifecycle_status: 'cancelled' });
+});
+
+it('a cancel holds where a colleague has cancelled the order too', async () => {
+  const saleId = await sell(cocoaFor(2000, 'cash', 2000, LATER));
+  await runSyncCycle('manual');
+  const undoId = await undo(saleId, 0, { option: 'cancel_whole_order', refundMethod: 'cash' });
+  const { store } = server();
+  const theirs = { state: 'cancelled', at: new Date().toISOString(), by: owner.id } as const;
+  const record = { undo: { undoId: newId(), undoLegs: { money: [] } } };
+  store.change({}, (write) =>
+    closeSale(write, store, { ...store.get('sales', saleId), id: saleId }, { ...theirs, record }),
+  );
+  for (let cycle = 0; cycle < 2; cycle++) await runSyncCycle('manual');
+  expect(await readSale(saleId)).toMatchObject({ lifecycle_status: 'cancelled' });
+  expect(String((await readSale(saleId))?.source)).toContain(record.undo.undoId);
+  expect(await readUndoRefusal(undoId, saleId)).toBeNull();
 });
 
 it.each([
