@@ -3,7 +3,7 @@ import { chequeStatus } from '../../books/money/credit';
 import type { Row } from '../../data/rows';
 import { asInput, type Input, pickColumns, requiredCents } from '../../http/input';
 import { type Books, type Operation, Refused } from '../operation';
-import { denied, hasJob } from '../rights';
+import { denied, hasJob, mayUndo } from '../rights';
 
 const IDENTITY = ['cheque_number', 'bank_code', 'cheque_date', 'due_date', 'amount_cents', 'edit_history'];
 
@@ -81,8 +81,10 @@ function checkStep(before: Row, sent: Row, operation: Operation): boolean {
     throw new Refused(code, `This cheque is ${state}.`, before.id ? { row: before } : {});
   }
   const isOwnCancel = to === 'cancelled' && before.recorded_by === operation.author.id;
+  // Whoever undoes a colleague's sale hands back its cheque as well.
+  const isWithUndo = to === 'cancelled' && asInput(sent.cheque_details).cancelled_with && mayUndo(operation, undefined);
   const isDeposit = to === 'deposited' && !isPresentedAgain;
-  if (!isDeposit && !isOwnCancel && !hasJob(operation, 'manager', 'supervisor')) throw denied();
+  if (!isDeposit && !isOwnCancel && !isWithUndo && !hasJob(operation, 'manager', 'supervisor')) throw denied();
   return true;
 }
 

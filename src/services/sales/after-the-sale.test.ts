@@ -75,6 +75,26 @@ describe('a void', () => {
     await expectServerToAgree(server());
   });
 
+  it('also hands back the cheque that a colleague took', async () => {
+    const id = await sell(cocoaFor(9000, 'cheque', 9000, { chequeDetails: CHEQUE }));
+    await expectServerToAgree(server());
+    const { store } = server();
+    const cheque = store.ofOutlet('credit_transactions', storeId).find(({ type }) => type === 'cheque');
+    store.change({}, (write) => {
+      write.put('credit_transactions', { id: cheque?.id, recorded_by: rep.id });
+      write.put('store_members', {
+        id: TINY.cashier.memberId,
+        role: 'cashier',
+        pack_rights: ['orders:refund', 'sales:void'],
+      });
+    });
+    await voidTransaction(id);
+    await expectServerToAgree(server());
+    expect(store.get('credit_transactions', String(cheque?.id))).toMatchObject({
+      cheque_details: { status: 'cancelled' },
+    });
+  });
+
   it('lets what was paid on the sale cover the customer’s other debts', async () => {
     const { customerId } = TINY;
     const [paid, other] = [await sell(cocoaFor(9000, 'on_account')), await sell(cocoaFor(9000, 'on_account'))];
