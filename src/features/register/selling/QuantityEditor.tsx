@@ -85,7 +85,8 @@ export function QuantityEditor({
   const takeOver = useEffectEvent(() => {
     if (field.value === first || !field.value.trim()) return;
     const verdict = judge();
-    if (typeof verdict === 'number') onUpdate(verdict);
+    // It closes at once: the next scan may come before the others are closed, and would add the same weight again.
+    if (typeof verdict === 'number') onUpdate(verdict) && onClose();
     else showWarningToast(`${name}: ${field.value} was not taken. ${verdict.message}`);
   });
   useEffect(() => holdTypedQuantity(() => takeOver()), []);

@@ -1,0 +1,32 @@
+// @vitest-environment jsdom
+import { act, fireEvent, screen } from '@testing-library/react';
+import { useState } from 'react';
+import { expect, it } from 'vitest';
+import { renderOnDevice } from '@/components/testing';
+import { useCartStore } from '@/stores/cart';
+import { productOf, unitOf } from '../testing';
+import { SellDialogs } from './SellDialogs';
+import { createSellActions, type SellDialog } from './sell-actions';
+import { takeTypedQuantity } from './typed-quantity';
+
+const kilo = unitOf('kg', 1, { is_fractional: true, uom_type: 'mass' });
+const onions = productOf('Onions', { sell_options: [kilo] });
+
+function Editor() {
+  const [dialog, setDialog] = useState<SellDialog | null>({
+    kind: 'quantity',
+    product: onions,
+    unit: kilo,
+    adds: true,
+  });
+  const actions = createSellActions(null, setDialog);
+  return dialog && <SellDialogs dialog={dialog} actions={actions} currencyCode="GHS" onChange={setDialog} />;
+}
+
+it('adds a typed weight once, however many scans follow', () => {
+  useCartStore.getState().addToCart({ product: onions, sellOption: kilo, quantityToAdd: 1.2 });
+  renderOnDevice(<Editor />);
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: '0.8' } });
+  for (let scan = 0; scan < 2; scan++) act(takeTypedQuantity);
+  expect(useCartStore.getState().items).toMatchObject([{ quantity: 2 }]);
+});
