@@ -10,6 +10,7 @@ import {
   type KeptCharge,
   keepNewCharge,
   readChargeOf,
+  readChargesOf,
   settleCharge,
   subjectOf,
 } from '@/services/sales/online-payments/kept-attempts';
@@ -112,8 +113,9 @@ const paidTwice = (cents: number, { currency }: CheckoutSale): TenderOutcome => 
 export async function takeCard(sale: CheckoutSale, email: string, ask: Ask): Promise<TenderOutcome> {
   const { paidByCredit, tenderCents, creditAppliedCents } = storeCreditPlan(sale, 'card');
   if (paidByCredit) return settleWithStoreCredit(sale, 'card');
-  const unresolved = await readChargeOf('card', paidFor(sale));
-  if (unresolved && isFor(unresolved, sale)) return awaitCard(sale, unresolved, ask);
+  // Not only the latest: of two pages that stand open, the first may be for what the cart is again.
+  const unresolved = (await readChargesOf('card', paidFor(sale))).findLast((charge) => isFor(charge, sale));
+  if (unresolved) return awaitCard(sale, unresolved, ask);
 
   if (!email.includes('@')) return refused('Please enter a valid email address', 'Invalid Email');
   if (!(await withinServerWait(getPaystackConfig()).catch(() => null)))

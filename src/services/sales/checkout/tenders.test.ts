@@ -182,6 +182,8 @@ it('opens a new card page for another total, once the cashier knows of the first
   const goesOn = says(false).mockResolvedValueOnce(true);
   await takeTender(less, CARD, goesOn);
   expect(goesOn.mock.calls.map(([{ title }]) => title)).toEqual(['The card can still be charged', 'Complete Payment']);
+  // With the first total again, it is the first page that is gone on with.
+  await takeTender(sale, CARD, says(false).mockResolvedValueOnce(true));
   expect(charges().map((charge) => charge.amount_cents)).toEqual([9000, 4500]);
 
   // Store credit for all of it would be a second payment as well.

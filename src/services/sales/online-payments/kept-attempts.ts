@@ -99,10 +99,14 @@ export async function readCharges(): Promise<KeptCharge[]> {
   return notes.map(chargeOf).sort((a, b) => a.at.localeCompare(b.at));
 }
 
-export async function readChargeOf(method: KeptCharge['method'], paid: PaidFor): Promise<KeptCharge | undefined> {
+/** Oldest first. */
+export async function readChargesOf(method: KeptCharge['method'], paid: PaidFor): Promise<KeptCharge[]> {
   const subject = subjectOf(paid);
-  return (await readCharges()).findLast((charge) => charge.method === method && charge.subject === subject);
+  return (await readCharges()).filter((charge) => charge.method === method && charge.subject === subject);
 }
+
+export const readChargeOf = async (method: KeptCharge['method'], paid: PaidFor): Promise<KeptCharge | undefined> =>
+  (await readChargesOf(method, paid)).at(-1);
 
 type NewCharge = Pick<KeptCharge, 'method' | 'amountCents' | 'wasSent'> & Partial<KeptCharge>;
 
