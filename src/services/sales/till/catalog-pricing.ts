@@ -6,6 +6,8 @@ import { localDataEvents } from '@/stores/local-data-events';
 
 /** A sync tells of many pages, which are read once. */
 const QUIET_MS = 400;
+/** A discount begins and ends without anybody's change. */
+const CLOCK_MS = 60_000;
 
 const cart = useCartStore.getState;
 
@@ -28,8 +30,10 @@ export function startCatalogPricing(): () => void {
     if (changesWhatIsSold(tables)) quiet.arm(QUIET_MS, price);
   });
   void cartRestored.then(price);
+  const clock = setInterval(price, CLOCK_MS);
   return () => {
     stop();
+    clearInterval(clock);
     quiet.disarm();
   };
 }

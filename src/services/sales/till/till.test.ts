@@ -188,6 +188,18 @@ describe('what a line costs', () => {
     await vi.waitFor(() => expect(isSold()).toEqual([false, false]));
   });
 
+  it('is the full one again once its discount has ended', async () => {
+    vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: Date.parse('2026-03-05T10:00:00Z') });
+    onTestFinished(() => void vi.useRealTimers());
+    await run(discount('2026-03-01', '2026-03-05T18:00:00Z'));
+    onTestFinished(startTill());
+    await add('pc');
+    expect(prices()).toEqual([80]);
+    vi.setSystemTime('2026-03-06T08:00:00Z');
+    vi.advanceTimersByTime(60_000);
+    await vi.waitFor(() => expect(prices()).toEqual([100]));
+  });
+
   it("is the new one when it rose while another line's was agreed", async () => {
     await add('pc');
     await add('ctn');
