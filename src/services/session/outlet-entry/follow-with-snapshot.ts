@@ -1,3 +1,4 @@
+import { getSyncRecoveryBackoffMs } from '@/db/marks/sync-recovery-state';
 import { runHeadlessAutoBootstrap } from '@/services/sync/anomalies/headless-bootstrap';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
@@ -12,12 +13,15 @@ let timer: ReturnType<typeof setTimeout> | undefined;
  * The new snapshot of an outlet that was opened with older data, as soon as nobody sells. No pull compares the customers'
  * balances.
  */
-export function followWithSnapshot(storeId: string, waitMs = FIRST_TRY_MS): void {
+export function followWithSnapshot(storeId: string, waitMs = FIRST_TRY_MS, failures = 0): void {
   clearTimeout(timer);
   timer = setTimeout(async () => {
     const isOpen = () => openStoreIdOf(useAuthStore.getState()) === storeId;
     if (!isOpen()) return;
     const result = await runHeadlessAutoBootstrap(storeId).catch(() => null);
-    if (!result?.ok && isOpen()) followWithSnapshot(storeId, NEXT_TRY_MS);
+    if (result?.ok || !isOpen()) return;
+    if (result?.skipped !== 'import_failed') return followWithSnapshot(storeId, NEXT_TRY_MS, failures);
+    // Nothing is sent during a download. On a line that is too weak for it, sales would wait again and again.
+    followWithSnapshot(storeId, getSyncRecoveryBackoffMs(failures + 1), failures + 1);
   }, waitMs);
 }

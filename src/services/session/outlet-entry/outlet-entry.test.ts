@@ -13,6 +13,7 @@ import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { signUp } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { goOffline } from '../../../../test/offline';
+import { followWithSnapshot } from './follow-with-snapshot';
 import { enterOutletAndNavigate, navigateAfterMemberships, OUTLET_OPEN_BUSY_HINT, openOutlet } from './index';
 import { SECOND_OUTLET_ID, signInAt, withNewTill } from './testing';
 
@@ -106,6 +107,22 @@ describe('a copy that is here', () => {
     goOffline();
     await session().loginWithOfflinePasscode(cashier);
     expect(await openOutlet(storeId)).toMatchObject({ isBlocked: false });
+  });
+
+  it('is renewed less and less often while the download keeps failing, as nothing is sent during one', async () => {
+    await signInAt(storeId);
+    const waits: number[] = [];
+    const { setTimeout: realTimeout } = globalThis;
+    const hurry = (work: () => void, ms = 0) => {
+      if (ms < 60_000) return realTimeout(work, ms);
+      waits.push(ms / 60_000);
+      return realTimeout(waits.length < 6 ? work : () => {}, 0);
+    };
+    vi.spyOn(globalThis, 'setTimeout').mockImplementation(hurry as typeof setTimeout);
+    till.server.faults.always(/bootstrap$/, { kind: 'status', status: 403 });
+    followWithSnapshot(storeId);
+    await vi.waitFor(() => expect(waits).toHaveLength(6), 5000);
+    expect(waits).toEqual([1, 5, 10, 20, 40, 60]);
   });
 
   it('waits for a slow server to say who an administrator is that was never here before', async () => {
