@@ -32,10 +32,10 @@ export interface SaleGoods {
   mark: string | null;
 }
 
-/**
- * What a sale still holds once these goods are paid; null is all of them. Its new mark follows from the old one, so that the
- * rest, too, is sold once by however many tabs show it.
- */
+/** It follows from the sale's own, so that the rest, too, is sold once by however many tabs show it. */
+export const restMark = (mark: string): string => stableUuidFromSeed(`rest of ${mark}`);
+
+/** What a sale still holds once these goods are paid; null is all of them. */
 export function unpaidRest({ items, mark }: SaleGoods, paid: readonly CountedGoods[] | null): SaleGoods {
   const left = paid && quantitiesBeyond(items, paid);
   const rest = items.flatMap((line, index) => {
@@ -43,7 +43,7 @@ export function unpaidRest({ items, mark }: SaleGoods, paid: readonly CountedGoo
     if (quantity === line.quantity) return line;
     return quantity > 0 ? applyQuantityToCartLine(line, quantity) : [];
   });
-  return { items: rest, mark: mark && rest.length > 0 ? stableUuidFromSeed(`rest of ${mark}`) : null };
+  return { items: rest, mark: mark && rest.length > 0 ? restMark(mark) : null };
 }
 
 const goodsText = (lines: readonly Pick<CartLine, 'quantity' | 'name'>[]): string =>

@@ -193,6 +193,28 @@ it('opens a new card page for another total, once the cashier knows of the first
   expect(await takeTender({ ...less, customer }, CARD, says(false))).toEqual({ kind: 'stopped' });
 });
 
+it('asks about a second card page also when the first has paid a part of the cart', async () => {
+  vi.spyOn(links, 'open').mockResolvedValue();
+  const sale = await saleTo(0, { customer: null });
+  const tax = { components: GHANA_DEFAULT_TAX_COMPONENTS, taxEnabled: true };
+  const of = (quantity: number) => ({
+    ...sale,
+    items: [toTransactionItem({ ...LINE, quantity } as CartLine, tax, null)],
+    chargeCents: quantity * 4500,
+  });
+  await takeTender(sale, CARD, says(false));
+  await takeTender(of(5), CARD, says(false).mockResolvedValueOnce(true));
+  await new TestClient(server().url).post(`/provider/cards/${charges()[0]?.id}`, { decision: 'approve' });
+  expect(await takeTender(of(5), cash(of(5), 22_500), says(false))).toMatchObject({ kind: 'sold' });
+
+  useCartStore.setState({ items: [{ ...LINE, quantity: 5 } as CartLine], mark: sale.cartMark });
+  useCartStore.getState().takeOutPaid(sale.items);
+  const rest = { ...of(3), cartMark: useCartStore.getState().mark };
+  const ask = says(false);
+  expect(await takeTender(rest, cash(rest, 13_500), ask)).toEqual({ kind: 'stopped' });
+  expect(ask.mock.calls).toMatchObject([[{ title: 'The card can still be charged' }]]);
+});
+
 it.each([
   ['was spent elsewhere', 3000],
   ['has grown', -2000],

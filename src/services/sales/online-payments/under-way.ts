@@ -1,6 +1,7 @@
 import { withLocalDb } from '@/db';
 import { readPaidCarts } from '@/db/marks/paid-carts';
 import { withinServerWait } from '@/lib/async/server-or-device';
+import { restMark } from '@/lib/cart/paid-lines';
 import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { formatStoreDate } from '@/lib/dates/store-instant';
 import { formatCurrencyInFull } from '@/lib/money';
@@ -80,7 +81,7 @@ export async function describeCharge({ storeId, amountCents, at, method }: KeptC
 
 const RELATED_FOR_MS = 24 * 60 * 60_000;
 
-/** Those that pay the same thing, and for a day those of the same customer. */
+/** Those that pay the same thing, or the cart of which it is the rest, and for a day those of the same customer. */
 export async function readChargesAbout(paid: PaidFor): Promise<KeptCharge[]> {
   const charges = (await readCharges()).filter((charge) => charge.wasSent);
   if (charges.length === 0) return [];
@@ -94,7 +95,9 @@ export async function readChargesAbout(paid: PaidFor): Promise<KeptCharge[]> {
   const payer = customer && !isWalkInCustomer(customer) ? customer.id : null;
   const isRelated = ({ customerId, at, wasTold }: KeptCharge) =>
     payer !== null && customerId === payer && !wasTold && Date.now() - Date.parse(at) < RELATED_FOR_MS;
-  return charges.filter((charge) => charge.subject === subject || isRelated(charge));
+  return charges.filter(
+    (charge) => charge.subject === subject || restMark(charge.subject) === subject || isRelated(charge),
+  );
 }
 
 export const stillOpenQuestion = (charge: KeptCharge, what: string): Question => ({
