@@ -1,7 +1,9 @@
 // @vitest-environment jsdom
 import { fireEvent, screen, waitFor } from '@testing-library/react';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { renderOnDevice } from '@/components/testing';
+import { engineState } from '@/services/local-write/engine-state';
+import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { cocoaFor, readBalance, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -60,4 +62,21 @@ it('takes for an order what it owes after the others have been heard of', async 
   await waitFor(() => screen.getByText('₵70.00'));
   await press('Confirm payment');
   await waitFor(async () => expect(await readBalance()).toBe(0));
+});
+
+it('says so when late news of another till changes what it asks for', async () => {
+  const saleId = await sell(cocoaFor(9000, 'cod'));
+  let connect = () => {};
+  const line = new Promise<void>((resolve) => {
+    connect = resolve;
+  });
+  engineState.lastStartMs = 0;
+  installSyncEngine((trigger) => line.then(() => runSyncCycle(trigger)));
+  onTestFinished(() => installSyncEngine(null));
+  renderOnDevice(<RecordSalePayment saleId={saleId} onClose={() => {}} />);
+  await screen.findByText('₵90.00', {}, { timeout: 4000 });
+  await atAnotherTill(2000);
+  connect();
+  await screen.findByText('Balance updated', {}, { timeout: 4000 });
+  expect(screen.getByText('₵70.00')).toBeTruthy();
 });

@@ -1,4 +1,5 @@
 import { readPaymentAccount } from '@/services/receivables/debtors';
+import { BALANCE_UPDATED_NOTE } from '@/services/sync/pre-payment-refresh';
 import { useOutletMoney } from '../use-outlet-money';
 import { useRefreshed } from './use-refreshed';
 
@@ -14,5 +15,6 @@ export function usePaymentAccount(
   const { storeId } = useOutletMoney();
   const read = () => readPaymentAccount(storeId, customerId, { chequeClears });
   const { data, ...payer } = useRefreshed(`${storeId}:${customerId}`, read, { isConfirming, failureText });
-  return { account: data, ...payer };
+  // Nobody has named a sum yet that it could change.
+  return { account: data, ...payer, note: payer.note === BALANCE_UPDATED_NOTE ? null : payer.note };
 }

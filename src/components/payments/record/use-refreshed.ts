@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { messageOr } from '@/lib/values/error-message';
-import { BALANCE_UPDATED_NOTE, refreshThenRead } from '@/services/sync/pre-payment-refresh';
+import { refreshThenRead } from '@/services/sync/pre-payment-refresh';
 
 /**
  * What somebody is about to pay, after a short try to hear of what other tills have taken. It follows no later changes:
@@ -26,7 +26,7 @@ export function useRefreshed<Data>(
     refreshThenRead({
       read: () => readNow(),
       apply: setData,
-      setNote: (text) => setNote(text === BALANCE_UPDATED_NOTE ? null : text),
+      setNote,
       isCancelled: () => isGone,
       isBusy: () => isBusy(),
     }).catch((failure: unknown) => isGone || setError(messageOr(failure, failureText)));
