@@ -118,23 +118,32 @@ it.each([
   expect(notices).toMatchObject([{ title }]);
 });
 
-it('leaves in a paused sale what was added once its card page was open, and says so when the card is paid', async () => {
-  vi.spyOn(links, 'open').mockResolvedValue();
-  const sale = await saleTo(0, { customer: null });
-  await takeTender(sale, CARD, says(false));
-  const line = { ...LINE, id: 'cocoa', quantity: 5 } as CartLine;
-  useCartStore.setState({ items: [line], mark: sale.cartMark, storeId });
-  pauseLiveTill();
-  await new TestClient(server().url).post(`/provider/cards/${charges()[0]?.id}`, { decision: 'approve' });
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 });
-  onTestFinished(() => void vi.useRealTimers());
-  await followUpCharges(storeId);
-  const { notices } = useNoticeStore.getState();
-  for (const notice of notices) answerNotice(notice);
-  const message = expect.stringMatching(/has arrived. Paid: 2 × .*Still to be paid: 3 × /);
-  expect(notices).toMatchObject([{ title: 'Payment received', message }]);
-  expect(useParkedTillStore.getState().sessions).toMatchObject([{ cart: { items: [{ quantity: 3 }] } }]);
-});
+it.each([
+  ['is followed up', true],
+  ['comes up at the next sale of its customer', false],
+])(
+  'leaves in a paused sale what was added once its card page was open, and says so when that %s',
+  async (_, isLate) => {
+    vi.spyOn(links, 'open').mockResolvedValue();
+    const sale = await saleTo(0);
+    await takeTender(sale, CARD, says(false));
+    const line = { ...LINE, id: 'cocoa', quantity: 5 } as CartLine;
+    useCartStore.setState({ items: [line], mark: sale.cartMark, storeId });
+    pauseLiveTill();
+    await new TestClient(server().url).post(`/provider/cards/${charges()[0]?.id}`, { decision: 'approve' });
+    const ask = says(false);
+    if (isLate) {
+      vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 });
+      onTestFinished(() => void vi.useRealTimers());
+      await followUpCharges(storeId);
+    } else await takeTender({ ...sale, cartMark: newId() }, cash(sale, 9000), ask);
+    const { notices } = useNoticeStore.getState();
+    for (const notice of notices) answerNotice(notice);
+    const message = expect.stringMatching(/has arrived. Paid: 2 × .*Still to be paid: 3 × /);
+    expect([...notices, ...ask.mock.calls.flat()]).toMatchObject([{ title: 'Payment received', message }]);
+    expect(useParkedTillStore.getState().sessions).toMatchObject([{ cart: { items: [{ quantity: 3 }] } }]);
+  },
+);
 
 it('sells one cart once, though two tabs press at the same moment', async () => {
   const sale = await saleTo(0);

@@ -159,7 +159,12 @@ async function endCharge(
   const isFirst = await settleCharge(charge);
   requestSync();
   const what = await describeCharge(charge);
-  if (isFirst) return { title: 'Payment received', message: `${what} has arrived.` };
+  const dropped = await dropPaidCarts().catch(() => null);
+  if (isFirst)
+    return {
+      title: 'Payment received',
+      message: [`${what} has arrived.`, dropped?.partPaid].filter(Boolean).join(' '),
+    };
   return {
     title: 'Paid twice',
     message: `${what} has arrived, for a cart that had been paid already. Give this money back: look for the second sale under Sales and return it.`,
@@ -197,9 +202,7 @@ export async function followUpCharges(storeId: string): Promise<void> {
       if (!charge.wasSent) await forgetCharge(charge);
       else if (charge.storeId === storeId) {
         const news = await endCharge(charge, await askAbout(charge));
-        if (!news) continue;
-        const { partPaid } = await dropPaidCarts();
-        showNotice({ ...news, message: [news.message, partPaid].filter(Boolean).join(' ') });
+        if (news) showNotice(news);
       }
     }
     await dropPaidCarts();
