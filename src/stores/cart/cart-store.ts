@@ -148,11 +148,11 @@ export function buildQtyByProductId(lines: readonly CartLine[]): Record<string, 
   return quantities;
 }
 
-/** Only a sale from the van is capped by its stock. */
 /** The field visit that is running at this customer's: money taken meanwhile was taken there. */
 export const runningVisitId = (customerId: string | null, { activeVisit }: CartState = useCartStore.getState()) =>
   customerId && activeVisit?.customerId === customerId ? activeVisit.visitId : null;
 
+/** Only a sale from the van is capped by its stock. */
 export const ignoresStockCap = (activeVisit: ActiveVisit | null): boolean =>
   cartIgnoresStockCap({ activeVisit, fieldWorkspace: useWorkspaceModeStore.getState().mode === 'field' });
 
