@@ -9,7 +9,7 @@ import { formatCurrency } from '@/lib/money';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { typedQuantity } from '@/lib/quantities/typed';
 import { type UndoApproval, type UndoResult, undoStep5, undoStep6 } from '@/lib/sales/undo/preview';
-import type { UndoOptionId, UndoRefundMethod, UndoSaleInput } from '@/lib/sales/undo/sale';
+import { isWalkInUndo, type UndoOptionId, type UndoRefundMethod, type UndoSaleInput } from '@/lib/sales/undo/sale';
 import { type UndoAnswers, undoSaleChoice, undoStep1, undoStep2, undoStep3 } from '@/lib/sales/undo/steps';
 import { messageOr } from '@/lib/values/error-message';
 import { PAYMENT_WRITE_TABLES } from '@/services/receivables';
@@ -81,8 +81,12 @@ export function UndoSaleWizard({ sale, storeId, currency, onClose, onRestart, on
   if (refusal.data) {
     return (
       <WizardFrame {...frame} title="Not accepted" footer={<Button size="lg" title="Close" onPress={onClose} />}>
-        <Banner tone="danger">{refusal.data}</Banner>
-        <Hint>The sale stands as it was. Give no money for it, or take back what you gave.</Hint>
+        <Banner tone="danger">{refusal.data.reason}</Banner>
+        <Hint>
+          {refusal.data.isMoneyOwed && !isWalkInUndo(sale)
+            ? 'The sale stands as it was. The money counts as given back, and the customer owes it again. If you have it, record it as a payment.'
+            : 'The sale stands as it was. Give no money for it, or take back what you gave.'}
+        </Hint>
       </WizardFrame>
     );
   }

@@ -6,6 +6,7 @@ import { UNDO_PREVIEW_RESTART, type UndoApproval, undoSaleChanged } from '@/lib/
 import { UNDO_REASONS, type UndoSaleInput } from '@/lib/sales/undo/sale';
 import { type UndoAnswers, undoSaleChoice } from '@/lib/sales/undo/steps';
 import { isVoidStatus } from '@/lib/sales/void-rules';
+import { readRecord } from '@/lib/values/server-row';
 import { writeLocally } from '@/services/local-write';
 import { cancelOrder } from './cancel-order';
 import { readUndoSale } from './load-input';
@@ -46,20 +47,27 @@ export function postUndoSale(storeId: string, { undoId, sale: seen, answers, app
   });
 }
 
+export interface UndoRefusal {
+  reason: string;
+  /** The server takes it that the money was handed out all the same, and asks the customer for it again. */
+  isMoneyOwed: boolean;
+}
+
 /** Null while it holds. Once the server has refused a posted undo, the sale stands here as it was. */
-export function readUndoRefusal(undoId: string, saleId: string): Promise<string | null> {
+export function readUndoRefusal(undoId: string, saleId: string): Promise<UndoRefusal | null> {
   return withLocalDb(async (db) => {
-    const refused = await db.getFirstAsync<{ reason: string | null }>(
-      'SELECT cancel_reason AS reason FROM sales WHERE id = ? AND instr(notes, ?) > 0',
-      [undoId, REJECTED_RETURN_MARKER],
-    );
-    if (refused) return refused.reason ?? NOT_ACCEPTED;
-    if (await isPosted(db, undoId, saleId)) return null;
+    const [own, sale] = await Promise.all([undoId, saleId].map((id) => readSaleRow(db, id)));
+    const isCalledOff = isVoidStatus(sale?.lifecycle_status);
+    // The record that the server keeps of money for which nothing came back, beside a sale that stands.
+    const isMoneyOwed = readRecord(own?.source)?.cancelledWithSale === true && !isCalledOff;
+    if (isMoneyOwed || own?.notes?.includes(REJECTED_RETURN_MARKER))
+      return { reason: own?.cancel_reason ?? NOT_ACCEPTED, isMoneyOwed };
     // A colleague may have cancelled the order too. The server then keeps their record, and books what both gave back.
-    const sale = await db.getFirstAsync<SaleRow>('SELECT * FROM sales WHERE id = ?', [saleId]);
-    return isVoidStatus(sale?.lifecycle_status) ? null : NOT_ACCEPTED;
+    return isCalledOff || (await isPosted(db, undoId, saleId)) ? null : { reason: NOT_ACCEPTED, isMoneyOwed };
   });
 }
+
+const readSaleRow = (db: ReadDb, id: string) => db.getFirstAsync<SaleRow>('SELECT * FROM sales WHERE id = ?', [id]);
 
 const NOT_ACCEPTED = 'This was not accepted.';
 

@@ -148,7 +148,10 @@ describe('a return', () => {
     for (let cycle = 0; cycle < 3; cycle++) await runSyncCycle('manual');
     expect([await readBalance(), await readDebts(), await readCocoaStock()]).toEqual([600, [600], 20]);
     expect(server().store.get('customers', customerId)?.credit_balance_cents).toBe(600);
-    expect(await readUndoRefusal(undoId, saleId)).toBe('Your role does not allow this change.');
+    expect(await readUndoRefusal(undoId, saleId)).toEqual({
+      reason: 'Your role does not allow this change.',
+      isMoneyOwed: false,
+    });
   });
 });
 
@@ -253,6 +256,17 @@ it('a cancel that still waits to be sent stands here, whatever becomes of the or
   expect(await readSale(saleId)).toMatchObject({ lifecycle_status: 'cancelled' });
   await runSyncCycle('manual');
   expect(server().store.get('sales', saleId)).toMatchObject({ lifecycle_status: 'cancelled' });
+});
+
+it('a cancel of an order that a colleague has handed over is told as refused, and its money as owed', async () => {
+  const saleId = await sell(cocoaFor(2000, 'cash', 2000, LATER));
+  await runSyncCycle('manual');
+  const undoId = await undo(saleId, 0, { option: 'cancel_whole_order', refundMethod: 'cash' });
+  const gone = { id: saleId, fulfillment_status: 'delivered', lifecycle_status: 'completed' };
+  server().store.change({ deviceId: 'another' }, (write) => write.put('sales', gone));
+  for (let cycle = 0; cycle < 3; cycle++) await runSyncCycle('manual');
+  expect(await readUndoRefusal(undoId, saleId)).toMatchObject({ isMoneyOwed: true });
+  expect(await readBalance()).toBe(2000);
 });
 
 it('a cancel holds where a colleague has cancelled the order too', async () => {
