@@ -95,11 +95,20 @@ export async function importBootstrapPayload(
   }
 }
 
+const NO_SHARES = {
+  payment_allocations: undefined,
+  payment_balance_allocations: undefined,
+  use_credit_allocations: undefined,
+};
+
 /** Writes those lists of an outlet's trade that the payload has, and leaves everything else as it is. */
-export async function importLists(db: LocalDb, storeId: string, payload: BootstrapPayload): Promise<void> {
-  const missing = new Set(payload.missingLists);
-  // Where nothing at all is in stock, the server may only not say so.
-  if (payload.inventory.length === 0) missing.add('inventory');
+export async function importLists(db: LocalDb, storeId: string, answer: BootstrapPayload): Promise<void> {
+  const missing = new Set(answer.missingLists);
+  // Where nothing at all is in stock, or there is no customer, the server may only not say so.
+  if (answer.inventory.length === 0) missing.add('inventory');
+  const saysAccounts = answer.customers.length > 0;
+  if (!saysAccounts) missing.add('customers').add('credit_transactions');
+  const payload = saysAccounts ? answer : { ...answer, ...NO_SHARES };
   const lists = {
     db,
     outlet: { id: storeId },

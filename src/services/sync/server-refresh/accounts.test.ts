@@ -80,6 +80,14 @@ it('a download keeps no balance for a share, whose upload moves none', async () 
   await expectBalance(7500);
 });
 
+it('keeps customers and what they owe when the server names nobody', async () => {
+  const body = { customers: [], credit_transactions: [], payment_allocations: [] };
+  server().faults.next(/bootstrap$/, { kind: 'status', status: 200, body });
+  await refreshCreditFromServer(storeId);
+  expect(await readBalance()).toBe(9000);
+  expect(await readRow('credit_transactions', `customer_id = '${customerId}'`)).not.toBeNull();
+});
+
 it('leaves unsent money on its account', async () => {
   const id = await credit(500);
   await refreshCreditFromServer(storeId);
