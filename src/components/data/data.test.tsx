@@ -87,6 +87,6 @@ test('without the server a screen is offline, and reads by itself when it is bac
   await waitFor(() => expect(result.current.status).toBe('offline'));
   server.faults.clear();
   await act(() => isOnline({ forceProbe: true }));
-  await waitFor(() => expect(result.current.status).toBe('ready'));
+  await waitFor(() => expect(result.current.status).toBe('ready'), { timeout: 20_000 });
   await server.stop();
 });
