@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { isOnline } from '@/lib/network';
 import { apiClient } from '@/services/api';
 import { localDataEvents } from '@/stores/local-data-events';
@@ -86,7 +86,10 @@ test('without the server a screen is offline, and reads by itself when it is bac
   const { result } = renderHook(() => useServerData('version', () => apiClient.get('/version')));
   await waitFor(() => expect(result.current.status).toBe('offline'));
   server.faults.clear();
-  await act(() => isOnline({ forceProbe: true }));
-  await waitFor(() => expect(result.current.status).toBe('ready'), { timeout: 20_000 });
+  // As the application looks again and again: the first answer may go to a connection that has just ended.
+  await vi.waitFor(async () => {
+    await act(() => isOnline({ forceProbe: true }));
+    expect(result.current.status).toBe('ready');
+  });
   await server.stop();
 });
