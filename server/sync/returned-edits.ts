@@ -31,7 +31,8 @@ type Notes = { [field: string]: { at: string; value: Json } | undefined };
 export function applyReturned(entity: Entity, sent: Operation, takenAt: unknown, books: Books): ReturnType<Apply> {
   const { store, write } = books;
   const { entityType, entityId, outlet } = sent;
-  const isEdit = EDITED.includes(entityType) && sent.kind !== 'delete';
+  // What a payment says of its customer is nobody's edit, and must not stand as a later one.
+  const isEdit = EDITED.includes(entityType) && sent.kind !== 'delete' && !sent.isBalanceOnly;
   const key = isEdit ? keyOf(entityType, { store_id: outlet.id, ...sent.payload, id: entityId }) : '';
   const atReturn = typeof takenAt === 'string' ? store.rowAfterLoss(entityType, key, takenAt) : undefined;
   if (typeof takenAt !== 'string' || !atReturn) return entity.apply(sent, books);
