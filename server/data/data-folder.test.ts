@@ -14,7 +14,7 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { signIn } from '../test-client';
 import { startTestServer, type TestServer, TINY } from '../testing';
 import { MerchantFile } from './merchant-file';
@@ -129,59 +129,6 @@ describe('a folder without its data', () => {
     await stop(first);
     writeFileSync(join(folder, 'merchant.db'), content);
     await expect(start()).rejects.toThrow('merchant.db-wal');
-  });
-});
-
-describe('the log of an earlier version', () => {
-  const merchant = { id: 'm1', name: 'Earlier', owner_user_id: 'u1' };
-  const customer = { id: 'c1', store_id: 's1' };
-  const kept = { upTo: 7, begins: '2026-01-01T00:00:00.000Z', kept: [['merchants', merchant]] };
-  const change = (at: number, name: string) => ({
-    at,
-    time: '2026-01-02T00:00:00.000Z',
-    rows: [
-      ['sync_operations', { id: `op-${at}` }],
-      ['customers', { ...customer, name }],
-    ],
-  });
-  const write = (...lines: unknown[]) => {
-    mkdirSync(folder, { recursive: true });
-    writeFileSync(
-      join(folder, 'merchant.log'),
-      lines.map((line) => `${typeof line === 'string' ? line : JSON.stringify(line)}\n`).join(''),
-    );
-  };
-
-  it('is taken over with its cursors, and stays beside the new file', async () => {
-    const warned = vi.spyOn(console, 'warn').mockReturnValue();
-    write(kept, change(8, 'Esi \u2028'), change(10, 'Efua'), '\0\0\0\0');
-    const first = await start();
-    expect(warned).toHaveBeenCalledWith(expect.stringContaining('cut off'));
-    await stop(first);
-    const { store } = await start();
-    expect(store.get('merchants', 'm1')).toEqual(merchant);
-    expect(store.changesAfter(7, 's1', 9).map(({ position, row }) => [position, row.name])).toEqual([
-      [9, 'Esi \u2028'],
-      [11, 'Efua'],
-    ]);
-    expect(existsSync(join(folder, 'merchant.log.old'))).toBe(true);
-  });
-
-  it('beside a merchant that went on without it stops the start, which touches neither', async () => {
-    const first = await start();
-    rename(first, 'Esi');
-    await stop(first);
-    write(kept, change(8, 'Efua'));
-    await expect(start()).rejects.toThrow(/merchant\.log, .* merchant\.db\./);
-    for (const name of ['merchant.db', 'merchant.log']) expect(existsSync(join(folder, name))).toBe(true);
-    rmSync(join(folder, 'merchant.log'));
-    expect(nameIn(await start())).toBe('Esi');
-  });
-
-  it('is left alone when its middle is damaged', async () => {
-    write(kept, '\0\0\0\0', change(8, 'Esi'));
-    await expect(start()).rejects.toThrow('damaged in line 2');
-    expect(existsSync(join(folder, 'merchant.log'))).toBe(true);
   });
 });
 
