@@ -14,8 +14,7 @@ const wrong = (error: string) => new HttpError(401, { error, code: 'invalid_cred
 export function checkPasscode(services: Services, user: UserRow | undefined, given: string, named = ''): UserRow {
   const subject = `passcode:${user?.id ?? named}`;
   services.attempts.check(subject);
-  const record = user && services.store.get('user_passcodes', user.id);
-  if (!user || !record || !sameText(hashPasscode(record.passcode_salt, given), record.passcode_hash)) {
+  if (!user || !isPasscodeOf(services, user, given)) {
     services.attempts.failed(subject);
     throw wrong('Wrong phone number or passcode.');
   }
@@ -26,13 +25,37 @@ export function checkPasscode(services: Services, user: UserRow | undefined, giv
 export function checkPassword(services: Services, user: UserRow | undefined, given: string, named = ''): UserRow {
   const subject = `password:${user?.id ?? named}`;
   services.attempts.check(subject);
-  const secret = user && services.store.get('user_secrets', user.id);
-  if (!user || !secret || !sameText(hashPassword(secret.password_salt, given), secret.password_hash)) {
+  if (!user || !isPasswordOf(services, user, given)) {
     services.attempts.failed(subject);
     throw wrong('Wrong email, phone number or password.');
   }
   services.attempts.succeeded(subject);
   return user;
+}
+
+/** Counts no guesses: only for whoever has proved or guessed before. */
+export function isPasscodeOf({ store }: Services, user: UserRow, given: string): boolean {
+  const record = store.get('user_passcodes', user.id);
+  return record !== undefined && sameText(hashPasscode(record.passcode_salt, given), record.passcode_hash);
+}
+
+export function isPasswordOf({ store }: Services, user: UserRow, given: string): boolean {
+  const secret = store.get('user_secrets', user.id);
+  return secret !== undefined && sameText(hashPassword(secret.password_salt, given), secret.password_hash);
+}
+
+/**
+ * Whether the new secret stands already. Who sends a change again after a lost answer can only prove it with what it has
+ * replaced. That must count as a wrong guess before the new one is looked at, or this would be a way to guess.
+ */
+export function isAlreadySet(prove: () => void, isNewOne: () => boolean): boolean {
+  try {
+    prove();
+    return false;
+  } catch (error) {
+    if (error instanceof HttpError && error.status !== 429 && isNewOne()) return true;
+    throw error;
+  }
 }
 
 export function setPasscode(write: Writer, { now }: Services, userId: string, passcode: string, by: string) {

@@ -44,7 +44,7 @@ export class OneTimeCodes {
     this.deliver({ to, code, text: `${code} is your Vesk code. It is valid for ${CODE_MINUTES} minutes.` });
   }
 
-  /** Accepts a code once, unless told otherwise. */
+  /** Accepts a code once. One that serves again, as its answer may be lost, is ended by what it was for. */
   confirm(purpose: string, to: string, given: string, { servesAgain = false } = {}): void {
     const subject = subjectOf(purpose, to);
     this.attempts.check(subject);
@@ -56,6 +56,10 @@ export class OneTimeCodes {
       throw badRequest('That code is wrong or has expired.', { code: 'invalid_code' });
     }
     this.attempts.succeeded(subject);
-    if (!servesAgain) this.codes.delete(subject);
+    if (!servesAgain) this.end(purpose, to);
+  }
+
+  end(purpose: string, to: string): void {
+    this.codes.delete(subjectOf(purpose, to));
   }
 }

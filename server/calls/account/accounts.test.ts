@@ -98,7 +98,7 @@ it('gives somebody who joined by code nothing of the outlet before they have a j
   socket.close();
 });
 
-it('sends a reset code to the account’s own number, and takes its proof once', async () => {
+it('sends a reset code to the account’s own number, and sets one passcode by it however often it is sent', async () => {
   const phone = '233 0240000001';
   for (const asked of ['+44 240000001', phone]) {
     expect(server.messages).toEqual([]);
@@ -106,10 +106,33 @@ it('sends a reset code to the account’s own number, and takes its proof once',
   }
   const { to, code } = server.messages.at(-1) ?? {};
   expect(to).toBe(TINY.owner.phone);
-  const { verification_token } = await anybody.post('/auth/verify-passcode-reset', { phone, code });
-  const reset = () => anybody.post('/auth/reset-passcode', { phone, verification_token, new_passcode: '482915' });
-  await reset();
-  await expect(reset()).rejects.toMatchObject({ status: 403 });
+  const verify = () => anybody.post('/auth/verify-passcode-reset', { phone, code });
+  await verify();
+  const { verification_token } = await verify();
+  const reset = (new_passcode: string) =>
+    anybody.post('/auth/reset-passcode', { phone, verification_token, new_passcode });
+  await reset('482915');
+  await reset('482915');
+  await expect(reset('482916')).rejects.toMatchObject({ status: 403 });
+  await expect(verify()).rejects.toMatchObject({ status: 400 });
+  await signIn(server, { ...TINY.owner, passcode: '482915' });
+});
+
+it.each([
+  ['passcode', 'Passcode', TINY.cashier.passcode, '482915'],
+  ['password', 'Password', 'first-secret', 'second-secret'],
+])('takes a new %s whose answer was lost a second time, and is no way to guess it', async (secret, Name, old, next) => {
+  const cashier = await signIn(server, TINY.cashier);
+  const passcode = TINY.cashier.passcode;
+  if (secret === 'password')
+    await cashier.post('/auth/set-password', { email: 'a@b.example', password: old, passcode });
+  const change = (current: string, to: string) =>
+    cashier.patch(`/auth/change-${secret}`, { [`current${Name}`]: current, [`new${Name}`]: to });
+  await change(old, next);
+  await change(old, next);
+  for (let guess = 0; guess < 4; guess += 1)
+    await expect(change(old, `${next}0`.slice(1))).rejects.toMatchObject({ status: 401 });
+  await expect(change(old, next)).rejects.toMatchObject({ status: 429 });
 });
 
 it('takes a code only for the number that it was sent to, also where another ends alike', async () => {

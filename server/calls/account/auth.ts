@@ -3,6 +3,9 @@ import {
   checkPasscode,
   checkPassword,
   hasOwnPassword,
+  isAlreadySet,
+  isPasscodeOf,
+  isPasswordOf,
   newPassword,
   setPasscode,
   setPassword,
@@ -100,18 +103,20 @@ export function authCalls(routes: Router, services: Services): void {
 
   routes.patch('/auth/change-passcode', (call) => {
     const { user, session } = signedIn(services, call);
-    proveItIsYou(services, user, call.body, 'currentPasscode');
     const passcode = sixDigits(call.body, 'newPasscode');
-    store.change({ userId: user.id }, (write) => setPasscode(write, services, user.id, passcode, user.id));
+    const prove = () => proveItIsYou(services, user, call.body, 'currentPasscode');
+    if (!isAlreadySet(prove, () => isPasscodeOf(services, user, passcode)))
+      store.change({ userId: user.id }, (write) => setPasscode(write, services, user.id, passcode, user.id));
     endOtherSessions(store, user.id, session.id);
     return { ok: true };
   });
 
   routes.patch('/auth/change-password', (call) => {
     const { user, session } = signedIn(services, call);
-    checkPassword(services, user, requiredText(call.body, 'currentPassword'));
     const password = newPassword(call.body, 'newPassword');
-    store.change({ userId: user.id }, (write) => setPassword(write, user.id, password));
+    const prove = () => checkPassword(services, user, requiredText(call.body, 'currentPassword'));
+    if (!isAlreadySet(prove, () => isPasswordOf(services, user, password)))
+      store.change({ userId: user.id }, (write) => setPassword(write, user.id, password));
     endOtherSessions(store, user.id, session.id);
     return { ok: true };
   });

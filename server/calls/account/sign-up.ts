@@ -1,6 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import { namedSessionId, signedIn } from '../../auth/access';
-import { checkPasscode, hasGeneratedPassword, newPassword, setPasscode, setPassword } from '../../auth/credentials';
+import {
+  checkPasscode,
+  checkPassword,
+  hasGeneratedPassword,
+  isAlreadySet,
+  newPassword,
+  setPasscode,
+  setPassword,
+} from '../../auth/credentials';
 import { phoneKey, requiredPhone, samePhone } from '../../auth/phone';
 import { accountOf, endOtherSessions, openSession } from '../../auth/sessions';
 import type { UserRow } from '../../data/rows';
@@ -107,25 +115,38 @@ export function signUpCalls(routes: Router, services: Services): void {
 
     routes.post(`/auth/verify-${secret}-reset`, ({ body }) => {
       const { to, user } = whoForgot(body);
-      codes.confirm(purpose, to, requiredText(body, 'code'));
+      codes.confirm(purpose, to, requiredText(body, 'code'), { servesAgain: true });
       return proof(purpose, secretOf(user));
     });
 
     routes.post(`/auth/reset-${secret}`, (call) => {
       const { body } = call;
-      const { user } = whoForgot(body);
-      requireProof(purpose, secretOf(user), optionalText(body, 'verification_token'));
-      if (!user) throw notFound('There is no such account.');
+      const { to, user } = whoForgot(body);
       const value = secret === 'password' ? newPassword(body, field) : sixDigits(body, field);
+      const prove = () => requireProof(purpose, secretOf(user), optionalText(body, 'verification_token'));
+      const check = secret === 'password' ? checkPassword : checkPasscode;
+      const isAgain = isAlreadySet(prove, () => isAccepted(() => check(services, user, value, to)));
+      if (!user) throw notFound('There is no such account.');
+      if (isAgain) return { ok: true };
       store.change({ userId: user.id }, (write) => {
         if (secret === 'password') setPassword(write, user.id, value);
         else setPasscode(write, services, user.id, value, user.id);
       });
+      codes.end(purpose, to);
       endOtherSessions(store, user.id, namedSessionId(services, call));
       // Whoever guessed until nobody was let in needn't wait any more.
       services.attempts.succeeded(`${secret}:${user.id}`);
       return { ok: true };
     });
+  }
+
+  function isAccepted(check: () => void): boolean {
+    try {
+      check();
+      return true;
+    } catch {
+      return false;
+    }
   }
 
   function proof(purpose: string, to: string) {

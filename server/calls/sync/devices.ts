@@ -169,16 +169,17 @@ export function deviceCalls(routes: Router, services: Services): void {
     const { body } = call;
     services.attempts.check(`reclaim:${user.id}`);
     const code = store.get('device_codes', requiredName(body, 'code').toUpperCase());
-    const isGood =
-      code?.store_id === outlet.id && !code.used_at && Date.parse(String(code.expires_at)) > now().getTime();
+    const blocked = blockedDevices(store, outlet.id, session);
+    // Sent again after a lost answer, it is told the same. What was blocked since needs a new code.
+    const isUnused = !code?.used_at || (code.used_by === session.id && blocked.length === 0);
+    const isGood = code?.store_id === outlet.id && isUnused && Date.parse(String(code.expires_at)) > now().getTime();
     if (!code || !isGood) {
       services.attempts.failed(`reclaim:${user.id}`);
       throw badRequest('This code is wrong or has expired.', { code: 'invalid_code' });
     }
     const deviceId = typeof code.device_id === 'string' ? code.device_id : requiredName(body, 'deviceId');
-    const blocked = blockedDevices(store, outlet.id, session);
     const device = store.change({ userId: user.id }, (write) => {
-      write.put('device_codes', { id: code.id, used_at: now().toISOString() });
+      write.put('device_codes', { id: code.id, used_at: now().toISOString(), used_by: session.id });
       // The phone may have had another name when it was blocked.
       for (const { id } of blocked) write.put('store_devices', { id, status: 'active' });
       // It keeps the name that its people know it by.

@@ -68,16 +68,21 @@ export function staffCalls(routes: Router, services: Services): void {
     return at;
   }
 
-  /** Suspending goes by jobs: a supervisor may suspend a cashier, whom they can't change otherwise. */
-  function onSuspendable(call: Call, mayAct: typeof staffMemberCanUnsuspendAccess) {
+  /**
+   * Suspending goes by jobs: a supervisor may suspend a cashier, whom they can't change otherwise. Whoever asks for what
+   * is so already, as after a lost answer, is judged as if it weren't.
+   */
+  function onSuspendable(call: Call, [from, to]: MemberStatus[], mayAct: typeof staffMemberCanUnsuspendAccess) {
     const at = atNamedOutlet(services, call);
     const target = memberOf(call, at);
     const actor = { canRemoveStaff: may(at.member, REMOVE), gateRole: gateRoleOf(at.member), actorUserId: at.user.id };
-    const { user_id: userId, role, status } = target;
+    const { user_id: userId, role } = target;
+    const isSoAlready = target.status === to;
+    const status = isSoAlready && from ? from : target.status;
     if (!mayAct(actor, { userId, role, status, orgRole: isOrgAdmin(target) ? 'admin' : null })) {
       throw forbidden('Your role does not allow this.', { permission: 'staff:update' });
     }
-    return { ...at, target };
+    return { ...at, target, isSoAlready };
   }
 
   const allowed = (call: Call, permission: string) => atNamedOutlet(services, call, permission);
@@ -164,17 +169,18 @@ export function staffCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/staff/:memberId/suspend', (call) => {
-    const { target, user } = onSuspendable(call, (actor, member) =>
+    const { target, user, isSoAlready } = onSuspendable(call, ['active', 'suspended'], (actor, member) =>
       staffMemberCanSuspendAccess(actor, member, member.userId === actor.actorUserId),
     );
+    if (isSoAlready) return { member: target };
     return {
       member: setStatus(target, 'suspended', user, { suspension_reason: optionalText(call.body, 'reason') ?? null }),
     };
   });
 
   routes.post('/stores/:storeId/staff/:memberId/unsuspend', (call) => {
-    const { target, user } = onSuspendable(call, staffMemberCanUnsuspendAccess);
-    return { member: setStatus(target, 'active', user) };
+    const { target, user, isSoAlready } = onSuspendable(call, ['suspended', 'active'], staffMemberCanUnsuspendAccess);
+    return { member: isSoAlready ? target : setStatus(target, 'active', user) };
   });
 
   routes.post('/stores/:storeId/staff/:memberId/restore', (call) => {

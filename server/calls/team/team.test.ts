@@ -87,9 +87,14 @@ it('shuts a blocked device out until a code lets it back in', async () => {
 
   const { code } = await owner.post(`${devices}/k7_android_TILL1/generate-code`);
   const identity = { deviceId: 'k7_android_TILL1', fingerprint: 'k7_android', label: 'TILL1', platformId: 'android' };
-  expect(await till.post(`${devices}/reclaim`, { code, ...identity })).toMatchObject({ identity: { label: 'TILL1' } });
+  const reclaim = (client = till) => client.post(`${devices}/reclaim`, { code, ...identity });
+  server.faults.next(`${devices}/reclaim`, { kind: 'answer-lost' });
+  await expect(reclaim()).rejects.toThrow();
+  expect(await reclaim()).toMatchObject({ identity: { label: 'TILL1' } });
   await expect(pull()).resolves.toBeDefined();
-  await expect(till.post(`${devices}/reclaim`, { code, ...identity })).rejects.toMatchObject({ status: 400 });
+  await expect(reclaim(owner)).rejects.toMatchObject({ status: 400 });
+  await owner.patch(`${devices}/k7_android_TILL1`, { status: 'blocked', currentDeviceId: 'a1_web_OFFICE' });
+  await expect(reclaim()).rejects.toMatchObject({ status: 400 });
 });
 
 it('tells the tills the name of a newcomer, also of one who had an account before', async () => {
@@ -153,8 +158,16 @@ describe('who may do what to whom', () => {
     await expect(supervisor.patch(`${memberOf(TINY.cashier)}/role`, { role: 'agent' })).rejects.toMatchObject(
       FORBIDDEN,
     );
-    await supervisor.post(`${memberOf(TINY.cashier)}/suspend`, { reason: 'Late' });
-    await supervisor.post(`${memberOf(TINY.cashier)}/unsuspend`);
+    // Again, as after a lost answer: it is done already.
+    const twice = async (path: string, body = {}) => {
+      await supervisor.post(`${memberOf(TINY.cashier)}/${path}`, body);
+      return (await supervisor.post(`${memberOf(TINY.cashier)}/${path}`)).member;
+    };
+    expect(await twice('suspend', { reason: 'Late' })).toMatchObject({
+      status: 'suspended',
+      suspension_reason: 'Late',
+    });
+    expect(await twice('unsuspend')).toMatchObject({ status: 'active' });
     setMember(TINY.cashier, { role: 'storekeeper' });
     await expect(supervisor.post(`${memberOf(TINY.cashier)}/suspend`)).rejects.toMatchObject(FORBIDDEN);
 

@@ -75,6 +75,7 @@ export function ForgotPasswordPanel({ phone, email, onCancel, onComplete }: Forg
   };
 
   const submit = async () => {
+    if (isBusy) return;
     setIsBusy(true);
     setProblem(null);
     try {

@@ -13,7 +13,7 @@ export interface RestoreQuestion {
 
 interface ActionRules {
   storeId: string;
-  /** After a change that the server accepted. */
+  /** The list is to be read anew. */
   onChanged(): void;
   onRestored(): void;
 }
@@ -34,6 +34,8 @@ export function useMemberActions({ storeId, onChanged, onRestored }: ActionRules
       after();
     } catch (error) {
       console.error('[UsersScreen]', title, error);
+      // It may have been done all the same, or a colleague was first.
+      onChanged();
       if (holder && unsettled.prompt(error, holder, title)) return;
       showAlert(title, error instanceof ApiError ? error.message : 'Something went wrong. Please try again.');
     }
