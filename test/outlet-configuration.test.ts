@@ -126,6 +126,7 @@ it.each([
   [{ storeTypeScope: 'open_market' }, 'Select an open market'],
   [{ maxDiscountPercent: 'ten' }, 'percentage'],
   [{ defaultCreditLimit: '12.345' }, 'credit limit of 0 or more'],
+  [{ phone: ' ' }, 'contact phone'],
 ] as [Partial<OutletForm>, string][])('refuses %j, and saves nothing of it', async (form, message) => {
   await (await openTill(server(), 'office', owner))(async () => {
     const before = await load();

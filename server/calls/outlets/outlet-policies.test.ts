@@ -27,6 +27,15 @@ it.each([
   await owner[method](at + path, body);
 });
 
+it('keeps the phone number without which an outlet’s tills let nobody in', async () => {
+  const profile = (body: object) => owner.put(`${at}/profile`, body);
+  server.store.change({}, (write) => write.put('stores', { id: storeId, phone: null }));
+  await profile({ phone: '', email: 'shop@example.com' });
+  await profile({ phone: '+233200000009' });
+  for (const phone of [null, ' ']) await expect(profile({ phone })).rejects.toMatchObject({ status: 400 });
+  await profile({ phone: '+233200000010' });
+});
+
 it('shows no whole payout number, and has every change of it looked at', async () => {
   await owner.put(`${at}/payout-profile`, PAYOUT);
   server.store.change({}, (write) =>

@@ -13,7 +13,7 @@ import { moveStock } from '../../books/stock/stock';
 import type { MemberRow, Row, StoreRow, UserRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { switchTaxes } from '../../fiscal/set-up';
-import { conflict, forbidden, notFound } from '../../http/errors';
+import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
 import {
   asInput,
   type Input,
@@ -109,6 +109,9 @@ export function outletCalls(routes: Router, services: Services): void {
     const { body } = call;
     checkCategory(body);
     if (body.name !== undefined) requiredName(body, 'name', 255);
+    // An outlet that has none yet may go on without one; a trading one would close its tills.
+    if (body.phone !== undefined && outlet.phone && !optionalText(body, 'phone'))
+      throw badRequest('Enter a contact phone number for this outlet.', { errors: { phone: 'required' } });
     const changes = {
       ...pickColumns(body, PROFILE_COLUMNS),
       ...fulfilmentOf(store, outlet, body),

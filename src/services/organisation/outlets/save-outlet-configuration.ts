@@ -185,6 +185,8 @@ function profileChange(was: OutletForm, is: OutletForm, isOutletOwner: boolean):
     if (!named.ok) throw new Error(named.error);
     change.name = named.name;
   }
+  // Without one the outlet counts as not set up, and its tills let nobody in.
+  if (was.phone.trim() && !is.phone.trim()) refuse('Enter a contact phone number for this outlet.');
   for (const [field, column] of TEXTS) if (was[field] !== is[field]) change[column] = is[field].trim() || null;
   if (was.storeTypeScope !== is.storeTypeScope || was.openMarketId !== is.openMarketId) {
     if (is.storeTypeScope === 'open_market' && !is.openMarketId) refuse('Select an open market for this outlet.');
