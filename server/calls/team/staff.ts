@@ -12,7 +12,7 @@ import {
   signedIn,
 } from '../../auth/access';
 import { checkPasscode, setPasscode } from '../../auth/credentials';
-import { hasMadeAccount, isStrangerTo } from '../../auth/organisation-members';
+import { hasMadeAccount, isStrangerTo, setAdmin } from '../../auth/organisation-members';
 import { passcodeFor } from '../../auth/passcode-sharing';
 import { samePhone } from '../../auth/phone';
 import { gateRoleOf, grantOf, isOrgAdmin, JOB_KEYS, may } from '../../auth/roles';
@@ -194,12 +194,21 @@ export function staffCalls(routes: Router, services: Services): void {
     refuseOwner(member);
     const at = now().toISOString();
     return store.change({ userId: by.id }, (write) => {
+      if (status !== 'active') endAdministration(write, member, by);
       const keepsVan = status !== 'revoked' && (more.role ?? member.role) === 'agent';
       const van = keepsVan ? undefined : vanOf(store, member.store_id, member.user_id);
       if (van) takeFromRep(write, van);
       if (status === 'revoked') endWorkOf(write, store, member);
       return write.put('store_members', { id: member.id, ...accessColumns(status, at), ...more });
     });
+  }
+
+  /** An administrator has all of the organisation's outlets, and loses them only to its owner, who gave them. */
+  function endAdministration(write: Writer, { store_id: storeId, user_id: userId }: MemberRow, by: UserRow): void {
+    const merchantId = String(store.get('stores', storeId)?.merchant_id);
+    const roleOf = (id: string) => roleInMerchant(store, id, merchantId);
+    if (roleOf(by.id) === 'owner' && roleOf(userId) === 'admin')
+      setAdmin(write, store, { merchantId, userId, by: by.id }, false);
   }
 
   routes.patch('/stores/:storeId/staff/:memberId/role', (call) => {

@@ -182,6 +182,36 @@ describe('who may do what to whom', () => {
     }
   });
 
+  it('lets an administrator whom the owner removes or suspends into no other outlet', async () => {
+    const owner = await signIn(server, TINY.owner);
+    const yaw = await signIn(server, TINY.cashier);
+    const { id: _, ...outlet } = server.store.get('stores', TINY.storeId) ?? expect.unreachable();
+    server.store.change({}, (write) => write.put('stores', { ...outlet, id: 'second', store_code: '222-222-GH' }));
+    const appoint = () => owner.put(`/merchants/${TINY.merchantId}/admins/${TINY.cashier.id}`, { is_admin: true });
+    const outlets = async () => (await yaw.get('/settings/stores')).map((row: Row) => row.id);
+    const member = memberOf(TINY.cashier);
+
+    await appoint();
+    expect(await outlets()).toEqual(expect.arrayContaining([TINY.storeId, 'second']));
+    await owner.post(`${member}/suspend`);
+    expect(await outlets()).toEqual([]);
+    await owner.post(`${member}/unsuspend`);
+    expect(await outlets()).toEqual([TINY.storeId]);
+    await appoint();
+    await owner.delete(member);
+    expect(await outlets()).toEqual([]);
+    await expect(yaw.get('/stores/second')).rejects.toMatchObject(FORBIDDEN);
+
+    // Another administrator ends their work at this outlet alone.
+    await owner.post(`${member}/restore`);
+    await appoint();
+    server.store.change({}, (write) => {
+      setAdmin(write, server.store, { merchantId: TINY.merchantId, userId: TINY.rep.id, by: TINY.owner.id }, true);
+    });
+    await (await signIn(server, TINY.rep)).delete(member);
+    expect(await outlets()).toEqual(['second']);
+  });
+
   it('tells a name by its number only to those who may hire', async () => {
     const cashier = await signIn(server, TINY.cashier);
     const search = () => cashier.post('/users/search-by-phone', { phone: TINY.owner.phone });

@@ -4,6 +4,7 @@ import { usePermission } from '@/components/access/use-permission';
 import { Button, Sheet, StatusBadge, TextField } from '@/components/kit';
 import { AvatarListRow } from '@/components/kit/AvatarListRow';
 import { SheetActions } from '@/components/kit/SheetActions';
+import { Hint } from '@/components/kit/Words';
 import { DetailCard } from '@/components/split';
 import { InfoRow } from '@/components/staff/InfoRow';
 import { isSalesRepJob, jobWithPacksLabel } from '@/lib/access/job-roles';
@@ -92,6 +93,7 @@ export function MemberDetail({ member, actions, onChangeJob }: MemberDetailProps
       {isSuspending ? (
         <SuspendSheet
           name={displayName}
+          note={actions.asAdministrator(member)}
           onClose={() => setIsSuspending(false)}
           onSuspend={(reason) => actions.suspend(member, reason)}
         />
@@ -122,11 +124,12 @@ function useRightsOver(member: StaffMember) {
 
 interface SuspendSheetProps {
   name: string;
+  note: string | null;
   onClose(): void;
   onSuspend(reason: string): Promise<void>;
 }
 
-function SuspendSheet({ name, onClose, onSuspend }: SuspendSheetProps) {
+function SuspendSheet({ name, note, onClose, onSuspend }: SuspendSheetProps) {
   const [reason, setReason] = useState('');
   const [isBusy, setIsBusy] = useState(false);
   const suspend = async () => {
@@ -150,6 +153,7 @@ function SuspendSheet({ name, onClose, onSuspend }: SuspendSheetProps) {
         />
       }
     >
+      {note ? <Hint>{note}</Hint> : null}
       <TextField
         label="Reason (optional)"
         placeholder="Only the people who manage the team see it"

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { usePermission } from '@/components/access/use-permission';
 import { useVanUnsettledPrompt } from '@/components/field/use-van-unsettled-prompt';
 import { showAlert } from '@/components/overlays/alerts';
 import type { ConfirmModalProps } from '@/components/overlays/ConfirmModal';
@@ -25,6 +26,14 @@ export function useMemberActions({ storeId, onChanged, onRestored }: ActionRules
   const { isOnline } = useNetworkStatus();
   const [question, setQuestion] = useState<Question | null>(null);
   const unsettled = useVanUnsettledPrompt(storeId);
+  const isOwner = usePermission(storeId).role === 'owner';
+  /** An administrator runs the other outlets too, whatever becomes of their place here. */
+  const asAdministrator = ({ orgRole }: StaffMember) => {
+    if (orgRole !== 'admin') return null;
+    return isOwner
+      ? 'They also stop being an administrator. Giving access back doesn’t make them one again.'
+      : 'They stay an administrator of the other outlets. Only the owner can end that.';
+  };
 
   const run = async (work: () => Promise<unknown>, title: string, after: () => void, holder?: StaffMember) => {
     setQuestion(null);
@@ -43,6 +52,7 @@ export function useMemberActions({ storeId, onChanged, onRestored }: ActionRules
 
   return {
     isOnline,
+    asAdministrator,
     /** For the screen to draw. */
     vanSheet: unsettled.sheet,
     settleVan: unsettled.settle,
@@ -68,7 +78,12 @@ export function useMemberActions({ storeId, onChanged, onRestored }: ActionRules
     askRemove: (member: StaffMember) =>
       setQuestion({
         title: 'Remove staff member',
-        message: `Remove ${member.displayName} from your store? They will lose access for new work. Any unsynced sales they made before removal can still upload the next time their device connects (within 7 days).`,
+        message: [
+          `Remove ${member.displayName} from your store? They will lose access for new work. Any unsynced sales they made before removal can still upload the next time their device connects (within 7 days).`,
+          asAdministrator(member) ?? [],
+        ]
+          .flat()
+          .join(' '),
         confirmText: 'Remove',
         confirmStyle: 'destructive',
         icon: 'trash-outline',
