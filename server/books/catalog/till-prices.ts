@@ -49,12 +49,14 @@ function questionOf(store: Store, outlet: StoreRow, product: Row, uomId: unknown
     .filter((tier) => (tier.uom_id ?? product.base_uom_id) === uomId);
   const ofOutlet = tiers.filter((tier) => tier.store_id);
   return {
-    product: { ...discountOf(product), price_cents: priceOf(product.base_uom_id) ?? cents(product.price_cents) ?? 0 },
+    product: {
+      ...discountOf(product),
+      price_cents: priceOf(product.base_uom_id) ?? cents(product.price_cents) ?? 0,
+      currency_code: outlet.currency_code,
+    },
     sellOption: unit && {
       ...discountOf(unit),
       sell_price_cents: priceOf(uomId),
-      outlet_price_cents: cents(outletUnitOf(store, outlet.id, product.id, uomId)?.sell_price_cents),
-      currency_code: outlet.currency_code,
       conversion_factor: Number(unit.conversion_factor ?? 1),
     },
     now: store.now(),

@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { chosenCategory } from '../../../src/lib/catalog/taxonomy/chosen';
+import { endOfTypedDiscount } from '../../../src/lib/pricing/unit-price';
 import { addBaseQuantities } from '../../../src/lib/quantities/base';
 import { atNamedOutlet, atProduct, ownRow } from '../../auth/access';
 import { productsAtOutlet, productWithCode, receiveOpeningStock, unitsOf } from '../../books/catalog/products';
 import { endOfSample } from '../../books/catalog/samples';
 import { isLeaf } from '../../books/catalog/taxonomy';
+import { discountOf } from '../../books/catalog/till-prices';
 import type { Json, Row } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { badRequest, conflict } from '../../http/errors';
@@ -83,7 +85,8 @@ export function productCalls(routes: Router, services: Services): void {
         ...('cost_cents' in changes && { buy_cost_cents: changes.cost_cents }),
       };
       if (base && Object.keys(ofBase).length > 0) write.put('product_uom_stacks', { id: base.id, ...ofBase });
-      return write.put('products', { ...changes, ...endOfSample(product, changes), id: product.id });
+      const discount = endOfTypedDiscount(discountOf(product), product.base_uom_id, baseId);
+      return write.put('products', { ...discount, ...changes, ...endOfSample(product, changes), id: product.id });
     });
   });
 

@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { measuredUnitType } from '../../../src/lib/intake/packaging-text';
+import { endOfTypedDiscount } from '../../../src/lib/pricing/unit-price';
 import { atProduct, requireRightAnywhere, signedIn } from '../../auth/access';
 import { catalogTiersOf, LONGEST_UNIT, outletUnitOf, unitsOf, unitsWithBase } from '../../books/catalog/products';
+import { discountOf } from '../../books/catalog/till-prices';
 import type { Row } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { badRequest } from '../../http/errors';
@@ -86,7 +88,8 @@ export function unitCalls(routes: Router, services: Services): void {
         price_cents: base.sell_price_cents ?? product.price_cents,
         cost_cents: base.buy_cost_cents,
       };
-      if (baseId) write.put('products', { id: product.id, base_uom_id: baseId, ...ofBase });
+      const discount = endOfTypedDiscount(discountOf(product), product.base_uom_id, baseId);
+      if (baseId) write.put('products', { id: product.id, base_uom_id: baseId, ...discount, ...ofBase });
     });
     return { success: true, base_uom_id: baseId };
   });

@@ -1,15 +1,15 @@
 import { PRODUCT_FIELDS, PRODUCT_HOME } from '../../../src/lib/catalog/product-payload';
 import { chosenCategory } from '../../../src/lib/catalog/taxonomy/chosen';
-import { calculateDiscountPercent, discountCentsAt } from '../../../src/lib/pricing/unit-price';
+import { calculateDiscountPercent } from '../../../src/lib/pricing/unit-price';
 import { outletsAllowing } from '../../auth/access';
 import { keptByOutlet, outletKeepingProduct } from '../../auth/product-rights';
 import { may } from '../../auth/roles';
 import { showFirstImage } from '../../books/catalog/images';
 import { outletsListingAll } from '../../books/catalog/listings';
 import {
+  catalogPriceOf,
   LONGEST_UNIT,
-  outletUnitOf,
-  productsAtOutlet,
+  outletFigures,
   productWithCode,
   receiveOpeningStock,
   retireProduct,
@@ -17,7 +17,6 @@ import {
 } from '../../books/catalog/products';
 import { endOfSample, removeSampleStock } from '../../books/catalog/samples';
 import { isLeaf } from '../../books/catalog/taxonomy';
-import { discountOf } from '../../books/catalog/till-prices';
 import { isFigure, type Row } from '../../data/rows';
 import { keyOf } from '../../data/tables';
 import { type Input, optionalName, pickColumns, requiredName } from '../../http/input';
@@ -78,14 +77,10 @@ function refuseAboveCap(product: Row, before: Row | undefined, storeId: string, 
   const { discount_price_cents: cents, discount_percentage: percentage } = product;
   if (!isFigure(cap) || cap <= 0) return;
   if (cents === before?.discount_price_cents && percentage === before?.discount_percentage) return;
-  const listCents = Number(productsAtOutlet(store, storeId, [product])[0]?.price_cents);
-  const own = outletUnitOf(store, storeId, product.id, product.base_uom_id)?.sell_price_cents;
-  const charged = discountCentsAt(
-    isFigure(own) ? own : null,
-    discountOf(product),
-    store.get('stores', storeId)?.currency_code,
-  );
-  const byPrice = charged > 0 ? calculateDiscountPercent(listCents, charged) : 0;
+  // Older tills charge the price that was sent beside a percentage: it is one of the catalog's price, at every outlet.
+  const base = unitsOf(store, product.id).find((unit) => unit.uom_id === product.base_uom_id) ?? {};
+  const listCents = percentage ? catalogPriceOf(product, base) : outletFigures(store, storeId)(product).price_cents;
+  const byPrice = Number(cents) > 0 ? calculateDiscountPercent(Number(listCents), Number(cents)) : 0;
   if (Math.max(byPrice, Number(percentage) || 0) <= cap) return;
   throw new Refused('DISCOUNT_CAP_EXCEEDED', `In-store discounts cannot exceed ${cap}% for this store.`, {
     retryable: false,

@@ -30,7 +30,6 @@ export interface OutletUnitOverride {
   sell_price_cents: number | null;
   pos_enabled: number | null;
   marketplace_enabled: number | null;
-  currency_code: string | null;
 }
 
 /** The units of one product that the outlet's till sells. Of several rows of a unit the first counts. */
@@ -87,8 +86,6 @@ function withOverride(option: SellOption, overrides: readonly OutletUnitOverride
       pos_override,
       marketplace_enabled: marketplace_override ?? option.marketplace_enabled,
       pos_enabled: pos_override ?? option.pos_enabled,
-      outlet_price_cents: own?.sell_price_cents ?? null,
-      currency_code: own?.currency_code ?? null,
       sell_price_cents: resolveUnitPriceCents({
         outletPriceCents: own?.sell_price_cents,
         unitPriceCents: option.sell_price_cents,

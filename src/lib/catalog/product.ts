@@ -21,10 +21,6 @@ export interface SellOption extends DiscountFields {
   is_default_pos: boolean;
   /** The outlet's price, else the unit's own. */
   sell_price_cents: number | null;
-  /** Where the outlet has a price of its own. */
-  outlet_price_cents?: number | null;
-  /** In which that price is. */
-  currency_code?: string | null;
   pos_enabled: boolean;
   marketplace_enabled: boolean;
   is_fractional: boolean;
@@ -73,6 +69,8 @@ export interface CatalogProduct extends DiscountFields, Partial<ProductSellOptio
   barcode: string | null;
   /** The list price of the base unit at the outlet. */
   price_cents: number;
+  /** In which the outlet sells. */
+  currency_code?: string | null;
   cost_cents: number | null;
   /** On the floor, in base units. */
   stock_quantity: number;

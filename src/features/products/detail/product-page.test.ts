@@ -13,6 +13,7 @@ import { imageUploadQueue } from '@/services/catalog/product-images/upload-queue
 import { loadRegisterCatalog } from '@/services/catalog/product-service/reads';
 import { deleteProductPermanently } from '@/services/catalog/product-service/retire';
 import { toggleActiveStatus, updateProduct } from '@/services/catalog/product-service/update';
+import { saveProductUomStack } from '@/services/catalog/units/unit-stacks';
 import { createProductWorkspaceAdapter } from '@/services/catalog/workspace';
 import { loadProductPage } from '@/services/catalog/workspace/product-page';
 import { changeUnitSwitch, loadUnitRules, type SwitchChange } from '@/services/catalog/workspace/unit-switches';
@@ -99,6 +100,13 @@ async function expectPriceEverywhere(cents: number): Promise<void> {
   }).toEqual({ till: cents, tab: cents, page: cents, overview: cents });
 }
 
+async function charged() {
+  const product = (await loadRegisterCatalog(storeId)).find(({ id }) => id === productId);
+  if (!product) throw new Error('not sold');
+  const { unitPriceCents } = resolvePosUnitPriceCents({ product, sellOption: product.default_sell_option });
+  return { till: unitPriceCents, page: (await pageOf()).product.discount_price_cents };
+}
+
 async function flip(change: Omit<SwitchChange, 'uomId'>) {
   const { model } = await pageOf();
   return changeUnitSwitch(
@@ -166,12 +174,6 @@ describe('a price', () => {
     const opened = openPriceForm((await pageOf()).product, 'Africa/Accra');
     await save(typeInto(opened, 'price', '30'));
     await sync();
-    const charged = async () => {
-      const product = (await loadRegisterCatalog(storeId)).find(({ id }) => id === productId);
-      if (!product) throw new Error('not sold');
-      const { unitPriceCents } = resolvePosUnitPriceCents({ product, sellOption: product.default_sell_option });
-      return { till: unitPriceCents, page: (await pageOf()).product.discount_price_cents };
-    };
     const shared = Math.round(cocoa.price * 0.9);
     expect(await charged()).toEqual({ till: 2700, page: 2700 });
     expect(onServer().discount_price_cents).toBe(shared);
@@ -194,6 +196,34 @@ describe('a price', () => {
     await sync();
     expect(await charged()).toEqual({ till: 2500, page: 2500 });
     expect(publicPriceAt(store, { ...outlet, currency_code: 'XOF' }, onServer(), pieceId)).toBe(2500);
+  });
+
+  it.each([
+    ['dearer', 'GHS', '12', 1080],
+    ['cheaper', 'GHS', '9.50', 855],
+    ['whole francs', 'XOF', '255', 23000],
+  ])('of the catalog takes a discount in percent along: %s', async (_, currency, price, cents) => {
+    const { store } = till.server;
+    store.change({}, (write) => write.put('stores', { id: storeId, currency_code: currency }));
+    await save({ discountPercentage: '10' });
+    await sync();
+    expect(await save({ price }, inCatalog)).toBe(true);
+    await sync();
+    expect(await charged()).toEqual({ till: cents, page: cents });
+    expect(buildPriceSources((await pageOf()).model)[0]?.priceCents).toBe(cents);
+    const outlet = store.all('stores').find(({ id }) => id === storeId);
+    expect(outlet && publicPriceAt(store, outlet, onServer(), pieceId)).toBe(cents);
+  });
+
+  it('of a piece that was typed as a discount isn’t asked for the carton that takes its place', async () => {
+    await save({ discountPrice: '9' });
+    await sync();
+    const carton = String(till.server.store.all('global_units').find(({ id }) => id !== pieceId)?.id);
+    const unit = { conversion_factor: 1, allow_selling: true, pos_enabled: true };
+    await saveProductUomStack(productId, [{ ...unit, uom_id: carton, sell_price_cents: 24_000 }], carton);
+    expect(await charged()).toEqual({ till: 24_000, page: null });
+    await sync();
+    expect(onServer()).toMatchObject({ base_uom_id: carton, discount_price_cents: null });
   });
 
   it('that can’t be queued is not saved, and the person hears so', async () => {

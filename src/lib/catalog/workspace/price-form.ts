@@ -48,7 +48,7 @@ export function openPriceForm(product: Priced, timeZone: string, currency?: stri
   };
 }
 
-/** Price and percentage say one discount in two ways, and the till reads only the price: the one typed last holds. */
+/** Price and percentage say one discount in two ways: the one typed last holds. */
 export function typeInto(form: PriceForm, field: keyof PriceForm, text: string): PriceForm {
   const next = { ...form, [field]: text };
   if (field === 'discountPrice') return { ...next, discountPercentage: '' };

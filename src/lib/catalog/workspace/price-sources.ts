@@ -55,9 +55,9 @@ export function discountsFromUnits(units: readonly ({ uom_id: string } & Partial
 /** Null for a discount that isn't running. */
 function chargedCents(
   discount: UnitDiscount,
-  outletPriceCents: number | null,
+  listCents: number | null,
+  currency: string | null | undefined,
   now: Date,
-  currency?: string | null,
 ): number | null {
   const row = {
     discount_price_cents: discount.discountPriceCents,
@@ -65,7 +65,7 @@ function chargedCents(
     discount_start_date: discount.startDate,
     discount_end_date: discount.endDate,
   };
-  return activeDiscountCents(row, now, outletPriceCents, currency);
+  return activeDiscountCents(row, listCents, currency, now);
 }
 
 /** The named outlet's; without a name, the one listing that this device's data has. */
@@ -107,19 +107,20 @@ export function buildPriceSources(
   { storeId, now = new Date() }: { storeId?: string | null; now?: Date } = {},
 ): PriceSource[] {
   const listing = listingOf(data, storeId);
+  const currency = (listing ?? data.listings[0])?.currency_code;
   const discounts = data.discounts ?? discountsFromUnits(data.units);
   const sold = liveUnits(data.units).filter((unit) => unit.allow_selling !== false);
   return sold.flatMap((unit) => {
     const own = <Row extends { uomId: string }>(rows: readonly Row[] = []) =>
       rows.filter(({ uomId }) => uomId === unit.uom_id);
     const outletCents = listingUnitOf(listing, unit.uom_id)?.sell_price_cents ?? null;
-    const listCents = (outletCents ?? catalogPriceOf(data, unit)) || Number.POSITIVE_INFINITY;
+    const listCents = outletCents ?? catalogPriceOf(data, unit);
     const discount = own(discounts)
       .map((each) => ({
-        cents: chargedCents(each, outletCents, now, listing?.currency_code) ?? listCents,
+        cents: chargedCents(each, listCents, currency, now) ?? Number.POSITIVE_INFINITY,
         endDate: each.endDate,
       }))
-      .find(({ cents }) => cents < listCents);
+      .find(({ cents }) => cents < (listCents || Number.POSITIVE_INFINITY));
     const prices: Price[] = [
       discount ? discountPrice(discount.cents, discount.endDate) : listPriceOf(data, unit, listing),
       ...own(data.tiers).map(

@@ -60,7 +60,12 @@ export async function readOutletProducts(
   storeId: string,
   which?: number | readonly string[],
 ): Promise<CatalogProduct[]> {
-  const isListed = await withLocalDb((db) => isCatalogListingMode(db, storeId));
+  const { isListed, currency_code } = await withLocalDb(async (db) => ({
+    isListed: await isCatalogListingMode(db, storeId),
+    ...(await db.getFirstAsync<{ currency_code: string | null }>('SELECT currency_code FROM stores WHERE id = ?', [
+      storeId,
+    ])),
+  }));
   const storeIdExpr = isListed ? 'sp.store_id' : undefined;
   const fields = {
     ...AS_STORED,
@@ -72,8 +77,8 @@ export async function readOutletProducts(
     stock_quantity: CANONICAL_FLOOR_STOCK_EXPR,
     marketplace_enabled: isListed ? 'sp.marketplace_enabled' : 'NULL',
   };
-  const read = (db: ReadDb, products: string, order: string, params: readonly (number | string)[]) =>
-    readJsonRows<CatalogProduct>(
+  const read = async (db: ReadDb, products: string, order: string, params: readonly (number | string)[]) => {
+    const rows = await readJsonRows<CatalogProduct>(
       db,
       fields,
       `FROM ${products} ${isListed ? 'CROSS JOIN store_products sp ON sp.product_id = p.id' : ''}
@@ -82,6 +87,8 @@ export async function readOutletProducts(
        WHERE ${isListed ? SELLABLE_LISTING_SQL : LEGACY_SELLABLE_SQL} ${order}`,
       [storeId, ...params],
     );
+    return rows.map((row) => Object.assign(row, { currency_code }));
+  };
   // The first few are found along the index of names. All of them are read as they lie in the file and sorted then: by
   // name the read would jump through more pages than the cache holds, and fetch each many times.
   if (typeof which === 'number')

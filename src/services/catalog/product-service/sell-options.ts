@@ -71,10 +71,9 @@ async function readSellOptions(
   const units = groupBy(await readUnitRows(db, ids), (row) => row.product_id);
   const overrides = groupBy(
     await db.getAllAsync<OutletUnitOverride>(
-      `SELECT product_id, uom_id, is_active, marketplace_enabled, sell_price_cents, pos_enabled,
-         (SELECT currency_code FROM stores WHERE id = ?1) AS currency_code
+      `SELECT product_id, uom_id, is_active, marketplace_enabled, sell_price_cents, pos_enabled
        FROM store_product_sell_options
-       WHERE store_id = ?1 AND product_id IN (SELECT value FROM json_each(?2)) AND deleted_at IS NULL`,
+       WHERE store_id = ? AND product_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL`,
       [storeId, ids],
     ),
     (row) => row.product_id,

@@ -3,6 +3,7 @@ import type { ProductUomStackRow } from '@/db/schema/rows';
 import { flagsOf, STACK_FLAGS, type StackEntry, type StackFlag, stackColumns } from '@/lib/catalog/unit-stack';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
+import { endOfTypedDiscount } from '@/lib/pricing/unit-price';
 import { storedFractionalFlag } from '@/lib/quantities/base';
 import { groupBy } from '@/lib/values/group-by';
 import { assertCanMutateOffline } from '@/services/access/offline-policy';
@@ -101,6 +102,7 @@ async function writeBaseUnit(
   const entry = stack.find(({ uom_id }) => uom_id === baseUomId);
   await setProductColumns(db, productId, {
     base_uom_id: baseUomId,
+    ...(before && endOfTypedDiscount(before, before.base_uom_id, baseUomId)),
     cost_cents: entry && (entry.buy_cost_cents ?? null),
     updated_at: now,
   });

@@ -61,6 +61,7 @@ function readAtOutlet(storeId: string, row: ProductRow, model: ProductWorkspaceD
       [storeId],
     );
     const ownPrice = await findOutletBasePriceOverride(db, { storeId, productId: row.id });
+    const listCents = (await readOutletListPriceCents(db, row.id, storeId)) ?? 0;
     const shelf = await db.getFirstAsync<{ id: string | null }>(
       `SELECT ${shelfIdSql('?')} AS id FROM products p WHERE p.id = ?`,
       [storeId, row.id],
@@ -71,9 +72,8 @@ function readAtOutlet(storeId: string, row: ProductRow, model: ProductWorkspaceD
         spec_values: model.product.spec_values,
         shelf_label_id: shelf?.id ?? null,
         name: row.name ?? '',
-        price_cents: (await readOutletListPriceCents(db, row.id, storeId)) ?? 0,
-        discount_price_cents:
-          discountCentsAt(ownPrice?.sell_price_cents, row, model.listings[0]?.currency_code) || null,
+        price_cents: listCents,
+        discount_price_cents: discountCentsAt(listCents, row, model.listings[0]?.currency_code) || null,
         is_active: Number(row.is_active === 1 && model.listings[0]?.listed !== false),
       },
       images: await readProductImages(db, row.id),
