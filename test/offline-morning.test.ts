@@ -131,6 +131,20 @@ it('an owner of several outlets goes online again from the Control Centre, and w
   expect(salesAt(kioskId)).toEqual([1000]);
 });
 
+it('what waits for several outlets goes out by itself while their owner is in the Control Centre', async () => {
+  await session().login(owner.phone, owner.passcode, storeId);
+  goOffline();
+  for (const id of [kioskId, storeId]) {
+    await openOutlet(id);
+    await sellAt(id, 1000);
+  }
+  await closeOpenOutlet();
+  goOnline(server.url);
+  await runSyncCycle('manual');
+  await vi.waitFor(() => expect([salesAt(kioskId), salesAt(storeId)]).toEqual([[1000], [1000]]), { timeout: 30_000 });
+  expect(session()).toMatchObject({ currentStoreId: null, selectedStore: null });
+}, 60_000);
+
 it('“Sync now” names the outlet whose changes wait here, where the open one has none', async () => {
   await session().login(owner.phone, owner.passcode, storeId);
   goOffline();

@@ -172,7 +172,7 @@ export async function switchStoreContext(
   return moveSessionTo(storeId, merchantId);
 }
 
-/** Has the server give the session a token for the outlet that is open on this device. */
+/** Has the server give the session a token for an outlet: the open one, or any where none is open. */
 export async function moveSessionTo(storeId: string, merchantId?: string | null): Promise<StoreContextAnswer | null> {
   try {
     const token = (await isOnline()) ? await liveToken() : null;
@@ -185,8 +185,8 @@ export async function moveSessionTo(storeId: string, merchantId?: string | null)
       { skipSessionInvalidation: true },
     );
     // Nothing syncs while token and open outlet disagree, so an answer for an outlet left meanwhile is too late.
-    const isStillOpen = (await secureStorage.getCurrentStoreId()) === storeId;
-    if (answer?.token && isStillOpen) await replaceToken(token, answer.token);
+    const openId = await secureStorage.getCurrentStoreId();
+    if (answer?.token && (!openId || openId === storeId)) await replaceToken(token, answer.token);
     return answer ?? null;
   } catch (error) {
     console.warn('[AuthService] switchStoreContext failed; the session stays at the outlet from before', error);

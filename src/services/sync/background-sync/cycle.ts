@@ -23,6 +23,7 @@ import { pushOutbox } from './push';
 import type { PushReport } from './push/types';
 import { findContractObstacle } from './sync-contract';
 import {
+  findNextWaitingOutlet,
   followOpenOutlet,
   readActiveAuthSessionContext,
   SESSION_EXPIRED_MESSAGE,
@@ -37,7 +38,7 @@ export interface FinishedCycle {
   result: SyncCycleResult;
   /** Nothing was sent, taken in or refused. */
   isIdle: boolean;
-  /** More waits to be sent, or taken in, than one cycle had time for. */
+  /** More waits to be sent, here or for another outlet, or taken in, than one cycle had time for. */
   isUnfinished: boolean;
 }
 
@@ -164,5 +165,6 @@ async function finishCycle(ctx: SyncCycleContext, work: CycleWork): Promise<Fini
   };
   await runFollowUps(result, ctx);
   const isIdle = processed === 0 && pull.processed === 0 && result.status !== 'failed';
-  return { result, isIdle, isUnfinished: push.isTimeUp || pull.hasMore === true };
+  const isNextWaiting = succeeded > 0 && (await findNextWaitingOutlet(ctx.session)) !== null;
+  return { result, isIdle, isUnfinished: push.isTimeUp || pull.hasMore === true || isNextWaiting };
 }

@@ -4,7 +4,8 @@ import { throwIfAborted } from '@/lib/async/abort';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import { getSessionTokenIssuedAtMs, getSessionTokenUserId } from '@/lib/session/session-token';
 import { authService } from '@/services/access/auth';
-import { currentSyncStoreId } from '@/services/sync/outbox';
+import { readMemberStanding } from '@/services/access/membership';
+import { currentSyncStoreId, syncService } from '@/services/sync/outbox';
 import { useAuthStore } from '@/stores/auth-store';
 import type { ActiveSessionContext } from './cycle-context';
 
@@ -24,13 +25,29 @@ export async function readActiveAuthSessionContext(): Promise<ActiveSessionConte
   return { userId, storeId, tokenIat: getSessionTokenIssuedAtMs(token) };
 }
 
-/** An outlet that was opened without the server left the session at the one from before: it follows now. */
+/**
+ * An outlet that was opened without the server left the session at the one from before: it follows now. Where none is
+ * open, as in the Control Centre, it goes from one outlet whose work waits here to the next.
+ */
 export async function followOpenOutlet(): Promise<ActiveSessionContext> {
   const session = await readActiveAuthSessionContext();
-  const openStoreId = session.storeId ? null : await secureStorage.getCurrentStoreId();
-  if (!openStoreId) return session;
-  await authService.moveSessionTo(openStoreId);
+  const openStoreId = await secureStorage.getCurrentStoreId();
+  const storeId = openStoreId ? !session.storeId && openStoreId : await findNextWaitingOutlet(session);
+  if (!storeId) return session;
+  await authService.moveSessionTo(storeId);
   return readActiveAuthSessionContext();
+}
+
+/** None where an outlet is open: its cycles serve it alone. */
+export async function findNextWaitingOutlet({ userId, storeId }: ActiveSessionContext): Promise<string | null> {
+  if (!userId || (await secureStorage.getCurrentStoreId())) return null;
+  const queues = await syncService.listQueueCountsByOutlet();
+  const waiting = queues.flatMap((outlet) => (outlet.pending > 0 ? [outlet.storeId] : []));
+  const next = waiting.indexOf(storeId ?? '') + 1;
+  for (const id of [...waiting.slice(next), ...waiting.slice(0, next)]) {
+    if (id !== storeId && (await readMemberStanding(id, userId)) === 'active') return id;
+  }
+  return null;
 }
 
 /**
