@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { writeAppState } from '@/db/app-state';
 import { newId } from '@/lib/ids';
+import { verifyOfflinePasscode } from '@/services/access/offline-passcode';
 import { setOutletBasePrice } from '@/services/catalog/outlet-price';
 import { productService } from '@/services/catalog/product-service';
 import { createCategory, updateCategory } from '@/services/catalog/shelf-labels';
@@ -63,6 +64,22 @@ it('a manager’s new passcode approves at the till after its next sync, and the
   const approve = (passcode: string) => verifyUndoApprovalPin(storeId, esi, passcode, 'manager');
   expect(await approve('862413')).toMatchObject({ userId: rep.id });
   await expect(approve(rep.passcode)).rejects.toThrow('Incorrect passcode.');
+});
+
+it('the old passcode of somebody who leads another organisation too opens no till, though the new one stays away', async () => {
+  const office = await signIn(server(), rep);
+  await office.post('/settings/stores', { name: 'Esi Fabrics', store_code: '111-111-GH' });
+  await runSyncCycle('manual');
+  const stop = followPasscodes();
+  const signInOffline = (passcode: string) => verifyOfflinePasscode({ phone: rep.phone, passcode });
+  await signInOffline(rep.passcode);
+  await office.patch('/auth/change-passcode', { currentPasscode: rep.passcode, newPasscode: '862413' });
+  await runSyncCycle('manual');
+  await vi.waitFor(() =>
+    expect(signInOffline(rep.passcode)).rejects.toThrow('Connect to the internet and sign in once.'),
+  );
+  await expect(signInOffline('862413')).rejects.toThrow();
+  stop();
 });
 
 const takePayment = (by: Person) =>

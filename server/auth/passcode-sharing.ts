@@ -2,6 +2,10 @@ import type { MemberRow, PasscodeRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { roleInMerchant } from './access';
 
+/** Told also where the passcode itself is kept back: what a device knows from before it opens nothing any more. */
+export const passcodeVersionOf = (store: Store, { user_id: userId }: MemberRow): number | null =>
+  store.get('user_passcodes', userId)?.version ?? null;
+
 /**
  * What checks somebody's passcode, for the devices of an outlet where they work. Six digits are soon guessed by whoever
  * has it, and open every outlet of their owner: who leads another organisation signs in here with a connection, and who

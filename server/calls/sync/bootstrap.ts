@@ -1,6 +1,6 @@
 import { PARTNER_PRICING_TABLES } from '../../../src/lib/pricing/partner-tables';
 import { asMember, callingDevice } from '../../auth/access';
-import { passcodeFor } from '../../auth/passcode-sharing';
+import { passcodeFor, passcodeVersionOf } from '../../auth/passcode-sharing';
 import { awaitsJob } from '../../auth/roles';
 import { withServedOutlets } from '../../books/stock/serving';
 import { balancesFor } from '../../books/stock/stock';
@@ -103,6 +103,7 @@ const memberRecord = (store: Store, member: MemberRow): Row => ({
   ...member,
   user: store.get('users', member.user_id),
   passcode: passcodeFor(store, member),
+  passcode_version: passcodeVersionOf(store, member),
 });
 
 /** Enough for somebody who waits for a job to open the outlet. Once they have one, their first pull ends in a snapshot. */

@@ -13,7 +13,7 @@ import {
 } from '../../auth/access';
 import { checkPasscode, setPasscode } from '../../auth/credentials';
 import { hasMadeAccount, isStrangerTo, setAdmin } from '../../auth/organisation-members';
-import { passcodeFor } from '../../auth/passcode-sharing';
+import { passcodeFor, passcodeVersionOf } from '../../auth/passcode-sharing';
 import { samePhone } from '../../auth/phone';
 import { gateRoleOf, grantOf, isOrgAdmin, JOB_KEYS, may } from '../../auth/roles';
 import { endOtherSessions } from '../../auth/sessions';
@@ -39,7 +39,11 @@ export function staffCalls(routes: Router, services: Services): void {
   const { store, now } = services;
 
   const entryOf = (member: MemberRow) => ({
-    member: { ...member, user: store.get('users', member.user_id) },
+    member: {
+      ...member,
+      user: store.get('users', member.user_id),
+      passcode_version: passcodeVersionOf(store, member),
+    },
     passcode: passcodeFor(store, member),
   });
 

@@ -53,6 +53,7 @@ export async function replaceMembers(
     idList(members.map(({ id }) => id)),
   ]);
 
+  await dropReplacedPasscodes(db, members);
   const passcodes = members.flatMap((member) =>
     member.passcode ? [{ last_rotated_at: now, ...withoutNulls(member.passcode), user_id: member.user_id }] : [],
   );
@@ -82,6 +83,7 @@ export async function upsertMemberRecord(
     async (db) => {
       if (member.user) await upsertMemberUser(db, member, now);
       await upsertMember(db, storeId, member, now);
+      await dropReplacedPasscodes(db, [member]);
       if (passcode) await upsertPasscodes(db, [{ ...passcode, user_id: member.user_id }], nowIso());
     },
     `upsertMemberRecord:${text(member.id)}`,
@@ -187,6 +189,16 @@ async function isMember(db: LocalDb, storeId: string, userId: string): Promise<b
     userId,
   ]);
   return row !== null;
+}
+
+/** Not every device is given a new passcode, but on none may the old one open anything. */
+async function dropReplacedPasscodes(db: LocalDb, members: readonly BootstrapMember[]): Promise<void> {
+  await db.runRowsAsync(
+    'DELETE FROM user_passcodes WHERE user_id = ? AND version < ?',
+    members.flatMap(({ user_id: userId, passcode_version: version }) =>
+      typeof version === 'number' ? [[text(userId), version]] : [],
+    ),
+  );
 }
 
 const PASSCODES = mapRows('user_passcodes', { defaults: { algorithm: 'sha256', requires_rotation: 0 } });
