@@ -1,6 +1,7 @@
 import { withLocalDb } from '@/db';
 import { isOnline } from '@/lib/network';
 import { activeMemberSql } from '@/services/access/membership';
+import type { HubOutlet } from '@/services/access/merchants/merchant-records';
 import { getMerchantOverview } from '@/services/catalog/business-api-service';
 
 export interface OverviewCounts {
@@ -28,7 +29,7 @@ export function overviewCountsFromQuery({
 export const overviewCountLabel = (count: number | null | undefined): string =>
   typeof count === 'number' && Number.isFinite(count) ? String(count) : '—';
 
-/** What this device knows of these outlets. */
+/** What this device knows of the outlets whose data it holds. */
 async function countHere(storeIds: readonly string[]) {
   const outlets = storeIds.map(() => '?').join(', ');
   const count = (sql: string) =>
@@ -46,9 +47,10 @@ async function countHere(storeIds: readonly string[]) {
 
 /** The server knows the whole organisation; a device only the outlets that were opened on it. */
 export async function loadOverviewCounts(
-  storeIds: readonly string[],
+  outlets: readonly Pick<HubOutlet, 'id' | 'offlineAvailable'>[],
   merchantId: string | null,
 ): Promise<OverviewCounts | null> {
+  const storeIds = outlets.map(({ id }) => id);
   if (storeIds.length === 0) return null;
   if (merchantId && (await isOnline())) {
     try {
@@ -58,5 +60,6 @@ export async function loadOverviewCounts(
       console.warn('[MerchantHome] The server has no overview', error);
     }
   }
-  return overviewCountsFromQuery({ storeIds, ...(await countHere(storeIds)) });
+  const here = outlets.flatMap(({ id, offlineAvailable }) => (offlineAvailable ? id : []));
+  return here.length > 0 ? overviewCountsFromQuery({ storeIds: here, ...(await countHere(here)) }) : null;
 }

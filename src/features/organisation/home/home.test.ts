@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { withDbTransaction } from '@/db/db-queue';
 import { createDbBusyError } from '@/db/db-turn';
 import { keyValueStore } from '@/platform/storage/key-value';
+import { invalidateUserStoresCache } from '@/services/access/auth';
 import { readPersistedActiveMerchantId } from '@/services/access/merchants/active-merchant';
 import { loadOverviewCounts } from '@/services/organisation/overview-counts';
 import { hydrateHubOutlets, loadMembershipStores } from '@/services/session/outlet-entry';
@@ -42,7 +43,10 @@ describe('the home', () => {
 
     const left = { id: cashier.memberId, status: 'revoked', is_active: false } as const;
     till.server.store.change({}, (write) => write.put('store_members', left));
-    expect(await loadOverviewCounts([storeId], merchantId)).toEqual({ products: 3, users: 2, devices: 0 });
+    const counted = () => loadOverviewCounts(home?.outlets ?? [], merchantId);
+    expect(await counted()).toEqual({ products: 3, users: 2, devices: 0 });
+    till.server.faults.always(`/merchants/${merchantId}/overview`, { kind: 'status', status: 503 });
+    expect(await counted()).toBeNull();
   });
 
   it('outlasts a busy database, and gives up in words', async () => {
@@ -60,6 +64,16 @@ describe('the home', () => {
     useAuthStore.setState({ selectedStore: null, currentStoreId: null });
     expect(await visit()).toBeNull();
     expect(till.visited.at(-1)).toMatch(/\(tabs\)/);
+  });
+
+  it('sends no administrator to a till because the server failed: this device knows them by their job there', async () => {
+    await signIn(cashier);
+    await loadMembershipStores();
+    await vi.waitFor(async () => expect(await loadMembershipStores({ authMode: 'offline' })).toHaveLength(1));
+    useAuthStore.setState({ selectedStore: null, currentStoreId: null });
+    invalidateUserStoresCache();
+    till.server.faults.always('/settings/stores', { kind: 'status', status: 503 });
+    expect(await visit()).toMatchObject({ isFromDevice: true, outlets: [{ id: storeId }] });
   });
 
   it('knows without a line whose an outlet is that was never opened here, and its money', async () => {

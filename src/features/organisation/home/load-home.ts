@@ -33,6 +33,8 @@ export interface MerchantHome {
   merchantId: string | null;
   /** The one that the person last had open on this device. */
   lastStoreId: string | null;
+  /** The server is slow, and the device's list stands in for its own. */
+  isFromDevice: boolean;
 }
 
 export interface HomeVisit {
@@ -43,6 +45,8 @@ export interface HomeVisit {
   signal: AbortSignal;
   /** On the way in. Later readings would send somebody to and fro. */
   mayLeadElsewhere: boolean;
+  /** The server's list of outlets came after all. */
+  onServerList?: () => void;
 }
 
 /** What the home shows; null when the person belongs elsewhere, and is on the way there. */
@@ -69,14 +73,22 @@ export async function loadHome(visit: HomeVisit): Promise<MerchantHome | null> {
 
 async function loadOnce(visit: HomeVisit): Promise<MerchantHome | null> {
   const { user, authMode } = useAuthStore.getState();
-  const memberships = await loadMembershipStores({ authMode });
+  let isFromDevice = false;
+  const memberships = await loadMembershipStores({
+    authMode,
+    later: visit.onServerList,
+    onMeanwhile: () => {
+      isFromDevice = true;
+    },
+  });
   const allowlist = getLocalDeviceAllowlist();
   const stores = filterStoresByDeviceAllowlist(memberships, allowlist);
   const merchants = memberships.length === 0 ? await listEmployers() : [];
   if (visit.signal.aborted) return null;
   const destination = resolvePostLoginDestination(memberships, allowlist, merchants);
-  if (visit.mayLeadElsewhere && (await leadElsewhere(destination, visit))) return null;
-  if (stores.length === 0) return { outlets: [], merchant: null, merchantId: null, lastStoreId: null };
+  // The device doesn't know who administers the organisation, and would send them to a till.
+  if (visit.mayLeadElsewhere && !isFromDevice && (await leadElsewhere(destination, visit))) return null;
+  if (stores.length === 0) return { outlets: [], merchant: null, merchantId: null, lastStoreId: null, isFromDevice };
 
   const openId = useAuthStore.getState().selectedStore?.merchant_id;
   const merchantId = pickOrganisation(stores, visit.merchantId || openId, await readPersistedActiveMerchantId());
@@ -85,7 +97,7 @@ async function loadOnce(visit: HomeVisit): Promise<MerchantHome | null> {
     hydrateHubOutlets(stores, { merchantId }),
     secureStorage.getCurrentStoreIdForUser(user?.id),
   ]);
-  return { ...data, merchantId, lastStoreId };
+  return { ...data, merchantId, lastStoreId, isFromDevice };
 }
 
 async function listEmployers(): Promise<MerchantMembership[]> {

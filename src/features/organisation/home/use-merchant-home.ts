@@ -21,6 +21,7 @@ export function useMerchantHome() {
   const [enteringId, setEnteringId] = useState<string | null>(null);
   const [visit, setVisit] = useState(0);
 
+  const readAgain = () => setVisit((last) => last + 1);
   const load = useEffectEvent(async (signal: AbortSignal) => {
     const unless =
       <Args extends unknown[]>(act: (...args: Args) => void) =>
@@ -30,13 +31,20 @@ export function useMerchantHome() {
     setError(null);
     try {
       const onProgress = unless(setProgress);
-      const found = await loadHome({ router, merchantId, signal, onProgress, mayLeadElsewhere: !home });
+      const found = await loadHome({
+        router,
+        merchantId,
+        signal,
+        onProgress,
+        mayLeadElsewhere: !home || home.isFromDevice,
+        // Kept by then, so the next reading has it at once.
+        onServerList: unless(readAgain),
+      });
       if (signal.aborted || !found) return;
       setHome(found);
       setProgress(null);
-      const storeIds = found.outlets.map(({ id }) => id);
       // The outlets are there to be opened while the figures are still on their way.
-      loadOverviewCounts(storeIds, found.merchantId)
+      loadOverviewCounts(found.outlets, found.merchantId)
         .then(
           unless((news: OverviewCounts | null) => news && setCounts(news)),
           (failure) => console.warn('[MerchantHome] Failed to load overview stats', failure),
@@ -71,7 +79,7 @@ export function useMerchantHome() {
     progress,
     error,
     enteringId,
-    retry: () => setVisit(visit + 1),
+    retry: readAgain,
     async enter(outlet: HubOutlet) {
       if (enteringId) return;
       setEnteringId(outlet.id);

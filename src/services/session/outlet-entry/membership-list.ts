@@ -11,12 +11,13 @@ import type { AuthMode } from '@/stores/session-state';
 const CACHE_READ_MS = 2500;
 
 /**
- * The outlets that the person belongs to: the server's list, or what this device has while that can't be had. `later` gets
- * the server's when it comes after all.
+ * The outlets that the person belongs to: the server's list, or what this device has while that can't be had. With a line
+ * `onMeanwhile` hears of that, and `later` gets the server's when it comes after all.
  */
 export async function loadMembershipStores({
   authMode,
   later,
+  onMeanwhile,
   dependencies: {
     isOnline: canAskServer = isOnline,
     loadRemote = authService.getUserStores,
@@ -25,6 +26,7 @@ export async function loadMembershipStores({
 }: {
   authMode?: AuthMode | null;
   later?: (stores: StoreMembershipSummary[]) => void;
+  onMeanwhile?: () => void;
   dependencies?: {
     isOnline?: () => Promise<boolean>;
     loadRemote?: () => Promise<readonly unknown[]>;
@@ -35,7 +37,9 @@ export async function loadMembershipStores({
   if (authMode === 'offline' || !(await canAskServer())) return readCached();
   const known = async () => {
     const cached = await readCached();
-    return cached.length > 0 ? cached : null;
+    if (cached.length === 0) return null;
+    onMeanwhile?.();
+    return cached;
   };
   return serverOrDevice(loadRemote().then(toStoreMembershipSummaries), known, later);
 }
