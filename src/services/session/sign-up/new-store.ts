@@ -1,5 +1,4 @@
 import { secureStorage } from '@/lib/access/secure-storage';
-import { parseE164 } from '@/lib/countries/phone';
 import { resolvePlatformChannelId } from '@/lib/settings/platform-channel';
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
@@ -15,20 +14,17 @@ import { registered } from '@/stores/session-state';
 import { clearSessionStateOnStoreSwitch } from '../cleanup';
 import { outletFieldsOf } from '../landing/owner-setup';
 import { assertLeavingStoreSynced } from '../outlet-entry';
+import { knownAnswers } from './first-outlet';
 
 /** Whoever is signed in takes the store's steps alone, and from their beginning. */
 export function startAnotherStore(): void {
   const { user, selectedStore } = useAuthStore.getState();
   useOnboardingStore.getState().reset();
+  const known = user ? knownAnswers(user) : {};
   updateOnboardingData({
-    storeIntent: 'create-now',
+    ...known,
     isAddingStoreForSelf: true,
-    existingUserId: user?.id,
-    skipPhoneVerification: true,
-    skipPasscodeCreation: true,
-    phoneNumber: user?.phone,
-    firstName: user?.first_name ?? undefined,
-    countryCode: selectedStore?.country_code || user?.country_code || parseE164(user?.phone).countryCode,
+    countryCode: selectedStore?.country_code || known.countryCode,
   });
 }
 

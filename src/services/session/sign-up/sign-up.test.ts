@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { withLocalDb } from '@/db';
+import type { AuthUser } from '@/lib/access/auth-user';
 import { parseE164 } from '@/lib/countries/phone';
 import { photoFiles } from '@/platform/files/photo-files';
 import { authService } from '@/services/access/auth';
@@ -28,6 +29,7 @@ import {
   PhoneUnverifiedError,
   provisionOwnerPasscode,
   registerAccount,
+  startAnotherStore,
   startPhoneVerification,
   verifyCode,
 } from './index';
@@ -158,6 +160,15 @@ it('leaves the answers alone for a taken number, and forgets a proof that is ref
   updateOnboardingData({ phoneVerificationToken: '1.forged' });
   await expect(registerAccount('Esi')).rejects.toThrow(PhoneUnverifiedError);
   expect(onboardingData()).toMatchObject({ firstName: 'Esi', phoneVerificationToken: undefined });
+});
+
+it('knows the number of an owner abroad, which the device keeps without its plus sign', () => {
+  const user = { id: 'ngozi', phone: '08035550101', country_code: 'NG' } as AuthUser;
+  for (const phone of ['08035550101', '2348035550101', '+2348035550101']) {
+    useAuthStore.setState({ user: { ...user, phone }, selectedStore: null });
+    startAnotherStore();
+    expect(onboardingData()).toMatchObject({ phoneNumber: '+2348035550101', countryCode: 'NG' });
+  }
 });
 
 it('never puts the passcode on another owner’s membership', async () => {
