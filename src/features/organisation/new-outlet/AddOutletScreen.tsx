@@ -1,11 +1,12 @@
 import { useRouter } from 'expo-router';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
 import { useIsInFront } from '@/components/data/in-front';
 import { Button, FormScreenLayout } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { useMerchantShellOptional } from '@/components/organisation/shell/context';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
@@ -20,6 +21,8 @@ import {
   outletNameFault,
   REVIEW_STEP,
 } from '@/lib/organisation/new-outlet';
+import { isSame } from '@/lib/values/changes';
+import { afterModalHistory } from '@/platform/screen/modal-dismiss';
 import { listMerchantWarehouses } from '@/services/catalog/business-api-service';
 import {
   addOutlet,
@@ -87,10 +90,12 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
   const shell = useMerchantShellOptional();
   const [only, ...others] = surroundings.sources;
   const { countryCode } = usePlace();
-  const [outlet, setOutlet] = useState<NewOutlet>(() => ({
+  const [blank] = useState<NewOutlet>(() => ({
     ...emptyNewOutlet(countryCode),
     sourceId: (others.length === 0 && only?.id) || null,
   }));
+  const [outlet, setOutlet] = useState(blank);
+  const [made, setMade] = useState<Awaited<ReturnType<typeof addOutlet>> | null>(null);
   const [step, setStep] = useState(0);
   const [nameError, setNameError] = useState<string | null>(null);
   const [isBusy, setIsBusy] = useState(false);
@@ -104,6 +109,18 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
       isHere.current = false;
     };
   }, [isInFront]);
+
+  useLeaveQuestion({ isAsked: !made && !isSame(outlet, blank), message: 'This outlet isn’t created yet.' });
+  const goOn = useEffectEvent(({ id, hasChannel }: NonNullable<typeof made>) => {
+    // Whoever does something else meanwhile stays there.
+    if (!isHere.current) return;
+    router.replace(id ? { pathname: OUTLETS_PAGE, params: { createdStoreId: id } } : OUTLETS_PAGE);
+    if (id && !hasChannel) router.push({ pathname: '/(auth)/store-category', params: { from: 'hub', storeId: id } });
+  });
+  // Not before the question is gone, which holds an entry of the browser's history.
+  useEffect(() => {
+    if (made) afterModalHistory(() => goOn(made));
+  }, [made]);
 
   const change = (part: Partial<NewOutlet>) => {
     setOutlet((present) => ({ ...present, ...part }));
@@ -122,13 +139,10 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
     setIsBusy(true);
     try {
       const { sources, sibling } = surroundings;
-      const { id, hasChannel } = await addOutlet(outlet, { merchantId, sources, sibling, attemptKey });
+      const added = await addOutlet(outlet, { merchantId, sources, sibling, attemptKey });
       void shell?.refreshChromeHints();
-      showSuccessToast(id ? `"${outlet.name.trim()}" is ready` : 'Outlet created');
-      // Whoever does something else meanwhile stays there.
-      if (!isHere.current) return;
-      router.replace(id ? { pathname: OUTLETS_PAGE, params: { createdStoreId: id } } : OUTLETS_PAGE);
-      if (id && !hasChannel) router.push({ pathname: '/(auth)/store-category', params: { from: 'hub', storeId: id } });
+      showSuccessToast(added.id ? `"${outlet.name.trim()}" is ready` : 'Outlet created');
+      setMade(added);
     } catch (error) {
       showErrorToast(outletCreateFailureMessage(error));
     } finally {
