@@ -131,7 +131,13 @@ function Team({ merchantId }: { merchantId: string }) {
           {isSplit ? <Hint>Select a row for details</Hint> : null}
         </View>
       }
-      ListEmptyComponent={<EmptyState icon="storefront-outline" title="No outlets for this organisation yet." />}
+      ListEmptyComponent={
+        search.trim() ? (
+          <EmptyState icon="search-outline" title="No person or outlet matches" />
+        ) : (
+          <EmptyState icon="storefront-outline" title="No outlets for this organisation yet." />
+        )
+      }
       renderItem={({ item }) => (
         <CrmQueueRow
           title={item.outlet.name}

@@ -32,4 +32,5 @@ it('finds an outlet by its name, and anybody by theirs', () => {
   expect(found.map(({ members }) => members.length)).toEqual([1]);
   expect(countLine(found, true)).toBe('1 OUTLET FOUND');
   expect(searchGroups(groups, 'tagoe')[0]?.kind).toBe('unassigned');
+  expect(searchGroups(groups, '0240 000 012')).toHaveLength(2);
 });

@@ -1,4 +1,5 @@
 import { jobLabel } from '@/lib/access/job-roles';
+import { phoneSearch } from '@/lib/customers/phone';
 import type { TeamGroup } from './load-team';
 
 const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`;
@@ -26,8 +27,9 @@ export const shownName = ({ displayName, username, phone }: Person): string =>
 export function searchGroups(groups: readonly TeamGroup[], search: string): TeamGroup[] {
   const wanted = search.trim().toLowerCase();
   if (!wanted) return [...groups];
+  const hasNumber = phoneSearch(wanted);
   const isFound = ({ displayName, username, phone }: Person) =>
-    [displayName, username, phone].some((text) => text?.toLowerCase().includes(wanted));
+    [displayName, username, phone].some((text) => text?.toLowerCase().includes(wanted)) || hasNumber(phone);
   return groups.flatMap((group) => {
     if (group.outlet.name.toLowerCase().includes(wanted)) return [group];
     const members = group.members.filter(isFound);
