@@ -4,7 +4,7 @@ const MICRO_ROLES: Readonly<Record<string, { name: string; rights: string }>> = 
     name: 'Sell at the till',
     rights: 'sales:create sales:read sales:open_drawer payments:process products:read customers:read',
   },
-  discounts: { name: 'Give discounts', rights: 'sales:discount' },
+  discounts: { name: 'Give discounts', rights: 'sales:discount agreed_prices:approve' },
   returns: {
     name: 'Returns and voids',
     rights: 'orders:read_all orders:refund sales:read_all sales:void payments:refund',
@@ -25,7 +25,7 @@ const MICRO_ROLES: Readonly<Record<string, { name: string; rights: string }>> = 
   customers: { name: 'Keep customers', rights: 'customers:read customers:create customers:update' },
   reports: { name: 'Sales and stock reports', rights: 'reports:view_sales reports:view_inventory' },
   money_reports: { name: 'Money reports', rights: 'reports:view_financial payments:view_history reports:export' },
-  field_team: { name: 'Run the sales team', rights: 'agents:read agents:manage visits:read_all' },
+  field_team: { name: 'Run the sales team', rights: 'agents:read agents:manage agents:settle visits:read_all' },
 };
 
 export const isMicroRole = (key: string): boolean => Object.hasOwn(MICRO_ROLES, key);
