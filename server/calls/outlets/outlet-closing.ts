@@ -1,7 +1,7 @@
 import { atNamedOutlet } from '../../auth/access';
 import { closureOf } from '../../books/closing';
 import type { StoreRow } from '../../data/rows';
-import { badRequest, conflict } from '../../http/errors';
+import { badRequest } from '../../http/errors';
 import { type Input, optionalTime, requiredText } from '../../http/input';
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
@@ -48,7 +48,8 @@ export function outletClosingCalls(routes: Router, services: Services): void {
   routes.delete('/stores/:storeId/close', (call) => {
     const { outlet, user } = atNamedOutlet(services, call, 'stores:close');
     reasonOf(call.body, outlet);
-    if (!outlet.closing_requested_at) throw conflict('Nobody asked to close this outlet.', { code: 'NOT_CLOSING' });
+    // Sent again after a lost answer.
+    if (!outlet.closing_requested_at) return { status: 'cancelled' };
     store.change({ userId: user.id }, (write) =>
       write.put('stores', {
         id: outlet.id,

@@ -77,7 +77,7 @@ it('charges nobody for a new sale at a closing outlet', async () => {
   await charge();
   await owner.post(`${at}/close`, CLOSE);
   await expect(charge()).rejects.toMatchObject({ body: { code: 'OUTLET_CLOSING' } });
-  await owner.delete(`${at}/close`, CLOSE);
+  for (const _time of ['first', 'after a lost answer']) await owner.delete(`${at}/close`, CLOSE);
   await charge();
 });
 

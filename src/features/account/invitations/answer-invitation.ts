@@ -24,12 +24,23 @@ function obstacleTo({ passcode, useDefaultPasscode }: Acceptance): [title: strin
   return isRepeatedDigitPasscode(passcode) ? ['Invalid passcode', REPEATED_DIGIT_PASSCODE_MESSAGE] : null;
 }
 
+/** The answer may be all that got lost, and then the invitation is gone. */
+const hasJoined = ({ store }: MyInvitation): Promise<boolean> =>
+  authService.refreshUserStores().then(
+    (outlets) => outlets.some(({ id }) => id === store.id),
+    () => false,
+  );
+
 /** Joins the outlet and leads the person on by their memberships. Never fails: what goes wrong is told. */
 export async function accept(invitation: MyInvitation, answer: Acceptance, onAccepted: () => void): Promise<void> {
   const obstacle = obstacleTo(answer);
   if (obstacle) return showAlert(...obstacle);
   try {
-    await staffService.acceptInvitation(invitation.id, answer.passcode, answer.useDefaultPasscode);
+    await staffService
+      .acceptInvitation(invitation.id, answer.passcode, answer.useDefaultPasscode)
+      .catch(async (error) => {
+        if (!(await hasJoined(invitation))) throw error;
+      });
     onAccepted();
     const stores = toStoreMembershipSummaries(await authService.refreshUserStores());
     await navigateAfterMemberships({ stores, router, userId: useAuthStore.getState().user?.id });

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useAttempt } from '@/components/data/use-attempt';
 import { Sheet, TextField } from '@/components/kit';
 import { CheckRow } from '@/components/kit/CheckRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
@@ -24,6 +25,7 @@ export function PackEditor({ merchantId, pack, micros, onClose, onSaved }: PackE
   const [description, setDescription] = useState(opened.description ?? '');
   const [ticked, setTicked] = useState<readonly string[]>(opened.role_ids);
   const [isSaving, setIsSaving] = useState(false);
+  const attempt = useAttempt();
 
   const savePack = async () => {
     if (!merchantId || isSaving) return;
@@ -37,7 +39,7 @@ export function PackEditor({ merchantId, pack, micros, onClose, onSaved }: PackE
         await rolePackService.updatePack(merchantId, pack.id, changesSince(opened, typed));
       } else {
         const body = { name: text.name, ...(text.description && { description: text.description }) };
-        await rolePackService.createPack(merchantId, { ...body, role_ids: ticked });
+        await attempt((key) => rolePackService.createPack(merchantId, { ...body, role_ids: ticked }, key));
       }
       onSaved();
     } catch (error) {

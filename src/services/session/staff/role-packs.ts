@@ -1,5 +1,6 @@
+import { newId } from '@/lib/ids';
 import { type Changes, withListChange } from '@/lib/values/changes';
-import { apiClient } from '@/services/api';
+import { apiClient, underKey } from '@/services/api';
 import { pathOf } from './session-call';
 
 /** A job, or a micro-role: a few rights that a pack can stack on top of any job. */
@@ -38,8 +39,8 @@ export const rolePackService = {
     const { packs } = await apiClient.get<{ packs?: RolePackRecord[] }>(packsPath(merchantId));
     return packs ?? [];
   },
-  async createPack(merchantId: string, body: PackFields): Promise<RolePackRecord> {
-    return (await apiClient.post<{ pack: RolePackRecord }>(packsPath(merchantId), body)).pack;
+  async createPack(merchantId: string, body: PackFields, key = newId()): Promise<RolePackRecord> {
+    return (await apiClient.post<{ pack: RolePackRecord }>(packsPath(merchantId), body, underKey(key))).pack;
   },
   /** What a pack allows is sent whole: a right that somebody has taken out of it since stays out. */
   async updatePack(merchantId: string, packId: string, changes: Changes<PackFields>): Promise<void> {
