@@ -135,6 +135,20 @@ it.each([
   await expect(change(old, next)).rejects.toMatchObject({ status: 429 });
 });
 
+it('sends the code for a new password by SMS to whoever asks for that, and also has an address', async () => {
+  const cashier = await signIn(server, TINY.cashier);
+  const { phone, passcode } = TINY.cashier;
+  const email = 'ama@shop.example';
+  await cashier.post('/auth/set-password', { email, password: 'kente cloth', passcode });
+  await anybody.post('/auth/request-password-reset', { phone, email, channel: 'sms' });
+  const { to, code } = server.messages.at(-1) ?? {};
+  expect(to).toBe(phone);
+  const { verification_token } = await anybody.post('/auth/verify-password-reset', { phone, email, code });
+  await anybody.post('/auth/reset-password', { phone, email, verification_token, new_password: 'adinkra cloth' });
+  await anybody.post('/auth/request-password-reset', { email, channel: 'email' });
+  expect(server.messages.at(-1)?.to).toBe(email);
+});
+
 it('takes a code only for the number that it was sent to, also where another ends alike', async () => {
   const [own, other] = ['+2347031234567', '+2348031234567'];
   await signUp(server, other, 'Ada');

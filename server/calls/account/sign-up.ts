@@ -95,7 +95,9 @@ export function signUpCalls(routes: Router, services: Services): void {
   for (const [secret, field] of Object.entries(resets)) {
     const purpose = `reset-${secret}`;
     const whoForgot = (body: Input): { to: string; user: UserRow | undefined } => {
-      const email = secret === 'password' ? optionalName(body, 'email')?.toLowerCase() : undefined;
+      // The application names all it knows of the account, and asks for an SMS where there is a phone.
+      const isByEmail = secret === 'password' && (body.channel === 'email' || !optionalName(body, 'phone'));
+      const email = isByEmail && optionalName(body, 'email')?.toLowerCase();
       if (email) return { to: email, user: store.all('users').find((row) => row.email === email) };
       // However the number is typed, the code goes to the account's own, and guesses are counted for that one.
       const typed = requiredName(body, 'phone');
