@@ -1,6 +1,7 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { StoreCategoryPicker } from '@/components/outlets/setup/StoreCategoryPicker';
+import { useOutletPlace } from '@/components/place';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
 import { getStep } from '@/lib/onboarding/steps';
 import type { StoreCategory } from '@/lib/onboarding/store-type-scope';
@@ -19,6 +20,7 @@ export function StoreCategoryScreen() {
   const params = useLocalSearchParams<Params>();
   const close = useSafeBackHandler(CONTROL_CENTRE_HOME_HREF);
   const openOutlet = useAuthStore((state) => state.selectedStore);
+  const outlet = useOutletPlace(params.storeId);
   const { data, isDemoMode, updateData, markComplete, goToNext } = useOnboardingStore();
   const storeId = params.storeId || openOutlet?.id;
 
@@ -26,7 +28,11 @@ export function StoreCategoryScreen() {
     const { title, description } = getStep(STEP);
     return (
       <SignupFrame title={title} description={description} onBack={close}>
-        <StoreCategoryPicker storeId={params.storeId} countryCode={openOutlet?.country_code} onSaved={close} />
+        <StoreCategoryPicker
+          storeId={params.storeId}
+          countryCode={outlet ? outlet.countryCode : openOutlet?.country_code}
+          onSaved={close}
+        />
       </SignupFrame>
     );
   }
