@@ -1,5 +1,6 @@
 import { withLocalDb } from '@/db';
 import { readAppState } from '@/db/app-state';
+import { withinServerWait } from '@/lib/async/server-or-device';
 import { apiClient } from '@/services/api';
 import { hasPasswordKey, refreshProfileFromServer } from './profile';
 
@@ -30,11 +31,11 @@ export const registerIdentityDocument = (document: {
   mime_type?: string;
 }): Promise<{ document: { id: string } }> => apiClient.post('/auth/identity-documents', document);
 
-/** Allows it when the server can't be asked. */
+/** Allows it when the server can't be asked, or doesn't answer. */
 export async function assertCanAddPersonalProduct(
   count: number,
 ): Promise<{ ok: true } | { ok: false; message: string }> {
-  const summary = await getIdentitySummary().catch(() => null);
+  const summary = await withinServerWait(getIdentitySummary()).catch(() => null);
   if (summary?.account_kind !== 'personal' || summary.has_photo_id || summary.can_add_unlimited_products) {
     return { ok: true };
   }
