@@ -86,7 +86,9 @@ function plannedWrites({ merchantId, before, after, ...rules }: OutletSaveInput)
     const assets = changesSince(assetsOf(before), assetsOf(after));
     const { fulfillmentWarehouseId: source } = onlineStockSourceOf(is);
     if (assets.warehouse_ids && source && !after.warehouseIds.includes(source))
-      refuse('Online stock comes from a warehouse that is turned off here. Choose another place for it.');
+      refuse(
+        'Online stock comes from a warehouse that is turned off here. First choose another place for it in the outlet’s “Warehouses” tab.',
+      );
     if (hasChanges(assets)) writes.push(() => putOutletAssets(merchantId, storeId, assets));
   }
   const profile = profileChange(was, is, rules.isOutletOwner);
