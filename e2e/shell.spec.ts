@@ -2,7 +2,7 @@ import type { BrowserContext, Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
 import { expect, PHONE, stepsAreDone, test } from './fixtures';
-import { enterOutlet, locked, signIn } from './sign-in';
+import { enterOutlet, locked, signIn, unlock } from './sign-in';
 
 /** What only a browser shows of the frame: its address, its reload and its other tabs. */
 
@@ -89,6 +89,27 @@ test('a wrong address leads straight to work', async ({ till: page, server }) =>
   await page.goto(`${server.url}/nowhere`);
   await expect(page).toHaveURL(/\/store$/);
   expect(visited).not.toContain('/auth/login');
+});
+
+test('a lock holds in every tab, and each is opened by itself', async ({ till: first, context, server }) => {
+  const second = await context.newPage();
+  await second.goto(server.url);
+  await unlock(second, TINY.cashier);
+  await first.getByRole('button', { name: 'Lock', exact: true }).click();
+  await expect(locked(second)).toBeVisible();
+  await first.bringToFront();
+  await unlock(first, TINY.cashier);
+  await expect(locked(second)).toBeVisible();
+});
+
+test('whoever signs in where the owner was signed out begins at their own work', async ({ context }) => {
+  const first = await startWork(context, '/merchant/devices', TINY.owner);
+  await expect(first).toHaveURL(/\/merchant\/devices$/);
+  const second = await context.newPage();
+  await second.goto(shared.url);
+  await second.getByRole('button', { name: 'Sign out' }).click();
+  await expect(first).toHaveURL(/\/auth\/login$/);
+  await enterOutlet(first, TINY.cashier);
 });
 
 test('signing out in one tab ends the session in the other', async ({ till: first, context, server }) => {

@@ -7,6 +7,8 @@ export interface NoticeButton {
 }
 
 export interface Notice {
+  /** Two may say the same. */
+  id: number;
   title: string;
   message: string;
   /** In the order in which they are drawn. */
@@ -22,10 +24,12 @@ export interface Notice {
 export const useNoticeStore = create<{ notices: readonly Notice[] }>()(() => ({ notices: [] }));
 
 const OK: NoticeButton = { text: 'OK' };
+let shownSoFar = 0;
 
 /** Whoever shows a notice without buttons takes it away again, by answering the one that is given back. */
-export function showNotice(notice: Omit<Notice, 'buttons'> & { buttons?: readonly NoticeButton[] }): Notice {
-  const shown: Notice = { buttons: [OK], ...notice };
+export function showNotice(notice: Omit<Notice, 'id' | 'buttons'> & { buttons?: readonly NoticeButton[] }): Notice {
+  shownSoFar += 1;
+  const shown: Notice = { id: shownSoFar, buttons: [OK], ...notice };
   useNoticeStore.setState(({ notices }) => ({ notices: [...notices, shown] }));
   return shown;
 }

@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { createTabChannel } from '@/db/driver/cross-tab';
 import {
   clearPwaReloadLockRequired,
   markPwaReloadLockRequired,
@@ -30,6 +31,9 @@ function lockAtStart(): SessionLock {
   return isRequired && !isQvStaffEmbedRequest() ? lockedFor('reload') : UNLOCKED;
 }
 
+/** All tabs of a browser share one session: whoever locks one walks away from them all. */
+const lockedElsewhere = createTabChannel<'locked'>('session-lock', (data) => (data === 'locked' ? data : null));
+
 /** The passcode screen over a session that goes on. The staff console brings its own session, which never locks. */
 export const useSessionLockStore = create<SessionLockStore>()((set, get) => ({
   ...lockAtStart(),
@@ -40,7 +44,10 @@ export const useSessionLockStore = create<SessionLockStore>()((set, get) => ({
       if (!isPosPwaReloadPasscodeLockEnabled()) return;
       markPwaReloadLockRequired();
     }
-    if (!get().isLocked) set(lockedFor(reason));
+    if (get().isLocked) return;
+    set(lockedFor(reason));
+    // A tab that is loaded anew locks itself alone.
+    if (reason !== 'reload') lockedElsewhere.post('locked');
   },
 
   unlock() {
@@ -48,3 +55,8 @@ export const useSessionLockStore = create<SessionLockStore>()((set, get) => ({
     set(UNLOCKED);
   },
 }));
+
+lockedElsewhere.subscribe(() => {
+  const { isLocked } = useSessionLockStore.getState();
+  if (!isLocked && !isQvStaffEmbedRequest()) useSessionLockStore.setState(lockedFor('manual'));
+});

@@ -108,7 +108,7 @@ export function ActionSheetProvider({ children }: { children: ReactNode }) {
         <ActionSheet key={count} {...request} onAnswer={(pressed) => answerSheet(request, pressed)} />
       ) : notice ? (
         <ActionSheet
-          key={notice.title}
+          key={`notice-${notice.id}`}
           {...notice}
           onAnswer={(pressed) => {
             if (pressed || notice.onDismiss) answerNotice(notice, pressed);

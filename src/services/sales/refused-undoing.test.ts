@@ -55,7 +55,12 @@ it.each([true, false])(
 
     for (let cycle = 0; cycle < 3; cycle++) await runSyncCycle('manual');
     expect(await read()).toEqual(before);
-    expect(useNoticeStore.getState().notices).toMatchObject([{ title: 'Void not accepted' }]);
+    expect(useNoticeStore.getState().notices).toMatchObject([
+      {
+        title: 'Void not accepted',
+        message: expect.stringMatching(/The sale stands. Sale #\w{6} of .+, GH₵100\.00\.$/),
+      },
+    ]);
     await expectServerToAgree(server());
   },
 );

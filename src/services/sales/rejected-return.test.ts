@@ -53,7 +53,9 @@ it('takes back the goods and the money of a return that a cashier may not make, 
   await sync();
   await sync();
   expect(await readQueued(rowId)).toMatchObject({ sync_status: 'synced' });
-  expect(useNoticeStore.getState().notices).toMatchObject([{ title: 'Return not accepted' }]);
+  expect(useNoticeStore.getState().notices).toMatchObject([
+    { title: 'Return not accepted', message: expect.stringMatching(/Sale #\w{6} of .+, GH₵\d+\.00\.$/) },
+  ]);
   expect(await stored()).toMatchObject({
     payment_status: 'cancelled',
     notes: 'Return: damp [rejected: Your role does not allow this change.]',

@@ -1,5 +1,6 @@
 import { isAuthOnboardingScreen, normalizeNavPath, withoutQuery, withoutTrailingSlashes } from '@/lib/navigation/paths';
 import { isRecord } from '@/lib/values/guards';
+import { useAuthStore } from '@/stores/auth-store';
 
 // A page opened at a deep path goes through signing in and the landings, which would throw that path away. It is kept
 // for this browser tab, for a while, so that the person gets there in the end. Nothing of this happens on a device.
@@ -28,6 +29,8 @@ interface Intent {
   at: number;
   arrivedAt?: number;
   attempts?: number;
+  /** Who was at the page when their session ended. Anybody else who signs in begins where their own work does. */
+  userId?: string;
 }
 
 const withoutGroups = (path: string) => path.replaceAll(/\/\([^/)]*\)/g, '') || '/';
@@ -50,8 +53,15 @@ export function captureInitialDeepLink(at = Date.now()): string | null {
   if (!isRestorableDeepLink(path)) return null;
   // A step on the way in, such as a wall or a waiting screen: whoever gets past it must not be brought back.
   if (isAuthOnboardingScreen(normalizeNavPath(path).slice(1))) return null;
-  write({ path, at });
+  const left = read(at);
+  write({ path, at, ...(left?.path === path && left.userId && { userId: left.userId }) });
   return path;
+}
+
+/** The page is loaded anew because this person's session has ended. */
+export function keepPageFor(userId: string | undefined): void {
+  const path = captureInitialDeepLink();
+  if (path && userId) write({ path, at: Date.now(), userId });
 }
 
 export function peekDeepLinkIntent(now = Date.now()): string | null {
@@ -107,7 +117,9 @@ export function resolveDeepLinkRestore(at: {
 function read(now: number): Intent | null {
   const intent = parse();
   if (!intent) return null;
-  if (isRestorableDeepLink(intent.path) && now - intent.at <= DEEP_LINK_INTENT_TTL_MS) return intent;
+  const signedInId = useAuthStore.getState().user?.id;
+  const isTheirs = !intent.userId || !signedInId || intent.userId === signedInId;
+  if (isTheirs && isRestorableDeepLink(intent.path) && now - intent.at <= DEEP_LINK_INTENT_TTL_MS) return intent;
   clearDeepLinkIntent();
   return null;
 }
@@ -116,12 +128,13 @@ function parse(): Intent | null {
   try {
     const stored: unknown = JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? 'null');
     if (!isRecord(stored)) return null;
-    const { path, at, arrivedAt, attempts } = stored;
+    const { path, at, arrivedAt, attempts, userId } = stored;
     return {
       path: typeof path === 'string' ? path : '',
       at: Number(at),
       ...(typeof arrivedAt === 'number' && { arrivedAt }),
       ...(typeof attempts === 'number' && { attempts }),
+      ...(typeof userId === 'string' && { userId }),
     };
   } catch {
     // Without the browser's storage nothing is remembered.

@@ -2,6 +2,7 @@ import { withinTime } from '@/lib/async/time-limit';
 import { useAuthStore } from '@/stores/auth-store';
 import { hidePermissionDenied } from '@/stores/permission-denied-store';
 import { getTill } from '@/stores/till';
+import { keepPageFor } from '../navigation/deep-link-intent';
 
 // All tabs of a browser share one sign-in. When it ends or changes in one of them, the others start anew from it.
 
@@ -35,6 +36,7 @@ async function parkOwnSale(): Promise<void> {
 async function reloadPage(): Promise<void> {
   try {
     hidePermissionDenied();
+    keepPageFor(useAuthStore.getState().user?.id);
     await withinTime(parkOwnSale(), PARK_LIMIT_MS, 'The open sale was not parked in time');
   } catch (error) {
     console.warn('[CrossTabAuth] The page goes anyway:', error);

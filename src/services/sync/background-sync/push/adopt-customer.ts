@@ -4,7 +4,7 @@ import { hasOpenCreditOutboxForCustomerIn } from '@/db/outbox-sql';
 import { TAKEN_AT_KEY } from '@/lib/sync/outbox/payload-keys';
 import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { CUSTOMER_MERGED_REVIEW_COPY } from '@/lib/sync/review/customer-merge';
-import type { ServerRow } from '@/lib/values/server-row';
+import { filledText, type ServerRow } from '@/lib/values/server-row';
 import { existingIds, readUnsentRows } from '@/services/local-write/unsent-work';
 import { adoptMergedCustomerInDb, repointLiveCartAndParked } from '@/services/sync/outbox';
 import { localDataEvents } from '@/stores/local-data-events';
@@ -54,6 +54,7 @@ const CUSTOMER_TABLES = [
 /** The outlet knew a pushed customer already: everything here moves to the record that stays. */
 export interface CustomerMerge {
   loserId: string;
+  loserName: string | null;
   winner: ServerRow;
   /** The server had carried the change out before. */
   isRepeated: boolean;
@@ -96,7 +97,8 @@ function readMerge({ row, result }: AnsweredRow): CustomerMerge[] {
   const loserId = row.entity_id.trim();
   const winnerId = String(result.winner_id || result.row?.id || '').trim();
   if (row.entity_type !== 'customers' || !loserId || !winnerId || winnerId === loserId) return [];
-  return [{ loserId, winner: { ...result.row, id: winnerId }, isRepeated: result.idempotent_hit === true }];
+  const loserName = filledText(parseQueuePayload(row.payload)?.name);
+  return [{ loserId, loserName, winner: { ...result.row, id: winnerId }, isRepeated: result.idempotent_hit === true }];
 }
 
 /** After the commit: the open sales follow, screens read anew, and the person hears why a name is gone from the list. */
@@ -105,6 +107,9 @@ export function announceMergedCustomers(merges: readonly CustomerMerge[]): void 
   if (merges.length === 0) return;
   localDataEvents.emit({ source: 'background-sync', reason: 'CUSTOMER_MERGED', tables: CUSTOMER_TABLES });
   // Every new device brings a walk-in customer of its own, which concerns nobody.
-  if (merges.some(({ winner, isRepeated }) => !isRepeated && !winner.is_default))
-    showNotice({ title: 'Customer already saved', message: CUSTOMER_MERGED_REVIEW_COPY });
+  for (const { loserName, winner } of merges.filter((merge) => !merge.isRepeated && !merge.winner.is_default)) {
+    const which =
+      !loserName || loserName === winner.name ? `It is ${winner.name}.` : `${loserName} is now ${winner.name}.`;
+    showNotice({ title: 'Customer already saved', message: `${CUSTOMER_MERGED_REVIEW_COPY} ${which}` });
+  }
 }

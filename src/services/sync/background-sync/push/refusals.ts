@@ -38,6 +38,7 @@ import { showNotice } from '@/stores/notices';
 import { settleLedgerRefusal } from './ledger-refusals';
 import { keepSaleAsItStands } from './refused-undoing';
 import type { Settlement } from './types';
+import { tellWhichSale } from './which-sale';
 
 /** Settles a refusal that it knows, and leaves all others to the next one. */
 type Settle = (row: OutboxEntry, result: PushResult, error: string) => Promise<Settlement | null>;
@@ -179,19 +180,27 @@ const settleReturn: Settle = async (row, result, error) => {
     await syncService.markPushRejected(row.id, error, { retryPolicyReason: 'non_retriable' });
     return 'refused';
   }
-  showNotice({ title: 'Return not accepted', message: error });
+  const { saleId, totalCents } = returnedSaleOf(row);
+  const which = saleId ? ` ${await tellWhichSale(saleId, totalCents)}` : '';
+  showNotice({ title: 'Return not accepted', message: error + which });
   return 'closed';
 };
+
+function returnedSaleOf({ payload }: OutboxEntry): { saleId: string | null; totalCents?: number } {
+  const given = readRecord(parseQueuePayload(payload)?.transaction);
+  const saleId = filledText(readRecord(given?.metadata)?.originalTransactionId) ?? filledText(given?.payment_ref);
+  return { saleId, ...(typeof given?.total_cents === 'number' && { totalCents: given.total_cents }) };
+}
 
 /**
  * The server was asked for the return of a sale that it has yet to get: that one failed on its way, or waits. Or the server
  * had it, came back from a copy, and gets it again from whichever till it was made at.
  */
-async function isSaleToCome({ payload }: OutboxEntry): Promise<boolean> {
-  const queued = parseQueuePayload(payload);
+async function isSaleToCome(row: OutboxEntry): Promise<boolean> {
+  const queued = parseQueuePayload(row.payload);
   if (queued && ALLOCATION_PARENT_MISSING_SINCE_KEY in queued) return true;
   const sale = readRecord(queued?.transaction);
-  const saleId = filledText(readRecord(sale?.metadata)?.originalTransactionId) ?? filledText(sale?.payment_ref);
+  const { saleId } = returnedSaleOf(row);
   if (saleId === null) return false;
   if (await hasOpenOutbox(['transactions'], [saleId, `${sale?.store_id}:${saleId}`])) return true;
   const sent = await withLocalDb((db) => db.getFirstAsync('SELECT 1 FROM sales WHERE id = ? AND synced = 1', [saleId]));
@@ -215,7 +224,8 @@ const settleUndoing: Settle = async (row, { code, sale_records: records }, error
   const [title, message] = isCancel
     ? ['Cancel not accepted', `${error} The order stands.`]
     : ['Void not accepted', `${error} The sale stands.`];
-  showNotice({ title, message });
+  const which = await tellWhichSale(queueRecordId(row.entity_type, row.entity_id));
+  showNotice({ title, message: `${message} ${which}` });
   return 'closed';
 };
 
