@@ -1,3 +1,4 @@
+import { pickDefaultEligibleUnit } from '../../../src/lib/cart/sell-options';
 import type { TierChannel } from '../../../src/lib/catalog/product';
 import { resolvePosUnitPriceCents } from '../../../src/lib/pricing/unit-price';
 import { isFigure, type Row, type StoreRow } from '../../data/rows';
@@ -17,12 +18,39 @@ export const discountOf = (row: Row | undefined) => ({
   promo_partner_id: text(row?.promo_partner_id),
 });
 
+const isOn = (flag: unknown) => Boolean(flag ?? true);
+
 /** The units in which the outlet's till sells a product. */
 export const tillUnitsOf = (store: Store, outlet: StoreRow, product: Row): Row[] =>
   unitsWithBase(store, product).filter((unit) => {
     const own = outletUnitOf(store, outlet.id, product.id, unit.uom_id);
-    return (unit.allow_selling ?? true) && (own?.is_active ?? true) && (own?.pos_enabled ?? unit.pos_enabled ?? true);
+    return isOn(unit.allow_selling) && isOn(own?.is_active) && isOn(own?.pos_enabled ?? unit.pos_enabled);
   });
+
+/** Of those, the unit that a tap sells. */
+const byDefault = (units: readonly Row[]): Row | undefined =>
+  pickDefaultEligibleUnit(
+    units.map((row) => ({
+      row,
+      uomId: String(row.uom_id),
+      eligible: true,
+      isDefaultPos: Boolean(row.is_default_pos),
+      isDefaultSell: Boolean(row.is_default_sell),
+    })),
+  )?.row;
+
+/** In which a catalog sells the product, at its tills where they have any of it. */
+export function defaultSellUnitOf(store: Store, product: Row): Row | undefined {
+  const sold = unitsWithBase(store, product).filter((unit) => isOn(unit.allow_selling));
+  return byDefault(sold.filter((unit) => isOn(unit.pos_enabled))) ?? byDefault(sold);
+}
+
+/** Whose price an outlet's own is: the base unit's where its till sells that, else that of the unit which it sells. */
+export function pricedUnitAt(store: Store, outlet: StoreRow, product: Row): Row | undefined {
+  const sold = tillUnitsOf(store, outlet, product);
+  const isBase = (unit: Row) => unit.uom_id === product.base_uom_id;
+  return sold.find(isBase) ?? byDefault(sold) ?? unitsWithBase(store, product).find(isBase);
+}
 
 /** For everybody: with the outlet's own price, a running discount, and the volume price of that quantity. */
 export const publicPriceAt = (store: Store, outlet: StoreRow, product: Row, uomId: unknown, quantity = 1): number =>

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { atMerchant, atOutlet, atOutletOfMerchant, outletsAllowing } from '../../auth/access';
 import { isListedAt, productsOfCatalog, setListed } from '../../books/catalog/listings';
-import { outletUnitOf, unitsWithBase } from '../../books/catalog/products';
+import { outletUnitOf } from '../../books/catalog/products';
+import { pricedUnitAt } from '../../books/catalog/till-prices';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Writer } from '../../data/store';
 import { badRequest, notFound } from '../../http/errors';
@@ -38,15 +39,15 @@ export function outletListingCalls(routes: Router, services: Services): void {
       .sort(byName);
     const shown = pageOf(call, found).map((product) => {
       const shelf = shelfOf(outlet, product);
-      const base = unitsWithBase(store, product).find((unit) => unit.uom_id === product.base_uom_id);
-      const own = outletUnitOf(store, outlet.id, product.id, product.base_uom_id);
+      const unit = pricedUnitAt(store, outlet, product);
+      const own = outletUnitOf(store, outlet.id, product.id, unit?.uom_id);
       return {
         product_id: product.id,
         name: product.name,
         sku: product.sku ?? null,
         image_url: product.image_thumbnail_url ?? product.image_url ?? null,
         is_listed: isListedAt(store, outlet.id, product.id),
-        price_cents: own?.sell_price_cents ?? base?.sell_price_cents ?? product.price_cents ?? null,
+        price_cents: own?.sell_price_cents ?? unit?.sell_price_cents ?? product.price_cents ?? null,
         shelf_label_id: shelf?.id ?? null,
         shelf_label_name: shelf?.name ?? null,
       };

@@ -2,6 +2,7 @@ import { hasProductStatus } from '../../../src/lib/catalog/merchant-products';
 import { buildCsv } from '../../../src/lib/documents/csv';
 import { atMerchant, outletsAllowing } from '../../auth/access';
 import { inWords, outletUnitOf, unitsWithBase } from '../../books/catalog/products';
+import { defaultSellUnitOf, pricedUnitAt } from '../../books/catalog/till-prices';
 import type { Row, StoreRow } from '../../data/rows';
 import { byName, pageOf } from '../../http/query';
 import type { Call, Router } from '../../http/router';
@@ -42,11 +43,15 @@ export function productListCalls(routes: Router, services: Services): void {
 
   function recordOf(product: Row, outlets: readonly StoreRow[], stockedAt: ReadonlySet<unknown>) {
     const sold = unitsWithBase(store, product).filter((unit) => unit.allow_selling ?? true);
-    const unit = sold.find((row) => row.is_default_sell) ?? sold[0];
+    const unit = defaultSellUnitOf(store, product);
     const basePrice =
       unitsWithBase(store, product).find((row) => row.uom_id === product.base_uom_id)?.sell_price_cents ??
       product.price_cents ??
       null;
+    const priceOf = (row: Row | undefined) => ({
+      price_cents: row?.sell_price_cents ?? basePrice,
+      label: row ? (row.display_name ?? nameOf(row.uom_id)) : null,
+    });
     const held = store
       .ofProduct('inventory_balances', String(product.id))
       .filter((row) => stockedAt.has(row.store_id) && !row.deleted_at)
@@ -65,18 +70,13 @@ export function productListCalls(routes: Router, services: Services): void {
       uom_name: nameOf(product.base_uom_id),
       ...inWords(store, product.id, { stock_quantity: Number(held.toFixed(4)) }),
       base_price_cents: basePrice,
-      default_sell_unit: unit
-        ? {
-            uom_id: unit.uom_id,
-            price_cents: unit.sell_price_cents ?? basePrice,
-            label: unit.display_name ?? nameOf(unit.uom_id),
-          }
-        : null,
+      default_sell_unit: unit ? { uom_id: unit.uom_id, ...priceOf(unit) } : null,
       sellable_unit_count: sold.length,
       has_alternate_sell_units: sold.length > 1,
       listings: sellersOf(product, outlets).map((outlet) => {
         const listing = listingAt(outlet, product);
-        const price = outletUnitOf(store, outlet.id, product.id, product.base_uom_id)?.sell_price_cents ?? null;
+        const priced = pricedUnitAt(store, outlet, product);
+        const price = outletUnitOf(store, outlet.id, product.id, priced?.uom_id)?.sell_price_cents ?? null;
         return {
           store_id: outlet.id,
           is_listed: Boolean(listing?.is_active),
@@ -84,7 +84,8 @@ export function productListCalls(routes: Router, services: Services): void {
           marketplace_enabled: Boolean(listing?.marketplace_enabled ?? true),
           marketplace_override: listing?.marketplace_enabled == null ? null : Boolean(listing.marketplace_enabled),
           price_cents: price,
-          effective_price_cents: price ?? basePrice,
+          catalog_price: priceOf(priced),
+          effective_price_cents: price ?? priceOf(priced).price_cents,
         };
       }),
     };

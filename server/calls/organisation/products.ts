@@ -12,6 +12,7 @@ import {
   unitsOf,
   unitsWithBase,
 } from '../../books/catalog/products';
+import { pricedUnitAt } from '../../books/catalog/till-prices';
 import type { Row, StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
 import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
@@ -167,7 +168,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
     }));
   });
 
-  /** An outlet's price is that of the base unit there: no till reads one from the listing. */
+  /** No till reads a price from the listing: it is that of a unit there. */
   function listingAt(outlet: StoreRow, product: Row) {
     const listing = store.get('store_products', `${outlet.id}:${product.id}`);
     return {
@@ -175,7 +176,9 @@ export function merchantProductCalls(routes: Router, services: Services): void {
       is_active: Boolean(listing?.is_active),
       marketplace_enabled: isOn(listing?.marketplace_enabled),
       marketplace_override: override(listing?.marketplace_enabled),
-      price_cents: outletUnitOf(store, outlet.id, product.id, product.base_uom_id)?.sell_price_cents ?? null,
+      price_cents:
+        outletUnitOf(store, outlet.id, product.id, pricedUnitAt(store, outlet, product)?.uom_id)?.sell_price_cents ??
+        null,
     };
   }
 
@@ -191,7 +194,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
       listings: wanted.map(({ outlet, isListed, price }) => {
         const product_id = String(product.id);
         if (isListed !== undefined) setListed(write, store, { storeId: outlet.id, isListed }, [product_id]);
-        const key = { store_id: outlet.id, product_id, uom_id: String(product.base_uom_id) };
+        const key = { store_id: outlet.id, product_id, uom_id: String(pricedUnitAt(store, outlet, product)?.uom_id) };
         if (price !== undefined && product.base_uom_id) setOutletUnit(write, store, key, { sell_price_cents: price });
         return listingAt(outlet, product);
       }),

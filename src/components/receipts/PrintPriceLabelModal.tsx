@@ -2,25 +2,27 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
+import { Loaded, useLocalData } from '@/components/data';
 import { Button, Card, Sheet } from '@/components/kit';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { formatCurrency } from '@/lib/money';
 import { MOST_LABEL_COPIES, type PriceLabelInput, resolveLabelEncodeValue } from '@/lib/receipts/labels';
 import { messageOr } from '@/lib/values/error-message';
 import { isNative } from '@/platform/app/runtime';
+import { LABEL_PRICE_TABLES, readLabelPrices } from '@/services/catalog/label-prices';
 import { requestPrinterSetup } from '@/services/documents/printer-setup';
 import {
   type LabelPrintResult,
   printPriceLabels,
   printPriceLabelsInBrowser,
 } from '@/services/printing/receipts/labels';
+import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 
 interface LabelledProduct {
   id: string;
   name: string | null;
-  price_cents?: number | null;
   sku?: string | null;
   barcode?: string | null;
 }
@@ -28,8 +30,6 @@ interface LabelledProduct {
 interface PrintPriceLabelModalProps {
   visible: boolean;
   products: readonly LabelledProduct[];
-  storeName?: string | null;
-  currencyCode?: string | null;
   onClose: () => void;
   onPrinted?: (productCount: number) => void;
 }
@@ -41,19 +41,23 @@ function sentText({ mode, queued }: LabelPrintResult, count: number): string {
 }
 
 export function PrintPriceLabelModal(props: PrintPriceLabelModalProps) {
-  const { products, storeName, currencyCode, onClose, onPrinted } = props;
+  const { products, onClose, onPrinted } = props;
+  const outlet = useAuthStore((auth) => auth.selectedStore);
   const colors = useThemeColor();
   const [copies, setCopies] = useState(1);
   const [isBusy, setIsBusy] = useState(false);
-  const labels = products.map(({ id, name, price_cents, sku, barcode }) => ({
-    productId: id,
-    priceCents: price_cents,
-    name,
-    sku,
-    barcode,
-    storeName,
-    currencyCode,
-  }));
+  // A price may change while products are chosen.
+  const ids = products.map(({ id }) => id);
+  const prices = useLocalData(
+    props.visible && outlet ? JSON.stringify([outlet.id, ids]) : null,
+    LABEL_PRICE_TABLES,
+    () => readLabelPrices(outlet?.id ?? '', ids),
+  );
+  const labels = products.flatMap(({ id, name, sku, barcode }): PriceLabelInput[] => {
+    const price = prices.data?.get(id);
+    const at = { storeName: outlet?.name, currencyCode: outlet?.currency_code };
+    return price ? [{ productId: id, name, sku, barcode, ...price, ...at }] : [];
+  });
   const count = labels.length * copies;
 
   const report = (result: LabelPrintResult) => {
@@ -91,7 +95,9 @@ export function PrintPriceLabelModal(props: PrintPriceLabelModalProps) {
   return (
     <Sheet scroll visible={props.visible} title="Print price labels" onClose={onClose}>
       <View style={styles.stack}>
-        {labels[0] ? <LabelPreview label={labels[0]} /> : null}
+        <Loaded from={prices} what="the prices">
+          {() => (labels[0] ? <LabelPreview label={labels[0]} /> : null)}
+        </Loaded>
         {labels.length > 1 ? (
           <Text style={[styles.small, { color: colors.neutral }]}>{`and ${labels.length - 1} more`}</Text>
         ) : null}
@@ -130,6 +136,7 @@ function LabelPreview({ label }: { label: PriceLabelInput }) {
       <Text style={[styles.price, { color: colors.neutralStrong }]}>
         {formatCurrency(label.priceCents, label.currencyCode)}
       </Text>
+      {label.unitName ? <Text style={quiet}>{`per ${label.unitName}`}</Text> : null}
       <Text style={quiet}>{resolveLabelEncodeValue(label)}</Text>
     </Card>
   );

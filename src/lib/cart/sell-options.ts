@@ -14,10 +14,13 @@ export const isRegisterSellableOption = (option: SellOption | null | undefined):
 export const eligibleRegisterSellOptions = (product: Pick<CatalogProduct, 'sell_options'>): SellOption[] =>
   product.sell_options?.filter(isRegisterSellableOption) ?? [];
 
-export const hasLoadedSellOptions = (product: CatalogProduct): boolean => product.sell_options_loaded === true;
+type Sold = Pick<CatalogProduct, 'base_uom_id' | 'sell_options_loaded' | keyof ProductSellOptions>;
+
+export const hasLoadedSellOptions = (product: Pick<CatalogProduct, 'sell_options_loaded'>): boolean =>
+  product.sell_options_loaded === true;
 
 /** The unit that a tap on the product sells. */
-export function resolveRegisterSellOption(product: CatalogProduct): RegisterSellResolution {
+export function resolveRegisterSellOption(product: Sold): RegisterSellResolution {
   const sellable = eligibleRegisterSellOptions(product);
   const marked = isRegisterSellableOption(product.default_sell_option) ? product.default_sell_option : null;
   const option = sellable.find(({ uom_id }) => uom_id === marked?.uom_id) ?? sellable[0];

@@ -10,6 +10,8 @@ export interface PriceLabelInput {
   productId: string;
   name?: string | null;
   priceCents?: number | null;
+  /** Of what the price is one, unless it is a piece. */
+  unitName?: string | null;
   currencyCode?: string | null;
   sku?: string | null;
   barcode?: string | null;
@@ -65,6 +67,7 @@ export function formatPriceLabel(label: PriceLabelInput, paper: PaperSize = '58m
   const names = nameLines(tidy(label.name || 'Product'), width);
   const price = formatCurrency(label.priceCents, label.currencyCode);
   const printedPrice = tidy(price);
+  const unit = label.unitName ? `per ${tidy(label.unitName)}` : '';
   const isWide = 2 * printedPrice.length > width;
   const sku = label.sku?.trim() === encodeValue ? '' : tidy(label.sku);
 
@@ -73,12 +76,14 @@ export function formatPriceLabel(label: PriceLabelInput, paper: PaperSize = '58m
     store && `${ESCPOS.NORMAL_SIZE}${cut(store, width)}\n`,
     `${ESCPOS.BOLD_ON}${names.join('\n')}\n${ESCPOS.BOLD_OFF}`,
     `${isWide ? ESCPOS.DOUBLE_HEIGHT : ESCPOS.DOUBLE_SIZE}${printedPrice}\n${ESCPOS.NORMAL_SIZE}`,
+    unit && `${cut(unit, width)}\n`,
     encodeValue && `\n${barcodeOf(encodeValue, paper) || cut(tidy(encodeValue), width)}\n`,
     sku && `${ESCPOS.NORMAL_SIZE}SKU: ${cut(sku, width - 5)}\n`,
     ESCPOS.FEED_LINES(2) + ESCPOS.CUT_PARTIAL,
   ].join('');
 
-  const blocks = { store, name: names.join(' '), price, 'barcode-text': encodeValue, sku: sku && `SKU: ${sku}` };
+  const code = { 'barcode-text': encodeValue, sku: sku && `SKU: ${sku}` };
+  const blocks = { store, name: names.join(' '), price, unit, ...code };
   const inner = Object.entries(blocks).map(
     ([name, text]) => text && `<div class="${name}" style="--length: ${text.length}">${escapeHtml(text)}</div>`,
   );

@@ -37,8 +37,8 @@ const LABEL_STYLES = `
 @page { size: 58mm 40mm; margin: 2mm }
 body { margin: 0; color: #000; font-family: Arial, Helvetica, sans-serif }
 .price-label { display: flex; flex-direction: column; justify-content: center; width: 54mm; min-height: 34mm; max-height: 35.5mm; overflow: hidden; margin: 0 auto 8px; padding: 3mm; border: 1px dashed #ccc; background: #fff; text-align: center; overflow-wrap: anywhere }
-.store, .sku { color: #555; font-size: 10px }
-.store, .sku, .price, .barcode-text { flex: none }
+.store, .unit, .sku { color: #555; font-size: 10px }
+.store, .unit, .sku, .price, .barcode-text { flex: none }
 .name { overflow: hidden; font-size: 13px; font-weight: 700; line-height: 1.2 }
 /* A long price is set smaller, and never broken. */
 .price { font-size: min(22px, calc(250px / var(--length))); font-weight: 800; line-height: 1.2; white-space: nowrap }

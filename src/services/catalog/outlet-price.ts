@@ -3,6 +3,7 @@ import { isCatalogListingMode } from '@/db/catalog-listings';
 import { nowIso } from '@/lib/dates/time';
 import { type OutboxItem, writeLocally } from '@/services/local-write';
 import { readProductRow } from './product-service/product-row';
+import { readSellOptions } from './product-service/sell-options';
 
 // An outlet that sells from a catalog may have a price of its own for a unit. The catalog's, and the other outlets', stay.
 
@@ -30,12 +31,19 @@ async function baseUnitOf(db: ReadDb, productId: string): Promise<string> {
 
 export const requireOutletBaseUnit = (productId: string) => withLocalDb((db) => baseUnitOf(db, productId));
 
-export function findOutletBasePriceOverride(db: ReadDb, { storeId, productId }: AtOutlet) {
-  return db.getFirstAsync<{ uom_id: string; is_active: number | null; sell_price_cents: number }>(
-    `SELECT own.uom_id, own.is_active, own.sell_price_cents
-     FROM products p JOIN store_product_sell_options own ON own.product_id = p.id AND own.uom_id = p.base_uom_id
-     WHERE own.store_id = ? AND p.id = ? AND own.deleted_at IS NULL AND own.sell_price_cents IS NOT NULL`,
-    [storeId, productId],
+/** Whose price the outlet's own is: the base unit's where its till sells that, else that of the unit which it sells. */
+async function pricedUnitOf(db: ReadDb, { storeId, productId }: AtOutlet): Promise<string | null> {
+  const base = (await readProductRow(db, productId))?.base_uom_id ?? null;
+  const optionsOf = await readSellOptions(db, [productId], storeId);
+  const { sell_options: sold, default_sell_option: byDefault } = optionsOf(productId);
+  return sold.some(({ uom_id }) => uom_id === base) ? base : (byDefault?.uom_id ?? base);
+}
+
+export async function findOutletBasePriceOverride(db: ReadDb, at: AtOutlet) {
+  return db.getFirstAsync<{ uom_id: string; sell_price_cents: number }>(
+    `SELECT uom_id, sell_price_cents FROM store_product_sell_options
+     WHERE store_id = ? AND product_id = ? AND uom_id = ? AND deleted_at IS NULL AND sell_price_cents IS NOT NULL`,
+    [at.storeId, at.productId, await pricedUnitOf(db, at)],
   );
 }
 
@@ -85,7 +93,7 @@ export function clearOutletBasePrice(at: AtOutlet): Promise<boolean> {
 
 /** Takes over a price that the server has saved; queues nothing. */
 export async function mirrorOutletBasePrice(db: LocalDb, at: AtOutlet, priceCents: number | null): Promise<void> {
-  const uomId = (await readProductRow(db, at.productId))?.base_uom_id;
+  const uomId = await pricedUnitOf(db, at);
   if (!uomId) return;
   const own = await db.getFirstAsync(
     `SELECT 1 FROM store_product_sell_options

@@ -32,7 +32,14 @@ export function ListingsPane({ merchantId, product, stores, edits, isChanged, is
     const { store_id } = listing;
     const key = listingKey(product.id, store_id);
     const now = draftOf(listing);
-    return { store_id, ...edits.over(key, now), change: (news: Partial<ListingDraft>) => edits.change(key, now, news) };
+    const { price_cents: cents = product.base_price_cents, label = null } = listing.catalog_price ?? {};
+    return {
+      store_id,
+      cents,
+      label,
+      ...edits.over(key, now),
+      change: (news: Partial<ListingDraft>) => edits.change(key, now, news),
+    };
   });
   return (
     <DetailCard>
@@ -67,7 +74,7 @@ export function ListingsPane({ merchantId, product, stores, edits, isChanged, is
                     </View>
                     <TextField
                       accessibilityLabel={`Price at ${name}`}
-                      placeholder={`${priceOrDash(product.base_price_cents, outlet?.currency_code)}, as in the catalog`}
+                      placeholder={`${priceOrDash(draft.cents, outlet?.currency_code)}${draft.label ? ` / ${draft.label}` : ''}, as in the catalog`}
                       keyboardType="decimal-pad"
                       editable={!isSaving}
                       clearable

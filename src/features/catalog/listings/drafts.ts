@@ -45,7 +45,7 @@ export function withSavedListings(product: CatalogProduct, saved: readonly Produ
       marketplace_enabled: override ?? now.marketplace_enabled ?? true,
       marketplace_override: override,
       price_cents: now.price_cents ?? null,
-      effective_price_cents: now.price_cents ?? product.base_price_cents,
+      effective_price_cents: now.price_cents ?? listing.catalog_price?.price_cents ?? product.base_price_cents,
     };
   });
   return { ...product, listings };

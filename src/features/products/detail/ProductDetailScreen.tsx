@@ -151,15 +151,7 @@ function ProductWorkspace({ workspace, tab, sheet }: { workspace: Workspace; tab
       {sheet === 'price' ? <PriceSheet {...workspace} /> : null}
       {sheet === 'status' ? <StatusSheet {...workspace} /> : null}
       {sheet === 'delete' ? <DeleteSheet {...workspace} onDeleted={leave} /> : null}
-      {sheet === 'label' ? (
-        <PrintPriceLabelModal
-          visible
-          products={[product]}
-          storeName={outlet?.name}
-          currencyCode={outlet?.currency_code}
-          onClose={() => openSheet(null)}
-        />
-      ) : null}
+      {sheet === 'label' ? <PrintPriceLabelModal visible products={[product]} onClose={() => openSheet(null)} /> : null}
     </ReportScreenLayout>
   );
 }

@@ -7,12 +7,15 @@ import { NO_DISCOUNT, openPriceForm, type PriceForm, typeInto } from '@/lib/cata
 import { buildPriceSources } from '@/lib/catalog/workspace/price-sources';
 import { resolvePosUnitPriceCents } from '@/lib/pricing/unit-price';
 import { clearServerSession } from '@/services/access/auth/session-tokens';
+import { getMerchantCatalog } from '@/services/catalog/business-api-service';
+import { readLabelPrices } from '@/services/catalog/label-prices';
 import { clearOutletBasePrice, setOutletBasePrice } from '@/services/catalog/outlet-price';
 import { uploadImageForProduct } from '@/services/catalog/product-images/product-photos';
 import { imageUploadQueue } from '@/services/catalog/product-images/upload-queue';
 import { loadRegisterCatalog } from '@/services/catalog/product-service/reads';
 import { deleteProductPermanently } from '@/services/catalog/product-service/retire';
 import { toggleActiveStatus, updateProduct } from '@/services/catalog/product-service/update';
+import { saveListings } from '@/services/catalog/save-at-outlets';
 import { saveProductUomStack } from '@/services/catalog/units/unit-stacks';
 import { createProductWorkspaceAdapter } from '@/services/catalog/workspace';
 import { loadProductPage } from '@/services/catalog/workspace/product-page';
@@ -30,6 +33,7 @@ import { publicPriceAt } from '../../../../server/books/catalog/till-prices';
 import { TINY } from '../../../../server/testing';
 import { expectNoDrift } from '../../../../test/drift';
 import { touched } from '../../../../test/touched';
+import { headlineOf } from './page-figures';
 import { handleUpdatePrice } from './price/save-price';
 import { detailsChanges, openDetailsForm } from './sheets/details-form';
 
@@ -97,7 +101,8 @@ async function expectPriceEverywhere(cents: number): Promise<void> {
     tab: (await queryStoreProductsPage({ storeId, search: cocoa.sku })).items[0]?.baseSellPriceCents,
     page: product.price_cents,
     overview: buildPriceSources(model)[0]?.priceCents,
-  }).toEqual({ till: cents, tab: cents, page: cents, overview: cents });
+    label: (await readLabelPrices(storeId, [productId])).get(productId)?.priceCents,
+  }).toEqual({ till: cents, tab: cents, page: cents, overview: cents, label: cents });
 }
 
 async function charged() {
@@ -275,6 +280,50 @@ describe('with a cap of 20% on discounts', () => {
     expect(onServer().discount_price_cents).toBeFalsy();
     expect(await unsent()).toEqual([{ entity_type: 'products' }]);
   });
+});
+
+it.each([
+  ['isn’t sold', { allow_selling: false }],
+  ['isn’t sold in store', { pos_enabled: false }],
+])('says one price and one unit of goods whose piece %s, and an outlet’s own is charged', async (_, piece) => {
+  const { store } = till.server;
+  const carton = String(store.all('global_units').find(({ id }) => id !== pieceId)?.id);
+  const [base] = store.ofProduct('product_uom_stacks', productId);
+  store.change({}, (write) => {
+    write.put('product_uom_stacks', { ...base, ...piece });
+    write.put('product_uom_stacks', {
+      ...{ id: crypto.randomUUID(), product_id: productId, uom_id: carton, display_name: 'Crate' },
+      ...{ conversion_factor: 24, allow_selling: true, pos_enabled: true, sell_price_cents: 24_000 },
+    });
+  });
+  await sync();
+  const said = async () => {
+    const page = await pageOf();
+    const { products } = await getMerchantCatalog(merchantId, { search: cocoa.sku });
+    const [listing] = products[0]?.listings.filter(({ store_id }) => store_id === storeId) ?? [];
+    return {
+      till: (await charged()).till,
+      heading: headlineOf(page),
+      label: (await readLabelPrices(storeId, [productId])).get(productId),
+      listing: [listing?.effective_price_cents, listing?.catalog_price?.label, products[0]?.default_sell_unit?.label],
+      hasOwnPrice: page.outlet?.hasOwnPrice,
+    };
+  };
+  const told = (cents: number) => ({
+    till: cents,
+    heading: expect.objectContaining({ priceCents: cents, unitLabel: 'Crate' }),
+    label: { priceCents: cents, unitName: 'Crate' },
+    listing: [cents, 'Crate', 'Crate'],
+    hasOwnPrice: cents !== 24_000,
+  });
+  expect(await said()).toEqual(told(24_000));
+  await saveListings(merchantId, productId, [{ store_id: storeId, price_cents: 25_000 }]);
+  expect(await said()).toEqual(told(25_000));
+  await sync();
+  expect(await said()).toEqual(told(25_000));
+  await clearOutletBasePrice({ storeId, productId });
+  await sync();
+  expect(await said()).toEqual(told(24_000));
 });
 
 it('leaves an outlet’s switches to the business’s owners and admins', async () => {

@@ -9,8 +9,9 @@ interface CatalogProductListing {
   marketplace_enabled: boolean;
   /** Null follows the catalog. */
   marketplace_override: boolean | null;
-  /** The outlet's own, for the base unit. */
+  /** The outlet's own, for the unit that is named beside the catalog's. */
   price_cents: number | null;
+  catalog_price?: { price_cents: number | null; label: string | null };
   effective_price_cents: number | null;
 }
 

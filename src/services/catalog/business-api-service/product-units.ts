@@ -144,7 +144,7 @@ export function syncStoreProductSellOptionsLocally(
 }
 
 /**
- * The same for listings. An outlet's price is that of the base unit there, as no till reads one from the listing. A row
+ * The same for listings. An outlet's price is that of a unit there, as no till reads one from the listing. A row
  * that differs from the catalog in nothing any more goes, as it did on the server.
  */
 export function syncStoreProductsLocally(

@@ -62,7 +62,7 @@ async function readUnitRows(db: ReadDb, ids: string): Promise<UnitRow[]> {
 }
 
 /** Two statements, for one product as for thousands. */
-async function readSellOptions(
+export async function readSellOptions(
   db: ReadDb,
   productIds: readonly string[],
   storeId: string | null,
@@ -81,8 +81,13 @@ async function readSellOptions(
   return (productId) => sellOptionsAtOutlet(units.get(productId) ?? [], overrides.get(productId) ?? []);
 }
 
+type Sold = Pick<CatalogProduct, 'id' | 'price_tiers' | 'sell_options_loaded' | keyof ProductSellOptions>;
+
 /** Gives the records themselves their sell options and tiers. They stay as they came when those can't be read. */
-export async function enrichLocalSellOptions(storeId: string, products: CatalogProduct[]): Promise<CatalogProduct[]> {
+export async function enrichLocalSellOptions<Product extends Sold>(
+  storeId: string,
+  products: Product[],
+): Promise<(Product & Sold)[]> {
   // In the order of the indexes, so that a slice keeps to its own pages.
   const byId = [...products].sort((a, b) => (a.id < b.id ? -1 : 1));
   try {
@@ -93,7 +98,7 @@ export async function enrichLocalSellOptions(storeId: string, products: CatalogP
   return products;
 }
 
-async function enrich(db: ReadDb, products: CatalogProduct[], storeId: string): Promise<void> {
+async function enrich(db: ReadDb, products: Sold[], storeId: string): Promise<void> {
   const ids = products.map(({ id }) => id);
   const optionsOf = await readSellOptions(db, ids, storeId);
   const tiersOf = await readPriceTiers(db, ids, storeId);

@@ -12,7 +12,6 @@ import {
   queryInventoryGridPage,
   queryInventoryGridRowById,
   queryInventoryGridStats,
-  readBasePrices,
 } from './queries';
 
 const { storeId, floorId, merchantId, cashier } = TINY;
@@ -79,7 +78,6 @@ describe('the inventory table', () => {
       INSERT OR REPLACE INTO store_product_sell_options (store_id, product_id, uom_id, sell_price_cents)
       VALUES ('${storeId}', '${soap.id}', '${TINY.pieceId}', 1250)`);
     const rows = await queryInventoryGridCsvRows(floor, { storeId, search: 'soap' });
-    expect([...(await readBasePrices(storeId, [soap.id]))]).toEqual([[soap.id, 1250]]);
     expect(buildInventoryCsv(rows, true).split('\n')[1]).toBe(`"'=Soap, ""bar""",SOAP-BAR,Low stock,5,12.50,47.50,`);
     expect(buildInventoryCsv(rows, false)).not.toMatch(/Value|47\.50/);
   });

@@ -91,17 +91,6 @@ function mapGridRow(row: StoredRow): InventoryGridRow {
   };
 }
 
-/** What a price label says now, by product. */
-export async function readBasePrices(storeId: string, productIds: readonly string[]): Promise<Map<string, number>> {
-  const rows = await withLocalDb((db) =>
-    db.getAllAsync<Pick<StoredRow, 'id' | 'priceCents'>>(
-      `SELECT p.id, ${PRICE} AS priceCents FROM products p WHERE p.id IN (SELECT value FROM json_each(?))`,
-      [storeId, JSON.stringify(productIds)],
-    ),
-  );
-  return new Map(rows.map(({ id, priceCents }) => [id, priceCents]));
-}
-
 export async function queryInventoryGridPage(
   plan: InventoryQtyPlan,
   query: InventoryGridQuery,
