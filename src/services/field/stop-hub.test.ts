@@ -1,5 +1,7 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import type { TicketViewer } from '@/lib/orders/tickets/types';
+import { markOrderDelivered } from '@/services/orders/stages';
+import { applyTicketCommand } from '@/services/orders/tickets';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, readBalance, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { insertRow, readRow, readRows } from '@/services/sync/background-sync/pull/testing';
@@ -64,5 +66,32 @@ it('hands a booked order over from the van once it is paid, and takes the goods 
   expect(await loadStopHubCustomerBrief(storeId, customerId)).toMatchObject({
     orders: [{ id: saleId, moneyLabel: 'Paid', itemCount: 1 }],
     payments: [{ amount_cents: -4000, visit_id: 'visit' }],
+  });
+});
+
+describe('an order that is handed over from "Orders" to the customer who is being visited', () => {
+  const byTicket = async (ticketId: string) => {
+    await applyTicketCommand({ ticketId, storeId, viewer, command: { type: 'confirm_goods' } });
+    await applyTicketCommand({ ticketId, storeId, viewer, command: { type: 'complete' } });
+  };
+  const atOnce = (saleId: string) => markOrderDelivered({ saleId, storeId, actorId: cashier.id, isPos: true });
+
+  it.each([
+    ['by its ticket', byTicket, 10, { van: 8, floor: 0 }],
+    ['at once', atOnce, 10, { van: 8, floor: 0 }],
+    ['at once, with too little in the van', atOnce, 1, { van: 1, floor: -2 }],
+  ])('belongs to the visit, and leaves the van if that holds it: %s', async (_, handOver, inVan, left) => {
+    const place = { id: VAN, store_id: storeId, location_type: 'agent_bag', assigned_user_id: cashier.id };
+    await insertRow('inventory_locations', { ...place, code: VAN, name: 'Van' });
+    const stock = { product_id: products[0].id, store_id: storeId, location_id: VAN };
+    await insertRow('inventory_balances', { ...stock, quantity_base: inVan });
+    const saleId = await sell(cocoaFor(4000, 'cash', 4000, LATER));
+    const before = Number(await readCocoaStock());
+    const visit = { visitId: 'visit', customerId, startedAt: new Date().toISOString(), ownerUserId: cashier.id };
+    useCartStore.setState({ activeVisit: { ...visit, bagLocationId: VAN } });
+    await handOver(saleId);
+    expect({ van: await readVan(), floor: Number(await readCocoaStock()) - before }).toEqual(left);
+    expect(await readSale(saleId)).toMatchObject({ fulfillment_status: 'delivered', fulfillment_visit_id: 'visit' });
+    expect(await getVisitCommercialBreakdown('visit')).toMatchObject({ fulfilledCount: 1 });
   });
 });

@@ -148,9 +148,11 @@ export function buildQtyByProductId(lines: readonly CartLine[]): Record<string, 
   return quantities;
 }
 
-/** The field visit that is running at this customer's: money taken meanwhile was taken there. */
-export const runningVisitId = (customerId: string | null, { activeVisit }: CartState = useCartStore.getState()) =>
-  customerId && activeVisit?.customerId === customerId ? activeVisit.visitId : null;
+/** The field visit that is running at this customer's: what is handed over and paid meanwhile belongs to it. */
+export const runningVisit = (customerId: string | null, { activeVisit }: CartState = useCartStore.getState()) =>
+  customerId && activeVisit?.customerId === customerId ? activeVisit : null;
+export const runningVisitId = (customerId: string | null, cart?: CartState) =>
+  runningVisit(customerId, cart)?.visitId ?? null;
 
 /** Only a sale from the van is capped by its stock. */
 export const ignoresStockCap = (activeVisit: ActiveVisit | null): boolean =>

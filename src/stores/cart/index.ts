@@ -19,6 +19,7 @@ export {
   type CartStore,
   cartTotalCents,
   ignoresStockCap,
+  runningVisit,
   runningVisitId,
   useCartStore,
 } from './cart-store';

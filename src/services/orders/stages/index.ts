@@ -1,3 +1,4 @@
+export { atRunningVisit } from './at-visit';
 export { changeOrderStage, isServerRefusal, patchMarketplaceStatus } from './change-stage';
 export { CodDeliveryBlockedError, checkCodDelivery, codRefusalFromServer } from './cod-gate';
 export { dispatchOrder, lockDeliveryDay } from './dispatch';

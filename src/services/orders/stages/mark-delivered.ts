@@ -3,6 +3,7 @@ import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { ORDER_CANCELLED_MESSAGE } from '@/lib/orders/stage-change';
 import { COD_UNPAID_DELIVERY_MESSAGE } from '@/lib/sales/cod';
 import { DeliverySaleStockShortError } from '@/lib/sales/stock-shortfall';
+import { atRunningVisit } from './at-visit';
 import { changeOrderStage, isServerRefusal, type StageChange } from './change-stage';
 import { type CodActor, CodDeliveryBlockedError, codRefusalFromServer } from './cod-gate';
 
@@ -53,6 +54,7 @@ export async function markOrderDelivered(
     deliveredAt,
     stage: 'delivered',
     guard: { kind: 'advance_only' },
+    ...(await atRunningVisit({ saleId, storeId, stage: 'delivered' })),
   });
   return result.status === 'done' ? { status: 'delivered', queued: result.queued } : result;
 }

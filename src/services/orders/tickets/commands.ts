@@ -21,7 +21,13 @@ import { settleSaleWithCash } from '@/services/sales/online-payments';
 import { runningVisitId } from '@/stores/cart';
 import { collectCodPayment } from '../payment';
 import { commitShortPick } from '../short-pick';
-import { CodDeliveryBlockedError, changeOrderStage, codRefusalFromServer, type SaleTransitionResult } from '../stages';
+import {
+  atRunningVisit,
+  CodDeliveryBlockedError,
+  changeOrderStage,
+  codRefusalFromServer,
+  type SaleTransitionResult,
+} from '../stages';
 import { loadFulfilmentTicket } from './load';
 
 export interface TicketRequest {
@@ -29,9 +35,9 @@ export interface TicketRequest {
   storeId: string;
   command: TicketCommand;
   viewer: TicketViewer;
-  /** The field visit on which the goods are handed over. */
+  /** The field visit on which the goods are handed over. By default the one that is running at the customer's. */
   fulfillmentVisitId?: string;
-  /** Where the goods leave from, in place of what the sale says. */
+  /** Where the goods leave from, with the visit, in place of what the sale says. */
   stockLocationId?: string;
   stockSourceType?: StockSourceType;
 }
@@ -72,10 +78,10 @@ function asCodRefusal(error: unknown): TicketOutcome {
 
 const applied = (...effects: TicketEffect[]): TicketOutcome => ({ status: 'applied', effects });
 
-const stockPlaceOf = (request: TicketRequest) => ({
-  locationId: request.stockLocationId,
-  sourceType: request.stockSourceType,
-});
+const handoverOf = async (request: TicketRequest, step: Parameters<typeof atRunningVisit>[0]) => {
+  const { fulfillmentVisitId, stockLocationId: locationId, stockSourceType: sourceType } = request;
+  return fulfillmentVisitId ? { fulfillmentVisitId, stock: { locationId, sourceType } } : atRunningVisit(step);
+};
 
 const shouldNotifyPickupReadyOnPacked = ({ authority, handover }: FulfilmentTicket): boolean =>
   authority.kind === 'marketplace' && handover.kind === 'pickup';
@@ -85,15 +91,13 @@ async function advance(
   stage: FulfillmentStage,
   request: TicketRequest,
 ): Promise<TicketOutcome> {
+  const step = { saleId: ticket.id, storeId: ticket.storeId, stage };
   const result = await changeOrderStage({
-    saleId: ticket.id,
-    storeId: ticket.storeId,
+    ...step,
     actorId: request.viewer.userId,
     isPos: ticket.authority.kind === 'local',
-    stage,
     guard: { kind: 'advance_only' },
-    stock: stockPlaceOf(request),
-    fulfillmentVisitId: request.fulfillmentVisitId,
+    ...(await handoverOf(request, step)),
     ...(stage === 'delivered' && { deliveredAt: nowIso() }),
     ...(stage === 'packed' && shouldNotifyPickupReadyOnPacked(ticket) && { notifyPickupReady: true }),
   });
@@ -167,7 +171,9 @@ async function shortPick(
   if (!marketplace && isAllSaid && !suppliesAnything(lines)) return NEEDS_CANCEL;
 
   // A decision stands for good, so it must not promise goods that aren't there.
-  const stock = await findDeliverySaleStockShortfalls({ ...order, ...stockPlaceOf(request), supplyLines: lines });
+  const supply = { ...order, supplyLines: lines };
+  const place = await handoverOf(request, { ...supply, stage: 'packed' });
+  const stock = await findDeliverySaleStockShortfalls({ ...supply, ...place.stock });
   if (stock.sourceType && stock.shortfalls.length > 0)
     throw new DeliverySaleStockShortError(stock.shortfalls, stock.sourceType);
   const { quote } = await commitShortPick({ ...order, lines, marketplace, online: request.viewer.online });
