@@ -13,6 +13,8 @@ export type AssignmentSource = { kind: 'all' } | { kind: 'pool' } | { kind: 'own
 export interface AssignmentDestination {
   userId: string;
   displayName: string;
+  /** Has customers, and no longer the job: they can only be taken away. */
+  hasLeft?: boolean;
 }
 
 type Text = string | null | undefined;
@@ -74,7 +76,7 @@ export function destinationOptions<Rep extends AssignmentDestination>(asked: {
 }): (Rep | AssignmentDestination)[] {
   const { source, reps, mode } = asked;
   const from = source.kind === 'owner' ? source.ownerUserId : null;
-  const others = reps.filter(({ userId }) => userId && userId !== from);
+  const others = reps.filter(({ userId, hasLeft }) => userId && userId !== from && !hasLeft);
   return mode === 'temp' ? others : [...others, STORE_POOL_DEST];
 }
 

@@ -4,7 +4,7 @@ import { Button } from '@/components/kit';
 import { PageWithin } from '@/components/navigation/PageWithin';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { TeamOpsScreenLayout, TeamOpsTabs } from '@/components/team-ops';
-import type { AssignmentMode, AssignmentView } from '@/lib/rep-books/assignment';
+import type { AssignmentMode, AssignmentSource, AssignmentView } from '@/lib/rep-books/assignment';
 import { KIT_WIDE_BREAKPOINT } from '@/theme/kit-tokens';
 import { useMinWidth } from '@/theme/responsive';
 import { CustomerChecklist } from './CustomerChecklist';
@@ -28,6 +28,8 @@ export function AssignmentWorkstation(props: AssignmentWorkstationProps) {
   const goBack = useSafeBackHandler();
   const assignment = useAssignment({ storeId, mode: initialMode, customerId: initialCustomerId });
   const [view, setView] = useState(initialView);
+  // A look at somebody's past leaves alone who was picked to move.
+  const [past, setPast] = useState<AssignmentSource>({ kind: 'all' });
   const [step, setStep] = useState<'list' | 'settings'>('list');
   const [query, setQuery] = useState('');
   const isOnSettings = view === 'transfer' && step === 'settings' && !isWide;
@@ -59,8 +61,8 @@ export function AssignmentWorkstation(props: AssignmentWorkstationProps) {
         {view === 'covers' ? <OpenCovers storeId={storeId} /> : null}
         {view === 'history' ? (
           <View style={styles.list}>
-            <SourcePicker assignment={assignment} />
-            <OwnershipHistory storeId={storeId} source={assignment.source} />
+            <SourcePicker desk={assignment.desk} source={past} takeFrom={setPast} />
+            <OwnershipHistory storeId={storeId} source={past} />
           </View>
         ) : null}
         {view === 'transfer' ? (
@@ -86,7 +88,7 @@ function Transfer({ assignment, query, isWide, step, setStep }: TransferProps) {
   const count = assignment.selection.length;
   const list = (
     <View style={styles.list}>
-      <SourcePicker assignment={assignment} />
+      <SourcePicker {...assignment} />
       <CustomerChecklist assignment={assignment} query={wanted} />
       {isWide ? null : (
         <Button

@@ -34,17 +34,24 @@ interface Choice {
   onLeave?: boolean;
 }
 
-const repChoice = ({ userId, displayName, bookCount, coveringCount, onLeave }: Desk['reps'][number]): Choice => ({
+const repChoice = ({
+  userId,
+  displayName,
+  hasLeft,
+  bookCount,
+  coveringCount,
+  onLeave,
+}: Desk['reps'][number]): Choice => ({
   key: userId,
   name: displayName,
-  sub: 'Sales Rep',
+  sub: hasLeft ? 'No longer a Sales Rep' : 'Sales Rep',
   shopCount: bookCount,
   coveringCount,
   onLeave,
 });
 
-/** From whose book customers are taken. */
-export function SourcePicker({ assignment: { desk, source, takeFrom } }: { assignment: Assignment }) {
+/** From whose book customers are taken, or whose history is read. */
+export function SourcePicker({ desk, source, takeFrom }: Pick<Assignment, 'desk' | 'source' | 'takeFrom'>) {
   const [isOpen, setIsOpen] = useState(false);
   const [query, setQuery] = useState('');
   const sources: (AssignmentSource & { name?: string })[] = [

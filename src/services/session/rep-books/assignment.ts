@@ -11,12 +11,13 @@ import {
   listOwnerHistory,
   transferOwnership,
 } from '@/services/customers/book';
-import { listSalesReps, type SalesRep } from '@/services/session/staff/sales-reps';
+import type { SalesRep } from '@/services/session/staff/sales-reps';
+import { type BookOwner, listBookOwners } from './owners';
 import { BOOK_COLUMNS, type BookColumns, countOf, IN_BOOKS, namesOf, WITH_INSTITUTION, WITH_REPS } from './sql';
 
 // What the desk shows and does when customers move between sales reps. The server decides each move by itself.
 
-export interface AssignmentRep extends SalesRep {
+export interface AssignmentRep extends BookOwner {
   /** Customers in the rep's own book. */
   bookCount: number;
   /** Customers of others that the rep looks after. */
@@ -84,17 +85,16 @@ const countByCoverRep = (storeId: string) =>
 
 export async function listAssignmentReps(storeId: string): Promise<AssignmentRep[]> {
   const [reps, owned, covering, leaveOwnerIds] = await Promise.all([
-    listSalesReps(storeId),
+    listBookOwners(storeId),
     countByOwner(storeId),
     countByCoverRep(storeId),
     listLeaveOwnerIds(storeId),
   ]);
-  return reps.map(({ userId, displayName }) => ({
-    userId,
-    displayName,
-    bookCount: owned.get(userId) ?? 0,
-    coveringCount: covering.get(userId) ?? 0,
-    onLeave: leaveOwnerIds.has(userId),
+  return reps.map((rep) => ({
+    ...rep,
+    bookCount: owned.get(rep.userId) ?? 0,
+    coveringCount: covering.get(rep.userId) ?? 0,
+    onLeave: leaveOwnerIds.has(rep.userId),
   }));
 }
 

@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
 import { buildManagerRepBookChips, type ManagerRepBookChip, type ManagerRepBookFilter } from '@/lib/rep-books/book';
 import { listLeaveOwnerIds } from '@/services/customers/book';
-import { listSalesReps } from '@/services/session/staff/sales-reps';
+import { listBookOwners } from './owners';
 import { BOOK_COLUMNS, type BookColumns, countOf, IN_BOOKS, namesOf, WITH_INSTITUTION, WITH_REPS } from './sql';
 
 export interface ManagerRepBookRow extends ReturnType<typeof namesOf> {
@@ -65,7 +65,7 @@ export async function listManagerRepBook(asked: Asked): Promise<ManagerRepBook> 
         [...params, limit, offset],
       ),
     ),
-    listSalesReps(storeId),
+    listBookOwners(storeId),
     listLeaveOwnerIds(storeId),
     countUnownedBookCustomers(storeId),
   ]);

@@ -1,9 +1,10 @@
 import { beforeEach, expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
-import { routesLeftLine } from '@/lib/rep-books/assignment';
+import { destinationOptions, routesLeftLine } from '@/lib/rep-books/assignment';
 import { customerService } from '@/services/customers';
 import { listOpenCoversForCustomer } from '@/services/customers/book';
 import { giveJob } from '@/services/receivables/testing';
+import { staffService } from '@/services/session/staff';
 import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow } from '@/services/sync/background-sync/pull/testing';
 import { storeService } from '@/services/sync/store';
@@ -118,6 +119,22 @@ it('covers three customers and gives two away, and every list agrees, on a new d
   });
   await storeService.downloadAndBootstrapStore(storeId);
   expect(await readDesk()).toEqual(here);
+});
+
+it('hands on the customers of a rep who was suspended, and gives that rep none', async () => {
+  const { store } = server();
+  const [member] = store.having('store_members', 'user_id', rep.id);
+  await staffService.suspendMember(storeId, String(member?.id));
+  const reps = await listAssignmentReps(storeId);
+  expect(reps).toMatchObject([
+    { displayName: 'Mansa Appiah', bookCount: 0 },
+    { displayName: 'Esi Quaye', bookCount: 5, hasLeft: true },
+  ]);
+  expect(destinationOptions({ source: { kind: 'all' }, reps, mode: 'temp' })).toHaveLength(1);
+  expect((await listManagerRepBook({ storeId })).chips.map(({ label }) => label)).toContain('Esi');
+  const given = { storeId, customerIds: shopIds, toOwnerId: otherRepId };
+  expect(await applyAssignmentTransfers(given)).toMatchObject({ ok: 5 });
+  expect(await listAssignmentReps(storeId)).toMatchObject([{ displayName: 'Mansa Appiah', bookCount: 5 }]);
 });
 
 it('names the days on which the old rep is still sent to a shop that goes to somebody else', async () => {
