@@ -45,6 +45,9 @@ export const standingReturnSql = (table: string): string =>
 /** The returns are few among the sales: whoever looks for some begins here. */
 export const returnsTableSql = (alias: string): string => `transactions ${alias} INDEXED BY idx_transactions_returns`;
 
+/** Of a line `i`. The lines of a return have no subtotal; what the goods were worth is noted beside it. */
+export const LINE_CENTS_SQL = `IIF(i.quantity < 0, -ABS(COALESCE(${jsonKeySql('i.metadata', 'valueCents')}, i.subtotal_cents)), i.subtotal_cents)`;
+
 const saysAccountPaymentSql = (column: string) =>
   `(${jsonKeySql(column, 'payment_only')} IN (1, 'true', '1')
     OR LOWER(COALESCE(NULLIF(${jsonKeySql(column, 'type')}, ''), ${jsonKeySql(column, 'source.type')})) = 'account_collect')`;

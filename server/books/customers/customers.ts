@@ -38,6 +38,13 @@ export function recommendDelete(
   return write.put(DELETE_WISHES, { ...wish, status: 'pending', recommended_by: by });
 }
 
+/** No sales rep is sent to a customer who was deleted. */
+export function takeOffRoutes(write: Writer, store: Store, customer: Row): void {
+  if (!customer.deleted_at) return;
+  for (const stop of store.having('agent_route_stops', 'customer_id', String(customer.id)))
+    if (!stop.deleted_at) write.put('agent_route_stops', { id: stop.id, deleted_at: customer.deleted_at });
+}
+
 /** From now on `loserId` means the winner, who gets everything that was booked on it. */
 export function mergeCustomer(write: Writer, store: Store, loserId: string, winner: Row): Row {
   const storeId = String(winner.store_id);

@@ -1,6 +1,6 @@
 import { displayNameOf } from '../../../src/lib/text/person-name';
 import { atNamedOutlet, ownRow } from '../../auth/access';
-import { DELETE_WISHES, recommendDelete } from '../../books/customers/customers';
+import { DELETE_WISHES, recommendDelete, takeOffRoutes } from '../../books/customers/customers';
 import { CLOSED } from '../../books/money/sales';
 import type { Row } from '../../data/rows';
 import { badRequest, conflict } from '../../http/errors';
@@ -72,7 +72,8 @@ export function customerPageCalls(routes: Router, services: Services): void {
     if (leaves) requireDeletable(leaves);
     const at = now().toISOString();
     const data = store.change({}, (write) => {
-      if (leaves) write.put('customers', { id: leaves.id, is_active: false, deleted_at: at });
+      if (leaves)
+        takeOffRoutes(write, store, write.put('customers', { id: leaves.id, is_active: false, deleted_at: at }));
       return write.put(DELETE_WISHES, { id: wish.id, status, decided_by: user.id, decided_at: at });
     });
     return { data };

@@ -247,7 +247,11 @@ export function fieldPlanCalls(routes: Router, services: Services): void {
       if (!Number.isInteger(target_value)) throw badRequest('target_value must be a whole number.');
       const asked = metric_type === 'units' && entry.target_uom_id && entry.target_uom_id !== BASE_UNIT;
       const unit = asked && unitsWithBase(store, product).find(({ uom_id }) => uom_id === entry.target_uom_id);
-      if (asked && !unit) throw badRequest('The product has no such unit.');
+      // A goal that nobody touched may be in a pack that is gone since. It counts in stock units all the same.
+      const isKept = live('outlet_product_sales_targets', outlet).some(
+        (row) => row.product_id === product.id && row.target_uom_id === entry.target_uom_id,
+      );
+      if (asked && !unit && !isKept) throw badRequest(`${product.name} has no such unit.`);
       return {
         ...{ product_id: String(product.id), metric_type, target_value, sort_order: at + 1 },
         target_uom_id: unit ? unit.uom_id : null,

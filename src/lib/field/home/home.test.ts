@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { bucketMixSlices, deriveTargets, resolveTargetGoals } from './goals';
-import { formatPlannedTime, type RouteStopRow, relativeDayLabel, resolveRouteStops } from './stops';
+import { buildCandidatePool, formatPlannedTime, type RouteStopRow, relativeDayLabel, resolveRouteStops } from './stops';
 import { buildSparkline, fieldHomeWindows } from './windows';
 import { formatDutyCountdown, goalWords, routeStopDetail } from './words';
 
@@ -34,6 +34,16 @@ it('says "Arrived" only where the rep is', () => {
   const stops = [stop(3), stop(1, true, 0), stop(2)];
   expect(told(stops, null)).toEqual(['done: No sale', 'current: Due 07:05', 'upcoming: Due 07:05']);
   expect(told(stops, 'c3')).toEqual(['done: No sale', 'upcoming: Due 07:05', 'current: Arrived']);
+});
+
+it('offers the shops that are left, however many were visited today', () => {
+  const shop = (id: number) => ({
+    ...{ customerId: `c${id}`, name: 'Shop', address: null, latitude: null, longitude: null, avgOrderCents: null },
+    ...{ balanceCents: 0, phone: null, partyType: null, lastVisitAt: id < 24 ? now.toISOString() : null },
+  });
+  const rows = Array.from({ length: 26 }, (_, id) => shop(id));
+  const left = buildCandidatePool({ rows, nowMs: now.getTime() }).filter(({ isVisitedToday }) => !isVisitedToday);
+  expect(left.map(({ customerId }) => customerId)).toEqual(['c24', 'c25']);
 });
 
 it.each([

@@ -94,10 +94,16 @@ export function buildCandidatePool(pool: {
   const { rows, routeByCustomerId, nowMs, limit = NEXT_STOP_LIMIT } = pool;
   const byCustomer = new Map<string, ShopCandidateRow>();
   for (const row of rows) if (row.customerId && !byCustomer.has(row.customerId)) byCustomer.set(row.customerId, row);
-  return [...byCustomer.values()].slice(0, Math.max(0, limit)).map((row) => {
+  const shops = [...byCustomer.values()].map((row) => ({
+    row,
+    lastVisitLabel: relativeDayLabel(row.lastVisitAt, nowMs),
+  }));
+  const isVisited = ({ lastVisitLabel }: (typeof shops)[number]) => lastVisitLabel === 'Today';
+  // Nobody goes there next: the room is for those that are left.
+  const leftFirst = [...shops.filter((shop) => !isVisited(shop)), ...shops.filter(isVisited)];
+  return leftFirst.slice(0, Math.max(0, limit)).map(({ row, lastVisitLabel }) => {
     const route = routeByCustomerId?.get(row.customerId);
     const average = finiteOrNull(row.avgOrderCents);
-    const lastVisitLabel = relativeDayLabel(row.lastVisitAt, nowMs);
     return {
       customerId: row.customerId,
       name: row.name,

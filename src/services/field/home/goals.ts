@@ -78,8 +78,11 @@ export async function readMonthCounts(
 
 export async function readFocusTargets(db: ReadDb, storeId: string): Promise<FocusTargetRow[]> {
   const rows = await db.getAllAsync<SqlRow>(
-    `SELECT t.*, p.name FROM outlet_product_sales_targets t
+    // A pack counts as what it holds now, and in stock units once the product has it no more.
+    `SELECT t.*, p.name, pack.conversion_factor AS pack_size FROM outlet_product_sales_targets t
      LEFT JOIN products p ON p.id = t.product_id AND p.deleted_at IS NULL
+     LEFT JOIN product_uom_stacks pack ON pack.product_id = t.product_id AND pack.uom_id = t.target_uom_id
+       AND pack.deleted_at IS NULL
      WHERE t.store_id = ? AND t.deleted_at IS NULL ORDER BY t.sort_order, t.updated_at`,
     [storeId],
   );
@@ -89,7 +92,7 @@ export async function readFocusTargets(db: ReadDb, storeId: string): Promise<Foc
     metricType: row.metric_type === 'revenue' ? 'revenue' : 'units',
     targetValue: numberOr(row.target_value, 0),
     sortOrder: numberOr(row.sort_order, 1),
-    conversionFactor: numberOr(row.conversion_factor, 1) || 1,
-    uomName: trimmedText(row.target_uom_name),
+    conversionFactor: numberOr(row.pack_size, 1) || 1,
+    uomName: row.pack_size ? trimmedText(row.target_uom_name) : null,
   }));
 }

@@ -86,6 +86,37 @@ it('adds up a rep’s day: money for a sale counts once, and nobody else’s sal
   expect(owed.tickets.map(({ customerName, dueCents }) => [customerName, dueCents])).toEqual([['Yaa', 4000]]);
 });
 
+it('takes what came back off the goals in money, and reads a goal in what its pack holds now', async () => {
+  const [cocoa] = TINY.products;
+  const line = { product_id: cocoa.id, product_name: 'Cocoa' };
+  await sale('sold', 'Ama', { total_cents: 1500 });
+  await insertRow('sale_items', {
+    id: 'out',
+    sale_id: 'sold',
+    ...line,
+    quantity: 3,
+    base_quantity: 3,
+    subtotal_cents: 1500,
+  });
+  await sale('back', 'Ama', { total_cents: -500 });
+  const back = { quantity: -1, base_quantity: -1, subtotal_cents: 0, metadata: '{"valueCents":500}' };
+  await insertRow('sale_items', { id: 'in', sale_id: 'back', ...line, ...back });
+  const goal = { store_id: storeId, product_id: cocoa.id, target_value: 240 };
+  await insertRow('outlet_product_sales_targets', { ...goal, id: 'money', metric_type: 'revenue', sort_order: 1 });
+  const pack = { target_uom_id: 'ctn', target_uom_name: 'Carton', conversion_factor: 24 };
+  await insertRow('outlet_product_sales_targets', {
+    ...goal,
+    ...pack,
+    id: 'units',
+    metric_type: 'units',
+    sort_order: 2,
+  });
+  await insertRow('product_uom_stacks', { id: 'ctn', product_id: cocoa.id, uom_id: 'ctn', conversion_factor: 48 });
+  const { focusProducts, salesMix } = await buildFieldHome({ storeId, agentUserId: rep.id, now });
+  expect(salesMix.totalCents).toBe(1000);
+  expect(focusProducts.items).toMatchObject([{ actual: 1000 }, { conversionFactor: 48, uomName: 'Carton' }]);
+});
+
 it('offers the shops around the rep, whatever their names', async () => {
   const here = { latitude: 5.55, longitude: -0.2 };
   for (let at = 0; at < 70; at += 1) await shop(`A${at}`, { latitude: 5.6 + at / 100, longitude: -0.2 });

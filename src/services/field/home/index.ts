@@ -46,7 +46,7 @@ import { hasHistoryBefore, readFocusActuals, readMixRows, readTodayVisitFacts, r
 export const FIELD_HOME_TABLES = [
   ...['agent_visits', 'agent_duty_sessions', 'agent_visit_activities', 'agent_routes', 'agent_route_stops'],
   ...['agent_targets', 'outlet_product_sales_targets', 'sales', 'sale_items', 'credit_transactions', 'customers'],
-  ...['customer_service_covers', 'products', 'product_categories'],
+  ...['customer_service_covers', 'products', 'product_uom_stacks', 'product_categories'],
 ];
 
 export interface FieldHomeQuery extends FieldScope {

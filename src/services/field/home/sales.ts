@@ -1,4 +1,5 @@
 import type { ReadDb, SqlRow, SqlValue } from '@/db';
+import { LINE_CENTS_SQL } from '@/db/sale-sql';
 import { shelfJoinSql } from '@/db/shelves';
 import { storeLocalDayBounds } from '@/lib/dates/store-timezone';
 import type { FocusTargetRow, MixRow } from '@/lib/field/home/goals';
@@ -83,10 +84,10 @@ export async function hasHistoryBefore(db: ReadDb, scope: FieldScope, before: st
 export async function readMixRows(db: ReadDb, scope: FieldScope, since: string): Promise<MixRow[]> {
   const own = ownSalesSql(scope, since);
   const rows = await db.getAllAsync<SqlRow>(
-    `SELECT pc.id, pc.name, SUM(line.subtotal_cents) AS cents
-     FROM (${own.sql}) own CROSS JOIN sale_items line ON line.sale_id = own.id
-     LEFT JOIN products p ON p.id = line.product_id AND p.deleted_at IS NULL
-     ${shelfJoinSql('?')} WHERE line.deleted_at IS NULL GROUP BY pc.id, pc.name`,
+    `SELECT pc.id, pc.name, SUM(${LINE_CENTS_SQL}) AS cents
+     FROM (${own.sql}) own CROSS JOIN sale_items i ON i.sale_id = own.id
+     LEFT JOIN products p ON p.id = i.product_id AND p.deleted_at IS NULL
+     ${shelfJoinSql('?')} WHERE i.deleted_at IS NULL GROUP BY pc.id, pc.name`,
     [...own.params, scope.storeId],
   );
   return rows.map((row) => ({
@@ -106,11 +107,11 @@ export async function readFocusActuals(
   if (targets.length === 0) return new Map();
   const own = ownSalesSql(scope, since);
   const rows = await db.getAllAsync<{ product_id: string; cents: number | null; units: number | null }>(
-    `SELECT line.product_id, SUM(line.subtotal_cents) AS cents,
-       SUM(COALESCE(line.base_quantity, line.quantity, line.selected_quantity, 0)) AS units
-     FROM (${own.sql}) own CROSS JOIN sale_items line ON line.sale_id = own.id
-     WHERE own.fulfillment_status IN ${SETTLED_SALE_STATUSES} AND line.deleted_at IS NULL
-       AND line.product_id IN (SELECT value FROM json_each(?)) GROUP BY line.product_id`,
+    `SELECT i.product_id, SUM(${LINE_CENTS_SQL}) AS cents,
+       SUM(COALESCE(i.base_quantity, i.quantity, i.selected_quantity, 0)) AS units
+     FROM (${own.sql}) own CROSS JOIN sale_items i ON i.sale_id = own.id
+     WHERE own.fulfillment_status IN ${SETTLED_SALE_STATUSES} AND i.deleted_at IS NULL
+       AND i.product_id IN (SELECT value FROM json_each(?)) GROUP BY i.product_id`,
     [...own.params, JSON.stringify(targets.map(({ productId }) => productId))],
   );
   const revenue = new Set(targets.filter((one) => one.metricType === 'revenue').map(({ productId }) => productId));

@@ -1,7 +1,7 @@
 import { withLocalDb } from '@/db';
-import { isOfGoodsSql, soldBySql } from '@/db/sale-sql';
+import { isOfGoodsSql, LINE_CENTS_SQL, soldBySql } from '@/db/sale-sql';
 import type { TrendBucket } from '@/lib/reports/dashboard';
-import { COMMERCE, LINE_BASE_QUANTITY_SQL, LINE_CENTS_SQL, netCentsSql } from '../sales/sources';
+import { COMMERCE, LINE_BASE_QUANTITY_SQL, netCentsSql } from '../sales/sources';
 
 // The sales of a stretch of time, added up in SQL: the commerce records, and the older till rows that have none.
 

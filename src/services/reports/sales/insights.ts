@@ -1,7 +1,8 @@
+import { LINE_CENTS_SQL } from '@/db/sale-sql';
 import { shelfJoinSql } from '@/db/shelves';
 import { addUp, averageCents } from '@/lib/reports/sales/totals';
 import { dateOfDayNumber, type ReportPeriod, readInSlices, readRows } from './period';
-import { LINE_BASE_QUANTITY_SQL, LINE_CENTS_SQL, netCentsSql, TILL } from './sources';
+import { LINE_BASE_QUANTITY_SQL, netCentsSql, TILL } from './sources';
 
 // From the till's own records of checkouts that went through. A return comes off the money, and is no sale.
 

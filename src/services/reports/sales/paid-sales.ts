@@ -1,8 +1,9 @@
+import { LINE_CENTS_SQL } from '@/db/sale-sql';
 import { shelfJoinSql } from '@/db/shelves';
 import { isWalkIn, NO_CUSTOMER, type TopCustomerRow } from '@/lib/reports/sales/customers';
 import { addUp, type CategoryRow, type HourBucket, hourLabel, largestFirst } from '@/lib/reports/sales/totals';
 import { type ReportPeriod, readInSlices, readRows } from './period';
-import { LINE_CENTS_SQL, netCentsSql, SALE_SOURCES } from './sources';
+import { netCentsSql, SALE_SOURCES } from './sources';
 
 // These count what was paid for, wholly or in part. A return comes off the money, and is no ticket.
 

@@ -1,4 +1,4 @@
-import { isAccountPaymentSql, isOfGoodsSql, isReturnBySql, jsonKeySql } from '@/db/sale-sql';
+import { isAccountPaymentSql, isOfGoodsSql, isReturnBySql } from '@/db/sale-sql';
 import { personNameSql } from '@/db/sql-helpers';
 import { PAID_FOR_STATUSES, VOIDED_STATUSES } from '@/lib/reports/sale-rules';
 import type { TimedTable } from './period';
@@ -66,9 +66,6 @@ export const SALE_SOURCES: readonly SaleSource[] = [
 
 /** Below zero for a return, however it was stored. */
 export const netCentsSql = ({ isReturn }: SaleSource) => `IIF(${isReturn}, -ABS(s.total_cents), s.total_cents)`;
-
-/** The lines of a return have no subtotal; what the goods were worth is noted beside it. */
-export const LINE_CENTS_SQL = `IIF(i.quantity < 0, -ABS(COALESCE(${jsonKeySql('i.metadata', 'valueCents')}, i.subtotal_cents)), i.subtotal_cents)`;
 
 /** One product may be sold by the piece and by the box. */
 export const LINE_BASE_QUANTITY_SQL = `COALESCE(NULLIF(i.base_quantity, 0),
