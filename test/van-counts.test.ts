@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { withDbTransaction } from '@/db/db-queue';
 import { useTestDb } from '@/db/testing';
 import { readTypedVanCount } from '@/lib/field/van-counts';
 import { paymentService } from '@/services/sales/tenders';
@@ -204,7 +205,6 @@ it('a settlement whose answer is lost moves the goods once, and a sale that arri
     cashCountedCents: 9000,
     countedByProduct: { [cocoa.id]: 8 },
     lines: [{ productId: cocoa.id, expected: 10 }],
-    returnToLocationId: floorId,
     lastCountId: null,
   };
   await desk(async () => {
@@ -248,6 +248,29 @@ it('the rep counts against what this phone has sold, also before it is sent', as
   });
 });
 
+it('a van is settled by its goods’ names and parts where its outlet was never opened', async () => {
+  const packet = { id: 'packet', product_id: cocoa.id, uom_id: TINY.boxId, display_name: 'Packet' };
+  server.store.change({}, (write) => {
+    write.put('product_uom_stacks', { ...packet, conversion_factor: 0.25 });
+    moveStock(write, server.store, {
+      id: 'one',
+      storeId,
+      productId: cocoa.id,
+      locationId: vanId,
+      change: 0.25,
+      type: 'transfer',
+    });
+  });
+  await desk(async () => {
+    for (const table of ['products', 'product_uom_stacks', 'inventory_locations'])
+      await withDbTransaction((db) => db.runAsync(`DELETE FROM ${table}`));
+    const draft = await loadVanSettleDraft(storeId, rep.id, 'settle');
+    expect(draft.lines).toMatchObject([{ name: cocoa.name, expected: 10.25, loose: { part: 0.25, name: 'Packets' } }]);
+    const typed = readTypedVanCount('settle', draft, { quantities: { [cocoa.id]: '41' }, cash: '0', reason: '' });
+    expect(typed).toEqual({ cashCountedCents: 0, countedByProduct: { [cocoa.id]: 10.25 } });
+  });
+});
+
 it('a settled van is empty in the books, also of what it sold more of than it had', async () => {
   const sold = { id: 'sold', storeId, productId: cocoa.id, locationId: vanId, change: -12, type: 'sale', by: rep.id };
   server.store.change({}, (write) => moveStock(write, server.store, { ...sold, reason: null }));
@@ -255,7 +278,7 @@ it('a settled van is empty in the books, also of what it sold more of than it ha
     const { vanId: locationId, lines, lastCountId } = await loadVanSettleDraft(storeId, rep.id, 'settle');
     const countedByProduct = Object.fromEntries(lines.map(({ productId }) => [productId, 0]));
     const settlement = { id: 'settlement', locationId, repUserId: rep.id, lines, lastCountId, countedByProduct };
-    await settleVan(storeId, { ...settlement, cashCountedCents: 0, returnToLocationId: floorId });
+    await settleVan(storeId, { ...settlement, cashCountedCents: 0 });
   });
   expect(inVan()).toBe(0);
 });
@@ -268,7 +291,7 @@ it('a suspended rep’s van can be settled, and is right once the cash of their 
   await office.post(`/stores/${storeId}/staff/${rep.memberId}/suspend`);
   await desk(async () => {
     const { vanId: locationId, lines, lastCountId } = await loadVanSettleDraft(storeId, rep.id, 'settle');
-    const cash = { cashCountedCents: 9000, countedByProduct: { [cocoa.id]: 8 }, returnToLocationId: floorId };
+    const cash = { cashCountedCents: 9000, countedByProduct: { [cocoa.id]: 8 } };
     await settleVan(storeId, { id: 'settlement', locationId, repUserId: rep.id, lines, lastCountId, ...cash });
   });
   const figures = () =>

@@ -14,7 +14,6 @@ import { loadMoneyIn } from '@/services/reports/money-in';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { adjustFloorStock } from '@/services/stock/floor-adjustment';
-import { getFloorLocationId } from '@/services/stock/places';
 import { forceReleaseVan, settleVan } from '@/services/stock/vans';
 import { listFieldStock } from '@/services/stock/vans/field-stock';
 import { loadVanSettleDraft } from '@/services/stock/vans/settle-draft';
@@ -106,7 +105,6 @@ export async function emptyVan(id: string, missing: number, isRelease: boolean):
     cashCountedCents: 1000,
     countedByProduct: Object.fromEntries(counted),
     lines: draft.lines,
-    returnToLocationId: (await getFloorLocationId(storeId)) ?? null,
     lastCountId: draft.lastCountId,
   };
   const send = () =>

@@ -25,6 +25,12 @@ export function unitsOf(store: Store, productId: unknown): Row[] {
     .sort((a, b) => by('display_order', a, b) || by('conversion_factor', a, b));
 }
 
+export const namedUnitsOf = (store: Store, productId: unknown): Row[] =>
+  unitsOf(store, productId).map((row) => {
+    const unit = store.get('global_units', String(row.uom_id));
+    return { ...row, uom_name: unit?.name ?? null, uom_abbr: unit?.abbreviation ?? null };
+  });
+
 /** How much may be missing of a product that is moved in whole parts of its stock unit. */
 export const toleranceOf = (store: Store, productId: unknown): number => partTolerance(sizesOf(store, productId));
 

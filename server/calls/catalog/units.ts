@@ -2,7 +2,14 @@ import { randomUUID } from 'node:crypto';
 import { measuredUnitType } from '../../../src/lib/intake/packaging-text';
 import { endOfTypedDiscount } from '../../../src/lib/pricing/unit-price';
 import { atProduct, requireRightAnywhere, signedIn } from '../../auth/access';
-import { catalogTiersOf, LONGEST_UNIT, outletUnitOf, unitsOf, unitsWithBase } from '../../books/catalog/products';
+import {
+  catalogTiersOf,
+  LONGEST_UNIT,
+  namedUnitsOf,
+  outletUnitOf,
+  unitsOf,
+  unitsWithBase,
+} from '../../books/catalog/products';
 import { discountOf } from '../../books/catalog/till-prices';
 import type { Row } from '../../data/rows';
 import type { Store } from '../../data/store';
@@ -61,10 +68,7 @@ export function unitCalls(routes: Router, services: Services): void {
   });
 
   routes.get('/products/:productId/uom-stack', (call) =>
-    unitsOf(store, atProduct(services, call, 'products:read').product.id).map((row) => {
-      const unit = store.get('global_units', String(row.uom_id));
-      return { ...row, uom_name: unit?.name ?? null, uom_abbr: unit?.abbreviation ?? null };
-    }),
+    namedUnitsOf(store, atProduct(services, call, 'products:read').product.id),
   );
 
   routes.post('/products/:productId/uom-stack', (call) => {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { atNamedOutlet, ownRow } from '../../auth/access';
+import { namedUnitsOf } from '../../books/catalog/products';
 import { closeCount, figuresOf, isClosedCount, lastCountOf, linesOfCount } from '../../books/field/van-counts';
 import { refuseOtherFigures, type Settlement, settleVan } from '../../books/field/van-settlements';
 import { assignVan, createVan, deleteVan, freeVan, heldIn, unitsIn, vanOf, vansOf } from '../../books/field/vans';
@@ -116,8 +117,13 @@ export function fieldStockCalls(routes: Router, services: Services): void {
     const pending = store
       .having('van_settlements', 'location_id', van.id)
       .find((row) => row.status === 'pending_review' && !row.deleted_at);
+    // The manager may never have opened this outlet.
+    const lines = expectedIn(van).map((line) => {
+      const product_name = store.get('products', String(line.product_id))?.name ?? null;
+      return { ...line, product_name, units: namedUnitsOf(store, line.product_id) };
+    });
     return {
-      lines: expectedIn(van),
+      lines,
       cash_expected_cents: cashHeldAt(store, outlet.id, repUserId, store.now().toISOString()),
       pending_review_id: pending?.id ?? null,
       last_count_id: lastCountOf(store, String(van.id))?.id ?? null,

@@ -27,13 +27,13 @@ interface FieldStockAssignStepProps {
   disabled?: boolean;
   /** The member's name, for the suggested one. */
   assigneeLabel?: string | null;
-  /** False for a sales rep, who may keep the van that they have. */
-  isRequired?: boolean;
+  /** Of a sales rep, who may keep the van that they have. */
+  repId?: string;
 }
 
 /** A new van or one that the outlet has: nobody can be a sales rep without. */
 export function FieldStockAssignStep(props: FieldStockAssignStepProps) {
-  const { storeId, value, onChange, disabled, assigneeLabel, isRequired = true } = props;
+  const { storeId, value, onChange, disabled, assigneeLabel, repId } = props;
   const colors = useThemeColor();
   const vans = useServerData(storeId && `vans:${storeId}`, () => listFieldStock(storeId ?? ''));
   const [typedName, setTypedName] = useState(value?.name ?? '');
@@ -46,12 +46,13 @@ export function FieldStockAssignStep(props: FieldStockAssignStepProps) {
   const assign = (locationId: string | undefined) =>
     onChange({ action: 'assign', location_id: locationId, ...named(typedName) });
   const chosen = list.find((van) => van.id === value?.location_id);
+  const hasVan = repId !== undefined && list.some((van) => van.assigned_user_id === repId);
   const isAssigning = value?.action === 'assign';
   return (
     <View style={styles.step}>
       <View style={styles.head}>
         <AppText weight="semiBold" style={[styles.fill, { color: colors.neutralStrong }]}>
-          {isRequired ? 'Van Inventory (required)' : 'Van Inventory'}
+          {repId ? 'Van Inventory' : 'Van Inventory (required)'}
         </AppText>
         <Pressable
           role="button"
@@ -63,7 +64,7 @@ export function FieldStockAssignStep(props: FieldStockAssignStepProps) {
           <Icon name="help-circle-outline" size={20} color={colors.neutral} />
         </Pressable>
       </View>
-      {isRequired ? null : <Note>Leave this as it is to keep their van.</Note>}
+      {hasVan ? <Note>Leave this as it is to keep their van.</Note> : null}
       {showsHelp ? <Note>Slug is set when you create; it stays if you reassign.</Note> : null}
       <RadioRows label="Van Inventory">
         <RadioRow

@@ -132,7 +132,7 @@ function CountForm({
       return setProblem(`Goods moved while you were counting.${again}`);
     }
     const count = { id, locationId: draft.vanId, repUserId: holder.userId, lines: draft.lines, ...figures };
-    const settlement = { ...count, returnToLocationId: draft.floorId, lastCountId: draft.lastCountId };
+    const settlement = { ...count, lastCountId: draft.lastCountId };
     try {
       if (mode === 'weekly') await queueOwnVanCount({ ...count, storeId, cutoff: nowIso() });
       else if (mode === 'settle') await settleVan(storeId, settlement);
@@ -171,7 +171,10 @@ function CountForm({
             typed={quantities[line.productId]}
             moved={moved.get(line.productId)}
             disabled={busy}
-            onChange={(typed) => setQuantities({ ...quantities, [line.productId]: typed })}
+            onChange={(typed) => {
+              setProblem('');
+              setQuantities({ ...quantities, [line.productId]: typed });
+            }}
           />
         ))}
         <TextField
@@ -179,7 +182,10 @@ function CountForm({
           value={cash ?? ''}
           keyboardType="decimal-pad"
           editable={!busy}
-          onChangeText={setCash}
+          onChangeText={(typed) => {
+            setProblem('');
+            setCash(typed);
+          }}
         />
         {cashExpected === null ? (
           <Note>What it should be is known once you are online and everything is sent.</Note>

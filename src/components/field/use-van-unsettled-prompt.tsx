@@ -17,6 +17,8 @@ interface VanUnsettledPrompt {
 export function useVanUnsettledPrompt(
   storeId: string | null | undefined,
   onSettled: () => void = () => {},
+  /** What the van stood in the way of. */
+  next = 'You can now change the job or remove this person.',
 ): VanUnsettledPrompt {
   const { can } = usePermission(storeId);
   const [open, setOpen] = useState<{ holder: VanHolder; mode: VanSettleMode } | null>(null);
@@ -46,7 +48,7 @@ export function useVanUnsettledPrompt(
   const finish = () => {
     setOpen(null);
     onSettled();
-    showInfo('Van settled', 'You can now change the job or remove this person.');
+    showInfo('Van settled', next);
   };
   const sheet =
     open && storeId ? (

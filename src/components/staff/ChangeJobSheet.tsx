@@ -207,7 +207,7 @@ function JobForm(props: JobFormProps) {
             value={van}
             onChange={setVan}
             assigneeLabel={member.displayName}
-            isRequired={member.role !== 'agent'}
+            repId={member.role === 'agent' ? member.userId : undefined}
             disabled={isSaving}
           />
         ) : null}

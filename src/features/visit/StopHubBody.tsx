@@ -3,6 +3,7 @@ import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { CrmStatStrip, crmMoneyStatItem } from '@/components/crm';
+import { CustomerShelfPhotos } from '@/components/field/photos/CustomerShelfPhotos';
 import { Banner, Button, Card, KIT_RADIUS } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { usePlace } from '@/components/place';
@@ -108,6 +109,7 @@ export function StopHubBody({ hub, onAction, onEnd }: StopHubBodyProps) {
       </View>
       <View style={[styles.column, !isMobile && styles.half]}>
         <StopHubCustomerBrief storeId={visit.store_id} customerId={visit.customer_id} currencyCode={currency} />
+        <CustomerShelfPhotos customerId={visit.customer_id} />
       </View>
     </View>
   );

@@ -2,7 +2,6 @@ import { router, useLocalSearchParams } from 'expo-router';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Loaded, useIsInFront, useLocalData } from '@/components/data';
 import { EndVisit, sellAtStop } from '@/components/field';
-import { CustomerShelfPhotos } from '@/components/field/photos/CustomerShelfPhotos';
 import { RecordCustomerPayment } from '@/components/payments/RecordCustomerPayment';
 import { ReportScreenLayout } from '@/components/report';
 import { buildCustomerDetailHref } from '@/lib/customers/detail-route';
@@ -117,7 +116,6 @@ function OpenStop({ hub, asked, onRefresh }: OpenStopProps) {
         onRefresh={onRefresh}
       >
         <StopHubBody hub={hub} onAction={act} onEnd={() => setStep('end')} />
-        <CustomerShelfPhotos customerId={visit.customer_id} />
       </ReportScreenLayout>
 
       <VisitGeofenceHintOverlay anchor={hint} onDismiss={() => setHint(null)} />

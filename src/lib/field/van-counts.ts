@@ -85,8 +85,6 @@ export interface VanSettleLine {
 export interface VanSettleDraft {
   vanId: string;
   vanName: string;
-  /** Where the goods go back to. Null for a weekly count, whose goods stay in the van. */
-  floorId: string | null;
   lines: VanSettleLine[];
   /** Null without a connection: this device doesn't know what was taken on others. */
   cashExpectedCents: number | null;
@@ -121,7 +119,7 @@ export interface VanFigures {
 /** The figures of the sheet, or why they can't be taken. */
 export function readTypedVanCount(
   mode: VanSettleMode,
-  { lines, floorId }: Pick<VanSettleDraft, 'lines' | 'floorId'>,
+  { lines }: Pick<VanSettleDraft, 'lines'>,
   { quantities, cash, reason }: TypedVanCount,
 ): VanFigures | { problem: string } {
   const isWeekly = mode === 'weekly';
@@ -136,9 +134,6 @@ export function readTypedVanCount(
   }
   const cashCountedCents = cash === undefined ? null : parseCountedCents(cash);
   if (cashCountedCents === null || cashCountedCents < 0) return { problem: 'Enter the cash you counted.' };
-  if (!isWeekly && !floorId && Object.values(countedByProduct).some((quantity) => quantity > 0)) {
-    return { problem: 'Could not find the shop floor to return the stock to.' };
-  }
   if (mode === 'force_release' && !reason.trim()) return { problem: 'Say why you are force-releasing this van.' };
   return { cashCountedCents, countedByProduct };
 }

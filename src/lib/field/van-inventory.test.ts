@@ -29,7 +29,7 @@ it('offers only an empty van without a rep for deletion', () => {
 });
 
 it('takes an emptied field for none in a settlement, and for a question in the weekly count', () => {
-  const draft = { floorId: 'floor', lines: [{ productId: 'p', name: 'Rice', expected: 2 }] };
+  const draft = { lines: [{ productId: 'p', name: 'Rice', expected: 2 }] };
   const typed = (quantity?: string, cash = '0.125', reason = '') => ({
     quantities: Object.fromEntries(quantity === undefined ? [] : [['p', quantity]]),
     cash,
@@ -40,7 +40,5 @@ it('takes an emptied field for none in a settlement, and for a question in the w
   expect(readTypedVanCount('settle', draft, typed())).toEqual(problem('Enter how many Rice came back.'));
   expect(readTypedVanCount('weekly', draft, typed(' '))).toEqual(problem('Enter how many Rice you counted.'));
   expect(readTypedVanCount('weekly', draft, typed('1', '-1'))).toEqual(problem('Enter the cash you counted.'));
-  expect(readTypedVanCount('settle', { ...draft, floorId: null }, typed('0'))).toHaveProperty('cashCountedCents');
-  expect(readTypedVanCount('settle', { ...draft, floorId: null }, typed('1'))).toHaveProperty('problem');
   expect(readTypedVanCount('force_release', draft, typed('1', '0', ' '))).toHaveProperty('problem');
 });

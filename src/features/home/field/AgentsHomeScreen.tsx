@@ -42,6 +42,7 @@ import { TodayCard } from './TodayCard';
 import { TopAccountsPanel } from './TopAccountsPanel';
 import { useStartSale } from './use-start-sale';
 import { VisitCard } from './VisitCard';
+import { visitOwnCustomer } from './visit-own-customer';
 
 const EDGES = ['left', 'right'] as const;
 const LEAST_CARD_WIDTH = 328;
@@ -177,8 +178,9 @@ function FieldPanels({ storeId, userId, timezone, mayVisit, round, visitedId }: 
     ['customers', 'customer_service_covers', 'agent_visits'],
     async () => (near ? loadNearestShops({ storeId, agentUserId: userId }, near) : []),
   );
-  const begin = (customerId: string, customerName: string, action?: 'take_order') =>
-    void visitCustomer({ customerId, customerName, action });
+  const reorder = (customerId: string) => {
+    visitOwnCustomer(customerId, 'take_order').catch((error) => console.warn('[AgentsHome] re-order failed', error));
+  };
   const column = [styles.column, { flexBasis }];
 
   const drawn = (home: FieldHomeModel) => (
@@ -190,7 +192,7 @@ function FieldPanels({ storeId, userId, timezone, mayVisit, round, visitedId }: 
           visitedId={visitedId}
           // Of the first ones by name, none is known to be the nearest.
           fix={near && !nearest.data ? null : fix}
-          onBegin={(shop) => begin(shop.customerId, shop.name)}
+          onBegin={({ customerId, name }) => void visitCustomer({ customerId, customerName: name })}
         />
       ) : null}
       <View style={styles.row}>
@@ -206,7 +208,7 @@ function FieldPanels({ storeId, userId, timezone, mayVisit, round, visitedId }: 
             storeId={storeId}
             agentUserId={userId}
             thisWeek={home.topAccounts}
-            onReorder={mayVisit ? ({ customerId, name }) => begin(customerId, name, 'take_order') : undefined}
+            onReorder={mayVisit ? ({ customerId }) => reorder(customerId) : undefined}
           />
         </View>
         <View style={column}>

@@ -1,13 +1,10 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
 import { useIsInFront } from '@/components/data';
-import { visitCustomer } from '@/components/field';
 import { fieldActionBeginHref, fieldActionHubHref, parseFieldHubAction } from '@/lib/field/action-gate';
 import { trimmedText } from '@/lib/values/words';
-import { canViewerOpenCustomer } from '@/services/customers/book';
-import { getCustomerById } from '@/services/customers/read';
 import type { FieldStanding } from '@/services/field/today';
-import { useAuthStore } from '@/stores/auth-store';
+import { visitOwnCustomer } from './visit-own-customer';
 
 const only = (value: string | string[] | undefined) => trimmedText(Array.isArray(value) ? value[0] : value);
 
@@ -19,17 +16,12 @@ export function useStartSale(standing: FieldStanding | undefined, mayVisit: bool
   const isAsked = only(params.startSale) === '1' && isInFront && standing !== undefined && mayVisit;
 
   const begin = useEffectEvent(async () => {
-    const { user, selectedStore } = useAuthStore.getState();
     const [customerId, action] = [only(params.customerId), parseFieldHubAction(only(params.action))];
     router.setParams({ startSale: undefined, customerId: undefined, action: undefined });
     if (!customerId) {
       return router.navigate(standing?.visit ? fieldActionHubHref(action) : fieldActionBeginHref({ action }));
     }
-    const customer = await getCustomerById(customerId);
-    const viewer = { storeId: selectedStore?.id, viewerUserId: user?.id, customer };
-    if (!customer || customer.is_default || !(await canViewerOpenCustomer(viewer)))
-      return router.navigate(fieldActionBeginHref({ action }));
-    await visitCustomer({ customerId, customerName: customer.name, action });
+    await visitOwnCustomer(customerId, action);
   });
 
   useEffect(() => {

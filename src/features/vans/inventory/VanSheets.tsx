@@ -54,7 +54,7 @@ export function AssignVanSheet({ storeId, row, onClose, onDone }: SheetProps & {
   const [repId, setRepId] = useState(row.assigned_user_id);
   const [name, setName] = useState('');
   const [busy, setBusy] = useState(false);
-  const unsettled = useVanUnsettledPrompt(storeId);
+  const unsettled = useVanUnsettledPrompt(storeId, undefined, 'You can now reassign the van.');
   const onUnsettled = (error: unknown) => unsettled.prompt(error, holderOf(row), 'Could not reassign the van');
   const assign = (confirm_in_use: boolean) => {
     setBusy(true);

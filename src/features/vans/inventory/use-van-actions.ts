@@ -67,7 +67,7 @@ interface VanScreen {
 
 export function useVanActions({ storeId, canManage, reload, openAssign }: VanScreen): VanActions {
   const [busyId, setBusyId] = useState<string | null>(null);
-  const unsettled = useVanUnsettledPrompt(storeId, reload);
+  const unsettled = useVanUnsettledPrompt(storeId, reload, 'You can now reassign or unassign the van.');
   const onRow = (row: VanInventoryRow, work: () => Promise<unknown>) => {
     setBusyId(row.id);
     return work().finally(() => setBusyId(null));

@@ -1,11 +1,11 @@
 import { withLocalDb } from '@/db';
 import type { VanSettleDraft, VanSettleLine, VanSettleMode } from '@/lib/field/van-counts';
+import { looseUnitOf, stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
 import { numberOr } from '@/lib/values/server-row';
 import { getLooseUnitsLocal } from '@/services/catalog/units/packaging';
-import { getFloorLocationId } from '../places';
 import { listFieldStock } from './field-stock';
 import { previewOwnVanCount } from './own-count';
-import { type ExpectedLine, previewVanSettlement } from './settlements';
+import { type ExpectedLine, previewVanSettlement, type SettledLine } from './settlements';
 
 /** What should be in somebody's van, to count against. */
 export async function loadVanSettleDraft(
@@ -15,37 +15,36 @@ export async function loadVanSettleDraft(
 ): Promise<VanSettleDraft> {
   if (mode === 'weekly') {
     const { locationId, vanName, lines, cashExpectedCents } = await previewOwnVanCount(storeId, repUserId);
-    const van = {
-      vanId: locationId,
-      vanName: vanName || 'Van',
-      floorId: null,
-      pendingReviewId: null,
-      lastCountId: null,
-    };
+    const van = { vanId: locationId, vanName: vanName || 'Van', pendingReviewId: null, lastCountId: null };
     return { ...van, cashExpectedCents, lines: await withNames(lines) };
   }
   const van = (await listFieldStock(storeId)).find((row) => row.assigned_user_id === repUserId);
   if (!van) throw new Error('This person has no Van Inventory assigned.');
-  const [preview, floorId] = await Promise.all([
-    previewVanSettlement(storeId, van.id, repUserId),
-    getFloorLocationId(storeId),
-  ]);
-  const { cashExpectedCents, pendingReviewId, lastCountId } = preview;
-  const about = { vanId: van.id, vanName: van.name || 'Van', floorId: floorId ?? null };
-  return { ...about, cashExpectedCents, pendingReviewId, lastCountId, lines: await withNames(preview.lines) };
+  const { lines, ...preview } = await previewVanSettlement(storeId, van.id, repUserId);
+  return { ...preview, vanId: van.id, vanName: van.name || 'Van', lines: byName(lines.map(asTold)) };
 }
 
+const byName = (lines: VanSettleLine[]) => lines.sort((a, b) => a.name.localeCompare(b.name));
+
+const asTold = ({ product_id: productId, product_name, expected, units }: SettledLine): VanSettleLine => ({
+  productId,
+  name: product_name || 'Product',
+  expected: numberOr(expected, 0),
+  loose: looseUnitOf(stackRowsToPackagingUnits(units)) ?? undefined,
+});
+
+/** The rep counts without a line, too. */
 async function withNames(lines: readonly ExpectedLine[]): Promise<VanSettleLine[]> {
   const ids = lines.map((line) => line.product_id);
   const [names, loose] = [await productNames(ids), await getLooseUnitsLocal(ids)];
-  return lines
-    .map(({ product_id: productId, expected }) => ({
+  return byName(
+    lines.map(({ product_id: productId, expected }) => ({
       productId,
       name: names.get(productId) || 'Product',
       expected: numberOr(expected, 0),
       loose: loose.get(productId),
-    }))
-    .sort((a, b) => a.name.localeCompare(b.name));
+    })),
+  );
 }
 
 async function productNames(ids: readonly string[]): Promise<ReadonlyMap<string, string | null>> {

@@ -1,3 +1,4 @@
+import type { UnitStackRow } from '@/lib/quantities/packaging';
 import { apiClient } from '@/services/api';
 import { vanPath } from './field-stock';
 
@@ -6,8 +7,14 @@ export interface ExpectedLine {
   expected: number;
 }
 
+/** With what the manager's device may not know of an outlet that was never opened there. */
+export interface SettledLine extends ExpectedLine {
+  product_name: string | null;
+  units: UnitStackRow[];
+}
+
 export interface VanSettlementPreview {
-  lines: ExpectedLine[];
+  lines: SettledLine[];
   cashExpectedCents: number;
   /** The rep's own count that still waits for its review; a settlement closes it. */
   pendingReviewId: string | null;
@@ -21,7 +28,7 @@ export async function previewVanSettlement(
   repUserId: string,
 ): Promise<VanSettlementPreview> {
   const answer = await apiClient.get<{
-    lines: ExpectedLine[];
+    lines: SettledLine[];
     cash_expected_cents: number;
     pending_review_id: string | null;
     last_count_id: string | null;
@@ -43,7 +50,6 @@ export interface VanSettlement {
   countedByProduct: Readonly<Record<string, number>>;
   /** What was counted against: the server refuses when more has been loaded since. */
   lines: readonly { productId: string; expected: number }[];
-  returnToLocationId: string | null;
   /** From the preview that was counted against. */
   lastCountId: string | null;
 }
@@ -54,7 +60,6 @@ const bodyOf = (request: VanSettlement) => ({
   cash_counted_cents: request.cashCountedCents,
   counted_by_product: request.countedByProduct,
   expected_by_product: Object.fromEntries(request.lines.map(({ productId, expected }) => [productId, expected])),
-  return_to_location_id: request.returnToLocationId,
   after_count_id: request.lastCountId,
 });
 
