@@ -1,3 +1,4 @@
+import { personOf } from '../books/person';
 import type { Json, MemberRow, StoreRow, UserRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import type { Input } from '../http/input';
@@ -53,6 +54,16 @@ export class Refused extends Error {
   get outcome(): Outcome {
     return { success: false, ...(this.code && { code: this.code }), error: this.message, ...this.details };
   }
+}
+
+/** Of somebody whom the team doesn't know no name is told. */
+export function waitsForPerson(store: Store, storeId: string, userId: unknown, code: string): Refused {
+  const isKnown = store.ofOutlet('store_members', storeId).some((row) => row.user_id === userId);
+  const name = isKnown ? personOf(store, userId).displayName : 'The person who made this change';
+  return new Refused(code, `${name} has to sign in at this till.`, {
+    released_by: 'author_sign_in',
+    author_user_id: typeof userId === 'string' ? userId : undefined,
+  });
 }
 
 export interface Books {

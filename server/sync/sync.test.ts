@@ -181,7 +181,10 @@ describe('push', () => {
   it('knows who wrote a row that somebody else sends', async () => {
     const owner = await signIn(server, TINY.owner, { deviceId: 'till-1' });
     const written = { ...saleRow(1), queued_by_user_id: TINY.cashier.id };
-    expect(await owner.push(written)).toMatchObject({ code: 'AUTHOR_UNVERIFIED', author_user_id: TINY.cashier.id });
+    expect(await owner.push(written)).toMatchObject({
+      ...{ code: 'AUTHOR_UNVERIFIED', author_user_id: TINY.cashier.id },
+      error: 'Kofi Boateng has to sign in at this till.',
+    });
 
     const { outbox_author_token } = await cashier.get(`/stores/${TINY.storeId}/bootstrap`);
     expect(await owner.push({ ...written, outbox_author_token })).toMatchObject({ success: true });

@@ -6,7 +6,7 @@ import { chequeStatus } from '../../books/money/credit';
 import { settleOrder } from '../../books/orders/settle-order';
 import type { Row } from '../../data/rows';
 import { asInput, requiredCents } from '../../http/input';
-import { type Books, type Entity, type Operation, Refused } from '../operation';
+import { type Books, type Entity, type Operation, Refused, waitsForPerson } from '../operation';
 import { denied } from '../rights';
 import { columnsOf, currentRow, putPayload, refuseForeignRow, requireRealId, rowOf } from '../rules';
 import { withKnownCustomer } from './customers';
@@ -112,10 +112,7 @@ const cashUps: Entity = {
     const { payload, author } = operation;
     const seller = payload.seller_user_id;
     if (typeof seller === 'string' && seller.toLowerCase() !== author.id.toLowerCase()) {
-      throw new Refused('CASH_UP_NOT_SELF', 'This count waits for the person who made it to sign in.', {
-        released_by: 'author_sign_in',
-        author_user_id: seller,
-      });
+      throw waitsForPerson(books.store, operation.outlet.id, seller, 'CASH_UP_NOT_SELF');
     }
     refuseForeignRow('cash_ups', operation.entityId, operation, books);
     const known = rowOf('cash_ups', operation.entityId, operation, books);

@@ -11,6 +11,9 @@ type Answer = Partial<PushResult> | null | undefined;
 const FINAL_REASONS: readonly unknown[] = ['after_revoke', 'after_suspend', 'permission_denied'];
 const REVIEW_ERRORS: readonly unknown[] = ['sale_projection_rejected', 'Insufficient stock at location'];
 
+/** The server's words to a change of somebody who was suspended or removed by then. */
+export const AFTER_ACCESS_ENDED = 'This was done after the access to this outlet had ended.';
+
 /** Refused for good: sending it again can't help. */
 export function isNonRetriablePushRejection(result: Answer): boolean {
   if (!result) return false;

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { queueRecordId } from '@/lib/sync/outbox/outbox-row';
+import { AFTER_ACCESS_ENDED } from '@/lib/sync/push/push-rejection';
 import { describeOrderQueuePayload, summarizeQueuedChange } from './change-summary';
 import {
   blockedUploadCopy,
@@ -39,7 +40,15 @@ describe('a stopped upload', () => {
     [{ syncStatus: 'processing' }, null, []],
     [
       { entityType: 'sales', operation: 'create', retryPolicyReason: 'needs_review' },
-      /refused it, so it was not saved/,
+      /ask a manager\.$/,
+      ['send_again'],
+    ],
+    [
+      {
+        ...{ entityType: 'sales', operation: 'create', retryPolicyReason: 'non_retriable' },
+        errorMessage: AFTER_ACCESS_ENDED,
+      },
+      /The owner can send it\.$/,
       ['send_again'],
     ],
     [

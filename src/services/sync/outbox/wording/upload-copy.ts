@@ -5,6 +5,7 @@ import {
   saysAlreadySaved,
   UNCONFIRMED_SAVED_ROW_MESSAGE,
 } from '@/db/outbox-sql';
+import { AFTER_ACCESS_ENDED } from '@/lib/sync/push/push-rejection';
 import { addsRecord, attemptsUsedUp, type QueuedChange, removesCustomer } from './upload-rules';
 
 // What a person reads about a change that stopped on its way. Each list of cases is read from the top.
@@ -168,9 +169,12 @@ export function explainStoppedUpload(
     (reason === 'needs_review' || reason === 'non_retriable') &&
     isRefusedMoneyCreate(change.entityType, change.operation, facts)
   ) {
+    const way = says(AFTER_ACCESS_ENDED)
+      ? 'Its cashier had no access any more. The owner can send it.'
+      : 'Try sending it again; if it keeps stopping, ask a manager.';
     return {
       where: 'This sale or charge is still only on this phone.',
-      why: 'Online refused it, so it was not saved there. Try sending it again; if it keeps stopping, ask a manager.',
+      why: `Online refused it, so it was not saved there. ${way}`,
       actions: [SEND_AGAIN],
     };
   }
