@@ -403,6 +403,19 @@ it('counts money once that a void and a cancel at another till gave back for the
   expect(balance()).toBe(10000);
 });
 
+it('refuses the cancel of a paid order that was handed over as often as it is sent', async () => {
+  const { id } = await bookOrder();
+  await pushAll(cashier, ledger('payment', -9000, { transaction_id: id }));
+  await pushAll(cashier, changed(id, { payment_status: 'completed', metadata: { fulfillment_status: 'delivered' } }));
+  const undoLegs = { money: [{ kind: 'refund', method: 'cash', amountCents: 9000 }] };
+  const cancel = row('order_cancellations', 'create', id, { undo: { undoId: randomUUID(), undoLegs } });
+  for (const _ of ['lost answer', 'again']) {
+    expect(await owner.push(cancel)).toMatchObject({ code: 'INELIGIBLE_SALE' });
+    expect(stored('sales', id)).toMatchObject({ fulfillment_status: 'delivered' });
+    expect(balance()).toBe(9000);
+  }
+});
+
 describe('a cheque', () => {
   const identity = { bank_code: 'gcb', cheque_number: '000123' };
   const taken = (details: object = identity) =>

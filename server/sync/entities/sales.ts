@@ -36,7 +36,7 @@ import { withKnownCustomer } from './customers';
 import { assigneeOf, handover, withKnownAssignee, withKnownMoney } from './sale-account';
 import { linesOf, movementsOf } from './sale-goods';
 import { lineProgressIn } from './sale-records';
-import { checkReturn, rememberRefusal } from './undo';
+import { checkReturn, refuseAgain, rememberRefusal } from './undo';
 
 /** A till sale with its lines and stock movements; also a return, which is a sale below zero. */
 const transactions: Entity = {
@@ -50,9 +50,8 @@ const transactions: Entity = {
     const before = currentRow({ table: 'transactions', key: id }, operation, books);
     // A sale is recorded once, however often and under whatever outbox row it comes.
     if (before && operation.kind === 'create') {
-      // Only the money of a refused return is kept. Its till may have missed the refusal.
-      if (books.store.get('refused_returns', `${operation.outlet.id}:undo:${id}`))
-        throw new Refused('INELIGIBLE_SALE', 'This return was not accepted.');
+      // Only the money of a refused return is kept.
+      refuseAgain(id, operation, books);
       if (before.is_from_step) completeSale(before, operation, books);
       return { idempotent_hit: true };
     }

@@ -25,6 +25,15 @@ import { linesOf, movementsOf } from './sale-goods';
 
 // Returns and cancels: nobody gets back more than they bought, and no more goes onto the shelf than left it.
 
+/**
+ * Its till may have missed the refusal. What was paid out for it is owed again since, which makes a paid sale look unpaid:
+ * judged anew, it would go through.
+ */
+export function refuseAgain(id: unknown, { outlet }: Operation, { store }: Books): void {
+  if (store.get('refused_returns', `${outlet.id}:undo:${id}`))
+    throw new Refused('INELIGIBLE_SALE', 'This return was not accepted.');
+}
+
 interface Undoing {
   id: unknown;
   sale: Row | undefined;
@@ -39,9 +48,11 @@ interface Undoing {
 export function rememberRefusal<T>(
   { id, sale, record }: Undoing,
   operation: Operation,
-  { store }: Books,
+  books: Books,
   undo: () => T,
 ): T {
+  const { store } = books;
+  refuseAgain(id, operation, books);
   try {
     return undo();
   } catch (error) {
