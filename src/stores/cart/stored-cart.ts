@@ -1,3 +1,4 @@
+import { secureStorage } from '@/lib/access/secure-storage';
 import { createSingleTimer } from '@/lib/async/single-timer';
 import { parseCheckout, parseSale } from '@/lib/cart/parked-till';
 import type { AgreedPriceApproval, CartLine, PartnerPricing } from '@/lib/cart/records';
@@ -5,8 +6,11 @@ import { bookPriceKey } from '@/lib/pricing/partner-book';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { keyValueStore } from '@/platform/storage/key-value';
+import { useAuthStore } from '@/stores/auth-store';
 import { CART_STORAGE_KEY } from '@/stores/till';
 import { buildQtyByProductId, type CartState, useCartStore } from './cart-store';
+import { parkSale } from './park';
+import { flushParkedTills } from './parked-tills';
 
 /** A burst of taps costs one write. */
 const WRITE_DELAY_MS = 350;
@@ -43,13 +47,23 @@ async function readKept(): Promise<string | null> {
   return kept && (ownTab?.getItem(CART_STORAGE_KEY) ?? kept);
 }
 
+async function forgetKept(): Promise<void> {
+  if (ownTab?.getItem(CART_STORAGE_KEY)) ownTab.removeItem(CART_STORAGE_KEY);
+  else await keyValueStore.removeItem(CART_STORAGE_KEY);
+}
+
+/** Whose sale it is. At a start the cart is there before it is known who goes on. */
+const sellerId = async (): Promise<string | null> =>
+  useAuthStore.getState().user?.id ?? secureStorage.getUserId().catch(() => null);
+
 /** Writes the cart to the device now. */
 export async function flushCart(): Promise<void> {
   await cartRestored;
   delayedWrite.disarm();
+  const userId = await sellerId();
   const cart = useCartStore.getState();
   const fields = Object.fromEntries(STORED_FIELDS.map((field) => [field, cart[field]]));
-  const state = { ...fields, partnerPricing: cart.partnerPricing && withoutPrices(cart.partnerPricing) };
+  const state = { ...fields, userId, partnerPricing: cart.partnerPricing && withoutPrices(cart.partnerPricing) };
   const written = JSON.stringify({ state, version: 0 });
   keepInTab(written);
   await keyValueStore.setItem(CART_STORAGE_KEY, written);
@@ -79,14 +93,16 @@ const isApproval = (stored: unknown): stored is AgreedPriceApproval =>
 
 export async function restoreCart(): Promise<void> {
   const before = useCartStore.getState();
+  const userId = await sellerId();
   const stored = readRecord(await readKept().catch(() => null))?.state;
   // Whoever changed the cart meanwhile, a sign-out for one, knew better.
   if (!isRecord(stored) || useCartStore.getState().items !== before.items) return;
   const sale = parseSale(stored);
+  const storeId = filledText(stored.storeId);
   useCartStore.setState({
     ...sale,
     qtyByProductId: buildQtyByProductId(sale.items),
-    storeId: filledText(stored.storeId),
+    storeId,
     checkout: parseCheckout(stored.checkout),
     partnerPricing: isPricing(stored.partnerPricing)
       ? { ...stored.partnerPricing, prices: pricesOf(sale.items) }
@@ -94,6 +110,15 @@ export async function restoreCart(): Promise<void> {
     salePartnerId: filledText(stored.salePartnerId),
     agreedPriceApproval: isApproval(stored.agreedPriceApproval) ? stored.agreedPriceApproval : null,
   });
+  // A browser puts tabs to sleep, and somebody else may have signed in since. The sale waits for who rang it up.
+  const owner = filledText(stored.userId);
+  if (!owner || owner === userId) return;
+  if (storeId) parkSale({ userId: owner, storeId });
+  useCartStore.getState().clearLiveSale();
+  useCartStore.getState().setStoreId(null);
+  const isForgotten = flushParkedTills().then(forgetKept);
+  // What this person had open in another tab is next.
+  return isForgotten.then(restoreCart, (error) => console.warn('[Cart] Another one was not put aside', error));
 }
 
 /** Settles when the cart of the last run is back. */

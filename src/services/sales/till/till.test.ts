@@ -387,6 +387,21 @@ it("isn't brought back over a sign-out that came first", async () => {
   expect(cart().items).toEqual([]);
 });
 
+it('waits for its own cashier when a browser tab wakes up after somebody else has signed in', async () => {
+  await add('ctn');
+  await flushTillPersist();
+  const kofi = useAuthStore.getState().user ?? expect.unreachable();
+  useAuthStore.setState({ user: { ...kofi, id: owner.id } });
+  onTestFinished(() => useAuthStore.setState({ user: kofi }));
+  useCartStore.setState(EMPTY_CART);
+  await restoreCart();
+  expect(cart()).toMatchObject({ items: [], storeId: null });
+  const waiting = [{ userId: kofi.id, storeId, cart: { items: [{ product_id: milk }] } }];
+  expect(useParkedTillStore.getState().sessions).toMatchObject(waiting);
+  await restoreCart();
+  expect(useParkedTillStore.getState().sessions).toMatchObject(waiting);
+});
+
 it('is not back after a crash, live or parked, when it was paid before', async () => {
   for (const step of [pauseLiveTill, () => {}]) {
     await add('ctn');
