@@ -7,7 +7,7 @@ import { FittedFigure } from '@/components/money/FittedFigure';
 import { cartLineStruckOriginalCents } from '@/lib/cart/line-display';
 import type { CartLine } from '@/lib/cart/records';
 import { stepSellQuantity } from '@/lib/cart/sell-quantity';
-import { getCartLineMaxQuantity, lineIsOutOfStock } from '@/lib/cart/stock-caps';
+import { getCartLineMaxQuantity, lineIsOutOfStock, unsellableReason } from '@/lib/cart/stock-caps';
 import { formatQuantity } from '@/lib/cart/unit-quantity';
 import { formatCurrency } from '@/lib/money';
 import { lineTotalCents } from '@/lib/money/line-total';
@@ -32,6 +32,7 @@ export function CheckoutLineRow({
 }: StepperProps & { isShort: boolean; currency: string }) {
   const colors = useThemeColor();
   const { line } = stepper;
+  const unsellable = unsellableReason(line);
   const color = isShort ? colors.warningStrong : colors.neutralStrong;
   return (
     <View style={[styles.row, { backgroundColor: colors.backgroundStrong, borderColor: colors.surfaceBorder }]}>
@@ -47,9 +48,9 @@ export function CheckoutLineRow({
             Not enough stock for Take now
           </AppText>
         ) : null}
-        {line.unavailable_reason ? (
+        {unsellable ? (
           <AppText variant="sm" weight="semiBold" style={{ color: colors.danger }}>
-            {line.unavailable_reason}
+            {unsellable}
           </AppText>
         ) : null}
         {cartLineStruckOriginalCents(line) === null ? null : <CartUnitPrice item={line} currencyCode={currency} />}

@@ -90,7 +90,8 @@ export function stepSellQuantity(
   const quantity = Math.max(0, roundSellQuantity(current) || 0);
   const min = getMinSellQuantity(unit);
   if (direction > 0) {
-    const next = quantity > 0 ? quantity + quantityStep(unit) : min;
+    // A part that was rung up while the unit allowed it.
+    const next = quantity > 0 ? fitToUnit(unit, quantity + quantityStep(unit)) : min;
     return maxQuantity != null && next > maxQuantity + TOLERANCE ? null : roundSellQuantity(next);
   }
   if (quantity === 0) return null;

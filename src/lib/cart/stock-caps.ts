@@ -1,7 +1,7 @@
 import { addBaseQuantities, exceedsAvailable, partTolerance, roundBaseQuantity } from '@/lib/quantities/base';
 import { groupBy } from '@/lib/values/group-by';
 import type { ActiveVisit, CartCheckout, CartLine } from './records';
-import { getMaxQuantityFromStock, getMaxSellQuantity, getMinSellQuantity } from './sell-quantity';
+import { getMaxQuantityFromStock, getMaxSellQuantity, getMinSellQuantity, getSellRuleSummary } from './sell-quantity';
 
 // A van sale is capped while lines are added. Any other may be rung up past the stock figure: taken now it is stopped at
 // the checkout, and booked for later it goes through.
@@ -85,6 +85,16 @@ export function normalizeCartQuantity(line: CartLine, requested: number, lines: 
   const wanted = line.is_fractional ? rounded : Math.ceil(rounded);
   const quantity = Math.min(wanted, getCartLineMaxQuantity(line, lines, ignoreStock) ?? wanted);
   return quantity < getMinSellQuantity(line) ? 0 : quantity;
+}
+
+/** Why the line can't be paid for. What its unit allows may have changed since it was rung up. */
+export function unsellableReason(line: CartLine): string | null {
+  if (line.unavailable_reason) return line.unavailable_reason;
+  if (normalizeCartQuantity(line, line.quantity, [line], true) === line.quantity) return null;
+  const rules = getSellRuleSummary(line);
+  return line.is_fractional || Number.isInteger(line.quantity)
+    ? `Change the quantity${rules ? `: ${rules}` : ''}`
+    : 'Sold in whole units only: change the quantity';
 }
 
 export function overStockAddWarning(name: string, available: string | null | undefined, mode: SellingMode): string {

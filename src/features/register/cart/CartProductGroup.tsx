@@ -11,7 +11,7 @@ import { FittedFigure } from '@/components/money/FittedFigure';
 import { type CartGroup, cartGroupTotalCents, cartLineTotalCents, getCartLineUnitLabel } from '@/lib/cart/groups';
 import type { CartLine } from '@/lib/cart/records';
 import { formatSellQuantityValue, stepSellQuantity } from '@/lib/cart/sell-quantity';
-import { getCartLineMaxQuantity, lineIsOutOfStock } from '@/lib/cart/stock-caps';
+import { getCartLineMaxQuantity, lineIsOutOfStock, unsellableReason } from '@/lib/cart/stock-caps';
 import { formatQuantity } from '@/lib/cart/unit-quantity';
 import { formatCurrency } from '@/lib/money';
 import { useThemeColor } from '@/theme/theme-store';
@@ -41,7 +41,7 @@ export const CartProductGroup = memo(function CartProductGroup({ group, ...look 
   const colors = useThemeColor();
   const { name, lines } = group;
   const hasUnits = lines.length > 1;
-  const unavailable = lines.find((line) => line.unavailable_reason)?.unavailable_reason;
+  const unsellable = lines.map(unsellableReason).find(Boolean);
   return (
     <View role="listitem" style={[styles.group, { borderColor: colors.surfaceBorder }]}>
       <View style={[styles.row, styles.head]}>
@@ -68,9 +68,9 @@ export const CartProductGroup = memo(function CartProductGroup({ group, ...look 
       {lines.map((line) => (
         <LineBlock key={line.id} line={line} siblings={lines} {...look} />
       ))}
-      {unavailable ? (
+      {unsellable ? (
         <AppText role="alert" variant="sm" weight="semiBold" style={{ color: colors.danger }}>
-          {unavailable}
+          {unsellable}
         </AppText>
       ) : null}
     </View>

@@ -1,3 +1,4 @@
+import { unsellableReason } from '@/lib/cart/stock-caps';
 import {
   failedPayment,
   getCashOnlyMethods,
@@ -36,8 +37,11 @@ const TENDERS: Readonly<Record<TenderId, (request: PaymentRequest) => Promise<Pa
 async function refusalOfAnyTender(): Promise<string | null> {
   const refusal = await salesRefusal();
   if (refusal) return refusal;
-  const hasUnsoldLine = useCartStore.getState().items.some((line) => line.unavailable_reason);
-  return hasUnsoldLine ? 'Remove lines that are no longer sold here before taking payment.' : partnerMinimumRefusal();
+  const { items } = useCartStore.getState();
+  if (items.some((line) => line.unavailable_reason))
+    return 'Remove lines that are no longer sold here before taking payment.';
+  const misfit = items.find(unsellableReason);
+  return misfit ? `${misfit.name}: ${unsellableReason(misfit)}.` : partnerMinimumRefusal();
 }
 
 /** Every call makes a sale of its own: the caller sees to it that a cart is paid for once. */

@@ -341,6 +341,22 @@ it.each([
   expect(cart().items.map((line) => line.quantity)).toEqual(quantities);
 });
 
+it('takes no money for a part of what is sold whole by now, nor for more than may be sold', async () => {
+  await add('kg', 1.5);
+  const setUnit = async (rules: string) => {
+    await run(`UPDATE product_uom_stacks SET ${rules} WHERE uom_id = 'kg'`);
+    await reprice();
+    return paymentService.refusalOfAnyTender();
+  };
+  expect(await setUnit('is_fractional = 1')).toBeNull();
+  expect(await setUnit('is_fractional = 0')).toMatch(/: Sold in whole units only: change the quantity\.$/);
+  cart().updateQuantity(`${milk}:kg`, 2);
+  expect(await paymentService.refusalOfAnyTender()).toBeNull();
+  expect(await setUnit('max_sell_quantity = 1')).toMatch(
+    /: Change the quantity: Min 1 · Max 1\.$|: Change the quantity: Max 1\.$/,
+  );
+});
+
 it("takes no money below a partner's minimum order where the outlet says so", async () => {
   await joinPartner('School', 1000);
   await run('UPDATE partners SET minimum_order_cents = 2000');
