@@ -96,7 +96,8 @@ function refuseTakenNumber(cheque: Row, { outlet }: Operation, { store }: Books)
       ? [bank, number, drawer].map((part) => String(part).trim().toLowerCase()).join('/')
       : undefined;
   };
-  const identity = identityOf(cheque);
+  // One that was handed back again pays nothing.
+  const identity = chequeStatus(cheque) === 'cancelled' ? undefined : identityOf(cheque);
   const isTwin = (row: Row) =>
     row.type === 'cheque' &&
     row.id !== cheque.id &&

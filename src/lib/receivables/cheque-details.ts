@@ -57,6 +57,9 @@ export interface ChequeActor {
 
 export const CHEQUE_CLEARANCE_REFUSED_ALLOCATION_NOTE = 'The server declined clearance for this cheque attempt.';
 export const DUPLICATE_CHEQUE_MESSAGE = 'This cheque number is already recorded for this bank at this outlet.';
+/** It was taken while the till thought that the other sale was undone, or that nobody had it yet. */
+export const CHEQUE_TAKEN_TWICE_ADVICE =
+  'One cheque pays once, and it stands with another sale. If that one was wrong, void it and send this again. If it was right, cancel this cheque under “Cheques” and take the money another way.';
 export const CHEQUE_REASON_REQUIRED_MESSAGE = 'A reason is required to cancel this cheque.';
 const CHEQUE_NOT_ISSUED_MESSAGE = 'Only an issued cheque can be cancelled.';
 

@@ -7,6 +7,7 @@ import {
   type ChequeActor,
   type ChequeDetails,
   chequeStatus,
+  DUPLICATE_CHEQUE_MESSAGE,
   signedBy,
 } from '@/lib/receivables/cheque-details';
 import {
@@ -86,6 +87,11 @@ export async function cancelCheque(
     throw new Error('A deposited cheque cannot be cancelled. If the bank returns it, mark it bounced.');
   }
   const at = nowIso();
+  // Where the server has refused to record it, the cheque comes to it as a cancelled one.
+  await write.db.runAsync(
+    "DELETE FROM sync_queue WHERE entity_type = 'credit_transactions' AND entity_id = ? AND sync_status = 'failed' AND last_error = ?",
+    [id, DUPLICATE_CHEQUE_MESSAGE],
+  );
   const saved = await saveCheque(write, row, {
     details: applyChequeCancel(details, at, input, reason, input.undoId),
     at,

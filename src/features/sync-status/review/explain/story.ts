@@ -1,4 +1,5 @@
 import { isRefusedMoneyCreate, saysAlreadySaved } from '@/db/outbox-sql';
+import { CHEQUE_TAKEN_TWICE_ADVICE, DUPLICATE_CHEQUE_MESSAGE } from '@/lib/receivables/cheque-details';
 import { isCustomerMergedReview, isCustomerRemovalPayload } from '@/lib/sync/review/customer-merge';
 import type { ReviewItem } from '@/services/sync/outbox';
 import { addsRecord, isNeverDiscarded } from '@/services/sync/outbox/wording/upload-rules';
@@ -45,6 +46,7 @@ export function storyOf(item: ReviewItem, subject: string): Story {
     return story('merged', `${subject} was already saved online, and the two were made one customer.`, onlyOnline);
   }
   // Money that only this phone knows of is never given up: "keep online" would keep nothing.
+  if (lastError?.includes(DUPLICATE_CHEQUE_MESSAGE)) return story('not_saved', CHEQUE_TAKEN_TWICE_ADVICE, onlyRetry);
   if (isRefusedMoneyCreate(entityType, operation, { lastError, retryPolicyReason, hasServerCopy: !!serverSnapshot })) {
     return story('not_saved', `${subject} did not save online. It is kept on this phone until it does.`, onlyRetry);
   }

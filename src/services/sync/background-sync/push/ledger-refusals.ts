@@ -1,7 +1,9 @@
+import { CHEQUE_TAKEN_TWICE_ADVICE } from '@/lib/receivables/cheque-details';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { isStoreCreditRefusalCode } from '@/lib/sync/push/push-rejection';
 import type { PushResult } from '@/lib/sync/push/push-result';
+import { readRecord } from '@/lib/values/server-row';
 import { syncService } from '@/services/sync/outbox';
 import { showNotice } from '@/stores/notices';
 import { adoptServerChequeAfterRejectedCancel, adoptServerChequeLifecycle } from './refused-cheque';
@@ -18,6 +20,11 @@ export async function settleLedgerRefusal(row: OutboxEntry, result: PushResult):
 }
 
 async function settleCheque(row: OutboxEntry, { code, reason, row: saved, server_row }: PushResult): Promise<boolean> {
+  // Left for somebody to decide, who has to hear of it while the customer can still be asked.
+  if (code === 'DUPLICATE_CHEQUE') {
+    const number = readRecord(parseQueuePayload(row.payload)?.cheque_details)?.cheque_number;
+    showNotice({ title: `Cheque ${number ?? ''} was taken twice`, message: CHEQUE_TAKEN_TWICE_ADVICE });
+  }
   const serverRow = saved ?? server_row;
   if (!serverRow) return false;
   if (code === 'CHEQUE_CANCEL_REJECTED') {

@@ -5,6 +5,7 @@ import {
   saysAlreadySaved,
   UNCONFIRMED_SAVED_ROW_MESSAGE,
 } from '@/db/outbox-sql';
+import { CHEQUE_TAKEN_TWICE_ADVICE, DUPLICATE_CHEQUE_MESSAGE } from '@/lib/receivables/cheque-details';
 import { AFTER_ACCESS_ENDED } from '@/lib/sync/push/push-rejection';
 import { addsRecord, attemptsUsedUp, type QueuedChange, removesCustomer } from './upload-rules';
 
@@ -174,7 +175,9 @@ export function explainStoppedUpload(
       : 'Try sending it again; if it keeps stopping, ask a manager.';
     return {
       where: 'This sale or charge is still only on this phone.',
-      why: `Online refused it, so it was not saved there. ${way}`,
+      why: says(DUPLICATE_CHEQUE_MESSAGE)
+        ? CHEQUE_TAKEN_TWICE_ADVICE
+        : `Online refused it, so it was not saved there. ${way}`,
       actions: [SEND_AGAIN],
     };
   }
