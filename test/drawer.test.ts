@@ -8,12 +8,17 @@ import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders
 import { collectCodPayment } from '@/services/orders/payment';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { markOrderDelivered } from '@/services/orders/stages';
+import { loadFulfilmentTicket } from '@/services/orders/tickets/load';
 import { recordCustomerSettlement, updateChequeStatus } from '@/services/receivables';
 import { loadDashboardStats } from '@/services/reports/dashboard';
 import { loadDayClose } from '@/services/reports/day-close';
 import { loadMoneyIn } from '@/services/reports/money-in';
 import { listDayTotals } from '@/services/reports/sales';
-import { codDeliveryRemainingCents, settleOutstandingSalePayment } from '@/services/sales/collect';
+import {
+  codDeliveryRemainingCents,
+  getOutstandingSalePaymentCents,
+  settleOutstandingSalePayment,
+} from '@/services/sales/collect';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
@@ -215,6 +220,11 @@ const ROADS: [name: string, road: () => Promise<unknown>, yesterday: Day, today:
   ['an order is paid by wallet and at the door', payOrderTwice, [0, 0, 0], [100, 200, 100]],
   ['an order is edited to more, paid with change', async () => edit(3, await yesterday(() => sell(cocoaFor(10_000, 'cash', 12_000, { ...LATER, originalTotal: 10_000 })))), [150, 100, 100], [0, 0, 0]],
   ['an order is edited to more, paid, and edited to less', async () => { const id = await edit(3, await yesterday(() => order('cash'))); await settle(id); await edit(1, id); }, [50, 100, 100], [0, 50, 50]],
+  ["a walk-in's paid order is edited to more", async () => edit(3, await yesterday(() => order('cash', walkInId))), [150, 100, 100], [0, 0, 0]],
+  ["a walk-in's paid order is edited to more and back", async () => edit(2, await edit(3, await yesterday(() => order('cash', walkInId)))), [100, 100, 100], [0, 0, 0]],
+  ["the rest of a walk-in's edited order is paid", async () => deliver(await collect(await edit(3, await yesterday(() => order('cash', walkInId))))), [150, 100, 100], [0, 50, 50]],
+  ["a walk-in's order is edited, paid and edited again", async () => edit(4, await collect(await edit(3, await yesterday(() => order('cash', walkInId))))), [200, 100, 100], [0, 50, 50]],
+  ["the rest of a walk-in's collected order is paid", async () => settle(await edit(3, await yesterday(async () => collect(await order('cod', walkInId))))), [150, 100, 100], [0, 50, 50]],
   ['a paid order is edited to less', async () => edit(1, await yesterday(() => order('cash'))), [50, 100, 100], [0, 0, 0]],
   ['a paid order is edited to less and voided', async () => voidTransaction(await edit(1, await yesterday(() => order('cash')))), [0, 50, 50], [0, 0, 0]],
 ];
@@ -242,6 +252,19 @@ describe.each(ROADS)('when %s', (_, road, before, today) => {
     expect.soft(drawerCashOf(moneyOf(server().store, storeId)).expectedCents / 100).toBe(100 + before[2] + today[2]);
   });
 });
+
+it.each(['cash', 'cod'])(
+  "asks for the rest of a walk-in's %s order that was paid and edited to more",
+  async (method) => {
+    const id = await order(method, walkInId);
+    if (method === 'cod') await collect(id);
+    await edit(3, id);
+    const may = { canFulfil: true, canTakePayment: true, deviceWritable: true, online: true };
+    const viewer = { ...may, userId: cashier.id, jobRole: 'manager' };
+    const ticket = await loadFulfilmentTicket({ storeId, saleId: id, viewer });
+    expect([ticket?.money, await getOutstandingSalePaymentCents(id)]).toMatchObject([{ outstandingCents: 5000 }, 5000]);
+  },
+);
 
 it('asks no more at the next door than is owed, after half of an order came that was paid ahead', async () => {
   const [paid, next] = [await order('cod'), await order('cod')];

@@ -46,3 +46,9 @@ export function limitHeldTo(store: Store, storeId: unknown, customerId: string):
   const isHeld = settings?.block_business_credit_limit === 1 || settings?.block_business_credit_limit === true;
   return isHeld && customer && !customer.is_default && typeof limit === 'number' ? limit : Number.POSITIVE_INFINITY;
 }
+
+/** Of a walk-in, only the order says what is open. */
+export const hasAccount = (store: Store, sale: Row): boolean => {
+  const customer = store.get('customers', String(sale.customer_id));
+  return customer !== undefined && !customer.is_default;
+};

@@ -18,7 +18,7 @@ import { RETURN_DEBT_REDUCTION_NOTE, voidLedgerIdSeed, voidReversalNote } from '
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { asInput, type Input } from '../../http/input';
-import { balanceEffect, postCredit, spendsStoreCredit } from '../money/credit';
+import { balanceEffect, hasAccount, postCredit, spendsStoreCredit } from '../money/credit';
 import { closedRefundsOf, isClosed, paidBackCents, returnedCentsOf, returnsOf, standingReturnsOf } from '../money/undo';
 import { beforeClose, notesOf, type RowNotes, toldCollections } from './notes';
 import { isShortSupplyCredit, shortSupplyCents } from './short-supply';
@@ -200,12 +200,6 @@ function setRest(write: Writer, store: Store, sale: Row, amount_cents: number): 
     notes: cancelRestNote(amount_cents, formatShortOrderReference(id)),
   });
 }
-
-/** Of a walk-in, only the order says what is open. */
-const hasAccount = (store: Store, sale: Row): boolean => {
-  const customer = store.get('customers', String(sale.customer_id));
-  return customer !== undefined && !customer.is_default;
-};
 
 /** A row that a till has sent stays, with 0 where nothing holds. */
 function setRow(write: Writer, store: Store, sale: Row, row: Row & { amount_cents: number }): void {

@@ -84,6 +84,10 @@ export function saleSourceTenderCents(stored: unknown, paymentMethod?: string | 
   return centsIn(source.amountReceivedCents ?? source.amount_received_cents ?? source.splitCashReceivedCents);
 }
 
+/** The till's record of a walk-in's order that was edited to more doesn't say that the rest came. Its total does. */
+export const isRestPaid = (source: unknown, storeFundsStatus: unknown): boolean =>
+  readRecord(source)?.earlier_payments !== undefined && wordOf(storeFundsStatus) === 'received';
+
 /**
  * What the till's record of a sale says was taken for it. The change is none of that, also where the server refused the
  * store credit beside the cash afterwards, or the order was edited to more.

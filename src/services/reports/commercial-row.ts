@@ -1,6 +1,6 @@
 import type { SaleRow, TransactionRow } from '@/db/schema/rows';
 import { type CodCollectedTender, codCollectedTenderFromSource, unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
-import { saleSourceTenderCents, takenAtTillCents } from '@/lib/reports/sale-rules';
+import { isRestPaid, saleSourceTenderCents, takenAtTillCents } from '@/lib/reports/sale-rules';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
 import { shortSupplyCentsOf } from '@/lib/sales/sale-due';
@@ -88,11 +88,12 @@ export function commercialSaleOf(row: StoredCommercialSale): CommercialSaleRow {
     storeFundsStatus: row.store_funds_status || 'not_received',
     lifecycleStatus: row.lifecycle_status ?? '',
     amountPaidCents: signedCents(row.amount_paid_cents),
-    checkoutPaidCents:
-      saleSourceTenderCents(source, row.payment_method) ??
-      originalCheckoutTender(source) ??
-      takenAtTillCents(row.total_cents, readRecord(row.checkout_metadata)) ??
-      centsIn(row.prior_paid),
+    checkoutPaidCents: isRestPaid(source, row.store_funds_status)
+      ? undefined
+      : (saleSourceTenderCents(source, row.payment_method) ??
+        originalCheckoutTender(source) ??
+        takenAtTillCents(row.total_cents, readRecord(row.checkout_metadata)) ??
+        centsIn(row.prior_paid)),
   };
 }
 

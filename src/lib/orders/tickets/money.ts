@@ -28,7 +28,8 @@ export const shortSupplyOf = (record: SalesRecord): number =>
   wholeCents(record.shortSupplyGoodsCents) + wholeCents(record.shortSupplyShippingCents);
 
 export function cappedRemainderCents(record: SalesRecord, capCents?: Cents): number {
-  const base = wholeCents(record.totalCents - shortSupplyOf(record) - (record.amountReceivedCents ?? 0));
+  const paidCents = Math.max(record.amountReceivedCents ?? 0, record.amountPaidCents);
+  const base = wholeCents(record.totalCents - shortSupplyOf(record) - paidCents);
   return Number.isFinite(capCents) ? Math.min(base, wholeCents(capCents)) : base;
 }
 

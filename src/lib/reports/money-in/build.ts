@@ -7,7 +7,7 @@ import { groupBy } from '@/lib/values/group-by';
 import { wordOf } from '@/lib/values/words';
 import { isChequeMethod, isVoided, saleTenderReceivedCents } from '../sale-rules';
 import { ledgerEvents } from './ledger-lines';
-import { heldCents, refundEvent, tenderCents, tenderEvent } from './sale-lines';
+import { heldCents, paymentsApart, refundEvent, tenderCents, tenderEvent } from './sale-lines';
 import {
   METHOD_KEYS,
   type MoneyInCalendar,
@@ -115,17 +115,20 @@ const newTally = (): Tally => ({
 });
 
 function addSale(tally: Tally, sale: MoneyInSale, payments: readonly MoneyInEvent[], view: View): void {
-  const cents = tenderCents(sale, payments);
-  const lifetime = cents + totalOf(payments);
+  const parts = paymentsApart(sale).map((part) => ({ part, cents: tenderCents(part, payments) }));
+  const lifetime = sumCents(parts, ({ cents }) => cents) + totalOf(payments);
   if (lifetime !== 0) tally.lifetimeBySale.set(sale.id, lifetime);
-  const tender = tenderEvent(sale, cents, view);
-  if (tender && view.shows(tender)) tally.tenders.push(tender);
+  const tenders = parts.flatMap(({ part, cents }, at) => {
+    const tender = tenderEvent(part, cents, view);
+    return tender ? { ...tender, id: at === 0 ? tender.id : `${tender.id}:${at}` } : [];
+  });
+  tally.tenders.push(...tenders.filter(view.shows));
   const refund = refundEvent(sale, view);
   if (refund && view.shows(refund)) tally.refunds.push(refund);
 
   const placedOn = view.dateOf(sale.placedAt);
   if (!placedOn || !view.isInPeriod(placedOn)) return;
-  addToDayCloseCheck(tally.check, sale, tender, view);
+  addToDayCloseCheck(tally.check, sale, tenders, view);
   if (!view.isOwn(sale.cashierId)) return;
   tally.placedOn.add(placedOn);
   tally.heldCents += heldCents(sale, lifetime);
@@ -134,16 +137,17 @@ function addSale(tally: Tally, sale: MoneyInSale, payments: readonly MoneyInEven
 function addToDayCloseCheck(
   check: MoneyInDayCloseCheck,
   sale: MoneyInSale,
-  tender: MoneyInEvent | null,
+  tenders: readonly MoneyInEvent[],
   view: View,
 ): void {
   const received = sale.isReturn || isVoided(sale) ? 0 : saleTenderReceivedCents(sale);
-  const tendered = tender?.amountCents ?? 0;
+  const tendered = totalOf(tenders);
   check.receivedCents += received;
   check.adjustmentCents += received - tendered;
   if (isChequeMethod(sale.paymentMethod)) check.chequeAdjustmentCents += received - tendered;
-  if (view.isInPeriod(tender?.businessDate ?? null)) check.saleTimeDatedInPeriodCents += tendered;
-  else check.fundsDatedOutsidePlacedDayCents += tendered;
+  const inPeriod = totalOf(tenders.filter(({ businessDate }) => view.isInPeriod(businessDate)));
+  check.saleTimeDatedInPeriodCents += inPeriod;
+  check.fundsDatedOutsidePlacedDayCents += tendered - inPeriod;
 }
 
 function totalsOf(events: readonly MoneyInEvent[], refunds: readonly MoneyInEvent[]) {

@@ -34,6 +34,27 @@ export function tenderCents(sale: MoneyInSale, ledgerLines: readonly MoneyInEven
   return tender - Math.min(tender, linked, Math.max(0, tender + linked - dueCents));
 }
 
+/** A walk-in's order that was paid and then edited to more has payments on several days, and counts like several sales. */
+export function paymentsApart(sale: MoneyInSale): MoneyInSale[] {
+  const { earlierPayments, beforeEdit: _, ...known } = sale;
+  if (earlierPayments.length === 0) return [sale];
+  const alone = { ...known, earlierPayments: [], checkoutPaidCents: undefined };
+  const earlier = earlierPayments.map(({ cents, at, byUserId, method }) => ({
+    ...alone,
+    totalCents: cents,
+    amountPaidCents: cents,
+    shortSupplyCents: 0,
+    paymentMethod: method,
+    source: {},
+    collectedById: byUserId,
+    storeFundsStatus: sale.escrowHeldCents ? 'in_escrow' : 'received',
+    storeFundsReceivedAt: at,
+  }));
+  const restCents = wholeCents(sale.totalCents - sumCents(earlierPayments, ({ cents }) => cents));
+  const paymentMethod = sale.codCollectedTender ?? sale.paymentMethod;
+  return [...earlier, { ...alone, totalCents: restCents, amountPaidCents: restCents, paymentMethod }];
+}
+
 export function tenderEvent(sale: MoneyInSale, amountCents: number, calendar: MoneyInCalendar): MoneyInEvent | null {
   // The funds of a sale are dated by its last money. A part payment was there from the checkout on.
   const isPartPayment = amountCents === sale.checkoutPaidCents && amountCents < saleDueCents(sale);

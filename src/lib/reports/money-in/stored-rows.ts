@@ -6,9 +6,10 @@ import { creditWithSettled } from '@/lib/sales/sale-paid-state';
 import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
 import { saleRowIsReturn } from '@/lib/sales/void-rules';
 import { kindsThat } from '@/lib/sync/outbox/kinds';
+import { isRecord } from '@/lib/values/guards';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
-import { saleSourceTenderCents } from '../sale-rules';
+import { isRestPaid, saleSourceTenderCents } from '../sale-rules';
 import type { MoneyInAllocation, MoneyInLedgerRow, MoneyInSale, SaleKind } from './types';
 
 // The rows of the books as the model takes them.
@@ -44,6 +45,16 @@ function beforeEditOf(source: Row): MoneyInSale['beforeEdit'] {
     : undefined;
 }
 
+const earlierPaymentsOf = (source: Row): MoneyInSale['earlierPayments'] =>
+  (Array.isArray(source.earlier_payments) ? source.earlier_payments.filter(isRecord) : []).map(
+    ({ cents, at, by, method }) => ({
+      cents: signedCents(cents),
+      at: filledText(at) ?? '',
+      byUserId: filledText(by),
+      method: filledText(method) ?? 'unknown',
+    }),
+  );
+
 /** `checkout_paid_cents` is what the till's own record says was handed over. */
 export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.source) ?? {}): MoneyInSale {
   const id = String(row.id);
@@ -66,8 +77,11 @@ export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.
     escrowHeldCents: escrowHeldCentsOf(row),
     lifecycleStatus: wordOf(row.lifecycle_status),
     amountPaidCents: signedCents(row.amount_paid_cents),
-    checkoutPaidCents: saleSourceTenderCents(source, paymentMethod) ?? atCheckout,
+    checkoutPaidCents: isRestPaid(source, row.store_funds_status)
+      ? undefined
+      : (saleSourceTenderCents(source, paymentMethod) ?? atCheckout),
     beforeEdit: beforeEditOf(source),
+    earlierPayments: earlierPaymentsOf(source),
     creditAppliedCents: creditWithSettled(source, row.settled_credit_cents),
     shortSupplyCents: unpaidShortSupplyCents(
       signedCents(row.short_supply_goods_cents) + signedCents(row.short_supply_shipping_cents),

@@ -24,6 +24,8 @@ export interface MoneyInSale extends TenderedSale {
   customerName: string | null;
   /** Of an order that was edited: what it cost at its checkout, and what was paid there. */
   beforeEdit?: { totalCents: number; paidCents: number };
+  /** Of a walk-in's order that was edited: what was paid before. Without an account, only the sale tells of the rest. */
+  earlierPayments: readonly { cents: number; at: string; byUserId: string | null; method: string }[];
   /** What is held of it, where the server says so. */
   escrowHeldCents?: number;
   lifecycleStatus: string;
