@@ -6,7 +6,6 @@ import { buildStockHistoryCsv, mapApiHistoryRow } from '../../../src/lib/stock/h
 import {
   MOVEMENT_TYPE_FILTERS,
   PLACE_SIDES,
-  type StockHistoryApiRow,
   type StockHistoryFilters,
   TRANSFER_KINDS,
 } from '../../../src/lib/stock/history/types';
@@ -15,9 +14,10 @@ import { atNamedOutlet } from '../../auth/access';
 import { isOrgAdmin } from '../../auth/roles';
 import { partOf } from '../../books/catalog/products';
 import { vanOf } from '../../books/field/vans';
-import { foreignPlacesOf, stockDocumentsOf, stockPlacesOf } from '../../books/stock/stock-history';
+import { type AskedMovements, foreignPlacesOf, stockDocumentsOf, stockPlacesOf } from '../../books/stock/stock-history';
+import type { StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
-import { takeTurns } from '../../data/turns';
+import { sharedAnswers, takeTurns } from '../../data/turns';
 import { type Input, optionalText } from '../../http/input';
 import { optionalChoice, optionalDay, queryInput } from '../../http/query';
 import type { Router } from '../../http/router';
@@ -45,12 +45,16 @@ const filtersOf = (query: Input): StockHistoryFilters => ({
   productId: optionalText(query, 'product_id'),
 });
 
-/** Sorts as the rows do, so a movement that is added meanwhile moves no page. */
-const cursorOf = (row: StockHistoryApiRow) => `${row.occurred_at}|${row.id}`;
-
 /** The outlet's stock documents, by the rules by which a device lists its own. */
 export function stockHistoryCalls(routes: Router, services: Services): void {
   const { store, now } = services;
+  const share = sharedAnswers<Awaited<ReturnType<typeof stockDocumentsOf>>>();
+  const documentsOf = (outlet: StoreRow, asked: AskedMovements) =>
+    share(JSON.stringify([outlet.id, asked]), () => stockDocumentsOf(store, outlet, asked, takeTurns()));
+  const nameOf = (productId: string) => {
+    const product = store.get('products', productId);
+    return product && String(product.name);
+  };
 
   routes.get('/stores/:storeId/stock-history', async (call) => {
     const { outlet, user, member } = atNamedOutlet(services, call, 'inventory:read');
@@ -59,12 +63,16 @@ export function stockHistoryCalls(routes: Router, services: Services): void {
     const van = vanOf(store, outlet.id, user.id);
     const filters = filtersOf(query);
     const since = localWindow(filters, now(), timezone).startIso?.slice(0, 10);
-    const documents = await stockDocumentsOf(store, outlet, { ...filters, since }, takeTurns());
+    const { productId, placeId } = filters;
+    const pause = takeTurns();
+    const documents = await documentsOf(outlet, { productId, placeId, since });
+    await pause();
+    const isFile = query.format === 'csv';
     const history = projectLocalMovements({
       filters,
       documents,
       places: [...stockPlacesOf(store, outlet), ...foreignPlacesOf(store, outlet)],
-      productNames: new Map(store.all('products').map(({ id, name }) => [String(id), String(name)])),
+      productNames: { get: nameOf },
       viewer: {
         role: isOrgAdmin(member) ? 'admin' : member.role,
         userId: user.id,
@@ -72,15 +80,12 @@ export function stockHistoryCalls(routes: Router, services: Services): void {
       },
       timezone,
       now: now(),
+      page: isFile ? undefined : { size: PAGE_SIZE, cursor: optionalText(query, 'cursor') },
     });
-    if (query.format === 'csv') {
+    if (isFile) {
       const { rows } = historyInLooseUnits(history, (id) => partOf(store, id));
       return { csv: buildStockHistoryCsv(rows.map(mapApiHistoryRow), (at) => formatStoreDateTime(at, timezone)) };
     }
-
-    const cursor = optionalText(query, 'cursor');
-    const left = cursor ? history.rows.filter((row) => cursorOf(row) < cursor) : history.rows;
-    const last = left.length > PAGE_SIZE ? left[PAGE_SIZE - 1] : undefined;
-    return { ...history, rows: left.slice(0, PAGE_SIZE), next_cursor: last ? cursorOf(last) : null };
+    return history;
   });
 }

@@ -99,15 +99,16 @@ async function matchingOf(db: ReadDb, request: StoreProductsRequest) {
     ...(cursor ? [cursor.name, cursor.id] : []),
   ];
   const floorJoins = stockFilter === 'all' || stockFilter === 'expiring' ? '' : scope.floorJoins;
-  async function count(upTo = -1): Promise<number> {
-    const found = await db.getFirstAsync<{ n: number }>(
-      `SELECT COUNT(*) AS n
-       FROM (SELECT 1 FROM products p NOT INDEXED ${scope.listingJoin} ${floorJoins} WHERE ${where} LIMIT ?)`,
-      [...binds, upTo],
-    );
-    return found?.n ?? 0;
-  }
-  return { scope, where, binds, count };
+  const from = `FROM products p NOT INDEXED ${scope.listingJoin} ${floorJoins} WHERE ${where}`;
+  return {
+    scope,
+    where,
+    binds,
+    count: async () => (await db.getFirstAsync<{ n: number }>(`SELECT COUNT(*) AS n ${from}`, binds))?.n ?? 0,
+    /** As the products lie in the file, not by name. */
+    someIds: async (most: number) =>
+      (await db.getAllAsync<{ id: string }>(`SELECT p.id ${from} LIMIT ?`, [...binds, most])).map(({ id }) => id),
+  };
 }
 
 export const countStoreProducts = (request: StoreProductsRequest): Promise<number> =>
@@ -123,17 +124,25 @@ export async function queryStoreProductsPage(request: StoreProductsRequest): Pro
 function readPage(request: StoreProductsRequest): Promise<StoreProductsPage> {
   const { storeId, limit = STORE_PRODUCTS_PAGE_SIZE } = request;
   return withLocalDb(async (db) => {
-    const { scope, where, binds, count } = await matchingOf(db, request);
-    const totalMatching = await count(request.countsAll === false ? limit + 1 : undefined);
-    // Along the names, a page of many matches is soon full. A few are found sooner as the products lie in the file.
-    const hasMore = totalMatching > limit;
+    const { scope, where, binds, count, someIds } = await matchingOf(db, request);
+    const found = await someIds(limit + 1);
+    const hasMore = found.length > limit;
+    const totalMatching = hasMore && request.countsAll !== false ? await count() : found.length;
+    // Along the names, a page of many matches is soon full. Of a few, every product would be looked at once more.
+    const [products, which, asked] = hasMore
+      ? ['products p', where, binds]
+      : [
+          'json_each(?) found CROSS JOIN products p ON p.id = found.value',
+          scope.where,
+          [JSON.stringify(found), storeId],
+        ];
     const rows = await db.getAllAsync<PageRow>(
       `SELECT p.id, p.store_id, p.name, p.sku, p.barcode, ${scope.listPrice} AS price_cents, p.low_stock_threshold, p.expires_on,
          p.expiry_kind, p.image_url, p.image_thumbnail_url, p.image_path, ${scope.activeColumn} AS is_active,
          ${CANONICAL_FLOOR_STOCK_EXPR} AS displayed_qty
-       FROM products p ${hasMore ? '' : 'NOT INDEXED'} ${scope.listingJoin} ${scope.floorJoins}
-       WHERE ${where} ORDER BY p.name, p.id LIMIT ?`,
-      [...binds, limit],
+       FROM ${products} ${scope.listingJoin} ${scope.floorJoins}
+       WHERE ${which} ORDER BY p.name, p.id LIMIT ?`,
+      [...asked, limit],
     );
     const unitsOf = await readUnitPrices(db, storeId, rows);
     const items = rows.map((row) => toRow(row, unitsOf(row.id)));

@@ -55,24 +55,28 @@ const FILTERS: Record<WarehouseStockFilter, string> = {
   empty: `${HELD} <= 0`,
 };
 
-/** By name, along its index: a page costs the same in a warehouse of 20,000 products. */
+/** The first page of many matches is soon full along the index of names. A few are found sooner as they lie in the file. */
 export function readWarehouseStock(request: WarehouseStockRequest): Promise<WarehouseStockRow[]> {
   const { locationId, search = '', filter = 'all', after, limit } = request;
-  return withLocalDb((db) =>
-    db.getAllAsync<WarehouseStockRow>(
+  const where = `p.deleted_at IS NULL AND ${search ? '(p.name LIKE ?2 OR p.sku LIKE ?2 OR p.barcode LIKE ?2)' : '?2 IS NOT NULL'}
+    AND EXISTS (SELECT 1 FROM inventory_balances WHERE location_id = ?1 AND product_id = p.id) AND ${FILTERS[filter]}
+    ${after ? 'AND (p.name, p.id) > (?4, ?5)' : ''}`;
+  const binds = [locationId, `%${search}%`, limit, ...(after ? [after.name, after.id] : [])];
+  return withLocalDb(async (db) => {
+    const look = `SELECT p.id FROM products p NOT INDEXED WHERE ${where} LIMIT ?3`;
+    const found = search ? await db.getAllAsync<{ id: string }>(look, binds) : [];
+    const isFew = search !== '' && found.length < limit;
+    return db.getAllAsync<WarehouseStockRow>(
       `SELECT p.id, COALESCE(p.name, '') AS name, p.sku, shelf.name AS category, base.abbreviation AS unit, p.base_uom_id,
          p.cost_cents, p.expires_on, p.expiry_kind, p.image_url, p.image_thumbnail_url, p.image_path,
          ${THRESHOLD} AS low_stock_threshold, ${HELD} AS stock_quantity
        FROM products p LEFT JOIN product_categories shelf ON shelf.id = p.shelf_label_id AND shelf.deleted_at IS NULL
          LEFT JOIN global_units base ON base.id = p.base_uom_id
-       WHERE p.deleted_at IS NULL AND ${FILTERS[filter]}
-         AND EXISTS (SELECT 1 FROM inventory_balances WHERE location_id = ?1 AND product_id = p.id)
-         ${search ? 'AND (p.name LIKE ?2 OR p.sku LIKE ?2 OR p.barcode LIKE ?2)' : 'AND ?2 IS NOT NULL'}
-         ${after ? 'AND (p.name, p.id) > (?4, ?5)' : ''}
+       WHERE ${isFew ? 'p.id IN (SELECT value FROM json_each(?2))' : where}
        ORDER BY p.name, p.id LIMIT ?3`,
-      [locationId, `%${search}%`, limit, ...(after ? [after.name, after.id] : [])],
-    ),
-  );
+      isFew ? [locationId, JSON.stringify(found.map(({ id }) => id)), limit] : binds,
+    );
+  });
 }
 
 export interface WarehouseHealth {

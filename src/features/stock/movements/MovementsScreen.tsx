@@ -45,7 +45,8 @@ export function StockloomLedgerRedirect() {
 }
 
 function Movements({ address }: { address: MovementsAddress }) {
-  const timezone = useStoreTimezone(useStockloom().storeId);
+  const { storeId, hydrate } = useStockloom();
+  const timezone = useStoreTimezone(storeId);
   const chosen = useMovementFilters(address, timezone);
   const movements = useMovements(chosen.filters, timezone);
   const period = useDateRangeSelect({
@@ -121,6 +122,7 @@ function Movements({ address }: { address: MovementsAddress }) {
         </FilterBar>
       }
       scrollable={false}
+      loading={!rows && hydrate === 'loading'}
     >
       {rows ? (
         <MasterDetailShell

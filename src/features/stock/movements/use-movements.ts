@@ -5,12 +5,14 @@ import { showWarningToast } from '@/components/overlays/toast';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { wholePart } from '@/lib/quantities/base';
+import { unitsPart } from '@/lib/quantities/packaging';
 import { seesEveryDocument } from '@/lib/stock/history/documents';
 import { historyInLooseUnits } from '@/lib/stock/history/loose-units';
 import { projectLocalMovements } from '@/lib/stock/history/projection';
 import { stockHistoryPath } from '@/lib/stock/history/query';
 import { buildStockHistoryCsv, mapApiHistoryRow } from '@/lib/stock/history/rows';
 import type { StockHistoryFilters, StockHistoryPage } from '@/lib/stock/history/types';
+import { getPackagingByProductLocal } from '@/services/catalog/units/packaging';
 import { STOCK_TABLES } from '@/services/stock';
 import { fetchStockHistory, fetchStockHistoryCsv, readLocalMovements } from '@/services/stock/history';
 import { useStockloom } from '../workspace';
@@ -20,12 +22,16 @@ const PATIENCE_MS = 800;
 
 /** The server's history, and the device's own newest documents while that can't be had. Null during the short wait. */
 export function useMovements(filters: StockHistoryFilters, timezone: string) {
-  const { snapshot } = useStockloom();
-  const server = useServerHistory(snapshot.storeId, filters);
-  const isLocal = !server.history && !server.isAwaited;
+  const { snapshot, hydrate } = useStockloom();
+  const server = useServerHistory(snapshot.storeId, filters, hydrate === 'loading');
+  // The device's own list needs the names of the places.
+  const isLocal = !server.history && !server.isAwaited && hydrate !== 'loading';
   const local = useLocalHistory(isLocal, filters, timezone);
   const told = isLocal ? local.history : server.history;
-  const partOf = (productId: string) => wholePart(snapshot.productsById.get(productId)?.uoms ?? []);
+  const partOf = (productId: string) => {
+    const product = snapshot.productsById.get(productId);
+    return product ? wholePart(product.uoms) : unitsPart(server.units?.get(productId) ?? []);
+  };
   const history = told && historyInLooseUnits(told, partOf, filters.productId);
   const rows = history?.rows.map(mapApiHistoryRow);
   return {
@@ -42,11 +48,16 @@ export function useMovements(filters: StockHistoryFilters, timezone: string) {
   };
 }
 
-function useServerHistory(storeId: string, filters: StockHistoryFilters) {
+/** It shows before the products are read, with the units of those that it names. */
+function useServerHistory(storeId: string, filters: StockHistoryFilters, readsUnits: boolean) {
   const { isOnline } = useNetworkStatus();
   const key = storeId && isOnline ? stockHistoryPath(storeId, filters) : null;
   // Every movement reaches the device's ledger too, so that tells when to ask again.
-  const first = useLocalData(key, STOCK_TABLES, () => fetchStockHistory(storeId, filters));
+  const first = useLocalData(key, STOCK_TABLES, async () => {
+    const history = await fetchStockHistory(storeId, filters);
+    const products = history.rows.flatMap(({ lines = [] }) => lines.flatMap(({ product_id }) => product_id ?? []));
+    return { history, units: readsUnits ? await getPackagingByProductLocal([...new Set(products)]) : null };
+  });
   // Somebody who has paged into the past keeps their list, whatever is sold meanwhile.
   const [paged, setPaged] = useState<{ key: string; history: StockHistoryPage } | null>(null);
   const [isLoadingMore, setIsLoadingMore] = useState(false);
@@ -57,7 +68,7 @@ function useServerHistory(storeId: string, filters: StockHistoryFilters) {
   }, [key]);
   if (paged && paged.key !== key) setPaged(null);
 
-  const history = paged?.key === key ? paged.history : first.status === 'ready' ? first.data : null;
+  const history = paged?.key === key ? paged.history : first.status === 'ready' ? first.data.history : null;
   const loadMore = async () => {
     if (!key || !history?.next_cursor || isLoadingMore) return;
     setIsLoadingMore(true);
@@ -70,6 +81,7 @@ function useServerHistory(storeId: string, filters: StockHistoryFilters) {
   };
   return {
     history,
+    units: first.data?.units,
     loadMore,
     isLoadingMore,
     isAwaited: key !== null && first.status === 'loading' && overdueKey !== key,

@@ -24,19 +24,24 @@ import { localWindow } from './window';
 export interface MovementSources {
   documents: readonly MovementDocument[];
   places: readonly MovementPlace[];
-  productNames: ReadonlyMap<string, string>;
+  productNames: Pick<ReadonlyMap<string, string>, 'get'>;
   filters: StockHistoryFilters;
   viewer: MovementsViewer;
   timezone: string;
   now?: Date;
+  /** Without it, all rows. */
+  page?: { size: number; cursor?: string };
 }
+
+/** Sorts as the rows do, so a movement that is added meanwhile moves no page. */
+const cursorOf = (document: MovementDocument) => `${document.at}|${documentKey(document)}`;
 
 /** A movement that names no place has moved the floor. */
 const BLANK_PLACE_NAME = 'Floor';
 
-/** Stock documents as the whole history that the filters ask for, newest first, in the form in which the server sends it. */
+/** Stock documents as the history that the filters ask for, newest first, in the form in which the server sends it. */
 export function projectLocalMovements(sources: MovementSources): StockHistoryPage {
-  const { documents, productNames, filters, viewer, timezone, now = new Date() } = sources;
+  const { documents, productNames, filters, viewer, timezone, now = new Date(), page } = sources;
   const places: PlacesById = new Map(sources.places.map((place) => [place.id, place]));
   const names: Names = {
     product: (id) => productNames.get(id ?? '') ?? null,
@@ -44,15 +49,22 @@ export function projectLocalMovements(sources: MovementSources): StockHistoryPag
   };
   const window = localWindow(filters, now, timezone);
   const book = localRunningBook(documents, filters, window, names);
-  const rows = documents
+  const told = documents
     .filter((document) => documentMatches(document, filters, places) && window.holds(document.at))
     .filter((document) => localDocumentVisible(document, viewer))
-    .sort((a, b) => oldestFirst(b, a))
-    .map((document) => ({
+    .sort((a, b) => oldestFirst(b, a));
+  const { cursor, size = told.length } = page ?? {};
+  const left = cursor ? told.filter((document) => cursorOf(document) < cursor) : told;
+  const last = left.length > size ? left[size - 1] : undefined;
+  return {
+    rows: left.slice(0, size).map((document) => ({
       ...rowOf(document, filters, places, names),
       place_balances: book && (book.points.get(documentKey(document)) ?? []),
-    }));
-  return { rows, next_cursor: null, totals: totalsOf(rows, filters), balances: book?.balances ?? null };
+    })),
+    next_cursor: last ? cursorOf(last) : null,
+    totals: totalsOf(told, filters),
+    balances: book?.balances ?? null,
+  };
 }
 
 function rowOf(document: MovementDocument, filters: StockHistoryFilters, places: PlacesById, names: Names) {
@@ -105,8 +117,9 @@ function peopleOf(document: MovementDocument): StockHistoryApiRow['who'] {
 }
 
 /** Counts add up to their net variance; anything else to the units that moved, in either direction. */
-function totalsOf(rows: readonly StockHistoryApiRow[], { type }: StockHistoryFilters): StockHistoryTotals {
+function totalsOf(told: readonly MovementDocument[], { type, productId }: StockHistoryFilters): StockHistoryTotals {
   const isVariance = type === 'counts';
-  const quantity = rows.reduce((sum, { quantity = 0 }) => sum + (isVariance ? quantity : Math.abs(quantity)), 0);
-  return { rows: rows.length, quantity: roundMoved(quantity), quantity_kind: isVariance ? 'variance' : 'units' };
+  const quantities = told.map((document) => localQuantity(document, productId).quantity);
+  const quantity = quantities.reduce((sum, moved) => sum + (isVariance ? moved : Math.abs(moved)), 0);
+  return { rows: told.length, quantity: roundMoved(quantity), quantity_kind: isVariance ? 'variance' : 'units' };
 }

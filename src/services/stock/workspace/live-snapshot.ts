@@ -37,7 +37,11 @@ const PLACE_TABLES = ['inventory_locations', 'location_assignments', 'store_sett
  * waits for the server, whose warehouses and suppliers are worked in when they come.
  */
 export function createLiveSnapshot(contextNow: () => LiveCommandDeps) {
-  const state = createStore<LiveSnapshotState>(() => ({ hydrate: 'loading', snapshot: EMPTY_SNAPSHOT }));
+  const { storeId } = contextNow();
+  const state = createStore<LiveSnapshotState>(() => ({
+    hydrate: 'loading',
+    snapshot: { ...EMPTY_SNAPSHOT, storeId },
+  }));
   let stale: Stale | null = { catalog: true, stock: 'all' };
   let isInFront = false;
   let beginsWithFirstRows = false;
