@@ -14,6 +14,7 @@ export async function startLoopbackPrinter() {
       received += bytes.toString('latin1');
     });
     socket.on('error', () => socket.destroy());
+    socket.on('close', () => sockets.delete(socket));
   });
   await once(server.listen(0, '127.0.0.1'), 'listening');
   const address = server.address();
@@ -25,6 +26,7 @@ export async function startLoopbackPrinter() {
     /** All bytes so far, one character each. */
     received: () => received,
     connections: () => connections,
+    openConnections: () => sockets.size,
     turnOn: () => once(server.listen(address.port, address.address), 'listening'),
     async turnOff() {
       for (const socket of sockets) socket.destroy();

@@ -107,6 +107,7 @@ export async function reconcile(store: Store, outlet: StoreRow, asked: Asked, pa
   }
   await pause();
   const reviews = latestReviews(store, outlet);
+  const revision = Object.fromEntries(found.map((issue) => [issue.key, hashOf(issue)]));
   const issues = found.map((issue) => {
     const review = reviews.get(issue.key);
     return {
@@ -114,14 +115,15 @@ export async function reconcile(store: Store, outlet: StoreRow, asked: Asked, pa
       ...(review && {
         review: {
           ...{ status: review.status, reason: review.reason, at: review.reviewed_at },
-          changed: review.evidence !== hashOf(issue),
+          changed: review.evidence !== revision[issue.key],
         },
       }),
     };
   });
   return {
     storeId: outlet.id,
-    revision: hashOf(found),
+    /** The evidence of each issue, so that a review is out of date only once its own has moved. */
+    revision,
     range: { from: asked.from, to: asked.to, timezone },
     scope: scopeOf(books),
     changedSinceReview: issues.some((issue) => issue.review?.changed),
@@ -130,12 +132,6 @@ export async function reconcile(store: Store, outlet: StoreRow, asked: Asked, pa
     records: recordsOf(books),
   };
 }
-
-/** The evidence on which a review of this issue rests. */
-export const evidenceOf = (issue: Record<string, unknown>): string => {
-  const { review: _, ...found } = issue;
-  return hashOf(found);
-};
 
 /** By the key of their issue. */
 const latestReviews = (store: Store, outlet: StoreRow): Map<unknown, Row> =>

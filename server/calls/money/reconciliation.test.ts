@@ -26,11 +26,12 @@ const count = (id: string, seller_user_id: string, cash_variance_cents: number) 
 const money = async (client = owner, query = '') =>
   (await client.get(`${path}${query}`)).issues.filter((issue: { area: string }) => issue.area === 'money');
 
-it('writes a review once however often it is sent, and says when the records moved on', async () => {
+it('writes a review once however often it is sent, and says when its own records moved on', async () => {
   count('a', cashier.id, -2000);
   const { revision, canReview } = await owner.get(path);
   expect(canReview).toBe(true);
   const [issue] = await money();
+  count('b', cashier.id, -100);
   expect(issue).toMatchObject({ kind: 'difference', difference: -2000 });
   const review = { issueKey: issue.key, status: 'explained', reason: 'Change for the market woman', references: [] };
   for (let tries = 0; tries < 2; tries++)

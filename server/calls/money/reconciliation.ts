@@ -1,10 +1,10 @@
 import { atNamedOutlet } from '../../auth/access';
 import { may } from '../../auth/roles';
-import { type Asked, daysAsked, type Evidence, evidenceOf, REVIEWS, reconcile } from '../../books/money/reconciliation';
+import { type Asked, daysAsked, type Evidence, REVIEWS, reconcile } from '../../books/money/reconciliation';
 import type { StoreRow } from '../../data/rows';
 import { sharedAnswers, takeTurns } from '../../data/turns';
 import { badRequest, notFound } from '../../http/errors';
-import { oneOf, requiredText, textList } from '../../http/input';
+import { asInput, oneOf, requiredText, textList } from '../../http/input';
 import type { Call, Router } from '../../http/router';
 import type { Services } from '../../services';
 import { dayIn } from './sale-controls';
@@ -61,10 +61,9 @@ export function reconciliationCalls(routes: Router, services: Services): void {
     if (known) return { review: known.id };
     const issue = report.issues.find(({ key }) => key === requiredText(body, 'issueKey'));
     if (!issue) throw notFound('This has been settled meanwhile.');
-    // Made on older records, the review stands, marked as one that they have left behind.
-    const isCurrent = body.revision === report.revision;
     const review = {
-      ...{ id, store_id: outlet.id, issue_key: issue.key, evidence: isCurrent ? evidenceOf(issue) : null },
+      // Made on older records, the review stands, marked as one that they have left behind.
+      ...{ id, store_id: outlet.id, issue_key: issue.key, evidence: asInput(body.revision)[issue.key] ?? null },
       status: oneOf(body, 'status', ['unresolved', 'explained', 'corrected']),
       reason: requiredText(body, 'reason').slice(0, 1000),
       references: textList(body, 'references')

@@ -13,7 +13,9 @@ export interface DocumentPrintJob {
   /** What messages call the document; the kind's label when it is left out. */
   noun?: string;
   /** The whole A4 page. Built only once it is needed. */
-  buildA4: () => string;
+  buildA4: () => string | Promise<string>;
+  /** A dialog that opened counts too: whether it printed is not known. */
+  onPrinted?: () => void;
   orientation?: PageOrientation;
   rowCount?: number;
   /** The short version, for kinds that the receipt printer takes. */
@@ -45,11 +47,12 @@ export const orientationOf = (job: DocumentPrintJob, kind: DocumentKind) =>
 export async function printDocumentA4(job: DocumentPrintJob, kind: DocumentKind = 'report'): Promise<void> {
   const { a4PrinterName, a4Silent } = useDocumentPrintStore.getState();
   if (!(await confirmLargeDocument(job.rowCount))) return;
-  const result = await printHtmlDocument(job.buildA4(), {
+  const result = await printHtmlDocument(await job.buildA4(), {
     jobName: job.title,
     orientation: orientationOf(job, kind),
     deviceName: a4PrinterName,
     silent: a4Silent,
   });
+  if (result.ok) job.onPrinted?.();
   showPrintResultFeedback(docPrintToPrintResult(result), 'toast', { noun: nounOf(job, kind) });
 }

@@ -85,7 +85,8 @@ export function useDocumentPrint(kind: DocumentKind, job: DocumentPrintJob): Doc
       try {
         const { title } = current;
         const options = { fileName: title, orientation: orientationOf(current, kind) };
-        const result = await saveHtmlAsPdf(current.buildA4(), options);
+        const result = await saveHtmlAsPdf(await current.buildA4(), options);
+        if (result.ok) current.onPrinted?.();
         if (!result.ok && !result.cancelled) showErrorToast(result.error || 'Could not create the PDF.');
       } catch (error) {
         showErrorToast(messageOr(error, 'Could not create the PDF.'));

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Text } from '@/components/base/Text';
-import { useAttempt } from '@/components/data/use-attempt';
+import { type KeptKey, useAttempt } from '@/components/data/use-attempt';
 import { Button, Card, TextField } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
 import { usePlace } from '@/components/place';
@@ -21,6 +21,15 @@ function showRefusal(error: unknown): void {
   }
 }
 
+/** By sale: a note whose answer got lost isn't issued twice because the receipt was closed in between. */
+const keptKeys = new Map<string, KeptKey>();
+
+function keptKeyOf(saleId: string): KeptKey {
+  const kept = keptKeys.get(saleId) ?? { current: null };
+  keptKeys.set(saleId, kept);
+  return kept;
+}
+
 /** Lowers the amount of a stamped invoice. How much of it is left only the fiscal service knows. */
 export function CreditNoteForm({ sale, onIssued }: { sale: ReceiptTransaction; onIssued: () => void }) {
   const colors = useThemeColor();
@@ -29,7 +38,7 @@ export function CreditNoteForm({ sale, onIssued }: { sale: ReceiptTransaction; o
   const [isOpen, setIsOpen] = useState(false);
   const [amount, setAmount] = useState('');
   const [reason, setReason] = useState('');
-  const attempt = useAttempt();
+  const attempt = useAttempt(keptKeyOf(sale.id));
   const [isSubmitting, setIsSubmitting] = useState(false);
   // A second tap can come before the button is drawn as switched off.
   const isUnderWay = useRef(false);

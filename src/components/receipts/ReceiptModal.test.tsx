@@ -4,11 +4,14 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { ActionSheetProvider } from '@/components/overlays/ActionSheet';
 import { renderOnDevice } from '@/components/testing';
 import { CASH_SALE } from '@/lib/receipts/testing';
+import { htmlPrinter } from '@/platform/printers/html-printer';
 import { peekCachedPermissionsSync } from '@/services/access/permissions';
+import { loadReprintNeededEvents, refreshFiscalEventsForSale } from '@/services/printing/fiscal';
 import { withSignedInCashier } from '@/services/session/testing';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
 import { postCredit } from '../../../server/books/money/credit';
+import { stampDocument } from '../../../server/fiscal/documents';
 import { allAnswered, sell, switchEvatOn } from '../../../server/fiscal/testing';
 import { TINY } from '../../../server/testing';
 import { ChequeSourceReceiptHost } from './ChequeSourceReceiptHost';
@@ -35,10 +38,11 @@ async function openOutletAs(role: 'cashier' | 'manager') {
   useAuthStore.setState({ selectedStore: await storeService.getLocalStore(storeId) });
 }
 
-const receipt = (id: string, metadata = {}, more = {}) => (
+const receipt = (id: string, metadata = {}, more = {}, mode?: 'history') => (
   <ActionSheetProvider>
     <ReceiptModal
       visible
+      mode={mode}
       transaction={{ ...CASH_SALE, id, store_id: storeId, metadata, ...more }}
       onPrint={() => {}}
       onClose={onClose}
@@ -86,6 +90,52 @@ it('issues one credit note for two taps, and none for the whole invoice', async 
   await submitCreditNote('12.5');
   await screen.findByText('Amount adjustment submitted for EVAT stamping. ₵12.50 comes off the invoice.');
   expect(creditNotes()).toMatchObject([{ sale_id: sales[0], amount_cents: 1250, reason: null }]);
+});
+
+it('issues a credit note once whose answer got lost, also when the receipt was closed in between', async () => {
+  await openOutletAs('manager');
+  server().faults.next(/\/credit-notes$/, { kind: 'answer-lost' });
+  for (const answer of ['Credit note failed', /₵12.50 comes off the invoice/]) {
+    const { unmount } = renderOnDevice(receipt(sales[0]));
+    await press('Issue credit note');
+    await submitCreditNote('12.5');
+    await screen.findByText(answer);
+    unmount();
+  }
+  expect(creditNotes()).toHaveLength(1);
+});
+
+it('waits for no stamp on a receipt from before e-VAT was switched on', async () => {
+  await openOutletAs('cashier');
+  const earlier = (mode?: 'history') => receipt('from-before', {}, {}, mode);
+  const { rerender } = renderOnDevice(earlier());
+  await screen.findByText(/SIMULATOR/);
+  rerender(earlier('history'));
+  expect(screen.queryByText(/SIMULATOR/)).toBeNull();
+});
+
+it('puts the stamp on an A4 receipt that is printed right after the sale, or offers it again', async () => {
+  const { services, store } = server();
+  await openOutletAs('cashier');
+  const pages: string[] = [];
+  vi.spyOn(htmlPrinter, 'print').mockImplementation(async ({ html }) => (pages.push(html), 'opened'));
+  const printA4 = async (id: string) => {
+    const { unmount } = renderOnDevice(receipt(id));
+    await screen.findByText(/SIMULATOR/);
+    await press('More print options');
+    fireEvent.click(await screen.findByRole('menuitem', { name: 'Print A4 receipt' }));
+    await vi.waitFor(() => expect(pages).toHaveLength(1), 10_000);
+    unmount();
+    return pages.pop();
+  };
+  services.fiscal.next({ kind: 'delay', ms: 1000 }, { kind: 'answer-lost' });
+  const [soon, late] = [sell(server()), sell(server())];
+  expect(await printA4(soon)).toContain(invoiceOf(soon));
+  await printA4(late);
+  const event = store.all('fiscal_events').find(({ sale_id }) => sale_id === late);
+  store.change({}, (write) => event && stampDocument(write, store, event));
+  await refreshFiscalEventsForSale(storeId, late);
+  expect((await loadReprintNeededEvents(storeId)).map(({ sale_id }) => sale_id)).toEqual([late]);
 });
 
 it.each([

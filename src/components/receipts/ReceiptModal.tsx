@@ -4,6 +4,7 @@ import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Text } from '@/components/base/Text';
 import { useLocalData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
+import type { DocumentPrintJob } from '@/components/documents';
 import { Button } from '@/components/kit';
 import { Overlay } from '@/components/overlays/Overlay';
 import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
@@ -16,6 +17,7 @@ import type { ReceiptTransaction } from '@/lib/receipts/receipt-data';
 import { metadataOf } from '@/lib/receipts/receipt-rules';
 import { describeSaleOutcome } from '@/lib/receipts/sale-outcome';
 import { buildSaleReceiptData } from '@/lib/receipts/sale-receipt';
+import { awaitStamp, notePrintedSlip } from '@/services/printing/fiscal';
 import { applyReceiptTenderFromLedger } from '@/services/printing/receipts/tender-from-ledger';
 import { useAuthStore } from '@/stores/auth-store';
 import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
@@ -74,7 +76,7 @@ function useSlideIn() {
   return { transform: [{ translateY: offset }] };
 }
 
-function useShownReceipt(transaction: ReceiptTransaction) {
+function useShownReceipt(transaction: ReceiptTransaction, isHistory: boolean) {
   const outlet = useAuthStore((state) => state.selectedStore);
   const phone = useReceiptPhone(outlet);
   const tendered = useLocalData(transaction.id, ['credit_transactions'], () =>
@@ -82,13 +84,25 @@ function useShownReceipt(transaction: ReceiptTransaction) {
   );
   // A payment onto an account is no sale, and gets no stamp.
   const isSale = !metadataOf(transaction).accountReceipt;
-  const fiscal = useFiscalPrintArtifact(isSale ? transaction : null);
-  return {
-    receipt: buildSaleReceiptData(tendered.data ?? transaction, outlet, phone, fiscal.event),
-    timezone: useStoreTimezone(outlet?.id),
-    evat: isSale ? fiscal.view : undefined,
-    fiscal,
+  const fiscal = useFiscalPrintArtifact(isSale ? transaction : null, isHistory);
+  const receipt = buildSaleReceiptData(tendered.data ?? transaction, outlet, phone, fiscal.event);
+  const timezone = useStoreTimezone(outlet?.id);
+  const awaitsStamp = isSale && !isHistory && fiscal.evatOn;
+  const printed = useRef(fiscal.event);
+  const a4: DocumentPrintJob = {
+    title: saleReceiptA4Title(transaction),
+    noun: 'Receipt',
+    async buildA4() {
+      printed.current = awaitsStamp ? await awaitStamp(transaction).catch(() => fiscal.event) : fiscal.event;
+      return buildSaleReceiptA4Html(receipt, { timezone, evat: isSale ? fiscal.viewOf(printed.current) : undefined });
+    },
+    // As for a slip: one without its stamp is offered again once that is there.
+    onPrinted() {
+      if (awaitsStamp) void notePrintedSlip(transaction.store_id, transaction.id, isFiscalStamped(printed.current));
+      void fiscal.notePrinted(printed.current);
+    },
   };
+  return { receipt, timezone, evat: isSale ? fiscal.view : undefined, fiscal, a4 };
 }
 
 function ReceiptScreen(props: ScreenProps) {
@@ -97,17 +111,12 @@ function ReceiptScreen(props: ScreenProps) {
   const isWide = !useResponsive().isMobile;
   const slide = useSlideIn();
   const half = [styles.half, { paddingTop: useResolvedTopSafeInset() + 24 }];
-  const { receipt, timezone, evat, fiscal } = useShownReceipt(transaction);
   const isHistory = props.mode === 'history';
+  const { receipt, timezone, evat, fiscal, a4 } = useShownReceipt(transaction, isHistory);
   // What became of the print is told while the next customer waits.
   const foot = useToastAbove();
   // The change and the way to the next customer come first: on a slow phone the rest takes as long again.
   const showsPaper = useDeferredValue(true, false);
-  const a4 = {
-    title: saleReceiptA4Title(transaction),
-    noun: 'Receipt',
-    buildA4: () => buildSaleReceiptA4Html(receipt, { timezone, evat }),
-  };
 
   const print = props.digitalReceiptMode ? props.onSharePdf : props.onPrint;
   useShortcut('printReceipt', () => print?.(), { enabled: !isPrinting });

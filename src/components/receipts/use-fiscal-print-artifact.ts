@@ -18,14 +18,19 @@ export interface FiscalPrintArtifact {
   outletMode: FiscalMode | null;
   outletSeller: FiscalSeller | null;
   view: EvatReceiptView;
+  /** The same for a stamp that has come meanwhile. */
+  viewOf(event: FiscalEvent | null): EvatReceiptView;
   loading: boolean;
   reload(): void;
   /** Tells the server that the stamped slip is on paper. Never fails: the slip then stays marked. */
   notePrinted(printed?: FiscalEvent | null): Promise<void>;
 }
 
-/** The e-VAT side of a sale's receipt at the open outlet, kept current while the receipt is shown. */
-export function useFiscalPrintArtifact(receipt: StampedReceipt | null): FiscalPrintArtifact {
+/**
+ * The e-VAT side of a sale's receipt at the open outlet, kept current while the receipt is shown. An earlier one without a
+ * document is from before e-VAT was switched on, and waits for no stamp.
+ */
+export function useFiscalPrintArtifact(receipt: StampedReceipt | null, isEarlier = false): FiscalPrintArtifact {
   const outlet = useAuthStore((state) => state.selectedStore);
   const { can } = usePermission();
   const storeId = outlet?.id ?? '';
@@ -54,15 +59,16 @@ export function useFiscalPrintArtifact(receipt: StampedReceipt | null): FiscalPr
     if (!printed || !isFiscalStamped(printed) || !can('settings', 'update')) return;
     await markFiscalReprintDone(storeId, printed.id).then(reload, () => {});
   };
-  const view = resolveEvatReceiptView(event, evatOn, {
-    outletMode,
-    previewSeed: receipt?.id,
-    sale: receipt,
-    seller: outletSeller,
-    tradingName: outlet?.name,
-  });
+  const viewOf = (known: FiscalEvent | null) =>
+    resolveEvatReceiptView(known, evatOn && !isEarlier, {
+      outletMode,
+      previewSeed: receipt?.id,
+      sale: receipt,
+      seller: outletSeller,
+      tradingName: outlet?.name,
+    });
   const loading =
     (outlet !== null && facts.status === 'loading') ||
     (stampKey !== null && (stamp.status === 'loading' || stamp.isRefreshing));
-  return { event, evatOn, outletMode, outletSeller, view, loading, reload, notePrinted };
+  return { event, evatOn, outletMode, outletSeller, view: viewOf(event), viewOf, loading, reload, notePrinted };
 }

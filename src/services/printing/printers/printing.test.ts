@@ -88,6 +88,14 @@ describe('with the printer on', () => {
     expect(printer.connections()).toBe(1);
   });
 
+  it('lets another till print once it has looked whether the printer is there', async () => {
+    const { service, add } = await openTab();
+    const { id } = await add(printer);
+    await service.connect(id);
+    expect(printer.connections()).toBe(1);
+    await vi.waitFor(() => expect(printer.openConnections()).toBe(0));
+  });
+
   it('gives a receipt that fails to another connected printer, but never a drawer kick', async () => {
     const { service, add } = await openTab();
     const [first, second] = [await add(printer), await add(spare)];

@@ -24,6 +24,8 @@ export async function openSocket(host: string, port: number, timeoutMs: number):
 
 /** Long enough for the copies of one receipt. */
 const IDLE_MS = 5000;
+/** Whoever looked whether the printer is there in order to print has begun by then. */
+const LOOKED_MS = 300;
 
 /**
  * Held only while it is used. A printer that is switched off tells nobody, and takes bytes on an old connection as if it
@@ -63,7 +65,6 @@ function desktopLink(place: { host: string; port: number }): Link | null {
 
 function deviceLink({ host, port }: { host: string; port: number }, onLost: OnLost): Link {
   const inTurn = createKeyedQueue();
-  let wasAsked = false;
   let held: TcpSocket | null = null;
   let idle: ReturnType<typeof setTimeout> | undefined;
 
@@ -85,12 +86,12 @@ function deviceLink({ host, port }: { host: string; port: number }, onLost: OnLo
     return socket;
   }
 
-  const use = (work: (socket: TcpSocket) => Promise<unknown>) =>
+  const use = (work: (socket: TcpSocket) => Promise<unknown>, heldForMs = IDLE_MS) =>
     inTurn('socket', async () => {
       clearTimeout(idle);
       try {
         await work(held ?? (await open()));
-        idle = setTimeout(close, IDLE_MS);
+        idle = setTimeout(close, heldForMs);
         letProcessEnd(idle);
       } catch (error) {
         close();
@@ -100,12 +101,8 @@ function deviceLink({ host, port }: { host: string; port: number }, onLost: OnLo
 
   return {
     write: (data) => use((socket) => withinTime(socket.write(bytesOf(data)), PRINT_TIMEOUT, 'WiFi send timeout')),
-    // The first is asked by somebody who is about to print. Later ones come every half a minute, and let other tills print.
     async isAlive() {
-      const isLater = wasAsked;
-      wasAsked = true;
-      if (!isLater) await use(async () => {});
-      else if (!held) await use(async () => close());
+      if (!held) await use(async () => {}, LOOKED_MS);
       return true;
     },
     close,
