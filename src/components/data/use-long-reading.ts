@@ -49,7 +49,7 @@ function createGate() {
 export function useLongReading<T>(
   key: string | null,
   changes: Changes,
-  read: (pace: () => Promise<void>) => Promise<T>,
+  read: (pace: () => Promise<void>, first: (data: T) => void) => Promise<T>,
 ): Reading<T> {
   const isInFront = useIsInFront();
   const [gate] = useState(createGate);
@@ -66,7 +66,7 @@ export function useLongReading<T>(
   };
   return useReading(
     key,
-    (signal) => read(paceOf(signal)),
+    (signal, _later, first) => read(paceOf(signal), first),
     (markStale) => watchChanges(changes, markStale),
   );
 }

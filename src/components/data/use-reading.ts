@@ -50,11 +50,11 @@ function createReader(readOnce: () => Promise<void>): Reader {
 /**
  * The reading that local and server data share. `watch` calls its argument whenever the data may have changed. An answer
  * for an earlier key is never shown; with a null key nothing is read. What `read` hands to `later` takes the place of its
- * answer, unless it was read again since.
+ * answer, unless it was read again since; what it hands to `first` shows until then, where nothing is shown yet.
  */
 export function useReading<T>(
   key: string | null,
-  read: (signal: AbortSignal, later: (data: T) => void) => Promise<T>,
+  read: (signal: AbortSignal, later: (data: T) => void, first: (data: T) => void) => Promise<T>,
   watch: (markStale: () => void) => () => void,
 ): Reading<T> {
   const isInFront = useIsInFront();
@@ -71,6 +71,10 @@ export function useReading<T>(
       const nothing = { key, good: null, error: null };
       setAnswer((last) => ({ ...(last?.key === key ? last : nothing), isRefreshing: false, ...news }));
     };
+    const first = (data: T) => {
+      const begun = { key, good: { data }, error: null, isRefreshing: false };
+      if (!ended.signal.aborted) setAnswer((last) => (last?.key === key && last.good ? last : begun));
+    };
     let latest = 0;
     const own = createReader(() => {
       latest += 1;
@@ -78,7 +82,7 @@ export function useReading<T>(
       const later = (data: T) => {
         if (round === latest) settle({ good: { data }, error: null });
       };
-      return (async () => readLatest(ended.signal, later))().then(
+      return (async () => readLatest(ended.signal, later, first))().then(
         (data) => settle({ good: { data }, error: null }),
         (failure) => {
           if (!ended.signal.aborted) console.warn('[useReading] Could not read', key, failure);

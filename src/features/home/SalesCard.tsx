@@ -64,7 +64,12 @@ export function SalesCard({ reading, preset, wholeShop }: SalesCardProps) {
           change={stats?.previousNetSales && !isMobile ? stats.visitsChange : undefined}
         />
         <Figure label="Average basket" value={stats && money(Math.round(stats.avgBasketSize))} isWide />
-        <Figure label="Items sold" value={stats && formatCount(Math.round(stats.totalItemsSold * 100) / 100)} />
+        <Figure
+          label="Items sold"
+          value={
+            stats?.totalItemsSold === undefined ? undefined : formatCount(Math.round(stats.totalItemsSold * 100) / 100)
+          }
+        />
       </View>
     </Card>
   );

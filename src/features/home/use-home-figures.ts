@@ -3,7 +3,7 @@ import { useLongReading } from '@/components/data/use-long-reading';
 import { useBusinessToday } from '@/components/dates/use-business-today';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import type { Period } from '@/lib/reports/business-range';
-import { DASHBOARD_TABLES, loadDashboardStats } from '@/services/reports/dashboard';
+import { DASHBOARD_TABLES, type DashboardStats, loadDashboardStats } from '@/services/reports/dashboard';
 import { loadMoneyIn, MONEY_IN_TABLES, type MoneyInQuery } from '@/services/reports/money-in';
 import type { countFulfilmentPipeline } from '@/services/sales/records/summaries';
 import { useAuthStore } from '@/stores/auth-store';
@@ -28,6 +28,8 @@ export const useMoneyIn = ({ key, query }: MoneyView) =>
   useLongReading(key, { tables: MONEY_IN_TABLES, calmMs: 80 }, (pace) => loadMoneyIn(query, pace));
 
 export const useDashboardStats = ({ key, query }: MoneyView) =>
-  useLongReading(key, { tables: DASHBOARD_TABLES, calmMs: 800 }, (pace) => loadDashboardStats(query, pace));
+  useLongReading<DashboardStats>(key, { tables: DASHBOARD_TABLES, calmMs: 800 }, (pace, first) =>
+    loadDashboardStats(query, pace, first),
+  );
 
 export type PipelineCounts = Awaited<ReturnType<typeof countFulfilmentPipeline>>;

@@ -25,7 +25,14 @@ import {
 import { formatCount } from '@/lib/text/count';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
-import { PrimaryButton, StockloomScreen, toastStockSaved, useStockloom, useStockloomStyles } from '../workspace';
+import {
+  PrimaryButton,
+  StockloomScreen,
+  toastStockSaved,
+  useFirstRows,
+  useStockloom,
+  useStockloomStyles,
+} from '../workspace';
 import { useSingleSave } from '../workspace/document/hooks';
 import { useIsWide } from '../workspace/document/parts';
 import { TypedTotal } from '../workspace/entry/TypedTotal';
@@ -50,7 +57,8 @@ function listFor(products: readonly StockloomProduct[], query: string, askedId: 
 function Opening() {
   const shared = useStockloomStyles();
   const report = useReportScreenStyles();
-  const { products, productsById, openingPlaces, balances, records, reload, saveOpening } = useStockloom();
+  const { products, productsById, openingPlaces, balances, records, hydrate, reload, saveOpening } = useStockloom();
+  const firstRows = useFirstRows();
   const { isOnline } = useNetworkStatus();
   const isInFront = useIsInFront();
   const clearance = useTabBarSafePadding(12);
@@ -61,8 +69,11 @@ function Opening() {
   const { isSaving, once } = useSingleSave();
   const isWide = useIsWide();
 
-  const list = listFor(products, query, askedId);
-  const obviousId = list.length === 1 || list[0]?.id === askedId ? list[0]?.id : undefined;
+  // The first products stand there until it is known where each of them was opened.
+  const isWhole = hydrate !== 'loading';
+  const begins = !isWhole && !query && !askedId ? firstRows?.products : undefined;
+  const list = listFor(begins ?? products, query, askedId);
+  const obviousId = isWhole && (list.length === 1 || list[0]?.id === askedId) ? list[0]?.id : undefined;
   useEffect(() => {
     if (obviousId) setExpandedId(obviousId);
   }, [obviousId]);
@@ -71,7 +82,7 @@ function Opening() {
   }, [isInFront, reload]);
 
   const eligibleFor = (productId: string) => eligibleOpeningPlaces(productId, openingPlaces, balances, records);
-  const expanded = list.find(({ id }) => id === expandedId);
+  const expanded = isWhole ? list.find(({ id }) => id === expandedId) : undefined;
   const linesOf = (product: StockloomProduct) =>
     openingDraftLines(product, eligibleFor(product.id), drafts[product.id], `init-${product.id}`);
   // Also those that a search hides.
@@ -113,13 +124,15 @@ function Opening() {
     <View style={styles.heading}>
       <Text style={shared.name}>Catalog</Text>
       <Text style={shared.meta}>
-        {counted(list.length, 'product')} · expand to enter qty on Floor or a warehouse · all defined packs
+        {isWhole ? counted(list.length, 'product') : 'Loading…'} · expand to enter qty on Floor or a warehouse · all
+        defined packs
       </Text>
     </View>
   );
   return (
     <StockloomScreen
       title={OPENING_TITLE}
+      loading={!isWhole && !begins}
       subtitle={isOnline ? OPENING_HINT : OPENING_OFFLINE_HINT}
       searchQuery={query}
       onSearchChange={setQuery}
@@ -145,7 +158,7 @@ function Opening() {
               <>
                 <ProductRow
                   product={product}
-                  remaining={openingRemainingLabel(eligibleFor(product.id))}
+                  remaining={isWhole ? openingRemainingLabel(eligibleFor(product.id)) : ''}
                   typed={typedIds.has(product.id) ? linesOf(product) : []}
                   isExpanded={product === expanded}
                   onPress={() => setExpandedId(product === expanded ? null : product.id)}
@@ -164,7 +177,8 @@ function Opening() {
       )}
       <View style={[styles.footer, isWide && shared.row, { paddingBottom: clearance }]}>
         <Text style={[shared.meta, isWide && shared.fill]}>
-          {formatCount(list.length)} products · opening is once per place · Physical Count to correct qty
+          {isWhole ? `${formatCount(list.length)} products · ` : ''}opening is once per place · Physical Count to
+          correct qty
         </Text>
         <PrimaryButton
           fill={!isWide}

@@ -26,15 +26,41 @@ export const DASHBOARD_TABLES = [
 
 const TOP_PRODUCTS = 6;
 
-export type DashboardStats = Awaited<ReturnType<typeof loadDashboardStats>>;
+type Totals = Awaited<ReturnType<typeof readAllTotals>>;
+type Sold = { topProducts: Awaited<ReturnType<typeof nameTopProducts>>; totalItemsSold: number };
+
+/** What was sold takes longest to read: of a year, the totals are there long before. */
+export type DashboardStats = Totals & Partial<Sold>;
 
 /** Home's figures for a period of the outlet's business days, from this device alone. */
-export async function loadDashboardStats(query: MoneyInQuery, pace?: Pace) {
+export async function loadDashboardStats(
+  query: MoneyInQuery,
+  pace?: Pace,
+  first?: (totals: DashboardStats) => void,
+): Promise<DashboardStats> {
   const { storeId, preset, actorId } = query;
   const scope = { storeId, cashierId: query.scope === 'own' ? (actorId ?? '') : null };
-  const { timezone, dates, olderSales, noticeFrom } = await readPeriodDays(storeId, query);
-  const days = slicesOf(dayBuckets(preset, dates, timezone));
+  const period = await readPeriodDays(storeId, query);
+  const days = slicesOf(dayBuckets(preset, period.dates, period.timezone));
+  const totals = await readAllTotals(query, scope, period, days, pace);
+  first?.(totals);
+  const sold = await readSold(scope, days, pace);
+  return {
+    ...totals,
+    topProducts: await nameTopProducts(sold),
+    totalItemsSold: addBaseQuantities(sold.map((product) => product.items)),
+  };
+}
 
+type Slices = readonly (readonly TrendBucket[])[];
+
+async function readAllTotals(
+  { storeId, preset, actorId }: MoneyInQuery,
+  scope: BookScope,
+  { timezone, dates, olderSales, noticeFrom }: Awaited<ReturnType<typeof readPeriodDays>>,
+  days: Slices,
+  pace?: Pace,
+) {
   const current = await readTotals(
     scope,
     dates.length === 1 ? dates.map((day) => hourBuckets(day, timezone)) : days,
@@ -44,7 +70,6 @@ export async function loadDashboardStats(query: MoneyInQuery, pace?: Pace) {
   // Against days of which sales are missing every period looks like a rise.
   const isComparable = before.length === 0 || !(await noticeFrom(before[0]));
   const previous = await readTotals(scope, isComparable ? slicesOf(dayBuckets(preset, before, timezone)) : [], pace);
-  const sold = await readSold(scope, days, pace);
   return {
     netSales: current.cents,
     visits: current.tickets,
@@ -55,13 +80,9 @@ export async function loadDashboardStats(query: MoneyInQuery, pace?: Pace) {
     netSalesChange: changeAgainst(previous.cents, current.cents),
     visitsChange: changeAgainst(previous.tickets, current.tickets),
     salesTrend: current.trend,
-    topProducts: await nameTopProducts(sold),
-    totalItemsSold: addBaseQuantities(sold.map((product) => product.items)),
     ...(await readDebt(storeId, actorId)),
   };
 }
-
-type Slices = readonly (readonly TrendBucket[])[];
 
 async function readTotals(scope: BookScope, slices: Slices, pace?: Pace) {
   const trend = [];
