@@ -11,7 +11,7 @@ import {
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Text } from '@/components/base/Text';
 import { useIsInMenu } from '@/components/navigation/frame-menu';
-import { useResponsive } from '@/theme/responsive';
+import { useIsLowWindow, useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { useUiDensity } from '@/theme/use-type-scale';
@@ -21,8 +21,6 @@ import { SearchField, type SearchFieldProps } from './SearchField';
 import { type ReportStatCard, renderStatCard } from './StatCard';
 
 const EDGES = ['top', 'left', 'right'] as const;
-/** A phone on its side. */
-const LOW_WINDOW = 500;
 
 interface TitleProps extends PageHeadProps {
   /** A screen that the menu leads to shows no arrow in any case. */
@@ -87,7 +85,8 @@ export function ReportScreenLayout({
 }: ReportScreenLayoutProps) {
   const colors = useThemeColor();
   const isInMenu = useIsInMenu();
-  const { isMobile, height } = useResponsive();
+  const { isMobile } = useResponsive();
+  const isLow = useIsLowWindow();
   const refreshControl = onRefresh ? <RefreshControl refreshing={refreshing} onRefresh={onRefresh} /> : undefined;
   const side = { paddingHorizontal: chromeHorizontalPadding };
   const summary = (
@@ -102,7 +101,7 @@ export function ReportScreenLayout({
     </>
   );
   // With large text or on a low window, a head that stays would leave the body a slit.
-  const isTight = useUiDensity().stackTitleAndPrice || height < LOW_WINDOW;
+  const isTight = useUiDensity().stackTitleAndPrice || isLow;
   const summaryScrolls = isTight && scrollable && !loading;
   return (
     <AppSafeAreaView edges={EDGES} style={[styles.fill, { backgroundColor: colors.backgroundSoft }]}>

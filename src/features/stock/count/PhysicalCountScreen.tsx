@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { StatusBadge } from '@/components/kit';
@@ -53,12 +53,19 @@ export function PhysicalCountScreen() {
       banner={lostPlace ? <StockloomBanner message={lostPlace} /> : undefined}
       offlineText={draft.place?.locationType === 'floor' ? undefined : 'Connect to update warehouse stock.'}
       footer={<PostBar draft={draft} />}
-      list={<CountList draft={draft} storeName={storeName} isNarrow={isNarrow} />}
+      list={(end) => <CountList draft={draft} storeName={storeName} isNarrow={isNarrow} end={end} />}
     />
   );
 }
 
-function CountList({ draft, storeName, isNarrow }: { draft: CountDraft; storeName: string; isNarrow: boolean }) {
+interface ListProps {
+  draft: CountDraft;
+  storeName: string;
+  isNarrow: boolean;
+  end: ReactNode;
+}
+
+function CountList({ draft, storeName, isNarrow, end }: ListProps) {
   const shared = useStockloomStyles();
   const { products, productsById, balances } = useStockloom();
   const costText = useCostText();
@@ -78,11 +85,14 @@ function CountList({ draft, storeName, isNarrow }: { draft: CountDraft; storeNam
     </View>
   );
   const foot = (
-    <View style={isNarrow ? styles.parts : shared.row}>
-      <AddLineButton onPress={draft.addLine} />
-      {isNarrow ? null : <View style={shared.fill} />}
-      <PrintCountSheet draft={draft} storeName={storeName} />
-      <PrintDraftVariance draft={draft} storeName={storeName} />
+    <View style={styles.parts}>
+      <View style={isNarrow ? styles.parts : shared.row}>
+        <AddLineButton onPress={draft.addLine} />
+        {isNarrow ? null : <View style={shared.fill} />}
+        <PrintCountSheet draft={draft} storeName={storeName} />
+        <PrintDraftVariance draft={draft} storeName={storeName} />
+      </View>
+      {end}
     </View>
   );
   const list = useRef<FlatList>(null);

@@ -7,6 +7,7 @@ import { useToastAbove } from '@/components/overlays/use-toast-above';
 import type { PageHeaderAction } from '@/components/report';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import type { Can } from '@/services/stock/workspace';
+import { useIsLowWindow } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { StockloomScreen } from '../StockloomScreen';
 import { DOCUMENT_WIDTH } from '../styles';
@@ -31,10 +32,10 @@ interface Props {
   banner?: ReactNode;
   /** Only while there is something to discard. */
   onDiscard?: (() => void) | false;
-  /** Stays in view under the document. */
+  /** Stays in view under the document, where there is room for both. */
   footer?: ReactNode;
-  /** In place of children, for a document that grows long. */
-  list?: ReactNode;
+  /** In place of children, for a document that grows long. It ends with what it is given. */
+  list?: (end: ReactNode) => ReactNode;
   children?: ReactNode;
 }
 
@@ -60,6 +61,7 @@ export function DocumentScreen({
   const { isOnline } = useNetworkStatus();
   const paddingBottom = useTabBarSafePadding(12);
   const bar = useToastAbove();
+  const isLow = useIsLowWindow();
   const scroller = useRef<ScrollView>(null);
   useEffect(() => {
     if (news) scroller.current?.scrollTo({ y: 0, animated: false });
@@ -86,7 +88,7 @@ export function DocumentScreen({
       banner={banner ?? (offlineText && !isOnline ? offline : null)}
       bodyStyle={styles.body}
     >
-      {list ?? (
+      {list?.(isLow && footer) ?? (
         <ScrollView
           ref={scroller}
           keyboardShouldPersistTaps="handled"
@@ -94,9 +96,10 @@ export function DocumentScreen({
           style={isSaving && styles.untouchable}
         >
           {children}
+          {isLow ? footer : null}
         </ScrollView>
       )}
-      {footer ? (
+      {footer && !isLow ? (
         <View
           ref={bar}
           style={[styles.footer, { paddingBottom, backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}
