@@ -1,6 +1,6 @@
 import { isBaseUnit, listingUnitOf, liveUnits, unitLabelOf, type WorkspaceUnit } from '@/lib/catalog/workspace/data';
 import { buildPriceHeadline } from '@/lib/catalog/workspace/price-headline';
-import { listingOf, listPriceOf } from '@/lib/catalog/workspace/price-sources';
+import { buildPriceSources, listingOf, listPriceOf } from '@/lib/catalog/workspace/price-sources';
 import { formatMovementQuantityLabel, stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
 import type { ProductPage } from '@/services/catalog/workspace/product-page';
 
@@ -28,6 +28,22 @@ export function headlineOf(page: ProductPage) {
   // The till sells a product without units by the piece.
   const sold = units.length > 0 ? units : [{ uomId: '', label: 'Unit', isBase: true }];
   return buildPriceHeadline({ units: sold, basePriceCents: product.price_cents, baseCostCents: product.cost_cents });
+}
+
+/** Why nobody gets a discount of the product: it would be for one base unit, and the till doesn't sell that. */
+export function noDiscountNote(page: ProductPage): string | null {
+  const headline = headlineOf(page);
+  return headline.kind === 'none' ? headline.message : headline.baseNote;
+}
+
+/** What a customer pays now for one of the unit that the till sells. */
+export function priceNow(page: ProductPage): { cents: number; unitLabel: string } | null {
+  const headline = headlineOf(page);
+  if (headline.kind === 'none') return null;
+  const now = buildPriceSources(page.model).find(
+    (price) => price.uomId === headline.uomId && price.source === 'timed_discount',
+  );
+  return { cents: now?.priceCents ?? headline.priceCents, unitLabel: headline.unitLabel };
 }
 
 /** "2 ctn · 6 pc", and below zero with its sign. */

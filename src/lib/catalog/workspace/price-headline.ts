@@ -22,6 +22,7 @@ export type PriceHeadline =
   | { kind: 'none'; message: string }
   | {
       kind: 'unit';
+      uomId: string;
       unitLabel: string;
       isBase: boolean;
       priceCents: number;
@@ -63,6 +64,7 @@ export function buildPriceHeadline(product: {
   const costCents = aboveZero(unit.buyCostCents) ?? (baseCost && Math.round(baseCost * factor));
   return {
     kind: 'unit',
+    uomId: unit.uomId,
     unitLabel: unit.label,
     isBase: unit.isBase,
     priceCents,

@@ -8,17 +8,20 @@ import { showAlert } from '@/components/overlays/alerts';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { catalogPriceRoute, productPriceBookHref, workspaceTabHref } from '@/lib/catalog/product-routes';
+import { NO_DISCOUNT, openPriceForm } from '@/lib/catalog/workspace/price-form';
 import { formatStoreDate } from '@/lib/dates/store-instant';
 import { ProductTabSection } from '../../ProductTabSection';
 import { Hint, layout } from '../../parts';
+import { noDiscountNote, priceNow } from '../page-figures';
 import { Columns, Fact } from '../tabs/layout';
 import { openUnitsEditor } from '../tabs/UnitsTab';
 import { overviewVersionOf, type Workspace } from '../workspace';
-import { handleUseCatalogPrice } from './save-price';
+import { handleUpdatePrice, handleUseCatalogPrice } from './save-price';
 import { OutletTaxBreakdown } from './TaxBreakdownDisplay';
 
 export function PricesTab(workspace: Workspace) {
   const { product, context, outlet, sections } = workspace;
+  const now = priceNow(workspace);
   const screenExists = useScreenExists();
   const priceBook = productPriceBookHref(product.id, workspaceTabHref(product.id, 'prices', context));
   return (
@@ -38,9 +41,11 @@ export function PricesTab(workspace: Workspace) {
         <View style={layout.stack}>
           {sections.showEditCatalogPrice && outlet.isOutletScope ? <CatalogPriceSection {...workspace} /> : null}
           <DiscountSection {...workspace} />
-          <ProductTabSection title="Tax">
-            <OutletTaxBreakdown priceCents={product.price_cents} taxExempt={product.tax_exempt === 1} />
-          </ProductTabSection>
+          {now ? (
+            <ProductTabSection title="Tax" hint={`In the price of one ${now.unitLabel}`}>
+              <OutletTaxBreakdown priceCents={now.cents} taxExempt={product.tax_exempt === 1} />
+            </ProductTabSection>
+          ) : null}
         </View>
       ) : null}
     </Columns>
@@ -77,18 +82,27 @@ function CatalogPriceSection(workspace: Workspace) {
   );
 }
 
-function DiscountSection({ product, outlet, sections, openSheet }: Workspace) {
-  const { money } = useOutletMoney();
+function DiscountSection(workspace: Workspace) {
+  const { product, outlet, sections, openSheet } = workspace;
+  const { money, currencyCode } = useOutletMoney();
+  const [isEnding, run] = useOneAtATime();
   const timeZone = useStoreTimezone(outlet?.storeId);
   const { discount_price_cents: cents, discount_percentage: percentage } = product;
   const day = (time?: string | null) => time && formatStoreDate(time, timeZone);
-  const edit = {
-    label: cents ? 'Edit discount' : 'Add discount',
-    variant: 'soft',
-    onPress: () => openSheet('price'),
-  } as const;
+  const nobodyGetsIt = noDiscountNote(workspace);
+  const endDiscount = async () => {
+    const opened = openPriceForm(product, timeZone, currencyCode);
+    await handleUpdatePrice({ ...workspace, currency: currencyCode }, { ...opened, ...NO_DISCOUNT }, timeZone, opened);
+  };
+  const edit = { label: cents ? 'Edit discount' : 'Add discount', onPress: () => openSheet('price') };
+  const end = cents ? { label: 'End discount', disabled: isEnding, onPress: () => run(endDiscount) } : null;
+  const action = nobodyGetsIt ? end : edit;
   return (
-    <ProductTabSection title="General Discount" cta={sections.canEditPrice ? edit : undefined}>
+    <ProductTabSection
+      title="General Discount"
+      hint={nobodyGetsIt ?? undefined}
+      cta={sections.canEditPrice && action ? { ...action, variant: 'soft' } : undefined}
+    >
       {cents ? (
         <>
           <Fact label="Discount price" value={percentage ? `${money(cents)} (${percentage}% off)` : money(cents)} />
