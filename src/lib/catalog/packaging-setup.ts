@@ -1,3 +1,4 @@
+import { payableCents } from '@/lib/money';
 import { parseOptionalCostCents } from '@/lib/money/typed-amount';
 import { countInOne } from '@/lib/quantities/base';
 import { positiveQuantity } from '@/lib/quantities/typed';
@@ -13,6 +14,7 @@ interface PackagedUnit {
 }
 
 export interface ProductPackaging {
+  currency?: string | null;
   stock: Omit<PackagedUnit, 'factor'>;
   units: readonly PackagedUnit[];
 }
@@ -85,7 +87,7 @@ export function packagingDraftProblem({ stock }: ProductPackaging, draft: Packag
 const isSame = (a: number, b: number) => Math.abs(a - b) < 1e-6 * Math.max(a, b);
 
 export function previewProductPackaging(
-  { stock, units }: ProductPackaging,
+  { stock, units, currency }: ProductPackaging,
   { levelCount, stockAt, levels }: PackagingDraft,
 ): PackagingPreview {
   const used = levels.slice(0, levelCount ?? 0);
@@ -104,7 +106,7 @@ export function previewProductPackaging(
       const status = isSame(known.factor, factor) ? 'existing' : 'conflict';
       return { ...own, status, priceCents: known.priceCents };
     }
-    const priceCents = typedCents(level) ?? (stockPrice === null ? null : Math.round(stockPrice * factor));
+    const priceCents = typedCents(level) ?? (stockPrice === null ? null : payableCents(stockPrice * factor, currency));
     return { ...own, status: level.isSold ? 'new' : 'reference', priceCents };
   });
 

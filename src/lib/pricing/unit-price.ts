@@ -1,4 +1,4 @@
-import type { CatalogProduct, DiscountFields, PriceTier, SellOption } from '@/lib/catalog/product';
+import type { CatalogProduct, DiscountFields, PriceTier, SellOption, TierChannel } from '@/lib/catalog/product';
 import { payableCents } from '@/lib/money';
 
 export const PARTNER_DEALS_NEED_INTERNET = 'Partner deals need an internet connection';
@@ -61,10 +61,14 @@ export function activeDiscountCents(
   return price > 0 && !isOutside ? price : null;
 }
 
-/** Of the tiers that hold the quantity, the one with the highest minimum. Those for consumers online never price a till. */
+/** Those for consumers online never price a till. */
+export const isTillTier = ({ channel }: { channel: TierChannel | null }): boolean =>
+  channel === 'b2b' || channel === 'both';
+
+/** Of the tiers that hold the quantity, the one with the highest minimum. */
 export function tierPriceCents(tiers: readonly Tier[] | null | undefined, quantity: number): number | null {
   const tier = (tiers ?? [])
-    .filter(({ channel }) => channel === 'b2b' || channel === 'both')
+    .filter(isTillTier)
     .sort((a, b) => a.min_quantity - b.min_quantity)
     .findLast(
       ({ min_quantity, max_quantity }) => quantity >= min_quantity && quantity <= (max_quantity ?? Number.MAX_VALUE),

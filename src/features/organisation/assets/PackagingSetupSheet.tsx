@@ -97,7 +97,7 @@ function PackagingForm({ merchantId, asset, currency, onClose, onSaved, packagin
   const review = () => {
     const problem = packagingDraftProblem(packaging, draft);
     if (problem) return setMessage(problem);
-    const next = previewProductPackaging(packaging, draft);
+    const next = previewProductPackaging({ ...packaging, currency }, draft);
     setMessage(next.error);
     setPreview(next);
   };

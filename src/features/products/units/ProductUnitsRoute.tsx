@@ -15,6 +15,7 @@ import { TIER_SAVE_QUEUED_OFFLINE_MSG, type TierSaveResult } from '@/lib/catalog
 import { positiveQuantity } from '@/lib/quantities/typed';
 import { catalogProductsHref } from '@/services/catalog/catalog-routes';
 import { Hint, layout, Strong } from '../parts';
+import { askForAllOutlets } from './ask-for-all-outlets';
 import { MasterUnitsPricingEditor } from './editor/MasterUnitsPricingEditor';
 import { UomConfiguratorWizard } from './guided/UomConfiguratorWizard';
 import { unlessUnsaved } from './unless-unsaved';
@@ -79,6 +80,7 @@ function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps)
             handle: editor,
             initialDraft: draft,
             onSave: save,
+            onNewPrices: () => askForAllOutlets(context?.kind === 'store' ? context.storeId : undefined),
             onSaved: confirmSave,
             onCancel: goBack,
             children: (

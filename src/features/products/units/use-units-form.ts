@@ -4,7 +4,7 @@ import { showError } from '@/components/overlays/alerts';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import type { TierSaveResult } from '@/lib/catalog/tier-save';
 import { type FormProblem, findDraftProblem } from '@/lib/catalog/unit-editing/draft-problems';
-import type { UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
+import { hasNewPrices, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
 import { messageOr } from '@/lib/values/error-message';
 import { UNSAVED_UNITS } from './unless-unsaved';
 
@@ -19,6 +19,8 @@ export interface UnitsFormProps {
   /** Only read when the form opens: what a sync brings meanwhile takes nothing from under the person's hands. */
   initialDraft: UnitsDraft;
   onSave(draft: UnitsDraft): Promise<TierSaveResult>;
+  /** Before a save with other prices. False goes back to the form. */
+  onNewPrices?(): Promise<boolean>;
   onSaved?(result: TierSaveResult): void;
   onCancel?(): void;
   /** Stands above the units. */
@@ -27,7 +29,7 @@ export interface UnitsFormProps {
 
 /** What the editor and the guided setup share: the typed form, whether it is saved, and its save. */
 export function useUnitsForm<Form>(
-  { handle, onSave, onSaved, onCancel }: UnitsFormProps,
+  { handle, onSave, onNewPrices, onSaved, onCancel }: UnitsFormProps,
   initial: () => Form,
   rules: { findProblem?(form: Form): FormProblem | null; toDraft(form: Form): UnitsDraft },
 ) {
@@ -40,9 +42,11 @@ export function useUnitsForm<Form>(
   const isChanged = form !== (savedForm ?? openedForm);
 
   async function saveForm() {
-    const problem = rules.findProblem?.(form) ?? findDraftProblem(rules.toDraft(form));
+    const draft = rules.toDraft(form);
+    const problem = rules.findProblem?.(form) ?? findDraftProblem(draft);
     if (problem) return showError(problem.title, problem.message);
-    const result = await openedSave(rules.toDraft(form));
+    if (onNewPrices && hasNewPrices(rules.toDraft(savedForm ?? openedForm), draft) && !(await onNewPrices())) return;
+    const result = await openedSave(draft);
     if (result.status === 'rejected')
       return showError('Bulk prices not saved', `The units were saved. ${result.message}`);
     setSavedForm(form);

@@ -33,13 +33,13 @@ export function findDraftProblem(draft: UnitsDraft): FormProblem | null {
     throw error;
   }
   const message = cardsOf(draft)
-    .flatMap((card) => tierProblems(card, draft.base))
+    .flatMap((card) => tierProblems(card, draft))
     .find(Boolean);
   return message ? { title: 'Invalid volume tier', message } : null;
 }
 
-function tierProblems(card: UnitCardDraft, base: UnitCardDraft): (string | null)[] {
-  const { moq, maxOrder } = cardFigures(card, base);
+function tierProblems(card: UnitCardDraft, draft: UnitsDraft): (string | null)[] {
+  const { moq, maxOrder } = cardFigures(card, draft);
   const ofTiers = card.tiers.map(({ minQuantity, maxQuantity, unitPriceInputDraft }) => {
     if (unitPriceInputDraft !== undefined) return `${card.name}: enter the price from ${minQuantity}, such as 12.50.`;
     if (maxQuantity !== null && maxQuantity < minQuantity)

@@ -1,3 +1,5 @@
+import { payableCents } from '@/lib/money';
+
 interface PresetPack {
   name: string;
   qty: number;
@@ -55,10 +57,11 @@ const USUAL_PACKS = new Map<string, [holds: number, costs: number]>([
 
 export function guessQuickAddUnit(
   label: string,
-  known: { basePriceCents: number; purchaseQty?: number | null; purchaseCostCents: number },
+  known: { basePriceCents: number; purchaseQty?: number | null; purchaseCostCents: number; currency?: string | null },
 ): { qty: number; priceCents: number } {
   const key = label.toLowerCase();
-  if (key === 'carton') return { qty: known.purchaseQty || 40, priceCents: Math.round(known.purchaseCostCents * 1.15) };
+  const payable = (cents: number) => payableCents(cents, known.currency);
+  if (key === 'carton') return { qty: known.purchaseQty || 40, priceCents: payable(known.purchaseCostCents * 1.15) };
   const [qty, costs] = USUAL_PACKS.get(key) ?? [10, 9];
-  return { qty, priceCents: Math.round(known.basePriceCents * costs) };
+  return { qty, priceCents: payable(known.basePriceCents * costs) };
 }

@@ -9,6 +9,7 @@ import { buildQuickUnitPills, filterGlobalUnitCatalog, pickDefaultBaseUnit } fro
 import { summarizeUnits } from './unit-rows';
 import {
   draftFromStored,
+  hasNewPrices,
   payloadFromDraft,
   type StoredUnits,
   tiersFromDraft,
@@ -95,6 +96,21 @@ describe('the units editor', () => {
     ],
     [{ posEnabled: false }, { is_default_pos: false }],
   ])('saves a crate with %j as %j', (typed, row) => expect(stackOf(edited(typed))[1]).toMatchObject(row));
+
+  it('prices a pack in whole francs, but no cost', () => {
+    const francs = { ...edited({}, { sellPrice: '4.55', buyCost: '3.02' }), currency: 'XOF' };
+    expect(stackOf(francs)[1]).toMatchObject({ sell_price_cents: 10_900, buy_cost_cents: 7248 });
+  });
+
+  it.each<[boolean, Partial<UnitCardDraft>, Partial<UnitCardDraft>]>([
+    [false, { sellPrice: '108', maxSell: '12' }, { buyCost: '1' }],
+    [true, { sellPrice: '107' }, {}],
+    // The crate takes its price from the bottle.
+    [true, {}, { sellPrice: '5' }],
+    [false, { sellPrice: '107', allowSelling: false }, {}],
+  ])('tells new prices: %s for a crate with %j and a bottle with %j', (isNew, crate, bottle) =>
+    expect(hasNewPrices(edited(), edited(crate, bottle))).toBe(isNew),
+  );
 
   const from = (...mins: number[]) =>
     mins.map((minQuantity) => ({ ...tier, displayOrder: 0, minQuantity, maxQuantity: null }));

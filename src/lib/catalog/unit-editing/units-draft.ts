@@ -1,5 +1,5 @@
 import { newId } from '@/lib/ids';
-import { dollarsToCents } from '@/lib/money';
+import { dollarsToCents, payableCents } from '@/lib/money';
 import { parseOptionalCostCents, parsePositiveNumber, parseRequiredPriceCents } from '@/lib/money/typed-amount';
 import { positiveQuantity } from '@/lib/quantities/typed';
 import type { TierRecord } from '../tier-save';
@@ -46,6 +46,8 @@ export interface UnitCardDraft {
 }
 
 export interface UnitsDraft {
+  /** Of its prices: one that is worked out has to be one that can be paid. */
+  currency?: string | null;
   base: UnitCardDraft;
   packs: UnitCardDraft[];
   defaults?: UomConfiguratorPayload['defaults'];
@@ -151,11 +153,13 @@ export function withPacks(
 }
 
 /** What a card's texts come to, in major units. */
-export function cardFigures(card: UnitCardDraft, base: UnitCardDraft) {
+export function cardFigures(card: UnitCardDraft, { base, currency }: Pick<UnitsDraft, 'base' | 'currency'>) {
   const factor = card === base ? 1 : positiveQuantity(card.qty);
   const amount = (field: 'sellPrice' | 'buyCost') => {
     const typed = parseOptionalCostCents(card[field]).cents;
-    return typed === null ? autoPackAmount(parsePositiveNumber(base[field]), factor) : typed / 100;
+    if (typed !== null) return typed / 100;
+    const amount = autoPackAmount(parsePositiveNumber(base[field]), factor);
+    return amount === null || field === 'buyCost' ? amount : payableCents(dollarsToCents(amount), currency) / 100;
   };
   return {
     factor,
@@ -164,6 +168,15 @@ export function cardFigures(card: UnitCardDraft, base: UnitCardDraft) {
     moq: positiveQuantity(card.minSell) ?? 1,
     maxOrder: positiveQuantity(card.maxSell),
   };
+}
+
+/** Whether a unit that was there before sells for another price. */
+export function hasNewPrices(before: UnitsDraft, now: UnitsDraft): boolean {
+  const sellOf = (draft: UnitsDraft, card: UnitCardDraft) => cardFigures(card, draft).sell;
+  return cardsOf(now).some((card) => {
+    const known = cardsOf(before).find(({ unit }) => unit.id === card.unit.id);
+    return known !== undefined && card.allowSelling && sellOf(before, known) !== sellOf(now, card);
+  });
 }
 
 /** The till charges the price of one base unit for a pack that is stored without a price. Saving the draft ends that. */
@@ -179,7 +192,7 @@ type UnitIdOf = (card: UnitCardDraft) => string;
 
 export function payloadFromDraft(draft: UnitsDraft, unitIdOf: UnitIdOf): UomConfiguratorPayload {
   const sellingUnitOf = (card: UnitCardDraft): SellingUnit => {
-    const { factor, sell, cost, maxOrder } = cardFigures(card, draft.base);
+    const { factor, sell, cost, maxOrder } = cardFigures(card, draft);
     const { posEnabled, marketplaceEnabled, warehouseEnabled, isFractional, allowBuying, allowSelling } = card;
     return {
       ...{ posEnabled, marketplaceEnabled, warehouseEnabled, isFractional, allowBuying, allowSelling },

@@ -15,6 +15,7 @@ export interface BulkPricing extends Ladder {
   maxOrder: number | null;
   /** In major units. */
   unitListPrice: number;
+  currency?: string | null;
   rule: TierDiscountRule;
 }
 

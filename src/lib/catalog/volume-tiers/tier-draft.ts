@@ -1,5 +1,5 @@
 import { newId } from '@/lib/ids';
-import { dollarsToCents, unformatMoney } from '@/lib/money';
+import { dollarsToCents, payableCents, unformatMoney } from '@/lib/money';
 import type { TierChannel } from '../product';
 import type { TierRecord } from '../tier-save';
 
@@ -22,9 +22,10 @@ export function buildVolumeTierDraft(tier: {
   unitPrice: number;
   channel?: TierChannel;
   displayOrder?: number;
+  currency?: string | null;
 }): VolumeTierDraft {
-  const { uomId, minQuantity, unitPrice, channel = 'both', displayOrder = 0 } = tier;
-  const unitPriceCents = dollarsToCents(unitPrice);
+  const { uomId, minQuantity, unitPrice, channel = 'both', displayOrder = 0, currency } = tier;
+  const unitPriceCents = payableCents(dollarsToCents(unitPrice), currency);
   // Nothing is sold for 0: before its unit has a price, a tier waits for one.
   const isOpen = unitPriceCents > 0 ? {} : { unitPriceInputDraft: '' };
   return { uomId, minQuantity, maxQuantity: null, unitPriceCents, channel, displayOrder, ...isOpen };

@@ -1,4 +1,4 @@
-import { unformatMoney } from '@/lib/money';
+import { payableCents, unformatMoney } from '@/lib/money';
 import { isPositive } from '../unit-editing/economics';
 import type { Ladder, VolumeTierDraft } from './tier-draft';
 
@@ -27,7 +27,12 @@ export function withTypedEnd(range: VolumeTierDraft, typed: string): VolumeTierD
 }
 
 /** Whoever takes a pack's worth pays the pack's rate. Null without a priced pack. */
-export function suggestSmartVolumeBreaks(edited: BreakUnit, units: readonly BreakUnit[], ladder: Ladder) {
+export function suggestSmartVolumeBreaks(
+  edited: BreakUnit,
+  units: readonly BreakUnit[],
+  ladder: Ladder,
+  currency?: string | null,
+) {
   const pack = units.find(
     (unit) => unit.isPack && isPositive(unit.sellPriceCents) && isPositive(unit.conversionFactor),
   );
@@ -35,8 +40,9 @@ export function suggestSmartVolumeBreaks(edited: BreakUnit, units: readonly Brea
   const isThePack = pack.uomId === edited.uomId;
   const factor = edited.isPack ? edited.conversionFactor : 1;
   const from = isThePack ? 2 : Math.max(2, Math.round(pack.conversionFactor / Math.max(1, factor)));
-  const price = Math.round(
+  const price = payableCents(
     isThePack ? pack.sellPriceCents * 0.95 : (pack.sellPriceCents / pack.conversionFactor) * factor,
+    currency,
   );
   return [priceRange(ladder, 1, from - 1, edited.sellPriceCents ?? price), priceRange(ladder, from, null, price)];
 }
@@ -48,6 +54,21 @@ export function addRange(ranges: readonly VolumeTierDraft[], edited: BreakUnit, 
     ...ranges.map((range) => ({ ...range, maxQuantity: range.maxQuantity ?? Math.max(range.minQuantity, start - 1) })),
     priceRange(ladder, start, null, edited.sellPriceCents ?? 0),
   ];
+}
+
+/**
+ * A range that reaches the next one needs no end, where that has none either: the next one's price takes over. With an end
+ * of its own, 4.5 kg would lie between 2–4 and 5.
+ */
+export function withoutNeedlessEnds(ranges: readonly VolumeTierDraft[]): VolumeTierDraft[] {
+  let opensAt = Number.POSITIVE_INFINITY;
+  const endless = new Set<VolumeTierDraft>();
+  for (const range of [...ranges].sort((a, b) => b.minQuantity - a.minQuantity)) {
+    const isEndless = range.maxQuantity === null || range.maxQuantity >= opensAt - 1;
+    if (isEndless) endless.add(range);
+    opensAt = isEndless ? range.minQuantity : Number.POSITIVE_INFINITY;
+  }
+  return ranges.map((range) => (endless.has(range) ? { ...range, maxQuantity: null } : range));
 }
 
 export function rangeLegend(range: VolumeTierDraft, position: number, referenceCents: number): string {

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { tierPriceCents } from '@/lib/pricing/unit-price';
 import { addTier, applySuggestedTiers, type BulkPricing, commitTierPriceFromText } from './bulk-prices';
 import {
   formatVolumeTierBreak,
@@ -8,7 +9,7 @@ import {
   validateVolumeTierLadder,
 } from './tier-draft';
 import { formatTierMargin, formatTierSaving, normalizeTierMins } from './tier-maths';
-import { addRange, priceRange, suggestSmartVolumeBreaks } from './volume-breaks';
+import { addRange, priceRange, suggestSmartVolumeBreaks, withoutNeedlessEnds } from './volume-breaks';
 
 const UNIT: BulkPricing = {
   uomId: 'u',
@@ -30,6 +31,15 @@ it('each added tier is one step further and cheaper', () => {
   expect(told(applySuggestedTiers(commitTierPriceFromText(first, 0, '9.5', UNIT), UNIT))).toBe('2+ 950, 4+ 800');
   expect(told(applySuggestedTiers([], { ...UNIT, maxOrder: 3 }))).toBe('2+ 900');
   expect(normalizeTierMins([2, 3, 10], 1)).toEqual([2, 4, 10]);
+});
+
+it('proposes francs that can be paid', () => {
+  const francs: BulkPricing = { ...UNIT, unitListPrice: 250, rule: { mode: 'percent', value: 5 }, currency: 'XOF' };
+  expect(told(applySuggestedTiers([], { ...francs, maxOrder: 5 }))).toBe('2+ 23800, 4+ 22600');
+  const single = { uomId: 'one', isPack: false, conversionFactor: 1, sellPriceCents: 25_000 };
+  expect(told(suggestSmartVolumeBreaks(single, [{ ...crate, sellPriceCents: 580_000 }], UNIT, 'XOF'))).toBe(
+    '1–23 25000, 24+ 24200',
+  );
 });
 
 it('before the unit has a price, its tier waits for one', () => {
@@ -76,6 +86,39 @@ it.each([
 ])('suggests breaks for %j from the crate', (unit, ranges) =>
   expect(told(suggestSmartVolumeBreaks(unit, [crate, unit], UNIT))).toBe(ranges),
 );
+
+it.each([
+  [
+    [2, 4],
+    [5, null],
+    [950, 950, 900, 900],
+  ],
+  [
+    [2, 4],
+    [4, null],
+    [900, 900, 900, 900],
+  ],
+  // The first would take over again after the last one's end.
+  [
+    [2, 4],
+    [5, 7],
+    [950, null, 900, null],
+  ],
+  [
+    [2, 3],
+    [5, null],
+    [null, null, 900, 900],
+  ],
+])('ranges %j and %j price 4, 4.5, 5 and 8 kg at %j', (first, second, expected) => {
+  const ranges = [first, second].map(([from, to], at) => priceRange(UNIT, from ?? 0, to ?? null, 950 - 50 * at));
+  const tiers = withoutNeedlessEnds(ranges).map((range) => ({
+    channel: range.channel,
+    min_quantity: range.minQuantity,
+    max_quantity: range.maxQuantity,
+    unit_price_cents: range.unitPriceCents,
+  }));
+  expect([4, 4.5, 5, 8].map((quantity) => tierPriceCents(tiers, quantity))).toEqual(expected);
+});
 
 it('a new range closes the open one', () => {
   expect(told(addRange([priceRange(UNIT, 1, 9, 5), priceRange(UNIT, 10, null, 4)], crate, UNIT))).toBe(

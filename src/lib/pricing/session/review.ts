@@ -1,4 +1,6 @@
+import type { WorkspaceTier } from '@/lib/catalog/workspace/data';
 import { isCfaFranc } from '@/lib/money';
+import { isTillTier } from '../unit-price';
 import { MAX_PRICE_CENTS } from './money-cells';
 import type { BulkUnitRow } from './rows';
 
@@ -89,6 +91,10 @@ function startOf(row: BulkUnitRow, { editor, startValue }: ReviewOptions) {
   return { cents, isPublic: isPublic && cents !== null, fallback };
 }
 
+/** One that was dearer before is meant so. */
+const isDearerNow = (volumeCents: number, cents: number, beforeCents: number | null): boolean =>
+  volumeCents > cents && volumeCents <= (beforeCents ?? Number.POSITIVE_INFINITY);
+
 function warningsOf(
   row: BulkUnitRow,
   proposed: number,
@@ -97,15 +103,43 @@ function warningsOf(
 ): PriceWarning[] {
   const above = editor === 'book' && row.public_cents !== null && proposed > row.public_cents;
   const kept = editor === 'catalog' && row.outlet_override_count > 0 && changed;
-  // One that was dearer before is meant so.
   const volume = editor === 'catalog' && changed ? (row.highest_volume_price_cents ?? 0) : 0;
-  const isDearerNow = volume > proposed && volume <= (row.current_cents ?? Number.POSITIVE_INFINITY);
   return [
     ...(proposed === 0 ? (['zero_price'] as const) : []),
     ...(row.cost_cents !== null && proposed < row.cost_cents ? (['below_cost'] as const) : []),
     ...(above ? (['above_public'] as const) : []),
     ...(kept ? (['outlets_keep_own_price'] as const) : []),
-    ...(isDearerNow ? (['volume_price_above'] as const) : []),
+    ...(isDearerNow(volume, proposed, row.current_cents) ? (['volume_price_above'] as const) : []),
+  ];
+}
+
+/** A unit for which somebody types a single price. */
+export interface RepricedUnit {
+  cents: number | null;
+  beforeCents: number | null;
+  costCents?: number | null;
+  tiers: readonly Pick<WorkspaceTier, 'minQuantity' | 'maxQuantity' | 'unitPriceCents' | 'channel'>[];
+  /** What the outlet charges instead. */
+  outletCents?: number | null;
+}
+
+/** What stays as it is under the new price. */
+export function keptPricesOf(
+  { cents, beforeCents, costCents = null, tiers, outletCents = null }: RepricedUnit,
+  money: (cents: number) => string,
+): { text: string; isWarning: boolean }[] {
+  const own = `This outlet has a price of its own, ${money(outletCents ?? 0)}, and keeps it.`;
+  const atTills = cents === null || cents === beforeCents ? [] : tiers.filter(isTillTier);
+  return [
+    ...(outletCents === null ? [] : [{ text: own, isWarning: false }]),
+    ...atTills.map((tier) => {
+      const { minQuantity: from, maxQuantity: to, unitPriceCents: kept } = tier;
+      const range = to === null ? `From ${from}` : `For ${from === to ? from : `${from} to ${to}`}`;
+      const isDearer = isDearerNow(kept, cents ?? 0, beforeCents);
+      const isLoss = costCents !== null && kept < costCents;
+      const warning = isDearer ? ', more than a single one costs' : isLoss ? ', less than it cost' : '';
+      return { text: `${range} it stays at ${money(kept)} each${warning}.`, isWarning: isDearer || isLoss };
+    }),
   ];
 }
 

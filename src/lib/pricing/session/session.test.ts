@@ -7,7 +7,15 @@ import {
   summarizeSingleBookDrafts,
 } from './book-grid';
 import { classifyMoneyCell, formatCents, parseMoneyToCents } from './money-cells';
-import { adjustCents, buildReviewRows, countReview, type PriceOp, toSaveChanges } from './review';
+import {
+  adjustCents,
+  buildReviewRows,
+  countReview,
+  keptPricesOf,
+  type PriceOp,
+  type RepricedUnit,
+  toSaveChanges,
+} from './review';
 import { addMany, type BulkUnitRow, loadRows, mapPriceUpdateRowToBulkUnit, narrowUnits, togglePick } from './rows';
 
 const unit = (changes: Partial<BulkUnitRow> = {}): BulkUnitRow => {
@@ -53,6 +61,27 @@ test.each<[number | null, PriceOp, number | string]>([
 ])('%s after %o is %s', (start, op, result) => {
   const adjusted = adjustCents(start, op);
   expect(adjusted.ok ? adjusted.cents : adjusted.reason).toBe(result);
+});
+
+test.each<[Partial<RepricedUnit>, string[]]>([
+  [{ cents: 1000 }, []],
+  [{ cents: 1500 }, ['From 2 it stays at 950 each, less than it cost.', 'For 5 to 9 it stays at 1200 each.']],
+  [{ cents: 1500, costCents: null }, ['From 2 it stays at 950 each.', 'For 5 to 9 it stays at 1200 each.']],
+  // One that was dearer before is meant so.
+  [
+    { cents: 800, costCents: 700 },
+    ['From 2 it stays at 950 each, more than a single one costs.', 'For 5 to 9 it stays at 1200 each.'],
+  ],
+  [{ cents: 1000, outletCents: 1100 }, ['This outlet has a price of its own, 1100, and keeps it.']],
+])('whoever types a price reads what stays: %j', (typed, texts) => {
+  const tiers: RepricedUnit['tiers'] = [
+    { minQuantity: 2, maxQuantity: null, unitPriceCents: 950, channel: 'both' },
+    { minQuantity: 5, maxQuantity: 9, unitPriceCents: 1200, channel: 'b2b' },
+    { minQuantity: 3, maxQuantity: null, unitPriceCents: 100, channel: 'b2c' },
+  ];
+  const kept = keptPricesOf({ cents: null, beforeCents: 1000, costCents: 1000, tiers, ...typed }, String);
+  expect(kept.map(({ text }) => text)).toEqual(texts);
+  expect(kept.map(({ isWarning }) => isWarning)).toEqual(texts.map((text) => /less than|more than/.test(text)));
 });
 
 test('a percentage leaves whole francs', () => {

@@ -12,6 +12,8 @@ import { NO_DISCOUNT, openPriceForm, type PriceForm, typedCents, typeInto } from
 import { fieldAmount, getCurrencySymbol } from '@/lib/money';
 import { useAuthStore } from '@/stores/auth-store';
 import { Hint, layout, Strong } from '../../parts';
+import { KeptPrices } from '../../units/KeptPrices';
+import { noDiscountNote } from '../page-figures';
 import { SheetButtons } from '../sheets/SheetButtons';
 import type { Workspace } from '../workspace';
 import { handleUpdatePrice } from './save-price';
@@ -51,13 +53,14 @@ export function PriceSheet(workspace: Workspace) {
   });
   const base = model.units.find(({ uom_id }) => uom_id === product.base_uom_id);
   const perUnit = base ? <Hint>{`per ${unitLabelOf(base)}`}</Hint> : null;
+  const showsDiscount = sections.showDiscountEditing && noDiscountNote(workspace) === null;
   const previewCents = Math.max(0, typedCents(form.price) || 0) || product.price_cents;
   const hasDiscount = Boolean(form.discountPrice || form.discountPercentage);
   return (
     <Sheet
       visible
       scroll
-      title={sections.showDiscountEditing ? 'Price & units · Discount' : 'Price & units'}
+      title={showsDiscount ? 'Price & units · Discount' : 'Price & units'}
       onClose={close}
       footer={<SheetButtons confirm="Save" busy={isSaving} onCancel={close} onConfirm={save} />}
     >
@@ -78,7 +81,13 @@ export function PriceSheet(workspace: Workspace) {
             {...amount('cost')}
           />
         ) : null}
-        {sections.showDiscountEditing ? (
+        <KeptPrices
+          cents={previewCents}
+          beforeCents={product.price_cents}
+          costCents={sections.showCost ? (typedCents(form.cost) ?? product.cost_cents) : null}
+          tiers={model.tiers?.filter(({ uomId }) => uomId === product.base_uom_id) ?? []}
+        />
+        {showsDiscount ? (
           <>
             <View style={layout.row}>
               <Strong variant="lg" style={layout.fill}>
@@ -97,6 +106,7 @@ export function PriceSheet(workspace: Workspace) {
             <TextField
               label={`Discount Price (${getCurrencySymbol(currencyCode)})`}
               placeholder={fieldAmount(0, currencyCode)}
+              trailing={perUnit}
               {...amount('discountPrice')}
             />
             <TextField

@@ -14,10 +14,10 @@ interface MasterUnitsPricingEditorProps extends UnitsFormProps {
 }
 
 export function MasterUnitsPricingEditor({ outletPrices, compact = false, ...props }: MasterUnitsPricingEditorProps) {
+  const { sign, currencyCode: currency } = useOutletMoney();
   const { form, setForm, hasSaved, footer } = useUnitsForm(props, () => props.initialDraft, {
-    toDraft: (draft) => draft,
+    toDraft: (draft) => ({ ...draft, currency }),
   });
-  const { sign } = useOutletMoney();
   // A new product's packs are in no till yet.
   const unpriced = hasSaved || compact ? [] : unpricedPacksOf(props.initialDraft, outletPrices);
   return (
@@ -34,7 +34,7 @@ export function MasterUnitsPricingEditor({ outletPrices, compact = false, ...pro
         </Banner>
       ))}
       <UnitCards
-        draft={form}
+        draft={{ ...form, currency }}
         outletPrices={outletPrices}
         isNewProduct={compact}
         disabled={footer.isSaving}

@@ -2,17 +2,18 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
-import { Banner, Button, Card } from '@/components/kit';
+import { Button, Card } from '@/components/kit';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { computeUnitMargin } from '@/lib/catalog/unit-editing/economics';
 import { cardPeekParts, collapsedPeekFigures, pluralUnitLabel } from '@/lib/catalog/unit-editing/summaries';
 import { cardFigures, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
-import { formatMoney, moneyWithSign } from '@/lib/money';
+import { dollarsToCents, formatMoney } from '@/lib/money';
 import { countInOne } from '@/lib/quantities/base';
 import { positiveQuantity } from '@/lib/quantities/typed';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
+import { KeptPrices } from '../KeptPrices';
 import { fieldRow, NumberField } from '../NumberField';
 import type { CardPartProps } from './OrderLimits';
 import { UnitSettings } from './UnitSettings';
@@ -31,6 +32,8 @@ function partsText(qty: string): string {
   return factor ? String(countInOne(1, factor)) : qty;
 }
 
+const centsOf = (amount: number | null) => (amount === null ? null : dollarsToCents(amount));
+
 export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part }: UnitCardProps) {
   const { card, disabled, onChange } = part;
   const colors = useThemeColor();
@@ -47,7 +50,8 @@ export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part 
     onChange({ qty: isPart && count ? String(1 / count) : typed });
   };
   const isBase = card === draft.base;
-  const { sell, cost } = cardFigures(card, draft.base);
+  const { sell, cost } = cardFigures(card, draft);
+  const [opened] = useState({ sell, tiers: card.tiers });
   const margin = card.allowSelling ? computeUnitMargin(sell, cost) : null;
   const peek = cardPeekParts(
     {
@@ -115,9 +119,13 @@ export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part 
           {!isBase && card.allowSelling && !card.sellPrice.trim() ? (
             <Hint>{`Left empty, it is saved at the price of its ${pluralUnitLabel(draft.base.name).toLowerCase()}.`}</Hint>
           ) : null}
-          {outletPriceCents === undefined ? null : (
-            <Banner>{`This outlet has a price of its own, ${moneyWithSign(sign, outletPriceCents / 100)}, and keeps it.`}</Banner>
-          )}
+          <KeptPrices
+            cents={centsOf(sell)}
+            beforeCents={centsOf(opened.sell)}
+            costCents={centsOf(cost)}
+            tiers={card.tiers.filter((tier) => opened.tiers.includes(tier))}
+            outletCents={outletPriceCents}
+          />
           <UnitSettings {...part} draft={draft} />
           <Button variant="secondary" size="sm" disabled={disabled} style={styles.action} {...action} />
         </View>

@@ -39,7 +39,7 @@ export function UnitCards({ draft, outletPrices, isNewProduct, disabled, onChang
   const [picking, setPicking] = useState<'base' | 'pack' | null>(null);
   const [addedId, setAddedId] = useState<string | null>(null);
   const takenKeys = cardsOf(draft).map((card) => normalizeUnitKey(card.unit.name));
-  const ofBase = cardFigures(base, base);
+  const ofBase = cardFigures(base, draft);
   const picker = { pool, excludedKeys: takenKeys, onClose: () => setPicking(null) };
   const shared = (card: UnitCardDraft) => ({
     card,
@@ -67,7 +67,7 @@ export function UnitCards({ draft, outletPrices, isNewProduct, disabled, onChang
           id: card.id,
           label: card.name,
           kind: card === base ? 'base' : 'bundle',
-          factor: cardFigures(card, base).factor,
+          factor: cardFigures(card, draft).factor,
         }))}
         baseCost={ofBase.cost}
         baseSell={ofBase.sell}

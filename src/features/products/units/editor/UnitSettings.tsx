@@ -51,7 +51,7 @@ export function UnitSettings({ draft, ...part }: CardPartProps & { draft: UnitsD
       </DisclosureRow>
       <DisclosureRow title="More options" value={more} muted={more === 'Defaults'}>
         <SwitchRow
-          title="Sell in fractions"
+          title="Allow fractions"
           hint={fractionGuidance(card.name)}
           value={card.isFractional}
           disabled={disabled}

@@ -36,10 +36,10 @@ import {
 export function UomConfiguratorWizard({ readOnly = false, ...props }: UnitsFormProps & { readOnly?: boolean }) {
   const { initialDraft } = props;
   const pool = useUnitPool();
-  const { sign } = useOutletMoney();
+  const { sign, currencyCode } = useOutletMoney();
   const { form, setForm, footer } = useUnitsForm(props, () => formFromDraft(initialDraft), {
     findProblem: findFormProblem,
-    toDraft: (typed) => draftFromForm(typed, initialDraft, pool),
+    toDraft: (typed) => ({ ...draftFromForm(typed, initialDraft, pool), currency: currencyCode }),
   });
   const isLocked = readOnly || footer.isSaving;
   const baseUnitLabel = form.baseName.trim() || 'Item';
@@ -60,7 +60,7 @@ export function UomConfiguratorWizard({ readOnly = false, ...props }: UnitsFormP
   function handleQuickAdd(label: string) {
     if (form.packs.some(({ name }) => isSameName(name, label)))
       showAlert('Already added', `"${label}" is already in the list.`);
-    else if (!isLocked) setForm({ ...form, packs: [...form.packs, quickPack(label, form)] });
+    else if (!isLocked) setForm({ ...form, packs: [...form.packs, quickPack(label, form, currencyCode)] });
   }
 
   return (

@@ -46,7 +46,7 @@ const boughtPackOf = ({ packs }: UnitsDraft) =>
 
 export function formFromDraft(draft: UnitsDraft): GuidedForm {
   const bought = boughtPackOf(draft);
-  const cost = bought ? cardFigures(bought, draft.base).cost : null;
+  const cost = bought ? cardFigures(bought, draft).cost : null;
   return {
     baseName: draft.base.name,
     basePrice: draft.base.sellPrice,
@@ -82,11 +82,12 @@ export function formFromPreset(preset: UnitPreset): GuidedForm {
   };
 }
 
-export function quickPack(label: string, form: GuidedForm): PackRow {
+export function quickPack(label: string, form: GuidedForm, currency?: string | null): PackRow {
   const { qty, priceCents } = guessQuickAddUnit(label, {
     basePriceCents: centsOf(form.basePrice) ?? 0,
     purchaseQty: numberOf(form.purchaseQty),
     purchaseCostCents: centsOf(form.purchaseCost) ?? 0,
+    currency,
   });
   const price = priceCents > 0 ? formatCents(priceCents) : '';
   return { id: newId(), name: label, qty: String(qty), price, posEnabled: true, marketplaceEnabled: true };

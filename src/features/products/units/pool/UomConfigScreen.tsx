@@ -10,9 +10,11 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { useRouteText } from '@/components/stock/use-route-text';
 import type { GlobalUnitChoice } from '@/lib/catalog/unit-editing/unit-choices';
+import { parseOptionalCostCents } from '@/lib/money/typed-amount';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
 import { EditorFooter } from '../editor/EditorFooter';
+import { KeptPrices } from '../KeptPrices';
 import { fieldRow, NumberField } from '../NumberField';
 import { UNSAVED_UNITS } from '../unless-unsaved';
 import { NewUnitSheet } from './NewUnitSheet';
@@ -38,7 +40,7 @@ function UomConfig({ productId }: { productId?: string }) {
   return (
     <FormScreenLayout
       title="Units"
-      subtitle={productId ? (product.data?.name ?? ' ') : 'Shared by every product'}
+      subtitle={productId ? (product.data?.productName ?? ' ') : 'Shared by every product'}
       onBack={goBack}
       maxWidth={FORM_SCREEN_WIDE_MAX_WIDTH}
       footer={
@@ -53,6 +55,7 @@ function UomConfig({ productId }: { productId?: string }) {
             {({ baseUomId }) => (
               <>
                 <SectionHeading>Units of this product</SectionHeading>
+                <Hint>For every outlet without a price of its own</Hint>
                 {stack.map((unit) => (
                   <StackRow key={unit.uom_id} unit={unit} isBase={unit.uom_id === baseUomId} config={config} />
                 ))}
@@ -131,6 +134,8 @@ const DEFAULTS = [
   { flag: 'is_default_marketplace', label: 'Online default' },
 ] as const;
 
+const centsOf = (price = '') => parseOptionalCostCents(price).cents;
+
 function StackRow({
   unit,
   isBase,
@@ -142,6 +147,7 @@ function StackRow({
 }) {
   const { sign } = useOutletMoney();
   const { uom_id: id, name } = unit;
+  const stored = config.product.data;
   return (
     <Card style={layout.stack}>
       <View style={layout.row}>
@@ -175,6 +181,13 @@ function StackRow({
           onChangeText={(price) => config.change(id, { price })}
         />
       </View>
+      <KeptPrices
+        cents={centsOf(unit.price)}
+        beforeCents={centsOf(config.priceBefore(id))}
+        costCents={unit.buy_cost_cents}
+        tiers={stored?.tiers.filter(({ uomId }) => (uomId || stored.baseUomId) === id) ?? []}
+        outletCents={stored?.outletPrices.get(id)}
+      />
       <View role="group" accessibilityLabel={`How ${name} is used`} style={layout.wrap}>
         {SWITCHES.map(({ flag, label }) => (
           <FilterChip

@@ -1,20 +1,22 @@
 // @vitest-environment jsdom
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import { registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
+import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
 import { getProductUomStack, saveProductUomStack } from '@/services/catalog/units/unit-stacks';
 import { withWarehouse } from '@/services/stock/workspace/testing';
+import { useAuthStore } from '@/stores/auth-store';
 import { TINY } from '../../../../../server/testing';
 import { useUomConfig } from './use-uom-config';
 
 withWarehouse();
-const { boxId, pieceId, products } = TINY;
+const { boxId, pieceId, products, storeId } = TINY;
 const productId = products[0].id;
 const boxNow = async () => (await getProductUomStack(productId)).find(({ uom_id }) => uom_id === boxId);
 
 it('saves no pack of unknown size, and leaves the price that a colleague changed meanwhile', async () => {
   const told = vi.fn<(request: SheetRequest | null) => void>();
   registerActionSheet(told);
+  useAuthStore.setState({ selectedStore: { id: storeId, name: 'Shop', is_active: true } });
   const piece = { uom_id: pieceId, conversion_factor: 1 };
   const box12 = { ...(await boxNow()), uom_id: boxId, is_default_pos: true };
   await saveProductUomStack(productId, [piece, box12], pieceId);
@@ -39,4 +41,22 @@ it('saves no pack of unknown size, and leaves the price that a colleague changed
     sell_price_cents: 51_000,
     marketplace_enabled: false,
   });
+
+  // The price is the catalog's, and so every outlet's.
+  act(() => result.current.change(boxId, { price: '520' }));
+  for (const [choice, cents] of [
+    ['Cancel', 51_000],
+    ['Change price', 52_000],
+  ] as const) {
+    act(() => void result.current.save());
+    await waitFor(() => expect(told.mock.lastCall?.[0]).toMatchObject({ title: 'Change the price everywhere?' }));
+    const request = told.mock.lastCall?.[0];
+    if (request)
+      answerSheet(
+        request,
+        request.buttons.find(({ text }) => text === choice),
+      );
+    await waitFor(() => expect(result.current.isSaving).toBe(false));
+    expect(await boxNow()).toMatchObject({ sell_price_cents: cents });
+  }
 });

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useServerData } from '@/components/data';
 import { showAlert, showError } from '@/components/overlays/alerts';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { withOthersUnits } from '@/lib/catalog/unit-editing/payload';
 import { validateUomStackBeforeSave } from '@/lib/catalog/unit-editing/stack-rules';
@@ -10,9 +11,10 @@ import { defaultFractionalForUnitType } from '@/lib/catalog/units';
 import { formatAmount } from '@/lib/money';
 import { parseOptionalCostCents } from '@/lib/money/typed-amount';
 import { positiveQuantity, typedQuantity } from '@/lib/quantities/typed';
-import { productService } from '@/services/catalog/product-service';
+import { loadEditableUnits } from '@/services/catalog/units/edit-units';
 import { loadGlobalUnitCatalog } from '@/services/catalog/units/global-units';
-import { getProductUomStack, saveProductUomStack } from '@/services/catalog/units/unit-stacks';
+import { saveProductUomStack } from '@/services/catalog/units/unit-stacks';
+import { askForAllOutlets } from '../ask-for-all-outlets';
 
 /** A unit of the product while it is edited. */
 export interface StackDraft extends StackEntry {
@@ -24,19 +26,18 @@ export interface StackDraft extends StackEntry {
   isSaved: boolean;
 }
 
-async function loadProduct(productId: string) {
-  const [product, stack] = await Promise.all([productService.getById(productId), getProductUomStack(productId)]);
-  if (!product) throw new Error('Product not found');
-  const units = stack.map(
+async function loadProduct(productId: string, storeId: string) {
+  const stored = await loadEditableUnits(productId, { kind: 'store', storeId, merchantId: null });
+  const units = stored.stack.map(
     (unit): StackDraft => ({
       ...unit,
-      name: unit.display_name || unit.uom_name || unit.uom_abbr || 'Unit',
+      name: unit.display_name || unit.uom_name || 'Unit',
       factor: String(unit.conversion_factor ?? ''),
       price: unit.sell_price_cents == null ? '' : formatAmount(unit.sell_price_cents),
       isSaved: true,
     }),
   );
-  return { name: product.name ?? '', baseUomId: product.base_uom_id, units };
+  return { ...stored, units };
 }
 
 const entryOf = ({ name, factor, price, isSaved, ...entry }: StackDraft): StackEntry => ({
@@ -72,8 +73,11 @@ const added = ({ id, name, type }: GlobalUnitChoice): StackDraft => ({
 
 /** The shared units and, with a product, the ones that it has. */
 export function useUomConfig(productId: string | undefined) {
+  const { storeId } = useOutletMoney();
   const pool = useServerData<GlobalUnitChoice[]>('shared-unit-pool', (_, later) => loadGlobalUnitCatalog(later));
-  const product = useServerData(productId ? `product-units:${productId}` : null, () => loadProduct(productId ?? ''));
+  const product = useServerData(productId ? `product-units:${productId}` : null, () =>
+    loadProduct(productId ?? '', storeId),
+  );
   /** With the units as they stood when the editing began. */
   const [edited, setEdited] = useState<{ from: StackDraft[]; units: StackDraft[] } | null>(null);
   const [isSaving, alone] = useOneAtATime();
@@ -83,6 +87,8 @@ export function useUomConfig(productId: string | undefined) {
   const edit = (units: StackDraft[]) => setEdited({ from: edited?.from ?? loaded, units });
   const nameOf = (uomId: string) =>
     pool.data?.find(({ id }) => id === uomId)?.name ?? stack.find(({ uom_id }) => uom_id === uomId)?.name;
+
+  const priceBefore = (uomId: string) => (edited?.from ?? loaded).find(({ uom_id }) => uom_id === uomId)?.price;
 
   const add = (unit: GlobalUnitChoice) => {
     if (!product.data || stack.some(({ uom_id }) => uom_id === unit.id)) return;
@@ -95,11 +101,13 @@ export function useUomConfig(productId: string | undefined) {
     const typed = typedProblem(stack);
     if (typed) return showError('Validation required', typed);
     try {
-      const { baseUomId, units: current } = await loadProduct(productId);
+      const { baseUomId, units: current } = await loadProduct(productId, storeId);
       const units = withOthersUnits({ opened: edited?.from ?? loaded, rows: stack }, current);
       const entries = units.map(entryOf);
       const problem = validateUomStackBeforeSave(entries, nameOf);
       if (problem) return showError('Validation required', problem);
+      const isRepriced = stack.some(({ uom_id, price, isSaved }) => isSaved && priceBefore(uom_id) !== price);
+      if (isRepriced && !(await askForAllOutlets(storeId))) return;
       await saveProductUomStack(productId, entries, baseUomId);
       const saved = units.map((unit) => ({ ...unit, isSaved: true }));
       setEdited({ from: saved, units: saved });
@@ -116,6 +124,7 @@ export function useUomConfig(productId: string | undefined) {
     stack,
     isChanged,
     isSaving,
+    priceBefore,
     add,
     change: (uomId: string, news: Partial<StackDraft>) =>
       edit(stack.map((unit) => (unit.uom_id === uomId ? { ...unit, ...news } : unit))),

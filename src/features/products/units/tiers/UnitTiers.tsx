@@ -21,7 +21,7 @@ export function UnitTiers({ card, draft, disabled, onChange }: CardPartProps & {
     card.tiers.length > 0 ? [...new Set(card.tiers.map((tier) => tier.channel))] : ['both'],
   );
   const [inRanges, setInRanges] = useState<TierChannel | null>(null);
-  const { sell, cost, moq, maxOrder } = cardFigures(card, draft.base);
+  const { sell, cost, moq, maxOrder } = cardFigures(card, draft);
   const ladder = (channel: TierChannel) => ({
     uomId: card.id,
     channel,
@@ -31,7 +31,7 @@ export function UnitTiers({ card, draft, disabled, onChange }: CardPartProps & {
       onChange({ tiers: [...card.tiers.filter((tier) => tier.channel !== channel), ...tiers] }),
   });
   const units = cardsOf(draft).map((other) => {
-    const figures = cardFigures(other, draft.base);
+    const figures = cardFigures(other, draft);
     const sellPriceCents = figures.sell === null || !other.allowSelling ? null : dollarsToCents(figures.sell);
     return { uomId: other.id, isPack: other !== draft.base, conversionFactor: figures.factor ?? 0, sellPriceCents };
   });
@@ -43,6 +43,7 @@ export function UnitTiers({ card, draft, disabled, onChange }: CardPartProps & {
           <BulkPriceTiersEditor
             {...ladder(channel)}
             {...{ maxOrder, cost, disabled }}
+            currency={draft.currency}
             unitName={card.name}
             unitListPrice={sell ?? 0}
             onEditRanges={() => setInRanges(channel)}

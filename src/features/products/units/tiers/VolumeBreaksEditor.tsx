@@ -10,6 +10,7 @@ import {
   priceRange,
   rangeLegend,
   suggestSmartVolumeBreaks,
+  withoutNeedlessEnds,
   withTypedEnd,
 } from '@/lib/catalog/volume-tiers/volume-breaks';
 import { moneyWithSign } from '@/lib/money';
@@ -27,11 +28,11 @@ interface VolumeBreaksEditorProps extends Ladder {
 
 export function VolumeBreaksEditor({ tiers, units, onChangeTiers, ...ladder }: VolumeBreaksEditorProps) {
   const colors = useThemeColor();
-  const { sign } = useOutletMoney();
+  const { sign, currencyCode } = useOutletMoney();
   const edited = units.find(({ uomId }) => uomId === ladder.uomId);
   if (!edited) return null;
   const dots = [colors.primary, colors.success, colors.warning, colors.brandSky];
-  const suggested = suggestSmartVolumeBreaks(edited, units, ladder);
+  const suggested = suggestSmartVolumeBreaks(edited, units, ladder, currencyCode);
   const change = (ranges: readonly VolumeTierDraft[]) => onChangeTiers(finishTiers(ranges, ladder));
   const replace = (range: VolumeTierDraft, by: VolumeTierDraft) =>
     change(tiers.map((other) => (other === range ? by : other)));
@@ -97,12 +98,7 @@ export function VolumeBreaksSheet({ unitName, moq, onClose, ...editor }: VolumeB
     unitPriceCents === normalCents && checkTierMinValidity(minQuantity, moq, null) === 'below_moq';
 
   function apply() {
-    editor.onChangeTiers(
-      finishTiers(
-        ranges.filter((range) => !isNormal(range)),
-        editor,
-      ),
-    );
+    editor.onChangeTiers(finishTiers(withoutNeedlessEnds(ranges.filter((range) => !isNormal(range))), editor));
     onClose();
   }
 
