@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { clearLocalDatabaseStorage, getLocalDb, reinitializeLocalDbAfterWipe, setSqliteDriverForTests } from '@/db';
+import { readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
 import { createMemoryDriver } from '@/db/driver/node';
 import { notePaidCart } from '@/db/marks/paid-carts';
@@ -23,6 +24,8 @@ import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { closeOpenOutlet } from '@/services/session/open-outlet';
 import { withSignedInCashier } from '@/services/session/testing';
+import { keptDocumentName } from '@/services/stock/workspace/kept-documents';
+import { UNFINISHED_TRANSFER } from '@/services/stock/workspace/unfinished-transfer';
 import { isSyncPaused } from '@/services/sync/background-sync';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
@@ -267,6 +270,19 @@ describe('the repair', () => {
     await closeOpenOutlet();
     expect(await runQuickFixAction('download_failed', undefined, storeId)).toEqual({ ok: true });
     expect([await isOldFile(), await count('products'), await unsent()]).toEqual([false, 3, 1]);
+  });
+
+  it('still has the count that somebody is typing, and the transfer that has yet to arrive', async () => {
+    const notes = [
+      keptDocumentName('count', storeId, TINY.owner.id),
+      `${UNFINISHED_TRANSFER}:${storeId}:${TINY.owner.id}`,
+    ];
+    await withDbTransaction(async (db) => {
+      for (const name of notes) await writeAppState(db, name, '{"id":"typed"}');
+    });
+    expect(await runQuickFixAction('repair_device')).toEqual({ ok: true });
+    const db = await getLocalDb();
+    expect(await Promise.all(notes.map((name) => readAppState(db, name)))).toEqual(notes.map(() => '{"id":"typed"}'));
   });
 
   it('still knows a charge under way, and which carts were paid', async () => {

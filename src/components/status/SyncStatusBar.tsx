@@ -5,11 +5,12 @@ import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { Button } from '@/components/kit/Button';
 import { formatReportDateTime } from '@/lib/dates/report-date-time';
-import { triggerForegroundSync } from '@/services/local-write/sync-calls';
+import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { showSyncAnswer } from './show-sync-answer';
 
 interface SyncControlProps {
   /** Takes the place of the status. */
@@ -17,9 +18,12 @@ interface SyncControlProps {
   onSynced?: () => void;
 }
 
-function useSyncControl(name: string, { message, onSynced }: SyncControlProps) {
+function useSyncControl({ message, onSynced }: SyncControlProps) {
   const lastSyncAt = useSyncAttentionStore((state) => state.lastSyncAt);
-  const isStale = useSyncAttentionStore((state) => state.hasPendingPull);
+  const hasPendingPull = useSyncAttentionStore((state) => state.hasPendingPull);
+  // Until the next one that goes through, whoever starts it.
+  const [failedAfter, setFailedAfter] = useState<number | null>();
+  const isStale = hasPendingPull || failedAfter === lastSyncAt;
   const [isBusy, setIsBusy] = useState(false);
   const own = isStale
     ? 'Sync needed — data may be stale.'
@@ -27,10 +31,10 @@ function useSyncControl(name: string, { message, onSynced }: SyncControlProps) {
   const sync = async () => {
     if (isBusy) return;
     setIsBusy(true);
-    await triggerForegroundSync().then(
-      () => onSynced?.(),
-      (error) => console.error(`[${name}] Sync failed`, error),
-    );
+    const answer = await syncNow();
+    showSyncAnswer(answer);
+    if (answer?.tone === 'error') setFailedAfter(lastSyncAt);
+    else onSynced?.();
     setIsBusy(false);
   };
   return { status: message || own, isStale, isBusy, sync };
@@ -39,7 +43,7 @@ function useSyncControl(name: string, { message, onSynced }: SyncControlProps) {
 /** Whether the outlet's data is fresh, in a line. */
 export function SyncStatusBar({ showSyncAction = true, ...props }: SyncControlProps & { showSyncAction?: boolean }) {
   const colors = useThemeColor();
-  const { status, isStale, isBusy, sync } = useSyncControl('SyncStatusBar', props);
+  const { status, isStale, isBusy, sync } = useSyncControl(props);
   return (
     <View style={styles.bar}>
       <View style={[styles.dot, { backgroundColor: isStale ? colors.warning : colors.primary }]} />
@@ -64,7 +68,7 @@ export function SyncStatusBar({ showSyncAction = true, ...props }: SyncControlPr
 /** The same as a button for a screen's head. */
 export function HeaderSyncButton(props: SyncControlProps) {
   const colors = useThemeColor();
-  const { status, isStale, isBusy, sync } = useSyncControl('HeaderSyncButton', props);
+  const { status, isStale, isBusy, sync } = useSyncControl(props);
   return (
     <Pressable
       role="button"

@@ -27,12 +27,12 @@ const readDevices = (storeId: string, later: (listed: ListedDevices) => void): P
     later,
   );
 
-export function DeviceList({ storeId }: { storeId: string }) {
+export function DeviceList({ storeId, outletName }: { storeId: string; outletName: string }) {
   const { isOnline } = useNetworkStatus();
   const [expandedId, setExpandedId] = useState<string | null>(null);
   const ownId = useLocalData('own-device', [], getOrCreateDeviceId).data;
   const listed = useServerData<ListedDevices>(storeId, (_, later) => readDevices(storeId, later));
-  const { busyId, toggleBlocked, toggleUploads, giveCode } = useDeviceActions(storeId, listed.retry);
+  const { busyId, toggleBlocked, toggleUploads, giveCode } = useDeviceActions(storeId, outletName, listed.retry);
 
   const isKept = listed.error !== null || listed.data?.isKept === true;
   const list = ({ devices }: ListedDevices) => (

@@ -59,7 +59,8 @@ export function DevicesScreen() {
 
 function OutletDevices({ outlet }: { outlet: OutletRow }) {
   const { can, loading } = usePermission(outlet.id);
-  if (outlet.role === 'owner' || can('devices', 'manage')) return <DeviceList storeId={outlet.id} />;
+  if (outlet.role === 'owner' || can('devices', 'manage'))
+    return <DeviceList storeId={outlet.id} outletName={outlet.name} />;
   return loading ? null : (
     <EmptyState icon="lock-closed-outline" title="Ask the owner or a manager about this outlet's devices." />
   );

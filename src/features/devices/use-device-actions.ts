@@ -19,7 +19,7 @@ const QUESTIONS = {
 };
 
 /** Each asks first, and has the list read again afterwards. */
-export function useDeviceActions(storeId: string, reload: () => void) {
+export function useDeviceActions(storeId: string, outletName: string, reload: () => void) {
   const [busyId, setBusyId] = useState<string | null>(null);
 
   async function run(deviceId: string, action: () => Promise<unknown>): Promise<void> {
@@ -35,8 +35,8 @@ export function useDeviceActions(storeId: string, reload: () => void) {
     const blocks = device.status !== 'blocked';
     const word = blocks ? 'Block' : 'Unblock';
     const message = blocks
-      ? 'Once it is online it can no longer sell or sync. Sales that it has not sent yet stay on it until you unblock it.'
-      : 'It can sell and sync again.';
+      ? `Once it is online it can no longer sell or sync at ${outletName}. Sales that it has not sent yet stay on it until you unblock it. Your other outlets block it for themselves.`
+      : `It can sell and sync at ${outletName} again.`;
     if (
       !(await confirm(`${word} ${merchantDeviceTitle(device)}?`, message, { confirmText: word, destructive: blocks }))
     )

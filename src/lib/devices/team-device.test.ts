@@ -26,6 +26,7 @@ it.each([
   ['failed', { queue: { pending: 2, failed: 3, reportedAt: ago(5) }, sync: { needsReviewCount: 1 } }],
   ['choice', { queue: { pending: 0, failed: 1, reportedAt: ago(5) }, sync: { needsReviewCount: 1 } }],
   ['mismatch', { sync: { differs: true } }],
+  ['silent', { queue: { pending: 0, failed: 0, reportedAt: ago(8 * 60) } }],
   ['unknown', { queue: null }],
   ['unknown', { queue: { pending: 0, failed: 0, reportedAt: ago(3 * 24 * 60) } }],
   ['held', { uploadsHeldAt: ago(9), queue: { pending: 2, failed: 3, reportedAt: ago(5) } }],
@@ -59,5 +60,8 @@ it('says who uses it, what is still on it, and finds it by either', () => {
     'Last send attempt Not recorded · Last shop update Not recorded',
   ]);
   expect(['quaye', ' TILL1 ', 'front'].map((query) => deviceMatchesQuery(entry, query))).toEqual([true, true, false]);
-  expect(['issues', 'clear', 'all'].map((filter) => deviceInFilter(entry, filter))).toEqual([true, false, true]);
+  const filtersOf = (device: typeof entry) =>
+    ['issues', 'clear', 'all'].map((filter) => deviceInFilter(device, filter));
+  expect(filtersOf(entry)).toEqual([true, false, true]);
+  expect(filtersOf(read({ queue: { pending: 0, failed: 0, reportedAt: ago(8 * 60) } }))).toEqual([false, false, true]);
 });

@@ -40,6 +40,7 @@ const ISSUES = {
   mismatch: { label: 'Does not match', severity: 'warn' },
   choice: { label: 'Needs a choice', severity: 'warn' },
   unknown: { label: 'No update', severity: 'warn' },
+  silent: { label: 'Not in touch', severity: 'silent' },
   clear: { label: 'Nothing waiting', severity: 'clear' },
 } as const;
 
@@ -51,6 +52,7 @@ const issueOf = (tone: string) => (Object.hasOwn(ISSUES, tone) ? ISSUES[tone as 
 export const deviceStatusLabel = (tone: string): string | undefined => issueOf(tone)?.label;
 export const deviceStatusSeverity = (tone: string): DeviceIssueSeverity => issueOf(tone)?.severity ?? 'warn';
 
+const SILENT_MS = 3_600_000;
 const LONG_SILENT_MS = 86_400_000;
 
 const text = (value: unknown): string => (typeof value === 'string' ? value : '');
@@ -120,6 +122,10 @@ function findIssue(
   if (silentMs > LONG_SILENT_MS) {
     return { tone: 'unknown', line: `Last heard of ${formatRelativeSeen(queue.reportedAt, nowMs)}` };
   }
+  // Each phone is at night: that is no trouble yet.
+  if (silentMs > SILENT_MS) {
+    return { tone: 'silent', line: `Nothing was waiting ${formatRelativeSeen(queue.reportedAt, nowMs)}` };
+  }
   return { tone: 'clear', line: 'All its work has arrived' };
 }
 
@@ -149,9 +155,9 @@ export function deviceMatchesQuery(entry: TeamDeviceEntry, query: string): boole
 }
 
 export function deviceInFilter(entry: TeamDeviceEntry, filter: string): boolean {
-  const isClear = entry.issue.tone === 'clear';
-  if (filter === 'issues') return !isClear;
-  return filter !== 'clear' || isClear;
+  const { tone } = entry.issue;
+  if (filter === 'issues') return tone !== 'clear' && tone !== 'silent';
+  return filter !== 'clear' || tone === 'clear';
 }
 
 /** What an opened card adds. The last line of a blocked device is a warning. */

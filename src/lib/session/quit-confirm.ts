@@ -4,14 +4,14 @@ export interface QuitReason {
   detail: string;
 }
 
-/** What a person would lose by quitting now. */
+/** What a person would leave undone by quitting now. Nothing of it is lost. */
 export function buildQuitConfirmReasons(till: { salePending: boolean; parkedCarts?: number }): QuitReason[] {
   const reasons: QuitReason[] = [];
   if (till.salePending) {
     reasons.push({
       id: 'sale',
       label: 'Active sale in progress',
-      detail: 'Finish this sale before quitting, or quit and discard the cart.',
+      detail: 'Finish this sale before quitting, or quit and find it among the paused ones.',
     });
   }
   const parked = till.parkedCarts ?? 0;
@@ -19,7 +19,7 @@ export function buildQuitConfirmReasons(till: { salePending: boolean; parkedCart
     reasons.push({
       id: 'parked-carts',
       label: `${parked} parked cart${parked === 1 ? '' : 's'}`,
-      detail: 'Quitting signs you out and discards parked carts. Finish them first to keep the sales.',
+      detail: 'Quitting signs you out. They wait here until you sign in again.',
     });
   }
   return reasons;

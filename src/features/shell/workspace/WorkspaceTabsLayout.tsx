@@ -4,6 +4,7 @@ import { useNavigationState } from 'expo-router/react-navigation';
 import { type ComponentProps, createContext, useContext, useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
+import { useIsInFront } from '@/components/data/in-front';
 import { MenuPlacesContext } from '@/components/navigation/frame-menu';
 import { withInFront } from '@/components/navigation/InFront';
 import { useShowsFloatingTabBar } from '@/components/navigation/tab-bar-clearance';
@@ -12,6 +13,8 @@ import { DrawerContext } from '@/components/workspace/drawer';
 import { TILL_HOME_HREF } from '@/lib/landing/routes';
 import { bareTeamMemberMustLeavePath } from '@/lib/navigation/route-tables';
 import { resolveTabsInitialRouteName } from '@/services/session/landing';
+import { getBootstrapMetadata } from '@/services/sync/store/stamps';
+import { onboardingData } from '@/stores/onboarding-store';
 import { succeedOutletLaunch } from '@/stores/outlet-launch-store';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
@@ -89,6 +92,15 @@ function Workspace({ storeId }: { storeId: string }) {
   useEffect(() => {
     if (isBareTeamMember && bareTeamMemberMustLeavePath(pathname)) router.replace(TILL_HOME_HREF);
   }, [isBareTeamMember, pathname, router]);
+
+  // Whoever goes back from the last steps of the sign-up stands in an outlet whose data has yet to come.
+  const isInFront = useIsInFront();
+  useEffect(() => {
+    if (!isInFront || onboardingData().createdStoreId !== storeId) return;
+    void getBootstrapMetadata(storeId).then((copy) => {
+      if (!copy) router.replace('/(auth)/bootstrap');
+    });
+  }, [isInFront, storeId, router]);
 
   const openDrawer = () => {
     if (showsFloatingBar) setIsDrawerOpen(true);

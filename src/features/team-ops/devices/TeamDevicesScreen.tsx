@@ -24,7 +24,12 @@ import { type BadgeTone, KIT_RADIUS, resolveBadgeColors } from '@/theme/kit-toke
 import { useThemeColor } from '@/theme/theme-store';
 
 const TITLE = 'Devices';
-const TONES: Readonly<Record<DeviceIssueSeverity, BadgeTone>> = { bad: 'danger', warn: 'warning', clear: 'success' };
+const TONES: Readonly<Record<DeviceIssueSeverity, BadgeTone>> = {
+  bad: 'danger',
+  warn: 'warning',
+  silent: 'neutral',
+  clear: 'success',
+};
 
 /** Which of the outlet's phones hold work that hasn't reached the server. */
 export function TeamDevicesScreen() {
@@ -116,7 +121,10 @@ function DeviceCard({ device, nowMs, isOpen, onPress }: DeviceCardProps) {
       onPress={onPress}
       style={({ pressed }) => [
         styles.card,
-        { backgroundColor: colors.surface, borderColor: severity === 'clear' ? colors.surfaceBorder : ink },
+        {
+          backgroundColor: colors.surface,
+          borderColor: severity === 'bad' || severity === 'warn' ? ink : colors.surfaceBorder,
+        },
         pressed && { opacity: OPACITY.pressedCard },
       ]}
     >

@@ -6,7 +6,7 @@ import { devicesPath } from './paths';
 export const loadTeamDeviceOverview = (storeId: string): Promise<unknown> =>
   apiClient.get(devicesPath(storeId, '/overview'));
 
-const URGENCY = ['bad', 'warn', 'clear'];
+const URGENCY = ['bad', 'warn', 'silent', 'clear'];
 
 /** The outlet's phones of the last week, those in trouble first. */
 export async function listTeamDevices(storeId: string): Promise<TeamDeviceEntry[]> {

@@ -6,6 +6,7 @@ import { queueRow } from '@/services/sync/outbox/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { desktopAdapter } from './desktop-adapter';
 import { ElectronUpdateService } from './electron-update-service';
+import { OPEN_SALE_TEXT } from './open-sale';
 import type { UpdateCheckResult } from './types';
 
 const server = withSignedInCashier();
@@ -111,7 +112,7 @@ it('opens the download page only for a version that is too old, when the shell f
 it('ends an open sale for a required update only', async () => {
   setPendingSaleGuard(true);
   report({ status: 'downloaded' });
-  await expect(service.applyUpdate()).rejects.toThrow('ACTIVE_SALE_BLOCKS_UPDATE');
+  await expect(service.applyUpdate()).rejects.toThrow(OPEN_SALE_TEXT);
   // Signing out would have emptied the cart.
   await expect(desktopAdapter.applyUpdate()).rejects.toThrow('An open cart or checkout is in progress.');
   expect(useAuthStore.getState().isAuthenticated).toBe(true);
@@ -123,7 +124,7 @@ it('ends an open sale for a required update only', async () => {
 
 it('spares a sale that was begun while the installer was on its way', async () => {
   report({ status: 'downloading', percent: 5 });
-  const refused = expect(service.applyUpdate()).rejects.toThrow('ACTIVE_SALE_BLOCKS_UPDATE');
+  const refused = expect(service.applyUpdate()).rejects.toThrow(OPEN_SALE_TEXT);
   setPendingSaleGuard(true);
   report({ status: 'downloaded' });
   await refused;

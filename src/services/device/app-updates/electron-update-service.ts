@@ -5,6 +5,7 @@ import { isPendingSaleGuardActive } from '@/platform/app/electron-lifecycle';
 import { isElectron } from '@/platform/app/runtime';
 import { links } from '@/platform/links';
 import { backupBeforeApplyUpdate } from './before-update';
+import { OPEN_SALE_TEXT } from './open-sale';
 import { getDownloadPageUrl } from './release-addresses';
 import { type AppReleasePolicy, fetchAppReleasePolicy } from './release-policy';
 import { ShellUpdater } from './shell-updater';
@@ -14,7 +15,6 @@ const POLICY_CHECK_INTERVAL_MS = 300_000;
 const POLICY_LIMIT_SECONDS = 40;
 const FIRST_CHECK_DELAY_MS = 3000;
 
-export const ACTIVE_SALE_BLOCKS_UPDATE = 'ACTIVE_SALE_BLOCKS_UPDATE';
 const OPENED_DOWNLOAD_PAGE = 'Opened the download page in your browser. Install the new version, then reopen the app.';
 
 /** Updates inside the desktop shell: what its updater reports, joined with what the server's release policy demands. */
@@ -67,7 +67,7 @@ export class ElectronUpdateService {
   /** Only a required update may end an open sale. */
   assertNoOpenSale(): void {
     const isBlocked = isElectron() && isPendingSaleGuardActive() && !this.#cachedResult?.forceUpdate;
-    if (isBlocked) throw new Error(ACTIVE_SALE_BLOCKS_UPDATE);
+    if (isBlocked) throw new Error(OPEN_SALE_TEXT);
   }
 
   async applyUpdate(options: ApplyUpdateOptions = {}): Promise<void> {

@@ -4,6 +4,7 @@ import { getRuntimeTarget } from '@/platform/app/runtime';
 import { authService } from '@/services/access/auth';
 import { invalidateSessionAndPrompt } from '@/services/api/session-expiry';
 import { backupBeforeApplyUpdate } from '@/services/device/app-updates/before-update';
+import { markOwnReload } from '@/services/session/shutdown-marks';
 import { runSchemaHandshake, type SchemaHandshakeResult } from '@/services/sync/schema-handshake';
 import { useQuickFixStore } from '@/stores/quick-fix-store';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
@@ -63,6 +64,8 @@ async function reloadWithNewestBundle(): Promise<void> {
       .checkAndDownloadUpdate()
       .catch((error) => console.warn('[webRecoveryService] Native OTA check failed during recovery', error));
   }
+  // Where nothing new came the session goes on, behind the lock.
+  await markOwnReload();
   await updates
     .reloadApp()
     .catch((error) => console.warn('[webRecoveryService] Native reload unavailable; continuing in-process', error));

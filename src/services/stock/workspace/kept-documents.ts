@@ -30,8 +30,10 @@ const otherTabs = createTabChannel<Documents>('stock-documents', (data) => {
 });
 otherTabs.subscribe((changed) => keptDocuments.setState(changed));
 
+export const KEPT_DOCUMENT = 'stock_document';
+
 export const keptDocumentName = (kind: string, storeId: string, userId: string): string =>
-  `stock_document:${kind}:${storeId}:${userId}`;
+  `${KEPT_DOCUMENT}:${kind}:${storeId}:${userId}`;
 
 /** Never fails: what can't be read is begun anew. */
 export async function loadKeptDocument(name: string): Promise<void> {
