@@ -8,7 +8,7 @@ import type { Store, Writer } from '../../data/store';
 import { asInput, inputList } from '../../http/input';
 import { hasAccount } from '../money/credit';
 import { recorderOf } from '../money/sales';
-import { linesOfOrder } from './goods';
+import { inOrderedUnit, linesOfOrder } from './goods';
 import { notesOf, type OrderNotes, type SourceNotes, sourceNotes } from './notes';
 
 // An order's lines may change until it is packed, and what was packed has the last word.
@@ -141,7 +141,7 @@ export function keepToPacked(
 ): void {
   const items = packed.flatMap((line) => {
     const known = store.get('sale_items', String(line.id));
-    const quantity = gets(line) / (Number(known?.conversion_factor) || 1);
+    const quantity = inOrderedUnit(known, gets(line));
     return known && known.sale_id === sale.id && quantity > 0 ? [{ ...lineOf(known, quantity), deleted_at: null }] : [];
   });
   if (items.length === 0) return;

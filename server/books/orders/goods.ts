@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { packingIdForLine, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
-import { roundBaseQuantity } from '../../../src/lib/quantities/base';
+import { countInOne, roundBaseQuantity } from '../../../src/lib/quantities/base';
 import { cancelStockIdSeed, voidStockIdSeed } from '../../../src/lib/sales/void-rules';
 import type { Json, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
@@ -30,6 +30,10 @@ export const suppliedOf = ({ fulfilled_selected_quantity: fulfilled, ...line }: 
       ? fulfilled * (Number(line.conversion_factor) || 1)
       : Number(line.base_quantity ?? line.quantity ?? 0),
   );
+
+/** So many base units in the unit that the line was ordered in. */
+export const inOrderedUnit = (line: Row | undefined, quantity: number): number =>
+  countInOne(quantity, Number(line?.conversion_factor) || 1);
 
 const repackIdOf = (moveId: string): string => stableUuidFromSeed(`vesk:order-repack:${moveId}`);
 

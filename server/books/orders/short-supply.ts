@@ -24,7 +24,7 @@ import {
   standingReturnsOf,
 } from '../money/undo';
 import { keepToPacked } from './edit';
-import { linesOfOrder, packedOf, suppliedOf } from './goods';
+import { inOrderedUnit, linesOfOrder, packedOf, suppliedOf } from './goods';
 import { sourceNotes } from './notes';
 import { assigneeOfOrder, BATCH_ITEMS, BATCHES, packersOf } from './orders';
 
@@ -134,7 +134,7 @@ function settleDecision(write: Writer, store: Store, sale: Row, decision: Row): 
   const gets = (line: Row) => packedOf(store, sale, line) ?? suppliedOf(line);
   const supply = lines.map((line) => ({
     itemId: String(line.id),
-    fulfilledSelectedQuantity: gets(line) / (Number(line.conversion_factor) || 1),
+    fulfilledSelectedQuantity: inOrderedUnit(line, gets(line)),
     shortReason: typeof line.short_reason === 'string' ? line.short_reason : null,
   }));
   const quote = quoteSupply(store, sale, supply);
