@@ -163,7 +163,10 @@ test.describe('by scanner, on a phone', () => {
 
     const before = inDepot();
     await scanOn('/stockloom/transfer');
+    // The first has put the focus into the quantity, where the others go.
+    for (let more = 0; more < 2; more++) await scan(till, String(barcode));
     await choosePack(till, 'pc ×1');
+    await expect(till.getByLabel(`Transfer ${NAME} pc`)).toHaveValue('3');
     await till.getByLabel(`Transfer ${NAME} pc`).fill('5');
     await button(till, 'Move stock').click();
     await expect(till.getByText(/^Transfer .* saved$/)).toBeVisible();

@@ -58,6 +58,8 @@ interface ScanOptions {
   overDialogs?: boolean;
   /** Only where nobody else takes it. */
   isFallback?: boolean;
+  /** For a screen that makes more of what is typed than the field shows: gives what puts it back. */
+  begin?: () => () => void;
 }
 
 /**
@@ -70,8 +72,16 @@ export function useScan(handler: (code: string) => void, options: ScanOptions = 
   const { when = () => isInFront, overDialogs = false, isFallback = false } = options;
   const take = useEffectEvent(handler);
   const isListening = useEffectEvent(() => !isLocked && when());
+  const begin = useEffectEvent(() => options.begin?.() ?? (() => {}));
   useLayoutEffect(
-    () => bindScan({ take: (code) => take(code), isListening: () => isListening(), overDialogs, isFallback }),
+    () =>
+      bindScan({
+        take: (code) => take(code),
+        isListening: () => isListening(),
+        begin: () => begin(),
+        overDialogs,
+        isFallback,
+      }),
     [overDialogs, isFallback],
   );
 }

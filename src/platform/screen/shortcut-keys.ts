@@ -13,6 +13,8 @@ export interface ScanBinding {
   take(code: string): void;
   /** Asked at the scan. */
   isListening(): boolean;
+  /** Before the first character reaches a field. What it gives puts back what was made of a code that was typed there. */
+  begin?(): () => void;
   /** It also takes a code while a dialog is open, whose fields then lose what was typed into them. */
   overDialogs: boolean;
   /** Only where nobody else takes it. */
@@ -54,7 +56,7 @@ let isListening = false;
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
 /** Characters that came as quickly as a scanner's, and what stood in the fields into which they went. */
-let burst: { text: string; began: number; at: number; fields: Map<Field, string> } | null = null;
+let burst: { text: string; began: number; at: number; fields: Map<Field, string>; undo: (() => void)[] } | null = null;
 /** When the last key was heard of, which is later than it was pressed while the page is busy. */
 let lastKeyAt = Number.NEGATIVE_INFINITY;
 let lastScanAt = Number.NEGATIVE_INFINITY;
@@ -138,7 +140,10 @@ const mayHoldCode = (field: Field): boolean =>
 function scannedBy(event: KeyboardEvent): typeof burst {
   const isQuick = burst !== null && event.timeStamp - burst.at < SCAN_GAP_MS;
   if (isTyped(event) && !event.repeat) {
-    if (!burst || !isQuick) burst = { text: '', began: event.timeStamp, at: 0, fields: new Map() };
+    if (!burst || !isQuick) {
+      const undo = [...scans].flatMap((scan) => (scan.isListening() && scan.begin?.()) || []);
+      burst = { text: '', began: event.timeStamp, at: 0, fields: new Map(), undo };
+    }
     const field = fieldOf(event);
     if (field && !burst.fields.has(field)) burst.fields.set(field, field.value);
     burst.text += event.key;
@@ -157,7 +162,7 @@ function putBack(field: Field, text: string): void {
 }
 
 /** True when the code was taken out of the keyboard's way: its Enter then presses and submits nothing. */
-function takeScan(event: KeyboardEvent, { text, began, fields }: NonNullable<typeof burst>): boolean {
+function takeScan(event: KeyboardEvent, { text, began, fields, undo }: NonNullable<typeof burst>): boolean {
   const isInDialog = document.querySelector(DIALOG) !== null;
   const inReach = [...scans].filter((scan) => scan.isListening() && (scan.overDialogs || !isInDialog));
   const taker = inReach.findLast((scan) => !scan.isFallback) ?? inReach.at(-1);
@@ -170,6 +175,7 @@ function takeScan(event: KeyboardEvent, { text, began, fields }: NonNullable<typ
   take(event);
   lastScanAt = performance.now();
   for (const [typedInto, before] of fields) putBack(typedInto, before);
+  if (fields.size > 0) for (const putBackRest of undo) putBackRest();
   // The code came right behind a key that was held back, and made it look like a word that was typed into the search.
   if (givenUp?.at === began) {
     field?.blur();

@@ -100,9 +100,11 @@ function CountList({ draft, storeName, isNarrow, end }: ListProps) {
   const nextAt = draft.lines.findIndex((line) => line.isNext);
   const showNext = useEffectEvent(() => showLine(nextAt));
   const asked = draft.lines[nextAt]?.isNext;
-  // Whoever scans sees the line, wherever it stands.
+  // Whoever scans sees the line, wherever it stands. One that the scan has added is measured a moment later.
   useEffect(() => {
-    if (asked) showNext();
+    if (!asked) return;
+    const measured = setTimeout(showNext, 50);
+    return () => clearTimeout(measured);
   }, [asked]);
   return (
     <FlatList

@@ -5,6 +5,7 @@ import {
   type ReportColumn,
   wrapReportHtml,
 } from '@/lib/documents/report-page';
+import { formatSummedQuantity } from '@/lib/quantities/base';
 import { documentTime } from '../workspace';
 import { counted } from './texts';
 import type { CountVarianceDoc, CountVarianceLine } from './variance';
@@ -63,7 +64,7 @@ function totalsSection({ short, over, matched, totals }: CountVarianceDoc, money
     ['Short', short.length],
     ['Over', over.length],
     ['Matched', matched.length],
-    ['Net qty (base units)', `${totals.netQty > 0 ? '+' : ''}${totals.netQty}`],
+    ['Net qty (base units)', `${totals.netQty > 0 ? '+' : ''}${formatSummedQuantity(totals.netQty)}`],
   ];
   if (money) {
     figures.push(

@@ -64,6 +64,8 @@ export function useDelivery<Header extends object>({ kind, header, inPacks }: Op
     isLoading,
     isSaving,
     once,
+    now: document.now,
+    change: document.change,
     header: content.header,
     changeHeader: (change: Partial<Header>) => document.edit((now) => ({ header: { ...now.header, ...change } })),
     draft: useDraftLines(document, emptyDraftLine),

@@ -1,12 +1,23 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useScan } from '@/components/shortcuts';
-import type { StockloomProduct } from '@/lib/stock/workspace';
+import type { DraftLine, StockloomProduct } from '@/lib/stock/workspace';
 import { useStockloom } from '../StockloomProvider';
+
+interface Lines {
+  lines: readonly DraftLine[];
+}
+
+interface ScannedDocument {
+  isLoading: boolean;
+  isSaving: boolean;
+  now(): Lines;
+  change(edit: (now: Lines) => Lines): void;
+}
 
 /** A counter's scanner names the next product of a document. Gives the same for a camera. */
 export function useScannedProduct(
-  { isLoading, isSaving }: { isLoading: boolean; isSaving: boolean },
+  { isLoading, isSaving, now, change }: ScannedDocument,
   take: (product: StockloomProduct, hasWaited: boolean) => void,
 ) {
   const { products, hydrate } = useStockloom();
@@ -20,7 +31,13 @@ export function useScannedProduct(
   };
   // An alert would have to be tapped away before the next article.
   const hear = (code: string) => (isReady ? scan(code, showErrorToast) : void early.current.push(code));
-  useScan(hear);
+  // A code goes into the quantity that has the focus, and is typed by nobody: the scans before it stay a proposal.
+  const begin = () => {
+    if (!isReady) return () => {};
+    const before = new Map(now().lines.map((line) => [line.key, line]));
+    return () => change(({ lines }) => ({ lines: lines.map((line) => before.get(line.key) ?? line) }));
+  };
+  useScan(hear, { begin });
   const catchUp = useEffectEvent(() => {
     for (const code of early.current.splice(0)) scan(code, showErrorToast, true);
   });
