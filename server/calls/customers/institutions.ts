@@ -109,8 +109,8 @@ export function institutionCalls(routes: Router, services: Services): void {
       const changes = { id: institution.id, ...read(call.body) };
       const [seen, notices] = [call.body.seen_notices, institution.notices ?? ''];
       if ('notices' in changes && typeof seen === 'string' && seen !== notices && changes.notices !== notices) {
-        const message = `Somebody else has saved other notices meanwhile: “${notices}”. Copy yours, open the institution again, and add them there.`;
-        throw conflict(message, { code: 'NOTICES_CHANGED' });
+        const message = `Somebody else has saved other notices meanwhile: “${notices}”. Add them to yours, and save again.`;
+        throw conflict(message, { code: 'NOTICES_CHANGED', notices });
       }
       return recordOf(
         store.change({ userId: user.id }, (write) => write.put('institutions', changes)),

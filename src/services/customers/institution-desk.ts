@@ -81,8 +81,14 @@ export const saveInstitutionMinimumOrder = (id: string, minimum_order_cents: num
 export const saveInstitutionNotices = (id: string, notices: string, seen: string) =>
   apiClient.patch<BuyerInstitution>(path(id, 'notices'), { notices, seen_notices: seen });
 
-export const noticesChangedText = (error: unknown): string | null =>
-  error instanceof ApiError && error.payload?.code === 'NOTICES_CHANGED' ? error.message : null;
+const isNoticesChanged = (error: unknown): error is ApiError =>
+  error instanceof ApiError && error.payload?.code === 'NOTICES_CHANGED';
+
+export const noticesChangedText = (error: unknown): string | null => (isNoticesChanged(error) ? error.message : null);
+
+/** What a colleague has saved since these were read; null where that isn't why a save was refused. */
+export const noticesSavedMeanwhile = (error: unknown): string | null =>
+  isNoticesChanged(error) ? String(error.payload?.notices ?? '') : null;
 
 export const listBuyerDepartments = async (institutionId: string): Promise<BuyerDepartment[]> =>
   rowsOf<BuyerDepartment>(await apiClient.get(path(institutionId, 'departments')));

@@ -17,10 +17,12 @@ import { formatMajorUnitsFromCents, parseMajorUnitsToCents } from '@/lib/custome
 import {
   type BuyerInstitution,
   noticesChangedText,
+  noticesSavedMeanwhile,
   saveInstitutionLabeling,
   saveInstitutionMinimumOrder,
   saveInstitutionNotices,
 } from '@/services/customers/institution-desk';
+import { institutionOutletStoreId } from '@/services/customers/institutions';
 import { useThemeColor } from '@/theme/theme-store';
 import type { UnansweredSends } from './DepartmentSheet';
 import { type DepartmentEdits, DepartmentsSection } from './DepartmentsSection';
@@ -80,7 +82,7 @@ export function InstitutionWorkspace({ institution, onChanged, edits }: Institut
       <LabelingCard {...cardOf('isBranch')} />
       <MinimumOrderCard {...cardOf('minimumOrder')} />
       <NoticesCard {...cardOf('notices')} />
-      <PartnersInvitesNotice />
+      <PartnersInvitesNotice storeId={institutionOutletStoreId(institution)} />
     </View>
   );
   return (
@@ -204,6 +206,13 @@ function NoticesCard(props: CardProps<'notices'>) {
     () => 'Institution notices have been updated.',
     'Failed to update institution notices.',
   );
+  const saveNotices = () =>
+    saveInstitutionNotices(id, text, seen).catch((error) => {
+      // They are told of them, and the next save may replace them.
+      const theirs = noticesSavedMeanwhile(error);
+      if (theirs !== null) props.change({ seen: theirs, text });
+      throw error;
+    });
   const { committed, draft } = splitNotices(text, seen);
   const shown = [...committed.map((notice, at) => ({ badge: String(at + 1), notice }))];
   if (draft) shown.push({ badge: 'Draft', notice: draft });
@@ -237,7 +246,7 @@ function NoticesCard(props: CardProps<'notices'>) {
         title="Save Notices"
         loading={isSaving}
         style={styles.save}
-        onPress={() => save(() => saveInstitutionNotices(id, text, seen))}
+        onPress={() => save(saveNotices)}
       />
     </SettingsCard>
   );
@@ -245,7 +254,7 @@ function NoticesCard(props: CardProps<'notices'>) {
 
 const INVITATIONS = '/partners/invitations';
 
-function PartnersInvitesNotice() {
+function PartnersInvitesNotice({ storeId }: { storeId: string }) {
   const router = useRouter();
   const colors = useThemeColor();
   const screenExists = useScreenExists();
@@ -260,7 +269,11 @@ function PartnersInvitesNotice() {
           limits). Links you already shared keep working until they expire.
         </Hint>
       </View>
-      <IconButton icon="arrow-forward" label="Open partner invitations" onPress={() => router.push(INVITATIONS)} />
+      <IconButton
+        icon="arrow-forward"
+        label="Open partner invitations"
+        onPress={() => router.push({ pathname: INVITATIONS, params: { storeId } })}
+      />
     </Card>
   );
 }

@@ -22,6 +22,7 @@ import {
   listPartners,
   type PartnerInvite,
 } from '@/services/customers/partners';
+import { PartnersAccessGate } from '../frame/PartnersAccessGate';
 import { PartnersPage } from '../frame/PartnersPage';
 import { useOpenScope } from '../frame/scope';
 import { LinkQrCode } from './LinkQrCode';
@@ -33,9 +34,15 @@ const stateOf = ({ status }: PartnerInvite) => {
   return label.charAt(0).toUpperCase() + label.slice(1);
 };
 
-/** Links by which people sign up for a partner. */
-export function InvitationsScreen() {
-  const { storeId, canCreate, canUpdate } = useOpenScope();
+/** Links by which people sign up for a partner, of the outlet that the address names. */
+export const InvitationsScreen = () => (
+  <PartnersAccessGate>
+    <Invitations />
+  </PartnersAccessGate>
+);
+
+function Invitations() {
+  const { storeId, storeName, canCreate, canUpdate } = useOpenScope();
   const mayInvite = canCreate || canUpdate;
   const reading = useServerData(`partner-invites:${storeId}`, async () => {
     const [invites, partners] = await Promise.all([listPartnerInvites(storeId), listPartners(storeId)]);
@@ -55,7 +62,7 @@ export function InvitationsScreen() {
   return (
     <PartnersPage
       title="Invitations"
-      subtitle="Links and QR codes by which people join a partner"
+      subtitle={`Links and QR codes by which people join a partner of ${storeName ?? 'this outlet'}`}
       actions={mayInvite ? [{ key: 'new', label: 'New link', icon: 'add', primary: true, onPress: create }] : []}
       scrollable={false}
     >
