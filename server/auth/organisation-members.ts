@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { MemberRow, Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
+import { accessColumns, hasNoJob } from './roles';
 
 // People whom the organisation has hired itself. They may work at several of its outlets, or at none yet.
 
@@ -51,13 +52,22 @@ export const hire = (write: Writer, { merchantId, userId, by }: Person, isOwnAcc
     is_own_account: isOwnAccount,
   });
 
-/** Makes somebody an administrator of the organisation, or takes it back, at every outlet where they work. */
+/**
+ * Makes somebody an administrator of the organisation, or takes it back, at every outlet where they work. Where they do
+ * nothing but administer, their access goes and comes with that.
+ */
 export function setAdmin(write: Writer, store: Store, person: Person, isAdmin: boolean): void {
   const { merchantId, userId } = person;
   const { id } = hiredBy(store, merchantId, userId) ?? hire(write, person, false);
   write.put('merchant_members', { id, role_key: isAdmin ? 'admin' : 'team_member' });
   for (const member of jobsWith(store, merchantId, userId)) {
     const role_version = Number(member.role_version ?? 0) + 1;
-    write.put('store_members', { id: member.id, org_role: isAdmin ? 'admin' : null, role_version });
+    const isChanged = hasNoJob(member) && member.status === (isAdmin ? 'revoked' : 'active');
+    write.put('store_members', {
+      id: member.id,
+      org_role: isAdmin ? 'admin' : null,
+      role_version,
+      ...(isChanged && accessColumns(isAdmin ? 'active' : 'revoked', store.now().toISOString())),
+    });
   }
 }

@@ -1,7 +1,7 @@
 import { maySell, SELLING_RIGHT } from '../../src/lib/access/may-sell';
 import { JOB_ACTIONS, permissionsOfActions } from '../../src/lib/permissions/catalogue';
 import { jobForOwnerManagerGates } from '../../src/lib/permissions/roles';
-import type { MemberRow, Row } from '../data/rows';
+import type { MemberRow, MemberStatus, Row } from '../data/rows';
 
 /** A manager may also do what tills grant only once they have heard it from here. */
 const JOBS: Readonly<Record<string, Readonly<Record<string, string>>>> = {
@@ -28,8 +28,19 @@ export const gateRoleOf = (member: MemberRow) =>
 /** Has no job at the outlet but to administer it with the rest of the organisation. */
 export const onlyAdministers = (member: Row) => member.role === 'team_member' && isOrgAdmin(member);
 
+/** How a membership says that access was given, held back or ended. */
+export const accessColumns = (status: MemberStatus, at: string): Row => ({
+  status,
+  is_active: status !== 'revoked',
+  suspended_at: status === 'suspended' ? at : null,
+  revoked_at: status === 'revoked' ? at : null,
+});
+
 /** Came in by the outlet's code, which any customer may have overheard, and nobody has given them a job since. */
-export const awaitsJob = (member: Row) => member.role === 'team_member' && !member.invited_by && !isOrgAdmin(member);
+export const awaitsJob = (member: Row) => hasNoJob(member) && !isOrgAdmin(member);
+
+/** Nobody has given them one. Administrators come so onto the team of each outlet whose till they open. */
+export const hasNoJob = (member: Row) => member.role === 'team_member' && !member.invited_by;
 
 function permissionsOf(member: MemberRow): string[] {
   if (hasFullAccess(member)) return ['*'];

@@ -1,7 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto';
 import { resolveStoreTimezone } from '../../src/lib/dates/store-timezone';
 import { hasMadeAccount, orgRoleAt } from '../auth/organisation-members';
-import type { MemberRow, MemberStatus, Row, StoreRow, UserRow } from '../data/rows';
+import type { MemberRow, Row, StoreRow, UserRow } from '../data/rows';
 import type { Store, Writer } from '../data/store';
 import { FLOOR_CODE } from './stock/stock';
 
@@ -122,14 +122,6 @@ export const joinWithAccount = (write: Writer, store: Store, member: NewMember):
 /** For somebody who comes by themselves: the owner gives them a job. */
 export const joinWithoutJob = (write: Writer, store: Store, storeId: string, userId: string): MemberRow =>
   joinWithAccount(write, store, { storeId, userId, role: 'team_member' });
-
-/** How a membership says that access was given, held back or ended. */
-export const accessColumns = (status: MemberStatus, at: string): Row => ({
-  status,
-  is_active: status !== 'revoked',
-  suspended_at: status === 'suspended' ? at : null,
-  revoked_at: status === 'revoked' ? at : null,
-});
 
 /** "123-456-GH": short enough to be read out over the counter. */
 export function freeStoreCode(store: Store, country: string): string {

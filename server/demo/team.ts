@@ -1,8 +1,9 @@
 import { hire, setAdmin } from '../auth/organisation-members';
+import { accessColumns } from '../auth/roles';
 import { handOver, openCover } from '../books/customers/customer-owners';
 import { recommendDelete } from '../books/customers/customers';
 import { assignVan, createVan } from '../books/field/vans';
-import { accessColumns, joinTeam } from '../books/outlets';
+import { joinTeam } from '../books/outlets';
 import { packColumns } from '../books/role-packs';
 import type { MemberRow, Row } from '../data/rows';
 import { ADMINISTRATOR, addCustomer, addUser, NEWLY_HIRED, REMOVED, REPS, SUSPENDED } from './people';

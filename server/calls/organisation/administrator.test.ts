@@ -59,7 +59,8 @@ it('puts an administrator who opens a till on its team, where nothing is left to
   expect(await hired.get('/settings/stores')).toMatchObject([{ id: storeId, role: 'admin', membership_id: null }]);
 
   await administers(false);
-  expect((await hired.get(`${OUTLET}/bootstrap`)).products).toEqual([]);
+  expect(await listed()).toEqual([]);
+  await expect(hired.get(`${OUTLET}/bootstrap`)).rejects.toMatchObject(FORBIDDEN);
   await expect(hired.get(`/merchants/${merchantId}/team`)).rejects.toMatchObject(FORBIDDEN);
 
   await administers(true);

@@ -193,11 +193,14 @@ describe('who may do what to whom', () => {
 
     await appoint();
     expect(await outlets()).toEqual(expect.arrayContaining([TINY.storeId, 'second']));
+    // Whoever opens a till stands on its team from then on.
+    await yaw.post('/auth/context', { store_id: 'second' });
     await owner.post(`${member}/suspend`);
     expect(await outlets()).toEqual([]);
     await owner.post(`${member}/unsuspend`);
     expect(await outlets()).toEqual([TINY.storeId]);
     await appoint();
+    expect(await outlets()).toHaveLength(2);
     await owner.delete(member);
     expect(await outlets()).toEqual([]);
     await expect(yaw.get('/stores/second')).rejects.toMatchObject(FORBIDDEN);

@@ -153,7 +153,7 @@ function SuspendSheet({ name, note, onClose, onSuspend }: SuspendSheetProps) {
         />
       }
     >
-      {note ? <Hint>{note}</Hint> : null}
+      {note ? <Hint style={styles.note}>{note}</Hint> : null}
       <TextField
         label="Reason (optional)"
         placeholder="Only the people who manage the team see it"
@@ -166,5 +166,6 @@ function SuspendSheet({ name, note, onClose, onSuspend }: SuspendSheetProps) {
 
 const styles = StyleSheet.create({
   column: { gap: 16 },
+  note: { marginBottom: 12 },
   actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
 });
