@@ -58,8 +58,15 @@ export const hire = (write: Writer, { merchantId, userId, by }: Person, isOwnAcc
  */
 export function setAdmin(write: Writer, store: Store, person: Person, isAdmin: boolean): void {
   const { merchantId, userId } = person;
-  const { id } = hiredBy(store, merchantId, userId) ?? hire(write, person, false);
-  write.put('merchant_members', { id, role_key: isAdmin ? 'admin' : 'team_member' });
+  const hired = hiredBy(store, merchantId, userId);
+  // Whom an outlet hired is on the organisation's own list for as long as they administer it, and never waits for an outlet.
+  const only_administers = hired ? hired.only_administers === true : true;
+  write.put('merchant_members', {
+    id: (hired ?? hire(write, person, false)).id,
+    role_key: isAdmin ? 'admin' : 'team_member',
+    only_administers,
+    is_active: isAdmin || !only_administers,
+  });
   for (const member of jobsWith(store, merchantId, userId)) {
     const role_version = Number(member.role_version ?? 0) + 1;
     const isChanged = hasNoJob(member) && member.status === (isAdmin ? 'revoked' : 'active');

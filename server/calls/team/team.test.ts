@@ -204,6 +204,7 @@ describe('who may do what to whom', () => {
     await owner.delete(member);
     expect(await outlets()).toEqual([]);
     await expect(yaw.get('/stores/second')).rejects.toMatchObject(FORBIDDEN);
+    expect(await yaw.get('/merchants/mine')).toEqual({ merchants: [] });
 
     // Another administrator ends their work at this outlet alone.
     await owner.post(`${member}/restore`);
