@@ -101,8 +101,11 @@ export function formatMoneyInput(text: string, pad = false): string {
   return pad ? `${grouped}.00` : grouped;
 }
 
+/** "1 250", as francs are written. */
+const withoutGaps = (typed: string): string => typed.replace(/(?<=\d)\s(?=\d{3}(?!\d))/g, '');
+
 /** A typed amount with its decimal point. "1,250" is 1250, and "9,50" is what some keypads make of 9.50. */
-export const unformatMoney = plainQuantityText;
+export const unformatMoney = (typed: string): string => plainQuantityText(withoutGaps(typed));
 
 const GROUPED = /^\s*\d{1,3}(,\d{3})+(?![\d,])/;
 
@@ -111,7 +114,7 @@ const GROUPED = /^\s*\d{1,3}(,\d{3})+(?![\d,])/;
  * "0,500" 500: money has no thousandths, and a field that groups digits makes that of "0500".
  */
 export function typedAmount(typed: string): number {
-  const text = typed.replace(/(?<=\d)\s(?=\d{3}(?!\d))/g, '');
+  const text = withoutGaps(typed);
   const plain = GROUPED.test(text) ? text.replaceAll(',', '') : unformatMoney(text);
   return text.includes(',') && /\..*\./.test(plain) ? Number.NaN : Number.parseFloat(plain);
 }

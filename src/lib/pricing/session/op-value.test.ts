@@ -14,6 +14,7 @@ test.each<[PriceOp, string, number, string]>([
   [percent, '', Number.NaN, 'hint'],
   [exact, '.', Number.NaN, 'error'],
   [exact, '1,0', 100, 'hint'],
+  [exact, '1 250', 125_000, 'hint'],
   [exact, '0', 0, 'warning'],
   [exact, '21474836.48', 2_147_483_648, 'error'],
 ])('%o with "%s" typed', (op, text, value, tone) => {

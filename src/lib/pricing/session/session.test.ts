@@ -182,9 +182,10 @@ test('what an answer calls failed is never taken for saved', () => {
 });
 
 test('an emptied cell takes the book’s price away', () => {
-  expect(['', ' ', '5.', '12abc', '21474836.48'].map((text) => parseBookCellState(text, 700).state)).toEqual([
+  expect(['', ' ', '5.', '1 250', '12abc', '21474836.48'].map((text) => parseBookCellState(text, 700).state)).toEqual([
     'clear',
     'clear',
+    'set',
     'set',
     'invalid',
     'invalid',
