@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { measuredUnitType } from '../../../src/lib/intake/packaging-text';
 import { endOfTypedDiscount } from '../../../src/lib/pricing/unit-price';
+import { isSyncUuid } from '../../../src/lib/sync/outbox/sync-ids';
 import { atProduct, requireRightAnywhere, signedIn } from '../../auth/access';
 import {
   catalogTiersOf,
@@ -56,10 +57,12 @@ export function unitCalls(routes: Router, services: Services): void {
       conversion_factor: optionalNumber(body, 'conversion_factor', SMALLEST_FACTOR) ?? 1,
       is_active: optionalFlag(body, 'is_active') ?? true,
     };
+    // A till that didn't wait for the answer has made it under this id, and sends it once more.
+    const id = isSyncUuid(body.id) ? body.id : randomUUID();
     const known = store
       .all('global_units')
-      .find((row) => row.is_active && String(row.name).toLowerCase() === unit.name.toLowerCase());
-    return known ?? store.change({}, (write) => write.put('global_units', { id: randomUUID(), ...unit }));
+      .find((row) => row.id === id || (row.is_active && String(row.name).toLowerCase() === unit.name.toLowerCase()));
+    return known ?? store.change({}, (write) => write.put('global_units', { id, ...unit }));
   });
 
   routes.get('/products/:productId/sell-options', (call) => {

@@ -86,6 +86,13 @@ it('a unit made offline is made once, and not at all without its outbox row', as
   expect(await rows("SELECT name FROM global_units WHERE name IN ('Keg', 'Drum')")).toEqual([{ name: 'Keg' }]);
 });
 
+it('a unit whose answer was lost is made once', async () => {
+  till.server.faults.next('/units', { kind: 'answer-lost' });
+  const id = await resolveCatalogUnitId(named('Keg'));
+  await sync();
+  expect(till.server.store.all('global_units').filter(({ name }) => name === 'Keg')).toMatchObject([{ id }]);
+});
+
 it.each([
   ['manager', [storeId, SECOND_OUTLET_ID]],
   ['cashier', [storeId]],

@@ -1,6 +1,6 @@
 import { type LocalDb, withLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
-import { serverOrDevice } from '@/lib/async/server-or-device';
+import { serverOrDevice, withinServerWait } from '@/lib/async/server-or-device';
 import {
   deriveAbbreviation,
   type GlobalUnitChoice,
@@ -26,7 +26,9 @@ export interface GlobalUnit {
 
 export const getGlobalUnits = (): Promise<GlobalUnit[]> => apiClient.get('/units');
 
-export const createGlobalUnit = (unit: Omit<GlobalUnit, 'id'>): Promise<GlobalUnit> => apiClient.post('/units', unit);
+/** With an id, a unit that was made here meanwhile is the same one. */
+export const createGlobalUnit = (unit: Omit<GlobalUnit, 'id'> & { id?: string }): Promise<GlobalUnit> =>
+  apiClient.post('/units', unit);
 
 const PIECE = { name: 'Piece', abbreviation: 'pcs', type: 'count', conversion_factor: 1, is_active: true };
 
@@ -104,9 +106,12 @@ export async function resolveCatalogUnitId(unit: GlobalUnitChoice): Promise<stri
 }
 
 async function makeUnit(wanted: Omit<GlobalUnit, 'id'>, warning: string): Promise<string> {
-  const created = await createGlobalUnit(wanted).catch((error) => console.warn(warning, error));
+  const id = newId();
+  const created = await withinServerWait(createGlobalUnit({ id, ...wanted })).catch((error) =>
+    console.warn(warning, error),
+  );
   const now = nowIso();
-  const unit = { ...wanted, id: newId(), ...created, created_at: now, updated_at: now };
+  const unit = { ...wanted, id, ...created, created_at: now, updated_at: now };
   // The server's unit is written too: until it is here, the till finds no way to sell the product.
   await writeLocally({ reason: 'unit-created', tables: ['global_units'], assertPolicy: !created }, async (write) => {
     await cacheGlobalUnitReferences([unit], write.db);
