@@ -6,6 +6,7 @@ import { CheckRow } from '@/components/kit/CheckRow';
 import { LinkRow } from '@/components/kit/LinkRow';
 import { SheetActions } from '@/components/kit/SheetActions';
 import { Hint, Label } from '@/components/kit/Words';
+import { formatCurrency } from '@/lib/money';
 import { formatCatalogProductCount } from '@/lib/organisation/product-counts';
 import { messageOr } from '@/lib/values/error-message';
 import {
@@ -13,6 +14,7 @@ import {
   type CatalogTransferResult,
   getMerchantShelfLabels,
   listMerchantCatalogs,
+  type MerchantCatalog,
   transferCatalogProducts,
 } from '@/services/catalog/business-api-service';
 
@@ -32,6 +34,7 @@ export function MoveProductsSheet({ merchantId, catalogId, productIds, onClose, 
   const [products, setProducts] = useState<MovedProducts | null>(
     productIds.length > 0 ? { product_ids: productIds } : null,
   );
+  const [currencies, setCurrencies] = useState<Currencies>([]);
   const move = useMove(merchantId, catalogId, products);
   const { preview, summary, busy } = move;
   const close = () => {
@@ -70,9 +73,20 @@ export function MoveProductsSheet({ merchantId, catalogId, productIds, onClose, 
               : 'These products had left this catalog already.'}
           </Label>
         ) : preview ? (
-          <Preview preview={preview} confirmsStock={move.confirmsStock} onConfirmStock={move.setConfirmsStock} />
+          <Preview
+            currencies={currencies}
+            preview={preview}
+            confirmsStock={move.confirmsStock}
+            onConfirmStock={move.setConfirmsStock}
+          />
         ) : products ? (
-          <TargetChoice merchantId={merchantId} catalogId={catalogId} busy={busy} onChoose={move.loadPreview} />
+          <TargetChoice
+            {...{ merchantId, catalogId, busy }}
+            onChoose={(target, from) => {
+              setCurrencies([from?.currency_code, target.currency_code]);
+              void move.loadPreview(target.id);
+            }}
+          />
         ) : (
           <CategoryChoice merchantId={merchantId} onChoose={(category_id) => setProducts({ category_id })} />
         )}
@@ -123,23 +137,31 @@ function useMove(merchantId: string, catalogId: string, products: MovedProducts 
   };
 }
 
-function TargetChoice(props: { merchantId: string; catalogId: string; busy: boolean; onChoose(id: string): void }) {
+interface TargetChoiceProps {
+  merchantId: string;
+  catalogId: string;
+  busy: boolean;
+  onChoose(target: MerchantCatalog, from: MerchantCatalog | undefined): void;
+}
+
+function TargetChoice(props: TargetChoiceProps) {
   const { merchantId, catalogId, busy, onChoose } = props;
   const reading = useServerData(`merchant-catalogs:${merchantId}`, () => listMerchantCatalogs(merchantId));
   return (
     <Loaded from={reading} what="the catalogs">
       {(catalogs) => {
         const others = catalogs.filter(({ id, is_active }) => is_active && id !== catalogId);
+        const from = catalogs.find(({ id }) => id === catalogId);
         if (others.length === 0) return <Hint>There is no other catalog yet. Make one under Catalogs.</Hint>;
         return (
           <View>
-            {others.map(({ id, name, product_count }) => (
+            {others.map((catalog) => (
               <LinkRow
-                key={id}
-                label={name}
-                hint={formatCatalogProductCount(product_count)}
+                key={catalog.id}
+                label={catalog.name}
+                hint={formatCatalogProductCount(catalog.product_count)}
                 disabled={busy}
-                onPress={() => onChoose(id)}
+                onPress={() => onChoose(catalog, from)}
               />
             ))}
           </View>
@@ -173,17 +195,26 @@ function CategoryChoice({ merchantId, onChoose }: { merchantId: string; onChoose
   );
 }
 
+/** Of the catalog that the products leave, and of the one that they come into. */
+type Currencies = readonly (string | null | undefined)[];
+
 interface PreviewProps {
+  currencies: Currencies;
   preview: CatalogTransferResult;
   confirmsStock: boolean;
   onConfirmStock(on: boolean): void;
 }
 
-function Preview({ preview, confirmsStock, onConfirmStock }: PreviewProps) {
+function Preview({ currencies: [from, to], preview, confirmsStock, onConfirmStock }: PreviewProps) {
   const { product_count, target_catalog, outlets_losing, outlets_gaining, stranded_product_count } = preview;
   return (
     <>
       <Label>{`${formatCatalogProductCount(product_count)} to ${target_catalog.name}`}</Label>
+      {from && to && from !== to ? (
+        <Banner tone="warning">
+          {`Prices and costs keep their figures: ${formatCurrency(2000, from)} becomes ${formatCurrency(2000, to)}.`}
+        </Banner>
+      ) : null}
       {outlets_losing.map(({ id, name, product_count: lost }) => (
         <Hint key={id}>{`${name} stops selling ${formatCatalogProductCount(lost)}.`}</Hint>
       ))}
