@@ -1,4 +1,4 @@
-import type { SellOptionUnit } from '@/lib/catalog/workspace/data';
+import type { OutletListingUnit, SellOptionUnit } from '@/lib/catalog/workspace/data';
 import { buildStoreSellOptionUnits, draftFromUnit } from '@/lib/catalog/workspace/switch-payloads';
 import { type Changes, laidOver } from '@/lib/values/changes';
 import {
@@ -21,13 +21,13 @@ export interface OutletUnitEdit {
   changes: Changes<Omit<SellOptionUnit, 'uom_id'>>;
 }
 
-/** The server takes a unit whole, so what nobody touched here goes back as it stands there now. */
+/** The server takes a unit whole, so what nobody touched here goes back as it stands there now. Gives what it has saved. */
 export async function saveOutletUnits(
   merchantId: string,
   productId: string,
   storeId: string,
   edits: readonly OutletUnitEdit[],
-): Promise<void> {
+): Promise<OutletListingUnit[]> {
   const { stores } = await getProductStoreSellOptions(merchantId, productId);
   const outlet = stores.find(({ store_id }) => store_id === storeId);
   if (!outlet) throw new Error('You can no longer change what this outlet sells.');
@@ -49,6 +49,7 @@ export async function saveOutletUnits(
       has_override: own.has_override,
     })),
   ).catch(notShownYet);
+  return saved.units;
 }
 
 export interface ListingChange {

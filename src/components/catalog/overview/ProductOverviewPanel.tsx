@@ -5,6 +5,7 @@ import { Banner, Button } from '@/components/kit';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { PlaceOf, useProductPlace } from '@/components/place';
 import { useNetworkStatus } from '@/components/status/use-network-status';
+import { withinServerWait } from '@/lib/async/server-or-device';
 import type { ProductContext } from '@/lib/catalog/product-context';
 import { buildOverviewModel } from '@/lib/catalog/workspace/overview-model';
 import { REASON } from '@/lib/catalog/workspace/switches';
@@ -51,7 +52,9 @@ export function ProductOverviewPanel({
     const { success, error } = await changeUnitSwitch(context, { model, rules }, change);
     if (success) showSuccessToast(success);
     if (error) showErrorToast(error);
-    await overview.reload();
+    const reading = overview.refresh();
+    // The next change of a rule is held against the rules of now.
+    if (success) await withinServerWait(reading).catch(() => {});
     setIsBusy(false);
   };
   return (

@@ -30,7 +30,7 @@ export function useProductOverview(
   productId: string,
   version: OverviewVersion,
   refreshKey?: unknown,
-): Overview & { reload(): Promise<void> } {
+): Overview & Record<'reload' | 'refresh', () => Promise<void>> {
   const key = overviewCacheKey(context, productId);
   const isInFront = useIsInFront();
   const editsAtOutlet = canChangeProducts(usePermission().can);
@@ -73,7 +73,7 @@ export function useProductOverview(
     if (cached) setShown({ ...cached, loading: false, error: null });
     if (!cached || (!cached.rules && needsRules(cached.model))) void loadAnew({ silent: wasBehind });
   });
-  const refresh = useEffectEvent(() => void loadAnew({ silent: true }));
+  const readAgain = useEffectEvent(() => void loadAnew({ silent: true }));
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them asks for another look
   useEffect(() => {
@@ -83,7 +83,7 @@ export function useProductOverview(
     }
     open();
     const stopListening = localDataEvents.subscribe((event) => {
-      if (invalidateOverviewCacheForEvent(event)) refresh();
+      if (invalidateOverviewCacheForEvent(event)) readAgain();
     });
     return () => {
       latestRequest.current += 1;
@@ -91,5 +91,5 @@ export function useProductOverview(
     };
   }, [key, version, refreshKey, editsAtOutlet, isInFront]);
 
-  return { ...shown, reload: () => loadAnew({ silent: false }) };
+  return { ...shown, reload: () => loadAnew({ silent: false }), refresh: () => loadAnew({ silent: true }) };
 }

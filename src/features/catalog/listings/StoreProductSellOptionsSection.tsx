@@ -6,6 +6,7 @@ import { Loaded, useServerData } from '@/components/data';
 import type { Edits } from '@/components/data/use-edits';
 import { Hint, Label } from '@/components/kit/Words';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
+import type { OutletListingUnit } from '@/lib/catalog/workspace/data';
 import {
   buildStoreSellOptionUnits,
   draftFromUnit,
@@ -62,8 +63,12 @@ export function StoreProductSellOptionsSection(props: SectionProps) {
   );
 }
 
+type SavedUnits = ReadonlyMap<string, OutletListingUnit>;
+const NONE: SavedUnits = new Map();
+
 function OutletCards({ businessId, productId, activeStoreIds, version, edits, onSaved }: SectionProps) {
   const [savingId, setSavingId] = useState<string | null>(null);
+  const [saved, setSaved] = useState<{ over: unknown; units: SavedUnits } | null>(null);
   const reading = useServerData(`outlet-units:${businessId}:${productId}`, () =>
     getProductStoreSellOptions(businessId, productId),
   );
@@ -73,11 +78,21 @@ function OutletCards({ businessId, productId, activeStoreIds, version, edits, on
   }, [version]);
   const keyOf = (storeId: string, uomId: string) => `${productId} ${storeId} ${uomId}`;
 
+  const keyed = ({ store_id }: OutletSellOptions, unit: OutletListingUnit) =>
+    [keyOf(store_id, unit.uom_id), unit] as const;
+  // Until the units are read anew, which may fail.
+  const savedUnits = saved?.over === reading.data ? (saved?.units ?? NONE) : NONE;
+  const withSaved = (store: OutletSellOptions): OutletSellOptions => ({
+    ...store,
+    units: store.units.map((unit) => ({ ...unit, ...savedUnits.get(keyOf(store.store_id, unit.uom_id)) })),
+  });
+
   const save = async (store: OutletSellOptions, drafts: readonly UnitDraft[]) => {
     if (savingId) return;
     setSavingId(store.store_id);
     try {
-      await saveOutletUnits(businessId, productId, store.store_id, editsOf(store, drafts));
+      const units = await saveOutletUnits(businessId, productId, store.store_id, editsOf(store, drafts));
+      setSaved({ over: reading.data, units: new Map([...savedUnits, ...units.map((unit) => keyed(store, unit))]) });
       edits.drop(...drafts.map(({ uom_id }) => keyOf(store.store_id, uom_id)));
       showSuccessToast('Branch units updated');
       reading.retry();
@@ -91,7 +106,7 @@ function OutletCards({ businessId, productId, activeStoreIds, version, edits, on
   return (
     <Loaded from={reading} what="the units">
       {({ stores }) => {
-        const visible = stores.filter(({ store_id }) => activeStoreIds.includes(store_id));
+        const visible = stores.filter(({ store_id }) => activeStoreIds.includes(store_id)).map(withSaved);
         if (visible.length === 0) return <Hint>Turn a branch on above to configure its units.</Hint>;
         return visible.map((store) => {
           const now = store.units.map(draftFromUnit);
