@@ -25,7 +25,8 @@ export function usePriceText(): (cents: number | null | undefined) => string {
   return (cents) => (formatCents(cents) ? moneyWithSign(sign, Number(cents) / 100) : '—');
 }
 
-export const outletsKeepOwn = (count: number): string => `${count} outlet${count === 1 ? '' : 's'} keep own price`;
+export const outletsKeepOwn = (count: number): string =>
+  count === 1 ? '1 outlet keeps its own price' : `${count} outlets keep their own price`;
 
 const MOST_ENLARGED = 1.3;
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { DatePickerField } from '@/components/dates/DatePickerField';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { Banner, Button, Sheet, TextField } from '@/components/kit';
@@ -116,18 +116,22 @@ export function PriceSheet(workspace: Workspace) {
               keyboardType="number-pad"
             />
             <View style={layout.wrap}>
-              <DatePickerField
-                label="Start Date"
-                placeholder="e.g. 2026-06-09"
-                value={form.startDate}
-                onChange={change('startDate')}
-              />
-              <DatePickerField
-                label="End Date"
-                placeholder="e.g. 2026-06-30"
-                value={form.endDate}
-                onChange={change('endDate')}
-              />
+              <View style={styles.date}>
+                <DatePickerField
+                  label="Start Date"
+                  placeholder="e.g. 2026-06-09"
+                  value={form.startDate}
+                  onChange={change('startDate')}
+                />
+              </View>
+              <View style={styles.date}>
+                <DatePickerField
+                  label="End Date"
+                  placeholder="e.g. 2026-06-30"
+                  value={form.endDate}
+                  onChange={change('endDate')}
+                />
+              </View>
             </View>
           </>
         ) : null}
@@ -137,3 +141,6 @@ export function PriceSheet(workspace: Workspace) {
     </Sheet>
   );
 }
+
+// Side by side on a phone, they would cut off their examples.
+const styles = StyleSheet.create({ date: { flexGrow: 1, flexBasis: 200 } });
