@@ -22,6 +22,8 @@ export function PhoneStep({ flow, onUsePassword, onUseStoreCode, onCreateAccount
       <StepHeading title="Sign in" subtitle="Start with your mobile number." />
       <TextField
         autoFocus
+        // It holds the number of whoever signed in last, which the next person types over.
+        selectTextOnFocus
         label="Mobile number"
         placeholder={phoneExample(getDefaultPhoneValue().countryCode)}
         value={phone}

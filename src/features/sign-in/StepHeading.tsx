@@ -1,4 +1,5 @@
 import { StyleSheet, View } from 'react-native';
+import { FocusedHeading } from '@/components/base/FocusedHeading';
 import { Text } from '@/components/base/Text';
 import { BackButton } from '@/components/navigation/BackButton';
 import { useThemeColor } from '@/theme/theme-store';
@@ -18,9 +19,9 @@ export function StepHeading({ title, subtitle, onBack, centred }: StepHeadingPro
     <View style={styles.row}>
       {onBack ? <BackButton onPress={onBack} /> : null}
       <View style={styles.texts}>
-        <Text role="heading" style={[styles.title, align, { color: colors.neutralStrong }]}>
-          {title}
-        </Text>
+        <FocusedHeading level={1}>
+          <Text style={[styles.title, align, { color: colors.neutralStrong }]}>{title}</Text>
+        </FocusedHeading>
         {subtitle ? <Text style={[styles.subtitle, align, { color: colors.neutral }]}>{subtitle}</Text> : null}
       </View>
     </View>

@@ -60,6 +60,10 @@ it('asks for a whole number and a whole passcode before it asks the server', asy
   flow.setPhone('024 000');
   flow.continueWithPhone();
   expect(state()).toMatchObject({ step: 'phone', phoneError: 'Enter a valid mobile number' });
+  // One number behind another.
+  flow.setPhone('02400000020240000004');
+  flow.continueWithPhone();
+  expect(state()).toMatchObject({ step: 'phone', phoneError: 'Enter a valid mobile number' });
   flow.setPhone('024 0000');
   flow.continueWithPhone();
   expect(state()).toMatchObject({ step: 'passcode', phoneError: null });

@@ -89,6 +89,9 @@ const ALSO_OFFLINE = 'You can also try offline sign-in if this device has signed
 /** A network that swallows requests lets them wait for half a minute, with customers in the queue. */
 const SLOW_SERVER_MS = 3000;
 
+/** With its country's code, anywhere in the world. */
+const LONGEST_PHONE = 15;
+
 /** From the phone number to the workspace. One flow lives as long as its screen. */
 export function createSignInFlow(router: EntryRouter) {
   const store = createStore<SignInState>(() => INITIAL);
@@ -409,7 +412,7 @@ export type SignInFlow = ReturnType<typeof createSignInFlow>;
 function phoneProblem(phone: string): string | null {
   const digits = normalizePhoneDigits(phone);
   if (!digits) return 'Mobile number is required';
-  return digits.length < 7 ? 'Enter a valid mobile number' : null;
+  return digits.length < 7 || digits.length > LONGEST_PHONE ? 'Enter a valid mobile number' : null;
 }
 
 function passcodeProblem(passcode: string): string | null {
