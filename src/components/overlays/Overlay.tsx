@@ -9,6 +9,7 @@ import {
 } from 'react';
 import { Animated, Modal, type StyleProp, StyleSheet, type View, type ViewStyle } from 'react-native';
 import { focusedElement, holdFocus } from '@/platform/screen/focus';
+import { OwnLists } from '@/platform/screen/own-lists';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
 import { noteOverlayClosed } from './DoubleTapShield';
@@ -58,7 +59,9 @@ export function Overlay({
   return (
     // The platform's own fade tells screen readers of the dialog only once it has ended.
     <Modal transparent statusBarTranslucent visible={isMounted} onRequestClose={onRequestClose} aria-label={label}>
-      <Layer {...layer} visible={visible} onHidden={() => setIsMounted(false)} />
+      <OwnLists>
+        <Layer {...layer} visible={visible} onHidden={() => setIsMounted(false)} />
+      </OwnLists>
     </Modal>
   );
 }

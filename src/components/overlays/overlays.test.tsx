@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { useState } from 'react';
+import { View } from 'react-native';
 import { expect, it, vi } from 'vitest';
 import { Pressable } from '@/components/base/Pressable';
 import { AnchoredMenu, Button, Sheet, TextField } from '@/components/kit';
@@ -43,6 +44,25 @@ it('takes the focus into a sheet, keeps it there, and gives it back', async () =
   fireEvent.keyDown(document.body, { key: 'Escape' });
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(document.activeElement).toBe(opener);
+});
+
+it('goes on by Tab from a text that scrolls, which takes the focus and is no control', async () => {
+  renderOnDevice(
+    <Sheet visible onClose={() => {}} title="Return">
+      <Button title="Back" />
+      <View tabIndex={-1} aria-label="Articles" />
+      <Button title="Confirm" />
+    </Sheet>,
+  );
+  await screen.findByRole('dialog');
+  for (const [shiftKey, next] of [
+    [false, 'Confirm'],
+    [true, 'Back'],
+  ] as const) {
+    screen.getByLabelText('Articles').focus();
+    press('Tab', { shiftKey });
+    expect(document.activeElement?.textContent).toBe(next);
+  }
 });
 
 it('starts on the way out of a question that destroys something', async () => {

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { FocusedHeading } from '@/components/base/FocusedHeading';
 import { Icon } from '@/components/base/Icon';
 import { AppText } from '@/components/base/Text';
 import { Button, KIT_RADIUS } from '@/components/kit';
@@ -32,9 +33,11 @@ export function WizardFrame({ title, subject, progress, footer, children, onClos
       <View style={styles.header}>
         <View style={styles.titles}>
           <Hint>{subject}</Hint>
-          <AppText role="heading" variant="lg" weight="bold" style={{ color: colors.neutralStrong }}>
-            {title}
-          </AppText>
+          <FocusedHeading key={title}>
+            <AppText variant="lg" weight="bold" style={{ color: colors.neutralStrong }}>
+              {title}
+            </AppText>
+          </FocusedHeading>
         </View>
         <Button
           variant="ghost"

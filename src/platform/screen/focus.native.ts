@@ -7,6 +7,8 @@ export const focusedElement = (): unknown => null;
 
 export function restoreDroppedFocus(_to: unknown): void {}
 
+export function keepFocus(_control: unknown): void {}
+
 export function holdFocus(_hold: FocusHold): () => void {
   return () => {};
 }

@@ -33,10 +33,25 @@ export function restoreDroppedFocus(to: unknown): void {
   if (element && document.activeElement === document.body) element.focus({ preventScroll: true });
 }
 
+/** A browser takes the focus from a button that is switched off. This one keeps it until the person moves on; a press does nothing. */
+export function keepFocus(control: unknown): void {
+  if (control instanceof HTMLButtonElement && control === document.activeElement) control.disabled = false;
+}
+
 function controlsIn(element: HTMLElement): HTMLElement[] {
   return [...element.querySelectorAll<HTMLElement>(CONTROLS)].filter(
     (control) => control.tabIndex >= 0 && !control.matches(':disabled') && (control.checkVisibility?.() ?? true),
   );
+}
+
+/** A text that scrolls takes the focus too and is no control: from there it goes to the next one behind or before it. */
+function controlBeside(controls: readonly HTMLElement[], active: HTMLElement, step: number): HTMLElement | undefined {
+  const at = controls.indexOf(active);
+  if (at >= 0) return controls.at((at + step) % controls.length);
+  const isBehind = (control: HTMLElement) =>
+    Boolean(active.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING);
+  const before = controls.filter((control) => !isBehind(control)).length;
+  return controls.at((step > 0 ? before : before - 1) % controls.length);
 }
 
 /**
@@ -62,16 +77,15 @@ export function holdFocus({ within, first, from, arrowKeys = false }: FocusHold)
     // Between controls the browser moves by Tab itself; only the way out is closed.
     if (event.key === 'Tab' && !isAtEdge) return;
     event.preventDefault();
-    const next = at < 0 ? (step > 0 ? 0 : -1) : (at + step) % controls.length;
-    controls.at(next)?.focus();
+    controlBeside(controls, active ?? element, step)?.focus();
   };
   element.addEventListener('keydown', onKeyDown);
   return () => {
     element.removeEventListener('keydown', onKeyDown);
-    // What opened meanwhile keeps the focus that it took.
+    // What opened meanwhile keeps the focus that it took. The platform may have given it back to where it was.
     const { activeElement } = document;
-    const isFree = !activeElement || activeElement === document.body || element.contains(activeElement);
-    if (isFree) stillThere(elementOf(from))?.focus({ preventScroll: true });
+    const isFree = !activeElement || [document.body, from].includes(activeElement) || element.contains(activeElement);
+    if (isFree) stillThere(openers.get(element) ?? null)?.focus({ preventScroll: true });
   };
 }
 
@@ -79,7 +93,14 @@ export function holdFocus({ within, first, from, arrowKeys = false }: FocusHold)
  * After an entry of the menu beside it was chosen: by Tab, all the entries that follow would lie between the person and
  * the page. The page must be able to take the focus (`tabIndex` of -1).
  */
-export const enterPage = (page: unknown): void => elementOf(page)?.focus({ preventScroll: true });
+export function enterPage(page: unknown): void {
+  const element = elementOf(page);
+  // An entry in a menu over the page: that keeps the focus until it has closed, and then hands it on.
+  for (let layer = elementOf(document.activeElement); layer; layer = layer.parentElement) {
+    if (openers.has(layer)) return void openers.set(layer, element);
+  }
+  element?.focus({ preventScroll: true });
+}
 
 const OPEN_ROW = '[aria-current="true"]';
 

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { FocusedHeading } from '@/components/base/FocusedHeading';
 import { AppText } from '@/components/base/Text';
 import { Banner } from '@/components/kit';
 import { PaymentSheetLayout, StepActions, useCompactPaymentScreen } from '@/components/payments';
@@ -18,9 +19,11 @@ interface StepFrameProps {
 export function StepTitle({ text }: { text: string }) {
   const colors = useThemeColor();
   return (
-    <AppText role="heading" aria-level={2} variant="lg" weight="semiBold" style={{ color: colors.neutralStrong }}>
-      {text}
-    </AppText>
+    <FocusedHeading>
+      <AppText variant="lg" weight="semiBold" style={{ color: colors.neutralStrong }}>
+        {text}
+      </AppText>
+    </FocusedHeading>
   );
 }
 

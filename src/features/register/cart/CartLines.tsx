@@ -4,6 +4,7 @@ import { useIgnoresStockCap } from '@/components/cart/use-ignores-stock-cap';
 import { groupCartItemsByProduct } from '@/lib/cart/groups';
 import type { CartLine } from '@/lib/cart/records';
 import { getCartLineMaxQuantity } from '@/lib/cart/stock-caps';
+import { restoreDroppedFocus } from '@/platform/screen/focus';
 import { useCartStore } from '@/stores/cart';
 import { useTextEnlargement } from '@/theme/use-type-scale';
 import { QuantityEditor } from '../selling/QuantityEditor';
@@ -23,16 +24,23 @@ export function CartLines({ currencyCode, width }: { currencyCode: string; width
   const groups = groupCartItemsByProduct(lines);
 
   const list = useRef<ScrollView>(null);
+  const rows = useRef<View>(null);
   const knownCount = useRef(groups.length);
   useEffect(() => {
     if (groups.length > knownCount.current) list.current?.scrollToEnd({ animated: false });
     knownCount.current = groups.length;
   }, [groups.length]);
+  const lineCount = useRef(lines.length);
+  useEffect(() => {
+    // The line that was taken away had the focus on its button.
+    if (lines.length < lineCount.current) restoreDroppedFocus(rows.current);
+    lineCount.current = lines.length;
+  }, [lines.length]);
 
   return (
     <>
       <ScrollView ref={list} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
-        <View role="list" aria-label="Cart">
+        <View ref={rows} tabIndex={-1} role="list" aria-label="Cart" style={styles.rows}>
           {groups.map((group) => (
             <CartProductGroup
               key={group.key}
@@ -64,4 +72,4 @@ export function CartLines({ currencyCode, width }: { currencyCode: string; width
   );
 }
 
-const styles = StyleSheet.create({ content: { paddingHorizontal: 16 } });
+const styles = StyleSheet.create({ content: { paddingHorizontal: 16 }, rows: { outlineWidth: 0 } });
