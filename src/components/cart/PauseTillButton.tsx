@@ -6,6 +6,7 @@ import { showErrorToast } from '@/components/overlays/toast';
 import { PARKED_TILL_CAP } from '@/lib/cart/parked-till';
 import { REGISTER_HREF } from '@/lib/landing/routes';
 import { pathsMatch } from '@/lib/navigation/paths';
+import { announce } from '@/platform/screen/announce';
 import { canPauseTill, pauseLiveTill } from '@/services/sales/till/till-session';
 import { useCartStore } from '@/stores/cart/cart-store';
 import { useParkedTillStore } from '@/stores/cart/parked-tills';
@@ -29,6 +30,7 @@ export function usePauseTillAction({ customerName }: { customerName?: string } =
     const result = await pauseLiveTill({ customerName });
     // Back to the register that lies below: replacing this screen would open a second one, and load its catalogue.
     if (result.ok && !pathsMatch(getObservedPathname(), REGISTER_HREF)) router.dismissTo(REGISTER_HREF);
+    if (result.ok) announce('Sale paused');
     const refusal = result.ok ? undefined : REFUSALS[result.reason];
     if (refusal) showErrorToast(refusal);
     return result;

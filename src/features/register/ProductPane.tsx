@@ -11,11 +11,13 @@ import { useScan } from '@/components/shortcuts';
 import { isSaleInFront } from '@/lib/cart/mid-sale';
 import { tillProductColumns } from '@/lib/cart/till-layout';
 import { FIELD_STOCK_EMPTY_CATALOG_TITLE, FIELD_STOCK_EMPTY_MESSAGE } from '@/lib/field/field-selling';
+import { announce } from '@/platform/screen/announce';
 import { closeOpenModals } from '@/platform/screen/modal-dismiss';
 import { isTillPaymentProcessing, tillResumed } from '@/services/sales/till/till-session';
 import { useCartStore } from '@/stores/cart/cart-store';
 import { getObservedPathname } from '@/stores/navigation';
 import { useThemeColor } from '@/theme/theme-store';
+import { cartNews } from './cart/cart-news';
 import type { RegisterScope } from './catalog/read-catalog';
 import { ALL_CATEGORIES, filterProducts } from './catalog/register-product';
 import { useLiveCatalog } from './catalog/use-live-catalog';
@@ -66,8 +68,20 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
   const isWaiting = status === 'loading' || (status === 'partial' && isNarrowed);
   const showsScanner = isScanning && status === 'ready';
 
-  // The next customer looks for something else.
-  useEffect(() => useCartStore.subscribe((now, { mark }) => mark !== null && mark !== now.mark && setSearch('')), []);
+  useEffect(
+    () =>
+      useCartStore.subscribe((now, before) => {
+        // The next customer looks for something else.
+        if (before.mark !== null && before.mark !== now.mark) setSearch('');
+        const news = cartNews(before, now);
+        if (news) announce(news);
+      }),
+    [],
+  );
+  const findsNothing = !isWaiting && query.trim() !== '' && shown.length === 0;
+  useEffect(() => {
+    if (findsNothing) announce('Nothing found');
+  }, [findsNothing]);
 
   const actions = createSellActions(blockMessage, setDialog);
   const actionsRef = useRef(actions);
@@ -83,15 +97,15 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
   }
 
   /**
-   * False when there is still something to choose from. A code that finds nothing leaves the field too, or the next scan
-   * would be typed on to its end.
+   * Leaves the field unless there is still something to choose from. A code that finds nothing leaves it too, or the next
+   * scan would be typed on to its end.
    */
-  async function submitSearch(text: string, { isScanned = false } = {}): Promise<boolean> {
-    if (!text.trim()) return true;
+  async function submitSearch(text: string, { isScanned = false, leaveField = () => {} } = {}): Promise<void> {
+    if (!text.trim()) return leaveField();
     setSearch('');
     await tillResumed();
     // What is scanned while the products still load is rung up as soon as they are there.
-    if (status !== 'ready' && !(await catalog.whenWhole())) return true;
+    if (status !== 'ready' && !(await catalog.whenWhole())) return leaveField();
     const isCode = catalog.byCode(text) !== undefined;
     const [only, ...others] = isCode ? [] : filterProducts(catalog.state.getState().products, text, ALL_CATEGORIES);
     // Digits come from a scanner, which mustn't ring up whatever has them in its name. Whoever goes by its beep is told.
@@ -99,15 +113,13 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
     if (only && (others.length > 0 || isUnknownCode)) {
       setSearch((typedSince) => typedSince || text);
       if (isUnknownCode) showWarningToast(noProductHas(text));
-      return false;
+      return;
     }
-    if (only) {
-      actionsRef.current.tap(only);
-      return true;
-    }
+    // First: a dialog gives the focus back to where it was.
+    leaveField();
+    if (only) return actionsRef.current.tap(only);
     const { message } = scan(text);
     if (!isCode) showWarningToast(message);
-    return true;
   }
 
   useScan(
@@ -135,7 +147,7 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
       <RegisterHeader
         search={search}
         onSearch={setSearch}
-        onSubmit={submitSearch}
+        onSubmit={(text, leaveField) => submitSearch(text, { leaveField })}
         onScan={() => setIsScanning(true)}
         takesKeys={!isCovered && !dialog && !showsScanner}
         currencyCode={currencyCode}

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { StyleSheet, type TextInput } from 'react-native';
+import { StyleSheet, type TextInput, View } from 'react-native';
 import { Banner, TextField } from '@/components/kit';
 import { SwitchRow } from '@/components/kit/SwitchRow';
 import { useCompactPaymentScreen } from '@/components/payments';
@@ -86,8 +86,6 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
         value={text}
         editable={!isProcessing}
         onChangeText={(typed) => setText(cleanReceivedText(typed))}
-        submitBehavior="submit"
-        blurOnSubmit={false}
         onSubmitEditing={confirm}
         inputStyle={styles.amount}
       />
@@ -104,9 +102,11 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
       {isEntered && saleUnpaid === 0 && !isTooMuch && (preview.change > 0 || preview.changeToCredit) ? (
         <ChangePanel preview={preview} currency={sale.currency} onKeepChange={isNamed ? setKeepChange : undefined} />
       ) : null}
-      {isShort ? <Banner tone="danger">{`Need ${formatMoney(cashDue - received)} more`}</Banner> : null}
-      {isTooMuch ? <Banner tone="danger" title="That is far more than the sale. Check the amount." /> : null}
-      {sentence ? <Banner tone={isEntered && saleUnpaid > 0 ? 'warning' : 'info'}>{sentence}</Banner> : null}
+      <View aria-live="polite" style={styles.notices}>
+        {isShort ? <Banner tone="danger">{`Need ${formatMoney(cashDue - received)} more`}</Banner> : null}
+        {isTooMuch ? <Banner tone="danger" title="That is far more than the sale. Check the amount." /> : null}
+        {sentence ? <Banner tone={isEntered && saleUnpaid > 0 ? 'warning' : 'info'}>{sentence}</Banner> : null}
+      </View>
       {offersCheque ? <SwitchRow label="Rest by cheque" value={wantsCheque} onChange={setWantsCheque} /> : null}
       {isEntered && saleUnpaid > 0 && preview.allocationNote ? <StepNote text={preview.allocationNote} /> : null}
       {note ? <StepNote text={note} /> : null}
@@ -115,6 +115,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
 }
 
 const styles = StyleSheet.create({
+  notices: { gap: 12 },
   amount: {
     fontSize: FONT_SIZE.xl,
     fontFamily: FONT_WEIGHT.semiBold,

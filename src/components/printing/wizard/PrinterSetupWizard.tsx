@@ -94,7 +94,7 @@ function Run({ printer: given, withoutPrinter, onCancel, onComplete }: PrinterSe
   };
 
   return (
-    <Sheet visible scroll onClose={onCancel}>
+    <Sheet visible scroll label="Printer Setup" onClose={onCancel}>
       <View style={layout.stack}>
         <SheetHead title="Printer Setup" onClose={onCancel} />
         {step.name === 'method' ? <MethodStep onChoose={choose} /> : null}

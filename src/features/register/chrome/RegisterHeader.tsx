@@ -25,8 +25,8 @@ import { PrinterStatusIndicator } from './PrinterStatusIndicator';
 interface SearchProps {
   search: string;
   onSearch: (text: string) => void;
-  /** Enter, with which a counter's scanner ends its code. Gives whether the search is over. */
-  onSubmit: (text: string) => Promise<boolean>;
+  /** Enter, with which a counter's scanner ends its code. */
+  onSubmit: (text: string, leaveField: () => void) => void;
   onScan: () => void;
   /** What is typed anywhere on the register goes into the field. */
   takesKeys: boolean;
@@ -97,11 +97,12 @@ function ProductSearch({ search, onSearch, onSubmit, onScan, takesKeys }: Search
         blurOnSubmit={false}
         value={search}
         onChangeText={onSearch}
-        onSubmitEditing={async ({ nativeEvent, target }) => {
-          const isOver = await onSubmit(nativeEvent.text);
-          // The next Enter then goes on to the checkout. A phone's own build has no such keys, and its scanner needs the field.
-          if (isOver && Platform.OS === 'web' && target instanceof HTMLInputElement && !target.value) target.blur();
-        }}
+        onSubmitEditing={({ nativeEvent, target }) =>
+          onSubmit(nativeEvent.text, () => {
+            // The next Enter then goes on to the checkout. A phone's own build has no such keys, and its scanner needs the field.
+            if (Platform.OS === 'web' && target instanceof HTMLInputElement && !target.value) target.blur();
+          })
+        }
         onFocus={(event) => {
           setIsFocused(true);
           // What comes next replaces the last search. The browser's own option selects too late for a scanner.

@@ -98,7 +98,7 @@ function UnitCard({
       <Stepper
         name={title}
         quantity={quantity}
-        quantityLabel={`${formatQuantity(quantity)} in cart`}
+        quantityLabel={`${title}: ${formatQuantity(quantity)} in cart`}
         onDecrease={quantity > 0 ? () => onChangeQuantity(option, -1) : undefined}
         onIncrease={isFull ? undefined : () => onChangeQuantity(option, 1)}
         onEdit={() => onEditQuantity(option)}

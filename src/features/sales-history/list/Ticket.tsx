@@ -6,6 +6,7 @@ import { SaleOriginBadge } from '@/components/sales/SaleOriginBadge';
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import {
   customerNameOf,
+  referenceOf,
   salesPerspectivesTrailingMeta,
   salespersonOf,
   ticketStatusLine,
@@ -48,7 +49,7 @@ export function Ticket({ row, time, amount, needsReview, cells, detail, onPress 
     <Ruled>
       <Pressable
         role="button"
-        accessibilityLabel={[customerNameOf(row), amount, time, salespersonOf(row), statusLine]
+        accessibilityLabel={[customerNameOf(row), amount, time, referenceOf(row.id), salespersonOf(row), statusLine]
           .filter(Boolean)
           .join(', ')}
         accessibilityHint={isOpen ? 'Collapse purchased items and actions' : 'Show purchased items and actions'}
