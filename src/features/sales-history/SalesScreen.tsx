@@ -19,6 +19,7 @@ import {
 import type { SalesMoneyView } from '@/lib/sales/sale-money';
 import { saleOriginFilteredEmptyMessage, saleOriginFilterLabel } from '@/lib/sales/sale-origin';
 import { useMinWidth } from '@/theme/responsive';
+import { useUiDensity } from '@/theme/use-type-scale';
 import { detailStyles } from './detail/PurchasedItems';
 import { SaleDetail } from './detail/SaleDetail';
 import { useSaleActions } from './detail/use-sale-actions';
@@ -112,21 +113,19 @@ export function SalesScreen() {
         ],
       }),
   });
+  const money = accounts ? (
+    <SalesMoney rows={report.rows} accounts={accounts} money={gate.money} view={moneyView} onView={setMoneyView} />
+  ) : null;
+  // With large text the figures fill a phone: above the list they would leave it no room.
+  const isTall = useUiDensity().stackTitleAndPrice;
   const csv = { rowCount: rows.length, build: () => buildHistoryCsv(rows, choice.keys, true, timezone) };
   return (
     <>
       <OrderReportFrame report={report} csv={csv} menuItems={[printItem, choice.menuItem]}>
-        {accounts ? (
-          <SalesMoney
-            rows={report.rows}
-            accounts={accounts}
-            money={gate.money}
-            view={moneyView}
-            onView={setMoneyView}
-          />
-        ) : null}
+        {isTall ? null : money}
         <ReportList
           report={report}
+          head={isTall ? money : null}
           entries={groups}
           keyOf={(entry) => entry.key}
           columns={isTable ? columns : undefined}

@@ -19,6 +19,8 @@ export interface TableColumn<Row> extends ListColumn<Row>, FittingColumn {
 interface ReportListProps<Entry> {
   report: OrderReport;
   /** Stands above the entries, and scrolls with them. */
+  head?: ReactElement | null;
+  /** An entry above the others. */
   first?: ReactElement;
   /** Stands under them, and says what they count. */
   note?: string;
@@ -39,6 +41,7 @@ const LeftOutContext = createContext<ReadonlySet<string>>(new Set());
 /** Draws the rows in view, on a card. */
 export function ReportList<Entry>({
   report,
+  head,
   first,
   note,
   entries,
@@ -83,7 +86,12 @@ export function ReportList<Entry>({
           onRefresh={report.snapshot.retry}
           contentContainerStyle={bare && { paddingBottom: clearance }}
           style={bare ? null : styles.ending}
-          ListHeaderComponent={first}
+          ListHeaderComponent={
+            <>
+              {head ? <View style={styles.top}>{head}</View> : null}
+              {first}
+            </>
+          }
           ListFooterComponent={
             note && entries.length > 0 ? (
               <Words as="note" style={styles.note}>
@@ -188,6 +196,7 @@ const styles = StyleSheet.create({
   head: { borderBottomWidth: 1 },
   cells: { flexDirection: 'row', alignItems: 'center', gap: GAP, paddingHorizontal: SIDE, paddingVertical: 12 },
   note: { padding: SIDE },
+  top: { padding: 12, paddingBottom: 0 },
   under: { marginTop: -4, paddingHorizontal: SIDE, paddingBottom: 12 },
   cell: { flexBasis: 0 },
   right: { alignItems: 'flex-end' },
