@@ -61,7 +61,7 @@ export function PasscodeEntry(props: PasscodeEntryProps) {
           autoComplete="off"
           inputMode="none"
           showSoftInputOnFocus={false}
-          submitBehavior="submit"
+          blurOnSubmit={false}
           style={styles.field}
         />
       ) : null}

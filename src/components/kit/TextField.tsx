@@ -64,6 +64,9 @@ export function TextField({
         <TextInput
           accessibilityLabel={label}
           placeholderTextColor={colors.neutralSubtle}
+          // Enter that does something leaves the person in the field, to mend what was refused. Any other closes a phone's
+          // keyboard. Browsers don't know `submitBehavior`.
+          blurOnSubmit={input.onSubmitEditing ? false : undefined}
           {...input}
           aria-invalid={Boolean(error)}
           aria-describedby={error ? errorId : undefined}

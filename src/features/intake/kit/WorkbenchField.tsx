@@ -63,7 +63,7 @@ export function WorkbenchField({
         placeholderTextColor={colors.neutralSubtle}
         keyboardType={numeric ? 'decimal-pad' : 'default'}
         onSubmitEditing={onSubmit}
-        submitBehavior={onSubmit ? 'submit' : undefined}
+        blurOnSubmit={onSubmit ? false : undefined}
         onFocus={() => setFocused(true)}
         onBlur={() => {
           setFocused(false);
