@@ -14,14 +14,14 @@ export function BestSellersCard({ products }: { products: DashboardStats['topPro
   return (
     <HomeCard title="Best sellers" aside="By quantity">
       {products?.length === 0 ? <Note>What sells most will show here.</Note> : null}
-      {products?.map(({ id, name, imageUrl, quantity, unit, revenue }) => (
+      {products?.map(({ id, name, imageUrl, quantity, quantityLabel, unit, revenue }) => (
         <View key={id} style={styles.row}>
           <ProductListThumb name={name} seed={id} imageUrl={imageUrl} size={44} />
           <View style={styles.words}>
             <AppText variant="sm" weight="medium" numberOfLines={2} style={ink}>
               {name}
             </AppText>
-            <Note>{[formatCount(quantity), unit ?? 'sold'].join(' ')}</Note>
+            <Note>{quantityLabel ?? [formatCount(quantity), unit ?? 'sold'].join(' ')}</Note>
           </View>
           <AppText variant="sm" weight="semiBold" style={[styles.figure, ink]}>
             {money(revenue)}

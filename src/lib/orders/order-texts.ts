@@ -25,14 +25,15 @@ export function formatShortOrderReference(orderId: string | null | undefined): s
 export const formatItemQuantity = (quantity: number): string =>
   Number.isFinite(quantity) ? String(Number(quantity.toFixed(4))) : '0';
 
-/** The name of the pack in which a line was ordered. Null for the base unit. */
+/** The name of the unit in which a line was ordered. Null for pieces: a stock unit may as well be the carton. */
 export function packNameOf(line: {
   conversionFactor: number;
   selectedUomName: string | null;
   selectedUomAbbreviation: string | null;
 }): string | null {
-  if (line.conversionFactor === 1) return null;
-  return line.selectedUomName ?? line.selectedUomAbbreviation ?? `× ${line.conversionFactor}`;
+  const name = line.selectedUomName ?? line.selectedUomAbbreviation;
+  if (line.conversionFactor !== 1) return name ?? `× ${line.conversionFactor}`;
+  return ['piece', 'pc', 'pcs'].includes(name?.toLowerCase() ?? '') ? null : name;
 }
 
 interface OrderedItem {

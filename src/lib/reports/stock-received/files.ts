@@ -1,7 +1,7 @@
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { csvMoney, quotedCsvBlocks } from '@/lib/documents/csv';
 import { buildTableHtml, escapeHtml, kpiStripHtml, wrapReportHtml } from '@/lib/documents/report-page';
-import { formatGroupedQuantity as units } from '@/lib/quantities/base';
+import { formatSummedQuantity as units } from '@/lib/quantities/base';
 import { counted } from '@/lib/stock/count/texts';
 import {
   formatReceivedOn,

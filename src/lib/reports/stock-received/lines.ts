@@ -65,7 +65,7 @@ export function toStockReceivedLine(row: StockReceivedRow) {
     supplierId: supplier.id,
     productId: product.id,
     baseUnitName: uom.base_name || uomName,
-    qtyLabel: `${formatGroupedQuantity(quantity)} ${uomName}${packFactor === 1 ? '' : inBaseUnits}`,
+    qtyLabel: `${formatGroupedQuantity(quantity)} ${uomName}${packFactor <= 1 ? '' : inBaseUnits}`,
     unitCostCents: row.unit_cost_cents,
     lineCostCents: row.line_cost_cents,
     placeId: location.id || 'floor',

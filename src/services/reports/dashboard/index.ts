@@ -2,11 +2,13 @@ import { withLocalDb } from '@/db';
 import { customerDueViewerBookSql } from '@/db/owner-book-sql';
 import { customerDueListScopeForMembership } from '@/lib/customers/owner-book';
 import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
+import { formatMovementQuantityLabel, unitsPart } from '@/lib/quantities/packaging';
 import { CUSTOMER_HAS_DUE_PREDICATE } from '@/lib/receivables/customer-due';
 import { slicesOf } from '@/lib/reports/business-range';
 import { changeAgainst, dayBuckets, hourBuckets, previousDates, type TrendBucket } from '@/lib/reports/dashboard';
 import { sumCents } from '@/lib/sales/cents';
 import { getStoreMembershipRole } from '@/services/access/permissions/membership-role';
+import { getUnitsOfParts } from '@/services/catalog/units/packaging';
 import type { MoneyInQuery } from '../money-in';
 import { readPeriodDays } from '../older-sales';
 import type { Pace } from '../pace';
@@ -126,8 +128,10 @@ async function nameTopProducts(sold: readonly SoldProduct[]) {
       [JSON.stringify(top.map(({ productId }) => productId))],
     ),
   );
+  const units = await getUnitsOfParts(top.map(({ productId, quantity }) => [productId ?? '', quantity]));
   return top.map(({ productId, quantity, revenue, ...line }) => {
     const product = products.find(({ id }) => id === productId);
+    const packs = units.get(productId ?? '') ?? [];
     const name = product?.name || line.name || 'Unknown Product';
     const imageUrl = product?.image_url || null;
     return {
@@ -136,6 +140,7 @@ async function nameTopProducts(sold: readonly SoldProduct[]) {
       unit: product?.unit,
       imageUrl,
       quantity: roundBaseQuantity(quantity),
+      quantityLabel: unitsPart(packs) ? formatMovementQuantityLabel(quantity, packs) : null,
       revenue,
     };
   });
