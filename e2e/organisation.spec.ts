@@ -1,5 +1,6 @@
 import { TINY } from '../server/testing';
 import { DESKTOP, expect, goTo, openAddress, PHONE, test } from './fixtures';
+import { enterOutlet, signOut } from './sign-in';
 
 /** The Control Centre: from outlet to outlet, to the till and back, also with many of them. */
 
@@ -28,6 +29,22 @@ test('the open till is one tap away, and a step back leads to where one came fro
   await expect(till).toHaveURL(/\/merchant\/device-support$/);
   await till.getByRole('button', { name: 'Go back' }).click();
   await expect(till).toHaveURL(/\/merchant\/devices$/);
+});
+
+test('what an owner had open asks for nothing once a cashier signs in', async ({ till, server }) => {
+  await goTo(till, `${server.url}/merchant`, TINY.owner);
+  const rail = till.getByRole('navigation', { name: 'Organisation' });
+  await rail.getByRole('link', { name: 'Bulk upload' }).click();
+  await expect(till.getByRole('heading', { name: 'Bulk upload' })).toBeVisible();
+  await rail.getByRole('link', { name: 'Tiny Shop' }).click();
+  await expect(till).toHaveURL(/\/home$/);
+  await signOut(till);
+  const refused: string[] = [];
+  till.on('response', (response) => {
+    if (response.status() === 403) refused.push(response.url());
+  });
+  await enterOutlet(till, TINY.cashier);
+  expect(refused).toEqual([]);
 });
 
 test(`${OUTLETS} outlets are there after a few calls`, async ({ till, server }) => {

@@ -10,6 +10,7 @@ import { ElectronQuitConfirmModal } from './desktop/ElectronQuitConfirmModal';
 import { useElectronSaleGuard } from './desktop/use-electron-sale-guard';
 import { CentredSpinner } from './landing/CentredSpinner';
 import { SessionLock } from './lock/SessionLock';
+import { useClosedPages } from './navigation/use-closed-pages';
 import { useDeepLinkRestore } from './navigation/use-deep-link-restore';
 import { useNavigationCheck } from './navigation/use-navigation-check';
 import { useNavigationGuard } from './navigation/use-navigation-guard';
@@ -55,6 +56,7 @@ export function RootLayoutNav() {
   const { mustUpdate, applyUpdate, ...update } = useForceUpdateGate();
   const mayShow = useNavigationCheck(segments, mustUpdate);
   useNavigationGuard(segments);
+  useClosedPages(segments);
   useDeepLinkRestore(segments[0]);
   useElectronSaleGuard();
   const isSigningIn = isAuthSegment(segments[0]);
