@@ -4,6 +4,8 @@ import { Text } from '@/components/base/Text';
 import { useWholeWords } from '@/components/base/use-whole-words';
 import { BackButton } from '@/components/navigation/BackButton';
 import { TOUCH_TARGET } from '@/theme/interaction';
+import { KIT_WIDE_BREAKPOINT } from '@/theme/kit-tokens';
+import { useMinWidth } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { PageHeaderActions } from './PageHeaderActions';
@@ -28,14 +30,25 @@ export interface PageHeadProps {
 /** The head of every page. `ReportScreenLayout` draws it; a screen with a frame of its own draws it itself. */
 export function PageHead({ title, subtitle, titleContent, onBack, backLabel, ...props }: PageHeadProps) {
   const colors = useThemeColor();
+  const hasRoom = useMinWidth(KIT_WIDE_BREAKPOINT) && !props.compactChrome && !titleContent;
+  const line = hasRoom && styles.line;
   return (
-    <View style={styles.row}>
-      {onBack ? <BackButton label={backLabel} onPress={onBack} /> : null}
+    <View style={[styles.row, hasRoom && styles.fromTop]}>
+      {onBack ? (
+        <View style={line}>
+          <BackButton label={backLabel} onPress={onBack} />
+        </View>
+      ) : null}
       {titleContent ?? (
-        <View style={styles.titles}>
-          <Title title={title} fontSize={props.compactChrome ? FONT_SIZE.lg : TITLE_SIZE} />
+        <View style={[styles.titles, !hasRoom && styles.close]}>
+          <View style={line}>
+            <Title
+              title={title}
+              fontSize={hasRoom ? FONT_SIZE.xl : props.compactChrome ? FONT_SIZE.lg : PHONE_TITLE_SIZE}
+            />
+          </View>
           {subtitle ? (
-            <Text numberOfLines={3} style={[styles.subtitle, { color: colors.neutral }]}>
+            <Text numberOfLines={3} style={[hasRoom ? styles.under : styles.subtitle, { color: colors.neutral }]}>
               {subtitle}
             </Text>
           ) : null}
@@ -59,11 +72,18 @@ function Title({ title = '', ...size }: { title?: string; fontSize: number }) {
   );
 }
 
-const TITLE_SIZE = 24;
+const PHONE_TITLE_SIZE = 24;
+/** What the buttons beside a title are higher than its text. */
+const OVER_TITLE = 5;
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: TOUCH_TARGET },
-  titles: { flex: 1, minWidth: 0, gap: 2 },
+  // Title, arrow and buttons share the first line, whether a grey one follows or not.
+  fromTop: { alignItems: 'flex-start', marginTop: -OVER_TITLE },
+  line: { minHeight: TOUCH_TARGET, justifyContent: 'center' },
+  titles: { flex: 1, minWidth: 0 },
+  close: { gap: 2 },
   title: { fontWeight: '700' },
   subtitle: { fontSize: FONT_SIZE.sm, fontWeight: '400' },
+  under: { fontSize: FONT_SIZE.md, fontWeight: '400', marginTop: -OVER_TITLE },
 });

@@ -55,6 +55,8 @@ export interface ReportScreenLayoutProps extends TitleProps, SearchProps {
   scrollable?: boolean;
   scrollRef?: Ref<ScrollView>;
   bodyStyle?: StyleProp<ViewStyle>;
+  /** The body is no wider. Words and controls read badly across a whole window; tables and lists take all of it. */
+  columnWidth?: number;
   chromeHorizontalPadding?: number;
   chromeBlockGap?: number;
   children?: ReactNode;
@@ -76,6 +78,7 @@ export function ReportScreenLayout({
   scrollable = true,
   scrollRef,
   bodyStyle,
+  columnWidth,
   chromeHorizontalPadding = 16,
   chromeBlockGap = 12,
   children,
@@ -89,6 +92,7 @@ export function ReportScreenLayout({
   const isLow = useIsLowWindow();
   const refreshControl = onRefresh ? <RefreshControl refreshing={refreshing} onRefresh={onRefresh} /> : undefined;
   const side = { paddingHorizontal: chromeHorizontalPadding };
+  const column = columnWidth ? { maxWidth: columnWidth + 2 * chromeHorizontalPadding } : null;
   const summary = (
     <>
       {statCards.length > 0 ? (
@@ -134,10 +138,10 @@ export function ReportScreenLayout({
           refreshControl={refreshControl}
         >
           {summaryScrolls ? summary : null}
-          <View style={[side, styles.scrollBody, bodyStyle]}>{children}</View>
+          <View style={[side, styles.scrollBody, column, bodyStyle]}>{children}</View>
         </ScrollView>
       ) : (
-        <View style={[styles.fill, side, bodyStyle]}>{children}</View>
+        <View style={[styles.fill, side, column, bodyStyle]}>{children}</View>
       )}
     </AppSafeAreaView>
   );

@@ -2,10 +2,11 @@ import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { IconName } from '@/components/base/Icon';
-import { Card, FORM_SCREEN_SETTINGS_MAX_WIDTH, FormScreenLayout } from '@/components/kit';
+import { Card, FORM_SCREEN_SETTINGS_MAX_WIDTH } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
+import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
 import { showSyncAnswer } from '@/components/status/show-sync-answer';
 import { APP_VERSION } from '@/constants/version';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
@@ -63,16 +64,16 @@ export function DeviceSupportScreen() {
   };
 
   return (
-    <FormScreenLayout
+    <ReportScreenLayout
       title="Settings"
       subtitle={`This device · version ${APP_VERSION}`}
       onBack={useSafeBackHandler(CONTROL_CENTRE_HOME_HREF)}
-      maxWidth={FORM_SCREEN_SETTINGS_MAX_WIDTH}
-      contentStyle={styles.groups}
+      columnWidth={FORM_SCREEN_SETTINGS_MAX_WIDTH}
+      bodyStyle={styles.groups}
     >
       <Group title="Data on this device" rows={[...(hasOutlet ? [syncRow] : []), ...rowsOf(DATA)]} />
       <Group title="Equipment and account" rows={rowsOf(isNative() ? EQUIPMENT : [...EQUIPMENT, KEYBOARD])} />
-    </FormScreenLayout>
+    </ReportScreenLayout>
   );
 }
 
@@ -90,7 +91,7 @@ function Group({ title, rows }: { title: string; rows: readonly SupportRowProps[
 }
 
 const styles = StyleSheet.create({
-  groups: { gap: 24, paddingTop: 12 },
+  groups: { gap: 24 },
   group: { gap: 8 },
   card: { overflow: 'hidden' },
 });

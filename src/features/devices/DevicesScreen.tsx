@@ -3,18 +3,16 @@ import { useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { Loaded, useServerData } from '@/components/data';
-import { EmptyState, FilterChip, FormScreenLayout } from '@/components/kit';
+import { EmptyState, FilterChip, FORM_SCREEN_WIDE_MAX_WIDTH } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { HorizontalCarouselScrollView } from '@/components/report';
+import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
 import { serverOrDevice } from '@/lib/async/server-or-device';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
 import { listOutletsFromServer, listOutletsOnDevice, type OutletRow } from '@/services/session/outlet-entry';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
 import { DeviceList } from './DeviceList';
-
-const MAX_WIDTH = 880;
-const SIDE = 16;
 
 /** Every device of an outlet, to be blocked, or held back from uploading. */
 export function DevicesScreen() {
@@ -27,13 +25,13 @@ export function DevicesScreen() {
   );
   const shown = outlets.data?.find(({ id }) => id === (chosenId ?? openStoreId)) ?? outlets.data?.[0];
   return (
-    <FormScreenLayout
+    <ReportScreenLayout
       title="Devices"
       subtitle="Every phone, till and computer that has opened the outlet"
       onBack={useSafeBackHandler(CONTROL_CENTRE_HOME_HREF)}
-      maxWidth={MAX_WIDTH}
+      columnWidth={FORM_SCREEN_WIDE_MAX_WIDTH}
       scrollable={false}
-      contentStyle={styles.content}
+      bodyStyle={styles.content}
     >
       <Loaded from={outlets} what="your outlets">
         {(rows) => (
@@ -53,7 +51,7 @@ export function DevicesScreen() {
           </>
         )}
       </Loaded>
-    </FormScreenLayout>
+    </ReportScreenLayout>
   );
 }
 
@@ -67,8 +65,7 @@ function OutletDevices({ outlet }: { outlet: OutletRow }) {
 }
 
 const styles = StyleSheet.create({
-  // In line with the heading, which has the same space at its sides.
-  content: { flex: 1, gap: 12, maxWidth: MAX_WIDTH + 2 * SIDE, paddingHorizontal: SIDE, paddingVertical: 12 },
+  content: { gap: 12, paddingBottom: 12 },
   strip: { flexGrow: 0, flexShrink: 0 },
   chips: { flexDirection: 'row', gap: 8 },
 });

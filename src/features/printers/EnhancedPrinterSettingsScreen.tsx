@@ -1,12 +1,13 @@
 import { useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
-import { Button, Card, EmptyState, FormScreenLayout, KIT_WIDE_BREAKPOINT } from '@/components/kit';
+import { Button, Card, EmptyState, KIT_WIDE_BREAKPOINT } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { showAlert } from '@/components/overlays/alerts';
 import { useOpenCashDrawerAction } from '@/components/printing/use-open-cash-drawer';
 import { usePrinter } from '@/components/printing/use-printer';
 import { CopyPrinterSupportDetailsButton } from '@/components/printing/wizard/CopyPrinterSupportDetailsButton';
 import { PrinterSetupWizard } from '@/components/printing/wizard/PrinterSetupWizard';
+import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
 import { isUnprintedJob, type PrinterRecord } from '@/lib/printing/printer';
 import { CustomerDisplayCard } from './CustomerDisplayCard';
 import { DocumentPrinterCard } from './DocumentPrinterCard';
@@ -27,7 +28,7 @@ export function EnhancedPrinterSettingsScreen() {
   const column = [styles.column, isWide && styles.half];
 
   return (
-    <FormScreenLayout title="Printers" onBack={goBack} maxWidth={isWide ? TWO_COLUMNS_WIDTH : undefined}>
+    <ReportScreenLayout title="Printers" onBack={goBack} columnWidth={TWO_COLUMNS_WIDTH}>
       <View style={[styles.column, isWide && styles.columns]}>
         <View style={column}>
           {printers.map((printer) => (
@@ -72,7 +73,7 @@ export function EnhancedPrinterSettingsScreen() {
           showAlert('Success', 'Printer configured successfully!');
         }}
       />
-    </FormScreenLayout>
+    </ReportScreenLayout>
   );
 }
 

@@ -2,10 +2,11 @@ import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
-import { Button, Card, FormScreenLayout, KIT_RADIUS } from '@/components/kit';
+import { Button, Card, FORM_SCREEN_DEFAULT_MAX_WIDTH, KIT_RADIUS } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
 import { safeGoBack } from '@/components/navigation/safe-back';
 import { confirm } from '@/components/overlays/alerts';
+import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
 import { KeyCap, useShortcutBindings } from '@/components/shortcuts';
 import { REGISTER_HREF } from '@/lib/landing/routes';
 import {
@@ -51,11 +52,12 @@ export function KeyboardShortcutsScreen() {
   useEffect(() => (changing && !isLocked ? recordKeys((event) => onKey(event)) : undefined), [changing, isLocked]);
 
   return (
-    <FormScreenLayout
+    <ReportScreenLayout
       title="Keyboard Shortcuts"
       subtitle="Choose an action, then press its new key."
       onBack={() => safeGoBack({ fallback: REGISTER_HREF })}
-      contentStyle={styles.groups}
+      columnWidth={FORM_SCREEN_DEFAULT_MAX_WIDTH}
+      bodyStyle={styles.groups}
     >
       {Object.entries(SHORTCUT_CATEGORY_LABELS).map(([category, title]) => (
         <Group key={category} title={title}>
@@ -91,7 +93,7 @@ export function KeyboardShortcutsScreen() {
         disabled={!hasChanges}
         onPress={useKeyboardShortcutsStore.getState().resetAll}
       />
-    </FormScreenLayout>
+    </ReportScreenLayout>
   );
 }
 

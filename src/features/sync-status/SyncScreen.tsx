@@ -1,7 +1,8 @@
 import { router } from 'expo-router';
-import { FormScreenLayout } from '@/components/kit';
+import { FORM_SCREEN_DEFAULT_MAX_WIDTH } from '@/components/kit';
 import { LinkItem } from '@/components/kit/Links';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
 import { useAuthStore } from '@/stores/auth-store';
 import { DeviceCodeItem } from './DeviceCodeItem';
 import { DeviceDataCard } from './DeviceDataCard';
@@ -13,7 +14,12 @@ export function SyncScreen() {
   const storeId = useAuthStore((state) => state.selectedStore?.id);
   const goBack = useSafeBackHandler();
   return (
-    <FormScreenLayout title="Sync" onBack={goBack} contentStyle={{ gap: 16 }}>
+    <ReportScreenLayout
+      title="Sync"
+      onBack={goBack}
+      columnWidth={FORM_SCREEN_DEFAULT_MAX_WIDTH}
+      bodyStyle={{ gap: 16 }}
+    >
       <UploadsCard />
       {storeId ? (
         <HelpCard>
@@ -28,6 +34,6 @@ export function SyncScreen() {
       ) : null}
       {storeId ? <DeviceDataCard storeId={storeId} /> : null}
       <SessionCard />
-    </FormScreenLayout>
+    </ReportScreenLayout>
   );
 }

@@ -23,7 +23,7 @@ export function LedgerParityScreen() {
   const storeId = useAuthStore((state) => state.currentStoreId);
   const { can, loading } = usePermission();
   return (
-    <SettingsPage title="Ledger parity" scrollable={false} contentStyle={styles.page}>
+    <SettingsPage title="Ledger parity" scrollable={false}>
       {storeId && can('settings', 'update') ? (
         <Disagreements storeId={storeId} />
       ) : loading ? null : (
@@ -67,6 +67,5 @@ function Disagreements({ storeId }: { storeId: string }) {
 }
 
 const styles = StyleSheet.create({
-  page: { flex: 1, gap: 12, paddingHorizontal: 16 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
 });

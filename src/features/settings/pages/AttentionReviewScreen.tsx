@@ -13,7 +13,7 @@ import { useAuthStore } from '@/stores/auth-store';
 export function AttentionReviewScreen() {
   const storeId = useAuthStore((state) => state.selectedStore?.id);
   return (
-    <SettingsPage title="Review" maxWidth={1050}>
+    <SettingsPage title="Review" columnWidth={1050}>
       {storeId ? <Alerts key={storeId} storeId={storeId} /> : <Hint>Choose a shop to see what needs you.</Hint>}
     </SettingsPage>
   );
