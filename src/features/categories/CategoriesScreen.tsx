@@ -1,9 +1,11 @@
 import { useState } from 'react';
 import { FlatList, StyleSheet } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
+import { CrmListDivider } from '@/components/crm';
 import { Loaded, useLocalData } from '@/components/data';
-import { Button, EmptyState, FormScreenLayout } from '@/components/kit';
+import { Card, EmptyState, FORM_SCREEN_DEFAULT_MAX_WIDTH } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
 import { getCategories, type ShelfLabel } from '@/services/catalog/shelf-labels';
 import { useAuthStore } from '@/stores/auth-store';
 import { ShelfNameSheet } from './ShelfNameSheet';
@@ -27,33 +29,38 @@ export function CategoriesScreen() {
   ];
 
   return (
-    <FormScreenLayout
+    <ReportScreenLayout
       title="Shelves"
       subtitle={store?.name ?? undefined}
       onBack={goBack}
+      actions={
+        mayEdit ? [{ key: 'add', label: 'Add shelf', icon: 'add', primary: true, onPress: () => setNaming({}) }] : []
+      }
+      columnWidth={FORM_SCREEN_DEFAULT_MAX_WIDTH}
       scrollable={false}
-      contentStyle={styles.content}
+      bodyStyle={styles.body}
     >
       <Loaded from={shelves} what="the shelves">
         {(all) => (
-          <FlatList
-            data={all}
-            style={styles.list}
-            keyExtractor={({ id }) => id}
-            renderItem={({ item, index }) => (
-              <ShelfRow name={item.name} actions={mayEdit ? actionsOf(item, index, all) : []} />
-            )}
-            ListEmptyComponent={
-              <EmptyState
-                icon="pricetags-outline"
-                title="No shelves yet"
-                description="A shelf groups products at the till and in reports."
-              />
-            }
-          />
+          <Card padded={false} style={styles.card}>
+            <FlatList
+              data={all}
+              keyExtractor={({ id }) => id}
+              ItemSeparatorComponent={CrmListDivider}
+              renderItem={({ item, index }) => (
+                <ShelfRow name={item.name} actions={mayEdit ? actionsOf(item, index, all) : []} />
+              )}
+              ListEmptyComponent={
+                <EmptyState
+                  icon="pricetags-outline"
+                  title="No shelves yet"
+                  description="A shelf groups products at the till and in reports."
+                />
+              }
+            />
+          </Card>
         )}
       </Loaded>
-      {mayEdit ? <Button title="Add shelf" fullWidth onPress={() => setNaming({})} /> : null}
       {naming ? (
         <ShelfNameSheet
           storeId={storeId}
@@ -62,11 +69,11 @@ export function CategoriesScreen() {
           onClose={() => setNaming(null)}
         />
       ) : null}
-    </FormScreenLayout>
+    </ReportScreenLayout>
   );
 }
 
 const styles = StyleSheet.create({
-  content: { flex: 1, gap: 16, paddingHorizontal: 20, paddingBottom: 20 },
-  list: { flexGrow: 0 },
+  body: { paddingBottom: 12 },
+  card: { flexShrink: 1, overflow: 'hidden' },
 });

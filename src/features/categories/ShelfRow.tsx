@@ -8,7 +8,7 @@ import { FONT_SIZE } from '@/theme/type-scale';
 export function ShelfRow({ name, actions }: { name: string; actions: readonly AnchoredMenuItem[] }) {
   const colors = useThemeColor();
   return (
-    <View style={[styles.row, { borderColor: colors.surfaceBorder }]}>
+    <View style={styles.row}>
       <Icon name="pricetag-outline" size={20} color={colors.neutral} />
       <Text numberOfLines={2} style={[styles.name, { color: colors.neutralStrong }]}>
         {name}
@@ -27,6 +27,6 @@ export function ShelfRow({ name, actions }: { name: string; actions: readonly An
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 56, borderBottomWidth: 1 },
-  name: { flex: 1, fontSize: FONT_SIZE.lg },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 56, paddingLeft: 16, paddingVertical: 6 },
+  name: { flex: 1, fontSize: FONT_SIZE.md, fontWeight: '600' },
 });
