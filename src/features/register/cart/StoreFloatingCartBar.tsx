@@ -16,6 +16,7 @@ import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { bottomSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { useUiDensity } from '@/theme/use-type-scale';
 import { ClearCartButton } from './ClearCartButton';
 
 const openCart = () => router.navigate('/cart');
@@ -32,15 +33,18 @@ export function StoreFloatingCartBar({ currencyCode }: { currencyCode: string })
     navigation.setOptions({ tabBarStyle: { display: 'none' } });
     return () => navigation.setOptions({ tabBarStyle: undefined });
   }, [isShown, navigation]);
+  // In large letters the amount needs the room.
+  const isLarge = useUiDensity().stackTitleAndPrice;
   if (!isShown) return null;
 
+  const total = formatCurrency(cartGroupTotalCents({ lines }), currencyCode);
   const white = colors.primaryOnSurface;
   return (
     <View style={[styles.place, { paddingBottom: bottomSafePadding(insets.bottom, 12) }]}>
       <View style={styles.bar}>
         <Pressable tabIndex={-1} onPress={openCart} style={styles.figures}>
           <FittedFigure
-            text={`Total: ${formatCurrency(cartGroupTotalCents({ lines }), currencyCode)}`}
+            text={isLarge ? total : `Total: ${total}`}
             smallest={0.6}
             style={[styles.total, { color: white }]}
           />

@@ -9,6 +9,7 @@ import { Initials } from '@/components/kit/Initials';
 import { rowHighlight } from '@/theme/interaction';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
+import { useUiDensity } from '@/theme/use-type-scale';
 import { Field } from '../Field';
 import { useStockloomStyles } from '../styles';
 import { matchingOptions, type SelectOption } from './options';
@@ -35,6 +36,7 @@ interface Props extends ChoiceProps {
 
 export function SearchableSelect(props: Props) {
   const [isOpen, setIsOpen] = useState(props.startsOpen ?? false);
+  const isLarge = useUiDensity().stackTitleAndPrice;
   const chosen = props.value ? props.options.find(({ id }) => id === props.value) : undefined;
   return (
     <Field label={props.infieldLabel}>
@@ -42,7 +44,7 @@ export function SearchableSelect(props: Props) {
         text={chosen?.label ?? props.placeholder}
         isEmpty={!chosen}
         isOpen={isOpen}
-        lines={props.wrapValue ? 2 : 1}
+        lines={props.wrapValue ? (isLarge ? 4 : 2) : 1}
         leading={props.avatar && chosen ? <Avatar {...chosen} /> : null}
         accessibilityLabel={chosen ? `${props.accessibilityLabel}: ${chosen.label}` : props.accessibilityLabel}
         onPress={() => setIsOpen(true)}
@@ -114,6 +116,8 @@ function OptionRow({
 }) {
   const colors = useThemeColor();
   const shared = useStockloomStyles();
+  // In large letters a name needs the whole width: what tells one bottle from the next stands at its end.
+  const isLarge = useUiDensity().stackTitleAndPrice;
   const { id, label, meta, hint, chips = [] } = option;
   return (
     <Pressable
@@ -130,8 +134,8 @@ function OptionRow({
     >
       <Avatar {...option} />
       <View style={[shared.fill, styles.texts]}>
-        <View style={shared.row}>
-          <Text numberOfLines={2} style={[shared.name, shared.fill]}>
+        <View style={!isLarge && shared.row}>
+          <Text numberOfLines={isLarge ? 4 : 2} style={[shared.name, !isLarge && shared.fill]}>
             {label}
           </Text>
           {hint ? <Text style={shared.meta}>{hint}</Text> : null}
