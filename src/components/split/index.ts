@@ -1,4 +1,4 @@
-export { DetailCard } from './DetailCard';
+export { DetailCard, DetailFrame } from './DetailCard';
 export { MasterDetailResizeHandle } from './MasterDetailResizeHandle';
 export { MASTER_DETAIL_SPLIT_STORAGE_KEY, MasterDetailShell, useMasterDetailSplit } from './MasterDetailShell';
 export {

@@ -10,7 +10,7 @@ import { type AnchoredMenuItem, Banner, EmptyState } from '@/components/kit';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { showErrorToast } from '@/components/overlays/toast';
 import { type PageHeaderAction, ReportScreenLayout } from '@/components/report';
-import { MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
+import { DetailFrame, MasterDetailShell, PATTERN_B, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import { buildCustomerDetailHref } from '@/lib/customers/detail-route';
 import { CUSTOMER_UNCLAIMED_BADGE } from '@/lib/customers/owner-book';
 import {
@@ -247,13 +247,14 @@ function Directory({ storeId, userId, currencyCode, book, purpose }: DirectoryPr
           hasSelection={isSplit && openRow.id !== null}
           detail={
             openRow.id && (
-              <CustomerDetailBody
-                key={openRow.id}
-                customerId={openRow.id}
-                embedded
-                hideNewOrder={purpose === 'lookup'}
-                onLeave={openRow.close}
-              />
+              <DetailFrame key={openRow.id}>
+                <CustomerDetailBody
+                  customerId={openRow.id}
+                  embedded
+                  hideNewOrder={purpose === 'lookup'}
+                  onLeave={openRow.close}
+                />
+              </DetailFrame>
             )
           }
           emptyDetail={

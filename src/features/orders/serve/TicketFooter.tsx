@@ -1,6 +1,7 @@
 import { View } from 'react-native';
 import { Icon, type IconName } from '@/components/base/Icon';
 import { Banner, Button, resolveButtonColors } from '@/components/kit';
+import { FootRow, useHasFootRow } from '@/components/kit/FootRow';
 import { OrderText } from '@/components/orders/OrderText';
 import { workStyles as styles } from '@/components/orders/WorkPage';
 import { showInfoToast } from '@/components/overlays/toast';
@@ -9,6 +10,7 @@ import { outstandingCentsOf } from '@/lib/orders/tickets/money';
 import type { FulfilmentTicket, TicketAction } from '@/lib/orders/tickets/types';
 import { useThemeColor } from '@/theme/theme-store';
 import type { Serving } from './use-serving';
+import { serveHeadlineCents } from './wording';
 
 interface FooterProps {
   serving: Serving;
@@ -20,6 +22,7 @@ interface FooterProps {
 /** The one next step. */
 export function TicketFooter({ serving, other, onSelect }: FooterProps) {
   const { next } = serving.ticket;
+  const hasRoom = useHasFootRow();
   const { text } = resolveButtonColors('primary', useThemeColor());
   const icon = (name: IconName) => <Icon name={name} size={18} color={text} />;
   const error = serving.error ? <Banner tone="danger">{serving.error}</Banner> : null;
@@ -30,30 +33,37 @@ export function TicketFooter({ serving, other, onSelect }: FooterProps) {
         <SupplyButtons serving={serving} />
       </>
     );
+  const { customerName } = serving.ticket;
+  const words = next?.blocked ? (
+    <OrderText as="note">{next.blocked.message}</OrderText>
+  ) : hasRoom ? (
+    <OrderText as="label">{`${customerName} · ${serving.money(serveHeadlineCents(serving.ticket))}`}</OrderText>
+  ) : null;
   return (
     <>
       {error}
-      {next?.blocked ? <OrderText as="note">{next.blocked.message}</OrderText> : null}
-      {next ? (
-        <Button
-          title={
-            next.command.type === 'settle'
-              ? `${next.label} · ${serving.money(outstandingCentsOf(serving.ticket.money))}`
-              : next.label
-          }
-          icon={icon(next.icon)}
-          disabled={next.blocked !== null}
-          loading={serving.running !== null}
-          onPress={() => press(next, serving)}
-        />
-      ) : null}
-      {!next && other ? (
-        <Button
-          title={`Next ticket, ${other.customerName.split(' ')[0]}`}
-          icon={icon('arrow-forward')}
-          onPress={() => onSelect(other.id)}
-        />
-      ) : null}
+      <FootRow words={words}>
+        {next ? (
+          <Button
+            title={
+              next.command.type === 'settle'
+                ? `${next.label} · ${serving.money(outstandingCentsOf(serving.ticket.money))}`
+                : next.label
+            }
+            icon={icon(next.icon)}
+            disabled={next.blocked !== null}
+            loading={serving.running !== null}
+            onPress={() => press(next, serving)}
+          />
+        ) : null}
+        {!next && other ? (
+          <Button
+            title={`Next ticket, ${other.customerName.split(' ')[0]}`}
+            icon={icon('arrow-forward')}
+            onPress={() => onSelect(other.id)}
+          />
+        ) : null}
+      </FootRow>
     </>
   );
 }
@@ -74,20 +84,22 @@ function SupplyButtons({ serving }: { serving: Serving }) {
   }));
   const ordered = new Map(ticket.lines.map((line) => [line.id, line.selectedQuantity]));
   return (
-    <View style={styles.row}>
-      <Button
-        title="Back"
-        variant="secondary"
-        disabled={serving.running !== null}
-        onPress={() => serving.enter({ isSupplying: false })}
-      />
-      <Button
-        title="Save short supply"
-        disabled={!isPartialSupply(lines, ordered)}
-        loading={serving.running !== null}
-        onPress={() => serving.run({ type: 'short_pick', lines })}
-        style={styles.fill}
-      />
-    </View>
+    <FootRow>
+      <View style={styles.row}>
+        <Button
+          title="Back"
+          variant="secondary"
+          disabled={serving.running !== null}
+          onPress={() => serving.enter({ isSupplying: false })}
+        />
+        <Button
+          title="Save short supply"
+          disabled={!isPartialSupply(lines, ordered)}
+          loading={serving.running !== null}
+          onPress={() => serving.run({ type: 'short_pick', lines })}
+          style={{ flexGrow: 1 }}
+        />
+      </View>
+    </FootRow>
   );
 }

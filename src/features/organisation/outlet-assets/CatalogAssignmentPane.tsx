@@ -1,6 +1,7 @@
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
 import { CrmStatStrip } from '@/components/crm';
+import { FootRow } from '@/components/kit/FootRow';
 import { IconButton } from '@/components/kit/IconButton';
 import { Initials } from '@/components/kit/Initials';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
@@ -32,6 +33,7 @@ const AVATAR = 56;
 export function CatalogAssignmentPane(props: CatalogAssignmentPaneProps) {
   const { outletName, isDark, loading, saving, catalogs, catalogId, onDismiss, onCatalogId, onSave } = props;
   const colors = useThemeColor();
+  const chosen = catalogs.find(({ id }) => id === catalogId);
   const avatar = getThemeAvatarPalette(outletName, isDark);
   return (
     <View style={[styles.pane, { backgroundColor: colors.surface }]}>
@@ -72,12 +74,14 @@ export function CatalogAssignmentPane(props: CatalogAssignmentPaneProps) {
             </RadioRows>
           </ScrollView>
           <View style={[styles.foot, { borderColor: colors.surfaceBorder }]}>
-            <MerchantGradientButton
-              label="Save catalog"
-              loading={saving}
-              disabled={!onSave}
-              onPress={() => onSave?.()}
-            />
+            <FootRow words={onSave && chosen ? <Hint>{`${outletName} will sell from ${chosen.name}.`}</Hint> : null}>
+              <MerchantGradientButton
+                label="Save catalog"
+                loading={saving}
+                disabled={!onSave}
+                onPress={() => onSave?.()}
+              />
+            </FootRow>
           </View>
         </>
       )}

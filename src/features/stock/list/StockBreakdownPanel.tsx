@@ -1,6 +1,5 @@
 import { Fragment } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { Card } from '@/components/kit';
 import { RowText, Rule } from '@/components/kit/LongList';
 import { asUnitsHeader, timesUnitsHint, unitsWord } from '@/lib/stock/workspace';
 import { type StockListRow, stockBreakdown } from './stock-rows';
@@ -9,12 +8,12 @@ const STOCK_HELP = 'Largest pack first. + means leftover in a smaller pack. Stor
 
 export function StockBreakdownPanel({ row, stackPhone }: { row: StockListRow; stackPhone: boolean }) {
   return (
-    <Card style={styles.card}>
+    <View style={styles.panel}>
       <RowText tone="neutral" numberOfLines={3}>
         {STOCK_HELP}
       </RowText>
       {stackPhone ? <Stacked row={row} /> : <Table row={row} />}
-    </Card>
+    </View>
   );
 }
 
@@ -80,7 +79,7 @@ function Table({ row }: { row: StockListRow }) {
 }
 
 const styles = StyleSheet.create({
-  card: { gap: 8 },
+  panel: { gap: 8 },
   place: { gap: 4 },
   grows: { flexGrow: 1 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: 44, paddingVertical: 4 },

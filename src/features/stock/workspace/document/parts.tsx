@@ -2,18 +2,17 @@ import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
-import { Button, KIT_WIDE_BREAKPOINT } from '@/components/kit';
+import { Button } from '@/components/kit';
+import { FootRow, useHasFootRow } from '@/components/kit/FootRow';
 import { type DraftLine, emptyDraftLine } from '@/lib/stock/workspace';
 import { TOUCH_TARGET } from '@/theme/interaction';
-import { useMinWidth } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
-import { useTextEnlargement } from '@/theme/use-type-scale';
 import type { SelectOption } from '../pickers/options';
 import { SearchableSelect } from '../pickers/SearchableSelect';
 import { useStockloomStyles } from '../styles';
 
 /** Fields stand side by side. */
-export const useIsWide = (): boolean => useMinWidth(KIT_WIDE_BREAKPOINT * Math.max(1, useTextEnlargement()));
+export const useIsWide = useHasFootRow;
 
 /** A line that a person has just given its product asks for the quantity next. */
 export function useIsJustChosen(productId: string): boolean {
@@ -126,18 +125,21 @@ export function DocumentFooter({
   const shared = useStockloomStyles();
   const isWide = useIsWide();
   return (
-    <View style={isWide ? shared.row : styles.footer}>
-      <View style={[styles.figures, isWide ? shared.fill : styles.apart]}>
-        {isEmpty ? <Text style={shared.label}>Add at least one product.</Text> : null}
-        {(isEmpty ? [] : figures).map(([label, value]) => (
-          <View key={label} style={isWide ? null : shared.chipLine}>
-            <Text style={shared.meta}>{label}</Text>
-            <Text style={[shared.qty, isWide && shared.heading]}>{value}</Text>
-          </View>
-        ))}
-      </View>
+    <FootRow
+      words={
+        <View style={[styles.figures, !isWide && styles.apart]}>
+          {isEmpty ? <Text style={shared.label}>Add at least one product.</Text> : null}
+          {(isEmpty ? [] : figures).map(([label, value]) => (
+            <View key={label} style={isWide ? null : shared.chipLine}>
+              <Text style={shared.meta}>{label}</Text>
+              <Text style={[shared.qty, isWide && shared.heading]}>{value}</Text>
+            </View>
+          ))}
+        </View>
+      }
+    >
       {children}
-    </View>
+    </FootRow>
   );
 }
 
@@ -148,7 +150,6 @@ const styles = StyleSheet.create({
   remove: { width: TOUCH_TARGET, paddingHorizontal: 0 },
   dashed: { borderStyle: 'dashed' },
   start: { alignSelf: 'flex-start' },
-  footer: { gap: 8 },
   figures: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 24 },
   apart: { justifyContent: 'space-between' },
 });
