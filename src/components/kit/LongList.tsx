@@ -7,6 +7,7 @@ import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import type { Palette } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTextEnlargement } from '@/theme/use-type-scale';
+import { ControlRow } from './ControlRow';
 import { useFittingColumns } from './fit-columns';
 
 interface LongListProps<Row> {
@@ -126,13 +127,13 @@ export function LongTable<Row>({ columns, onRowPress, isChecked, labelOf, action
     </View>
   );
   const renderRow = (row: Row) => (
-    <View style={[styles.line, isChecked?.(row) && { backgroundColor: colors.primarySoft }]}>
+    <ControlRow style={[styles.line, isChecked?.(row) && { backgroundColor: colors.primarySoft }]}>
       <Pressable
         role={isChecked ? 'checkbox' : 'button'}
         accessibilityState={isChecked && { checked: isChecked(row) }}
         accessibilityLabel={labelOf?.(row)}
         onPress={() => onRowPress(row)}
-        style={({ pressed, hovered }) => [styles.fill, (pressed || hovered) && rowHighlight(colors)]}
+        style={({ pressed }) => [styles.fill, pressed && rowHighlight(colors)]}
       >
         <View style={styles.cells}>{cells((column) => column.render(row))}</View>
         {left.length > 0 ? (
@@ -147,7 +148,7 @@ export function LongTable<Row>({ columns, onRowPress, isChecked, labelOf, action
         ) : null}
       </Pressable>
       {action ? <View style={{ width: actionWidth }}>{action.render(row)}</View> : null}
-    </View>
+    </ControlRow>
   );
   return (
     <View onLayout={onLayout} style={styles.fill}>

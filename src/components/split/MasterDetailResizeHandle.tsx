@@ -107,7 +107,8 @@ export function MasterDetailResizeHandle(props: MasterDetailResizeHandleProps) {
 const styles = StyleSheet.create({
   strip: {
     width: SPLIT_RESIZE_HIT_WIDTH,
-    alignItems: 'center',
+    // The line is the list's edge: the rest of the strip belongs to the detail.
+    alignItems: 'flex-start',
     // React Native knows two pointers only; browsers take any.
     cursor: 'col-resize' as 'pointer',
     outlineOffset: -3,
