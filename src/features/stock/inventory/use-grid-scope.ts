@@ -23,6 +23,7 @@ export function useGridScope(storeId: string) {
     scope,
     setScope,
     collapsedToAll: chosen.kind === 'warehouse' && scope.kind === 'all',
+    hasOtherPlaces: !isKnown || warehouses.length + vans.length > 0,
     options: locationOptionsFromPlaces({ warehouses, fieldStock: vans }),
     plan:
       isKnown || scope.kind === 'floor'

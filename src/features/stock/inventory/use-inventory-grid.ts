@@ -32,12 +32,12 @@ export function useInventoryGrid(storeId: string) {
   const { can } = usePermission(storeId);
   const canViewCosts = useCanViewCosts(storeId);
   const canAdjust = can('inventory', 'adjust') || can('inventory', 'update');
-  const canTransfer = can('inventory', 'transfer') || can('warehouse', 'transfer_out');
   const [filters, setFilters] = useState(FIRST_FILTERS);
   const [warehouseAdjustment, setWarehouseAdjustment] = useState<{ productId: string; locationId: string } | null>(
     null,
   );
-  const { plan, ...place } = useGridScope(storeId);
+  const { plan, hasOtherPlaces, ...place } = useGridScope(storeId);
+  const canTransfer = hasOtherPlaces && (can('inventory', 'transfer') || can('warehouse', 'transfer_out'));
   const list = useGridRows(plan, { storeId, ...filters });
   // The figures look at every product, and the one connection should bring the first rows first.
   const { data: stats } = useLocalData(plan && list.rows ? planKey(plan) : null, INVENTORY_GRID_TABLES, async () =>

@@ -18,12 +18,14 @@ import {
   stockPlacePath,
 } from '@/lib/stock/inventory-paths';
 import { stockHeadline } from '@/lib/stock/workspace';
+import { useStockloom } from '../workspace';
 import { StockBreakdownPanel } from './StockBreakdownPanel';
 import { STOCK_ALERTS, type StockListRow } from './stock-rows';
 
 export function StockDetailPane({ row }: { row: StockListRow }) {
   const { product, byPlace, total } = row;
   const { can } = usePermission();
+  const { locations } = useStockloom();
   const canViewCosts = useCanViewCosts();
   const { currencyCode } = useOutletMoney();
   const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
@@ -52,7 +54,7 @@ export function StockDetailPane({ row }: { row: StockListRow }) {
           onPress={goTo(onlyPlace ? countPath(onlyPlace.id, product.id) : forProduct(COUNT_ROUTE, product.id))}
         />
       ) : null}
-      {can('inventory', 'transfer') || can('warehouse', 'transfer_out') ? (
+      {locations.length > 1 && (can('inventory', 'transfer') || can('warehouse', 'transfer_out')) ? (
         <Button title="Transfer" onPress={goTo(inventoryTransferPath(product.id, { fromPlaceId: onlyPlace?.id }))} />
       ) : null}
       <Button variant="outline" title="Movements" onPress={goTo(forProduct(MOVEMENTS_ROUTE, product.id))} />

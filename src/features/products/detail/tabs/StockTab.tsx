@@ -6,6 +6,7 @@ import { useLocalData } from '@/components/data';
 import { Button, StatusBadge } from '@/components/kit';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { useWarehouseAvailability } from '@/components/stock/use-warehouse-availability';
 import { catalogOnlyNote } from '@/lib/catalog/product-permissions';
 import { classifyStockStatus, formatStockStatusLabel } from '@/lib/stock/grid/row';
 import { forProduct, MOVEMENTS_ROUTE } from '@/lib/stock/inventory-paths';
@@ -73,16 +74,17 @@ function StockSteps({ workspace, storeId }: { workspace: Workspace; storeId: str
   const { canAdjustInventory } = workspace.permissions;
   const { can } = usePermission();
   const screenExists = useScreenExists();
+  const { hasWarehouseNodes, isLoading } = useWarehouseAvailability();
   const history = useLocalData(`stock-history:${storeId}:${id}`, ['inventory_adjustments'], () =>
     hasStockHistory(storeId, id),
   );
-  if (history.data === undefined) return null;
+  if (history.data === undefined || isLoading) return null;
 
   const due = resolveProductStockCta({ floorQty: floorQuantity(workspace), hasStockHistory: history.data });
   const next = resolveActorStockCta(due, {
     // Who keeps the products may correct the shelf, and opens none.
     canAdjust: due === 'opening' ? can('inventory', 'adjust') : canAdjustInventory,
-    canTransfer: can('inventory', 'transfer') || can('warehouse', 'transfer_out'),
+    canTransfer: hasWarehouseNodes && (can('inventory', 'transfer') || can('warehouse', 'transfer_out')),
   });
   const calls = [...(next ? [next] : []), ...(next === 'transfer' && canAdjustInventory ? (['adjust'] as const) : [])];
   const steps = [
