@@ -84,6 +84,7 @@ describe('the home', () => {
     await loadMembershipStores();
     const known = {
       id: SECOND_OUTLET_ID,
+      role: 'owner',
       merchantId,
       currencyCode: 'NGN',
       countryCode: 'NG',

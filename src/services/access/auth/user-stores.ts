@@ -1,3 +1,4 @@
+import { withLocalDb } from '@/db';
 import { withDbTransaction } from '@/db/db-queue';
 import { withDbTurn } from '@/db/db-turn';
 import { ApiError } from '@/lib/api/api-error';
@@ -7,6 +8,7 @@ import { normalizeStoreTargets, type StoreAudience } from '@/lib/settings/store-
 import { isRecord } from '@/lib/values/guards';
 import { filledText } from '@/lib/values/server-row';
 import { alignMemberships } from '@/services/access/membership';
+import { seedOfflineMembershipsForUser } from '@/services/access/offline-passcode/seed';
 import { apiClient } from '@/services/api';
 import { authorization } from '@/services/api/authorization';
 
@@ -85,12 +87,27 @@ export async function fetchUserStoresFromApi(): Promise<UserStore[]> {
         stores.map(({ id }) => id),
       );
     void hydrateLocalStoreChannels(stores);
+    if (userId) void keepMemberships(userId, stores).catch((error) => console.warn('[AuthService]', error));
     return stores;
   } catch (error) {
     console.error('Failed to get user stores:', error);
     if (error instanceof ApiError && error.statusCode === 404) return [];
     throw error;
   }
+}
+
+/** The jobs of this list are all that a device has of outlets that were never opened on it. Those that it has stay. */
+async function keepMemberships(userId: string, stores: readonly UserStore[]): Promise<void> {
+  const here = await withLocalDb((db) =>
+    db.getAllAsync<{ store_id: string }>('SELECT store_id FROM store_members WHERE user_id = ? AND role IS NOT NULL', [
+      userId,
+    ]),
+  );
+  const isHere = new Set(here.map(({ store_id }) => store_id));
+  await seedOfflineMembershipsForUser(
+    userId,
+    stores.filter(({ id }) => !isHere.has(id)),
+  );
 }
 
 function toUserStore(row: Record<string, unknown>): UserStore {

@@ -37,7 +37,8 @@ export async function loadMembershipStores({
   if (authMode === 'offline' || !(await canAskServer())) return readCached();
   const known = async () => {
     const cached = await readCached();
-    if (cached.length === 0) return null;
+    // Right after a sign-in one outlet is here by its name alone, and the others aren't yet.
+    if (!cached.some(({ merchantId }) => merchantId)) return null;
     onMeanwhile?.();
     return cached;
   };
