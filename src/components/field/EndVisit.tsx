@@ -3,17 +3,27 @@ import { useLocalData } from '@/components/data';
 import { useNow } from '@/components/dates/use-now';
 import { showAlert } from '@/components/overlays/alerts';
 import { usePlace } from '@/components/place';
+import { withinServerWait } from '@/lib/async/server-or-device';
 import type { AgentVisit } from '@/lib/field/visit';
-import { END_VISIT_FAILED_TITLE, formatVisitDuration, isOwnVisit } from '@/lib/field/visit-end';
+import { END_VISIT_FAILED_TITLE, formatVisitDuration, isBlankVisitBreakdown, isOwnVisit } from '@/lib/field/visit-end';
 import { messageOr } from '@/lib/values/error-message';
 import { captureCoords, discardBlankVisit, endVisit, getVisitCommercialBreakdown } from '@/services/field';
 import { keepTillVisit } from '@/services/field/till-visit';
+import { endOfSync, isSyncInProgress } from '@/services/local-write';
 import { useAuthStore } from '@/stores/auth-store';
 import { useCartStore } from '@/stores/cart';
 import { type EndVisitAnswer, EndVisitModal } from './EndVisitModal';
 
 /** Nobody waits long for a position at the end: without one, the visit ends where it began. */
 const END_FIX_TIMEOUT_MS = 3000;
+
+/** A sale by card or mobile money is the server's, and a sync may still be bringing it. */
+async function readBreakdown(visitId: string) {
+  const known = await getVisitCommercialBreakdown(visitId);
+  if (!isBlankVisitBreakdown(known) || !isSyncInProgress()) return known;
+  await withinServerWait(endOfSync()).catch(() => {});
+  return getVisitCommercialBreakdown(visitId);
+}
 
 interface EndVisitProps {
   /** The visit to end; null while nobody asks for that. */
@@ -35,7 +45,7 @@ function EndOpenVisit({ visit, onClose, onEnded }: EndVisitProps & { visit: NonN
   const now = useNow(1000);
   const [ending, setEnding] = useState(false);
   const tables = ['sales', 'credit_transactions', 'agent_visit_activities'];
-  const breakdown = useLocalData(visit.id, tables, () => getVisitCommercialBreakdown(visit.id));
+  const breakdown = useLocalData(visit.id, tables, () => readBreakdown(visit.id));
 
   async function end(answer: EndVisitAnswer) {
     if (useCartStore.getState().paymentProcessing && isOnTill)

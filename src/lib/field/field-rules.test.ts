@@ -22,8 +22,9 @@ it('asks for a reason exactly where a visit brought nothing', () => {
     endVisitNeedsReason(nothing),
     endVisitNeedsReason(nothing, { blank: true }),
     endVisitNeedsReason({ ...nothing, chequeRecorded: true }),
+    endVisitNeedsReason({ ...nothing, saleCount: 1 }),
     endVisitNeedsReason(null),
-  ]).toEqual([true, false, false, false]);
+  ]).toEqual([true, false, false, false, false]);
   expect(formatVisitDuration('2025-03-10T10:00:00.000Z', '2025-03-10T10:59:59.600Z', 0)).toBe('1h 0m');
 });
 

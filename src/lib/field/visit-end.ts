@@ -52,10 +52,16 @@ export const OWN_VISITS_ONLY = 'You can only end your own visits';
 
 type Recorded = Partial<VisitBreakdown>;
 
+/** The sum of a sale of which everything has come back is 0, and it was made all the same. */
 export const isVisitProductive = (visit: Recorded): boolean =>
-  [visit.vanSaleCents, visit.bookedCents, visit.collectedCents, visit.fulfilledCount, visit.activityCount].some(
-    (figure) => (figure ?? 0) > 0,
-  ) || visit.chequeRecorded === true;
+  [
+    visit.saleCount,
+    visit.vanSaleCents,
+    visit.bookedCents,
+    visit.collectedCents,
+    visit.fulfilledCount,
+    visit.activityCount,
+  ].some((figure) => (figure ?? 0) > 0) || visit.chequeRecorded === true;
 
 /** Nothing was recorded: the visit ends with a reason, or is thrown away. */
 export const isBlankVisitBreakdown = (visit: Recorded | null | undefined): boolean =>

@@ -129,3 +129,8 @@ function askAgainIfUnderWay(): void {
 export function isSyncInProgress(): boolean {
   return engineState.inFlight !== null;
 }
+
+/** The end of the cycle under way and of those that follow it at once; never fails. */
+export async function endOfSync(): Promise<void> {
+  while (engineState.inFlight) await engineState.inFlight.catch(() => {});
+}

@@ -47,6 +47,7 @@ export function FeedbackForm(form: ActivityFormProps) {
   async function save() {
     if (competitorPrice.invalid) return record({ ok: false, message: 'Enter the competitor’s price as an amount.' });
     if (!outcome) return record(buildFeedbackPayload({ outcome, coords }));
+    if (!(await photos.mayLeaveOut())) return;
     const fix = await locate();
     // The rep gave up looking for a position, and knows why nothing is saved.
     if (!hasFeedbackGps(fix)) return;
@@ -58,7 +59,7 @@ export function FeedbackForm(form: ActivityFormProps) {
     <ActivityFrame
       title="Feedback"
       hint="How did it go at this shop?"
-      isTyped={outcome !== null || photos.urls.length > 0 || `${notes}${price}`.trim() !== ''}
+      isTyped={outcome !== null || photos.list.length > 0 || `${notes}${price}`.trim() !== ''}
       onClose={form.onClose}
     >
       <FormBody>
@@ -72,7 +73,7 @@ export function FeedbackForm(form: ActivityFormProps) {
             />
           ))}
         </View>
-        {outcome === 'customer_closed' && photos.urls.length === 0 ? (
+        {outcome === 'customer_closed' && photos.list.length === 0 ? (
           <Banner tone="info">Show the closed shop in a photo.</Banner>
         ) : null}
         <TextField label="Note" value={notes} onChangeText={setNotes} maxLength={500} multiline />
@@ -89,7 +90,7 @@ export function FeedbackForm(form: ActivityFormProps) {
       <StickyCta
         label="Save feedback"
         busy={isSaving || isLocating}
-        disabled={photos.isBusy}
+        disabled={photos.isSending}
         onPress={() => void save()}
       />
     </ActivityFrame>

@@ -16,23 +16,23 @@ export function MerchandisingForm(form: ActivityFormProps) {
   });
   const { isSaving, record } = useRecord(form, 'merchandising');
   const productIds = products.ticked.map((item) => item.product_id);
+  const save = async () => {
+    // Without any there is nothing to save, which the rep reads then.
+    if (photos.urls.length === 0 || (await photos.mayLeaveOut()))
+      await record(buildMerchandisingPayload({ productIds, photoUrls: photos.urls }));
+  };
   return (
     <ActivityFrame
       title="Merchandising"
       hint="Show the shelf in 1 or 2 photos."
-      isTyped={photos.urls.length > 0 || productIds.length > 0}
+      isTyped={photos.list.length > 0 || productIds.length > 0}
       onClose={form.onClose}
     >
       <VanBagTickList {...products.list} emptyLabel="Van Inventory is empty.">
         <PhotoStrip photos={photos} />
         <SectionHeading>On the shelf</SectionHeading>
       </VanBagTickList>
-      <StickyCta
-        label="Save merchandising"
-        busy={isSaving}
-        disabled={photos.isBusy}
-        onPress={() => void record(buildMerchandisingPayload({ productIds, photoUrls: photos.urls }))}
-      />
+      <StickyCta label="Save merchandising" busy={isSaving} disabled={photos.isSending} onPress={() => void save()} />
     </ActivityFrame>
   );
 }

@@ -23,12 +23,13 @@ export async function uploadProductImage(
     maxSizeKB?: number;
     /** For whoever has no outlet open. */
     storeId?: string | null;
+    signal?: AbortSignal;
   },
 ): Promise<UploadedImage> {
-  const { fileName, tags = [], folder, maxSizeKB = DEFAULT_TARGET_MAX_FILE_SIZE_KB, storeId } = options;
+  const { fileName, tags = [], folder, maxSizeKB = DEFAULT_TARGET_MAX_FILE_SIZE_KB, storeId, signal } = options;
   const plain = await ensureFileUri(localUri);
   const isTooLarge = ((await getImageSizeBytes(plain)) ?? 0) > maxSizeKB * 1024;
   const uri = isTooLarge ? (await optimiseImageAsset(plain, { targetSizeKB: maxSizeKB, source: 'upload' })).uri : plain;
   const body = { file_name: fileName, tags, folder, data_base64: await photoFiles.base64(uri) };
-  return apiClient.post<UploadedImage>('/uploads', body, ofOutlet(storeId), { timeoutMs: UPLOAD_TIMEOUT_MS });
+  return apiClient.post<UploadedImage>('/uploads', body, ofOutlet(storeId), { timeoutMs: UPLOAD_TIMEOUT_MS, signal });
 }
