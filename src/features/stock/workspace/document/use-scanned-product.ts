@@ -32,14 +32,19 @@ export function useScannedProduct(
   // An alert would have to be tapped away before the next article.
   const hear = (code: string) => (isReady ? scan(code, showErrorToast) : void early.current.push(code));
   // A code goes into the quantity that has the focus, and is typed by nobody: the scans before it stay a proposal.
+  const untyped = useRef(new Map<string, DraftLine>());
+  const keepLines = () => {
+    untyped.current = new Map(isReady ? now().lines.map((line) => [line.key, line]) : []);
+  };
   const begin = () => {
-    if (!isReady) return () => {};
-    const before = new Map(now().lines.map((line) => [line.key, line]));
-    return () => change(({ lines }) => ({ lines: lines.map((line) => before.get(line.key) ?? line) }));
+    keepLines();
+    return () => change(({ lines }) => ({ lines: lines.map((line) => untyped.current.get(line.key) ?? line) }));
   };
   useScan(hear, { begin });
   const catchUp = useEffectEvent(() => {
     for (const code of early.current.splice(0)) scan(code, showErrorToast, true);
+    // The next code may be on its way already.
+    keepLines();
   });
   useEffect(() => {
     if (isReady) catchUp();
