@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useLayoutEffect, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useRef } from 'react';
 import {
   Pressable as PlatformPressable,
   type PressableProps as PlatformPressableProps,
@@ -6,7 +6,7 @@ import {
   type View,
   type ViewStyle,
 } from 'react-native';
-import { focusedElement, keepFocus, restoreDroppedFocus } from '@/platform/screen/focus';
+import { focusedElement, restoreDroppedFocus } from '@/platform/screen/focus';
 import { HitArea } from './HitArea';
 
 interface PressState {
@@ -49,12 +49,12 @@ function pressedByKeys(role: unknown) {
   };
 }
 
-/** A press may switch its control off, for good or while it is busy: a keyboard mustn't lose its place by that. */
-function useFocusKept({ onPress, disabled }: PressableProps, busy: boolean | undefined): PressableProps['onPress'] {
+/** A busy control is switched off, and a browser drops its focus then: a keyboard would lose its place. */
+function useFocusKeptWhileBusy(
+  busy: boolean | undefined,
+  onPress: PressableProps['onPress'],
+): PressableProps['onPress'] {
   const focusedAtPress = useRef<unknown>(null);
-  useLayoutEffect(() => {
-    if (disabled) keepFocus(focusedAtPress.current);
-  }, [disabled]);
   useEffect(() => {
     if (busy) return;
     restoreDroppedFocus(focusedAtPress.current);
@@ -72,7 +72,7 @@ function useFocusKept({ onPress, disabled }: PressableProps, busy: boolean | und
 /** What is pressed anywhere in the application: the platform's own, with touch areas and spoken states in browsers too. */
 export function Pressable({ children, hitSlop = 0, accessibilityState, ...props }: PressableProps) {
   const { selected, checked, expanded, busy } = accessibilityState ?? {};
-  const onPress = useFocusKept(props, busy);
+  const onPress = useFocusKeptWhileBusy(busy, props.onPress);
   const role = props.role ?? props.accessibilityRole;
   const isToggle = role === 'button' && selected !== undefined;
   return (

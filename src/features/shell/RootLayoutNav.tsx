@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { withInFront } from '@/components/navigation/InFront';
 import { DoubleTapShield } from '@/components/overlays/DoubleTapShield';
 import { isAuthSegment } from '@/lib/navigation/paths';
+import { keepFocusOnButtons } from '@/platform/screen/focus';
 import { noteObservedPathname, provideNavigation } from '@/stores/navigation';
 import { useThemeColor } from '@/theme/theme-store';
 import { ElectronQuitConfirmModal } from './desktop/ElectronQuitConfirmModal';
@@ -53,6 +54,7 @@ export function RootLayoutNav() {
   useLayoutEffect(() => noteObservedPathname(pathname), [pathname]);
   useEffect(() => provideNavigation((href) => router.replace(href)), [router]);
   useEffect(() => subscribeCrossTabAuthReload(), []);
+  useEffect(() => keepFocusOnButtons(), []);
   const { mustUpdate, applyUpdate, ...update } = useForceUpdateGate();
   const mayShow = useNavigationCheck(segments, mustUpdate);
   useNavigationGuard(segments);

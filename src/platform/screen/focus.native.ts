@@ -7,7 +7,7 @@ export const focusedElement = (): unknown => null;
 
 export function restoreDroppedFocus(_to: unknown): void {}
 
-export function keepFocus(_control: unknown): void {}
+export const keepFocusOnButtons = (): (() => void) => () => {};
 
 export function holdFocus(_hold: FocusHold): () => void {
   return () => {};

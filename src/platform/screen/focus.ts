@@ -33,9 +33,18 @@ export function restoreDroppedFocus(to: unknown): void {
   if (element && document.activeElement === document.body) element.focus({ preventScroll: true });
 }
 
-/** A browser takes the focus from a button that is switched off. This one keeps it until the person moves on; a press does nothing. */
-export function keepFocus(control: unknown): void {
-  if (control instanceof HTMLButtonElement && control === document.activeElement) control.disabled = false;
+/**
+ * A browser takes the focus from a button that is switched off, as "+" is at the last piece, and a keyboard would lose its
+ * place. Here the button keeps it until the person moves on; its presses do nothing. The function given back ends that.
+ */
+export function keepFocusOnButtons(): () => void {
+  const onBlur = ({ target, relatedTarget }: FocusEvent) => {
+    if (!(target instanceof HTMLButtonElement) || !target.disabled || relatedTarget) return;
+    target.disabled = false;
+    target.focus({ preventScroll: true });
+  };
+  document.addEventListener('blur', onBlur, true);
+  return () => document.removeEventListener('blur', onBlur, true);
 }
 
 function controlsIn(element: HTMLElement): HTMLElement[] {
