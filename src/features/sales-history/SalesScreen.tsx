@@ -82,6 +82,8 @@ export function SalesScreen() {
     payment: { value: (row) => formatPaymentFollowUpMethodLabel(row.paymentMethod) },
     total: { isKept: true, render: (row) => <Words as="figure">{gate.money(row.totalCents)}</Words> },
     status: {
+      // A badge doesn't get narrower.
+      isKept: true,
       render: (row) => (
         <View style={detailStyles.buttons}>
           <StatusBadge {...salesPerspectivesTrailingMeta(row)} />

@@ -79,8 +79,11 @@ export function unitSizeText(factor: number, baseName: string): string {
 export const isUsableFactor = (factor: unknown): factor is number =>
   typeof factor === 'number' && Number.isFinite(factor) && factor > 0;
 
+/** "33 kg" */
+const MEASURE = /(^|\s)(k?g|[cm]?l|[cm]?m)$/i;
+
 export const pluralUnit = (word: string, quantity: number): string =>
-  quantity === 1 || /s$/i.test(word) ? word : `${word}${/(x|ch|sh)$/i.test(word) ? 'es' : 's'}`;
+  quantity === 1 || /s$/i.test(word) || MEASURE.test(word) ? word : `${word}${/(x|ch|sh)$/i.test(word) ? 'es' : 's'}`;
 
 export const formatPlainStockQuantity = (quantity: number): string => String(stockOf(quantity));
 

@@ -96,7 +96,7 @@ function LineBlock(props: LineProps) {
             {`${unit}${base}`}
           </AppText>
         ) : null}
-        <CartUnitPrice item={line} currencyCode={currencyCode} suffix={unit ? '' : ' each'} />
+        <CartUnitPrice item={line} currencyCode={currencyCode} suffix={unit || line.is_fractional ? '' : ' each'} />
         <PartnerBookLineLabel item={line} compact />
         <SellRuleLine source={line} />
       </View>

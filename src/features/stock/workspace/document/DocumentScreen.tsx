@@ -78,6 +78,7 @@ export function DocumentScreen({
       {isLost ? 'You are offline.' : 'You are offline. What you type here stays until you can post it.'}
     </Banner>
   );
+  const end = isLow && footer ? <View style={{ paddingBottom }}>{footer}</View> : null;
   const discard = { key: 'discard', label: 'Discard', icon: 'trash-outline', disabled: isSaving } as const;
   return (
     <StockloomScreen
@@ -88,7 +89,7 @@ export function DocumentScreen({
       banner={banner ?? (offlineText && !isOnline ? offline : null)}
       bodyStyle={styles.body}
     >
-      {list?.(isLow && footer) ?? (
+      {list?.(end) ?? (
         <ScrollView
           ref={scroller}
           keyboardShouldPersistTaps="handled"
@@ -96,7 +97,7 @@ export function DocumentScreen({
           style={isSaving && styles.untouchable}
         >
           {children}
-          {isLow ? footer : null}
+          {end}
         </ScrollView>
       )}
       {footer && !isLow ? (
