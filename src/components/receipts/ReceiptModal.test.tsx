@@ -118,7 +118,10 @@ it('puts the stamp on an A4 receipt that is printed right after the sale, or off
   const { services, store } = server();
   await openOutletAs('cashier');
   const pages: string[] = [];
-  vi.spyOn(htmlPrinter, 'print').mockImplementation(async ({ html }) => (pages.push(html), 'opened'));
+  vi.spyOn(htmlPrinter, 'print').mockImplementation(async ({ html }) => {
+    pages.push(html);
+    return 'opened';
+  });
   const printA4 = async (id: string) => {
     const { unmount } = renderOnDevice(receipt(id));
     await screen.findByText(/SIMULATOR/);

@@ -66,10 +66,10 @@ function StaffCashUps({ gate }: { gate: TillReportGate }) {
         {summary?.notCashedUp.map(rowOf)}
       </View>
       {summary?.heldByOthers.length ? (
-        <>
+        <View style={styles.others}>
           <SectionHeading inCard>Not counted: no End shift</SectionHeading>
           <View style={styles.sellers}>{summary.heldByOthers.map(rowOf)}</View>
-        </>
+        </View>
       ) : null}
     </Card>
   );
@@ -105,4 +105,8 @@ function kpisOf({ cashExpectedCents, rows }: CashUpSummary, money: Money): KpiIt
   ];
 }
 
-const styles = StyleSheet.create({ count: { flexGrow: 1, padding: 12 }, sellers: { gap: 4, marginTop: 8 } });
+const styles = StyleSheet.create({
+  count: { flexGrow: 1, padding: 12 },
+  sellers: { gap: 4, marginTop: 8 },
+  others: { marginTop: 16 },
+});

@@ -21,7 +21,9 @@ export function useDayCloseOutputs(
   const fileName = `day_close_${day?.totals.businessDates.at(-1)}`;
   const menu = useReportExport(
     gate,
-    figures ? { title: DAY_CLOSE_TITLE, fileName, html, csv: () => buildDayCloseCsv(figures) } : null,
+    figures
+      ? { title: DAY_CLOSE_TITLE, fileName, html, csv: () => buildDayCloseCsv(figures), missing: day?.olderSales }
+      : null,
   );
   if (!menu) return { actions: [] };
   const onReceipt = {

@@ -50,10 +50,25 @@ describe('in the desktop shell', () => {
 
 describe('in a browser', () => {
   it('saves a CSV file under a name that leads nowhere else', async () => {
-    vi.stubGlobal('URL', { createObjectURL: () => 'blob:csv', revokeObjectURL: () => {} });
+    const saved: Blob[] = [];
+    vi.stubGlobal('URL', {
+      createObjectURL: (file: Blob) => saved.push(file) && 'blob:csv',
+      revokeObjectURL: () => {},
+    });
     const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
-    await reportExportService.exportCsv({ fileName: '../sales_2025-01-31', content: 'a,b' });
+    await reportExportService.exportCsv({
+      fileName: '../sales_2025-01-31',
+      content: 'a,b',
+      missing: 'Older sales are missing.',
+    });
     expect(click.mock.contexts).toMatchObject([{ download: '..-sales_2025-01-31.csv' }]);
+    const reader = new FileReader();
+    await new Promise((read) => {
+      reader.onload = read;
+      reader.readAsText(saved[0] ?? new Blob());
+    });
+    // The reader takes the mark for Excel off.
+    expect(reader.result).toBe('a,b\n\n"Older sales are missing."');
     vi.unstubAllGlobals();
   });
 

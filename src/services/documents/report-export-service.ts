@@ -1,4 +1,4 @@
-import { csvFile } from '@/lib/documents/csv';
+import { csvFile, csvText } from '@/lib/documents/csv';
 import { cleanFileName, withoutPdfEnding } from '@/lib/documents/file-name';
 import type { PageOrientation } from '@/lib/documents/kinds';
 import { exportTextFile } from '@/platform/files/export-file';
@@ -8,6 +8,8 @@ import { type DocumentPrintResult, printHtmlDocument, saveHtmlAsPdf } from './pr
 interface CsvExport {
   fileName: string;
   content: string;
+  /** What the report lacks stands under its rows: whoever opens the file later hasn't seen the screen. */
+  missing?: string | null;
 }
 
 interface PageExport {
@@ -29,10 +31,10 @@ function succeeded(result: DocumentPrintResult, failure: string): DocumentPrintR
  * nothing, nor of a `dialogOnly` one: the system doesn't tell whether its dialog was cancelled.
  */
 export class ReportExportService {
-  async exportCsv({ fileName, content }: CsvExport): Promise<void> {
+  async exportCsv({ fileName, content, missing }: CsvExport): Promise<void> {
     await exportTextFile({
       fileName: withEnding(cleanFileName(fileName), '.csv'),
-      content: csvFile(content),
+      content: csvFile(missing ? `${content}\n\n${csvText([[{ quoted: missing }]])}` : content),
       mimeType: 'text/csv',
       title: 'Export report',
     });

@@ -11,6 +11,8 @@ export interface ReportFiles {
   /** Without an ending. */
   fileName: string;
   csv?: () => string;
+  /** What the report's page says of rows that it lacks. */
+  missing?: string | null;
   /** In place of `csv`, where the server writes the file. */
   saveCsv?: () => Promise<unknown>;
   /** A whole A4 page. */
@@ -31,7 +33,7 @@ export function useReportExport(
 ): PageHeaderExportMenu | undefined {
   const [isLoading, setIsLoading] = useState(false);
   if (!files) return undefined;
-  const { title, fileName, csv, saveCsv, html, orientation, rowCount, words = WORDS, pdfWords } = files;
+  const { title, fileName, csv, missing, saveCsv, html, orientation, rowCount, words = WORDS, pdfWords } = files;
   const guarded =
     (work: () => Promise<unknown>, failed = words.failed) =>
     async () => {
@@ -47,7 +49,7 @@ export function useReportExport(
     onExportCsv:
       (csv || saveCsv) &&
       guarded(async () => {
-        if (csv) await reportExportService.exportCsv({ fileName, content: csv() });
+        if (csv) await reportExportService.exportCsv({ fileName, content: csv(), missing });
         else await saveCsv?.();
         showSuccessToast(words.saved);
       }),

@@ -10,6 +10,8 @@ import { reportExportService } from '@/services/documents/report-export-service'
 interface EscrowExport<Row> {
   title: string;
   subtitle: string;
+  /** Stands on paper and in the file. */
+  missing?: string | null;
   fileBase: string;
   columns: readonly EscrowExportColumn<Row>[];
   rowCount: number;
@@ -22,12 +24,12 @@ const ORIENTATION = 'landscape';
 
 /** A list of held or paid-out money as a file or on paper. */
 export function useEscrowExportMenu<Row>(list: EscrowExport<Row>): PageHeaderExportMenu {
-  const { title, subtitle, fileBase, columns, rowCount, readRows, generatedLabel } = list;
+  const { title, subtitle, missing, fileBase, columns, rowCount, readRows, generatedLabel } = list;
   const [isLoading, setIsLoading] = useState(false);
   const pageOf = (rows: readonly Row[]) =>
     wrapReportHtml(
       title,
-      `${subtitle} Generated ${generatedLabel()}.`,
+      [subtitle, missing, `Generated ${generatedLabel()}.`].filter(Boolean).join(' '),
       buildTableHtml(columns, rows, { emptyText: 'No records' }),
       { orientation: ORIENTATION },
     );
@@ -44,7 +46,7 @@ export function useEscrowExportMenu<Row>(list: EscrowExport<Row>): PageHeaderExp
     try {
       const rows = await readRows();
       if (kind === 'csv') {
-        await reportExportService.exportCsv({ fileName, content: csvOf(rows) });
+        await reportExportService.exportCsv({ fileName, content: csvOf(rows), missing });
         showSuccessToast('Report exported');
       } else {
         const html = pageOf(rows);

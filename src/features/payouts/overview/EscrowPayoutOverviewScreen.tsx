@@ -124,9 +124,8 @@ function Overview({ gate, storeId }: { gate: TillReportGate; storeId: string }) 
   const dateOf = (iso: string | null) => (iso ? formatStoreDateTime(iso, period.timezone) : '');
   const exportMenu = useEscrowExportMenu({
     title: TITLE,
-    subtitle: [`${storeName}. ${payoutLedgerCaption(filter, period.label)}.`, sales.data?.olderSales]
-      .filter(Boolean)
-      .join(' '),
+    subtitle: `${storeName}. ${payoutLedgerCaption(filter, period.label)}.`,
+    missing: sales.data?.olderSales,
     fileBase: 'payouts',
     rowCount: shown.length,
     columns: escrowPayoutExportColumns({

@@ -36,6 +36,7 @@ export function SalesReportFrame<Row extends object>({
           title,
           fileName: `${id}_${days.startBusinessDate}_${days.endBusinessDate}`,
           csv,
+          missing: reading.data?.olderSales,
           html: () =>
             reportPageHtml({
               title,

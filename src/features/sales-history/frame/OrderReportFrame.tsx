@@ -40,8 +40,8 @@ async function exportReportCsv(report: OrderReport, csv: OrderReportFrameProps['
   if (csv.rowCount === 0) return showInfoToast('There is nothing to export for the current filters.');
   try {
     const fileName = `${csv.fileName ?? report.view.fileName}_${new Date().toISOString().slice(0, 10)}.csv`;
-    await reportExportService.exportCsv({ fileName, content: csv.build() });
     const cut = cutNoticeOf(report);
+    await reportExportService.exportCsv({ fileName, content: csv.build(), missing: cut });
     if (cut) showWarningToast(`Report exported. ${cut}`);
     else showSuccessToast('Report exported');
   } catch (error) {

@@ -70,10 +70,17 @@ function Movements({ address }: { address: MovementsAddress }) {
   });
   const selected = movements.rows?.find(isDocument(openRow.id));
 
+  const wholeFrom = wholeFromText(movements.wholeSince, timezone);
   const downloadCsv = () =>
     movements
       .csv()
-      .then((content) => reportExportService.exportCsv({ fileName: `movements_${calendarYmd(new Date())}`, content }))
+      .then((content) =>
+        reportExportService.exportCsv({
+          fileName: `movements_${calendarYmd(new Date())}`,
+          content,
+          missing: wholeFrom,
+        }),
+      )
       .then(
         () => showSuccessToast('Movements CSV downloaded'),
         () => showWarningToast('Could not download movements.'),
@@ -151,12 +158,15 @@ function Movements({ address }: { address: MovementsAddress }) {
   );
 }
 
+const wholeFromText = (since: string | null | undefined, timezone: string) =>
+  since ? `Complete from ${formatStoreDateTime(since, timezone)} on.` : '';
+
 function Summary({ movements, isSearching }: { movements: ReturnType<typeof useMovements>; isSearching: boolean }) {
   const { history, isLocal, retry } = movements;
   const timezone = useStoreTimezone(useStockloom().storeId);
   const { opening = [], latest } = history?.balances ?? {};
   const notes = [
-    movements.wholeSince ? `Complete from ${formatStoreDateTime(movements.wholeSince, timezone)} on.` : '',
+    wholeFromText(movements.wholeSince, timezone),
     historyBalanceHeader('At the start', opening.some(({ quantity }) => quantity !== 0) ? opening : []),
     historyBalanceHeader('On hand now', latest ?? []),
     isSearching && history?.next_cursor
