@@ -161,3 +161,7 @@ export function phoneValueFromTypedText(current: PhoneValue, typed: string): Pho
   }
   return { countryCode: country.countryCode, dialCode: country.dialCode, nationalNumber };
 }
+
+/** A stored number, which may lack its plus sign, as a device keeps people's own: then only the country says which it is. */
+export const phoneIn = (countryCode: string | null | undefined, stored: string | null | undefined): PhoneValue =>
+  countryCode ? phoneValueFromTypedText(emptyPhoneIn(countryCode), stored ?? '') : parseE164(stored);

@@ -6,7 +6,7 @@ import {
   SignupStack,
   SignupText,
 } from '@/components/signup';
-import { formatPhoneForDisplay, parseE164 } from '@/lib/countries/phone';
+import { formatPhoneForDisplay, phoneIn } from '@/lib/countries/phone';
 import { useAuthStore } from '@/stores/auth-store';
 import { useOnboardingStore } from '@/stores/onboarding-store';
 import { leaveOnboarding } from '../frame/navigation';
@@ -38,7 +38,9 @@ export function AccountSummaryScreen() {
         </SignupSection>
         <SignupSection title="How you sign in" helper="Keep your passcode to yourself: everyone gets their own.">
           <SignupInfoCard>
-            {phone ? <SignupFact label="Phone" value={formatPhoneForDisplay(parseE164(phone))} /> : null}
+            {phone ? (
+              <SignupFact label="Phone" value={formatPhoneForDisplay(phoneIn(user?.country_code, phone))} />
+            ) : null}
             <SignupFact label="Passcode" value="••••••" />
             {email ? <SignupFact label="Email" value={email} /> : null}
           </SignupInfoCard>

@@ -59,7 +59,13 @@ function Wizard({ store, user }: { store: SelectedStore; user: AuthUser }) {
     >
       {step === 'name' ? <LastNameStep buttonLabel={buttonLabel} onSaved={goOn} /> : null}
       {step === 'phone' ? (
-        <StorePhoneStep storeId={store.id} known={plan?.phone ?? user.phone} buttonLabel={buttonLabel} onSaved={goOn} />
+        <StorePhoneStep
+          storeId={store.id}
+          countryCode={store.country_code}
+          known={plan?.phone ?? user.phone}
+          buttonLabel={buttonLabel}
+          onSaved={goOn}
+        />
       ) : null}
       {step === 'category' ? (
         <StoreCategoryPicker storeId={store.id} countryCode={store.country_code} onSaved={() => void goOn()} />

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { PhoneNumberField } from '@/components/kit/PhoneNumberField';
 import { SignupFormField, SignupPrimaryButton, SignupStack, useStepWork } from '@/components/signup';
-import { parseE164, toE164 } from '@/lib/countries/phone';
+import { phoneIn, toE164 } from '@/lib/countries/phone';
 import { changesSince } from '@/lib/values/changes';
 import { authService } from '@/services/access/auth';
 import { saveStoreProfile } from '@/services/settings/store-profile';
@@ -45,11 +45,12 @@ export function LastNameStep({ buttonLabel, onSaved }: StepProps) {
 
 export function StorePhoneStep({
   storeId,
+  countryCode,
   known,
   buttonLabel,
   onSaved,
-}: StepProps & { storeId: string; known: string | null }) {
-  const [phone, setPhone] = useState(() => parseE164(known));
+}: StepProps & { storeId: string; countryCode: string | null | undefined; known: string | null }) {
+  const [phone, setPhone] = useState(() => phoneIn(countryCode, known));
   const { isBusy, error, run } = useStepWork();
   const save = async () => {
     const problem = phoneError(phone, 'Enter a phone number for your store.');

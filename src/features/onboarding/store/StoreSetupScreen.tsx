@@ -13,10 +13,11 @@ import {
   useSignupLayout,
   useStepWork,
 } from '@/components/signup';
-import { type PhoneValue, parseE164, toE164 } from '@/lib/countries/phone';
+import { type PhoneValue, phoneIn, toE164 } from '@/lib/countries/phone';
 import { resolvePlatformChannelId } from '@/lib/settings/platform-channel';
 import type { StoreAudience } from '@/lib/settings/store-audience';
 import { openNewStore } from '@/services/session/sign-up';
+import { useAuthStore } from '@/stores/auth-store';
 import { updateOnboardingData, useOnboardingStore } from '@/stores/onboarding-store';
 import { timeZoneOf } from '../countries';
 import { finishStep, replaceOnboardingRoute } from '../frame/navigation';
@@ -54,7 +55,11 @@ function StoreSetupForm({ onBack }: { onBack: () => void }) {
   const data = useOnboardingStore((state) => state.data);
   const country = useStoreCountry();
   const location = useStoreLocation(country.noteLocated);
-  const [phone, setPhone] = useState(() => parseE164(data.storePhone ?? data.phoneNumber));
+  // After a reload the answers are gone, and the account is all that is known.
+  const account = useAuthStore(({ user }) => user);
+  const [phone, setPhone] = useState(() =>
+    phoneIn(account?.country_code ?? data.countryCode, data.storePhone ?? data.phoneNumber ?? account?.phone),
+  );
   const [showsProblems, setShowsProblems] = useState(false);
   const { isBusy, error, run } = useStepWork('Your store could not be created. Please try again.');
 

@@ -1,14 +1,10 @@
 import type { AuthUser } from '@/lib/access/auth-user';
-import { emptyPhoneIn, type PhoneValue, parseE164, phoneValueFromTypedText, toE164 } from '@/lib/countries/phone';
+import { phoneIn, toE164 } from '@/lib/countries/phone';
 import type { OnboardingData } from '@/stores/onboarding-store';
-
-/** A device keeps people's numbers without their plus sign, so only the account's country says which one is meant. */
-const phoneOf = ({ phone, country_code: country }: AuthUser): PhoneValue =>
-  phone && country ? phoneValueFromTypedText(emptyPhoneIn(country), phone) : parseE164(phone);
 
 /** What the steps to an outlet needn't ask somebody who is signed in. */
 export function knownAnswers(user: AuthUser): Partial<OnboardingData> {
-  const phone = phoneOf(user);
+  const phone = phoneIn(user.country_code, user.phone);
   return {
     storeIntent: 'create-now',
     existingUserId: user.id,
@@ -23,5 +19,5 @@ export function knownAnswers(user: AuthUser): Partial<OnboardingData> {
 export const firstOutletAnswers = (user: AuthUser): Partial<OnboardingData> => ({
   ...knownAnswers(user),
   isCreatingFirstStore: true,
-  phoneDialCode: phoneOf(user).dialCode,
+  phoneDialCode: phoneIn(user.country_code, user.phone).dialCode,
 });
