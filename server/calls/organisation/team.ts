@@ -6,7 +6,7 @@ import { isOrgAdmin } from '../../auth/roles';
 import { personOf } from '../../books/person';
 import type { MemberRow, Row, StoreRow, UserRow } from '../../data/rows';
 import { badRequest, conflict, forbidden, notFound } from '../../http/errors';
-import { optionalFlag, optionalText, requiredText, sixDigits } from '../../http/input';
+import { type Input, optionalFlag, optionalText, requiredText, sixDigits } from '../../http/input';
 import type { Router } from '../../http/router';
 import type { Services } from '../../services';
 import { newUser } from '../team/staff';
@@ -83,7 +83,7 @@ export function teamCalls(routes: Router, services: Services): void {
     if (hired)
       return { member: { ...personOf(store, hired.user_id), merchantMemberId: hired.id, roleKey: hired.role_key } };
     const member = store.change({ userId: by.id }, (write) => {
-      const user = known ?? write.put('users', readPerson(body, phone));
+      const user = known ?? write.put('users', readPerson(body, phone, home.country_code));
       if (!known) setPasscode(write, services, user.id, sixDigits(body, 'passcode'), by.id);
       return hire(write, { merchantId, userId: user.id, by: by.id }, !known);
     });
@@ -114,10 +114,11 @@ export function teamCalls(routes: Router, services: Services): void {
     return { userId: person.id, orgRoleKey: isAdmin ? 'admin' : null };
   });
 
-  const readPerson = (body: Parameters<typeof requiredText>[0], phone: string | undefined) =>
+  const readPerson = (body: Input, phone: string | undefined, country: unknown) =>
     newUser(now(), phone, undefined, {
       first_name: requiredText(body, 'firstName'),
       last_name: requiredText(body, 'lastName'),
+      country_code: String(country ?? 'GH'),
     });
 
   const worksFor = (merchantId: string, user: UserRow) =>

@@ -149,7 +149,8 @@ export function staffCalls(routes: Router, services: Services): void {
     const added = store.change({ userId: by.id }, (write) => {
       // The account of somebody who works at another outlet keeps its own passcode.
       if (known) return joinWithAccount(write, store, { storeId, userId: known.id, role, invitedBy: by.id });
-      const user = write.put('users', newUser(now(), phone, optionalText(body, 'username'), name));
+      const country_code = String(store.get('stores', storeId)?.country_code ?? 'GH');
+      const user = write.put('users', newUser(now(), phone, optionalText(body, 'username'), { ...name, country_code }));
       setPasscode(write, services, user.id, passcode, by.id);
       return joinTeam(write, { storeId, userId: user.id, role, invitedBy: by.id });
     });
@@ -334,9 +335,14 @@ export function staffCalls(routes: Router, services: Services): void {
   });
 }
 
-export function newUser(now: Date, phone: string | undefined, username: string | undefined, name: Row): UserRow {
+export function newUser(
+  now: Date,
+  phone: string | undefined,
+  username: string | undefined,
+  person: Row & Pick<UserRow, 'country_code'>,
+): UserRow {
   const id = randomUUID();
-  const first = String(name.first_name ?? 'member')
+  const first = String(person.first_name ?? 'member')
     .toLowerCase()
     .replace(/[^a-z]/g, '');
   return {
@@ -347,10 +353,9 @@ export function newUser(now: Date, phone: string | undefined, username: string |
     first_name: null,
     last_name: null,
     role: 'staff',
-    country_code: 'GH',
     is_active: true,
     created_at: now.toISOString(),
-    ...name,
+    ...person,
   };
 }
 
