@@ -54,6 +54,17 @@ it.each<[string, Partial<SalesCoverTicket>, Partial<SaleLedgerSnapshot>, object]
     { returnedCents: 4333, creditUsedCents: 967, stillDueCents: 2500 },
   ],
   [
+    'a cheque for a part, of which nothing is paid yet',
+    { paymentMethod: 'cheque', totalCents: 7800 },
+    {
+      rows: [
+        { type: 'debit', amount_cents: 7800, notes: 'Cheque sale sale' },
+        { type: 'cheque', amount_cents: -5000, cheque_details: '{"status":"pending"}' },
+      ],
+    },
+    { receivedCents: 0, stillDueCents: 7800 },
+  ],
+  [
     'an order on delivery that came short after store credit had paid it',
     { paymentMethod: 'cod', totalCents: 2100, creditAppliedCents: 2100, unpaidShortSupplyCents: 1050 },
     { rows: [{ type: 'debit', amount_cents: 2100, notes: 'Store credit applied to sale sale' }] },

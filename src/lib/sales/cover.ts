@@ -12,7 +12,7 @@ import { sumCents, wholeCents } from './cents';
 import { codNotSuppliedCents } from './cod';
 import { isOnAccountPaymentMethod } from './payment-methods';
 import { storeCreditLinkedCents } from './sale-charge';
-import { openChequeCents, paymentFollowUpDueCents, type SaleLedgerSnapshot } from './sale-due';
+import { openChequeCents, owedBeforeChequesCents, type SaleLedgerSnapshot } from './sale-due';
 import { isSaleExcludedFromOutstanding, matchesSalesMoneyView, type SalesMoneyView } from './sale-money';
 
 // What of a ticket's total came in, what store credit paid, what is still due, and what nothing explains.
@@ -76,7 +76,7 @@ function followUpDue(net: Ticket, ledgers: Ledgers): number {
     ? Math.min(wholeCents(ledger?.returnedCents), returnDebtReductionsCents(ledger?.rows))
     : 0;
   const total = wholeCents(net.totalCents);
-  return Math.min(total, paymentFollowUpDueCents({ ...net, totalCents: total + takenOff }, ledgers));
+  return Math.min(total, owedBeforeChequesCents({ ...net, totalCents: total + takenOff }, ledgers));
 }
 
 export function salesTicketVerifiedCreditCents(ticket: Ticket, ledgers: Ledgers): number {
