@@ -4,9 +4,10 @@ import { isVoidStatus } from '@/lib/sales/void-rules';
 import { readTaxComponents, type TaxComponentAmount } from '@/lib/tax';
 import { isRecord } from '@/lib/values/guards';
 import { numberOr } from '@/lib/values/server-row';
-import { resolveCashChequeSplit } from './payment-labels';
+import { wordOf } from '@/lib/values/words';
+import { chequeDetailsOf, formatSalePaymentMethodLabel, resolveCashChequeSplit } from './payment-labels';
 import type { ReceiptLineItem, ReceiptTransaction, TenderAmountLine } from './receipt-data';
-import { buildReceiptAccountNoteLines, metadataOf } from './receipt-rules';
+import { buildReceiptAccountNoteLines, getReceiptAccountMovements, metadataOf } from './receipt-rules';
 
 // The amounts of a receipt, for paper, page and screen alike.
 
@@ -91,10 +92,30 @@ export function receiptTenderAmounts(transaction: ReceiptTransaction): TenderAmo
   if (Array.isArray(fromLedger) && fromLedger.length > 0) {
     return fromLedger.filter(isRecord).map(({ label, cents }) => ({ label: String(label), cents: signedCents(cents) }));
   }
-  const split = resolveCashChequeSplit(transaction);
+  const { chequeCents, restCents } = chequeTenderOf(transaction);
+  const isForPart = wordOf(transaction.payment_method) === 'cheque' && restCents > 0;
+  const alone = {
+    cashCents: 0,
+    chequeCents,
+    chequeLabel: formatSalePaymentMethodLabel('cheque', transaction.metadata),
+  };
+  const split = resolveCashChequeSplit(transaction) ?? (isForPart ? alone : null);
   if (!split) return [];
-  const cheque = { label: split.chequeLabel, cents: split.chequeCents };
-  return split.cashCents > 0 ? [{ label: 'Cash', cents: split.cashCents }, cheque] : [cheque];
+  return [
+    ...(split.cashCents > 0 ? [{ label: 'Cash', cents: split.cashCents }] : []),
+    { label: split.chequeLabel, cents: split.chequeCents },
+    // A later copy says what is due by then.
+    ...(isForPart && !transaction.standing ? [{ label: STILL_DUE, cents: restCents }] : []),
+  ];
+}
+
+/** What a cheque sale was paid with, and what stays on the customer's account beside the cheque. */
+export function chequeTenderOf(sale: ReceiptTransaction) {
+  const cashCents = resolveCashChequeSplit(sale)?.cashCents ?? 0;
+  const credit = getReceiptAccountMovements(sale).find(({ kind }) => kind === 'store_credit_applied');
+  const askedCents = wholeCents(sale.total_amount_cents - (credit?.amountCents ?? 0) - cashCents);
+  const chequeCents = signedCents(chequeDetailsOf(metadataOf(sale))?.amount_cents) || askedCents;
+  return { cashCents, chequeCents, restCents: wholeCents(askedCents - chequeCents) };
 }
 
 /** What crossed the counter in a cash sale. */

@@ -174,6 +174,11 @@ it.each<[string, Partial<ReceiptTransaction>, string]>([
     'CHEQUE 77\nCash: GH₵32.00\nCheque 77: GH₵100.00\nCheque status: ISSUED\nStatus:',
   ],
   [
+    'a cheque for a part, and what stays owed',
+    { payment_method: 'cheque', metadata: { chequeDetails: { cheque_number: '77', amount_cents: 10_000 } } },
+    'CHEQUE 77\nCheque 77: GH₵100.00\nStill due: GH₵32.00\nCheque status: ISSUED\nStatus:',
+  ],
+  [
     'later what is paid and due by then',
     { payment_method: 'on_account', standing: [{ label: 'Still due', cents: 10_000 }] },
     'ON ACCOUNT\nStill due: GH₵100.00\nStatus:',

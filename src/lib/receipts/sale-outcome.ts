@@ -1,11 +1,10 @@
 import { formatCurrencyInFull } from '@/lib/money';
-import { signedCents } from '@/lib/sales/cents';
 import { paidTowardEarlierBalanceLine } from '@/lib/sales/paid-labels';
 import { isCodPaymentMethodName, isOnAccountPaymentMethod } from '@/lib/sales/payment-methods';
-import { receiptCash } from './figures';
-import { chequeDetailsOf, displayedSalePaymentMethod, resolveCashChequeSplit } from './payment-labels';
+import { chequeTenderOf, receiptCash } from './figures';
+import { displayedSalePaymentMethod } from './payment-labels';
 import type { ReceiptTransaction } from './receipt-data';
-import { getReceiptAccountMovements, metadataOf } from './receipt-rules';
+import { getReceiptAccountMovements } from './receipt-rules';
 
 /** The one figure that a cashier needs once a sale is made. */
 export interface SaleOutcome {
@@ -37,13 +36,11 @@ export function describeSaleOutcome(sale: ReceiptTransaction, currencyCode?: str
   }
   const tender = displayedSalePaymentMethod(method, sale.metadata, sale.total_amount_cents);
   if (method === 'cheque') {
-    const cashCents = resolveCashChequeSplit(sale)?.cashCents ?? 0;
-    const askedCents = Math.max(0, totalCents - (storeCredit?.amountCents ?? 0) - cashCents);
-    const chequeCents = signedCents(chequeDetailsOf(metadataOf(sale))?.amount_cents) || askedCents;
+    const { cashCents, chequeCents, restCents } = chequeTenderOf(sale);
     const detail = [
       cashCents > 0 && `${money(cashCents)} in cash`,
       tender,
-      chequeCents < askedCents && `${money(askedCents - chequeCents)} stays owed`,
+      restCents > 0 && `${money(restCents)} stays owed`,
     ];
     return {
       kind: 'owed',
