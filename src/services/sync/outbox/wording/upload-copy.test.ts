@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { DUPLICATE_CHEQUE_MESSAGE } from '@/lib/receivables/cheque-details';
 import { queueRecordId } from '@/lib/sync/outbox/outbox-row';
 import { AFTER_ACCESS_ENDED } from '@/lib/sync/push/push-rejection';
 import { describeOrderQueuePayload, summarizeQueuedChange } from './change-summary';
@@ -55,6 +56,14 @@ describe('a stopped upload', () => {
       { entityType: 'sales', operation: 'create', retryPolicyReason: 'needs_review', errorMessage: 'duplicate key' },
       /choose which copy/,
       ['dont_send', 'send_again'],
+    ],
+    [
+      {
+        ...{ entityType: 'credit_transactions', operation: 'create', retryPolicyReason: 'needs_review' },
+        errorMessage: DUPLICATE_CHEQUE_MESSAGE,
+      },
+      /^One cheque pays once/,
+      ['send_again'],
     ],
     [
       { entityType: 'customers', operation: 'delete', retryPolicyReason: 'non_retriable' },

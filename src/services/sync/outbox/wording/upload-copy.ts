@@ -166,6 +166,13 @@ export function explainStoppedUpload(
   const facts = { lastError: error, retryPolicyReason: reason };
   const giveUp = change.entityType === 'customers' && !addsRecord(change) ? GIVE_UP_EDIT : LEAVE_ON_PHONE;
 
+  if (says(DUPLICATE_CHEQUE_MESSAGE)) {
+    return {
+      where: 'This cheque is still only on this phone.',
+      why: CHEQUE_TAKEN_TWICE_ADVICE,
+      actions: [SEND_AGAIN],
+    };
+  }
   if (
     (reason === 'needs_review' || reason === 'non_retriable') &&
     isRefusedMoneyCreate(change.entityType, change.operation, facts)
@@ -175,9 +182,7 @@ export function explainStoppedUpload(
       : 'Try sending it again; if it keeps stopping, ask a manager.';
     return {
       where: 'This sale or charge is still only on this phone.',
-      why: says(DUPLICATE_CHEQUE_MESSAGE)
-        ? CHEQUE_TAKEN_TWICE_ADVICE
-        : `Online refused it, so it was not saved there. ${way}`,
+      why: `Online refused it, so it was not saved there. ${way}`,
       actions: [SEND_AGAIN],
     };
   }
