@@ -53,7 +53,8 @@ export function isAlreadySet(prove: () => void, isNewOne: () => boolean): boolea
     prove();
     return false;
   } catch (error) {
-    if (error instanceof HttpError && error.status !== 429 && isNewOne()) return true;
+    const isRefused = error instanceof HttpError && [401, 403].includes(error.status);
+    if (isRefused && isNewOne()) return true;
     throw error;
   }
 }

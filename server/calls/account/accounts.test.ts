@@ -130,6 +130,7 @@ it.each([
     cashier.patch(`/auth/change-${secret}`, { [`current${Name}`]: current, [`new${Name}`]: to });
   await change(old, next);
   await change(old, next);
+  await expect(change('', next)).rejects.toMatchObject({ status: 400 });
   for (let guess = 0; guess < 4; guess += 1)
     await expect(change(old, `${next}0`.slice(1))).rejects.toMatchObject({ status: 401 });
   await expect(change(old, next)).rejects.toMatchObject({ status: 429 });
