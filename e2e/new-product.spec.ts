@@ -95,6 +95,8 @@ test('leaving edited units asks first, and staying keeps them for the save', asy
   await button(till, 'Go back').click();
   await button(till, 'Stay').click();
   await button(till, 'Save units').click();
+  await expect(till.getByText('This changes the price at every outlet')).toBeVisible();
+  await button(till, 'Change price').click();
   await expect(till.getByText('Unit settings saved successfully.')).toBeVisible();
   await button(till, 'OK').click();
   await expect(till).not.toHaveURL(/\/units/);
