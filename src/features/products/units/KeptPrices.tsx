@@ -6,9 +6,13 @@ import { keptPricesOf, type RepricedUnit } from '@/lib/pricing/session/review';
 /** Stands where a unit's price is typed. */
 export function KeptPrices(unit: RepricedUnit) {
   const { sign } = useOutletMoney();
-  return keptPricesOf(unit, (cents) => moneyWithSign(sign, cents / 100)).map(({ text, isWarning }) => (
-    <Banner key={text} tone={isWarning ? 'warning' : 'info'}>
-      {text}
-    </Banner>
-  ));
+  const kept = keptPricesOf(unit, (cents) => moneyWithSign(sign, cents / 100));
+  return (['warning', 'info'] as const).map((tone) => {
+    const texts = kept.flatMap(({ text, isWarning }) => (isWarning === (tone === 'warning') ? text : []));
+    return texts.length > 0 ? (
+      <Banner key={tone} tone={tone}>
+        {texts.join(' ')}
+      </Banner>
+    ) : null;
+  });
 }
