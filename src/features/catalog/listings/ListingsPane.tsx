@@ -78,6 +78,7 @@ export function ListingsPane({ merchantId, product, stores, edits, isChanged, is
                       keyboardType="decimal-pad"
                       editable={!isSaving}
                       clearable
+                      trailing={draft.price && draft.label ? <Hint>{`per ${draft.label}`}</Hint> : undefined}
                       value={draft.price}
                       error={
                         isPriceWrong(draft.price) ? `Type an amount above 0 in ${sign}, or leave it empty.` : undefined
