@@ -150,6 +150,16 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
     await expectBothSales(tills, ids.map(String));
   });
 
+  it('takes a price that is typed on a catalog’s page, and the next one', async () => {
+    copyFolder();
+    await restart({ fromCopy: true });
+    const office = await signIn(server, owner, { storeId });
+    for (const price_cents of [700, 800]) {
+      const { version } = await office.get(`/products/${soap.id}`);
+      expect(await office.put(`/products/${soap.id}`, { version, price_cents })).toMatchObject({ price_cents });
+    }
+  });
+
   it('that is put back later than a restart gets what came before and after it', async () => {
     const till = await openTill(server, 'first');
     copyFolder();

@@ -67,7 +67,8 @@ export function productCalls(routes: Router, services: Services): void {
 
   routes.put('/products/:productId', (call) => {
     const { outlet, user, product } = atProduct(services, call, 'products:update');
-    if ((optionalNumber(call.body, 'version') ?? product.version) !== product.version) {
+    // No figure like others: since the server came back from a copy, a version is as large as a time.
+    if ((call.body.version ?? product.version) !== product.version) {
       throw conflict('This product was changed elsewhere. Look at it again, then save.', { code: 'VERSION_CONFLICT' });
     }
     const changes = productChanges(call.body, now());
