@@ -60,3 +60,14 @@ it('calls cheques deposited only when all that wait are', () => {
   expect(orderPaymentMethodLabel(byCheque('deposited', 'bounced'))).toBe('Deposited · awaiting clearance · Cheque');
   expect(orderPaymentMethodLabel(byCheque('deposited', 'pending'))).toBe('Issued · Cheque');
 });
+
+it('names the cash beside store credit', () => {
+  const rows = [{ type: 'debit', amount_cents: 400, notes: 'Store credit applied to sale sale' }];
+  const order = {
+    ...PAID,
+    paymentMethod: 'cash',
+    ledger: { ...byCheque('cleared').ledger, rows } as OrderMoney['ledger'],
+  };
+  const labels = [600, 0].map((amountPaidCents) => orderPaymentMethodLabel({ ...order, amountPaidCents }));
+  expect(labels).toEqual(['Store credit + Cash', 'Store credit']);
+});

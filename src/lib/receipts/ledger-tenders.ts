@@ -52,8 +52,15 @@ function methodName(method: string | null | undefined): string {
   return METHOD_NAMES.get(id) ?? id.replace(/[_-]+/g, ' ').replace(/\b\w/g, (letter) => letter.toUpperCase());
 }
 
-export function deriveOrderTenderSummary(order: { ledger?: Ledger; paymentMethod?: string | null }): string {
+export function deriveOrderTenderSummary(order: {
+  ledger?: Ledger;
+  paymentMethod?: string | null;
+  amountPaidCents?: number | null;
+}): string {
   const names = tendersOf(order.ledger).map(({ name }) => name);
+  // What the checkout took beside store credit is in no ledger row.
+  const isOnlyCredit = names.length === 1 && names[0] === 'Store credit';
+  if (isOnlyCredit && signedCents(order.amountPaidCents) > 0) names.push(methodName(order.paymentMethod));
   return names.join(' + ') || methodName(order.paymentMethod);
 }
 
