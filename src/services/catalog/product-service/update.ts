@@ -6,6 +6,7 @@ import type { ExpiryKind } from '@/lib/catalog/expiry';
 import { type DiscountFields, discountTime, type PhotoFields, type ProductFields } from '@/lib/catalog/new-product';
 import { type ChosenCategory, chosenCategory } from '@/lib/catalog/taxonomy/chosen';
 import { nowIso } from '@/lib/dates/time';
+import { endOfTypedDiscount } from '@/lib/pricing/unit-price';
 import { type Changes, changesSince } from '@/lib/values/changes';
 import { type LocalWrite, type OutboxItem, writeLocally } from '@/services/local-write';
 import { setUnitMainCostLocal, setUnitMainPriceLocal } from '../units/main-price';
@@ -101,6 +102,7 @@ async function writeFields(
     low_stock_threshold: changes.lowStockThreshold,
     ...(category && categoryColumns(category, now)),
     base_uom_id: changes.baseUomId,
+    ...(changes.baseUomId && endOfTypedDiscount(before, before.base_uom_id, changes.baseUomId)),
     tax_exempt: changes.taxExempt === undefined ? undefined : Number(changes.taxExempt),
     expires_on: changes.expiresOn,
     expiry_kind: changes.expiryKind,
