@@ -27,3 +27,19 @@ it('adds a second printer of the same model, and leaves the first as it was set 
   expect(second.seen.chunks.join('')).toContain('TEST');
   expect(service.getPrinters()).toMatchObject([{ id: own?.id, paperSize: '58mm', profileId: 'xprinter_58' }, {}]);
 });
+
+it('opens the whole list at the second press for somebody who looked long at the first', async () => {
+  const { port, seen } = serialPortStandIn({ usbVendorId: 0xabcd, usbProductId: 7 });
+  const requestPort = vi.fn(async (_options: { filters?: unknown }) => port);
+  requestPort.mockRejectedValueOnce(new DOMException('No port selected by the user.', 'NotFoundError'));
+  requestPort.mockRejectedValueOnce(new DOMException('Must be handling a user gesture.', 'SecurityError'));
+  vi.stubGlobal('navigator', { serial: { getPorts: async () => [], requestPort } });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const setup = createUsbSetup();
+  await setup.pick();
+  expect(setup.store.getState().now).toMatchObject({ phase: 'ports' });
+  await setup.pick();
+  expect(requestPort.mock.lastCall).toEqual([{}]);
+  expect(setup.store.getState().now).toMatchObject({ phase: 'testing' });
+  expect(seen.chunks.join('')).toContain('TEST');
+});
