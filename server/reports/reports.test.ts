@@ -1,7 +1,9 @@
+import { randomUUID } from 'node:crypto';
 import { beforeAll, expect, it } from 'vitest';
 import { buildPivotCubeView, type PivotRowView } from '../../src/lib/reports/merchant/pivot/cube';
 import { formatP1CellValue } from '../../src/lib/reports/merchant/table/cells';
 import { specFor } from '../../src/lib/reports/merchant/table/columns';
+import { moveStock } from '../books/stock/stock';
 import { CASHIER, OWNER } from '../demo/people';
 import { type Answer, signIn } from '../test-client';
 import { startTestServer, type TestServer } from '../testing';
@@ -46,6 +48,24 @@ it.each(Object.keys(REPORTS).filter((id) => ![...OTHERS, ...PEOPLE].includes(id)
     expect(columns.filter((key) => !said(key))).toEqual([]);
   },
 );
+
+it('calls neither a mended miscount missing stock, nor what went to another outlet', async () => {
+  const { store } = server;
+  const [storeId = ''] = store.all('stores').map(({ id }) => String(id));
+  const sellable = store.all('products').filter(({ name }) => String(name).startsWith('Aburi spring water'));
+  const [miscounted, moved, stolen] = sellable.map(({ id }) => String(id));
+  store.change({}, (write) => {
+    const move = (productId = '', type: string, reason: string, change: number) =>
+      moveStock(write, store, { id: randomUUID(), storeId, productId, type, reason, change });
+    move(miscounted, 'correction', 'physical_count', -5);
+    move(miscounted, 'received', 'physical_count', 5);
+    move(moved, 'adjustment', 'transfer_out', -3);
+    move(stolen, 'loss', 'theft', -2);
+  });
+  const { rows } = await ask('shrinkage');
+  const missing = rows.flatMap(({ product }: Answer) => (product.startsWith('Aburi spring water') ? product : []));
+  expect(missing).toEqual([store.get('products', stolen ?? '')?.name]);
+});
 
 it('splits the organisation’s figures, each sale once, and the stock where it can be split', async () => {
   const pivot = async (query: string): Promise<PivotRowView[]> => {

@@ -46,8 +46,8 @@ const DEFAULT_HISTORY_COLUMNS: HistoryColumnKey[] = [
 ];
 
 const WIDTHS: Partial<Record<HistoryColumnKey, number>> = {
-  orderId: 80,
-  status: 130,
+  orderId: 72,
+  status: 124,
   customer: 150,
   salesperson: 116,
   items: 48,
