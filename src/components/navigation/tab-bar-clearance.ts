@@ -1,6 +1,8 @@
 import { useSegments } from 'expo-router';
+import { use } from 'react';
 import { type DimensionValue, Platform } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { LayerContext } from '@/components/overlays/layer-context';
 import { floatingTabBarClearancePx } from '@/lib/navigation/tab-bar-clearance';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
 import { useResponsive } from '@/theme/responsive';
@@ -30,11 +32,12 @@ export function useShowsFloatingTabBar(): boolean {
   return !isDesktop || isField;
 }
 
-/** What the bar takes of the current screen's bottom. */
+/** What the bar takes of the current screen's bottom. What lies over the page, as a sheet does, covers the bar too. */
 export function useFloatingTabBarClearance(): number {
   const { isDesktop } = useResponsive();
   const [firstSegment] = useSegments() as string[];
-  return floatingTabBarClearancePx({ isDesktop, firstSegment, showFloatingBar: useShowsFloatingTabBar() });
+  const showFloatingBar = useShowsFloatingTabBar() && use(LayerContext) === null;
+  return floatingTabBarClearancePx({ isDesktop, firstSegment, showFloatingBar });
 }
 
 export function useTabBarSafePadding(extra = 0, { includeTabBar = true } = {}): DimensionValue {
