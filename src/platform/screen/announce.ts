@@ -6,7 +6,7 @@ export function announce(text: string): void {
   if (!region) {
     region = document.createElement('div');
     region.ariaLive = 'polite';
-    region.style.cssText = 'position:fixed;width:1px;height:1px;overflow:hidden;clip-path:inset(50%)';
+    region.style.cssText = 'position:fixed;width:1px;height:1px;overflow:hidden;opacity:0;pointer-events:none';
     document.body.append(region);
   }
   // The same words again are news again.
