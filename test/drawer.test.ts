@@ -100,10 +100,12 @@ async function collect(saleId: string) {
 }
 
 /** One of its two tins. */
-async function supplyHalf(saleId: string) {
+const supplyHalf = (saleId: string) => supply(1, saleId);
+
+async function supply(tins: number, saleId: string) {
   const db = await getLocalDb();
   const line = await db.getFirstAsync<{ id: string }>('SELECT id FROM sale_items WHERE sale_id = ?', [saleId]);
-  const lines = [{ itemId: String(line?.id), fulfilledSelectedQuantity: 1 }];
+  const lines = [{ itemId: String(line?.id), fulfilledSelectedQuantity: tins }];
   await commitShortPick({ storeId, saleId, lines, marketplace: false, online: false });
   return saleId;
 }
@@ -225,6 +227,9 @@ const ROADS: [name: string, road: () => Promise<unknown>, yesterday: Day, today:
   ["the rest of a walk-in's edited order is paid", async () => deliver(await collect(await edit(3, await yesterday(() => order('cash', walkInId))))), [150, 100, 100], [0, 50, 50]],
   ["a walk-in's order is edited, paid and edited again", async () => edit(4, await collect(await edit(3, await yesterday(() => order('cash', walkInId))))), [200, 100, 100], [0, 50, 50]],
   ["the rest of a walk-in's collected order is paid", async () => settle(await edit(3, await yesterday(async () => collect(await order('cod', walkInId))))), [150, 100, 100], [0, 50, 50]],
+  ["a walk-in's edited order is cancelled before the rest is paid", async () => cancel(await edit(3, await yesterday(() => order('cash', walkInId))), 'cash'), [0, 100, 100], [0, 0, -100]],
+  ["a wallet pays the rest of a walk-in's edited order", async () => { await payByWallet(await edit(3, await yesterday(() => order('cash', walkInId))), 5000); await payOut(); }, [150, 100, 100], [0, 50, 0]],
+  ["a walk-in's edited order comes short, and its rest is paid", async () => deliver(await collect(await supply(3, await edit(4, await yesterday(() => order('cash', walkInId)))))), [200, 100, 100], [0, 50, 50]],
   ['a paid order is edited to less', async () => edit(1, await yesterday(() => order('cash'))), [50, 100, 100], [0, 0, 0]],
   ['a paid order is edited to less and voided', async () => voidTransaction(await edit(1, await yesterday(() => order('cash')))), [0, 50, 50], [0, 0, 0]],
 ];

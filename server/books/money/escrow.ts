@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Json, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
+import { sourceNotes } from '../orders/notes';
 
 // Wallet money that is held until it is paid out to the outlet: one row a payment, with what happened to it.
 
@@ -44,7 +45,9 @@ function showOnSale(write: Writer, store: Store, saleId: string): void {
   const speaker = shown.find(({ escrow_status }) => escrow_status === state) ?? shown[0];
   const isUnpaid = ['unpaid', 'partially_paid'].includes(String(sale.buyer_payment_status));
   const held = isUnpaid ? null : heldFundsOf(store, saleId, Number(sale.amount_paid_cents ?? 0));
-  const arrived = HELD_FUNDS.includes(String(sale.store_funds_status)) && {
+  // Beside the cash that a walk-in paid before, a wallet's money alone doesn't hold the sale.
+  const isRestOut = open.length === 0 && sourceNotes(sale).earlier_payments !== undefined;
+  const arrived = (isRestOut || HELD_FUNDS.includes(String(sale.store_funds_status))) && {
     store_funds_status: 'received',
     store_funds_received_at: sale.store_funds_received_at ?? store.now().toISOString(),
   };

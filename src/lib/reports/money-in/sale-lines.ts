@@ -39,6 +39,9 @@ export function paymentsApart(sale: MoneyInSale): MoneyInSale[] {
   const { earlierPayments, beforeEdit: _, ...known } = sale;
   if (earlierPayments.length === 0) return [sale];
   const alone = { ...known, earlierPayments: [], checkoutPaidCents: undefined };
+  const heldOfSaleCents = sale.escrowHeldCents ?? 0;
+  // Only a wallet's money is held, and the first that came first.
+  const isHeld = (method: string) => heldOfSaleCents > 0 && saleMethod(method).method === 'momo';
   const earlier = earlierPayments.map(({ cents, at, byUserId, method }) => ({
     ...alone,
     totalCents: cents,
@@ -47,12 +50,24 @@ export function paymentsApart(sale: MoneyInSale): MoneyInSale[] {
     paymentMethod: method,
     source: {},
     collectedById: byUserId,
-    storeFundsStatus: sale.escrowHeldCents ? 'in_escrow' : 'received',
+    storeFundsStatus: isHeld(method) ? 'in_escrow' : 'received',
+    escrowHeldCents: isHeld(method) ? cents : 0,
     storeFundsReceivedAt: at,
   }));
-  const restCents = wholeCents(sale.totalCents - sumCents(earlierPayments, ({ cents }) => cents));
-  const paymentMethod = sale.codCollectedTender ?? sale.paymentMethod;
-  return [...earlier, { ...alone, totalCents: restCents, amountPaidCents: restCents, paymentMethod }];
+  const paidBeforeCents = sumCents(earlierPayments, ({ cents }) => cents);
+  // Nobody pays the rest for what is known to be missing.
+  const restCents = wholeCents(sale.totalCents - wholeCents(sale.shortSupplyCents) - paidBeforeCents);
+  const escrowHeldCents = wholeCents(heldOfSaleCents - sumCents(earlier, (part) => part.escrowHeldCents));
+  const rest = {
+    ...alone,
+    totalCents: restCents,
+    amountPaidCents: restCents,
+    shortSupplyCents: 0,
+    paymentMethod: sale.codCollectedTender ?? sale.paymentMethod,
+    storeFundsStatus: escrowHeldCents > 0 ? 'in_escrow' : sale.storeFundsStatus,
+    escrowHeldCents,
+  };
+  return [...earlier, rest];
 }
 
 export function tenderEvent(sale: MoneyInSale, amountCents: number, calendar: MoneyInCalendar): MoneyInEvent | null {

@@ -174,9 +174,9 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
   const earlier = await readEarlierUndos(db, id);
   const ledgers = await readSaleLedgers(db, [id]);
   const isOnAccount = ledgers.get(id)?.rows.some((row) => isDebitRow(row) && !isStoreCreditAppliedDebit(row)) ?? false;
-  // An order that is paid at the door and stands on nobody's account owes its money by itself.
+  // An order that stands on nobody's account owes its money by itself: paid at the door, or by a walk-in and then edited.
   const debtCents =
-    isCodPaymentMethodName(paymentMethod) && !isOnAccount
+    (isWalkIn || isCodPaymentMethodName(paymentMethod)) && !isOnAccount
       ? wholeCents(paymentFollowUpDueCents(detail, ledgers) - earlier.offDebtCents)
       : sumCents(debts, (line) => (line.saleId === id ? line.remainingCents : 0));
   const creditCents = Math.max(detail.creditAppliedCents, ledgers.get(id)?.creditSettledCents ?? 0);
