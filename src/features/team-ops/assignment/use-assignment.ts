@@ -108,7 +108,7 @@ export function useAssignment({ storeId, mode: startMode, customerId }: Start) {
 
   const today = useBusinessToday(useStoreTimezone(storeId));
   const routesKey = mode === 'perm' && selection.length > 0 && JSON.stringify([storeId, destination, today, selection]);
-  const routesLeft = useLocalData(routesKey || null, ['agent_routes', 'agent_route_stops'], () =>
+  const routesLeft = useLocalData(routesKey || null, ['agent_routes', 'agent_route_stops', 'store_members'], () =>
     listRoutesLeft({ storeId, customerIds: selection, toOwnerId: destination, today }),
   );
 

@@ -11,8 +11,8 @@ import {
   listOwnerHistory,
   transferOwnership,
 } from '@/services/customers/book';
-import type { SalesRep } from '@/services/session/staff/sales-reps';
-import { type BookOwner, listBookOwners } from './owners';
+import { listSalesReps, type SalesRep } from '@/services/session/staff/sales-reps';
+import { type BookOwner, listBookOwners, readPeople } from './owners';
 import { BOOK_COLUMNS, type BookColumns, countOf, IN_BOOKS, namesOf, WITH_INSTITUTION, WITH_REPS } from './sql';
 
 // What the desk shows and does when customers move between sales reps. The server decides each move by itself.
@@ -115,7 +115,7 @@ export async function countOpenAssignmentCovers(storeId: string): Promise<number
   return countOf(row?.count);
 }
 
-/** From `today` on, which is the outlet's date. */
+/** From `today` on, which is the outlet's date. Whoever has left goes nowhere, and isn't in the field plan. */
 export async function listRoutesLeft(move: {
   storeId: string;
   customerIds: readonly string[];
@@ -123,20 +123,21 @@ export async function listRoutesLeft(move: {
   today: string;
 }): Promise<RouteLeft[]> {
   const { storeId, customerIds, toOwnerId, today } = move;
+  const reps = (await listSalesReps(storeId)).filter(({ userId }) => userId !== toOwnerId);
   const rows = await withLocalDb((db) =>
-    db.getAllAsync<{ rep: string; username: string | null; weekday: number | null; date: string | null }>(
-      `SELECT DISTINCT TRIM(COALESCE(u.first_name, '') || ' ' || COALESCE(u.last_name, '')) AS rep, u.username, r.weekday,
-         substr(r.route_date, 1, 10) AS date
+    db.getAllAsync<{ userId: string; weekday: number | null; date: string | null }>(
+      `SELECT DISTINCT r.agent_user_id AS userId, r.weekday, substr(r.route_date, 1, 10) AS date
        FROM agent_routes r JOIN agent_route_stops s ON s.route_id = r.id AND s.deleted_at IS NULL
-       LEFT JOIN users u ON u.id = r.agent_user_id
-       WHERE r.store_id = ? AND r.deleted_at IS NULL AND r.agent_user_id IS NOT ?
+       WHERE r.store_id = ? AND r.deleted_at IS NULL
          AND (r.route_date IS NULL OR substr(r.route_date, 1, 10) >= ?)
          AND s.customer_id IN (SELECT value FROM json_each(?))
-       ORDER BY rep, date, r.weekday`,
-      [storeId, toOwnerId, today, JSON.stringify(customerIds)],
+       ORDER BY date, r.weekday`,
+      [storeId, today, JSON.stringify(customerIds)],
     ),
   );
-  return rows.map(({ rep, username, weekday, date }) => ({ repName: rep || username || 'Sales rep', weekday, date }));
+  return reps.flatMap(({ userId, displayName: repName }) =>
+    rows.flatMap(({ userId: whose, ...day }) => (whose === userId ? { repName, ...day } : [])),
+  );
 }
 
 interface CustomerRow extends BookColumns {
@@ -224,6 +225,8 @@ export async function listAssignmentHistory(asked: {
   const moves =
     (await listLatestOwnerMoves(storeId, MOST_MOVES)) ??
     (await askOneByOne(storeId, customers, { maxCustomers, limitPerCustomer }));
+  const owners = moves.flatMap((entry) => [filledText(entry.from_owner), filledText(entry.to_owner)]);
+  const people = [...reps, ...(await readPeople(owners.filter((id) => id !== null)))];
   return moves
     .flatMap((entry): AssignmentHistoryEntry[] => {
       const customerId = String(entry.customer_id);
@@ -234,8 +237,8 @@ export async function listAssignmentHistory(asked: {
           id: String(entry.id),
           customerId,
           customerName,
-          fromName: destDisplayName(filledText(entry.from_owner), reps),
-          toName: destDisplayName(filledText(entry.to_owner), reps),
+          fromName: destDisplayName(filledText(entry.from_owner), people),
+          toName: destDisplayName(filledText(entry.to_owner), people),
           reason: filledText(entry.reason),
           createdAt: filledText(entry.created_at) ?? '',
         },

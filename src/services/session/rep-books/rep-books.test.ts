@@ -133,8 +133,15 @@ it('hands on the customers of a rep who was suspended, and gives that rep none',
   expect(destinationOptions({ source: { kind: 'all' }, reps, mode: 'temp' })).toHaveLength(1);
   expect((await listManagerRepBook({ storeId })).chips.map(({ label }) => label)).toContain('Esi');
   const given = { storeId, customerIds: shopIds, toOwnerId: otherRepId };
+  await insertRow('agent_routes', { id: 'mon', store_id: storeId, agent_user_id: rep.id, weekday: 1 });
+  await insertRow('agent_route_stops', { id: 'mon', route_id: 'mon', customer_id: shopIds[0] ?? '' });
+  expect(await listRoutesLeft({ ...given, today: '2026-03-02' })).toEqual([]);
   expect(await applyAssignmentTransfers(given)).toMatchObject({ ok: 5 });
-  expect(await listAssignmentReps(storeId)).toMatchObject([{ displayName: 'Mansa Appiah', bookCount: 5 }]);
+  const left = await listAssignmentReps(storeId);
+  expect(left).toMatchObject([{ displayName: 'Mansa Appiah', bookCount: 5 }]);
+  const customers = await listAssignmentCustomers({ storeId, source: { kind: 'all' }, limit: NO_LIMIT });
+  const [move] = await listAssignmentHistory({ storeId, customers, reps: left });
+  expect(move).toMatchObject({ fromName: 'Esi Quaye', toName: 'Mansa Appiah' });
 });
 
 it('names the days on which the old rep is still sent to a shop that goes to somebody else', async () => {
