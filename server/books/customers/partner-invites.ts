@@ -4,6 +4,7 @@ import type { Row, StoreRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { isActiveCustomer } from './customers';
 import { addMember, personOfCustomer } from './partners';
+import { profileOfPerson } from './profiles';
 
 export const INVITES = 'partner_invites';
 export const JOIN_REQUESTS = 'partner_join_requests';
@@ -42,6 +43,7 @@ export function joinByInvite(
       store_id: outlet.id,
       name,
       phone,
+      profile_id: profileOfPerson(write, store, outlet, { name, phone }).id,
       party_type: 'person',
       is_default: false,
       is_active: true,

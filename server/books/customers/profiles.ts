@@ -1,6 +1,7 @@
+import { randomUUID } from 'node:crypto';
 import { profileKeysOf } from '../../../src/lib/customers/phone';
 import { groupBy } from '../../../src/lib/values/group-by';
-import type { Row } from '../../data/rows';
+import type { Row, StoreRow } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { isActiveCustomer } from './customers';
 import { phoneKeysOf } from './phones';
@@ -12,6 +13,20 @@ const isUnder = (profile: Row, key: string | null) =>
   key !== null && profileKeysOf(key).includes(String(profile.phone_key));
 
 const keyOfCustomer = (customer: Row, store: Store) => phoneKeysOf(store, String(customer.store_id))(customer.phone);
+
+/** Whom the organisation's outlets know under this key of a number. */
+export const profileUnder = (store: Store, merchantId: string, kind: string, key: string | null): Row | undefined =>
+  (key ? profileKeysOf(key) : [])
+    .flatMap((form) => store.having('customer_profiles', 'phone_key', form))
+    .find((row) => row.merchant_id === merchantId && row.kind === kind);
+
+/** For somebody who has shown that the number is theirs. */
+export function profileOfPerson(write: Writer, store: Store, outlet: StoreRow, person: Row): Row {
+  const key = phoneKeysOf(store, outlet.id)(person.phone);
+  const known = profileUnder(store, outlet.merchant_id, 'person', key);
+  const news = { merchant_id: outlet.merchant_id, kind: 'person', phone_key: key, display_name: person.name };
+  return known ?? write.put('customer_profiles', { id: randomUUID(), ...news });
+}
 
 /**
  * Keeps a profile under the number that its customer has now. Under one that they gave up it would stand in the way of whoever

@@ -102,6 +102,9 @@ it('lets people in by a link: as many as it says, each once, and only whom the s
   expect(await shown()).toMatchObject({ use_count: 1, pending_requests: 0, status: 'used_up' });
   const { members } = (await owner.get(`${at}/${inn.id}/members`)).data;
   expect(members).toMatchObject([{ name: 'Efua Sam', phone: '+233201112223' }]);
+  // By it the organisation's other outlets know a member.
+  const profile = server.store.all('customer_profiles').find((row) => row.display_name === 'Efua Sam');
+  expect(server.store.all('partner_members').at(-1)).toMatchObject({ profile_id: profile?.id ?? 'none' });
   expect(await join('Efua Sam', '0201112223')).toMatchObject({ status: 'joined' });
   await owner.post(`${at}/invites/${link.id}/disable`);
   await expect(visitor.get(path)).rejects.toMatchObject({ status: 409 });

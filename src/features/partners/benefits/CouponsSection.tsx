@@ -11,7 +11,7 @@ import { confirm, showError } from '@/components/overlays/alerts';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { EMPTY_COUPON, readCouponForm } from '@/lib/customers/partners/coupon-form';
 import { type PartnerRecord, partnerErrorMessage } from '@/lib/customers/partners/record';
-import { formatStoreDate } from '@/lib/dates/store-instant';
+import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import {
   createPartnerCoupon,
   listPartnerCoupons,
@@ -136,7 +136,7 @@ function CouponRow({ coupon, canManage, busy, onDetach }: CouponRowProps) {
       <View style={styles.words}>
         <Label>{code}</Label>
         <Hint>{`${percent_off}% off · ${is_active ? 'On' : 'Off'} · best of coupon or partner book price`}</Hint>
-        <Hint>{ends_at ? `${used} · until ${formatStoreDate(ends_at, timezone)}` : used}</Hint>
+        <Hint>{ends_at ? `${used} · until ${formatStoreDateTime(ends_at, timezone)}` : used}</Hint>
         {isOverused ? (
           <Hint style={{ color: colors.warningStrong }}>
             Used more often than it allows. The report “Sold without the right” lists these sales.
