@@ -169,3 +169,42 @@ test('goods that are loaded while the van is counted are counted again', async (
     )
     .toMatchObject({ variance: 0 });
 });
+
+test('a photo that is still being sent holds up no feedback, and one that failed is sent again', async ({
+  till,
+  server,
+}) => {
+  const { store, faults } = server;
+  const rep = store.all('users').find(({ phone }) => phone === SALES_REP.phone);
+  const shop = store.all('customers').find((row) => row.primary_owner_id === rep?.id && !row.deleted_at);
+  const takePhoto = async () => {
+    await button(till, 'Add photo').click();
+    const chooser = till.waitForEvent('filechooser');
+    await button(till, 'Choose from device').click();
+    const buffer = await till.screenshot({ type: 'jpeg', quality: 30 });
+    await (await chooser).setFiles({ name: 'shop.jpg', mimeType: 'image/jpeg', buffer });
+    await expect(till.getByLabel('Photo 1', { exact: true })).toBeVisible();
+  };
+  await openCustomers(till);
+  await button(till, new RegExp(`^${shop?.name}`)).click();
+  await button(till, 'Start day').click();
+  await button(till, /^Feedback/).click();
+  const save = button(till, 'Save feedback');
+
+  faults.next(/\/uploads$/, { kind: 'slow', ms: 600_000 });
+  await takePhoto();
+  await expect(save).toBeDisabled();
+  await button(till, 'Remove photo 1').click();
+  await expect(save).toBeEnabled();
+
+  faults.next(/\/uploads$/, { kind: 'status', status: 400, body: { error: 'Not now' } });
+  await takePhoto();
+  await button(till, 'OK').click();
+  await button(till, 'Try again').click();
+  await expect(button(till, 'Try again')).toBeHidden();
+  await till.getByText('Customer closed').click();
+  await save.click();
+  await expect
+    .poll(() => store.all('agent_visit_activities').at(-1)?.payload)
+    .toMatchObject({ photo_urls: [expect.stringContaining('http')] });
+});

@@ -107,7 +107,13 @@ function outdatedStep(table: string, sent: Row, operation: Operation, books: Boo
   const differs = (a: Row | undefined, b: Row) => (column: string) => said(a?.[column]) !== said(b[column]);
   const edited = EDITS.filter(differs(before, sent)).filter((column) => !known || differs(known, sent)(column));
   if (!known ? edited.length > 0 : edited.some(differs(known, before))) return undefined;
-  return pickColumns(sent, may(operation.member, 'orders:update') ? edited : []);
+  return { ...pickColumns(sent, may(operation.member, 'orders:update') ? edited : []), ...visitIn(sent, before) };
+}
+
+/** The field visit on which an order was handed over: the first one holds. */
+function visitIn(sent: Row, before: Row): Row {
+  const isGone = before.fulfillment_visit_id && parseStage(String(before.fulfillment_status)) === 'delivered';
+  return sent.fulfillment_visit_id && !isGone ? pickColumns(sent, ['fulfillment_visit_id']) : {};
 }
 
 /** A stage goes to all of the order's records, and never back. */

@@ -8,6 +8,7 @@ import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
+import { useCartStore } from '@/stores/cart';
 import { moveSaleStock } from '../../../../server/books/money/sales';
 import { closeSale } from '../../../../server/books/money/undo';
 import { advanceOrder } from '../../../../server/books/orders/orders';
@@ -219,6 +220,17 @@ describe('a till order', () => {
 });
 
 describe('a marketplace order', () => {
+  it('that a rep hands over stays on their visit, also once the server has spoken', async () => {
+    const id = await marketplaceOrder();
+    const visit = { visitId: newId(), customerId: TINY.customerId, startedAt: DAY.toISOString() };
+    useCartStore.setState({ activeVisit: { ...visit, bagLocationId: null, ownerUserId: cashier.id } });
+    expect(await deliver(id, false)).toMatchObject({ status: 'delivered' });
+    useCartStore.setState({ activeVisit: null });
+    await sync();
+    expect(server().store.get('sales', id)).toMatchObject({ fulfillment_visit_id: visit.visitId });
+    expect(await readSale(id)).toMatchObject({ fulfillment_visit_id: visit.visitId });
+  });
+
   it.each([
     [{ kind: 'no-answer' }, true],
     [{ kind: 'answer-lost' }, true],

@@ -77,9 +77,11 @@ export async function writeStage(write: LocalWrite, request: SaleTransitionReque
   }
   // Taking the stock has marked the records, and the server must hear of that mark too.
   const stored = stockCaptured ? await readOrderRecords(write.db, request.saleId) : before;
-  const enqueued = request.push.kind === 'outbox' || stockCaptured;
+  // Nor does it know on which visit a marketplace order was handed over, which its commerce record says.
+  const isOnVisit = Boolean(request.fulfillmentVisitId);
+  const enqueued = request.push.kind === 'outbox' || stockCaptured || isOnVisit;
   await saveOrderRecords(write, stored, changesOf(stored, request), {
-    queue: enqueued ? 'leading' : 'none',
+    queue: enqueued ? (isOnVisit ? 'all' : 'leading') : 'none',
     actorId: request.actorId,
   });
   return { applied: true, to: request.stage, enqueued, stockCaptured };
