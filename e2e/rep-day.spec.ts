@@ -24,7 +24,7 @@ const figure = (page: Page, label: string) => page.getByText(label, { exact: tru
 async function fillCart(page: Page, way: RegExp, cards: number) {
   await button(page, way).click();
   await addToCart(page, AIRTIME);
-  await button(button(page, 'Add Piece').locator('..'), '0 in cart').click();
+  await button(button(page, 'Add Piece').locator('..'), 'Piece: 0 in cart').click();
   await page.getByLabel('Quantity 0').fill(String(cards));
   await button(page, 'Update').click();
   await showCart(page);

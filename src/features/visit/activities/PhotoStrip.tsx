@@ -52,7 +52,7 @@ export function PhotoStrip({ photos }: { photos: Photos }) {
 }
 
 const styles = StyleSheet.create({
-  strip: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 12 },
+  strip: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-start', gap: 12 },
   item: { gap: 6 },
   photo: { width: 96, height: 96, borderRadius: KIT_RADIUS.control },
   unsent: { opacity: OPACITY.disabled },
