@@ -3,8 +3,8 @@ import { productService } from '@/services/catalog/product-service';
 import { deleteProductPermanently, getProductDeleteImpact } from '@/services/catalog/product-service/retire';
 import { withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
-import { readRow } from '@/services/sync/background-sync/pull/testing';
 import { syncService } from '@/services/sync/outbox';
+import { useNoticeStore } from '@/stores/notices';
 import { openSecondOutlet, TINY } from '../server/testing';
 import { goOffline } from './offline';
 
@@ -29,20 +29,20 @@ it('says before a deletion what other outlets have of the product, or that it co
   expect(await ask()).toMatchObject({ isOfThisDevice: true, salesCount: 0, stockQuantity: cocoa.stock });
 });
 
-it('gives a till its product back that another outlet keeps', async () => {
+it('gives a till its product back that another outlet keeps, and says why', async () => {
   const [cocoa] = TINY.products;
   const kiosk = openSecondOutlet(server().store);
   server().store.change({}, (write) =>
     write.put('store_products', { store_id: kiosk.id, product_id: cocoa.id, is_active: true }),
   );
+  const onSale = async () => (await productService.loadRegisterCatalog(TINY.storeId, [cocoa.id]))[0];
+  const before = await onSale();
   await deleteProductPermanently({ productId: cocoa.id, storeId: TINY.storeId, role: 'manager' });
-  const isSold = async () =>
-    (await productService.getProducts(TINY.storeId)).some(({ id, is_active }) => id === cocoa.id && is_active);
-  expect(await isSold()).toBe(false);
+  expect(await onSale()).toBeUndefined();
   await runSyncCycle('manual');
   expect(server().store.get('products', cocoa.id)?.deleted_at).toBeFalsy();
-  const refused = await readRow('sync_queue', "entity_type = 'products'");
-  expect(refused).toMatchObject({ sync_status: 'failed' });
-  expect(await syncService.discardOutboundUpload(String(refused?.id))).toBe(true);
-  await vi.waitFor(async () => expect(await isSold()).toBe(true), 10_000);
+  const [notice] = useNoticeStore.getState().notices;
+  expect(notice).toMatchObject({ title: 'Not deleted', message: expect.stringContaining(`${kiosk.name} has Cocoa`) });
+  await vi.waitFor(async () => expect(await onSale()).toEqual({ ...before, updated_at: expect.any(String) }), 10_000);
+  expect(await syncService.listNeedsReview()).toEqual([]);
 });

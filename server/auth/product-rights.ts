@@ -13,5 +13,5 @@ export function outletKeepingProduct(store: Store, userId: string, product: Row)
   return outletsOfMerchant(store, merchantId).find((outlet) => !allowed.has(outlet.id) && hasIt(outlet));
 }
 
-export const keptByOutlet = ({ name }: StoreRow): string =>
-  `${name} has this product too, and you can’t delete it there.`;
+export const keptByOutlet = (outlet: StoreRow, product: Row): string =>
+  `${outlet.name} has ${product.name} too, and you can’t delete it there.`;

@@ -580,7 +580,7 @@ it('deletes a product only for whoever may do so at every outlet that has it', a
   put('store_members', { id: TINY.cashier.memberId, role: 'manager' });
   put('store_products', { store_id: kiosk.id, product_id: COCOA.id, is_active: true });
   const remove = () => row('products', 'delete', COCOA.id, { id: COCOA.id, deleted_at: new Date().toISOString() });
-  expect(await cashier.push(remove())).toMatchObject(DENIED);
+  expect(await cashier.push(remove())).toMatchObject({ success: false, code: 'PRODUCT_KEPT' });
   expect(stored('products', COCOA.id)?.deleted_at).toBeFalsy();
   expect(await owner.push(remove())).toMatchObject(OK);
   expect(await cashier.push(remove())).toMatchObject(OK);

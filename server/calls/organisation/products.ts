@@ -126,7 +126,7 @@ export function merchantProductCalls(routes: Router, services: Services): void {
       throw conflict('Type the exact product name to confirm deletion.', { code: 'CONFIRM_NAME_MISMATCH' });
     if (product.deleted_at) return {};
     const keeper = outletKeepingProduct(store, user.id, product);
-    if (keeper) throw forbidden(keptByOutlet(keeper), { permission: 'products:delete' });
+    if (keeper) throw forbidden(keptByOutlet(keeper, product), { permission: 'products:delete' });
     const by = { userId: user.id, at: now().toISOString() };
     store.change({ userId: user.id }, (write) => retireProduct(write, store, String(product.id), by));
     return {};

@@ -1,6 +1,7 @@
 import { PRODUCT_FIELDS, PRODUCT_HOME } from '../../../src/lib/catalog/product-payload';
 import { chosenCategory } from '../../../src/lib/catalog/taxonomy/chosen';
 import { calculateDiscountPercent } from '../../../src/lib/pricing/unit-price';
+import { PRODUCT_KEPT_CODE } from '../../../src/lib/sync/push/push-rejection';
 import { outletsAllowing } from '../../auth/access';
 import { keptByOutlet, outletKeepingProduct } from '../../auth/product-rights';
 import { may } from '../../auth/roles';
@@ -90,7 +91,7 @@ function refuseAboveCap(product: Row, before: Row | undefined, storeId: string, 
 function retire({ entityId, queuedAt, author }: Operation, { store, write }: Books) {
   const product = store.get('products', entityId);
   const keeper = product && !product.deleted_at && outletKeepingProduct(store, author.id, product);
-  if (keeper) throw new Refused('PERMISSION_DENIED', keptByOutlet(keeper), { reason: 'permission_denied' });
+  if (keeper) throw new Refused(PRODUCT_KEPT_CODE, keptByOutlet(keeper, product), { non_retriable: true });
   return { row: retireProduct(write, store, entityId, { userId: author.id, at: queuedAt }) };
 }
 

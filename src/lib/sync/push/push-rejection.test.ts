@@ -53,6 +53,7 @@ it.each<[entityType: string, Partial<PushResult>, handled: boolean]>([
   ['transactions', { code: 'PERMISSION_DENIED' }, true],
   ['products', { code: 'PERMISSION_DENIED' }, false],
   ['products', { code: '23502' }, true],
+  ['products', { code: 'PRODUCT_KEPT' }, true],
   ['agent_visits', { code: 'VERSION_CONFLICT' }, true],
   ['agent_visits', { retryable: true }, true],
   ['agent_visits', { retryable: false }, false],

@@ -31,6 +31,9 @@ export function isInvalidLocalIdPushResult(result: Answer): boolean {
   return result?.success !== true && result?.code === 'INVALID_LOCAL_ID' && result.retriable === true;
 }
 
+/** A deleted product that another outlet has, where its author may not delete it. */
+export const PRODUCT_KEPT_CODE = 'PRODUCT_KEPT';
+
 export const STORE_SESSION_MISMATCH_REASON = 'store_session_mismatch';
 
 /** The change belongs to another outlet than the one whose session sent it. */
@@ -123,7 +126,7 @@ const HANDLED_REFUSALS = new Map<string, (result: PushResult, code: string) => b
       ['cheque_attempt_replay', COD_SHORT_SUPPLY_SALE_MISSING_REASON].includes(result.reason ?? ''),
   ],
   ['customers', (_result, code) => [DEFAULT_CUSTOMER_CODE, 'PHONE_CONFLICT'].includes(code)],
-  ['products', (_result, code) => ['PRODUCT_PATCH_REJECTED', '23502'].includes(code)],
+  ['products', (_result, code) => ['PRODUCT_PATCH_REJECTED', '23502', PRODUCT_KEPT_CODE].includes(code)],
 ]);
 
 /** True when the sync cycle settles this refusal itself: whoever else pushes leaves the row for it. */

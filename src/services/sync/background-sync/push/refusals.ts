@@ -13,6 +13,7 @@ import {
   isInvalidLocalIdPushResult,
   isNeedsReviewPushRejection,
   isNonRetriablePushRejection,
+  PRODUCT_KEPT_CODE,
 } from '@/lib/sync/push/push-rejection';
 import type { PushResult } from '@/lib/sync/push/push-result';
 import { ALLOCATION_MANUAL_RETRY_REASON } from '@/lib/sync/review/allocation-review';
@@ -229,6 +230,14 @@ const settleUndoing: Settle = async (row, { code, sale_records: records }, error
   return 'closed';
 };
 
+/** Another outlet keeps the product. Here it is off the shelves already, and no retry would bring it back. */
+const settleDeletion: Settle = async (row, { code }, error) => {
+  if (code !== PRODUCT_KEPT_CODE) return null;
+  await syncService.resolveReviewKeepServer(row.id);
+  showNotice({ title: 'Not deleted', message: `${error} It stays on sale here.` });
+  return 'closed';
+};
+
 /** A counted product that matched: a server that takes no movement of 0 has missed nothing. */
 const settleMatchedCount: Settle = async (row, result) => {
   if (row.entity_type !== 'inventory' || result.retriable || isServerFaultPushError(result)) return null;
@@ -268,6 +277,7 @@ const SETTLEMENTS: readonly Settle[] = [
   settleInvalidId,
   settleReturn,
   settleUndoing,
+  settleDeletion,
   settleMatchedCount,
   settleCustomer,
   settleLedgerRefusal,
