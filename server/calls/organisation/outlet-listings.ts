@@ -99,17 +99,21 @@ export function outletListingCalls(routes: Router, services: Services): void {
 
   routes.get('/merchants/:merchantId/shelf-labels', (call) => {
     const { outlet: home, user } = atMerchant(services, call, 'products:read');
+    // A move takes the products that name the category themselves, whatever their outlets have it on.
+    const moved = call.query.get('catalog_id');
+    const named = moved && countBy(productsOfCatalog(store, moved), (product) => product.shelf_label_id);
     const shelf_labels = outletsAllowing(store, user.id, home.merchant_id, 'products:read').flatMap((outlet) => {
       const shelves = store.ofOutlet('product_categories', outlet.id).filter((row) => !row.deleted_at);
       if (shelves.length === 0) return [];
-      const counts = new Map<unknown, number>();
-      for (const product of productsOfCatalog(store, outlet.catalog_id ?? '')) {
-        const id = shelfOf(outlet, product)?.id;
-        counts.set(id, (counts.get(id) ?? 0) + 1);
-      }
+      const counts =
+        named || countBy(productsOfCatalog(store, outlet.catalog_id ?? ''), (product) => shelfOf(outlet, product)?.id);
       return shelves
+        .filter(({ id }) => !named || named.has(id))
         .sort((a, b) => Number(a.sort_order ?? 0) - Number(b.sort_order ?? 0) || byName(a, b))
-        .map(({ id, name }) => ({ id, name, store_id: outlet.id, product_count: counts.get(id) ?? 0 }));
+        .map(({ id, name }) => ({
+          ...{ id, name, store_id: outlet.id, store_name: outlet.name },
+          product_count: counts.get(id) ?? 0,
+        }));
     });
     return { shelf_labels };
   });
@@ -124,4 +128,10 @@ export function outletListingCalls(routes: Router, services: Services): void {
     const shelf = { id: randomUUID(), store_id: outlet.id, name, sort_order: shelves.length, is_active: true };
     return store.change({ userId: user.id }, (write) => write.put('product_categories', shelf));
   });
+}
+
+function countBy(products: readonly Row[], keyOf: (product: Row) => unknown): Map<unknown, number> {
+  const counts = new Map<unknown, number>();
+  for (const product of products) counts.set(keyOf(product), (counts.get(keyOf(product)) ?? 0) + 1);
+  return counts;
 }

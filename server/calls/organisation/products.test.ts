@@ -210,6 +210,10 @@ it('keeps each outlet’s categories apart', async () => {
     { id: here.id, product_count: 1 },
     { id: there.id, product_count: 1 },
   ]);
+  // Only the one that the product names takes it along into another catalog.
+  expect((await owner.get(`${at}/shelf-labels?catalog_id=${catalogId}`)).shelf_labels).toMatchObject([
+    { id: here.id, store_name: 'Tiny Shop', product_count: 1 },
+  ]);
 });
 
 describe('a reset of an outlet’s products', () => {

@@ -88,7 +88,7 @@ export function MoveProductsSheet({ merchantId, catalogId, productIds, onClose, 
             }}
           />
         ) : (
-          <CategoryChoice merchantId={merchantId} onChoose={(category_id) => setProducts({ category_id })} />
+          <CategoryChoice {...{ merchantId, catalogId }} onChoose={(category_id) => setProducts({ category_id })} />
         )}
       </View>
     </Sheet>
@@ -171,20 +171,29 @@ function TargetChoice(props: TargetChoiceProps) {
   );
 }
 
-function CategoryChoice({ merchantId, onChoose }: { merchantId: string; onChoose(id: string): void }) {
-  const reading = useServerData(`shelf-labels:${merchantId}`, () => getMerchantShelfLabels(merchantId));
+interface CategoryChoiceProps {
+  merchantId: string;
+  catalogId: string;
+  onChoose(id: string): void;
+}
+
+function CategoryChoice({ merchantId, catalogId, onChoose }: CategoryChoiceProps) {
+  const reading = useServerData(`shelf-labels:${catalogId}`, () => getMerchantShelfLabels(merchantId, catalogId));
   return (
     <Loaded from={reading} what="the categories">
       {({ shelf_labels }) => {
-        const filled = shelf_labels.filter(({ product_count }) => product_count > 0);
-        if (filled.length === 0) return <Hint>No product has a category yet.</Hint>;
+        if (shelf_labels.length === 0) return <Hint>No product has a category yet.</Hint>;
+        // Each outlet names its own.
+        const isTwice = (name: string) => shelf_labels.filter((other) => other.name === name).length > 1;
         return (
           <View>
-            {filled.map(({ id, name, product_count }) => (
+            {shelf_labels.map(({ id, name, store_name, product_count }) => (
               <LinkRow
                 key={id}
                 label={name}
-                hint={formatCatalogProductCount(product_count)}
+                hint={[isTwice(name) && store_name, formatCatalogProductCount(product_count)]
+                  .filter(Boolean)
+                  .join(' · ')}
                 onPress={() => onChoose(id)}
               />
             ))}

@@ -42,11 +42,16 @@ export interface MerchantShelfLabel {
   id: string;
   name: string;
   store_id: string;
+  store_name: string;
   product_count: number;
 }
 
-export const getMerchantShelfLabels = (merchantId: string): Promise<{ shelf_labels: MerchantShelfLabel[] }> =>
-  apiClient.get(merchantPath(merchantId, 'shelf-labels'));
+/** Of all outlets. With a catalog, those of which products can be moved out of it, and how many. */
+export const getMerchantShelfLabels = (
+  merchantId: string,
+  catalogId?: string,
+): Promise<{ shelf_labels: MerchantShelfLabel[] }> =>
+  apiClient.get(withKeys(merchantPath(merchantId, 'shelf-labels'), { catalog_id: catalogId }));
 
 export const createMerchantShelfLabel = (
   merchantId: string,
