@@ -1,3 +1,4 @@
+import { plainQuantityText } from '@/lib/quantities/typed';
 import { readRecord } from '@/lib/values/server-row';
 
 export type SpecValues = Record<string, unknown>;
@@ -27,7 +28,8 @@ export const parseSpecValues = (stored: unknown): SpecValues => readRecord(store
 export function typedSpecValue(kind: string, text: string): string | number | null {
   if (kind !== 'integer' && kind !== 'decimal') return text;
   if (text === '') return null;
-  return kind === 'integer' ? Number.parseInt(text, 10) : Number(text);
+  const plain = plainQuantityText(text);
+  return kind === 'integer' ? Number.parseInt(plain, 10) : Number(plain);
 }
 
 /** The message for each field that fails; false, 0 and an empty choice are answers. */

@@ -2,11 +2,13 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import { useIsInFront } from '@/components/data';
 import { Button, FilterChip, Sheet, TextField } from '@/components/kit';
+import { askToDrop } from '@/components/navigation/use-leave-question';
 import { showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { allocateUniqueSku } from '@/lib/catalog/product-codes';
 import { stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
+import { isSame } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import { findProductBySku } from '@/services/catalog/product-service/identifiers';
 import { updateProduct } from '@/services/catalog/product-service/update';
@@ -51,7 +53,10 @@ export function DetailsSheet(workspace: Workspace) {
   // The shelves' own screen opens over this one, and what was typed waits below it.
   const isInFront = useIsInFront();
   const change = (news: Partial<DetailsForm>) => setForm((last) => ({ ...last, ...news }));
-  const close = () => isSaving || openSheet(null);
+  const close = async () => {
+    if (isSaving) return;
+    if (isSame(form, opened) || (await askToDrop('These details aren’t saved yet.'))) openSheet(null);
+  };
 
   const handleSaveDetails = () =>
     run(async () => {
@@ -82,8 +87,10 @@ export function DetailsSheet(workspace: Workspace) {
       visible={isInFront}
       scroll
       title="Edit details"
-      onClose={close}
-      footer={<SheetButtons confirm="Save" busy={isSaving} onCancel={close} onConfirm={handleSaveDetails} />}
+      onClose={() => void close()}
+      footer={
+        <SheetButtons confirm="Save" busy={isSaving} onCancel={() => void close()} onConfirm={handleSaveDetails} />
+      }
     >
       <View style={layout.stack}>
         <TextField label="Name" error={errors.name} {...text('name')} />
