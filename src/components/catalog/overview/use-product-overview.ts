@@ -50,8 +50,10 @@ export function useProductOverview(
     const show = (news: Partial<Overview>) => {
       if (request === latestRequest.current) setShown((last) => ({ ...last, ...news }));
     };
-    invalidateOverviewCache(key);
-    if (!silent) show({ loading: true });
+    if (!silent) {
+      invalidateOverviewCache(key);
+      show({ loading: true });
+    }
     const model = await createProductWorkspaceAdapter(context)
       .load(productId)
       .catch((error) =>
@@ -71,7 +73,9 @@ export function useProductOverview(
     seen.current = { refreshKey, wasBehind: false };
     const cached = isForced || wasBehind ? null : readOverviewCache(key, version);
     if (cached) setShown({ ...cached, loading: false, error: null });
-    if (!cached || (!cached.rules && needsRules(cached.model))) void loadAnew({ silent: wasBehind });
+    // A catalog's packs change without a new version of the product, and where no outlet is open no sync tells of it.
+    if (cached && context.kind === 'catalog') void loadAnew({ silent: true });
+    else if (!cached || (!cached.rules && needsRules(cached.model))) void loadAnew({ silent: wasBehind });
   });
   const readAgain = useEffectEvent(() => void loadAnew({ silent: true }));
 
