@@ -10,7 +10,12 @@ import { Hint } from '@/components/kit/Words';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useMerchantRights } from '@/components/organisation/navigation/use-places';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
-import { type PageHeaderAction, ReportScreenLayout, SlimMetricsRibbon } from '@/components/report';
+import {
+  HorizontalCarouselScrollView,
+  type PageHeaderAction,
+  ReportScreenLayout,
+  SlimMetricsRibbon,
+} from '@/components/report';
 import { MasterDetailShell, useMasterDetailSplit, useOpenRow } from '@/components/split';
 import {
   hasProductStatus,
@@ -241,17 +246,11 @@ function Counts({ products, total }: { products: readonly CatalogProduct[]; tota
     figure('selling', `Selling${scope}`, 'storefront-outline', products.filter(isSelling).length),
     figure('unlisted', `Unlisted${scope}`, 'eye-off-outline', products.filter(isUnlisted).length),
   ];
-  if (!isMobile) return <SlimMetricsRibbon twoLineLabels items={figures} />;
-  return (
-    <View style={styles.figures}>
-      <SlimMetricsRibbon twoLineLabels items={figures.slice(0, 2)} />
-      <SlimMetricsRibbon twoLineLabels items={figures.slice(2)} />
-    </View>
-  );
+  const ribbon = <SlimMetricsRibbon twoLineLabels items={figures} />;
+  return isMobile ? <HorizontalCarouselScrollView>{ribbon}</HorizontalCarouselScrollView> : ribbon;
 }
 
 const styles = StyleSheet.create({
   head: { gap: 8 },
   meta: { gap: 12, paddingHorizontal: 14, paddingVertical: 12 },
-  figures: { gap: 6 },
 });
