@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test';
 import { balanceAt } from '../server/books/stock/stock';
-import { TINY } from '../server/testing';
-import { DESKTOP, expect, goTo, test } from './fixtures';
-import { button } from './selling';
-import { enterOutlet } from './sign-in';
+import { openSecondOutlet, TINY } from '../server/testing';
+import { DESKTOP, expect, goTo, stepsAreDone, test } from './fixtures';
+import { button, scan } from './selling';
+import { enterOutlet, signIn } from './sign-in';
 
 const NAME = 'Ginger beer 330 ml';
 
@@ -86,6 +86,53 @@ test('a product made offline with a crate, a tier, a photo and stock sells here 
   await ringUp(nextDoor);
   expect(photos()).toHaveLength(1);
   await nextDoor.context().close();
+});
+
+test('an owner with no outlet open scans a new product for the second one, and no Back drops it', async ({
+  page,
+  server,
+}) => {
+  test.slow();
+  const kiosk = openSecondOutlet(server.store);
+  // It is set up as the first.
+  server.store.change({}, (write) => write.put('stores', { ...server.store.get('stores', TINY.storeId), ...kiosk }));
+  const code = '6001234567890';
+  await page.goto(server.url);
+  await signIn(page, TINY.owner);
+  await page.getByRole('link', { name: 'Create product' }).click();
+  await button(page, /^Tiny Kiosk/).click();
+  await button(page, 'Skip to About').click();
+  // The empty name has the focus.
+  await expect(field(page, 'Product name')).toBeFocused();
+  await scan(page, code);
+  await field(page, 'Product name').fill(NAME);
+  await button(page, 'Next: Price').click();
+  await field(page, 'Sell price (GH₵)').fill('5');
+
+  const heading = (name: string) => page.getByRole('heading', { name });
+  for (const step of ['About this product', 'Capture · optional']) {
+    await page.goBack();
+    await expect(heading(step)).toBeVisible();
+    await stepsAreDone(page);
+  }
+  await page.goBack();
+  await button(page, 'Stay').click();
+  await button(page, 'Skip to About').click();
+  await expect(field(page, 'Product name')).toHaveValue(NAME);
+  await expect(field(page, 'Barcode')).toHaveValue(code);
+  await button(page, 'Next: Price').click();
+  await button(page, 'Next: Ways to sell').click();
+  await button(page, 'I only sell one size').click();
+  await field(page, 'Units').fill('12');
+  await button(page, 'Save and finish').click();
+
+  const made = () => server.store.all('products').find(({ barcode }) => barcode === code);
+  const lies = () => server.store.having('inventory_balances', 'product_id', made()?.id);
+  await expect.poll(lies, { timeout: 30_000 }).toMatchObject([{ store_id: kiosk.id, quantity_base: 12 }]);
+  await goTo(page, `${server.url}/store`, TINY.owner);
+  await expect(button(page, `Add ${NAME}`)).toBeVisible();
+  await scan(page, code);
+  await expect(page.getByTestId('cart-total')).toContainText('₵5.00');
 });
 
 test('leaving edited units asks first, and staying keeps them for the save', async ({ till, server }) => {

@@ -3,6 +3,7 @@ import { showAlert } from '@/components/overlays/alerts';
 import { unbrickLocalSqlite } from '@/db/faults/unbrick-local-sqlite';
 import { REGISTER_HREF, TILL_HOME_HREF } from '@/lib/landing/routes';
 import { workspaceModeForMemberRole } from '@/lib/session/workspace-mode';
+import { whenIdle } from '@/platform/when-idle';
 import {
   type EntryRouter,
   enterOutletAndNavigate,
@@ -10,6 +11,7 @@ import {
   shouldForceOutletDownload,
 } from '@/services/session/outlet-entry';
 import { useAuthStore } from '@/stores/auth-store';
+import { succeedOutletLaunch } from '@/stores/outlet-launch-store';
 import { openQuickFixAssistant } from '@/stores/quick-fix-store';
 import { openStoreIdOf } from '@/stores/session-state';
 
@@ -72,7 +74,10 @@ export async function openAtOutlet(
   // Opening another outlet closes the pages of this one.
   if (!(await mayLeavePage())) return false;
   const landing = { replace: (route: string) => router.replace(LANDINGS.includes(route) ? href : route) };
-  return (await enterFromHome(outlet, landing, () => {})) === null;
+  if ((await enterFromHome(outlet, landing, () => {})) !== null) return false;
+  // The till's tabs say themselves when they show. This screen may stand outside them, under the launch's cover.
+  whenIdle(succeedOutletLaunch);
+  return true;
 }
 
 async function tellFailure(message: string, isBusy: boolean, storeId: string): Promise<void> {

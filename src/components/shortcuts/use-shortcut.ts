@@ -56,6 +56,8 @@ interface ScanOptions {
   when?: () => boolean;
   /** It also takes a code while a dialog stands over the screen. */
   overDialogs?: boolean;
+  /** It also takes a code out of an empty field for words, which keeps it otherwise. */
+  fromEmptyFields?: boolean;
   /** Only where nobody else takes it. */
   isFallback?: boolean;
   /** For a screen that makes more of what is typed than the field shows: gives what puts it back. */
@@ -69,7 +71,7 @@ interface ScanOptions {
 export function useScan(handler: (code: string) => void, options: ScanOptions = {}): void {
   const isInFront = useIsInFront();
   const isLocked = useSessionLockStore((state) => state.isLocked);
-  const { when = () => isInFront, overDialogs = false, isFallback = false } = options;
+  const { when = () => isInFront, overDialogs = false, fromEmptyFields = false, isFallback = false } = options;
   const take = useEffectEvent(handler);
   const isListening = useEffectEvent(() => !isLocked && when());
   const begin = useEffectEvent(() => options.begin?.() ?? (() => {}));
@@ -80,9 +82,10 @@ export function useScan(handler: (code: string) => void, options: ScanOptions = 
         isListening: () => isListening(),
         begin: () => begin(),
         overDialogs,
+        fromEmptyFields,
         isFallback,
       }),
-    [overDialogs, isFallback],
+    [overDialogs, fromEmptyFields, isFallback],
   );
 }
 

@@ -17,6 +17,8 @@ export interface ScanBinding {
   begin?(): () => void;
   /** It also takes a code while a dialog is open, whose fields then lose what was typed into them. */
   overDialogs: boolean;
+  /** It also takes a code out of an empty field for words, which keeps it otherwise. */
+  fromEmptyFields: boolean;
   /** Only where nobody else takes it. */
   isFallback: boolean;
 }
@@ -170,7 +172,7 @@ function takeScan(event: KeyboardEvent, { text, began, fields, undo }: NonNullab
   // A screen that opened meanwhile has put the focus into its search, which then lacks the beginning of the code. Or it
   // is typed on to what stood there.
   const isCodeAlone = field?.value === text;
-  const isWanted = (isInDialog || !isCodeAlone) && taker !== undefined && !taker.isFallback;
+  const isWanted = taker && !taker.isFallback && (isInDialog || !isCodeAlone || taker.fromEmptyFields);
   if (field && mayHoldCode(field) && !isWanted) return false;
   take(event);
   lastScanAt = performance.now();

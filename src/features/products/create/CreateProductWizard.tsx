@@ -1,19 +1,24 @@
-import { useRouter } from 'expo-router';
+import { use, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
+import { useProductContext } from '@/components/catalog/use-product-context';
 import { Button, Card, EmptyState, FormScreenLayout, KIT_WIDE_BREAKPOINT } from '@/components/kit';
-import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { PageWithin } from '@/components/navigation/PageWithin';
+import { InnerPageContext, useSafeBackHandler } from '@/components/navigation/safe-back';
 import {
   CATALOG_MASTER_WRITE_CHECKS,
   StoreCatalogSetupPrompt,
   shouldOfferCatalogWriteCta,
 } from '@/components/organisation/StoreCatalogSetupPrompt';
-import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
+import { showInfoToast } from '@/components/overlays/toast';
+import { useScan } from '@/components/shortcuts';
+import { catalogProductsHref } from '@/services/catalog/catalog-routes';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout } from '../parts';
 import { CapturedTexts, ProductCaptureStep } from './capture/ProductCaptureStep';
 import { LivePreview } from './LivePreview';
+import { OutletFirst } from './OutletFirst';
 import { AboutStep } from './steps/AboutStep';
 import { OpeningStockStep } from './steps/OpeningStockStep';
 import { ProductSimplePricingStep } from './steps/ProductSimplePricingStep';
@@ -25,24 +30,19 @@ import { createProductNextLabel } from './wizard-steps';
 export function CreateProductWizard() {
   const storeId = useAuthStore((auth) => auth.selectedStore?.id);
   const { can, loading } = usePermission();
-  const leave = useSafeBackHandler('/(tabs)/products');
-  const router = useRouter();
-  const takesPhotos = can('product_media', 'read') && can('product_media', 'create');
-  if (storeId && can('products', 'create'))
-    return <Wizard key={storeId} storeId={storeId} takesPhotos={takesPhotos} leave={leave} />;
-  const reason = storeId ? (
-    <EmptyState icon="lock-closed-outline" title="Ask a manager to add products." />
-  ) : (
-    <EmptyState
-      icon="storefront-outline"
-      title="Open an outlet to add a product."
-      actionLabel="Choose an outlet"
-      onAction={() => router.push(CONTROL_CENTRE_HOME_HREF)}
-    />
+  const context = useProductContext();
+  const leave = useSafeBackHandler(
+    context?.kind === 'catalog' ? catalogProductsHref(context.catalogId) : '/(tabs)/products',
   );
+  // It is open before its landing has led back to this form.
+  const [isEntering, setIsEntering] = useState(false);
+  const takesPhotos = can('product_media', 'read') && can('product_media', 'create');
+  if (!storeId || isEntering) return <OutletFirst onBack={leave} onEntering={setIsEntering} />;
+  if (can('products', 'create'))
+    return <Wizard key={storeId} storeId={storeId} takesPhotos={takesPhotos} leave={leave} />;
   return (
     <FormScreenLayout title="Create Product" onBack={leave}>
-      {loading ? null : reason}
+      {loading ? null : <EmptyState icon="lock-closed-outline" title="Ask a manager to add products." />}
     </FormScreenLayout>
   );
 }
@@ -54,30 +54,33 @@ function Wizard({ storeId, takesPhotos, leave }: { storeId: string; takesPhotos:
   const isCapture = step === 'capture';
   const isSplit = useWindowDimensions().width >= KIT_WIDE_BREAKPOINT && !isCapture;
   const header = <WizardHeader wizard={wizard} onLeave={leave} />;
+  const footer = <Footer wizard={wizard} leave={leave} />;
   return (
     <FormScreenLayout header={header} scrollable={false} maxWidth={WIZARD_MAX_WIDTH} contentStyle={layout.fill}>
-      <View style={[layout.fill, isSplit && styles.split]}>
-        <View style={styles.formPane}>
-          {step === 'uom' && ways === 'multi' && saved ? (
-            <SizesEditor wizard={wizard} productId={saved.id} />
-          ) : (
-            <FormScreenLayout key={step} embedded keyboardAvoiding={false} contentStyle={styles.body}>
-              <StepBody wizard={wizard} />
-              {isSplit || isCapture ? null : <LivePreview wizard={wizard} />}
+      <PageWithin onClose={wizard.closeStep}>
+        <View style={[layout.fill, isSplit && styles.split]}>
+          <View style={styles.formPane}>
+            {step === 'uom' && ways === 'multi' && saved ? (
+              <SizesEditor wizard={wizard} productId={saved.id} />
+            ) : (
+              <FormScreenLayout key={step} embedded keyboardAvoiding={false} contentStyle={styles.body}>
+                <StepBody wizard={wizard} />
+                {isSplit || isCapture ? null : <LivePreview wizard={wizard} />}
+              </FormScreenLayout>
+            )}
+          </View>
+          {isSplit ? (
+            <FormScreenLayout embedded keyboardAvoiding={false} style={styles.summaryPane} contentStyle={styles.body}>
+              <LivePreview wizard={wizard} />
+              {footer}
             </FormScreenLayout>
+          ) : isCapture ? null : (
+            <View style={[styles.bar, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
+              {footer}
+            </View>
           )}
         </View>
-        {isSplit ? (
-          <FormScreenLayout embedded keyboardAvoiding={false} style={styles.summaryPane} contentStyle={styles.body}>
-            <LivePreview wizard={wizard} />
-            <Footer wizard={wizard} />
-          </FormScreenLayout>
-        ) : isCapture ? null : (
-          <View style={[styles.bar, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
-            <Footer wizard={wizard} />
-          </View>
-        )}
-      </View>
+      </PageWithin>
     </FormScreenLayout>
   );
 }
@@ -106,6 +109,10 @@ function StepBody({ wizard }: { wizard: CreateWizard }) {
 }
 
 function CaptureStep({ wizard }: { wizard: CreateWizard }) {
+  useScan((barcode) => {
+    wizard.formStep.onChange({ barcode });
+    showInfoToast(`Barcode ${barcode} goes into the next step.`);
+  });
   if (wizard.whereabouts.home.merchantId) return <ProductCaptureStep wizard={wizard} />;
   return (
     <Card style={layout.stack}>
@@ -115,16 +122,25 @@ function CaptureStep({ wizard }: { wizard: CreateWizard }) {
   );
 }
 
-function Footer({ wizard }: { wizard: CreateWizard }) {
-  const { step, stock, isBusy } = wizard;
+function Footer({ wizard, leave }: { wizard: CreateWizard; leave(): void }) {
+  const { step, stock, ways, isBusy } = wizard;
+  const { close: back = leave } = use(InnerPageContext);
   const { width } = useWindowDimensions();
   const title = createProductNextLabel(step, stock.isAllowed, width);
   const size = width < KIT_WIDE_BREAKPOINT ? 'md' : 'lg';
   return (
     <View style={layout.tight}>
       <View style={layout.row}>
-        <Button variant="secondary" size={size} title="Back" disabled={isBusy} onPress={wizard.back} />
-        <Button size={size} title={title} loading={isBusy} onPress={wizard.next} style={layout.fill} />
+        <Button variant="secondary" size={size} title="Back" disabled={isBusy} onPress={back} />
+        <Button
+          // Without a way chosen it only says so.
+          variant={step === 'uom' && ways === 'ask' ? 'secondary' : 'primary'}
+          size={size}
+          title={title}
+          loading={isBusy}
+          onPress={wizard.next}
+          style={layout.fill}
+        />
       </View>
       {step === 'stock' && stock.isAllowed ? (
         <Button variant="ghost" title="Skip — add stock later" disabled={isBusy} onPress={wizard.finish} />

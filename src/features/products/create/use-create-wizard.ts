@@ -2,6 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useRef, useState } from 'react';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
+import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { showAlert, showError } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
@@ -11,6 +12,7 @@ import { pickDefaultBaseUnit, unitChoiceNamed } from '@/lib/catalog/unit-editing
 import type { UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
 import type { PackagingPlanSummary } from '@/lib/intake/evidence';
 import { type BulkProductRow, isDefaultUom } from '@/lib/intake/row';
+import { isSame } from '@/lib/values/changes';
 import { productService } from '@/services/catalog/product-service';
 import { saveUnitsDraft } from '@/services/catalog/units/edit-units';
 import { loadOpeningPlaces } from '@/services/stock/opening-places';
@@ -39,7 +41,8 @@ export function useCreateWizard(storeId: string, takesPhotos: boolean, leave: ()
   const { can } = usePermission(storeId);
   // The Control Centre leads here from the set-up of one outlet, which is then to sell the product.
   const { storeId: namedId } = useLocalSearchParams<{ storeId?: string }>();
-  const [form, setForm] = useState({ ...EMPTY_PRODUCT_FORM, alsoListAtStoreIds: namedId ? [namedId] : [] });
+  const [blank] = useState<ProductForm>({ ...EMPTY_PRODUCT_FORM, alsoListAtStoreIds: namedId ? [namedId] : [] });
+  const [form, setForm] = useState(blank);
   const whereabouts = useProductHome(storeId, form.alsoListAtStoreIds);
   const { home } = whereabouts;
   const pool = useUnitPool();
@@ -72,6 +75,9 @@ export function useCreateWizard(storeId: string, takesPhotos: boolean, leave: ()
   // One that was chosen and is gone is never taken for another.
   const place = placeId ? places.data?.find(({ id }) => id === placeId) : places.data?.[0];
   const recordsStock = can('inventory', 'adjust') && home.listAtStore;
+  const isUnsaved = !isSame(form, saved?.form ?? blank) || (!saved && photo.uri !== null);
+  const message = saved ? 'Your last changes aren’t saved yet.' : 'This product isn’t saved yet.';
+  useLeaveQuestion({ isAsked: isUnsaved, message });
   const change = (fields: Partial<ProductForm>) => setForm((typed) => ({ ...typed, ...fields }));
 
   /** A product that comes in packs is sold in them too, unless the person says otherwise. */
@@ -180,17 +186,20 @@ export function useCreateWizard(storeId: string, takesPhotos: boolean, leave: ()
     });
   }
 
-  function back() {
-    const previous = steps[steps.indexOf(step) - 1];
-    if (step === 'uom' && ways === 'multi') chooseWays('ask');
-    else if (previous) goBackTo(previous);
-    else leave();
+  const isBusy = isSaving || isFinished;
+  const previous = steps[steps.indexOf(step) - 1];
+
+  /** Whoever calls it has asked for edited units. */
+  function closeStep() {
+    if (isBusy || !previous) return;
+    if (step === 'uom' && ways === 'multi') return setWays('ask');
+    setQuantity(0);
+    setStep(previous);
   }
 
-  const isBusy = isSaving || isFinished;
   return {
     ...{ step, form, saved, ways, whereabouts, pool, photo, isSaving, isBusy, editor },
-    ...{ next, back, goBackTo, finish, chooseWays, saveUnits },
+    ...{ next, closeStep: previous && closeStep, goBackTo, finish, chooseWays, saveUnits },
     ...{ steps, packs, takePacks, capture, appliedCapture, applyCapture, endCapture: () => setStep('about') },
     onUnitsSaved: () => setStep('stock'),
     formStep: { form, disabled: isBusy, onChange: change, onSubmit: next },

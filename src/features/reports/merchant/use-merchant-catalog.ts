@@ -1,6 +1,7 @@
 import { runsOrganisation, usePermission } from '@/components/access/use-permission';
 import { useServerData } from '@/components/data';
 import { useWhenBackOnline } from '@/components/data/use-when-back-online';
+import type { OutletOption } from '@/lib/organisation/outlet-options';
 import { isAllowed } from '@/lib/reports/catalog';
 import {
   aggregateCcReportArtifacts,
@@ -16,6 +17,9 @@ export interface MerchantCatalog {
   catalog: MerchantReportCatalog;
   reports: CcReportAvailability[];
 }
+
+export const outletsIn = ({ outlets }: MerchantReportCatalog): OutletOption[] =>
+  outlets.flatMap(({ store_id: id, store_name: name = '' }) => (id ? { id, name } : []));
 
 async function load(merchantId: string, may: Parameters<typeof withOwnLocks>[1]): Promise<MerchantCatalog> {
   const found = await getMerchantReportCatalog(merchantId);

@@ -88,7 +88,7 @@ function PhotoCard({ capture: { draft, photos: capture, problem }, wizard }: Cap
       {isElsewhere ? <Hint>These photos are open in another tab.</Hint> : null}
       <View style={layout.wrap}>
         <Button
-          variant="secondary"
+          variant={photos.length ? 'secondary' : 'primary'}
           title="Take photo"
           disabled={!loaded || finish.busy || isFull}
           onPress={() => void finish.action(() => add(true))}
@@ -109,6 +109,7 @@ function PhotoCard({ capture: { draft, photos: capture, problem }, wizard }: Cap
         ) : null}
       </View>
       <Button
+        variant={photos.length ? 'primary' : 'secondary'}
         size="lg"
         title={photos.length ? 'Continue to About' : 'Skip to About'}
         loading={finish.busy}

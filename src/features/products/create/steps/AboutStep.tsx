@@ -4,6 +4,7 @@ import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
 import { Card, TextField } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
+import { useScan } from '@/components/shortcuts';
 import { allocateUniqueBarcode } from '@/lib/catalog/product-codes';
 import { barcodeExistsError, skuExistsError } from '@/lib/catalog/save-errors';
 import { productService } from '@/services/catalog/product-service';
@@ -37,6 +38,8 @@ export function AboutStep({ wizard }: { wizard: CreateWizard }) {
     editable: !disabled,
     onChangeText: (text: string) => onChange({ [field]: text }),
   });
+
+  useScan((barcode) => onChange({ barcode }), { fromEmptyFields: true });
 
   async function generateBarcode() {
     const isTaken = async (barcode: string) =>

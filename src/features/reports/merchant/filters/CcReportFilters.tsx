@@ -4,6 +4,7 @@ import { AppText } from '@/components/base/Text';
 import { DatePickerField } from '@/components/dates';
 import { Button, FilterChip, FilterGroup } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
+import type { OutletOption } from '@/lib/organisation/outlet-options';
 import {
   AUDIENCE_LABELS,
   CHANNEL_LABELS,
@@ -12,11 +13,11 @@ import {
 } from '@/lib/reports/merchant/labels';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
-import { isValidCustomDateRange, type ReportOutletOption } from './filter-rules';
+import { isValidCustomDateRange } from './filter-rules';
 import { MultiOutletSelector, OutletSelector } from './OutletSelectors';
 
 export interface CcReportFiltersProps {
-  outlets?: readonly ReportOutletOption[];
+  outlets?: readonly OutletOption[];
   /** With `onOutlets`; null is every outlet. */
   outletIds?: readonly string[] | null;
   onOutlets?: (ids: readonly string[] | null) => void;

@@ -7,13 +7,13 @@ import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { Hint } from '@/components/kit/Words';
 import { isOutletSelected, toggleOutletSelection } from '@/components/report/frame/outlet-scope';
 import { SearchField } from '@/components/report/SearchField';
+import { filterOutletOptions, type OutletOption } from '@/lib/organisation/outlet-options';
 import { useThemeColor } from '@/theme/theme-store';
-import { filterOutletOptions, type ReportOutletOption } from './filter-rules';
 
 const AT_A_TIME = 6;
 
 interface MultiOutletSelectorProps {
-  outlets: readonly ReportOutletOption[];
+  outlets: readonly OutletOption[];
   /** Null is every outlet. */
   outletIds: readonly string[] | null;
   onOutlets(ids: readonly string[] | null): void;
@@ -59,7 +59,7 @@ export function MultiOutletSelector({ outlets, outletIds, onOutlets }: MultiOutl
 }
 
 interface OutletSelectorProps {
-  outlets: readonly ReportOutletOption[];
+  outlets: readonly OutletOption[];
   outletId: string | null;
   onOutlet(id: string | null): void;
 }
@@ -93,7 +93,7 @@ export function OutletSelector({ outlets, outletId, onOutlet }: OutletSelectorPr
 }
 
 /** A few at a time: an organisation may have fifty. */
-function useOutletList(outlets: readonly ReportOutletOption[], selectedId: string | null = null) {
+function useOutletList(outlets: readonly OutletOption[], selectedId: string | null = null) {
   const [search, setSearch] = useState('');
   const [limit, setLimit] = useState(AT_A_TIME);
   const found = filterOutletOptions(outlets, search, selectedId);

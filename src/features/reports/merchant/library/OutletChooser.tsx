@@ -1,44 +1,12 @@
 import { useRouter } from 'expo-router';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Sheet } from '@/components/kit';
-import { LinkItem } from '@/components/kit/Links';
 import { openAtOutlet } from '@/components/organisation/enter-outlet';
-import { SearchField } from '@/components/report/SearchField';
+import { OutletList } from '@/components/organisation/OutletList';
+import type { OutletOption } from '@/lib/organisation/outlet-options';
 import type { MerchantReportCatalog } from '@/lib/reports/merchant/availability';
 import { afterModalHistory } from '@/platform/screen/modal-dismiss';
-import { useAuthStore } from '@/stores/auth-store';
-import { openStoreIdOf } from '@/stores/session-state';
-import { filterOutletOptions, type ReportOutletOption } from '../filters/filter-rules';
-
-const SEARCH_FROM = 8;
-
-interface OutletListProps {
-  catalog: MerchantReportCatalog;
-  onChoose(outlet: ReportOutletOption): void;
-}
-
-/** For a screen that shows one outlet's own data: that outlet is entered first. */
-export function OutletList({ catalog, onChoose }: OutletListProps) {
-  const openId = useAuthStore(openStoreIdOf);
-  const [search, setSearch] = useState('');
-  const outlets = catalog.outlets.flatMap(({ store_id: id, store_name: name = '' }) => (id ? { id, name } : []));
-  return (
-    <>
-      {outlets.length >= SEARCH_FROM ? (
-        <SearchField value={search} onChangeText={setSearch} placeholder="Search outlets" />
-      ) : null}
-      {filterOutletOptions(outlets, search, openId).map((outlet) => (
-        <LinkItem
-          key={outlet.id}
-          icon="storefront-outline"
-          title={outlet.name}
-          subtitle={outlet.id === openId ? 'Open now' : 'Opens this outlet on the device'}
-          onPress={() => onChoose(outlet)}
-        />
-      ))}
-    </>
-  );
-}
+import { outletsIn } from '../use-merchant-catalog';
 
 interface OutletChooserProps {
   /** What is opened there. */
@@ -50,8 +18,8 @@ interface OutletChooserProps {
 
 export function OutletChooser({ title, href, catalog, onClose }: OutletChooserProps) {
   const router = useRouter();
-  const [chosen, setChosen] = useState<ReportOutletOption | null>(null);
-  const enter = useEffectEvent(async (outlet: ReportOutletOption) => {
+  const [chosen, setChosen] = useState<OutletOption | null>(null);
+  const enter = useEffectEvent(async (outlet: OutletOption) => {
     await openAtOutlet(outlet, href, router);
     onClose();
   });
@@ -61,7 +29,7 @@ export function OutletChooser({ title, href, catalog, onClose }: OutletChooserPr
   }, [chosen]);
   return (
     <Sheet visible={!chosen} scroll title={`${title}: which outlet?`} onClose={onClose}>
-      <OutletList catalog={catalog} onChoose={setChosen} />
+      <OutletList outlets={outletsIn(catalog)} onChoose={setChosen} />
     </Sheet>
   );
 }

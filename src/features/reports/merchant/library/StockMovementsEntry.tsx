@@ -5,13 +5,13 @@ import { Loaded } from '@/components/data';
 import { Card } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { openAtOutlet } from '@/components/organisation/enter-outlet';
+import { OutletList } from '@/components/organisation/OutletList';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import { ReportScreenLayout } from '@/components/report/ReportScreenLayout';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
 import { MERCHANT_REPORTS_HREF } from '../MerchantReportFrame';
-import { useMerchantCatalog } from '../use-merchant-catalog';
-import { OutletList } from './OutletChooser';
+import { outletsIn, useMerchantCatalog } from '../use-merchant-catalog';
 
 const MOVEMENTS_HREF = '/(tabs)/stockloom/movements';
 
@@ -29,7 +29,10 @@ export function StockMovementsEntry() {
       <Loaded from={reading} what="your outlets">
         {({ catalog }) => (
           <Card padded={false} style={styles.outlets}>
-            <OutletList catalog={catalog} onChoose={(outlet) => openAtOutlet(outlet, MOVEMENTS_HREF, router)} />
+            <OutletList
+              outlets={outletsIn(catalog)}
+              onChoose={(outlet) => openAtOutlet(outlet, MOVEMENTS_HREF, router)}
+            />
           </Card>
         )}
       </Loaded>

@@ -1,0 +1,16 @@
+export interface OutletOption {
+  id: string;
+  name: string;
+}
+
+/** By name, the selected one first. */
+export function filterOutletOptions<Outlet extends OutletOption>(
+  outlets: readonly Outlet[],
+  search: string,
+  selectedId: string | null = null,
+): Outlet[] {
+  const wanted = search.trim().toLocaleLowerCase();
+  return outlets
+    .filter(({ name }) => name.toLocaleLowerCase().includes(wanted))
+    .sort((a, b) => Number(b.id === selectedId) - Number(a.id === selectedId) || a.name.localeCompare(b.name));
+}
