@@ -20,11 +20,18 @@ it('says before a deletion what other outlets have of the product, or that it co
   ];
   store.change({}, (write) => {
     write.put('inventory_balances', { ...place, location_id: 'van', quantity_base: 200 });
+    write.put('store_products', { ...place, is_active: true });
     write.put('sales', { ...sale, id: 'there', total_cents: 100 });
     write.put('sale_items', { ...place, id: 'there', sale_id: 'there', quantity: 1 });
   });
   const ask = () => getProductDeleteImpact(cocoa.id, TINY.storeId);
-  expect(await ask()).toEqual({ salesCount: 1, stockQuantity: cocoa.stock + 200, openOrdersCount: 1 });
+  const told = {
+    salesCount: 1,
+    stockQuantity: cocoa.stock + 200,
+    openOrdersCount: 1,
+    sellers: ['Tiny Shop', kiosk.name],
+  };
+  expect(await ask()).toEqual({ ...told, refusal: expect.stringContaining(kiosk.name) });
   goOffline();
   expect(await ask()).toMatchObject({ isOfThisDevice: true, salesCount: 0, stockQuantity: cocoa.stock });
 });

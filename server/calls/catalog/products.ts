@@ -3,6 +3,9 @@ import { chosenCategory } from '../../../src/lib/catalog/taxonomy/chosen';
 import { endOfTypedDiscount } from '../../../src/lib/pricing/unit-price';
 import { addBaseQuantities } from '../../../src/lib/quantities/base';
 import { atNamedOutlet, atProduct, ownRow } from '../../auth/access';
+import { keptByOutlet, outletKeepingProduct } from '../../auth/product-rights';
+import { outletsOfMerchant } from '../../books/catalog/catalogs';
+import { isListedAt } from '../../books/catalog/listings';
 import { productsAtOutlet, productWithCode, receiveOpeningStock, unitsOf } from '../../books/catalog/products';
 import { endOfSample } from '../../books/catalog/samples';
 import { isLeaf } from '../../books/catalog/taxonomy';
@@ -54,13 +57,18 @@ export function productCalls(routes: Router, services: Services): void {
 
   // What goes with it once it is deleted: that takes it off every outlet, warehouse and van.
   routes.get('/products/:productId/delete-impact', (call) => {
-    const { product } = atProduct(services, call, 'products:delete');
+    const { product, user } = atProduct(services, call, 'products:delete');
+    const keeper = outletKeepingProduct(store, user.id, product);
     const saleIds = new Set(store.having('sale_items', 'product_id', product.id).map((line) => String(line.sale_id)));
     const sales = [...saleIds].map((id) => store.get('sales', id)).filter((sale) => sale && !sale.deleted_at);
     const held = store.having('inventory_balances', 'product_id', product.id).filter((row) => !row.deleted_at);
     return {
       salesCount: sales.filter((sale) => Number(sale?.total_cents) >= 0).length,
       stockQuantity: addBaseQuantities(held.map((row) => Number(row.quantity_base))),
+      sellers: outletsOfMerchant(store, String(product.merchant_id))
+        .filter((outlet) => isListedAt(store, outlet.id, product.id))
+        .map(({ name }) => name),
+      refusal: keeper ? keptByOutlet(keeper, product) : null,
       openOrdersCount: sales.filter((sale) => sale?.lifecycle_status === 'open').length,
     };
   });

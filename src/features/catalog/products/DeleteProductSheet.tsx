@@ -5,11 +5,14 @@ import { SheetActions } from '@/components/kit/SheetActions';
 import { Hint, Label } from '@/components/kit/Words';
 import { showAlert } from '@/components/overlays/alerts';
 import { ApiError } from '@/lib/api/api-error';
+import { merchantStockText } from '@/lib/catalog/merchant-products';
+import type { CatalogProduct, MerchantCatalogPage } from '@/services/catalog/business-api-service';
 import { deleteProduct } from './delete-product';
 
 interface DeleteProductSheetProps {
   merchantId: string;
-  product: { id: string; name: string };
+  product: CatalogProduct;
+  stores: MerchantCatalogPage['stores'];
   onClose(): void;
   onDeleted(): void;
 }
@@ -21,9 +24,11 @@ function reasonOf(error: unknown): string {
     : error.message || 'Could not delete this product.';
 }
 
-export function DeleteProductSheet({ merchantId, product, onClose, onDeleted }: DeleteProductSheetProps) {
+export function DeleteProductSheet({ merchantId, product, stores, onClose, onDeleted }: DeleteProductSheetProps) {
   const [typed, setTyped] = useState('');
   const [isDeleting, setIsDeleting] = useState(false);
+  const sellerIds = product.listings.filter((listing) => listing.is_active).map(({ store_id }) => store_id);
+  const sellers = stores.filter(({ id }) => sellerIds.includes(id)).map(({ name }) => name);
   const isNamed = typed.trim() === product.name.trim();
   const remove = async () => {
     if (!isNamed || isDeleting) return;
@@ -57,6 +62,10 @@ export function DeleteProductSheet({ merchantId, product, onClose, onDeleted }: 
         <Hint>
           It leaves every catalog, outlet and warehouse, with its stock. Past sales, receipts and reports keep its name.
         </Hint>
+        <View>
+          <Label>{`Stock on hand: ${merchantStockText(product)}`}</Label>
+          {sellers.length > 0 ? <Label>{`Outlets that sell it: ${sellers.join(' · ')}`}</Label> : null}
+        </View>
         <Label selectable>{product.name}</Label>
         <TextField
           label="Type the product’s name to confirm"

@@ -216,6 +216,7 @@ function Products({ merchantId }: { merchantId: string }) {
         <DeleteProductSheet
           merchantId={merchantId}
           product={deleted}
+          stores={stores}
           onClose={() => setDeleted(null)}
           onDeleted={() => {
             setDeleted(null);

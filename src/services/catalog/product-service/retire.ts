@@ -18,6 +18,10 @@ export interface ProductDeleteImpact {
   /** Wherever it lies, in base units. */
   stockQuantity: number;
   openOrdersCount: number;
+  /** The outlets that sell it, by name. Only the server knows them. */
+  sellers?: readonly string[];
+  /** Why this person can't delete it. */
+  refusal?: string | null;
   /** The server couldn't be asked: other outlets may have more. */
   isOfThisDevice?: boolean;
 }

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { useServerData } from '@/components/data';
-import { Button, Sheet, TextField } from '@/components/kit';
+import { Banner, Button, Sheet, TextField } from '@/components/kit';
 import { showAlert } from '@/components/overlays/alerts';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { messageOr } from '@/lib/values/error-message';
@@ -113,15 +113,19 @@ function Impact(props: { workspace: Workspace; onCancel(): void; onContinue(): v
           <Strong>{`Sales with this product: ${impact.salesCount}`}</Strong>
           <Strong>{`Stock on hand: ${quantityText(workspace, impact.stockQuantity)}`}</Strong>
           <Strong>{`Open orders with this product: ${impact.openOrdersCount}`}</Strong>
+          {impact.sellers?.length ? <Strong>{`Outlets that sell it: ${impact.sellers.join(' · ')}`}</Strong> : null}
         </View>
       ) : (
         <ActivityIndicator accessibilityLabel="Loading" color={colors.primary} />
       )}
+      {impact?.refusal ? <Banner tone="warning">{impact.refusal}</Banner> : null}
       <Hint>To stop selling it but keep it for later, deactivate it instead.</Hint>
       <SheetButtons confirm={onDeactivate && 'Deactivate'} onCancel={onCancel} onConfirm={() => onDeactivate?.()} />
-      <Button variant="ghost" accessibilityLabel="Continue to delete" disabled={!impact} onPress={onContinue}>
-        <Strong style={{ color: colors.danger }}>Continue to delete</Strong>
-      </Button>
+      {impact?.refusal ? null : (
+        <Button variant="ghost" accessibilityLabel="Continue to delete" disabled={!impact} onPress={onContinue}>
+          <Strong style={{ color: colors.danger }}>Continue to delete</Strong>
+        </Button>
+      )}
     </View>
   );
 }
