@@ -47,6 +47,15 @@ test.describe('at a counter', () => {
       await expect(button(till, `Paused sales: ${paused + 1}`)).toBeVisible();
       await expect(total(till)).toContainText(['18.00', '45.00'][paused] ?? '');
     }
+    // Whoever has no mouse goes on with the one that they resume.
+    await till.keyboard.press('Tab');
+    await button(till, 'Paused sales: 2').press('Enter');
+    await button(till, /^Resume /)
+      .first()
+      .press('Enter');
+    await expect(till.getByRole('dialog')).toBeHidden();
+    await till.keyboard.press('Enter');
+    await expect(paymentSheet(till)).toBeVisible();
   });
 
   test('a code that is only part of a product’s own is told, and stays in the search', async ({ till }) => {
@@ -159,6 +168,33 @@ test.describe('at a counter', () => {
 
 test.describe('on a phone', () => {
   test.use({ viewport: PHONE, serviceWorkers: 'allow', permissions: ['camera'] });
+
+  test('the second half of a slow double tap chooses no unit', async ({ till, server }) => {
+    addPacksAndWeights(server);
+    const units = till.getByRole('dialog', { name: 'Choose Unit' });
+    const tile = button(till, `Add ${SUGAR.name}`);
+    await expect(async () => {
+      await tile.click();
+      await expect(units).toBeVisible({ timeout: 1000 });
+    }).toPass();
+    await till.waitForTimeout(400);
+    const { x, y } = (await button(units, 'Add Carton').boundingBox()) ?? { x: 0, y: 0 };
+    await button(units, /Cancel|Done/).click();
+    await expect(units).toBeHidden();
+    await till.waitForTimeout(400);
+    // Timed within the page, as this machine may be busy.
+    const hit = await tile.evaluate(
+      async (first: HTMLElement, place) => {
+        first.click();
+        while (!document.querySelector('[role="dialog"]')) await new Promise(requestAnimationFrame);
+        await new Promise((resolve) => setTimeout(resolve, 280));
+        return document.elementFromPoint(place.x, place.y)?.getAttribute('aria-label');
+      },
+      { x: x + 20, y: y + 20 },
+    );
+    expect(hit).toBeNull();
+    await expect(button(units, 'Add Carton')).toBeVisible();
+  });
 
   test('a paused sale outlives a reload, and changes places with the open one', async ({ till, server }) => {
     await button(till, `Add ${COCOA.name}`).click();

@@ -91,8 +91,7 @@ function Layer({
   );
 
   useEffect(() => (visible ? noteOverlayClosed : undefined), [visible]);
-  // Nobody can have read it sooner: such a press was meant for what it covers.
-  const { isPast, latePress } = usePastDoubleTap(MOTION.fade);
+  const { isPast, latePress } = usePastDoubleTap();
 
   const [opacity] = useState(() => new Animated.Value(0));
   const hasFaded = useEffectEvent(onHidden);

@@ -14,7 +14,7 @@ export const { TAKES_NO_PRESS } = StyleSheet.create({
  * What has just appeared may stand under a finger that is about to tap a second time: until then it takes no press. Give
  * the box that takes them meanwhile `latePress`.
  */
-export function usePastDoubleTap(withinMs = DOUBLE_TAP_MS) {
+export function usePastDoubleTap() {
   const [isPast, setIsPast] = useState(false);
   const seenAt = useRef(Number.POSITIVE_INFINITY);
   useLayoutEffect(() => {
@@ -22,22 +22,22 @@ export function usePastDoubleTap(withinMs = DOUBLE_TAP_MS) {
     // From the frame that first shows it: a slow phone takes as long to get there, and as long again for what follows.
     const frame = requestAnimationFrame(() => {
       seenAt.current = performance.now();
-      timer = setTimeout(() => setIsPast(true), withinMs);
+      timer = setTimeout(() => setIsPast(true), DOUBLE_TAP_MS);
     });
     return () => {
       cancelAnimationFrame(frame);
       clearTimeout(timer);
     };
-  }, [withinMs]);
+  }, []);
 
   /** For keys, whose second press is as quick as a second tap. */
-  const isTooSoon = ({ timeStamp }: { timeStamp: number }) => timeStamp - seenAt.current < withinMs;
+  const isTooSoon = ({ timeStamp }: { timeStamp: number }) => timeStamp - seenAt.current < DOUBLE_TAP_MS;
 
   /** A busy browser tells of a press before it lets the timer run, however late the press was made. */
   const onClick = (press: Press) => {
     const after = timeOfPress(press) - seenAt.current;
     // Where the timer ran while the button was down, the press is the box's as well.
-    const isLate = after >= withinMs && (!isPast || after < withinMs + ONE_PRESS_MS);
+    const isLate = after >= DOUBLE_TAP_MS && (!isPast || after < DOUBLE_TAP_MS + ONE_PRESS_MS);
     if (!isLate || press.target !== press.currentTarget) return;
     setIsPast(true);
     passOnPress(press);

@@ -37,8 +37,14 @@ async function resume(session: ParkedTillSession, isConfirmed = false): Promise<
     showAlert('Quantities reduced', `Check these before you take payment: ${result.clampedNames.join(', ')}.`);
 }
 
+interface ParkedTillPopoverProps {
+  currencyCode: string;
+  /** Takes the focus back to the sale: the next Enter would open the list again. */
+  onResume: () => void;
+}
+
 /** The sales that this person has paused at this outlet. */
-export function ParkedTillPopover({ currencyCode }: { currencyCode: string }) {
+export function ParkedTillPopover({ currencyCode, onResume }: ParkedTillPopoverProps) {
   const colors = useThemeColor();
   const look = useHeaderLook();
   const userId = useAuthStore((auth) => auth.user?.id ?? '');
@@ -78,6 +84,7 @@ export function ParkedTillPopover({ currencyCode }: { currencyCode: string }) {
           title="Resume"
           accessibilityLabel={`Resume ${session.label}`}
           onPress={() => {
+            onResume();
             close();
             void resume(session);
           }}

@@ -9,6 +9,7 @@ import { useShortcut } from '@/components/shortcuts';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { useDrawer } from '@/components/workspace/drawer';
 import { WorkspaceStatusGlyph } from '@/components/workspace/WorkspaceStatusGlyph';
+import { enterPage } from '@/platform/screen/focus';
 import { watchKeyPresses } from '@/platform/screen/key-presses';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { FONT_WEIGHT } from '@/theme/font-presets';
@@ -39,15 +40,16 @@ export function RegisterHeader({ currencyCode, ...search }: SearchProps & { curr
   const isInFront = useIsInFront();
   // A passcode must never end up in the search.
   const isLocked = useSessionLockStore((lock) => lock.isLocked);
+  const header = useRef<View>(null);
   return (
-    <View style={[styles.header, { paddingTop, backgroundColor: look.background }]}>
+    <View ref={header} tabIndex={-1} style={[styles.header, { paddingTop, backgroundColor: look.background }]}>
       {isInFront ? <StatusBar style="light" /> : null}
       <IconButton label="Open app drawer" icon="menu" onPress={openDrawer} {...look.button}>
         <WorkspaceStatusGlyph variant="badge" />
       </IconButton>
       <ProductSearch {...search} takesKeys={search.takesKeys && isInFront && !isLocked} />
       <PrinterStatusIndicator />
-      <ParkedTillPopover currencyCode={currencyCode} />
+      <ParkedTillPopover currencyCode={currencyCode} onResume={() => enterPage(header.current)} />
       <OfflinePill />
     </View>
   );
@@ -146,7 +148,15 @@ function OfflinePill() {
 }
 
 const styles = StyleSheet.create({
-  header: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingHorizontal: 16, paddingBottom: 12, zIndex: 1 },
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 16,
+    paddingBottom: 12,
+    zIndex: 1,
+    outlineOffset: -3,
+  },
   search: {
     flex: 1,
     minWidth: 0,
