@@ -70,7 +70,7 @@ export function newCartLine(
   };
 }
 
-const unitRulesOf = (product: CatalogProduct, option: SellOption | null) => ({
+const unitRulesOf = (product: CatalogProduct, option: Partial<SellOption> | null) => ({
   conversion_factor: option?.conversion_factor ?? 1,
   min_sell_quantity: option?.min_sell_quantity ?? null,
   max_sell_quantity: option?.max_sell_quantity ?? null,
@@ -226,7 +226,8 @@ const sellsUnitOf = (product: CatalogProduct, line: CartLine): boolean =>
 
 function priceFromCatalog(stored: CartLine, product: CatalogProduct, pricing: PartnerPricing | null): CartLine {
   const unit = { product, sellOption: optionOf(product, stored) };
-  const line = inUnit(stored, unitRulesOf(product, unit.sellOption ?? null));
+  // A base unit that the till has stopped selling is sold on here, as it was rung up.
+  const line = inUnit(stored, unitRulesOf(product, unit.sellOption ?? { ...stored, conversion_factor: 1 }));
   const priceTiers = tiersOfUnit(
     product.price_tiers ?? line.price_tiers ?? [],
     line.selected_uom_id ?? product.base_uom_id,

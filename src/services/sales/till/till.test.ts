@@ -357,6 +357,16 @@ it('takes no money for a part of what is sold whole by now, nor for more than ma
   );
 });
 
+it('takes money for what was weighed before the till stopped selling by weight', async () => {
+  await run(
+    `UPDATE products SET base_uom_id = 'kg'; UPDATE product_uom_stacks SET conversion_factor = 1 WHERE uom_id = 'kg'`,
+  );
+  await add('kg', 1.5);
+  await run(`UPDATE product_uom_stacks SET pos_enabled = 0 WHERE uom_id = 'kg'`);
+  await reprice();
+  expect(await paymentService.refusalOfAnyTender()).toBeNull();
+});
+
 it("takes no money below a partner's minimum order where the outlet says so", async () => {
   await joinPartner('School', 1000);
   await run('UPDATE partners SET minimum_order_cents = 2000');
