@@ -250,6 +250,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '18-invoice.csv',
     {},
     [
+      'What is “Unit Price”?',
       'Milk tin 160g: piece 9, 48 in stock',
       'Tea bags 100s: piece 22, 10 in stock',
       'Sugar 1kg packet: piece 14, 20 in stock',
@@ -579,6 +580,33 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Local rice: bag of 50 700, kg 15, 600 in stock',
       'Gari 25kg: bag of 25 300, kg 13, 200 in stock',
       'Maize 50kg: bag of 50 450, kg 9, 150 in stock',
+    ],
+  ],
+  [
+    '57-warehouse-export.csv',
+    { answers: { priceUnit: 'each' } },
+    [
+      'What is “Wholesale Price”?',
+      'Obra cola 350ml PET: is 6.50 the price of a piece or of a carton of 12?',
+      'Obra cola 350ml PET: carton of 12 78, piece 6.5, cost 5.17, 168 in stock',
+      'Densu rice 25kg: bag 445, cost 410, 18 in stock',
+      'Densu sugar 50kg: bag 1090, cost 1020, 4 in stock',
+      'Densu oil 25L: tin 740, cost 690',
+    ],
+  ],
+  [
+    '58-unit-beside-amount.csv',
+    {},
+    [
+      'Obra malt 330ml x 24: is 9.00 the price of a piece or of a carton of 24?',
+      'Nails 3 inch: kg 55, 12.5 in stock',
+      'Wire mesh: yard 25',
+      'Binding wire waits: How many yards are in one roll? Type it as the pack size.',
+      'Cement 50kg: bag 112, 40 in stock',
+      'Paint 4L: tin 210, 6 in stock',
+      'Obra malt 330ml x 24 waits: Say which unit the price is for.',
+      'Asase sardines 125g x 50: carton of 50 700, piece 14, 100 in stock',
+      'Asase mackerel waits: How many pieces are in one carton? Type it as the pack size.',
     ],
   ],
 ])('%s', async (file, person, lines) => {

@@ -477,25 +477,31 @@ export function markOpenColumns(
   });
 }
 
-/** An invoice's "Unit price" beside the retail price is what the shop paid: quantity and it come to the line's amount. */
+/**
+ * What quantity and it come to stands in the line of an invoice, so its "Unit price" is what the shop paid. Where no other
+ * column has the price to sell at, a person says which of the two it is.
+ */
 export function readInvoiceCosts(
   lines: readonly string[],
   layout: BulkCsvLayout,
   columns: readonly BulkCsvColumn[],
 ): BulkCsvColumn[] {
   const at = (field: ColumnField) => columns.find((column) => column.field === field)?.index ?? -1;
-  const [quantity, paid] = [at('quantity'), at('unit_price')];
+  const [quantity, price, single] = [at('quantity'), at('price'), at('unit_price')];
+  const paid = single < 0 ? price : single;
   const isOther = ({ field }: BulkCsvColumn) => field === 'cost' || field === 'unit_cost';
-  if ([quantity, paid, at('price')].includes(-1) || columns.some(isOther)) return [...columns];
+  if (quantity < 0 || paid < 0 || columns.some(isOther)) return [...columns];
   const found = sampled(lines, layout).map((cells) => cells.map((cell) => parseNumericCell(cell)));
   const totals = found.map((cells) => (cells[quantity] ?? Number.NaN) * (cells[paid] ?? Number.NaN));
   const isAmount = ({ index, field }: BulkCsvColumn) =>
     field === 'skip' &&
     found.filter((cells, line) => Math.abs((cells[index] ?? Number.NaN) - (totals[line] ?? 0)) < 0.011).length >
       found.length * 0.8;
-  return columns.some(isAmount)
-    ? columns.map((column) => (column.index === paid ? { ...column, field: 'cost' } : column))
-    : [...columns];
+  if (!columns.some(isAmount)) return [...columns];
+  const isSold = price >= 0 && single >= 0;
+  return columns.map((column) =>
+    column.index !== paid ? column : isSold ? { ...column, field: 'cost' } : { ...column, isOpen: true },
+  );
 }
 
 const AMOUNT_OF_UNIT: Partial<Record<ColumnField, 'unit_price' | 'unit_cost'>> = {

@@ -26,6 +26,7 @@ interface ColumnCardProps {
 
 function columnHint({ field: detected, match }: BulkCsvColumn, field: ColumnField, isOpen: boolean): string {
   if (isOpen && field === 'skip') return 'It holds amounts. What are they?';
+  if (isOpen && match === 'header') return 'Is it what you sell at, or what you paid?';
   if (field !== detected) return 'Your selection';
   if (match === 'position') return 'By position · check this match';
   if (match === 'similar') return 'Suggested match · check heading';
