@@ -283,11 +283,14 @@ const NAMED = 12;
 const listed = (names: readonly string[]) =>
   `${names.slice(0, NAMED).join(', ')}${names.length > NAMED ? ` and ${names.length - NAMED} more` : ''}`;
 
+/** Whoever brings a newer list in may take its prices for those of the till. */
+export const PRICES_STAY = 'Their prices and stock stay as they are: “Update prices” changes many at once.';
+
 /** What of a list isn't added, by name: "Imported before: Gari 1kg, Matches." */
 export function leftOutTexts(dropped: DraftMergePlan['dropped'], leftOut: readonly LeftOutLine[] = []): string[] {
   const named = (reason: string) => dropped.filter((line) => line.reason === reason).map(({ name }) => name);
   const groups = Object.entries(DROPPED).map(([reason, words]) => [words, named(reason)] as const);
   return ([['No products', leftOut.map(({ text }) => text)], ...groups] as const).flatMap(([words, names]) =>
-    names.length ? [`${words}: ${listed(names)}.`] : [],
+    names.length ? [`${words}: ${listed(names)}.${words === DROPPED.imported ? ` ${PRICES_STAY}` : ''}`] : [],
   );
 }

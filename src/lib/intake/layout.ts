@@ -495,8 +495,9 @@ export function readInvoiceCosts(
   const totals = found.map((cells) => (cells[quantity] ?? Number.NaN) * (cells[paid] ?? Number.NaN));
   const isAmount = ({ index, field }: BulkCsvColumn) =>
     field === 'skip' &&
+    // Some lines may have a discount.
     found.filter((cells, line) => Math.abs((cells[index] ?? Number.NaN) - (totals[line] ?? 0)) < 0.011).length >
-      found.length * 0.8;
+      found.length / 2;
   if (!columns.some(isAmount)) return [...columns];
   const isSold = price >= 0 && single >= 0;
   return columns.map((column) =>

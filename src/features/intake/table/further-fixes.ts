@@ -1,11 +1,13 @@
 import { router } from 'expo-router';
 import type { BucketActions } from '@/lib/intake/buckets';
 import { canImportAsNew } from '@/lib/intake/import-results';
+import { PRICES_STAY } from '@/lib/intake/landing';
 import type { BulkReview, ReasonCode } from '@/lib/intake/review';
 import type { BulkProductRow } from '@/lib/intake/row';
 import type { SheetFilter } from '@/lib/intake/sheet';
 import { canSellWhole } from '@/lib/intake/unit-fixes';
 import { rowsNeedingUnitReview } from '@/lib/intake/unit-review';
+import { priceUpdateHref } from '@/lib/pricing/corrections';
 import type { IntakeWorkbench } from '../workbench';
 import { isLinking } from '../workbench/cleanup';
 
@@ -17,7 +19,7 @@ export interface Fix {
 /** What a pile waits for, in a line over its rows. */
 export const BUCKET_HINTS: Record<ReasonCode, string> = {
   failed: 'These were not imported. Each row says why.',
-  catalog: 'Your catalog seems to have these products already.',
+  catalog: `Your catalog seems to have these products already. ${PRICES_STAY}`,
   duplicate: 'These repeat another row, or a product that was imported before.',
   photos: 'Their photos still have to be read.',
   price: 'Type a selling price, or fill it from the cost.',
@@ -78,8 +80,16 @@ export function furtherFixes(
           (ids) => workbench.skip(ids, true),
         ),
       ];
-    case 'catalog':
+    case 'catalog': {
+      const known = review.reasons.flatMap(({ code, row }) =>
+        code === 'catalog' && row.catalogMatch ? row.catalogMatch.productId : [],
+      );
       return [
+        ...offer(
+          known,
+          () => 'Update their prices',
+          (ids) => router.push(priceUpdateHref(ids)),
+        ),
         ...offer(actions.include, (n) => `Import ${n} anyway`, workbench.include),
         ...offer(
           actions.clearSku,
@@ -97,6 +107,7 @@ export function furtherFixes(
           (ids) => workbench.skip(ids, true),
         ),
       ];
+    }
     case 'skipped':
       return offer(
         actions.unskip,

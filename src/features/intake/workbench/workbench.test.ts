@@ -94,7 +94,9 @@ it('a cleared draft still knows what it imported', async () => {
   workbench.clearDraft();
   await expect.poll(() => workbench.store.getState().notice).toBe('Draft cleared.');
   end();
-  expect(await addList(workbench, list)).toBe('0 new · 1 already imported. Imported before: Kettle.');
+  expect(await addList(workbench, list)).toMatch(
+    /^0 new · 1 already imported. Imported before: Kettle. Their prices and stock stay/,
+  );
 });
 
 it('a product that was deleted since can come again', async () => {
