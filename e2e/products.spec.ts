@@ -1,7 +1,8 @@
-import { productsAtOutlet } from '../server/books/catalog/products';
+import { productsAtOutlet, unitsOf } from '../server/books/catalog/products';
 import { OWNER } from '../server/demo/people';
 import { DESKTOP, expect, goTo, test } from './fixtures';
 import { button } from './selling';
+import { signIn } from './sign-in';
 
 test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' }, viewport: DESKTOP });
 test.slow();
@@ -36,4 +37,24 @@ test('a price changed here is the price on the tab, in the overview and at the t
   await goTo(till, `${server.url}/store`, OWNER);
   await till.getByRole('searchbox').fill('kola star 500');
   await expect(till.getByText(/7\.77/).first()).toBeVisible();
+});
+
+test('where no outlet is open, the Control Centre shows a pack at its new price when it is looked at again', async ({
+  page,
+  server,
+}) => {
+  await page.goto(server.url);
+  await signIn(page, OWNER);
+  await page.getByRole('link', { name: 'Products', exact: true }).click();
+  await page.getByRole('searchbox').fill(KOLA);
+  const toggle = page.getByRole('button', { name: `units, prices and channels for ${KOLA}` });
+  await toggle.click();
+  const [kola] = server.store.all('products').filter(({ name }) => name === KOLA);
+  const pack = unitsOf(server.store, kola?.id).find((unit) => Number(unit.conversion_factor) > 1);
+  const shows = (cents: unknown) => expect(page.getByText(`₵${(Number(cents) / 100).toFixed(2)}`)).toBeVisible();
+  await shows(pack?.sell_price_cents);
+  server.store.change({}, (write) => write.put('product_uom_stacks', { id: pack?.id, sell_price_cents: 77_777 }));
+  await toggle.click();
+  await toggle.click();
+  await shows(77_777);
 });
