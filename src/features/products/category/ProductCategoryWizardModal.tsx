@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import { Loaded, useServerData } from '@/components/data';
 import { Banner, Button, EmptyState, Sheet } from '@/components/kit';
 import { SheetActions } from '@/components/kit/SheetActions';
+import { askToDrop } from '@/components/navigation/use-leave-question';
 import type { TaxonomyMatch } from '@/lib/catalog/taxonomy/matching';
 import { type SpecField, type SpecValues, validateSpecForm } from '@/lib/catalog/taxonomy/spec-form';
 import { type ChannelTaxonomyIndex, leafLabel, type TaxonomyLeaf } from '@/lib/catalog/taxonomy/tree';
@@ -132,6 +133,11 @@ function Details({ leaf, productName, existing, back, onClose, onSave }: Details
   const values = { ...prefill.data?.specValues, ...typed };
   const fields: readonly SpecField[] = prefill.data?.fields ?? [];
 
+  async function close() {
+    if (isSaving) return;
+    if (Object.keys(typed).length === 0 || (await askToDrop('These details aren’t saved yet.'))) onClose();
+  }
+
   async function save() {
     const found = validateSpecForm(fields, values);
     setErrors(found);
@@ -151,13 +157,13 @@ function Details({ leaf, productName, existing, back, onClose, onSave }: Details
       visible
       scroll
       title="Category details"
-      onClose={() => isSaving || onClose()}
+      onClose={() => void close()}
       footer={
         <SheetActions
           title="Save category"
           loading={isSaving}
           disabled={!prefill.data}
-          onCancel={onClose}
+          onCancel={() => void close()}
           onPress={() => void save()}
         />
       }

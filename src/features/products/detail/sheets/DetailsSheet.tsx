@@ -5,6 +5,7 @@ import { Button, FilterChip, Sheet, TextField } from '@/components/kit';
 import { askToDrop } from '@/components/navigation/use-leave-question';
 import { showAlert } from '@/components/overlays/alerts';
 import { showSuccessToast } from '@/components/overlays/toast';
+import { useScan } from '@/components/shortcuts';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { allocateUniqueSku } from '@/lib/catalog/product-codes';
 import { stackRowsToPackagingUnits } from '@/lib/quantities/packaging';
@@ -53,6 +54,7 @@ export function DetailsSheet(workspace: Workspace) {
   // The shelves' own screen opens over this one, and what was typed waits below it.
   const isInFront = useIsInFront();
   const change = (news: Partial<DetailsForm>) => setForm((last) => ({ ...last, ...news }));
+  useScan((barcode) => change({ barcode }), { overDialogs: true });
   const close = async () => {
     if (isSaving) return;
     if (isSame(form, opened) || (await askToDrop('These details aren’t saved yet.'))) openSheet(null);
