@@ -88,12 +88,17 @@ export function receiptGrandTotal(transaction: ReceiptTransaction) {
 
 /** What was paid with each tender, where there was more than the method says. */
 export function receiptTenderAmounts(transaction: ReceiptTransaction): TenderAmountLine[] {
-  const fromLedger = metadataOf(transaction).receiptTenderAmountLines;
-  if (Array.isArray(fromLedger) && fromLedger.length > 0) {
-    return fromLedger.filter(isRecord).map(({ label, cents }) => ({ label: String(label), cents: signedCents(cents) }));
-  }
   const { chequeCents, restCents } = chequeTenderOf(transaction);
   const isForPart = wordOf(transaction.payment_method) === 'cheque' && restCents > 0;
+  // A later copy says what is due by then.
+  const due = isForPart && !transaction.standing ? [{ label: STILL_DUE, cents: restCents }] : [];
+  const fromLedger = metadataOf(transaction).receiptTenderAmountLines;
+  if (Array.isArray(fromLedger) && fromLedger.length > 0) {
+    const paid = fromLedger
+      .filter(isRecord)
+      .map(({ label, cents }) => ({ label: String(label), cents: signedCents(cents) }));
+    return [...paid, ...due];
+  }
   const alone = {
     cashCents: 0,
     chequeCents,
@@ -104,8 +109,7 @@ export function receiptTenderAmounts(transaction: ReceiptTransaction): TenderAmo
   return [
     ...(split.cashCents > 0 ? [{ label: 'Cash', cents: split.cashCents }] : []),
     { label: split.chequeLabel, cents: split.chequeCents },
-    // A later copy says what is due by then.
-    ...(isForPart && !transaction.standing ? [{ label: STILL_DUE, cents: restCents }] : []),
+    ...due,
   ];
 }
 

@@ -14,6 +14,12 @@ const cheque = (amount_cents: number, cheque_number: string, status = 'pending')
   cheque_details: JSON.stringify({ cheque_number, status }),
 });
 
+const chequeForPart = (cents: number, cheque_number: string) => ({
+  type: 'cheque',
+  amount_cents: -cents,
+  cheque_details: JSON.stringify({ cheque_number, amount_cents: cents }),
+});
+
 it.each<[string, TenderRow[], string[]]>([
   ['cash', [], ['Payment method Cash', 'Received GH₵150.00', 'Change GH₵18.00']],
   ['on-account', [{ type: 'debit', amount_cents: 13_200 }], ['Payment method On account']],
@@ -54,11 +60,24 @@ it.each<[string, number, TenderRow[], string[]]>([
     [cheque(-8200, '778')],
     ['Payment method Cheque 778 + Cash', 'Cheque 778 GH₵82.00', 'Cash GH₵50.00'],
   ],
+  [
+    'cheque',
+    5000,
+    [chequeForPart(3000, '779')],
+    ['Payment method Cheque 779 + Cash', 'Cheque 779 GH₵30.00', 'Cash GH₵50.00', 'Still due GH₵52.00'],
+  ],
+  [
+    'cheque',
+    0,
+    [chequeForPart(3000, '780')],
+    ['Payment method Cheque 780', 'Cheque 780 GH₵30.00', 'Still due GH₵102.00'],
+  ],
   ['cash', 2000, [olderDebt, { type: 'debit', amount_cents: 11_200 }], ['Payment method Cash', 'Cash GH₵20.00']],
   ['cash', 2000, [{ type: 'debit', amount_cents: 11_200 }], ['Payment method Cash']],
   ['cash', 13_200, [keptChange], ['Payment method Cash', 'Cash GH₵132.00']],
 ])('gives as cash of a %s sale the %i that went to it', (payment_method, salePaidCents, rows, lines) => {
-  const sale = { ...CASH_SALE, payment_method, metadata: { salePaidCents } };
+  const split = payment_method === 'cheque' && { splitCashReceivedCents: salePaidCents };
+  const sale = { ...CASH_SALE, payment_method, metadata: { salePaidCents, ...split } };
   const { payment } = describeReceiptMoney(withLedgerTenders(sale, { rows }));
   expect(payment.map((row) => row.join(' ')).filter((line) => !line.startsWith('Cheque status'))).toEqual(lines);
 });
