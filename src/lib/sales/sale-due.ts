@@ -79,7 +79,7 @@ export function paymentFollowUpDueCents(
     creditAppliedCents: isBooked ? credit - settledCredit : credit,
     ...(isOnAccount && ledgerOf(snapshot)),
   });
-  return wholeCents((snapshot && isBooked ? lessShares(goodsDue, snapshot) : goodsDue) - shortSupply);
+  return wholeCents((snapshot && isBooked ? lessPaid(goodsDue, snapshot) : goodsDue) - shortSupply);
 }
 
 /** Follow-up takes a waiting cheque's amount for what is owed. This is the whole debt, of which the cheque may be a part. */
@@ -90,11 +90,15 @@ export function owedBeforeChequesCents(sale: FollowUpSale, snapshots: ReadonlyMa
   return Math.max(...[snapshots, withoutCheques].map((ledgers) => paymentFollowUpDueCents(sale, ledgers)));
 }
 
-/** The server's paid figure holds the shares already, and the till's doesn't: the ledger keeps them from counting twice. */
-function lessShares(goodsDue: number, snapshot: SaleLedgerSnapshot): number {
+/**
+ * The server's paid figure holds the shares already, and the till's doesn't: the ledger keeps them from counting twice. Neither
+ * holds what was collected of an order that costs more since.
+ */
+function lessPaid(goodsDue: number, snapshot: SaleLedgerSnapshot): number {
   const rows = snapshot.rows.filter((row) => row.notes !== COD_SHORT_SUPPLY_NOTE);
   const bookedCents = ledgerDebtSaleOwedFromSnapshot({ ...snapshot, rows }) ?? 0;
-  return Math.min(goodsDue, Math.max(goodsDue - ledgerOf(snapshot).allocatedOutsideLedgerCents, bookedCents));
+  const paidCents = wholeCents(snapshot.collectedCents) + wholeCents(snapshot.creditSettledCents);
+  return Math.min(goodsDue, Math.max(goodsDue - paidCents, bookedCents));
 }
 
 /** A sale's money, from both of its records. */
