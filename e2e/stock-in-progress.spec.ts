@@ -3,7 +3,7 @@ import { balanceAt, floorOf, moveStock } from '../server/books/stock/stock';
 import { MANAGER } from '../server/demo/people';
 import type { TestServer } from '../server/testing';
 import { expect, goTo, openAddress, PHONE, test } from './fixtures';
-import { button, scan } from './selling';
+import { button, scan, tapTwice } from './selling';
 
 test.use({ shop: { merchant: 'demo', person: MANAGER } });
 
@@ -157,7 +157,8 @@ test.describe('by scanner, on a phone', () => {
     await till.getByLabel(`Pack ${NAME} pc`).fill('5');
     await button(till, 'Done').click();
     await pick(till, 'Supplier', 'Densu Beverages');
-    await button(till, 'Accept Delivery & Stock In').click();
+    // The second half lands where the receipt has “New receive”.
+    await tapTwice(button(till, 'Accept Delivery & Stock In'));
     await expect(till.getByText('Goods received')).toBeVisible();
     expect(onFloor(server)).toBe(48 + 24 + 5);
 
