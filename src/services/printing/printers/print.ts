@@ -100,8 +100,13 @@ export async function openCashDrawer(printerId?: string): Promise<PrintResult> {
   return printHereAndNow(printer, kick);
 }
 
-/** A job whose printer was removed goes to the one that took its place. */
-const printerOfJob = (job: PrintJob) => getPrinter(job.printerId) ?? getDefaultPrinter();
+/** A job whose printer was removed, or can't be reached, goes to the one on which receipts are printed now. */
+function printerOfJob(job: PrintJob): PrinterRecord | null {
+  const own = getPrinter(job.printerId);
+  const current = getDefaultPrinter();
+  const isReplaced = own && current && connections.lastError(own.id) && connections.isConnected(current.id);
+  return own && !isReplaced ? own : current;
+}
 
 export function isPrinterReadyFor(job: PrintJob): boolean {
   const printer = printerOfJob(job);

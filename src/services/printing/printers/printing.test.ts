@@ -178,6 +178,16 @@ describe('with the printer off', () => {
     await untilPrinted(spare, 'receipt');
   });
 
+  it('and on a new one that receipts print on now, without being asked', async () => {
+    const { service, add } = await openTab();
+    await add(printer);
+    await service.print('receipt');
+    const { id } = await add(spare);
+    await service.setDefaultPrinter(id);
+    await service.connect(id);
+    await untilPrinted(spare, 'receipt');
+  });
+
   it('gives up after the last attempt that reached the printer', async () => {
     const job = {
       id: '1',
