@@ -154,7 +154,7 @@ export function ProductPane({ currencyCode, blockMessage, isCovered, isCartInSig
       />
       <TillDayBar storeId={storeId} />
       <ModeBanner isCartInSight={isCartInSight} />
-      <PrinterAttentionBanner />
+      <PrinterAttentionBanner isCovered={isCovered} />
       <TillFiscalOutletBanner mayMove={isCovered} style={styles.fiscal} />
       <StorefrontSellingFromLine storeId={storeId} userId={userId} />
       <CategoryChips categories={categories} selected={category} onSelect={setCategory} />

@@ -4,6 +4,7 @@ import { Button } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { reconnectPrinter } from '@/components/printing/use-printer';
+import { useCartStore } from '@/stores/cart';
 import { NoticeStrip } from './NoticeStrip';
 import { LONG_AT_TOP, receiptCount, useTillPrinter } from './printer-state';
 
@@ -19,13 +20,23 @@ function useHasLasted(isOffline: boolean): boolean {
   return isOffline && hasLasted;
 }
 
+/** What stands above the tiles neither comes nor goes under the finger that rings up a sale. */
+function useStill<T>(now: T, isCovered: boolean): T {
+  const isSelling = useCartStore((cart) => cart.items.length > 0) && !isCovered;
+  const [shown, setShown] = useState(now);
+  if (!isSelling && shown !== now) setShown(now);
+  return shown;
+}
+
 /** Receipts don't pile up unseen. A dismissal holds until the situation changes. */
-export function PrinterAttentionBanner() {
-  const { printer, connected, waiting } = useTillPrinter();
+export function PrinterAttentionBanner({ isCovered }: { isCovered: boolean }) {
+  const till = useTillPrinter();
+  const { printer, connected } = till;
   const [dismissed, setDismissed] = useState<string | null>(null);
   const [isReconnecting, setIsReconnecting] = useState(false);
   const isOffline = useHasLasted(printer !== null && !connected);
-  if (!printer || (!isOffline && waiting === 0)) return null;
+  const waiting = useStill(isOffline || till.waiting > 0 ? till.waiting : null, isCovered);
+  if (!printer || waiting === null) return null;
 
   const { name } = printer;
   const situation = waiting > 0 ? `queued:${waiting}` : `offline:${name}`;
@@ -35,8 +46,10 @@ export function PrinterAttentionBanner() {
     setIsReconnecting(true);
     reconnectPrinter(printer)
       .then((isBack) => {
-        if (isBack) showSuccessToast('Printer connected — printing queued receipts…');
-        else showWarningToast('Could not connect. Check the printer is on, then try again.', LONG_AT_TOP);
+        if (!isBack)
+          return showWarningToast('Could not connect. Check the printer is on, then try again.', LONG_AT_TOP);
+        setDismissed(situation);
+        showSuccessToast('Printer connected — printing queued receipts…');
       })
       .catch((error) => {
         console.error('[PrinterAttentionBanner] reconnect failed:', error);
