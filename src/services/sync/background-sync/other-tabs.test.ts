@@ -1,15 +1,23 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { useTestDb } from '@/db/testing';
 import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
 import { getSingleInstanceManager } from '@/platform/tabs/tab-leader';
 import { engineState } from '@/services/local-write/engine-state';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
+import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { syncEvents } from '@/stores/sync-events';
 import { syncForAllTabs } from './other-tabs';
+import { setLastSuccessfulSyncAt } from './pull/times';
 
 // Before the modules load: they look then whether there can be other tabs.
-vi.hoisted(() => Object.assign(navigator, { locks: {} }));
+vi.hoisted(() => {
+  const request = async (_name: string, _options: object, work: () => unknown) => work();
+  Object.assign(navigator, { locks: { request } });
+});
+
+useTestDb();
 
 const sale: LocalDataEvent = { source: 'local-write', reason: 'sale', tables: ['sales'] };
 const otherTab = new BroadcastChannel('local-data-events');
@@ -69,4 +77,11 @@ it('shows what the leading tab says of the outbox', async () => {
   });
   new BroadcastChannel('sync-health').postMessage({ pendingCount: 2 });
   await told;
+});
+
+it('says how fresh the figures are also where another tab syncs', async () => {
+  vi.mocked(getSingleInstanceManager().isPrimary).mockReturnValue(false);
+  await setLastSuccessfulSyncAt('2026-03-02T10:00:00.000Z');
+  new BroadcastChannel('sync-health').postMessage({ lastSuccessfulSync: '2026-03-02T10:00:00.000Z' });
+  await expect.poll(() => useSyncAttentionStore.getState().lastSyncAt).toBe(Date.parse('2026-03-02T10:00:00.000Z'));
 });
