@@ -35,7 +35,9 @@ export const productSalesGroupKey = (line: OrderReportItem): string => line.prod
 
 export function aggregateLineItemsByProduct(soldLines: readonly OrderReportItem[]) {
   const products = [...groupBy(soldLines, productSalesGroupKey)].map(([key, lines]) => {
-    const units = [...groupBy(lines, unitLabelOf)];
+    // A line of the till names its unit only where there is a choice.
+    const base = lines.find((line) => line.conversionFactor === 1 && unitLabelOf(line));
+    const units = [...groupBy(lines, (line) => unitLabelOf(line) || (base ? unitLabelOf(base) : ''))];
     const prices = [...new Set(lines.map((line) => line.unitPriceCents))];
     const quantity = addQuantities(lines);
     const mixedUom = units.length > 1;

@@ -67,6 +67,14 @@ it('takes returned goods off what an unpaid sale still owes, and off what was so
   }
 });
 
+it('a product that was sold by the piece has one unit, whether or not the till named it', async () => {
+  await sell(cocoaFor(10_000, 'cash'));
+  const [line, ...others] = buildLineItemRows((await read()).orders);
+  if (!line) throw new Error('no line');
+  const piece = { ...line, selectedUomAbbreviation: 'pc' };
+  expect(aggregateLineItemsByProduct([line, piece, ...others])).toMatchObject([{ uomLabel: 'pc', qtyLabel: '4' }]);
+});
+
 it('asks and counts only what a short order brought', async () => {
   const later = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
   const saleId = await sell(cocoaFor(10_000, 'cod', 10_000, later));
