@@ -36,7 +36,7 @@ export function escposToHtml(escpos: string, paperSize: PaperSize, evat?: EvatRe
   return `<!DOCTYPE html>
 <html><head><meta charset="utf-8"><meta name="viewport" content="width=device-width, initial-scale=1"><style>
 ${rollPageRule(escposToPlainText(escpos), paperSize, code ? 1 : 0)}
-.slip { max-width: ${PAPER_CONFIG[paperSize].widthMm}mm; margin: 0 auto; padding: 10px 0; color: #000; background: #fff;
+.slip { max-width: calc(${PAPER_CONFIG[paperSize].charactersPerLine}ch + 1px); margin: 0 auto; padding: 10px 0; color: #000; background: #fff;
   font: ${SLIP_FONT}; white-space: pre-wrap; overflow-wrap: anywhere; text-rendering: geometricPrecision }
 .slip .centred { text-align: center }
 .slip .bold { font-weight: bold }
