@@ -1,3 +1,5 @@
+import { normalizeId } from '../ids/normalize-id';
+import { decodeOutboxAuthorTokenClaims } from '../sync/outbox/row-author';
 import { secureStorage } from './secure-storage';
 
 // The server signs a token for each user and outlet. A queued change carries its author's token, so that it can still
@@ -22,5 +24,12 @@ export async function getOutboxAuthorToken(
   return secureStorage.getItem(tokenKey(storeId, userId));
 }
 
-/** For the places where the server hands a token out. */
-export const rememberOutboxAuthorFromHandshake = saveOutboxAuthorToken;
+/** For the places where the server hands a token out. On a slow line it may come once somebody else has signed in. */
+export async function rememberOutboxAuthorFromHandshake(
+  storeId: string | null | undefined,
+  userId: string | null | undefined,
+  token: string | null | undefined,
+): Promise<void> {
+  const author = decodeOutboxAuthorTokenClaims(token).userId;
+  if (author === null || author === normalizeId(userId)) await saveOutboxAuthorToken(storeId, userId, token);
+}

@@ -59,6 +59,14 @@ it('finds out what the server offers for the outlet', async () => {
   });
 });
 
+it('keeps no proof of who works under the name of somebody who signed in meanwhile', async () => {
+  const next = TINY.owner.id;
+  const asked = shakeHands();
+  await secureStorage.setUserId(next);
+  await asked;
+  expect(await getOutboxAuthorToken(storeId, next)).toBeNull();
+});
+
 describe('a server that can’t go on with this device', () => {
   const drift = { kind: 'client_schema_outdated', upgrade_message: 'Update, please.' };
 
