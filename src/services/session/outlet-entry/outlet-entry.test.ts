@@ -109,8 +109,30 @@ describe('a copy that is here', () => {
     expect(await openOutlet(storeId)).toMatchObject({ isBlocked: false });
   });
 
+  const growOld = async () => {
+    const db = await getLocalDb();
+    await db.runAsync("UPDATE app_state SET value = '2026-01-01T00:00:00.000Z' WHERE key LIKE 'bootstrap:last_time:%'");
+  };
+
+  it('is renewed once, though the next cashier opens the outlet while its new snapshot is on the way', async () => {
+    await signInAt(storeId);
+    await growOld();
+    const requests = vi.spyOn(globalThis, 'fetch');
+    const asked = () => requests.mock.calls.filter(([url]) => String(url).includes('/bootstrap?')).length;
+    till.server.faults.next(/bootstrap\/status$/, { kind: 'slow', ms: 1500 });
+    const first = runHeadlessAutoBootstrap(storeId);
+    await vi.waitFor(() => expect(requests).toHaveBeenCalled());
+    followWithSnapshot(storeId, 0);
+    expect(await first).toEqual({ ok: true });
+    const later = vi.spyOn(storeService, 'owesSnapshot');
+    followWithSnapshot(storeId, 0);
+    await vi.waitFor(() => expect(later).toHaveResolvedWith(false));
+    expect(asked()).toBe(1);
+  });
+
   it('is renewed less and less often while the download keeps failing, as nothing is sent during one', async () => {
     await signInAt(storeId);
+    await growOld();
     const waits: number[] = [];
     const { setTimeout: realTimeout } = globalThis;
     const hurry = (work: () => void, ms = 0) => {

@@ -25,12 +25,20 @@ async function untilNobodySells(): Promise<boolean> {
 
 const refused = (skipped: HeadlessRefusal): HeadlessResult => ({ ok: false, skipped });
 
+const running = new Map<string, Promise<HeadlessResult>>();
+
 /**
  * Downloads the outlet over its data with nobody watching. The import is one transaction and leaves the outbox alone, so
- * a failure has nothing to put back.
+ * a failure has nothing to put back. On a slow line a run takes minutes: whoever asks meanwhile shares it.
  */
 export async function runHeadlessAutoBootstrap(storeId: string): Promise<HeadlessResult> {
   if (!storeId) return refused('no_store');
+  const run = running.get(storeId) ?? replaceQuietly(storeId).finally(() => running.delete(storeId));
+  running.set(storeId, run);
+  return run;
+}
+
+async function replaceQuietly(storeId: string): Promise<HeadlessResult> {
   if (await isAnybodyMidSale()) return refused('deferred_selling');
   try {
     await storeService.returnLostWork(storeId);

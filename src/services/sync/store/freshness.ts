@@ -12,6 +12,7 @@ import { getLastBootstrapTime } from './stamps';
 
 const DEFAULT_INTERVAL_MINUTES = 60;
 const STATUS_TIMEOUT_MS = 15_000;
+const DAY_MS = 86_400_000;
 
 export async function getBootstrapInterval(storeId: string): Promise<number> {
   try {
@@ -45,6 +46,11 @@ export async function isBootstrapFresh(storeId: string, force = false): Promise<
     isFresh,
   });
   return isFresh;
+}
+
+/** No pull compares the customers' balances, so an outlet gets a new snapshot once a day. */
+export async function owesSnapshot(storeId: string): Promise<boolean> {
+  return Math.abs(Date.now() - Date.parse((await getLastBootstrapTime(storeId)) ?? '')) > DAY_MS;
 }
 
 /** How the server would bring this device up to date. */

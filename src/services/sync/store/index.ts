@@ -40,6 +40,7 @@ export const storeService = {
 
   getBootstrapInterval: freshness.getBootstrapInterval,
   isBootstrapFresh: freshness.isBootstrapFresh,
+  owesSnapshot: freshness.owesSnapshot,
   fetchBootstrapStatus: freshness.fetchBootstrapStatus,
   returnLostWork: freshness.returnLostWork,
   catchUpStore,

@@ -19,7 +19,7 @@ import { localDataEvents } from '@/stores/local-data-events';
 import type { SelectedStore } from '@/stores/session-state';
 import { type BootstrapPayload, NO_JOB_WATERMARK } from './bootstrap-payload';
 import { fetchBootstrapEnvelope } from './envelope';
-import { fetchBootstrapStatus, isBootstrapFresh, returnLostWork } from './freshness';
+import { fetchBootstrapStatus, isBootstrapFresh, owesSnapshot, returnLostWork } from './freshness';
 import { getLocalStore } from './local-outlets';
 import { repairPlaceholderMerchantIfNeeded } from './merchant-repair';
 import { normalizeBootstrapPayload } from './normalize-payload';
@@ -68,8 +68,6 @@ export interface BootstrapDownloadResult {
   /** The data here is older than a day, and was opened all the same: a new snapshot has to follow. */
   owesSnapshot?: boolean;
 }
-
-const DAY_MS = 86_400_000;
 
 /** Whoever waits for a download on a slow line hears this often that it is coming. */
 const SIGN_OF_LIFE_MS = 10_000;
@@ -152,11 +150,10 @@ async function bringOutletToDevice(
  * front of an outlet that is here.
  */
 async function readUsableCopy(storeId: string, signal?: AbortSignal): Promise<BootstrapDownloadResult | null> {
-  const lastTime = await getLastBootstrapTime(storeId);
-  if (!lastTime || !((await isBootstrapFresh(storeId)) || (await canCatchUp(storeId, signal)))) return null;
+  if (!(await getLastBootstrapTime(storeId))) return null;
+  if (!(await isBootstrapFresh(storeId)) && !(await canCatchUp(storeId, signal))) return null;
   const copy = await readFreshOutlet(storeId);
-  const isOld = Math.abs(Date.now() - Date.parse(lastTime)) > DAY_MS;
-  return copy && isOld ? { ...copy, owesSnapshot: true } : copy;
+  return copy && (await owesSnapshot(storeId)) ? { ...copy, owesSnapshot: true } : copy;
 }
 
 async function canCatchUp(storeId: string, signal?: AbortSignal): Promise<boolean> {
