@@ -99,6 +99,32 @@ describe('after signing in', () => {
     if (open) expect(session().selectedStore?.id).toBe(open);
   });
 
+  it('the next cashier at a till waits for two answers, one after the other', async () => {
+    await signInAt(storeId);
+    await session().logout();
+    const { fetch: ask, setTimeout: wait } = globalThis;
+    const asked: string[] = [];
+    vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) => {
+      const path = String(input).replace(till.server.url, '');
+      asked.push(path);
+      const isOutletList = path === '/settings/stores';
+      if (isOutletList) await vi.waitFor(() => expect(asked.join()).toContain('/devices/'), SOON);
+      const isNeeded = isOutletList || path === '/auth/login-passcode' || path.includes('/devices/');
+      return isNeeded ? ask(input, init) : new Promise(() => {});
+    });
+    let gaveUp = 0;
+    const count = (work: () => void, ms?: number) =>
+      wait(() => {
+        if (ms === 3000) gaveUp += 1;
+        work();
+      }, ms);
+    vi.spyOn(globalThis, 'setTimeout').mockImplementation(count as typeof setTimeout);
+    await signIn();
+    expect(till.visited).toEqual(['/(tabs)/store']);
+    expect(gaveUp).toBe(0);
+    expect(asked.filter((path) => path === '/settings/stores')).toHaveLength(1);
+  });
+
   it('somebody with several outlets chooses, and the passcode stays out of the address', async () => {
     till.addSecondOutlet(cashier.id, 'manager');
     await signIn();

@@ -16,8 +16,8 @@ export interface LandingOptions {
   memberRole?: string | null;
   /** The result of an owner setup refresh that ran already. */
   hydration?: OwnerSetupRefresh | null;
-  /** Whether to run that refresh when there is no result. */
-  hydrate?: boolean;
+  /** Whether to run that refresh when there is no result: by default always. */
+  hydrate?: boolean | 'if-incomplete';
   signal?: AbortSignal;
 }
 

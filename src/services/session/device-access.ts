@@ -5,6 +5,27 @@ import { clearDeviceSyncPause } from '@/services/sync/background-sync/device-pau
 import { useAuthStore } from '@/stores/auth-store';
 import { actionStarted } from '@/stores/session-state';
 
+type DeviceAnswer = ReturnType<typeof authService.checkDeviceAuthorization>;
+
+/** After that the device may have been blocked. */
+const AHEAD_MS = 15_000;
+
+let askedAhead: { storeId: string; atMs: number; answer: DeviceAnswer } | null = null;
+
+/** Asks while something else is on its way that the person waits for: on a slow line each answer takes seconds. */
+export function askAheadAboutDevice(storeId: string): void {
+  const answer = authService.checkDeviceAuthorization(storeId);
+  answer.catch(() => {});
+  askedAhead = { storeId, atMs: Date.now(), answer };
+}
+
+function askAboutDevice(storeId: string): DeviceAnswer {
+  const ahead = askedAhead;
+  askedAhead = null;
+  const isUsable = ahead?.storeId === storeId && Math.abs(Date.now() - ahead.atMs) < AHEAD_MS;
+  return isUsable ? ahead.answer : authService.checkDeviceAuthorization(storeId);
+}
+
 let latestCheck = 0;
 
 /** The session keeps the answer about the latest outlet. One that comes late says nothing about that. */
@@ -13,7 +34,7 @@ export function checkDeviceAuth(storeId: string): Promise<DeviceAuthStatus> {
   const check = latestCheck;
   return run('Failed to check device authorization', async () => {
     const { isAuthorized, requiresCode, requiresReclaim, isExempt, policyActive, reason, status } =
-      await authService.checkDeviceAuthorization(storeId);
+      await askAboutDevice(storeId);
     const deviceAuthStatus: DeviceAuthStatus = {
       storeId,
       isAuthorized,

@@ -41,6 +41,7 @@ import {
 import { noteSignInPasscode } from '@/stores/weak-passcode-hint-store';
 import { clearSessionStateForUserSwitch } from './cleanup';
 import { scheduleSessionCriticalConvergence } from './convergence';
+import { askAheadAboutDevice } from './device-access';
 import { outletToSendFor } from './home-outlet';
 import { migrateLegacyOfflinePasscodes } from './legacy-passcodes';
 import { closeOpenOutlet, restoreStoreStateForUser } from './open-outlet';
@@ -51,7 +52,8 @@ export async function login(phone: string, passcode: string, storeId?: string, s
   useAuthStore.setState(actionStarted);
   try {
     const answer = await authService.login({ phone, passcode, storeId }, signal);
-    const { user } = answer;
+    const { user, store } = answer;
+    if (store) askAheadAboutDevice(store.id);
     await forgetSignUp();
     await seedOfflineSignIn(answer, phone, passcode);
     await seedMemberships(user.id);
@@ -90,6 +92,7 @@ export async function loginAtSharedTill(memberId: string, passcode: string) {
     await clearServerSession();
     throw new Error('The server did not say which store this is. Please try again.');
   }
+  askAheadAboutDevice(store.id);
   await forgetSignUp();
   await seedOfflineSignIn(answer, user.phone, passcode);
   await seedMemberships(user.id);

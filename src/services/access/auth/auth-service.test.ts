@@ -189,7 +189,7 @@ describe("the user's outlets", () => {
     expect(asked).toHaveBeenCalledTimes(1);
 
     server.faults.next('/settings/stores', { kind: 'slow', ms: 80 });
-    const older = authService.getUserStores({ force: true });
+    const older = authService.getUserStores({ maxAgeMs: 0 });
     invalidateUserStoresCache();
     await older;
     expect(peekCachedUserStores()).toBeNull();

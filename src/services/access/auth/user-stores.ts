@@ -52,9 +52,9 @@ export function peekCachedUserStores(): UserStore[] | null {
   return cached?.stores ?? null;
 }
 
-export function getUserStores({ force }: { force?: boolean } = {}): Promise<UserStore[]> {
-  if (force !== true) {
-    if (cached && Date.now() - cached.storedAt < CACHE_MS) return Promise.resolve(cached.stores);
+export function getUserStores({ maxAgeMs = CACHE_MS }: { maxAgeMs?: number } = {}): Promise<UserStore[]> {
+  if (maxAgeMs > 0) {
+    if (cached && Date.now() - cached.storedAt < maxAgeMs) return Promise.resolve(cached.stores);
     if (inFlight) return inFlight;
   }
   const request = loadIntoCache(generation).finally(() => {
@@ -72,7 +72,7 @@ async function loadIntoCache(startedIn: number): Promise<UserStore[]> {
 
 export function refreshUserStores(): Promise<UserStore[]> {
   invalidateUserStoresCache();
-  return getUserStores({ force: true });
+  return getUserStores({ maxAgeMs: 0 });
 }
 
 export async function fetchUserStoresFromApi(): Promise<UserStore[]> {

@@ -7,7 +7,7 @@ import { apiClient } from '@/services/api';
 /** The outlets whose data the signed-in person may replace, by the server's word of this moment. */
 export async function listServerResetOutlets(): Promise<UserStore[]> {
   const outlets: UserStore[] = [];
-  for (const outlet of await authService.getUserStores({ force: true })) {
+  for (const outlet of await authService.getUserStores({ maxAgeMs: 0 })) {
     if (outlet.role === 'owner' || (outlet.role === 'manager' && (await managesDevices(outlet.id)))) {
       outlets.push(outlet);
     }

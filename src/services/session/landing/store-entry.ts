@@ -1,6 +1,6 @@
 import { throwIfAborted } from '@/lib/async/abort';
 import { MIGRATION_WAITING_HREF, OWNER_SETUP_HREF, type SetupRoute, type StoreEntryRoute } from '@/lib/landing/routes';
-import type { LandingOptions } from '@/lib/landing/store-entry';
+import type { LandingOptions, OwnerSetupRefresh } from '@/lib/landing/store-entry';
 import { isOnline } from '@/lib/network';
 import { useAuthStore } from '@/stores/auth-store';
 import { resolveWorkspaceLanding } from './cold-entry';
@@ -29,19 +29,24 @@ export async function findSetupRoute(
   throwIfAborted(signal);
   if (isAlone) return null;
 
-  const refresh = options.hydration ?? (hydrate ? await hydrateOwnerSetupFromServer(storeId, { signal }) : null);
+  const readStatus = (refresh?: OwnerSetupRefresh | null) => {
+    const session = useAuthStore.getState();
+    return getStoreMigrationStatus(storeId, user.id, session.user, session.selectedStore, refresh ?? {});
+  };
+  const mustAsk = hydrate === 'if-incomplete' ? (await readStatus()).needsMigration : hydrate;
+  const refresh = options.hydration ?? (mustAsk ? await hydrateOwnerSetupFromServer(storeId, { signal }) : null);
   throwIfAborted(signal);
-  const session = useAuthStore.getState();
-  const status = await getStoreMigrationStatus(storeId, user.id, session.user, session.selectedStore, {
-    storeFetched: refresh?.storeFetched,
-  });
+  const status = await readStatus(refresh);
   throwIfAborted(signal);
   await markOwnerWizardComplete(storeId, status);
   if (!status.needsMigration) return null;
   return status.isOwner ? OWNER_SETUP_HREF : MIGRATION_WAITING_HREF;
 }
 
-/** The last step of every way into an outlet. */
+/**
+ * The last step of every way into an outlet. Nobody waits there for the server to say that all is set up: the workspace
+ * asks it again, and leads them out if it isn't.
+ */
 export async function navigateAfterStoreEntry(
   storeId: string,
   router: { replace(route: StoreEntryRoute): void },
@@ -50,7 +55,7 @@ export async function navigateAfterStoreEntry(
   const { signal } = options;
   const userId = useAuthStore.getState().user?.id;
   if (signal?.aborted) return;
-  const route = await resolvePostStoreEntryRoute(storeId, options).catch((error) => {
+  const route = await resolvePostStoreEntryRoute(storeId, { hydrate: 'if-incomplete', ...options }).catch((error) => {
     if (signal?.aborted) return null;
     throw error;
   });

@@ -1,9 +1,11 @@
 import { withUnbrickRetry } from '@/db/faults/unbrick-local-sqlite';
 import { deviceAuthRequiresWall, deviceDenialReason } from '@/lib/access/device-access';
+import { secureStorage } from '@/lib/access/secure-storage';
 import { ApiError } from '@/lib/api/api-error';
 import { isAbortError, throwIfAborted } from '@/lib/async/abort';
 import { isSlowServer, withinServerWait } from '@/lib/async/server-or-device';
 import { isOnline } from '@/lib/network';
+import { getSessionTokenStoreId } from '@/lib/session/session-token';
 import { authService } from '@/services/access/auth';
 import { readMemberStanding } from '@/services/access/membership';
 import { seedOfflineMembershipsForUser } from '@/services/access/offline-passcode';
@@ -95,8 +97,9 @@ async function readLocalCopy(storeId: string): Promise<LocalCopy> {
 type Ask = <T>(call: Promise<T>) => Promise<T>;
 
 async function openWithServer(storeId: string, options: OpenOutletOptions, ask: Ask): Promise<OutletOpening> {
-  // Recent data is opened without a download, and nothing else would ask the server whose outlet this is.
-  const listed = await ask(authService.getUserStores({ force: true }));
+  // Recent data is opened without a download, and nothing else would ask the server whose outlet this is. Whoever has
+  // just signed in has its answer.
+  const listed = await ask(authService.getUserStores({ maxAgeMs: 10_000 }));
   if (!listed.some(({ id }) => id === storeId)) throw new Error(NOT_ON_TEAM);
   // Recent data may be older than their place on the team, and without it the outlet would stay shut offline.
   await seedOfflineMembershipsForUser(currentUserId(), listed);
@@ -114,9 +117,11 @@ async function openWithServer(storeId: string, options: OpenOutletOptions, ask: 
   // What was written stays on the device, but whoever called the opening off doesn't want to stand in the outlet.
   throwIfAborted(options.signal);
   await makeOpen(result.store);
-  // Whoever goes on the road from here has the outlet's tenders, too.
+  // A sign-in at the outlet has brought a session there.
+  const isThere = getSessionTokenStoreId(await secureStorage.getAuthToken()) === storeId;
   const rest = Promise.all([
-    authService.switchStoreContext(storeId, result.store.merchant_id),
+    isThere || authService.switchStoreContext(storeId, result.store.merchant_id),
+    // Whoever goes on the road from here has the outlet's tenders, too.
     learnPosPaymentMethods(storeId),
   ]);
   await ask(rest).catch((error) => {

@@ -72,7 +72,7 @@ const profileOf = ({ name, phone, email, address_line1 }: StoreDetails) => ({ na
 async function findEarlierTry(): Promise<string | undefined> {
   const { pendingStoreCode } = onboardingData();
   if (!pendingStoreCode) return undefined;
-  const outlets = await authService.getUserStores({ force: true });
+  const outlets = await authService.getUserStores({ maxAgeMs: 0 });
   return outlets.find(({ storeCode, role }) => storeCode === pendingStoreCode && role === 'owner')?.id;
 }
 

@@ -5,6 +5,7 @@ import { ApiError } from '@/lib/api/api-error';
 import { runFetchWithAbortTimeout, throwIfAborted } from '@/lib/async/abort';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { authService } from '@/services/access/auth';
+import { getLastSuccessfulSyncAtMs } from '@/services/sync/background-sync/pull/times';
 import { type LostTime, readLostTimes, syncService } from '@/services/sync/outbox';
 import { withMoreChances } from './envelope';
 import { outletPath, snapshotAccess, withQuery } from './server-access';
@@ -51,6 +52,12 @@ export async function isBootstrapFresh(storeId: string, force = false): Promise<
 /** No pull compares the customers' balances, so an outlet gets a new snapshot once a day. */
 export async function owesSnapshot(storeId: string): Promise<boolean> {
   return Math.abs(Date.now() - Date.parse((await getLastBootstrapTime(storeId)) ?? '')) > DAY_MS;
+}
+
+/** The change feed goes on from there. Should the server say otherwise, the catch-up after the opening hears it. */
+export async function wasSyncedLately(storeId: string): Promise<boolean> {
+  const syncedAtMs = await getLastSuccessfulSyncAtMs(storeId).catch(() => null);
+  return syncedAtMs !== null && Math.abs(Date.now() - syncedAtMs) < DAY_MS;
 }
 
 /** How the server would bring this device up to date. */

@@ -19,7 +19,7 @@ import { localDataEvents } from '@/stores/local-data-events';
 import type { SelectedStore } from '@/stores/session-state';
 import { type BootstrapPayload, NO_JOB_WATERMARK } from './bootstrap-payload';
 import { fetchBootstrapEnvelope } from './envelope';
-import { fetchBootstrapStatus, isBootstrapFresh, owesSnapshot, returnLostWork } from './freshness';
+import { fetchBootstrapStatus, isBootstrapFresh, owesSnapshot, returnLostWork, wasSyncedLately } from './freshness';
 import { getLocalStore } from './local-outlets';
 import { repairPlaceholderMerchantIfNeeded } from './merchant-repair';
 import { normalizeBootstrapPayload } from './normalize-payload';
@@ -157,6 +157,7 @@ async function readUsableCopy(storeId: string, signal?: AbortSignal): Promise<Bo
 }
 
 async function canCatchUp(storeId: string, signal?: AbortSignal): Promise<boolean> {
+  if (await wasSyncedLately(storeId)) return true;
   try {
     return (await withinServerWait(fetchBootstrapStatus(storeId, { signal }))).incremental_ok;
   } catch (error) {
