@@ -50,8 +50,10 @@ test('an owner pauses, releases and blocks a device', async ({ till, server, bro
   await button(till, 'Block Front counter').click();
   await agree(till, 'Block');
   await expect(button(till, 'Unblock Front counter')).toBeVisible();
-  await cashier.getByRole('button', { name: 'Sync', exact: true }).click();
-  await expect(cashier.getByText(/blocked/i).first()).toBeVisible({ timeout: 20_000 });
+  const wall = cashier.getByText(/blocked/i);
+  // Unless a sync of its own has led there already.
+  await cashier.getByRole('button', { name: 'Sync', exact: true }).or(wall).first().click();
+  await expect(wall.first()).toBeVisible({ timeout: 20_000 });
 });
 
 test('an urgent message reaches the cashier, and the owner sees it acknowledged', async ({ till, server, browser }) => {

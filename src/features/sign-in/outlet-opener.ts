@@ -26,17 +26,28 @@ export function createOutletOpener() {
   const show = (change: Partial<OpeningOutlet>) =>
     store.setState(({ opening }) => ({ opening: opening && { ...opening, ...change } }));
 
+  const finish = () => store.setState({ opening: null });
+
   return {
     store,
     isBusy: () => store.getState().opening !== null,
+    finish,
 
-    /** False for the second of two quick taps. What is shown stays until `finish`: the landing has to be found, too. */
-    begin({ id, name }: { id: string; name: string }): boolean {
-      if (store.getState().opening) return false;
+    /**
+     * The whole way into an outlet, of which the second of two quick taps begins none. What is shown stays if `work` says
+     * that the person is on their way to the workspace.
+     */
+    async enter({ id, name }: { id: string; name: string }, work: () => Promise<boolean>): Promise<void> {
+      if (store.getState().opening) return;
       run = new AbortController();
       const message = 'Checking local snapshot…';
       store.setState({ opening: { storeId: id, name, message, progress: 0, isCancelling: false } });
-      return true;
+      let isOnTheWay = false;
+      try {
+        isOnTheWay = await work();
+      } finally {
+        if (!isOnTheWay) finish();
+      }
     },
 
     /** Whether the outlet from before may be left. Nobody waits for the answer once they have called it off. */
@@ -76,8 +87,6 @@ export function createOutletOpener() {
       run.abort();
       show({ isCancelling: true, message: 'Stopping…' });
     },
-
-    finish: () => store.setState({ opening: null }),
   };
 }
 

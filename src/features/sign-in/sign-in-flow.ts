@@ -1,7 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { confirm, showAlert } from '@/components/overlays/alerts';
 import { BLOCKED_DEVICE_MESSAGE } from '@/lib/access/device-access';
-import { passcodeRotationGate } from '@/lib/access/passcode-rotation';
 import { PASSCODE_LENGTH } from '@/lib/access/passcode-rules';
 import { refusedWith } from '@/lib/api/api-error';
 import { isAbortError } from '@/lib/async/abort';
@@ -36,7 +35,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { holdNavigationCheck } from '@/stores/navigation';
 import { readSignInPhone, rememberSignInPhone } from './last-phone';
 import { createOutletOpener, recoverFromBusyDatabase, STILL_SAVING } from './outlet-opener';
-import { tellPasscodeRotationIsDue } from './rotation-notice';
+import { mustChangePasscode } from './passcode-rotation';
 
 /** A question or a message in the middle of the screen. */
 interface SignInDialog {
@@ -249,13 +248,7 @@ export function createSignInFlow(router: EntryRouter) {
       return leaveFor(`${STORE_SELECTION_HREF}?variant=login${online ? '' : '&offline=1'}`);
     }
     afterRotation = outcome === 'control-centre' ? outcome : 'outlets';
-    const { requiresPasscodeRotation, completeLoginAfterRotation } = useAuthStore.getState();
-    const gate = passcodeRotationGate(requiresPasscodeRotation, online);
-    if (gate === 'change-passcode') return set({ mustChangePasscode: true });
-    if (gate === 'offline-continue') {
-      await tellPasscodeRotationIsDue();
-      completeLoginAfterRotation();
-    }
+    if (await mustChangePasscode(online)) return set({ mustChangePasscode: true });
     await goOn(online);
   }
 
@@ -301,19 +294,16 @@ export function createSignInFlow(router: EntryRouter) {
 
   async function enter(outlet: OutletRow): Promise<void> {
     const { id, name, role, snapshot } = outlet;
-    if (!opener.begin(outlet)) return;
-    console.info('[LoginScreen] handleEnterStore() START', { id, name, isHere: snapshot !== null });
-    try {
-      if (!snapshot && !(await isOnline())) {
-        opener.finish();
-        return showAlert('Offline', 'Connect to the internet to access this store.');
-      }
+    const refuse = (title: string, message: string) => {
+      showAlert(title, message);
+      return false;
+    };
+    const lead = async () => {
+      console.info('[LoginScreen] handleEnterStore() START', { id, name, isHere: snapshot !== null });
+      if (!snapshot && !(await isOnline())) return refuse('Offline', 'Connect to the internet to access this store.');
       const opening = await opener.open(id);
-      if (!opening || !isShown) return opener.finish();
-      if (opening.isBlocked) {
-        opener.finish();
-        return showAlert('Blocked', BLOCKED_DEVICE_MESSAGE);
-      }
+      if (!opening || !isShown) return false;
+      if (opening.isBlocked) return refuse('Blocked', BLOCKED_DEVICE_MESSAGE);
       triggerForegroundSync().catch((error) => {
         console.warn('[LoginScreen] Post-login sync failed to start:', error);
       });
@@ -321,14 +311,15 @@ export function createSignInFlow(router: EntryRouter) {
         memberRole: role,
         workspaceMode: workspaceModeForMemberRole(role),
       });
-    } catch (error) {
-      opener.finish();
+      return true;
+    };
+    await opener.enter(outlet, lead).catch(async (error) => {
       console.error('[LoginScreen] handleEnterStore() FAILED', error);
       if (await recoverFromBusyDatabase(error, 'login-enter-store')) {
         return showAlert(STILL_SAVING.title, STILL_SAVING.message);
       }
       showAlert('Error', error instanceof Error ? error.message : 'Failed to access store. Please try again.');
-    }
+    });
   }
 
   return {

@@ -47,13 +47,15 @@ describe('after a passcode that opens several outlets', () => {
     const selected = flow.handleSelectStore(rowOf(SECOND_OUTLET_ID));
     await flow.handleSelectStore(rowOf(storeId));
     expect((await alerts.press('Download')).message).toContain('"Second Shop" is not available on this device.');
-    await selected;
+    await vi.waitFor(() => {
+      expect(flow.store.getState().notice).toMatchObject({
+        title: 'Offline snapshot ready',
+        message: '"Second Shop" is now cached for offline use.\nProducts: 3 • Customers: 0 • Transactions: 0',
+      });
+    }, SOON);
     expect(readPendingStoreLogin()).toBeNull();
-    expect(flow.store.getState().notice).toMatchObject({
-      title: 'Offline snapshot ready',
-      message: '"Second Shop" is now cached for offline use.\nProducts: 3 • Customers: 0 • Transactions: 0',
-    });
-    await vi.waitFor(() => expect(till.visited).toEqual(['/(tabs)/home']), SOON);
+    await selected;
+    expect(till.visited).toEqual(['/(tabs)/home']);
     expect(session()).toMatchObject({ user: { id: cashier.id }, selectedStore: { id: SECOND_OUTLET_ID } });
   });
 

@@ -1,8 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { confirm, showAlert } from '@/components/overlays/alerts';
-import { passcodeRotationGate } from '@/lib/access/passcode-rotation';
 import { secureStorage } from '@/lib/access/secure-storage';
-import { isSlowServer, serverOrDevice, withinServerWait } from '@/lib/async/server-or-device';
+import { isSlowServer, serverOrDevice } from '@/lib/async/server-or-device';
 import { hasMerchantHomeStore, isMerchantHomeRole, resolvePostLoginDestination } from '@/lib/landing/post-login';
 import { CONTROL_CENTRE_HOME_HREF, deviceWallHref } from '@/lib/landing/routes';
 import { isOnline } from '@/lib/network';
@@ -27,8 +26,9 @@ import { staffService } from '@/services/session/staff';
 import { navigateToUnauthenticatedLanding, signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import type { BootstrapMetadata } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
+import { openStoreIdOf } from '@/stores/session-state';
 import { createOutletOpener } from '../outlet-opener';
-import { tellPasscodeRotationIsDue } from '../rotation-notice';
+import { mustChangePasscode } from '../passcode-rotation';
 import { isSignedIn } from './is-signed-in';
 import { checkPendingSyncBeforeSwitch } from './leaving-check';
 import { explainOpeningFailure } from './opening-failure';
@@ -102,14 +102,9 @@ export function createSelectionFlow(
       return false;
     }
     if (!isShown) return true;
-    const { requiresPasscodeRotation, completeLoginAfterRotation } = useAuthStore.getState();
-    const gate = passcodeRotationGate(requiresPasscodeRotation, !isOfflineLogin);
-    if (gate === 'change-passcode') {
-      askForNewPasscode('control-centre');
-      return true;
-    }
-    if (gate === 'offline-continue') completeLoginAfterRotation();
-    router.replace(CONTROL_CENTRE_HOME_HREF);
+    if (isOfflineLogin) useAuthStore.getState().completeLoginAfterRotation();
+    if (await mustChangePasscode(!isOfflineLogin)) askForNewPasscode('control-centre');
+    else router.replace(CONTROL_CENTRE_HOME_HREF);
     return true;
   }
 
@@ -238,17 +233,9 @@ export function createSelectionFlow(
       return false;
     }
     if (!isShown) return false;
-    const { requiresPasscodeRotation, completeLoginAfterRotation } = useAuthStore.getState();
-    const gate = passcodeRotationGate(requiresPasscodeRotation, !isOfflineLogin);
-    if (gate === 'change-passcode') {
-      askForNewPasscode(row);
-      return false;
-    }
-    if (gate === 'offline-continue') {
-      await tellPasscodeRotationIsDue();
-      completeLoginAfterRotation();
-    }
-    return true;
+    if (!(await mustChangePasscode(!isOfflineLogin))) return true;
+    askForNewPasscode(row);
+    return false;
   }
 
   function askForNewPasscode(next: OutletRow | 'control-centre'): void {
@@ -258,7 +245,6 @@ export function createSelectionFlow(
 
   async function openSelected(row: OutletRow): Promise<void> {
     if (variant === 'switch' && !(await leaveOpenOutlet(row))) return;
-    set({ notice: null });
     if (row.snapshot) return selectExistingStore(row);
     if (!(await isOnline())) {
       return showAlert('Offline', 'Connect to the internet to download this store to your device.');
@@ -273,11 +259,13 @@ export function createSelectionFlow(
 
   /** Sends its changes first, for minutes on a slow line. Meanwhile the person may go back to selling there. */
   async function leaveOpenOutlet(row: OutletRow): Promise<boolean> {
-    if (!opener.begin(row)) return false;
-    const mayLeave = await opener.mayLeave((signal, say) =>
-      checkPendingSyncBeforeSwitch(row.id, { signal, onSending: () => say('Sending local changes…') }),
-    );
-    opener.finish();
+    let mayLeave = false;
+    await opener.enter(row, async () => {
+      mayLeave = await opener.mayLeave((signal, say) =>
+        checkPendingSyncBeforeSwitch(row.id, { signal, onSending: () => say('Sending local changes…') }),
+      );
+      return false;
+    });
     return mayLeave;
   }
 
@@ -315,40 +303,34 @@ export function createSelectionFlow(
       metadata: BootstrapMetadata;
     }) => Pick<SnapshotNotice, 'title' | 'message'> | null,
   ): Promise<void> {
-    if (!isShown || !opener.begin(row)) return;
-    try {
+    const lead = async () => {
       const opening = await opener.open(row.id, options);
-      if (!opening || !isShown) return opener.finish();
+      if (!opening || !isShown) return false;
       if (opening.isBlocked) {
-        opener.finish();
-        return router.replace(deviceWallHref(row.id, row.name));
+        router.replace(deviceWallHref(row.id, row.name));
+        return false;
       }
       updateOfflineMetadata(row.id, opening.metadata);
-      // It goes on by itself: a whole sync is nothing to wait for in front of an outlet that is open.
-      await withinServerWait(convergeWithServer(row.id)).catch(() => {});
+      // A whole sync is nothing to wait for in front of an outlet that is open.
+      convergeWithServer(row.id, () => openStoreIdOf(useAuthStore.getState()) === row.id).catch((error) => {
+        console.warn('[StoreSelectionScreen] The outlet is open, and not yet up to date', error);
+      });
       const brought = describe(opening);
-      if (!brought) return await land(row);
-      const enter = () => {
-        if (store.getState().notice === notice) void land(row);
-      };
-      const notice = { ...brought, ctaLabel: 'Enter Store', autoContinueDelayMs: NOTICE_MS, onContinue: enter };
-      set({ notice });
-      setTimeout(enter, NOTICE_MS);
-    } catch (error) {
-      opener.finish();
-      await explainOpeningFailure(error, row.id, options.force);
-    }
+      if (brought) await tell(brought);
+      if (!isShown) return false;
+      await navigateAfterStoreEntry(row.id, router, { memberRole: row.role });
+      return true;
+    };
+    if (isShown) await opener.enter(row, lead).catch((error) => explainOpeningFailure(error, row.id, options.force));
   }
 
-  async function land(row: OutletRow): Promise<void> {
-    if (!isShown) return;
+  /** Until the person goes on, or a moment has passed. */
+  async function tell(brought: Pick<SnapshotNotice, 'title' | 'message'>): Promise<void> {
+    await new Promise<void>((onContinue) => {
+      set({ notice: { ...brought, ctaLabel: 'Enter Store', autoContinueDelayMs: NOTICE_MS, onContinue } });
+      setTimeout(onContinue, NOTICE_MS);
+    });
     set({ notice: null });
-    try {
-      await navigateAfterStoreEntry(row.id, router, { memberRole: row.role });
-    } catch (error) {
-      opener.finish();
-      await explainOpeningFailure(error, row.id, false);
-    }
   }
 
   function updateOfflineMetadata(storeId: string, snapshot: BootstrapMetadata): void {
