@@ -78,3 +78,10 @@ export function setAdmin(write: Writer, store: Store, person: Person, isAdmin: b
     });
   }
 }
+
+/** Whoever was taken off the last team of theirs no longer waits for an outlet. An administrator works without one. */
+export function endHire(write: Writer, store: Store, merchantId: string, userId: string): void {
+  const hired = hiredBy(store, merchantId, userId);
+  const works = jobsWith(store, merchantId, userId).some((row) => row.status !== 'revoked');
+  if (hired && hired.role_key !== 'admin' && !works) write.put('merchant_members', { id: hired.id, is_active: false });
+}

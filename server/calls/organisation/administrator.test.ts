@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { joinTeam } from '../../books/outlets';
 import { signIn, signUp, type TestClient } from '../../test-client';
 import { openSecondOutlet, startTestServer, type TestServer, TINY } from '../../testing';
 
@@ -67,6 +68,19 @@ it('puts an administrator who opens a till on its team, where nothing is left to
   await owner.post(`${OUTLET}/staff/${seats()[0]?.id}/suspend`, { reason: 'Away' });
   expect(await listed()).toEqual([]);
   await expect(hired.get(OUTLET)).rejects.toMatchObject(FORBIDDEN);
+});
+
+it('lists nobody as waiting for an outlet who was removed from their last one', async () => {
+  const waiting = async () => (await owner.get(`/merchants/${merchantId}/team`)).unassigned;
+  const places = [storeId, openSecondOutlet(server.store).id];
+  const join = (outlet: string) =>
+    server.store.change({}, (write) =>
+      joinTeam(write, { storeId: outlet, userId: hiredId, role: 'cashier', invitedBy: TINY.owner.id }),
+    );
+  expect(await waiting()).toHaveLength(1);
+  const members = places.map(join);
+  for (const { store_id, id } of members) await owner.delete(`/stores/${store_id}/staff/${id}`);
+  expect(await waiting()).toEqual([]);
 });
 
 it('lets an administrator who has no outlet open work on the organisation’s products', async () => {

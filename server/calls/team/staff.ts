@@ -12,7 +12,7 @@ import {
   signedIn,
 } from '../../auth/access';
 import { checkPasscode, setPasscode } from '../../auth/credentials';
-import { hasMadeAccount, isStrangerTo, setAdmin } from '../../auth/organisation-members';
+import { endHire, hasMadeAccount, isStrangerTo, setAdmin } from '../../auth/organisation-members';
 import { passcodeFor, passcodeVersionOf } from '../../auth/passcode-sharing';
 import { samePhone } from '../../auth/phone';
 import { accessColumns, gateRoleOf, grantOf, isOrgAdmin, JOB_KEYS, may } from '../../auth/roles';
@@ -204,13 +204,17 @@ export function staffCalls(routes: Router, services: Services): void {
       const van = keepsVan ? undefined : vanOf(store, member.store_id, member.user_id);
       if (van) takeFromRep(write, van);
       if (status === 'revoked') endWorkOf(write, store, member);
-      return write.put('store_members', { id: member.id, ...accessColumns(status, at), ...more });
+      const changed = write.put('store_members', { id: member.id, ...accessColumns(status, at), ...more });
+      if (status === 'revoked') endHire(write, store, merchantOf(member), member.user_id);
+      return changed;
     });
   }
 
+  const merchantOf = ({ store_id: storeId }: MemberRow) => String(store.get('stores', storeId)?.merchant_id);
+
   /** An administrator has all of the organisation's outlets, and loses them only to its owner, who gave them. */
-  function endAdministration(write: Writer, { store_id: storeId, user_id: userId }: MemberRow, by: UserRow): void {
-    const merchantId = String(store.get('stores', storeId)?.merchant_id);
+  function endAdministration(write: Writer, member: MemberRow, by: UserRow): void {
+    const [merchantId, userId] = [merchantOf(member), member.user_id];
     const roleOf = (id: string) => roleInMerchant(store, id, merchantId);
     if (roleOf(by.id) === 'owner' && roleOf(userId) === 'admin')
       setAdmin(write, store, { merchantId, userId, by: by.id }, false);
