@@ -68,14 +68,15 @@ function OutletWorkspace(props: { storeId: string; actorUserId: string | null; c
   const { isOnline } = useNetworkStatus();
   const [workspace] = useState(() => createWorkspace({ storeId, actorUserId, actorName, can }));
   const isWanted = isInFront && !loading && storeId !== '';
+  const seesWarehouses = can('warehouse', 'read') || can('warehouse', 'update');
 
   useEffect(() => workspace.actAs({ storeId, actorUserId, actorName, can }));
   useEffect(() => workspace.live.follow(), [workspace]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the server's warehouses and suppliers come and go with the network
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the server's warehouses and suppliers come and go with the network and the rights
   useEffect(() => {
     workspace.live.setInFront(isWanted);
     if (isWanted) void workspace.live.reload();
-  }, [workspace, isWanted, isOnline]);
+  }, [workspace, isWanted, isOnline, seesWarehouses]);
 
   return <WorkspaceContext value={workspace}>{children}</WorkspaceContext>;
 }
