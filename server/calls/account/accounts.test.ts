@@ -43,6 +43,15 @@ describe('a stranger who hires an owner', () => {
     expect((await owner.get('/users/me/invitations')).invitations).toMatchObject([{ store: { id: shop.id } }]);
   });
 
+  it('says so when an invitation that somebody cancels has let them in meanwhile', async () => {
+    const { user } = await stranger.post('/users/search-by-phone', { phone: TINY.owner.phone });
+    const { invitation } = await stranger.post(`/stores/${shop.id}/invitations`, { userId: user.id, role: 'cashier' });
+    const owner = await signIn(server, TINY.owner);
+    await owner.post(`/stores/invitations/${invitation.id}/accept`, { useDefaultPasscode: true });
+    const cancel = stranger.delete(`/stores/${shop.id}/invitations/${invitation.id}`);
+    await expect(cancel).rejects.toMatchObject({ status: 409 });
+  });
+
   it('never learns or sets what checks their passcode, also once they have accepted', async () => {
     const { user } = await stranger.post('/users/search-by-phone', { phone: TINY.owner.phone });
     const { invitation } = await stranger.post(`/stores/${shop.id}/invitations`, { userId: user.id, role: 'cashier' });

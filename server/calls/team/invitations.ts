@@ -70,6 +70,7 @@ export function invitationCalls(routes: Router, services: Services): void {
     if (!may(member, 'staff:create')) throw forbidden('Your role does not allow this.', { permission: 'staff:create' });
     const invitation = store.get('store_invitations', String(call.params.invitationId));
     if (!invitation || invitation.store_id !== outlet.id) throw notFound('There is no such invitation.');
+    if (invitation.status === 'accepted') throw conflict('This person has accepted it, and is on the team now.');
     settle(invitation, 'cancelled');
     return { ok: true };
   });

@@ -97,10 +97,11 @@ function Team({ merchantId }: { merchantId: string }) {
   const run = async (work: () => Promise<unknown>, title: string) => {
     try {
       await work();
-      reading.retry();
     } catch (error) {
       showAlert(title, messageOr(error, 'Something went wrong.'));
     }
+    // After a refusal too: a colleague, or the person, was first.
+    reading.retry();
   };
   const toggleAdmin = async (userId: string, name: string, isAdminNow: boolean) => {
     const isSure = isAdminNow
