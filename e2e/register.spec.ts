@@ -2,7 +2,18 @@ import type { Page } from '@playwright/test';
 import { encode } from 'uqr';
 import { TINY } from '../server/testing';
 import { DESKTOP, expect, goTo, openAddress, PHONE, test } from './fixtures';
-import { addPacksAndWeights, addToCart, button, payBy, paymentSheet, RICE, receipt, scan } from './selling';
+import {
+  addPacksAndWeights,
+  addToCart,
+  button,
+  payBy,
+  paymentSheet,
+  placeOf,
+  RICE,
+  receipt,
+  scan,
+  underSecondTap,
+} from './selling';
 import { locked, unlock } from './sign-in';
 
 /** Finding products and keeping a sale, as far as only a browser shows it. */
@@ -169,31 +180,25 @@ test.describe('at a counter', () => {
 test.describe('on a phone', () => {
   test.use({ viewport: PHONE, serviceWorkers: 'allow', permissions: ['camera'] });
 
-  test('the second half of a slow double tap chooses no unit', async ({ till, server }) => {
+  test('the second half of a double tap presses nothing that has come under the finger', async ({ till, server }) => {
     addPacksAndWeights(server);
     const units = till.getByRole('dialog', { name: 'Choose Unit' });
-    const tile = button(till, `Add ${SUGAR.name}`);
-    await expect(async () => {
-      await tile.click();
-      await expect(units).toBeVisible({ timeout: 1000 });
-    }).toPass();
-    await till.waitForTimeout(400);
-    const { x, y } = (await button(units, 'Add Carton').boundingBox()) ?? { x: 0, y: 0 };
-    await button(units, /Cancel|Done/).click();
-    await expect(units).toBeHidden();
-    await till.waitForTimeout(400);
-    // Timed within the page, as this machine may be busy.
-    const hit = await tile.evaluate(
-      async (first: HTMLElement, place) => {
-        first.click();
-        while (!document.querySelector('[role="dialog"]')) await new Promise(requestAnimationFrame);
-        await new Promise((resolve) => setTimeout(resolve, 280));
-        return document.elementFromPoint(place.x, place.y)?.getAttribute('aria-label');
-      },
-      { x: x + 20, y: y + 20 },
-    );
-    expect(hit).toBeNull();
-    await expect(button(units, 'Add Carton')).toBeVisible();
+    const sugar = button(till, `Add ${SUGAR.name}`);
+    await expect(till.getByText('₵12.50').first()).toBeVisible();
+    await sugar.click();
+    const carton = await placeOf(button(units, 'Add Carton'));
+    await button(units, 'Cancel').click();
+    expect(await underSecondTap(sugar, carton)).toBeNull();
+    await button(units, 'Add Carton').click();
+
+    await button(till, `Add ${COCOA.name}`).click();
+    const cart = button(till, 'Open cart');
+    expect(await underSecondTap(cart)).toBeNull();
+    await expect(button(till, 'Checkout')).toBeVisible();
+    const sugarLine = button(till, `Remove ${SUGAR.name}`);
+    expect(await underSecondTap(sugarLine)).toBeNull();
+    await expect(sugarLine).toBeHidden();
+    await expect(button(till, `Remove ${COCOA.name}`)).toBeVisible();
   });
 
   test('a paused sale outlives a reload, and changes places with the open one', async ({ till, server }) => {

@@ -85,6 +85,24 @@ export async function tapTwice(control: Locator): Promise<void> {
   await tap(2);
 }
 
+export async function placeOf(control: Locator): Promise<{ x: number; y: number }> {
+  const { x, y, width, height } = (await control.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  return { x: x + width / 2, y: y + height / 2 };
+}
+
+/** Presses it, and tells which button the second half of a double tap finds there. Timed by the page, however busy it is. */
+export async function underSecondTap(control: Locator, at?: { x: number; y: number }): Promise<string | null> {
+  const place = at ?? (await placeOf(control));
+  return control.evaluate(async (element: HTMLElement, { x, y }) => {
+    const there = () => document.elementFromPoint(x, y);
+    element.click();
+    do await new Promise(requestAnimationFrame);
+    while (element.contains(there()));
+    await new Promise((resolve) => setTimeout(resolve, 250));
+    return there()?.closest('button')?.getAttribute('aria-label') ?? null;
+  }, place);
+}
+
 export async function nextCustomer(page: Page): Promise<void> {
   // As people in a hurry press it. The second half must not add what lies below to the next sale.
   await tapTwice(button(receipt(page), /Next customer/));

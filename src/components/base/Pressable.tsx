@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, type Ref, use, useEffect, useRef } from 'react';
 import {
   Pressable as PlatformPressable,
   type PressableProps as PlatformPressableProps,
@@ -7,7 +7,9 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { focusedElement, restoreDroppedFocus } from '@/platform/screen/focus';
+import { LayerContext } from '../overlays/layer-context';
 import { HitArea } from './HitArea';
+import { DOUBLE_TAP_MS, noteGoneUnderFinger } from './second-tap';
 
 interface PressState {
   pressed: boolean;
@@ -69,10 +71,30 @@ function useFocusKeptWhileBusy(
   );
 }
 
+/** A press that takes its own control away, as a row's "Remove" does, moves the next one under the finger. */
+function useNotedWhenGone(onPress: PressableProps['onPress']): PressableProps['onPress'] {
+  // An overlay sees to that when it closes.
+  const isOnPage = use(LayerContext) === null;
+  const pressedAt = useRef(Number.NEGATIVE_INFINITY);
+  useEffect(
+    () => () => {
+      if (performance.now() - pressedAt.current < DOUBLE_TAP_MS) noteGoneUnderFinger();
+    },
+    [],
+  );
+  return (
+    onPress &&
+    ((event) => {
+      if (isOnPage) pressedAt.current = performance.now();
+      onPress(event);
+    })
+  );
+}
+
 /** What is pressed anywhere in the application: the platform's own, with touch areas and spoken states in browsers too. */
 export function Pressable({ children, hitSlop = 0, accessibilityState, ...props }: PressableProps) {
   const { selected, checked, expanded, busy } = accessibilityState ?? {};
-  const onPress = useFocusKeptWhileBusy(busy, props.onPress);
+  const onPress = useFocusKeptWhileBusy(busy, useNotedWhenGone(props.onPress));
   const role = props.role ?? props.accessibilityRole;
   const isToggle = role === 'button' && selected !== undefined;
   return (

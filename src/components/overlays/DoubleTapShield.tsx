@@ -1,16 +1,15 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { createStore } from 'zustand/vanilla';
+import { goneUnderFinger } from '../base/second-tap';
 import { TAKES_NO_PRESS, usePastDoubleTap } from './use-past-double-tap';
 
-const closings = createStore(() => 0);
-
-export const noteOverlayClosed = () => closings.setState((count) => count + 1, true);
-
-/** Over the page, under every overlay: a double tap that closes one would press with its second half what lay below. */
-export function DoubleTapShield() {
-  const latest = useStore(closings);
-  return latest === 0 ? null : <Shield key={latest} />;
+/**
+ * Over the page, under every overlay: a double tap that closes a dialog, takes a row away or opens another page would press
+ * with its second half what stands there then.
+ */
+export function DoubleTapShield({ pathname }: { pathname: string }) {
+  const gone = useStore(goneUnderFinger);
+  return <Shield key={`${gone} ${pathname}`} />;
 }
 
 function Shield() {

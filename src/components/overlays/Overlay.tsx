@@ -12,7 +12,7 @@ import { focusedElement, holdFocus } from '@/platform/screen/focus';
 import { OwnLists } from '@/platform/screen/own-lists';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
-import { noteOverlayClosed } from './DoubleTapShield';
+import { noteGoneUnderFinger } from '../base/second-tap';
 import { LayerContext } from './layer-context';
 import { useModalDismissControls } from './use-modal-dismiss-controls';
 import { TAKES_NO_PRESS, usePastDoubleTap } from './use-past-double-tap';
@@ -90,7 +90,7 @@ function Layer({
     [firstFocus, from, arrowKeys],
   );
 
-  useEffect(() => (visible ? noteOverlayClosed : undefined), [visible]);
+  useEffect(() => (visible ? noteGoneUnderFinger : undefined), [visible]);
   const { isPast, latePress } = usePastDoubleTap();
 
   const [opacity] = useState(() => new Animated.Value(0));

@@ -1,8 +1,8 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { type Press, passOnPress, timeOfPress } from '@/platform/screen/late-press';
+import { DOUBLE_TAP_MS } from '../base/second-tap';
 
-const DOUBLE_TAP_MS = 350;
 const ONE_PRESS_MS = 300;
 
 /** For the box that waits. A browser takes the second press for a double click, and would select the text around it. */

@@ -87,7 +87,7 @@ export function RootLayoutNav() {
           </View>
         )}
       </TopNotices>
-      <DoubleTapShield />
+      <DoubleTapShield pathname={pathname} />
       <GlobalToast />
       <IconNameTip />
       <PermissionDeniedModal />
