@@ -42,11 +42,13 @@ const allocations = (table: string): Entity => ({
     for (const saleId of new Set([before?.sale_id, row.sale_id, ...released])) {
       if (typeof saleId === 'string') settleOrder(books.write, books.store, saleId);
     }
-    return { row, ...(isCut && { correction: { kind: 'reduced', note: SHARE_CUT_NOTE } }) };
+    return { row, ...(isCut && { correction: { kind: 'reduced', note: shareCutNote(share, books) } }) };
   },
 });
 
-const SHARE_CUT_NOTE = 'Less was still owed on the order than it was to pay. The rest is the customer’s credit.';
+/** Its till may have taken many payments by now. */
+const shareCutNote = ({ customer_id }: Row, { store }: Books): string =>
+  `${store.get('customers', String(customer_id))?.name ?? 'The customer'} owed less on the order than it was to pay. The rest is their credit.`;
 
 function isOfFailedCheque(share: Row, { store }: Books): boolean {
   const payment = store.get('credit_transactions', String(share.credit_transaction_id));
