@@ -44,16 +44,14 @@ export function useProductOverview(
   const needsRules = ({ permissions }: ProductWorkspaceData) =>
     context.kind === 'store' ? editsAtOutlet : mapDetailPermissions(permissions).canUpdateProduct;
 
-  async function loadAnew({ silent }: { silent: boolean }): Promise<void> {
+  async function loadAnew({ silent, keepsLast = false }: { silent: boolean; keepsLast?: boolean }): Promise<void> {
     latestRequest.current += 1;
     const request = latestRequest.current;
     const show = (news: Partial<Overview>) => {
       if (request === latestRequest.current) setShown((last) => ({ ...last, ...news }));
     };
-    if (!silent) {
-      invalidateOverviewCache(key);
-      show({ loading: true });
-    }
+    if (!keepsLast) invalidateOverviewCache(key);
+    if (!silent) show({ loading: true });
     const model = await createProductWorkspaceAdapter(context)
       .load(productId)
       .catch((error) =>
@@ -74,7 +72,7 @@ export function useProductOverview(
     const cached = isForced || wasBehind ? null : readOverviewCache(key, version);
     if (cached) setShown({ ...cached, loading: false, error: null });
     // A catalog's packs change without a new version of the product, and where no outlet is open no sync tells of it.
-    if (cached && context.kind === 'catalog') void loadAnew({ silent: true });
+    if (cached && context.kind === 'catalog') void loadAnew({ silent: true, keepsLast: true });
     else if (!cached || (!cached.rules && needsRules(cached.model))) void loadAnew({ silent: wasBehind });
   });
   const readAgain = useEffectEvent(() => void loadAnew({ silent: true }));
