@@ -153,6 +153,18 @@ it('lets nobody sell from a warehouse that was taken off their outlet', async ()
   expect(server.store.get('store_members', member)).toMatchObject({ sells_from_location_id: null });
 });
 
+it('keeps a warehouse from which an outlet sells online, until it sells from elsewhere', async () => {
+  const tema = await owner.post(`${at}/warehouses`, { name: 'Tema' });
+  await owner.post(`${at}/warehouses`, { name: 'Kumasi' });
+  const sellOnlineFrom = (said: object) => owner.put(`/stores/${storeId}/profile`, said);
+  const disable = () => owner.patch(`${at}/warehouses/${tema.id}`, { is_active: false });
+  await sellOnlineFrom({ fulfill_from_warehouse: true, fulfillment_warehouse_location_id: tema.id });
+  for (const close of [disable, () => owner.delete(`${at}/warehouses/${tema.id}`)])
+    await expect(close()).rejects.toMatchObject({ body: { code: 'ONLINE_STOCK_SOURCE' } });
+  await sellOnlineFrom({ fulfill_from_warehouse: false });
+  await disable();
+});
+
 it('keeps the last warehouse, and one with goods in it, whichever outlet booked them', async () => {
   const tema = await owner.post(`${at}/warehouses`, { name: 'Tema' });
   const remove = () => owner.delete(`${at}/warehouses/${tema.id}`);

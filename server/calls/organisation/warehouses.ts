@@ -70,7 +70,10 @@ export function merchantWarehouseCalls(routes: Router, services: Services): void
     const { body } = call;
     const isActive = typeof body.is_active === 'boolean' ? body.is_active : undefined;
     const { warehouse, user } = inWarehouse(call, isActive === undefined ? 'warehouse:update' : CLOSES_WAREHOUSES);
-    if (isActive === false && warehouse.is_active !== false) refuseLast(store, warehouse, 'enabled');
+    if (isActive === false && warehouse.is_active !== false) {
+      refuseLast(store, warehouse, 'enabled');
+      refuseOnlineSource(store, warehouse);
+    }
     const sent = Object.entries(readWarehouse({ name: warehouse.name, ...body })).filter(([key]) => key in body);
     const changes = { ...Object.fromEntries(sent), ...(isActive !== undefined && { is_active: isActive }) };
     return recordOf(
@@ -85,6 +88,7 @@ export function merchantWarehouseCalls(routes: Router, services: Services): void
     const { warehouse, user } = inWarehouse(call, CLOSES_WAREHOUSES);
     refuseLast(store, warehouse, 'there');
     refuseUsed(store, warehouse);
+    refuseOnlineSource(store, warehouse);
     store.change({ userId: user.id }, (write) => {
       write.put('inventory_locations', { id: warehouse.id, is_active: false, deleted_at: now().toISOString() });
     });
@@ -177,6 +181,18 @@ function refuseLast(store: Store, warehouse: Row, what: 'enabled' | 'there'): vo
     throw conflict('At least one warehouse must remain.', { code: 'LAST_WAREHOUSE' });
   if (!others.some((row) => row.is_active !== false))
     throw conflict('At least one warehouse must stay enabled.', { code: 'LAST_WAREHOUSE' });
+}
+
+/** Shoppers would find everything sold out. */
+function refuseOnlineSource(store: Store, warehouse: Row): void {
+  const outlet = store
+    .all('stores')
+    .find((row) => row.fulfill_from_warehouse && row.fulfillment_warehouse_location_id === warehouse.id);
+  if (outlet)
+    throw conflict(
+      `Online stock of ${outlet.name} comes from here. First choose another place for it in that outlet’s “Warehouses” tab.`,
+      { code: 'ONLINE_STOCK_SOURCE' },
+    );
 }
 
 function refuseUsed(store: Store, warehouse: Row): void {
