@@ -23,6 +23,9 @@ export type NavigationDecision =
 
 const ENTRY_SCREENS: readonly (string | undefined)[] = ['welcome', 'login'];
 
+/** Below `/store`, where the desk of the open outlet's team stands, these two lead on to the organisation's pages. */
+const ORGANISATION_REDIRECTS: readonly (string | undefined)[] = ['team', 'assets'];
+
 /** They stand among the sign-in screens, but are about somebody who is signed in. */
 const SESSION_SCREENS: readonly (string | undefined)[] = [
   'device-auth',
@@ -43,14 +46,14 @@ export function decideNavigation(input: NavigationCheckInput): NavigationDecisio
   const { segments, isAuthenticated, hasOpenOutlet, blockedStoreId, role, mustUpdate } = input;
   const [first, second] = segments;
   const inAuthGroup = isAuthSegment(first);
-  const inTabsGroup = isTillTabsSegment(first);
+  const isOfOutlet = isTillTabsSegment(first) || (first === 'store' && !ORGANISATION_REDIRECTS.includes(second));
   const atEntryScreen = inAuthGroup && ENTRY_SCREENS.includes(second);
 
   if (!isAuthenticated) {
     if (isSignInScreen(segments) || mustUpdate) return { type: 'stay' };
     return { type: 'sign-in', log: 'Not authenticated, redirecting to unauthenticated landing' };
   }
-  if (blockedStoreId && (inTabsGroup || atEntryScreen || !first)) {
+  if (blockedStoreId && (isOfOutlet || atEntryScreen || !first)) {
     const log = 'Device blocked at the open store, redirecting to the device wall';
     return { type: 'replace', href: deviceWallHref(blockedStoreId), log };
   }
@@ -59,7 +62,7 @@ export function decideNavigation(input: NavigationCheckInput): NavigationDecisio
     return { type: 'outlet-landing', log };
   }
   const href = resolveNoOutletLanding(role);
-  if (!hasOpenOutlet && (inTabsGroup || !first)) {
+  if (!hasOpenOutlet && (isOfOutlet || !first)) {
     return { type: 'replace', href, log: 'Authenticated but no store, redirecting' };
   }
   if (inAuthGroup && second && !isAuthOnboardingScreen(second)) {

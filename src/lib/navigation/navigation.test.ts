@@ -21,6 +21,8 @@ it.each([
   [NO_OUTLET, 'auth/login', '/(auth)/store-selection'],
   [NO_OUTLET, '(auth)/waiting-room', STAY],
   [NO_OUTLET, 'merchant/devices', STAY],
+  [{ ...NO_OUTLET, role: 'owner' }, 'store/field-stock', '/merchant'],
+  [NO_OUTLET, 'store/team', STAY],
   [AT_OUTLET, '(tabs)/home', STAY],
   [AT_OUTLET, '', STAY],
   [AT_OUTLET, 'auth/login', 'outlet-landing'],
