@@ -609,6 +609,15 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Asase mackerel waits: How many pieces are in one carton? Type it as the pack size.',
     ],
   ],
+  [
+    '59-old-till.csv',
+    {},
+    [
+      'OBRA COLA 500ML: piece 7.5, cost 5.1, 48 in stock',
+      'OBRA ORANGE 500ML waits: Opening stock must be zero or greater.',
+      'ASASE COCOA 20G: piece 2, cost 1.2, 120 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

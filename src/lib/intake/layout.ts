@@ -429,8 +429,9 @@ const sampled = (lines: readonly string[], layout: BulkCsvLayout): string[][] =>
     .filter((cells) => !isCharge(cells));
 
 const SERIALS = ['s_n', 'sn', 's_no', 'sno', 'no', 'nos', 'serial', 'serial_no', 'line', 'row'];
+const WORKED_OUT = ['profit', 'gross_profit', 'margin', 'profit_margin', 'mark_up', 'markup'];
 
-/** Numbered lines, codes, and what quantity and price come to: figures that say nothing new. */
+/** Numbered lines, codes, and what follows from cost, price and quantity: figures that say nothing new. */
 function saysNothing(
   header: string,
   amounts: readonly (number | null)[],
@@ -442,7 +443,7 @@ function saysNothing(
   const isTotal = (amount: number | null, at: number) =>
     amount !== null && totals[at]?.some((total) => Math.abs(total - amount) < 0.011);
   return (
-    SERIALS.includes(normalizeHeader(header)) ||
+    [...SERIALS, ...WORKED_OUT].includes(normalizeHeader(header)) ||
     (known.length > 2 && steps === known.length) ||
     most(known.filter((amount) => amount === 0 || (Number.isInteger(amount) && amount >= 10_000_000)).length) ||
     (known.length > 0 && most(amounts.filter(isTotal).length))
