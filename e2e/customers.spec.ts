@@ -1,5 +1,6 @@
 import { OWNER } from '../server/demo/people';
 import { DESKTOP, expect, goTo, test } from './fixtures';
+import { tapTwice } from './selling';
 
 test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' }, viewport: DESKTOP });
 
@@ -16,7 +17,8 @@ test('a debtor is found and their statement read; a list is imported', async ({ 
   await till.getByRole('button', { name: 'Choose file' }).click();
   const buffer = Buffer.from('Name;Mobile\nZuleika Stores;0275550101\n;0275550102\n');
   await (await chooser).setFiles({ name: 'list.csv', mimeType: 'text/csv', buffer });
-  await till.getByRole('button', { name: 'Review' }).click();
+  // The second half lands where the next step imports them.
+  await tapTwice(till.getByRole('button', { name: 'Review' }));
   await expect(till.getByText('Name is blank.')).toBeVisible();
   await till.getByRole('button', { name: 'Import 1 customer' }).click();
   await till.getByRole('button', { name: 'View unclaimed' }).click();

@@ -1,7 +1,7 @@
 import { productsAtOutlet, unitsOf } from '../server/books/catalog/products';
 import { OWNER } from '../server/demo/people';
-import { DESKTOP, expect, goTo, test } from './fixtures';
-import { button } from './selling';
+import { DESKTOP, expect, goTo, openAddress, test } from './fixtures';
+import { button, tapTwice } from './selling';
 import { signIn } from './sign-in';
 
 test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' }, viewport: DESKTOP });
@@ -57,4 +57,22 @@ test('where no outlet is open, the Control Centre shows a pack at its new price 
   await toggle.click();
   await toggle.click();
   await shows(77_777);
+});
+
+test('no price changes before it was seen, however quickly “Preview” is tapped', async ({ till, server }) => {
+  const { store } = server;
+  const [kola] = store.all('products').filter(({ name }) => name === KOLA);
+  const before = kola?.price_cents;
+  await openAddress(till, '/merchant/price-update');
+  await till.getByRole('searchbox').fill(KOLA);
+  await till.getByRole('checkbox', { name: new RegExp(`^${KOLA}`) }).click();
+  await button(till, 'All by one rule').click();
+  await till.getByRole('textbox', { name: 'Percentage' }).fill('100');
+  // The second half lands where the next page saves.
+  await tapTwice(button(till, 'Preview'));
+  const save = button(till, /^Save \d+ changes$/);
+  await expect(save).toBeEnabled();
+  expect(store.get('products', String(kola?.id))?.price_cents).toBe(before);
+  await save.click();
+  await expect(till.getByText('Price updates saved')).toBeVisible();
 });

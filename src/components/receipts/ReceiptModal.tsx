@@ -122,14 +122,7 @@ function ReceiptScreen(props: ScreenProps) {
   useShortcut('printReceipt', () => print?.(), { enabled: !isPrinting });
   useShortcut('clearSearchOrBack', onClose);
   // A second quick Enter was meant for the step before, and would take the change out of sight.
-  const { isTooSoon } = usePastDoubleTap();
-  const secondEnter = {
-    onKeyDownCapture: (event: KeyboardEvent) => {
-      if (event.key !== 'Enter' || !isTooSoon(event)) return;
-      event.preventDefault();
-      event.stopPropagation();
-    },
-  };
+  const { isTooSoon, secondEnter } = usePastDoubleTap();
   useShortcut('primaryContinue', (event) => isTooSoon(event) || onClose());
 
   const lead = isHistory ? (

@@ -3,6 +3,7 @@ import { type StyleProp, StyleSheet, TextInput, type TextStyle, View } from 'rea
 import { Button, type ButtonProps } from '@/components/kit/Button';
 import { RowText } from '@/components/kit/LongList';
 import { Hint, Label } from '@/components/kit/Words';
+import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { isCfaFranc, moneyWithSign } from '@/lib/money';
 import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { formatCents } from '@/lib/pricing/session/money-cells';
@@ -76,10 +77,10 @@ export function Foot({ title, hint, back, next }: FootProps) {
         <Label>{title}</Label>
         {hint ? <Hint>{hint}</Hint> : null}
       </View>
-      <View style={styles.buttons}>
+      <PastDoubleTap style={styles.buttons}>
         <Button variant="secondary" {...back} style={share} />
         <Button {...next} style={share} />
-      </View>
+      </PastDoubleTap>
     </View>
   );
 }

@@ -1,6 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { ImportColumnRow } from '@/components/import/ImportRows';
 import { Banner, Button, Sheet } from '@/components/kit';
+import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { showErrorToast } from '@/components/overlays/toast';
 import {
   CUSTOMER_IMPORT_TARGETS,
@@ -55,9 +56,9 @@ export function CustomerImportWizard(props: CustomerImportWizardProps) {
       title="Import customers"
       onClose={isRunning ? wizard.stop : props.onClose}
       footer={
-        <View style={layout.row}>
+        <PastDoubleTap step={step} style={layout.row}>
           <StepButtons {...props} wizard={wizard} />
-        </View>
+        </PastDoubleTap>
       }
     >
       <View style={styles.body}>

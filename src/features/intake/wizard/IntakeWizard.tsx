@@ -6,6 +6,7 @@ import { Banner } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
 import { subscribeWizardHardwareBack } from '@/components/navigation/hardware-back';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
+import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { ReportScreenLayout } from '@/components/report';
 import type { SheetFilter } from '@/lib/intake/sheet';
 import { reviewIndex } from '@/lib/intake/sheet';
@@ -261,7 +262,7 @@ function Footer({ model, phone }: { model: IntakeWizardModel; phone: boolean }) 
           <Hint key={text}>{text}</Hint>
         ))}
       </View>
-      <View style={[styles.wrap, phone && own.ends]}>
+      <PastDoubleTap step={wizard.stage} style={[styles.wrap, phone && own.ends]}>
         {previous ? (
           <WorkbenchButton variant="secondary" title="Back" disabled={busy} onPress={() => open(previous.stage)} />
         ) : null}
@@ -272,7 +273,7 @@ function Footer({ model, phone }: { model: IntakeWizardModel; phone: boolean }) 
             onPress={() => open(next.stage)}
           />
         ) : null}
-      </View>
+      </PastDoubleTap>
     </View>
   );
 }

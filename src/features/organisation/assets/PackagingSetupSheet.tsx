@@ -8,6 +8,7 @@ import { Rule } from '@/components/kit/LongList';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint, Label } from '@/components/kit/Words';
+import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { ApiError } from '@/lib/api/api-error';
 import {
   emptyPackagingLevel,
@@ -159,7 +160,9 @@ function PackagingForm({ merchantId, asset, currency, onClose, onSaved, packagin
       footer={
         <View style={styles.foot}>
           {message ? <Banner tone="warning">{message}</Banner> : null}
-          <View style={styles.buttons}>{footer}</View>
+          <PastDoubleTap step={preview ? 'review' : 'draft'} style={styles.buttons}>
+            {footer}
+          </PastDoubleTap>
         </View>
       }
     >

@@ -9,6 +9,7 @@ import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { useMerchantShellOptional } from '@/components/organisation/shell/context';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
+import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { usePlace } from '@/components/place';
 import { newId } from '@/lib/ids';
@@ -167,7 +168,7 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
       onBack={onLeave}
       contentStyle={styles.body}
       footer={
-        <Footer>
+        <Footer step={step}>
           {step > 0 ? (
             <Button title="Back" variant="outline" size="lg" disabled={isBusy} onPress={() => setStep(step - 1)} />
           ) : null}
@@ -187,11 +188,13 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
   );
 }
 
-function Footer({ children }: { children: React.ReactNode }) {
+function Footer({ step, children }: { step: number; children: React.ReactNode }) {
   const colors = useThemeColor();
   return (
     <View style={[styles.bar, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
-      <View style={styles.buttons}>{children}</View>
+      <PastDoubleTap step={step} style={styles.buttons}>
+        {children}
+      </PastDoubleTap>
     </View>
   );
 }

@@ -10,6 +10,7 @@ import {
   StoreCatalogSetupPrompt,
   shouldOfferCatalogWriteCta,
 } from '@/components/organisation/StoreCatalogSetupPrompt';
+import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { showInfoToast } from '@/components/overlays/toast';
 import { useScan } from '@/components/shortcuts';
 import { catalogProductsHref } from '@/services/catalog/catalog-routes';
@@ -129,7 +130,7 @@ function Footer({ wizard, leave }: { wizard: CreateWizard; leave(): void }) {
   const title = createProductNextLabel(step, stock.isAllowed, width);
   const size = width < KIT_WIDE_BREAKPOINT ? 'md' : 'lg';
   return (
-    <View style={layout.tight}>
+    <PastDoubleTap step={step} style={layout.tight}>
       <View style={layout.row}>
         <Button variant="secondary" size={size} title="Back" disabled={isBusy} onPress={back} />
         <Button
@@ -145,7 +146,7 @@ function Footer({ wizard, leave }: { wizard: CreateWizard; leave(): void }) {
       {step === 'stock' && stock.isAllowed ? (
         <Button variant="ghost" title="Skip — add stock later" disabled={isBusy} onPress={wizard.finish} />
       ) : null}
-    </View>
+    </PastDoubleTap>
   );
 }
 

@@ -8,6 +8,7 @@ import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { CreateCatalogModal } from '@/components/organisation/dialogs/CreateCatalogModal';
 import { DemoPrimaryButton, demoHub } from '@/components/organisation/form';
 import { showAlert } from '@/components/overlays/alerts';
+import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import {
   activeListingCountAtOutlet,
   type CatalogCount,
@@ -205,12 +206,14 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
         <StepView {...view} />
       </ScrollView>
       <FootBar problem={block} maxWidth={WIDTH}>
-        <QuietButton label={index === 0 ? 'Later' : 'Back'} disabled={isSaving} onPress={() => void goBack()} />
-        <DemoPrimaryButton
-          label={isSaving ? 'Saving…' : next ? 'Continue' : 'Save and finish'}
-          disabled={isSaving || config.isCatchingUp}
-          onPress={goOn}
-        />
+        <PastDoubleTap step={step} style={styles.buttons}>
+          <QuietButton label={index === 0 ? 'Later' : 'Back'} disabled={isSaving} onPress={() => void goBack()} />
+          <DemoPrimaryButton
+            label={isSaving ? 'Saving…' : next ? 'Continue' : 'Save and finish'}
+            disabled={isSaving || config.isCatchingUp}
+            onPress={goOn}
+          />
+        </PastDoubleTap>
       </FootBar>
       <CreateCatalogModal
         visible={isCreating}
@@ -232,5 +235,6 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
 
 const styles = StyleSheet.create({
   page: { flex: 1 },
+  buttons: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   content: { width: '100%', maxWidth: WIDTH, alignSelf: 'center', gap: 16, padding: 16, paddingBottom: 32 },
 });

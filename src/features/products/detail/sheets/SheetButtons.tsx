@@ -1,5 +1,6 @@
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { Button } from '@/components/kit';
+import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 
 interface SheetButtonsProps {
   /** Without it there is only the way out. */
@@ -14,10 +15,10 @@ interface SheetButtonsProps {
 
 export function SheetButtons({ confirm, busy, onCancel, onConfirm, ...button }: SheetButtonsProps) {
   return (
-    <View style={styles.row}>
+    <PastDoubleTap style={styles.row}>
       <Button title="Cancel" variant="secondary" disabled={busy} onPress={onCancel} style={styles.button} />
       {confirm ? <Button {...button} title={confirm} loading={busy} onPress={onConfirm} style={styles.button} /> : null}
-    </View>
+    </PastDoubleTap>
   );
 }
 
