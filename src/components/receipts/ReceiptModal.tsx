@@ -130,7 +130,7 @@ function ReceiptScreen(props: ScreenProps) {
       {a4.title}
     </Text>
   ) : (
-    <SaleOutcomeCard outcome={describeSaleOutcome(transaction, receipt.store.currency_code)} isWide={isWide} />
+    <SaleOutcomeCard outcome={describeSaleOutcome(receipt.transaction, receipt.store.currency_code)} isWide={isWide} />
   );
   const paper = showsPaper ? (
     <View style={styles.stack}>

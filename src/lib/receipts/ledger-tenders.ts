@@ -129,7 +129,19 @@ function paidAtCheckout({ payment_method, total_amount_cents, ...sale }: Receipt
   return isCharge ? { type: method, cents: total_amount_cents - sumCents(rows.filter(isDebit), centsOf) } : null;
 }
 
-export function withLedgerTenders(transaction: ReceiptTransaction, saleLedger: Ledger): ReceiptTransaction {
+/** Another till was quicker to spend the customer's store credit: the server refused it, and the sale owes its amount. */
+function withoutRefusedCredit(sale: ReceiptTransaction, ledger: Ledger): ReceiptTransaction {
+  const metadata = metadataOf(sale);
+  const debits = ledger?.rows.filter(isDebit) ?? [];
+  const isRefused =
+    wholeCents(metadata.creditApplied) > 0 && debits.length > 0 && !debits.some(isStoreCreditAppliedDebit);
+  // Of an earlier sale, credit that was put on it since stands in no row.
+  if (sale.record || !isRefused) return sale;
+  return { ...sale, metadata: { ...metadata, creditApplied: 0, debtAmount: sumCents(debits, centsOf) } };
+}
+
+export function withLedgerTenders(sale: ReceiptTransaction, saleLedger: Ledger): ReceiptTransaction {
+  const transaction = withoutRefusedCredit(sale, saleLedger);
   const ledger = ledgerOfThisSale(transaction, saleLedger);
   const { payment_method: paymentMethod, metadata } = transaction;
   const tender = {

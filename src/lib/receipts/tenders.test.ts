@@ -98,6 +98,15 @@ it.each<[Partial<ReceiptTransaction>, string]>([
   expect(`${label} ${amount}`).toBe(words);
 });
 
+it('says after the server has refused its store credit that the sale owes that', () => {
+  const metadata = { amountReceived: 5000, salePaidCents: 5000, creditApplied: 8200 };
+  const rows = [{ type: 'debit', amount_cents: 8200, notes: 'Part payment sale' }];
+  const sale = withLedgerTenders({ ...CASH_SALE, metadata }, { rows });
+  const { label, amount } = describeSaleOutcome(sale);
+  expect(`${label} ${amount}`).toBe('Still owed GH₵82.00');
+  expect(describeReceiptMoney(sale).notes).toEqual(['GH₵82.00 added to customer debit']);
+});
+
 it('says where the cash went that a sale still lacks', () => {
   const metadata = { amountReceived: 13_200, debtCleared: 13_200, debtAmount: 13_200 };
   expect(describeSaleOutcome({ ...CASH_SALE, metadata }).detail).toBe(
