@@ -37,7 +37,9 @@ export function aggregateLineItemsByProduct(soldLines: readonly OrderReportItem[
   const products = [...groupBy(soldLines, productSalesGroupKey)].map(([key, lines]) => {
     // A line of the till names its unit only where there is a choice.
     const base = lines.find((line) => line.conversionFactor === 1 && unitLabelOf(line));
-    const units = [...groupBy(lines, (line) => unitLabelOf(line) || (base ? unitLabelOf(base) : ''))];
+    const units = [...groupBy(lines, (line) => unitLabelOf(line) || (base ? unitLabelOf(base) : ''))].sort(
+      ([, [a]], [, [b]]) => (b?.conversionFactor ?? 1) - (a?.conversionFactor ?? 1),
+    );
     const prices = [...new Set(lines.map((line) => line.unitPriceCents))];
     const quantity = addQuantities(lines);
     const mixedUom = units.length > 1;

@@ -1,6 +1,6 @@
 import { delay } from '@/lib/dates/time';
 import type { PrintResult } from '@/lib/printing/print-result';
-import type { PrintOptions } from '@/lib/printing/printer';
+import { type PrintOptions, receiptPaperOf } from '@/lib/printing/printer';
 import { prefersDigitalReceiptDelivery } from '@/lib/receipts/digital-delivery';
 import { clampLabelCopies, formatPriceLabel, formatPriceLabelsHtml, type PriceLabelInput } from '@/lib/receipts/labels';
 import { labelPrintPage, printFailureText } from '@/lib/receipts/print-pages';
@@ -60,7 +60,7 @@ export async function printPriceLabels(
   const results: PrintResult[] = [];
   for (const label of labels) {
     if (results.length > 0 && !results.at(-1)?.queued) await delay(productGapMs);
-    const result = await service.print(formatPriceLabel(label, printer.paperSize).escpos, options);
+    const result = await service.print(formatPriceLabel(label, receiptPaperOf(printer)).escpos, options);
     results.push(result);
     if (!result.success && !queueIfOffline) break;
   }
