@@ -24,12 +24,12 @@ const receiptData = ({ sale, outlet, phone, options }: ReceiptJob) =>
 
 const chosenPrinter = () => printers.getDefaultPrinter() ?? printers.getPrinters()[0];
 
-/** For cash whose slip waits. A printer that is away says nothing here: the slip tries again. */
+/** For cash whose slip waits. Nobody waits here for a printer that is away: the slip tries to reach it. */
 export async function openDrawerAhead({ payment_method }: CompletedSale): Promise<boolean> {
   if (payment_method !== 'cash' || prefersDigitalReceiptDelivery()) return false;
   await printers.initialize();
   const printer = chosenPrinter();
-  return printer ? (await printers.openCashDrawer(printer.id)).success : false;
+  return printer && printers.isConnected(printer.id) ? (await printers.openCashDrawer(printer.id)).success : false;
 }
 
 export async function printReceipt(job: ReceiptJob, setUpPrinter: () => void): Promise<void> {
