@@ -48,7 +48,7 @@ export function PageHead({ title, subtitle, titleContent, onBack, backLabel, ...
             />
           </View>
           {subtitle ? (
-            <Text numberOfLines={3} style={[hasRoom ? styles.under : styles.subtitle, { color: colors.neutral }]}>
+            <Text numberOfLines={5} style={[hasRoom ? styles.under : styles.subtitle, { color: colors.neutral }]}>
               {subtitle}
             </Text>
           ) : null}

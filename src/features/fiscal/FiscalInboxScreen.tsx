@@ -59,8 +59,7 @@ export function FiscalInboxScreen({ onBack }: { onBack?: () => void }) {
       actions={storeId ? [{ key: 'refresh', label: 'Refresh', icon: 'refresh-outline', onPress: inbox.retry }] : []}
       exportMenu={{ items: buildReportExportMenuItems({ printTitle: INBOX_TITLE, buildPrintHtml }) }}
       scrollable={false}
-      headerStyle={styles.page}
-      bodyStyle={styles.page}
+      columnWidth={PAGE_WIDTH}
     >
       {outlet && (storeId || loading) ? (
         <Loaded from={inbox} what="the fiscal inbox">
@@ -158,7 +157,6 @@ function InboxBody({ inbox, storeId, currencyCode, canAct, onChanged }: InboxBod
 }
 
 const styles = StyleSheet.create({
-  page: { alignSelf: 'center', width: '100%', maxWidth: PAGE_WIDTH },
   columns: { flex: 1, flexDirection: 'row', gap: 24 },
   list: { flex: 1 },
   stack: { gap: 12, paddingTop: 8, paddingBottom: 32 },

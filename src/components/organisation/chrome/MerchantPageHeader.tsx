@@ -1,43 +1,23 @@
-import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Text } from '@/components/base/Text';
+import { PageHead } from '@/components/report/PageHead';
 import { useThemeColor } from '@/theme/theme-store';
-import { FONT_SIZE } from '@/theme/type-scale';
-import { useUiDensity } from '@/theme/use-type-scale';
+import type { MerchantPageHeaderValue } from '../shell/context';
 
-interface MerchantPageHeaderProps {
-  eyebrow?: string;
-  title: string;
-  subtitle?: string;
-  right?: ReactNode;
+interface MerchantPageHeaderProps extends MerchantPageHeaderValue {
   style?: StyleProp<ViewStyle>;
 }
 
-export function MerchantPageHeader({ eyebrow, title, subtitle, right, style }: MerchantPageHeaderProps) {
-  const colors = useThemeColor();
-  const wraps = useUiDensity().stackTitleAndPrice;
+export function MerchantPageHeader({ eyebrow, right, onBack, style, ...words }: MerchantPageHeaderProps) {
+  const { neutral } = useThemeColor();
   return (
-    <View style={[styles.row, wraps && styles.wraps, style]}>
-      <View style={[styles.texts, wraps ? styles.grown : styles.fill]}>
-        {eyebrow ? <Text style={[styles.eyebrow, { color: colors.neutral }]}>{eyebrow}</Text> : null}
-        <Text role="heading" aria-level={1} numberOfLines={1} style={[styles.title, { color: colors.neutralStrong }]}>
-          {title}
-        </Text>
-        {subtitle ? <Text style={[styles.subtitle, { color: colors.neutral }]}>{subtitle}</Text> : null}
-      </View>
-      {right ? <View style={styles.right}>{right}</View> : null}
+    <View style={style}>
+      {eyebrow ? <Text style={[styles.eyebrow, { color: neutral }]}>{eyebrow}</Text> : null}
+      <PageHead {...words} onBack={onBack ?? undefined} headerActionsEnd={right} />
     </View>
   );
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
-  wraps: { flexWrap: 'wrap' },
-  fill: { flex: 1 },
-  grown: { flexGrow: 1, maxWidth: '100%' },
-  texts: { minWidth: 0, gap: 2 },
-  eyebrow: { fontSize: 12, fontWeight: '800', textTransform: 'uppercase', letterSpacing: 0.8 },
-  title: { fontSize: 24, fontWeight: '700' },
-  subtitle: { fontSize: FONT_SIZE.sm, fontWeight: '400', lineHeight: 20 },
-  right: { flexShrink: 0 },
+  eyebrow: { marginBottom: 4, fontSize: 12, fontWeight: '800', textTransform: 'uppercase', letterSpacing: 0.8 },
 });
