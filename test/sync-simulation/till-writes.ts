@@ -7,6 +7,7 @@ import type { SupplyLine } from '@/lib/orders/short-pick';
 import type { FulfilmentTicket, TicketCommand, TicketViewer } from '@/lib/orders/tickets/types';
 import { bookPriceForLine } from '@/lib/pricing/partner-book';
 import { remainingOf } from '@/lib/sales/undo/goods';
+import { isOfflineSalesBlocked, OfflineReadOnlyError } from '@/services/access/offline-policy';
 import { getMerchantPriceUpdate, savePriceUpdateRows } from '@/services/catalog/business-api-service';
 import { setOutletBasePrice } from '@/services/catalog/outlet-price';
 import { getPriceBookGrid, savePriceBookGrid } from '@/services/catalog/price-books';
@@ -112,7 +113,7 @@ export async function sell({ mark, lines, tender, isOrder, isOnVisit, ...to }: S
     currency: 'GHS',
     metadata: { ...sale, ...(isOrder && DELIVER_LATER), subtotal_cents: total, total_cents: total, isPartial },
   });
-  if (!success) throw new Error(message);
+  if (!success) throw (await isOfflineSalesBlocked()) ? new OfflineReadOnlyError() : new Error(message);
 }
 
 export const voidSale = (saleId: string) => unlessRefused(voidTransaction(saleId));
