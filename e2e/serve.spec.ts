@@ -52,6 +52,8 @@ test('offline, a cash-on-delivery order is supplied short, collected at the redu
   const shortCents = Math.round(Number(lines[0]?.subtotal_cents) / Number(lines[0]?.quantity));
   const due = ((Number(sale.total_cents) - shortCents) / 100).toLocaleString('en', { minimumFractionDigits: 2 });
   await button(till, new RegExp(`^Take payment · .*${due}$`)).click();
+  await expect(button(till, 'Complete')).toBeEnabled();
+  await expect(till.getByText(`₵${due}`, { exact: true }).first()).toBeVisible();
   await button(till, 'Complete').click();
   await expect(till.getByText(/^Ticket \w+ completed$/)).toBeVisible();
 

@@ -32,8 +32,8 @@ export function serveLineSupplyMeta(line: TicketLine): string | null {
 }
 
 /** What is left to pay; of a paid ticket what it came to. */
-export function serveHeadlineCents(ticket: FulfilmentTicket): number {
-  return outstandingCentsOf(ticket.money) || ticket.waitingChequeCents || ticket.charges.totalCents;
+export function serveHeadlineCents({ money, waitingChequeCents, charges }: FulfilmentTicket): number {
+  return outstandingCentsOf(money) || waitingChequeCents || charges.totalCents - charges.shortSupplyCents;
 }
 
 export function serveMoneyLabel(ticket: FulfilmentTicket): string {
