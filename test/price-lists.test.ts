@@ -599,7 +599,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     {},
     [
       'Obra malt 330ml x 24: is 9.00 the price of a piece or of a carton of 24?',
-      'Nails 3 inch: kg 55, 12.5 in stock',
+      'Nails 3 inch: kg 55, cost 41, 12.5 in stock',
       'Wire mesh: yard 25',
       'Binding wire waits: How many yards are in one roll? Type it as the pack size.',
       'Cement 50kg: bag 112, 40 in stock',
@@ -618,6 +618,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'ASASE COCOA 20G: piece 2, cost 1.2, 120 in stock',
     ],
   ],
+  ['60-market.txt', {}, ['Ginger: kg 55', 'Garlic: kg 60', 'Onion: kg 18', 'Pepper: kg 25']],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

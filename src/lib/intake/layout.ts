@@ -18,6 +18,7 @@ import {
   namesOf,
   readHeading,
   readHeadings,
+  unitInAmount,
 } from './headings';
 import { readPackagingText } from './packaging-text';
 
@@ -116,7 +117,7 @@ export function recognizedScore(headers: readonly string[]): { score: number; ha
 /** A name and an amount side by side are a product, not headings. */
 export function looksLikeHeaderlessData(cells: readonly string[]): boolean {
   const name = unwrapExcelCell(cells[0]);
-  const amount = parseNumericCell(cells[1]);
+  const amount = parseNumericCell(unitInAmount(cells[1] ?? '')?.amount ?? cells[1]);
   return (
     cells.length >= 2 && name.length >= 2 && !namesOf('name').includes(normalizeHeader(name)) && (amount ?? -1) >= 0
   );
