@@ -16,6 +16,7 @@ import {
   applyAssignments,
   type BulkCsvColumn,
   type BulkCsvLayout,
+  cellsOfLine,
   dataLines,
   fieldForColumn,
   type HeaderMode,
@@ -135,16 +136,22 @@ const newReader = (layout: BulkCsvLayout, lines: string[], options: BulkParseOpt
 const missingPrice = ({ headerless, positions }: BulkCsvLayout) =>
   !headerless && positions.price < 0 && positions.unit_price < 0 ? [NO_PRICE_COLUMN] : [];
 
-function lackedBy({ positions }: BulkCsvLayout): SaidKind[] {
+function lackedBy(layout: BulkCsvLayout, lines: readonly string[]): SaidKind[] {
+  const { positions, headerless } = layout;
+  // Without headings each place has a meaning, also those that the list doesn't reach.
+  const isThere = (at: number) => at >= 0 && (!headerless || lines.some((line) => cellsOfLine(line, layout).cells[at]));
   const columns = {
     price: [positions.price, positions.unit_price],
     cost: [positions.cost, positions.unit_cost],
     stock: [positions.quantity, positions.unit_quantity],
   };
-  return (['price', 'cost', 'stock'] as const).filter((kind) => Math.max(...columns[kind]) < 0);
+  return (['price', 'cost', 'stock'] as const).filter((kind) => !columns[kind].some(isThere));
 }
 
-function finished(read: BulkProductRow[], { layout, shortened, options, leftOut, unnamed }: Reader): BulkParseResult {
+function finished(
+  read: BulkProductRow[],
+  { layout, lines, shortened, options, leftOut, unnamed }: Reader,
+): BulkParseResult {
   const joined = joinUnitLines(read);
   const rows = options.keepInvalidRows ? joined : joined.filter(isBulkRowValid);
   const errors = [
@@ -157,7 +164,7 @@ function finished(read: BulkProductRow[], { layout, shortened, options, leftOut,
   return {
     rows: kept,
     errors,
-    lacks: lackedBy(layout),
+    lacks: lackedBy(layout, lines),
     ...(leftOut.length && { leftOut }),
     ...(Object.keys(unnamed).length && { unnamed }),
   };

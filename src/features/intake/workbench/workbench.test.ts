@@ -238,6 +238,8 @@ it('a second list leaves what it has no columns for', async () => {
     ['240', '9', '10'],
     ['55', '40', '6'],
   ]);
+  await addList(workbench, 'Torch, 58\nWhistle, 3');
+  expect(workbench.draft.latest().rows[1]).toMatchObject({ price: '58', cost: '40', stockQty: '6' });
 });
 
 it('a price that was answered by a wrong cost follows the right one', async () => {
