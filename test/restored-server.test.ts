@@ -9,6 +9,7 @@ import { newId } from '@/lib/ids';
 import { setOutletBasePrice } from '@/services/catalog/outlet-price';
 import { updateProduct } from '@/services/catalog/product-service/update';
 import { updateCustomer } from '@/services/customers/update';
+import { runQuickFixAction } from '@/services/device/quick-fix';
 import { restoreDeviceFromServer } from '@/services/device/restore-from-server';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { assignTransaction } from '@/services/orders/assign-sale';
@@ -457,6 +458,19 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
     });
     expect(server.store.all('sales')).toMatchObject([{ id: sold }]);
     expect(server.store.get('customers', customerId)?.credit_balance_cents).toBe(1000);
+  });
+
+  it('gets what a till had sent before it was repaired', async () => {
+    const till = await openTill(server, 'first');
+    const tills = [till, await openTill(server, 'second')];
+    copyFolder();
+    const sold = await till(sellAndSync);
+    await till(async () => {
+      goOnline(server.url);
+      expect(await runQuickFixAction('repair_device')).toEqual({ ok: true });
+    });
+    await restart({ fromCopy: true });
+    await expectBothSales(tills, [sold]);
   });
 
   it('gets the sales also where the till is restored from it with a cart open', async () => {

@@ -1,0 +1,45 @@
+import { getLocalDb, type SqlValue } from '@/db';
+import { PAID_CART } from '@/db/marks/paid-carts';
+import { CHARGE_KINDS } from '@/services/sales/online-payments/kept-attempts';
+import { KEPT_DOCUMENT } from '@/services/stock/workspace/kept-documents';
+import { UNFINISHED_TRANSFER } from '@/services/stock/workspace/unfinished-transfer';
+
+const NOTES = [PAID_CART, ...Object.values(CHARGE_KINDS), KEPT_DOCUMENT, UNFINISHED_TRANSFER]
+  .map((kind) => `(key > '${kind}:' AND key < '${kind};')`)
+  .join(' OR ');
+
+/**
+ * What no server gives back. Without the charges under way and the carts that were paid a cart is paid twice; counts,
+ * deliveries and transfers in progress are hours of work; and a server that comes back from an older copy is given again
+ * what was sent to it.
+ */
+const KEPT = [
+  ['app_state', NOTES],
+  ['sync_queue', "sync_status = 'synced'"],
+] as const;
+
+interface KeptRows {
+  table: string;
+  rows: Record<string, SqlValue>[];
+}
+
+/** As much as a damaged database still gives. */
+export async function readKeptRows(): Promise<KeptRows[]> {
+  const read = async ([table, condition]: (typeof KEPT)[number]): Promise<KeptRows> => {
+    const db = await getLocalDb();
+    return { table, rows: await db.getAllAsync(`SELECT * FROM ${table} WHERE ${condition} ORDER BY rowid`) };
+  };
+  return Promise.all(KEPT.map((kept) => read(kept).catch(() => ({ table: kept[0], rows: [] }))));
+}
+
+export async function writeKeptRows(kept: readonly KeptRows[]): Promise<void> {
+  const db = await getLocalDb();
+  for (const { table, rows } of kept) {
+    // The old file may have had columns that no release writes any more.
+    const known = await db.getAllAsync<{ name: string }>(`PRAGMA table_info(${table})`);
+    const columns = known.map(({ name }) => name).filter((name) => rows[0] && name in rows[0]);
+    const sql = `INSERT OR IGNORE INTO ${table} (${columns}) VALUES (${columns.map(() => '?')})`;
+    const values = rows.map((row) => columns.map((name) => row[name] ?? null));
+    if (values.length > 0) await db.runRowsAsync(sql, values);
+  }
+}
