@@ -10,6 +10,7 @@ import '@/services/session';
 import { lookForServer } from '@/services/session/back-online';
 import { closeOpenOutlet } from '@/services/session/open-outlet';
 import { enterOutletAndNavigate, openOutlet } from '@/services/session/outlet-entry';
+import { markCleanShutdown } from '@/services/session/shutdown-marks';
 import { staffService } from '@/services/session/staff';
 import { workAtOwnOutlet } from '@/services/session/tab-in-front';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -52,6 +53,7 @@ afterEach(async () => {
   await secureStorage.clear();
   await keyValueStore.multiRemove(await keyValueStore.getAllKeys());
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
 });
 
 const sellAt = (outletId: string, cents: number) =>
@@ -104,6 +106,30 @@ it('what two tabs sold at two outlets goes out as a person turns from one to the
   await workAtOwnOutlet();
   await expectAllSent();
   expect([salesAt(kioskId), salesAt(storeId)]).toEqual([[1000], [2000]]);
+});
+
+it('a tab that is loaded anew comes back with its own outlet, once what another one sold at the other is sent', async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('sessionStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => void kept.set(key, value),
+    removeItem: (key: string) => void kept.delete(key),
+  });
+  await session().login(owner.phone, owner.passcode, storeId);
+  await openOutlet(storeId);
+  const ofFirstTab = [...kept];
+  await openOutlet(kioskId);
+  await sellAt(kioskId, 1000);
+  await markCleanShutdown();
+  useAuthStore.setState(INITIAL_SESSION);
+  for (const [key, value] of ofFirstTab) kept.set(key, value);
+  await session().checkAuth();
+  expect(session().selectedStore?.id).toBe(storeId);
+  await vi.waitFor(async () => expect(await secureStorage.getCurrentStoreId()).toBe(storeId), 5000);
+  expect(salesAt(kioskId)).toEqual([1000]);
+
+  await session().logout();
+  expect([...kept]).toEqual([]);
 });
 
 it('an outlet that somebody was given after its download opens again without a line', async () => {

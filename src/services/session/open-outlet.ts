@@ -74,13 +74,17 @@ export async function persistOpenStoreId(storeId: string | null | undefined): Pr
   return changed;
 }
 
-/** The outlet that the user had open last, else the first of their outlets on this device. */
-export async function restoreStoreStateForUser(userId: string | null | undefined): Promise<OpenOutlet> {
+/** The outlet that is meant or that the user had open last, else the first of their outlets on this device. */
+export async function restoreStoreStateForUser(
+  userId: string | null | undefined,
+  meantId: string | null = null,
+): Promise<OpenOutlet> {
   if (!userId) return NO_OUTLET;
-  const [openId, storeIds] = await Promise.all([
+  const [lastId, storeIds] = await Promise.all([
     secureStorage.getCurrentStoreIdForUser(userId),
     secureStorage.getStoreIdsForUser(userId),
   ]);
+  const openId = meantId !== null && storeIds.includes(meantId) ? meantId : lastId;
   const isOwn = openId !== null && storeIds.includes(openId);
   if (openId !== null && !isOwn) await secureStorage.clearCurrentStoreIdForUser(userId);
 

@@ -11,6 +11,8 @@ import { NO_OUTLET, type OpenOutlet, type SessionState } from '@/stores/session-
 import { scheduleSessionCriticalConvergence } from './convergence';
 import { persistOpenStoreId, restoreStoreStateForUser } from './open-outlet';
 import { enforceLoginAfterUncleanShutdown } from './shutdown-marks';
+import { workAtOwnOutlet } from './tab-in-front';
+import { outletOfThisTab } from './tab-outlet';
 
 /** After so long the cashier is better off at the sign-in screen, which works without the server. */
 const RENEWAL_PATIENCE_MS = 4000;
@@ -40,15 +42,25 @@ export async function checkAuth(): Promise<void> {
       ? { ...restored, selectedStore: openBefore, currentStoreId: openBefore.id }
       : restored;
 
-    if (isLive && isCurrent() && (await persistOpenStoreId(outlet.currentStoreId))) pullAfterStoreRestored();
+    const isBesideAnother = isLive && (await isOpenInThisTabAlone(user.id, outlet.currentStoreId));
+    if (isLive && !isBesideAnother && isCurrent() && (await persistOpenStoreId(outlet.currentStoreId)))
+      pullAfterStoreRestored();
     finish({ isAuthenticated: isLive, authMode: isLive ? 'online' : null, user, ...outlet });
-    if (isLive) scheduleSessionCriticalConvergence(outlet.currentStoreId, 'session-restore', user.id);
+    if (isBesideAnother)
+      workAtOwnOutlet().catch((error) => console.warn('[AuthStore] Another outlet stays open', error));
+    else if (isLive) scheduleSessionCriticalConvergence(outlet.currentStoreId, 'session-restore', user.id);
     logUser(user);
     console.info('[AuthStore] checkAuth() COMPLETE ✓');
   } catch (error) {
     console.error('[AuthStore] checkAuth() FAILED ✗', error);
     finish({ isAuthenticated: false, authMode: null, user: null, ...NO_OUTLET });
   }
+}
+
+/** The work of the other tab's outlet is sent first, as whenever the person turns from one to the other. */
+async function isOpenInThisTabAlone(userId: string, storeId: string | null): Promise<boolean> {
+  const openId = await secureStorage.getCurrentStoreId();
+  return storeId !== null && openId !== null && openId !== storeId && outletOfThisTab(userId) === storeId;
 }
 
 /** It opens while the session is looked at. Whoever reads from it then hears of a failure. */
@@ -83,7 +95,7 @@ async function renewSession(): Promise<boolean> {
 
 async function restoreOutlet(userId: string | null): Promise<OpenOutlet> {
   try {
-    return await restoreStoreStateForUser(userId);
+    return await restoreStoreStateForUser(userId, userId && outletOfThisTab(userId));
   } catch (error) {
     console.error('[AuthStore] Failed to restore store state:', error);
     return NO_OUTLET;
