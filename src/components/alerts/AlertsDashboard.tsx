@@ -10,7 +10,6 @@ import { Hint } from '@/components/kit/Words';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { OPACITY } from '@/theme/interaction';
 import type { ColorKey } from '@/theme/palettes';
-import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import type { DashboardCard } from './alert-cards';
 import { ReviewIssues } from './reconciliation/ReviewIssues';
@@ -38,7 +37,7 @@ export function AlertsDashboard({ model }: { model: AlertsDashboardModel }) {
   const { cards, review } = model;
   const screenExists = useScreenExists();
   const [selectedId, setSelectedId] = useState<string | null>(null);
-  const { isMobile } = useResponsive();
+  const [hasOneColumn, setHasOneColumn] = useState(true);
   const selected = cards.find((card) => card.id === selectedId);
   const details = selected ? (
     <View style={styles.details}>
@@ -55,7 +54,10 @@ export function AlertsDashboard({ model }: { model: AlertsDashboardModel }) {
   // In one column, what stands under all cards would be out of sight.
   return (
     <View style={styles.all}>
-      <View style={styles.grid}>
+      <View
+        style={styles.grid}
+        onLayout={({ nativeEvent }) => setHasOneColumn(nativeEvent.layout.width < 2 * TILE_WIDTH + TILE_GAP)}
+      >
         {cards.map((card) => (
           <Fragment key={card.id}>
             <AlertTile
@@ -63,11 +65,11 @@ export function AlertsDashboard({ model }: { model: AlertsDashboardModel }) {
               selected={card.id === selectedId}
               onPress={() => setSelectedId(card.id === selectedId ? null : card.id)}
             />
-            {isMobile && card === selected ? details : null}
+            {hasOneColumn && card === selected ? details : null}
           </Fragment>
         ))}
       </View>
-      {isMobile ? null : details}
+      {hasOneColumn ? null : details}
       {review.error && !review.data ? <Hint>{review.error}</Hint> : null}
     </View>
   );
@@ -109,14 +111,17 @@ function AlertTile({ card, selected, onPress }: { card: DashboardCard; selected:
   );
 }
 
+const TILE_WIDTH = 240;
+const TILE_GAP = 8;
+
 const styles = StyleSheet.create({
   all: { gap: 4 },
   details: { width: '100%' },
-  grid: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  grid: { flexDirection: 'row', flexWrap: 'wrap', gap: TILE_GAP },
   tile: {
     flexGrow: 1,
     flexShrink: 1,
-    flexBasis: 240,
+    flexBasis: TILE_WIDTH,
     flexDirection: 'row',
     alignItems: 'center',
     gap: 12,
