@@ -85,6 +85,8 @@ export interface PrintOptions {
   openCashDrawer?: boolean;
   beep?: boolean;
   cutPaper?: boolean;
+  /** The same for narrow paper, should another printer take it over. */
+  narrow?: string;
 }
 
 export interface PrintJob {
@@ -92,6 +94,7 @@ export interface PrintJob {
   /** Absent when no printer was saved. */
   printerId?: string;
   data: string;
+  narrow?: string;
   type: string;
   priority: PrintPriority;
   /** "pending" before the first attempt, "queued" between two. */
@@ -150,3 +153,7 @@ export function receiptPaperOf({ name, paperSize }: Pick<PrinterRecord, 'name' |
   if (name === PAIRED_BLUETOOTH) return paperSize;
   return /wari|58|pt-210|mtp|goojprt|bluetooth/.test(name.toLowerCase().replace(ADDRESS, '')) ? '58mm' : paperSize;
 }
+
+/** Wide lines would break inside their amounts on a narrow roll. */
+export const dataFor = (printer: PrinterRecord, data: string, narrow = data): string =>
+  receiptPaperOf(printer) === '58mm' ? narrow : data;

@@ -17,7 +17,7 @@ export interface JobOutcome {
 }
 
 type PrintHandler = (job: PrintJob) => Promise<JobOutcome>;
-type JobOptions = Partial<Pick<PrintJob, 'printerId' | 'type' | 'priority' | 'metadata'>>;
+type JobOptions = Partial<Pick<PrintJob, 'printerId' | 'narrow' | 'type' | 'priority' | 'metadata'>>;
 
 const RUN_DELAY_MS = 1000;
 const FINISHED_KEPT_MS = 3_600_000;
@@ -67,11 +67,12 @@ class PrintQueueService {
     await takeUp();
   }
 
-  async addJob(data: string, { printerId, type = 'receipt', priority = 'normal', metadata }: JobOptions = {}) {
+  async addJob(data: string, { printerId, narrow, type = 'receipt', priority = 'normal', metadata }: JobOptions = {}) {
     const job: PrintJob = {
       id: `job_${Date.now()}_${Math.random().toString(36).slice(2, 11)}`,
       printerId,
       data,
+      narrow,
       type,
       priority,
       status: 'pending',

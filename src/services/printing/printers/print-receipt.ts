@@ -22,7 +22,10 @@ export async function printLayout(layout: ReceiptLayout, options: PrintOptions =
   if (!printer && options.queueIfOffline === false) throw new Error(NO_PRINTER);
   if (!printer) return printLayoutToPDF(layout);
   const { id: printerId, profileId, scaleFactor } = printer;
-  return print(layout.format(receiptPaperOf(printer), { profileId, scaleFactor }).escpos, { ...options, printerId });
+  const paper = receiptPaperOf(printer);
+  const laidOut = (size: PaperSize) => layout.format(size, { profileId, scaleFactor }).escpos;
+  const narrow = paper === '58mm' ? undefined : laidOut('58mm');
+  return print(laidOut(paper), { ...options, printerId, narrow });
 }
 
 /** Opens a dialog or the share sheet. Whether anything is printed from there is not known. */

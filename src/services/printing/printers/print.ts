@@ -1,7 +1,13 @@
 import { delay } from '@/lib/dates/time';
 import { applyPrintHardwareCommands, buildCashDrawerKickPayload } from '@/lib/printing/hardware-commands';
 import type { PrintResult } from '@/lib/printing/print-result';
-import { DEFAULT_PROFILE_ID, type PrinterRecord, type PrintJob, type PrintOptions } from '@/lib/printing/printer';
+import {
+  DEFAULT_PROFILE_ID,
+  dataFor,
+  type PrinterRecord,
+  type PrintJob,
+  type PrintOptions,
+} from '@/lib/printing/printer';
 import { getProfileById } from '@/lib/printing/profiles';
 import { formatTestReceipt, generateTestPayload } from '@/lib/printing/test-pages';
 import { messageOr } from '@/lib/values/error-message';
@@ -52,9 +58,10 @@ export async function print(data: string, options: PrintOptions = {}): Promise<P
   const printer = choosePrinter(options.printerId);
   const queueOrFail = async (failure: unknown): Promise<PrintResult> => {
     if (options.queueIfOffline === false) throw failure;
-    const { priority, copies, openCashDrawer, cutPaper } = options;
+    const { priority, narrow, copies, openCashDrawer, cutPaper } = options;
     const printerId = printer?.id ?? options.printerId;
-    const job = await printQueue.addJob(data, { printerId, priority, metadata: { copies, openCashDrawer, cutPaper } });
+    const metadata = { copies, openCashDrawer, cutPaper };
+    const job = await printQueue.addJob(data, { printerId, narrow, priority, metadata });
     return { success: true, jobId: job.id, queued: true };
   };
 
@@ -64,7 +71,7 @@ export async function print(data: string, options: PrintOptions = {}): Promise<P
   if ((isAway && options.queueIfOffline !== false) || !(await reach(printer)))
     return queueOrFail(new Error(UNREACHABLE));
   try {
-    return await printNow(printer, data, options);
+    return await printNow(printer, dataFor(printer, data, options.narrow), options);
   } catch (error) {
     const fallback = getPrinters().find(
       ({ id, enabled }) => id !== printer.id && enabled && connections.isConnected(id),
@@ -119,7 +126,7 @@ export async function executeJob(job: PrintJob): Promise<JobOutcome> {
   if (!printer) return { success: false, error: NO_PRINTER, isAway: true };
   try {
     if (!(await reach(printer))) return { success: false, error: UNREACHABLE, isAway: true };
-    await sendCopies(printer, job.data, { copies: job.metadata?.copies });
+    await sendCopies(printer, dataFor(printer, job.data, job.narrow), { copies: job.metadata?.copies });
     return { success: true };
   } catch (error) {
     return { success: false, error: messageOr(error, 'Print failed') };

@@ -178,14 +178,14 @@ describe('with the printer off', () => {
     await untilPrinted(spare, 'receipt');
   });
 
-  it('and on a new one that receipts print on now, without being asked', async () => {
+  it('and on a new one that receipts print on now, without being asked, as wide as its paper', async () => {
     const { service, add } = await openTab();
     await add(printer);
-    await service.print('receipt');
+    await service.printLayout({ format: (paper) => ({ escpos: `receipt of ${paper}`, html: '' }) });
     const { id } = await add(spare);
-    await service.setDefaultPrinter(id);
+    await service.updatePrinter(id, { isDefault: true, paperSize: '58mm' });
     await service.connect(id);
-    await untilPrinted(spare, 'receipt');
+    await untilPrinted(spare, 'receipt of 58mm');
   });
 
   it('gives up after the last attempt that reached the printer', async () => {
