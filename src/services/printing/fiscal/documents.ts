@@ -1,4 +1,4 @@
-import { withinServerWait } from '@/lib/async/server-or-device';
+import { serverOrDevice } from '@/lib/async/server-or-device';
 import { delay } from '@/lib/dates/time';
 import {
   type FiscalEvent,
@@ -13,6 +13,7 @@ import { isOnline } from '@/lib/network';
 import { isRecord } from '@/lib/values/guards';
 import { numberOr } from '@/lib/values/server-row';
 import { ApiError, apiClient, underKey } from '@/services/api';
+import { localDataEvents } from '@/stores/local-data-events';
 import { loadLocalFiscalEventsForSale, upsertLocalFiscalEvent } from './local-events';
 import { getOutletFiscalMode, isGhanaEvatOn } from './outlet';
 import { fiscalPath } from './paths';
@@ -35,10 +36,18 @@ async function fetchAndKeepEvents(storeId: string, saleId: string): Promise<Fisc
   return records.map(readFiscalEvent);
 }
 
-/** What the server knows of the sale; else, whatever went wrong, what this device last heard. */
+/**
+ * What the server knows of the sale; else, whatever went wrong, what this device last heard. A stamp that a slow line
+ * brings after that is told to the receipt, which has stopped waiting for it.
+ */
 export async function refreshFiscalEventsForSale(storeId: string, saleId: string): Promise<FiscalEvent[]> {
-  const fetched = await withinServerWait(fetchAndKeepEvents(storeId, saleId)).catch(() => []);
-  return fetched.length > 0 ? fetched : loadLocalFiscalEventsForSale(storeId, saleId).catch(() => []);
+  const read = () => loadLocalFiscalEventsForSale(storeId, saleId).catch(() => []);
+  const stampedBefore = (await read()).filter(isFiscalStamped).length;
+  const fetched = await serverOrDevice(fetchAndKeepEvents(storeId, saleId), read, (late) => {
+    if (late.filter(isFiscalStamped).length > stampedBefore)
+      localDataEvents.emit({ source: 'background-sync', reason: 'late-stamp', tables: ['fiscal_events'] });
+  });
+  return fetched.length > 0 ? fetched : read();
 }
 
 /**

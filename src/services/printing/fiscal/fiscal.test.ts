@@ -58,6 +58,19 @@ it('asks for a stamp until it has it, keeps it for when the server is gone, and 
   expect(heard).not.toHaveBeenCalled();
 });
 
+it('tells the receipt of a stamp for which it has waited long enough', async () => {
+  const sale = { id: sell(server()), store_id: storeId };
+  await allAnswered(server());
+  server().faults.next(SALE_CALL, { kind: 'slow', ms: 3500 });
+  const told = new Promise<void>((resolve) => {
+    onTestFinished(localDataEvents.subscribe(({ tables }) => tables.includes('fiscal_events') && resolve()));
+  });
+  expect(await loadFiscalArtifactForReceipt(sale)).toBeNull();
+  await told;
+  server().faults.always(SALE_CALL, { kind: 'no-answer' });
+  expect(await loadFiscalArtifactForReceipt(sale)).toMatchObject({ status: 'stamped' });
+});
+
 it('gives an order that was edited the invoice of what it costs now', async () => {
   const { store } = server();
   const id = sell(server());
