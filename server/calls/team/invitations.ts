@@ -56,7 +56,7 @@ export function invitationCalls(routes: Router, services: Services): void {
         store_id: outlet.id,
         invitee_user_id: invitee.id,
         inviter_user_id: user.id,
-        role: jobFrom(call.body, member),
+        role: jobFrom(call.body, { outlet, member }),
         field_stock: call.body.field_stock ?? null,
         status: 'pending',
         expires_at: expires,

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { staffMemberCanSuspendAccess, staffMemberCanUnsuspendAccess } from '../../../src/lib/access/suspend-rules';
+import { resolveStoreAudience } from '../../../src/lib/settings/store-audience';
 import {
   type AtOutlet,
   asAdministrator,
@@ -120,9 +121,9 @@ export function staffCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/staff', (call) => {
-    const { outlet, user, member } = allowed(call, 'staff:create');
+    const at = allowed(call, 'staff:create');
     const [firstName, ...rest] = requiredText(call.body, 'displayName').split(/\s+/);
-    const { added } = addPerson(call.body, outlet.id, user, jobFrom(call.body, member), {
+    const { added } = addPerson(call.body, at.outlet.id, at.user, jobFrom(call.body, at), {
       first_name: firstName ?? null,
       last_name: rest.join(' ') || null,
     });
@@ -130,8 +131,8 @@ export function staffCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/staff/create-member', (call) => {
-    const { outlet, user, member } = allowed(call, 'staff:create');
-    const { added, isKnown } = addPerson(call.body, outlet.id, user, jobFrom(call.body, member), {
+    const at = allowed(call, 'staff:create');
+    const { added, isKnown } = addPerson(call.body, at.outlet.id, at.user, jobFrom(call.body, at), {
       first_name: requiredText(call.body, 'firstName'),
       last_name: requiredText(call.body, 'lastName'),
     });
@@ -189,8 +190,8 @@ export function staffCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/stores/:storeId/staff/:memberId/restore', (call) => {
-    const { target, user, member } = onMember(call, 'staff:update');
-    const role = call.body.role === undefined ? target.role : jobFrom(call.body, member);
+    const { target, user, ...at } = onMember(call, 'staff:update');
+    const role = call.body.role === undefined ? target.role : jobFrom(call.body, at);
     if (role !== 'agent') refuseLoadedVan(store, target);
     return { member: setStatus(target, 'active', user, { role }) };
   });
@@ -221,9 +222,9 @@ export function staffCalls(routes: Router, services: Services): void {
   }
 
   routes.patch('/stores/:storeId/staff/:memberId/role', (call) => {
-    const { target, user, member } = onMember(call, 'staff:update');
+    const { target, user, outlet, member } = onMember(call, 'staff:update');
     const { body } = call;
-    const role = jobFrom(body, member);
+    const role = jobFrom(body, { outlet, member });
     if (target.role === 'agent' && role !== 'agent') refuseLoadedVan(store, target);
     const given = { ...packsFrom(body, target, member), invited_by: target.invited_by ?? user.id };
     const changed = store.change({ userId: user.id }, (write) => changeJob(write, target, role, body, given));
@@ -371,9 +372,12 @@ function refuseOwner(member: MemberRow): void {
 const isHead = (member: MemberRow) => member.role === 'owner' || isOrgAdmin(member);
 
 /** The job that a call gives to somebody. Managers are made by the owner alone. */
-export function jobFrom(body: Input, by: MemberRow): string {
+export function jobFrom(body: Input, { outlet, member: by }: Pick<AtOutlet, 'outlet' | 'member'>): string {
   const role = requiredText(body, 'role');
   if (!JOB_KEYS.includes(role)) throw badRequest(`"${role}" is no job.`, { errors: { role: 'unknown' } });
   if (role === 'manager' && !isHead(by)) throw forbidden('Only the owner can make somebody a manager.');
+  // Their whole workspace is closed there.
+  if (role === 'agent' && resolveStoreAudience(outlet.target) === 'b2c')
+    throw conflict(`${outlet.name} sells to shoppers only, so nobody can be a Sales Rep there.`);
   return role;
 }

@@ -216,6 +216,20 @@ describe('who may do what to whom', () => {
     expect(await outlets()).toEqual(['second']);
   });
 
+  it('makes nobody a sales rep where an outlet sells to shoppers only', async () => {
+    const owner = await signIn(server, TINY.owner);
+    server.store.change({}, (write) => write.put('stores', { id: TINY.storeId, target: ['b2c'] }));
+    const job = { role: 'agent', field_stock: { action: 'create' } };
+    const newcomer = { ...job, firstName: 'Adjoa', lastName: 'Osei', phone: '+233240000188', passcode: '482915' };
+    for (const attempt of [
+      () => owner.patch(`${memberOf(TINY.cashier)}/role`, job),
+      () => owner.post(`${staff}/create-member`, newcomer),
+      () => owner.post(`/stores/${TINY.storeId}/invitations`, { ...job, userId: TINY.cashier.id }),
+    ])
+      await expect(attempt()).rejects.toMatchObject({ status: 409 });
+    expect(server.store.get('store_members', TINY.cashier.memberId)?.role).toBe('cashier');
+  });
+
   it('tells a name by its number only to those who may hire', async () => {
     const cashier = await signIn(server, TINY.cashier);
     const search = () => cashier.post('/users/search-by-phone', { phone: TINY.owner.phone });
