@@ -32,6 +32,14 @@ it('locks for longer after every third wrong passcode, until a quiet day has pas
   expect(await getPasscodeLockRemainingMs(KEY, now)).toBe(0);
 });
 
+it('ends with the error of a clock that was a day fast', async () => {
+  const now = Date.now();
+  for (let failure = 0; failure < 3; failure++) await recordPasscodeFailure(KEY, now + PASSCODE_LOCK_DECAY_MS);
+  expect(await getPasscodeLockRemainingMs(KEY, now)).toBe(0);
+  expect(await recordPasscodeFailure(KEY, now)).toBe(0);
+  await clearPasscodeLock(KEY);
+});
+
 it('tells of the lock even when the failure can’t be stored', async () => {
   await recordPasscodeFailure(KEY);
   await recordPasscodeFailure(KEY);

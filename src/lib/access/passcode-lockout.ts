@@ -78,9 +78,11 @@ export function applyLockFailure(record: LockRecord | null, now: number): LockRe
 /** A browser writes its key-value store to disk seconds later, and one that is killed before forgets the lock. */
 const copyOnDisk = (key: string) => textFile('documents', `${key.replace(/[^\w-]/g, '_')}.json`);
 
-async function readRecord(key: string): Promise<LockRecord | null> {
+async function readRecord(key: string, now: number): Promise<LockRecord | null> {
   const [kept, copy] = await Promise.all([keyValueStore.getItem(key), copyOnDisk(key).read()].map(parseRecord));
-  return (copy?.lastFailureAt ?? 0) > (kept?.lastFailureAt ?? 0) ? (copy ?? null) : (kept ?? null);
+  const record = (copy?.lastFailureAt ?? 0) > (kept?.lastFailureAt ?? 0) ? copy : kept;
+  // Begun by a clock that was fast and has been set right since, a lock of a minute would last for days.
+  return record && (record.lastFailureAt ?? 0) > now ? { ...record, lockedUntil: null } : (record ?? null);
 }
 
 async function parseRecord(text: Promise<string | null>): Promise<LockRecord | null> {
@@ -100,7 +102,7 @@ async function parseRecord(text: Promise<string | null>): Promise<LockRecord | n
 }
 
 export async function getPasscodeLockRemainingMs(key: string | null, now = Date.now()): Promise<number> {
-  const record = key && (await readRecord(key));
+  const record = key && (await readRecord(key, now));
   return record ? lockRemainingMs(record, now) : 0;
 }
 
@@ -108,7 +110,7 @@ export async function getPasscodeLockRemainingMs(key: string | null, now = Date.
 export async function recordPasscodeFailure(key: string | null, now = Date.now()): Promise<number> {
   if (!key) return 0;
   return inTurn(key, async () => {
-    const record = applyLockFailure(await readRecord(key), now);
+    const record = applyLockFailure(await readRecord(key, now), now);
     const text = JSON.stringify(record);
     // Stored or not, the person hears of the lock that this failure started.
     await Promise.allSettled([keyValueStore.setItem(key, text), copyOnDisk(key).write(text)]);
