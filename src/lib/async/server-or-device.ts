@@ -20,7 +20,7 @@ const SLOW = 'The server is slow.';
 let silence: { since: number; answers: number } | null = null;
 
 const isSilent = () =>
-  silence !== null && silence.answers === serverAnswerCount() && Date.now() - silence.since < SILENCE_MS;
+  silence !== null && silence.answers === serverAnswerCount() && Math.abs(Date.now() - silence.since) < SILENCE_MS;
 
 /**
  * As `withinTime`, for as long as somebody waits. The call goes on. On a line that swallows requests only the first one is

@@ -93,6 +93,8 @@ export function reportApiResponseReached(
   status: number,
   { atMs = Date.now(), isHealthProbe = false }: { atMs?: number; isHealthProbe?: boolean } = {},
 ): void {
+  // The clock was set back: until it is as late again, no answer would count.
+  if (knowledge.invalidatedAt > Date.now()) knowledge.invalidatedAt = 0;
   if (!Number.isFinite(status) || status < 100 || atMs < knowledge.invalidatedAt) return;
   answersHeard++;
   knowledge.serverReachedAt = Math.max(knowledge.serverReachedAt, atMs);

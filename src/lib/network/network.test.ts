@@ -8,6 +8,7 @@ import {
   reportApiTransportFailure,
   reportSocketReachability,
   resetNetworkState,
+  serverAnswerCount,
   subscribeToNetworkStatus,
 } from '.';
 
@@ -77,6 +78,14 @@ describe('the status', () => {
     expect(online()).toBe(true);
     vi.advanceTimersByTime(1);
     expect(online()).toBe(false);
+  });
+
+  it('hears the server also once the clock was set back', () => {
+    reportApiTransportFailure();
+    vi.setSystemTime(Date.now() - 600_000);
+    const heard = serverAnswerCount();
+    reportApiResponseReached(200);
+    expect(serverAnswerCount()).toBe(heard + 1);
   });
 
   it('drops the evidence from before a transport failure or a lost connection', () => {
