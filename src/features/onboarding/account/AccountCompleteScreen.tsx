@@ -1,12 +1,13 @@
 import { useState } from 'react';
 import type { IconName } from '@/components/base/Icon';
 import { showAlert } from '@/components/overlays/alerts';
+import { showErrorToast } from '@/components/overlays/toast';
 import { SignupChoiceCard, SignupStack, useStepWork } from '@/components/signup';
 import { CONTROL_CENTRE_HOME_HREF } from '@/lib/landing/routes';
 import type { AccountKind } from '@/lib/onboarding/steps';
-import { completeAccount } from '@/services/session/sign-up';
+import { completeAccount, PasscodeForgottenError } from '@/services/session/sign-up';
 import { useOnboardingStore } from '@/stores/onboarding-store';
-import { replaceOnboardingRoute } from '../frame/navigation';
+import { openStep, replaceOnboardingRoute } from '../frame/navigation';
 import { SignupStepContainer } from '../frame/SignupStepContainer';
 
 const DESTINATIONS = {
@@ -73,6 +74,10 @@ async function finishAccountAndNavigate({ intent, kind }: Finish): Promise<void>
   try {
     await completeAccount(intent, kind);
   } catch (error) {
+    if (error instanceof PasscodeForgottenError) {
+      showErrorToast('This page was loaded anew. Choose your passcode once more.');
+      return openStep('passcode');
+    }
     console.error('[AccountComplete] The account could not be completed', error);
     return showAlert('Something went wrong', 'We could not complete your account setup. Please try again.');
   }

@@ -20,6 +20,8 @@ export function StoreCategoryScreen() {
   const params = useLocalSearchParams<Params>();
   const close = useSafeBackHandler(CONTROL_CENTRE_HOME_HREF);
   const openOutlet = useAuthStore((state) => state.selectedStore);
+  // After a reload the answers are gone.
+  const accountCountry = useAuthStore((state) => state.user?.country_code);
   const outlet = useOutletPlace(params.storeId);
   const { data, isDemoMode, updateData, markComplete, goToNext } = useOnboardingStore();
   const storeId = params.storeId || openOutlet?.id;
@@ -58,7 +60,7 @@ export function StoreCategoryScreen() {
       <StoreCategoryPicker
         storeId={storeId}
         draft={draft}
-        countryCode={data.countryCode ?? openOutlet?.country_code}
+        countryCode={data.countryCode ?? openOutlet?.country_code ?? accountCountry}
         initial={initial}
         onSaved={keep}
       />

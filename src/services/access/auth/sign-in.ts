@@ -177,6 +177,7 @@ async function mirrorUser(user: AuthUser, loginPhone: string | undefined): Promi
         role: user.role,
         first_name: user.first_name || null,
         last_name: user.last_name || null,
+        country_code: user.country_code || null,
         updated_at: nowIso(),
       });
       if (digits) await writeAppState(db, offlineLoginPhoneKey(user.id), digits);

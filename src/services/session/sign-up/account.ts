@@ -9,7 +9,7 @@ import { useAuthStore } from '@/stores/auth-store';
 import { recordMeaningfulActivity } from '@/stores/last-activity';
 import { onboardingData, updateOnboardingData, useOnboardingStore } from '@/stores/onboarding-store';
 import { registered } from '@/stores/session-state';
-import { forgetAwaitingPasscode, noteAwaitingPasscode } from './awaiting-passcode';
+import { forgetAwaitingPasscode, isAwaitingPasscode, noteAwaitingPasscode } from './awaiting-passcode';
 
 // From a phone number to an account. Each step keeps what it learns in the onboarding store.
 
@@ -96,11 +96,15 @@ export async function registerAccount(firstName: string): Promise<void> {
   }
 }
 
+/** The page was loaded anew since the passcode was chosen, and an account without one lets its owner in nowhere. */
+export class PasscodeForgottenError extends Error {}
+
 /** Gives the account its passcode and its kind. Of an account that has a passcode, the server takes only that one. */
 export async function completeAccount(storeIntent: StoreIntent, accountKind: AccountKind): Promise<void> {
   const { firstName = '', passcode = '', countryCode } = onboardingData();
   const { user, setUser } = useAuthStore.getState();
   if (!useOnboardingStore.getState().isDemoMode) {
+    if (!passcode && user && (await isAwaitingPasscode(user.id))) throw new PasscodeForgottenError();
     await authService.completeOnboarding({ firstName, passcode, countryCode, accountKind });
     // A reload locks the page from now on, and the lock asks only this device.
     if (user && passcode) await seedOfflinePasscodeAfterLogin({ user, passcode }).then(forgetAwaitingPasscode);

@@ -26,6 +26,7 @@ import {
   completeAccount,
   downloadNewStore,
   openNewStore,
+  PasscodeForgottenError,
   PhoneUnverifiedError,
   provisionOwnerPasscode,
   registerAccount,
@@ -101,6 +102,18 @@ it.each([
     { id: openOutlet().id, platform_channel_id: 'food', store_type_scope: 'mall', tax_rate: 20 },
   ]);
   expect((await authService.requestLogin({ phone: PHONE, passcode: PASSCODE })).store?.id).toBe(openOutlet().id);
+});
+
+it('asks again for a passcode that a reload took away, and still knows the country', async () => {
+  updateOnboardingData({ countryCode: 'NG' });
+  await provePhone();
+  await registerAccount('Esi');
+  useOnboardingStore.getState().reset();
+  expect(await authService.getCurrentUser()).toMatchObject({ country_code: 'NG' });
+  await expect(completeAccount('defer', 'business')).rejects.toThrow(PasscodeForgottenError);
+  updateOnboardingData({ passcode: PASSCODE });
+  await completeAccount('defer', 'business');
+  expect(await authService.requestLogin({ phone: PHONE, passcode: PASSCODE })).toBeDefined();
 });
 
 it('keeps what was corrected before the second try', async () => {
