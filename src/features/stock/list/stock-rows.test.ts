@@ -18,6 +18,8 @@ it('counts only the visible places, and adds their packs without splitting them 
   const row = stockListRow(cola, [floor, van], balances);
   expect(row).toMatchObject({ total: 36, valueCents: 4140, status: 'ok' });
   expect(stockBreakdown(row).lines.at(-1)).toMatchObject({ name: 'Total', counts: [2, 12], qty: 36 });
+  const oversold = stockListRow(cola, [floor, van], new Map([['cola', { [floor.id]: 18, [van.id]: -6 }]]));
+  expect(stockBreakdown(oversold).lines.at(-1)).toMatchObject({ counts: [1, 0], qty: 12 });
   expect(buildStockListRows({ products: [cola], visiblePlaces: [], balances, stockQtyFilter: 'hide-zeros' })).toEqual(
     [],
   );

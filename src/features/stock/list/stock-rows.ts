@@ -79,8 +79,9 @@ export function searchStockRows(rows: readonly StockListRow[], query: string): r
 export function stockBreakdown({ product, byPlace, total }: StockListRow) {
   const packs = [...product.uoms].sort((a, b) => b.factor - a.factor);
   const lines = byPlace.map(({ place, qty }) => {
-    const split = breakdownStock(product, qty);
-    const counts = packs.map((pack) => split.find(({ uomId }) => uomId === pack.id)?.count ?? 0);
+    // More was sold than a place held: that is split too, or the columns wouldn't add up.
+    const split = breakdownStock(product, Math.abs(qty));
+    const counts = packs.map((pack) => Math.sign(qty) * (split.find(({ uomId }) => uomId === pack.id)?.count ?? 0));
     return { key: place.id, name: place.name, counts, qty: inLooseUnits(product, qty) };
   });
   const counts = packs.map((_, at) => addBaseQuantities(lines.map((line) => line.counts[at])));
