@@ -99,7 +99,7 @@ export interface MergeOptions {
   profile?: ProfileChoice;
   /** What this shop weighs in, for rows whose list names no unit. */
   weighedBaseUnit?: string;
-  /** What the list has no columns for. */
+  /** What the list says nothing of. */
   lacks?: BulkParseResult['lacks'];
   newPublicationId: () => string;
 }

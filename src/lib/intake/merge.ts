@@ -111,7 +111,7 @@ export type DropReason = 'same' | 'owned' | 'uncertain' | 'imported' | 'repeated
 interface MergeOptions {
   imported?: readonly BulkProductRow[];
   nameStyle?: NameStyle;
-  /** What the list that comes has no columns for. */
+  /** What the list that comes says nothing of. */
   lacks?: readonly SaidKind[];
 }
 

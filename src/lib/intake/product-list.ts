@@ -63,7 +63,7 @@ export interface BulkParseResult {
   leftOut?: LeftOutLine[];
   /** For each amount of a pack whose unit the list leaves open, the first product to ask by, also once it is answered. */
   unnamed?: LineReader['unnamed'];
-  /** What the list has no columns for. */
+  /** What the list says nothing of. */
   lacks?: SaidKind[];
 }
 
@@ -137,9 +137,9 @@ const missingPrice = ({ headerless, positions }: BulkCsvLayout) =>
   !headerless && positions.price < 0 && positions.unit_price < 0 ? [NO_PRICE_COLUMN] : [];
 
 function lackedBy(layout: BulkCsvLayout, lines: readonly string[]): SaidKind[] {
-  const { positions, headerless } = layout;
-  // Without headings each place has a meaning, also those that the list doesn't reach.
-  const isThere = (at: number) => at >= 0 && (!headerless || lines.some((line) => cellsOfLine(line, layout).cells[at]));
+  const { positions } = layout;
+  // Nobody filled in an empty column, and a list without headings has columns that it doesn't reach.
+  const isThere = (at: number) => at >= 0 && lines.some((line) => cellsOfLine(line, layout).cells[at]);
   const columns = {
     price: [positions.price, positions.unit_price],
     cost: [positions.cost, positions.unit_cost],

@@ -47,7 +47,7 @@ interface AddOptions {
   merge?: boolean;
   /** Leaves blank rows out, and lands on what needs a look. */
   dropBlanks?: boolean;
-  /** What the list has no columns for. */
+  /** What the list says nothing of. */
   lacks?: BulkParseResult['lacks'];
 }
 
