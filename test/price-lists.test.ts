@@ -607,6 +607,8 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Obra malt 330ml x 24 waits: Say which unit the price is for.',
       'Asase sardines 125g x 50: carton of 50 700, piece 14, 100 in stock',
       'Asase mackerel waits: How many pieces are in one carton? Type it as the pack size.',
+      'Rope: m 3, 100.5 in stock',
+      'Black tea: packet 12, 40 in stock',
     ],
   ],
   [

@@ -364,8 +364,9 @@ export const isUnitWord = (word: string): boolean => isOuter(word) || isOne(word
 
 /** "55/kg" and "25 per yard" name the unit beside the amount. "9 each" may be a bottle's or a carton's. */
 export function unitInAmount(cell: string): { amount: string; unit: string } | null {
-  const [, amount = '', unit = ''] = /^(.*\d)\s*(?:\/\s*|\bper\s+|(?=each\b))([a-z]+)\.?$/i.exec(cell) ?? [];
-  return isUnitWord(unit) ? { amount, unit: unit.toLowerCase() === 'each' ? '?' : unit } : null;
+  const [, amount = '', unit = ''] = /^(.*\d.*?)\s*(?:\/\s*|\bper\s+|(?=\beach\b))([a-z]+)\.?$/i.exec(cell) ?? [];
+  const isUnit = isUnitWord(unit) || isPackagingMeasureUnit(unit);
+  return isUnit ? { amount, unit: unit.toLowerCase() === 'each' ? '?' : unit } : null;
 }
 
 /** Names a field as a whole: "Selling unit" is no price of one unit. */
