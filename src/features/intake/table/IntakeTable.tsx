@@ -183,7 +183,7 @@ export function IntakeTable({ catalogName, picker, onOpenGuide }: IntakeTablePro
         </IntakeDialog>
       ) : null}
       {isChoosing ? (
-        <IntakeDialog title="Another catalog" onClose={() => setIsChoosing(false)}>
+        <IntakeDialog title="Another catalog or outlet" onClose={() => setIsChoosing(false)}>
           <Hint>Each catalog has a draft of its own. This one stays as it is until you come back.</Hint>
           {picker}
         </IntakeDialog>

@@ -29,7 +29,7 @@ export function ToolsMenu({ draft, sources, disabled, onChangeCatalog }: ToolsMe
     })),
     rule('clear'),
     { key: 'template', label: 'Download template', onPress: () => void workbench.downloadTemplate() },
-    { key: 'catalog', label: 'Another catalog', onPress: onChangeCatalog },
+    { key: 'catalog', label: 'Another catalog or outlet', onPress: onChangeCatalog },
     { key: 'clear', label: 'Clear draft', onPress: workbench.clearDraft },
   ];
   return (
