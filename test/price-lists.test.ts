@@ -621,6 +621,17 @@ test.each<[file: string, person: Person, lines: string[]]>([
     ],
   ],
   ['60-market.txt', {}, ['Ginger: kg 55', 'Garlic: kg 60', 'Onion: kg 18', 'Pepper: kg 25']],
+  [
+    '61-side-by-side.csv',
+    {},
+    [
+      'Obra malt, 330ml: piece 11',
+      'Asase milk 160g: piece 9',
+      'Auntie Esi soap: piece 5.5',
+      'Densu rice 25kg: piece 1052',
+      'Matches: piece 0.8',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -204,6 +204,33 @@ function nameColumn(
   return [...best, ...free, positions.brand, positions.size].find((at) => at >= 0 && holdsWords(at)) ?? positions.name;
 }
 
+/** After how many columns the headings begin again, as where a printed list has two products side by side. */
+function blockWidth(headers: readonly string[]): number | undefined {
+  const isRepeated = (width: number) => headers.slice(width).every((header, at) => header === headers[at]);
+  const width = headers.findIndex((_, at) => at > 1 && isRepeated(at));
+  const again = headers.slice(Math.max(width, 0)).filter(Boolean);
+  return width > 0 && again.length > 1 && recognizedScore(again).hasName ? width : undefined;
+}
+
+/** Products that stand side by side, one below the other. */
+export function stackBlocks(lines: readonly string[]): readonly string[] {
+  for (const [index, line] of lines.slice(0, HEADING_LINES).entries()) {
+    for (const delimiter of DELIMITERS) {
+      const headers = splitDelimitedLine(line, delimiter).map(normalizeHeader);
+      const width = blockWidth(headers);
+      if (!width) continue;
+      const quoted = (cell: string) => (/["\t;|,]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell);
+      const blocks = lines.slice(index).map((each) => {
+        const cells = splitDelimitedLine(each, delimiter).map(quoted);
+        return headers.flatMap((_, at) => (at % width ? [] : [cells.slice(at, at + width).join(delimiter)]));
+      });
+      const stacked = (blocks[0] ?? []).flatMap((_, block) => blocks.slice(1).map((each) => each[block] ?? ''));
+      return [...lines.slice(0, index), blocks[0]?.[0] ?? '', ...stacked.filter((each) => /[^\t;|,]/.test(each))];
+    }
+  }
+  return lines;
+}
+
 export function layoutFromHeaderRow(
   lines: readonly string[],
   lineIndex: number,

@@ -26,6 +26,7 @@ import {
   readInvoiceCosts,
   readNumericUnitColumns,
   resolveLayout,
+  stackBlocks,
   suggestSimilarHeaders,
 } from './layout';
 import {
@@ -112,7 +113,7 @@ const shortenedBarcodes = (count: number) =>
 /** As lines, each with whole cells. */
 function linesOf(text: string): ReturnType<typeof prepareBulkCsv> {
   const { rawLines, error } = prepareBulkCsv(text);
-  return error ? { rawLines, error } : { rawLines: joinWrappedCells(rawLines) };
+  return error ? { rawLines, error } : { rawLines: [...stackBlocks(joinWrappedCells(rawLines))] };
 }
 
 function pushSkuDuplicateNotices(rows: readonly BulkProductRow[], errors: string[]): void {
