@@ -135,8 +135,8 @@ function withoutRefusedCredit(sale: ReceiptTransaction, ledger: Ledger): Receipt
   const debits = ledger?.rows.filter(isDebit) ?? [];
   const isRefused =
     wholeCents(metadata.creditApplied) > 0 && debits.length > 0 && !debits.some(isStoreCreditAppliedDebit);
-  // Of an earlier sale, credit that was put on it since stands in no row.
-  if (sale.record || !isRefused) return sale;
+  // Credit that was put on the sale since stands in no row of it.
+  if (!isRefused || wholeCents(sale.record?.creditAppliedCents) > 0) return sale;
   return { ...sale, metadata: { ...metadata, creditApplied: 0, debtAmount: sumCents(debits, centsOf) } };
 }
 
