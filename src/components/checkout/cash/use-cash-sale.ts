@@ -1,9 +1,11 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { useLocalData } from '@/components/data';
 import type { CashSale, OlderDebt } from '@/lib/checkout/cash-tender';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { type CheckoutSale, namedCustomerOf } from '@/lib/checkout/checkout-sale';
 import { customerService } from '@/services/customers';
 import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
+import { PAYMENT_WRITE_TABLES } from '@/services/receivables/payments';
 import { refreshThenRead, sharedCheckoutPrePaymentRefresh } from '@/services/sync/pre-payment-refresh';
 
 interface Account {
@@ -65,5 +67,11 @@ export function useCashSale(sale: CheckoutSale, isTakingPayment: boolean) {
   }, [storeId, customerId]);
 
   const account = read && read.customerId === customerId ? read.account : undefined;
+  // A colleague may take the customer's debts while the cash is being counted.
+  const key = account && `${storeId}:${customerId}`;
+  const latest = useLocalData(key ?? null, PAYMENT_WRITE_TABLES, () => readAccount(storeId, customerId ?? '')).data;
+  useEffect(() => {
+    if (latest && customerId && !isBusy()) setRead({ customerId, account: latest });
+  }, [latest, customerId]);
   return { cashSale: cashSaleOf(sale, account), isLoading: Boolean(customerId) && !account, note };
 }

@@ -12,6 +12,7 @@ import {
   type Tendered,
 } from '@/lib/checkout/checkout-sale';
 import { REP_CREDIT_BLOCK_MESSAGE, salesRepCreditAction } from '@/lib/customers/credit-limit';
+import { customerDueCents } from '@/lib/receivables/customer-due';
 import type { PaymentRequest, PaymentResult, TenderId } from '@/lib/sales/tenders';
 import { customerService } from '@/services/customers';
 import type { PaidFor } from '@/services/sales/online-payments/kept-attempts';
@@ -74,6 +75,15 @@ export async function record(
   const { success, transactionId, reference, message } = await pay(sale, payment);
   if (!success || !transactionId) return refused(message || refusal.otherwise, refusal.alertTitle);
   return sold(sale, { reference, ...receipt, id: transactionId, method: payment.method });
+}
+
+/** A colleague may have taken the customer's debts since the cashier read how much of this cash pays them: that is change now. */
+export async function checkOlderDebts(sale: CheckoutSale, cash: CashTenderResult): Promise<TenderOutcome | null> {
+  const customer = namedCustomerOf(sale);
+  if (!customer || cash.debtCleared <= 0) return null;
+  const known = await customerService.getCustomerById(customer.id);
+  if (!known || cash.debtCleared <= customerDueCents(known.credit_balance_cents)) return null;
+  return refused(`${known.name} owes less by now: another payment has come in. Check the cash again.`, 'Debts changed');
 }
 
 /** Null when the customer may owe that much more. */

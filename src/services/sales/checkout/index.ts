@@ -6,7 +6,14 @@ import type { ChequeEntry } from '@/lib/payments/collect-input';
 import { messageOr } from '@/lib/values/error-message';
 import type { Ask } from '@/services/sales/online-payments/under-way';
 import { paymentService } from '@/services/sales/tenders';
-import { CART_PAID, isCartPaid, NEEDS_DELIVERY_CUSTOMER, refused, type TenderOutcome } from './attempt';
+import {
+  CART_PAID,
+  checkOlderDebts,
+  isCartPaid,
+  NEEDS_DELIVERY_CUSTOMER,
+  refused,
+  type TenderOutcome,
+} from './attempt';
 import { takeCash } from './cash';
 import { bookCashOnDelivery, chargeAccount, takeCheque } from './on-account';
 import { settleEarlierCharges, settleWithStoreCredit, takeCard } from './online';
@@ -32,7 +39,9 @@ export const takeTender = (sale: CheckoutSale, tender: Tender, ask: Ask): Promis
 
 async function tryTender(sale: CheckoutSale, tender: Tender, ask: Ask): Promise<TenderOutcome> {
   try {
-    const outcome = (await checkSale(sale, tender.method, ask)) ?? (await take(sale, tender, ask));
+    const cash = 'cash' in tender ? tender.cash : null;
+    const refusal = (await checkSale(sale, tender.method, ask)) ?? (cash && (await checkOlderDebts(sale, cash)));
+    const outcome = refusal ?? (await take(sale, tender, ask));
     // Another tab may have been quicker by a moment; the sale's own transaction has then refused this one.
     return outcome.kind === 'refused' && (await isCartPaid(sale)) ? CART_PAID : outcome;
   } catch (error) {

@@ -339,6 +339,15 @@ it.each<[string, Partial<CheckoutSale>, number]>([
   expect(await localSales()).toEqual([]);
 });
 
+it("takes no cash for debts that a colleague's payment has cleared", async () => {
+  const sale = await saleTo(5000);
+  const counted = cash(sale, 14_000, { debtCleared: 5000 });
+  post(-5000);
+  await sync();
+  expect(await takeTender(sale, counted, says(true))).toMatchObject({ kind: 'refused', alertTitle: 'Debts changed' });
+  expect(await localSales()).toEqual([]);
+});
+
 it('records cash and the cheque for the rest as one sale', async () => {
   const sale = await saleTo(0);
   const first = await takeTender(sale, cash(sale, 4000, { balanceByCheque: true }), says(true));
