@@ -219,14 +219,15 @@ describe('who may do what to whom', () => {
   it('makes nobody a sales rep where an outlet sells to shoppers only', async () => {
     const owner = await signIn(server, TINY.owner);
     server.store.change({}, (write) => write.put('stores', { id: TINY.storeId, target: ['b2c'] }));
+    const { user } = await (await signUp(server, '+233551234502', 'Dela')).get('/auth/profile');
     const job = { role: 'agent', field_stock: { action: 'create' } };
     const newcomer = { ...job, firstName: 'Adjoa', lastName: 'Osei', phone: '+233240000188', passcode: '482915' };
     for (const attempt of [
       () => owner.patch(`${memberOf(TINY.cashier)}/role`, job),
       () => owner.post(`${staff}/create-member`, newcomer),
-      () => owner.post(`/stores/${TINY.storeId}/invitations`, { ...job, userId: TINY.cashier.id }),
+      () => owner.post(`/stores/${TINY.storeId}/invitations`, { ...job, userId: user.id }),
     ])
-      await expect(attempt()).rejects.toMatchObject({ status: 409 });
+      await expect(attempt()).rejects.toThrow('shoppers only');
     expect(server.store.get('store_members', TINY.cashier.memberId)?.role).toBe('cashier');
   });
 
