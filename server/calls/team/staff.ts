@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { staffMemberCanSuspendAccess, staffMemberCanUnsuspendAccess } from '../../../src/lib/access/suspend-rules';
+import { SALES_REPS_ADMIN_TRADE_OUTLET_COPY } from '../../../src/lib/permissions/sales-rep-outlet';
 import { resolveStoreAudience } from '../../../src/lib/settings/store-audience';
 import {
   type AtOutlet,
@@ -378,6 +379,6 @@ export function jobFrom(body: Input, { outlet, member: by }: Pick<AtOutlet, 'out
   if (role === 'manager' && !isHead(by)) throw forbidden('Only the owner can make somebody a manager.');
   // Their whole workspace is closed there.
   if (role === 'agent' && resolveStoreAudience(outlet.target) === 'b2c')
-    throw conflict(`${outlet.name} sells to shoppers only, so nobody can be a Sales Rep there.`);
+    throw conflict(`${outlet.name} is a shop outlet. ${SALES_REPS_ADMIN_TRADE_OUTLET_COPY}`);
   return role;
 }

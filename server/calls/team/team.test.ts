@@ -227,7 +227,7 @@ describe('who may do what to whom', () => {
       () => owner.post(`${staff}/create-member`, newcomer),
       () => owner.post(`/stores/${TINY.storeId}/invitations`, { ...job, userId: user.id }),
     ])
-      await expect(attempt()).rejects.toThrow('shoppers only');
+      await expect(attempt()).rejects.toThrow('is a shop outlet');
     expect(server.store.get('store_members', TINY.cashier.memberId)?.role).toBe('cashier');
   });
 

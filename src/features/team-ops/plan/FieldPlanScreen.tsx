@@ -10,6 +10,11 @@ import { TeamOpsScreenLayout, TeamOpsTabs } from '@/components/team-ops';
 import { formatCalendarYmd } from '@/lib/dates/calendar-date';
 import { FIELD_PLAN_DENIED_COPY, FIELD_PLAN_TABS, type FieldPlanTab, type GoalsForm } from '@/lib/field/field-plan';
 import { shiftMonthKey } from '@/lib/field/goal-inputs';
+import {
+  SALES_REPS_ADMIN_TRADE_OUTLET_COPY,
+  SALES_REPS_OUTLET_UNAVAILABLE_TITLE,
+} from '@/lib/permissions/sales-rep-outlet';
+import { resolveStoreAudience } from '@/lib/settings/store-audience';
 import { useAuthStore } from '@/stores/auth-store';
 import { useMinWidth } from '@/theme/responsive';
 import { type FocusEdit, ProductTargets } from './ProductTargets';
@@ -39,6 +44,7 @@ export function FieldPlanScreen() {
   const of = storeId && { key: `${storeId}:${month}:${round}`, storeId, month, monthLabel: monthLabel(month) };
   const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
   const isDenied = !loading && !can('agents', 'manage');
+  const hasNoReps = useAuthStore((auth) => resolveStoreAudience(auth.selectedStore?.target) === 'b2c');
   return (
     <TeamOpsScreenLayout
       title="Targets"
@@ -46,7 +52,10 @@ export function FieldPlanScreen() {
       onRefresh={() => setRound(round + 1)}
     >
       {isDenied ? <Banner title="You can’t set targets here">{FIELD_PLAN_DENIED_COPY}</Banner> : null}
-      {of && !loading && !isDenied ? (
+      {hasNoReps && !isDenied ? (
+        <Banner title={SALES_REPS_OUTLET_UNAVAILABLE_TITLE}>{SALES_REPS_ADMIN_TRADE_OUTLET_COPY}</Banner>
+      ) : null}
+      {of && !loading && !isDenied && !hasNoReps ? (
         <View style={styles.body}>
           <TeamOpsTabs<FieldPlanTab>
             label="Plan"
