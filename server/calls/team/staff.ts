@@ -1,4 +1,6 @@
 import { randomUUID } from 'node:crypto';
+import { isBareTeamMemberRole } from '../../../src/lib/access/job-roles';
+import { SELLING_RIGHT, TEAM_MEMBERS_CANNOT_SELL } from '../../../src/lib/access/may-sell';
 import { staffMemberCanSuspendAccess, staffMemberCanUnsuspendAccess } from '../../../src/lib/access/suspend-rules';
 import { SALES_REPS_ADMIN_TRADE_OUTLET_COPY } from '../../../src/lib/permissions/sales-rep-outlet';
 import { resolveStoreAudience } from '../../../src/lib/settings/store-audience';
@@ -227,7 +229,7 @@ export function staffCalls(routes: Router, services: Services): void {
     const { body } = call;
     const role = jobFrom(body, { outlet, member });
     if (target.role === 'agent' && role !== 'agent') refuseLoadedVan(store, target);
-    const given = { ...packsFrom(body, target, member), invited_by: target.invited_by ?? user.id };
+    const given = { ...packsFrom(body, { ...target, role }, member), invited_by: target.invited_by ?? user.id };
     const changed = store.change({ userId: user.id }, (write) => changeJob(write, target, role, body, given));
     return { member: { ...changed, roleVersion: changed.role_version, roleUpdatedAt: changed.role_updated_at } };
   });
@@ -245,6 +247,7 @@ export function staffCalls(routes: Router, services: Services): void {
     const lacking = packs.filter((pack) => !held.includes(String(pack.id))).flatMap(rightsOfPack);
     const missing = lacking.find((right) => !may(by, right));
     if (missing) throw forbidden('You can only give what you may do yourself.', { permission: missing });
+    if (isBareTeamMemberRole(target.role) && lacking.includes(SELLING_RIGHT)) throw conflict(TEAM_MEMBERS_CANNOT_SELL);
     return packColumns(packs);
   }
 

@@ -331,8 +331,13 @@ describe('who may do what to whom', () => {
     await expect(list()).rejects.toMatchObject({ status: 403, body: { code: 'NO_JOB' } });
     const packs = `/merchants/${TINY.merchantId}/role-packs`;
     const { pack } = await owner.post(packs, { name: 'Readers', role_ids: ['reports'] });
-    await owner.patch(`${memberOf(TINY.cashier)}/role`, { role: 'team_member', pack_ids: [pack.id] });
+    const give = (pack_ids: unknown[]) =>
+      owner.patch(`${memberOf(TINY.cashier)}/role`, { role: 'team_member', pack_ids });
+    await give([pack.id]);
     await expect(list()).resolves.toBeDefined();
+    // It would open nothing: selling takes a job.
+    const { pack: sellers } = await owner.post(packs, { name: 'Sellers', role_ids: ['till'] });
+    await expect(give([sellers.id])).rejects.toThrow('Team members cannot sell.');
   });
 
   it('lets only the owner choose administrators, and names everybody’s packs', async () => {
