@@ -50,7 +50,7 @@ Evaporated full cream milk, ..
 1 x GH₵102.00        GH₵102.00
   ctn (12 base units)
   Base qty: 12
-Rice   0.75 x GH₵24.00 GH₵18.00
+Rice  0.75 x GH₵24.00 GH₵18.00
   kg
 Sugar bread
 1 x GH₵12.00          GH₵12.00

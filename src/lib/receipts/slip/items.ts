@@ -33,8 +33,9 @@ function itemLine(paper: Paper, item: ReceiptLineItem): string {
   const name = printable(item.product_name);
   const count = `${getDisplayQuantity(item)} x ${paper.money(item.unit_price_cents)}`;
   const amount = paper.money(item.subtotal_cents);
-  const room = paper.printableWidth - count.length - amount.length;
-  if (name.length <= room - 2) return paper.lines(`${name.padEnd(room)}${count} ${amount}`);
+  // The amount ends where the totals do: some printers lose what lies beyond.
+  const room = paper.printableWidth - count.length - amount.length - 1;
+  if (name.length < room) return paper.lines(`${name.padEnd(room)}${count} ${amount}`);
   return paper.lines(truncate(name, paper.printableWidth)) + paper.totalLine(count, amount);
 }
 
