@@ -112,3 +112,11 @@ it.each(['2026-03-04T13:00:00.000Z', '2026-03-08T00:20:00.000Z'])('has sales rep
   expect(files.length).toBeGreaterThan(10);
   expect(files.filter((file) => !existsSync(file))).toEqual([]);
 });
+
+it('has no goods that are yet to come, though it starts at night', () => {
+  const now = new Date('2026-03-04T03:00:00.000Z');
+  const store = new Store({ now: () => now });
+  seedDemo(store);
+  const times = store.all('inventory_adjustments').map((row) => String(row.created_at));
+  expect(times.filter((time) => time > now.toISOString())).toEqual([]);
+});

@@ -47,7 +47,8 @@ export const TAX_CONFIGURATION = {
 /** One day of a shop, up to `until`: goods come in before it opens, then people buy, and some pay what they owed. */
 export function tradeDay(trade: Trade, shop: Shop, day: Date, until: Date): void {
   const opening = day.getTime() + OPENS_AT;
-  restock(trade, shop, new Date(day.getTime() + 6 * 60 * MINUTE));
+  // At night that is yet to come, and a count that is made now would leave it out.
+  restock(trade, shop, new Date(Math.min(day.getTime() + 6 * 60 * MINUTE, until.getTime())));
   const isSunday = day.getUTCDay() === 0;
   const sales = Math.round(shop.busy * (isSunday ? 0.4 : 0.8 + trade.random.next() * 0.5));
   const times = Array.from({ length: sales }, () => opening + trade.random.between(0, MINUTES_OPEN) * MINUTE);
