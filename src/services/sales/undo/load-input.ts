@@ -174,20 +174,21 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
   const earlier = await readEarlierUndos(db, id);
   const ledgers = await readSaleLedgers(db, [id]);
   const isOnAccount = ledgers.get(id)?.rows.some((row) => isDebitRow(row) && !isStoreCreditAppliedDebit(row)) ?? false;
-  // An order that stands on nobody's account owes its money by itself: paid at the door, or by a walk-in and then edited.
-  const debtCents =
-    (isWalkIn || isCodPaymentMethodName(paymentMethod)) && !isOnAccount
-      ? wholeCents(paymentFollowUpDueCents(detail, ledgers) - earlier.offDebtCents)
-      : sumCents(debts, (line) => (line.saleId === id ? line.remainingCents : 0));
   const creditCents = Math.max(detail.creditAppliedCents, ledgers.get(id)?.creditSettledCents ?? 0);
+  const restCents = wholeCents(totalCents - amountPaidCents - creditCents);
+  // A walk-in paid for two tins, ordered a third, and got one: the others are refunded, of which one was never paid.
+  const paidForMissing =
+    isWalkIn && !isCodPaymentMethodName(paymentMethod) && detail.unpaidShortSupplyCents > restCents;
+  // An order that stands on nobody's account owes its money by itself: paid at the door, or by a walk-in and then edited.
+  const owesByItself = (isWalkIn || isCodPaymentMethodName(paymentMethod)) && !isOnAccount;
+  const ownDebtCents = paidForMissing ? restCents : paymentFollowUpDueCents(detail, ledgers);
+  const debtCents = owesByItself
+    ? wholeCents(ownDebtCents - earlier.offDebtCents)
+    : sumCents(debts, (line) => (line.saleId === id ? line.remainingCents : 0));
   // Only what was never asked for. Goods that were paid or charged stay so after a short pick, and are undone with the rest.
   const shortSupplyCents = Math.min(
     isOnAccount ? detail.shortSupplyGoodsCents + detail.shortSupplyShippingCents : detail.unpaidShortSupplyCents,
-    isCodPaymentMethodName(paymentMethod)
-      ? totalCents
-      : isOnAccount
-        ? 0
-        : wholeCents(totalCents - amountPaidCents - creditCents),
+    isCodPaymentMethodName(paymentMethod) ? totalCents : isOnAccount || paidForMissing ? 0 : restCents,
   );
   const paidCents = totalCents - shortSupplyCents - debtCents - earlier.offDebtCents - creditCents;
 
