@@ -3,6 +3,7 @@ import { shouldLockPreservedPwaSession } from '@/lib/session/reload-lock';
 import { subscribeToAppState } from '@/platform/app/app-state';
 import { getRuntimeTarget, type RuntimeTarget } from '@/platform/app/runtime';
 import { keyValueStore } from '@/platform/storage/key-value';
+import { authService } from '@/services/access/auth';
 import { logoutOrInvalidate } from '@/services/api/session-expiry';
 import { useAuthStore } from '@/stores/auth-store';
 import { useSessionLockStore } from '@/stores/session-lock-store';
@@ -57,6 +58,7 @@ export async function signOutOnAppQuit(): Promise<void> {
     if (isAuthenticated) {
       console.info('[SessionShutdown] Signing out on app quit');
       await logout();
+      await authService.serverHeardOfSignOut();
     }
   } catch (error) {
     console.error('[SessionShutdown] signOutOnAppQuit failed', error);

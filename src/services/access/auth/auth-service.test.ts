@@ -139,6 +139,7 @@ describe('signing out', () => {
     await authService.switchStoreContext(storeId);
     const session = await serverSession();
     await authService.logout();
+    await authService.serverHeardOfSignOut();
     expect(server.store.get('sessions', String(session?.id))?.revoked_at).toBeTruthy();
     expect(await secureStorage.getUserId()).toBeNull();
     expect(await secureStorage.getStoreIdsForUser(cashier.id)).toEqual([storeId]);
@@ -146,9 +147,14 @@ describe('signing out', () => {
 
   it('signs out here when the server keeps silent', async () => {
     await signIn();
-    server.faults.next('/auth/logout', { kind: 'no-answer' });
+    server.faults.next('/auth/logout', { kind: 'slow', ms: 60_000 });
+    let hasHeard = false;
     await authService.logout();
+    void authService.serverHeardOfSignOut().then(() => {
+      hasHeard = true;
+    });
     expect(await storedTokens()).toEqual([null, null]);
+    expect(hasHeard).toBe(false);
   });
 });
 

@@ -20,6 +20,7 @@ export const authService = {
   ensureActiveServerSession: tokens.ensureActiveServerSession,
   refreshSession: tokens.refreshSession,
   rotateRefreshToken: tokens.rotateRefreshToken,
+  serverHeardOfSignOut: tokens.serverHeardOfSignOut,
   switchStoreContext: tokens.switchStoreContext,
   moveSessionTo: tokens.moveSessionTo,
   logout: tokens.logout,

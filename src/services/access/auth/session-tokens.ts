@@ -120,26 +120,34 @@ export async function revokeSession(token: string | null, refreshToken: string |
   }
 }
 
-/** Signs out at the server when it can be reached soon, and on this device in any case. */
+let hearsOfSignOut: Promise<void> = Promise.resolve();
+
+/** Settles once the server has heard of the last sign-out, or can't be reached soon. */
+export const serverHeardOfSignOut = (): Promise<void> => hearsOfSignOut;
+
+/** Signs out on this device, and at the server when it can be reached soon: the next person needn't wait for that. */
 export async function logout(): Promise<void> {
   const [token, refreshToken] = await Promise.all([secureStorage.getAuthToken(), secureStorage.getRefreshToken()]);
-  if ((token || refreshToken) && (await isOnline())) {
-    try {
-      await apiClient.post('/auth/logout', logoutBody(refreshToken), token ? bearer(token) : undefined, {
-        skipSessionInvalidation: true,
-        timeoutMs: LOGOUT_TIMEOUT_MS,
-        retry: false,
-      });
-    } catch (error) {
-      console.warn('[AuthService] Server logout unavailable; clearing local session', error);
-    }
-  }
+  if (token || refreshToken) hearsOfSignOut = tellOfSignOut(token, refreshToken);
   try {
     invalidateUserStoresCache();
     await secureStorage.clear();
   } catch (error) {
     console.error('[AuthService] Logout failed:', error);
     throw error;
+  }
+}
+
+async function tellOfSignOut(token: string | null, refreshToken: string | null): Promise<void> {
+  if (!(await isOnline())) return;
+  try {
+    await apiClient.post('/auth/logout', logoutBody(refreshToken), token ? bearer(token) : undefined, {
+      skipSessionInvalidation: true,
+      timeoutMs: LOGOUT_TIMEOUT_MS,
+      retry: false,
+    });
+  } catch (error) {
+    console.warn('[AuthService] Server logout unavailable', error);
   }
 }
 
