@@ -36,3 +36,12 @@ test('somebody scans an invitation, asks to join, and is let in', async ({ till,
   await openAddress(till, '/partners/invitations');
   await expect(till.getByText('Library desk · 1 used').first()).toBeVisible();
 });
+
+test('the partners of another outlet are chosen over the list, and their pages stay with it', async ({ till }) => {
+  await openAddress(till, '/partners');
+  await till.getByRole('button', { name: 'Adom Corner Shop, Osu' }).click();
+  await till.getByRole('button', { name: /Makola Caterers Co-op/ }).click();
+  await expect(till.getByText('Active at Adom Corner Shop, Osu')).toBeVisible();
+  await till.getByRole('button', { name: 'Till preview' }).click();
+  await expect(till.getByText(/at the till of Adom Corner Shop, Osu/)).toBeVisible();
+});

@@ -8,8 +8,8 @@ import { useMerchantOutletPicker } from './use-merchant-outlet-picker';
  * Price books, partners and imports are the organisation's, but reached through an outlet: the one of the address, where a
  * page was opened from an outlet's own or one was chosen, else the open one, else the first. Rights are asked there, and the page names it.
  */
-export function usePriceBookOutletId() {
-  const { storeId: asked } = useLocalSearchParams<{ storeId?: string }>();
+export function usePriceBookOutletId(named?: string) {
+  const { storeId: asked = named } = useLocalSearchParams<{ storeId?: string }>();
   const picker = useMerchantOutletPicker();
   const { merchantId } = picker;
   // Somebody may have a shop of their own, and stand at another's till.
@@ -31,8 +31,9 @@ export function usePriceBookOutletId() {
 }
 
 /** Where the screens of price books and partners work, and what the person may do there. */
-export function usePartnersScope() {
-  const { storeId, storeName, choices, chooseOutlet, resolving, merchantId, merchantLoading } = usePriceBookOutletId();
+export function usePartnersScope(named?: string) {
+  const { storeId, storeName, choices, chooseOutlet, resolving, merchantId, merchantLoading } =
+    usePriceBookOutletId(named);
   const { can, loading } = usePermission(storeId);
   return {
     merchantId,

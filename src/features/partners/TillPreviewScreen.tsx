@@ -15,7 +15,6 @@ import { sortPartnersForList } from '@/lib/customers/partners/record';
 import { gridToPreviewRows, type TillPreviewRow } from '@/lib/customers/partners/till-preview';
 import { sumCents } from '@/lib/sales/cents';
 import { findTillProducts, getPartnerTillPrices, listPartners, type TillProduct } from '@/services/customers/partners';
-import { PartnersAccessGate } from './frame/PartnersAccessGate';
 import { PartnersPage } from './frame/PartnersPage';
 import { useOpenScope } from './frame/scope';
 import { readBookNames } from './PartnersListScreen';
@@ -23,13 +22,7 @@ import { readBookNames } from './PartnersListScreen';
 const MOST_PICKED = 30;
 
 /** What a member pays at an outlet's till, beside everybody else. */
-export const TillPreviewScreen = () => (
-  <PartnersAccessGate>
-    <TillPreview />
-  </PartnersAccessGate>
-);
-
-function TillPreview() {
+export function TillPreviewScreen() {
   const { partnerId: asked } = useLocalSearchParams<{ partnerId?: string }>();
   const { storeId, storeName, canReadBooks } = useOpenScope();
   const [chosenId, setChosenId] = useState(asked);

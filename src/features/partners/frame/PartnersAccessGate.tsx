@@ -1,16 +1,19 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Banner } from '@/components/kit';
 import { usePartnersScope } from '@/components/organisation/use-partners-scope';
 import { PlaceOf, useOutletPlace } from '@/components/place';
 import { PartnersPage } from './PartnersPage';
 import { PartnersScopeContext } from './scope';
 
-/** Around all pages of the partners, and once more around one whose address names another outlet. */
-export function PartnersAccessGate({ children }: { children: ReactNode }) {
-  const scope = usePartnersScope();
+/** Around all pages of the partners. */
+export function PartnersAccessGate({ outletId, children }: { outletId?: string; children: ReactNode }) {
+  const scope = usePartnersScope(outletId);
   const { loading, storeId, canRead } = scope;
   const place = useOutletPlace(storeId);
-  if (loading) return <PartnersPage title="Partners" loading />;
+  const [isOpen, setIsOpen] = useState(false);
+  if (!isOpen && !loading && canRead) setIsOpen(true);
+  // While another outlet's rights are read the pages stay, and with them the address that names it.
+  if (loading && !(isOpen && storeId)) return <PartnersPage title="Partners" loading />;
   if (!storeId) {
     return (
       <PartnersPage title="Partners">
@@ -20,7 +23,7 @@ export function PartnersAccessGate({ children }: { children: ReactNode }) {
       </PartnersPage>
     );
   }
-  if (!canRead) {
+  if (!canRead && !loading) {
     return (
       <PartnersPage title="Partners">
         <Banner tone="warning" title="No access to Partners">

@@ -1,3 +1,5 @@
+import { useGlobalSearchParams, usePathname } from 'expo-router';
+import { useState } from 'react';
 import { ScreenStack } from '@/components/navigation/ScreenStack';
 import { PartnersAccessGate } from './PartnersAccessGate';
 
@@ -18,9 +20,21 @@ const TITLES: Readonly<Record<string, string>> = {
   '[id]/sub-partner/create': 'Sub-partner',
 };
 
+/** The outlet that the address names. Pages that are opened from there are about the same one, until the list begins anew. */
+function useChosenOutlet(): string | undefined {
+  const pathname = usePathname();
+  const { storeId } = useGlobalSearchParams<{ storeId?: string }>();
+  const [chosen, setChosen] = useState<string>();
+  const isHere = /^\/partners(\/|$)/.test(pathname);
+  const isList = /^\/partners\/?$/.test(pathname);
+  const next = isHere ? (storeId ?? (isList ? undefined : chosen)) : chosen;
+  if (next !== chosen) setChosen(next);
+  return next;
+}
+
 /** Groups whose members buy at prices of their own. Each screen draws its own head; the titles are for the browser's tab. */
 export const PartnersLayout = () => (
-  <PartnersAccessGate>
+  <PartnersAccessGate outletId={useChosenOutlet()}>
     <ScreenStack titleOf={(name) => TITLES[name]} />
   </PartnersAccessGate>
 );

@@ -22,7 +22,6 @@ import {
   listPartners,
   type PartnerInvite,
 } from '@/services/customers/partners';
-import { PartnersAccessGate } from '../frame/PartnersAccessGate';
 import { PartnersPage } from '../frame/PartnersPage';
 import { useOpenScope } from '../frame/scope';
 import { LinkQrCode } from './LinkQrCode';
@@ -34,14 +33,8 @@ const stateOf = ({ status }: PartnerInvite) => {
   return label.charAt(0).toUpperCase() + label.slice(1);
 };
 
-/** Links by which people sign up for a partner, of the outlet that the address names. */
-export const InvitationsScreen = () => (
-  <PartnersAccessGate>
-    <Invitations />
-  </PartnersAccessGate>
-);
-
-function Invitations() {
+/** Links by which people sign up for a partner. */
+export function InvitationsScreen() {
   const { storeId, storeName, canCreate, canUpdate } = useOpenScope();
   const mayInvite = canCreate || canUpdate;
   const reading = useServerData(`partner-invites:${storeId}`, async () => {
