@@ -16,6 +16,7 @@ import { cocoaFor, sell } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale, verifyUndoApprovalPin } from '@/services/sales/undo';
 import { createProduct } from '@/services/stock/new-product';
 import '@/services/session';
+import { saveOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
 import { followPasscodes } from '@/services/session/staff/follow-passcodes';
 import { withSignedInCashier } from '@/services/session/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -141,6 +142,14 @@ it('a visit to a new customer goes on, when the outlet knew them already', async
   await beginVisit({ ...repHere, customerId: added.id });
   await expectAllSent();
   expect(await getActiveVisit(storeId, rep.id)).toMatchObject({ customer_id: id, customer_name: 'Known' });
+});
+
+it('what somebody did before a till had their token goes out with the next one’s sync', async () => {
+  await takeOver(rep, '');
+  await startDutySession(repHere);
+  await saveOutboxAuthorToken(storeId, rep.id, server().services.tokens.outboxAuthor(storeId, rep.id));
+  await takeOver(cashier);
+  await expectAllSent();
 });
 
 it('a sales rep who gets another job keeps the visits from before', async () => {

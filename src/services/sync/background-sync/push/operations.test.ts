@@ -9,7 +9,7 @@ useTestDb();
 const UUID = '0b0e7c1a-1111-4222-8333-444444444444';
 const build = async (fields: object, clockOffsetMs: number | null = null) => {
   const row = { id: 'q', entity_type: 'customers', entity_id: 'c', operation: 'update', payload: '{}', ...fields };
-  const [operation] = await buildPushOperations([row as OutboxEntry], clockOffsetMs);
+  const [operation] = await buildPushOperations([row as OutboxEntry], clockOffsetMs, 'shop');
   return operation;
 };
 

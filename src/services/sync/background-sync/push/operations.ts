@@ -1,5 +1,6 @@
 import { withLocalDb } from '@/db';
 import { sqliteInPlaceholders } from '@/db/sql-helpers';
+import { getOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
 import { onServerClock } from '@/lib/api/server-clock';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
 import { BALANCE_ONLY_KEY, TAKEN_AT_KEY, withoutLocalQueueKeys } from '@/lib/sync/outbox/payload-keys';
@@ -13,9 +14,10 @@ import type { PushOperation } from './types';
 export async function buildPushOperations(
   rows: readonly OutboxEntry[],
   clockOffsetMs: number | null,
+  storeId: string,
 ): Promise<PushOperation[]> {
   const links = await institutionLinksForCustomerPush(rows);
-  return rows.map((row) => {
+  const operationOf = async (row: OutboxEntry): Promise<PushOperation> => {
     const queued = parseQueuePayload(row.payload);
     const payload = withoutLocalQueueKeys(queued);
     return {
@@ -28,12 +30,17 @@ export async function buildPushOperations(
       retry_count: row.retry_count,
       queued_by_user_id: row.created_by_user_id,
       queued_at: queuedAtOnServer(row.created_at, clockOffsetMs),
-      outbox_author_token: row.outbox_author_token,
+      outbox_author_token: row.outbox_author_token ?? (await findAuthorToken(storeId, row)),
       taken_at: queued?.[TAKEN_AT_KEY],
       balance_only: queued?.[BALANCE_ONLY_KEY],
     };
-  });
+  };
+  return Promise.all(rows.map(operationOf));
 }
+
+/** Who is new at a till may sell before a bad line has brought their token. */
+const findAuthorToken = (storeId: string, row: OutboxEntry): Promise<string | null> =>
+  getOutboxAuthorToken(storeId, row.created_by_user_id).catch(() => null);
 
 const linkCustomer = (payload: QueuePayload, local: PartyLink | undefined): QueuePayload =>
   withInstitutionPartyLink(payload, [local, institutionLinkFromConflictHint(payload)]);

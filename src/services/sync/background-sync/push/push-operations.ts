@@ -108,7 +108,7 @@ async function pushChunk(
   throwIfAborted(signal);
   if (!(await syncService.batchBelongsToStore(batch, session.storeId))) throw storeSessionChanged();
   const token = await session.verifyChunkSessionIdentity();
-  const operations = await buildPushOperations(batch, clockOffsetMs);
+  const operations = await buildPushOperations(batch, clockOffsetMs, session.storeId);
   throwIfAborted(signal);
 
   for (const { id, entity_type, operation } of operations) {
