@@ -8,6 +8,7 @@ import { cancelRegisteredSocketPull, getRealtimeChannel } from '@/services/sync/
 import { clearLastPullServerCounts, setLastPullServerStoreId } from '@/services/sync/server-counts';
 import { useAuthStore } from '@/stores/auth-store';
 import { useMessageStore } from '@/stores/message-store';
+import { dismissOutletLaunch } from '@/stores/outlet-launch-store';
 import { hidePermissionDenied } from '@/stores/permission-denied-store';
 import { NO_OUTLET } from '@/stores/session-state';
 import { useSyncAnomalyStore } from '@/stores/sync-anomaly-store';
@@ -20,6 +21,8 @@ const EPHEMERAL_PREFIXES = ['pos-ui:', 'pos-search:', 'pos-modal:'];
 
 /** After a sign-out nothing of the last user is left on the till: a sale of theirs is paused. Never fails. */
 export async function clearSessionStateOnLogout(userId: string | null): Promise<void> {
+  // An outlet that was opening has nobody to open for, and would cover the sign-in screen with its failure.
+  dismissOutletLaunch();
   try {
     await withoutSync('[SessionCleanup] Error clearing logout state:', async () => {
       forgetServerState();

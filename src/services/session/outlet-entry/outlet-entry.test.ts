@@ -3,7 +3,7 @@ import { getLocalDb } from '@/db';
 import { createDbBusyError } from '@/db/db-turn';
 import { ApiError } from '@/lib/api/api-error';
 import { toStoreMembershipSummaries } from '@/lib/landing/post-login';
-import { authService } from '@/services/access/auth';
+import { authService, invalidateUserStoresCache } from '@/services/access/auth';
 import { loadCachedPermissions } from '@/services/access/permissions';
 import { runHeadlessAutoBootstrap } from '@/services/sync/anomalies/headless-bootstrap';
 import { storeService } from '@/services/sync/store';
@@ -64,6 +64,17 @@ describe('entering an outlet', () => {
     expect(till.visited).toHaveLength(1);
     expect(launch()).toMatchObject({ storeId: SECOND_OUTLET_ID, error: null });
     expect(session().selectedStore?.id).toBe(SECOND_OUTLET_ID);
+  });
+
+  it('ends without a word when the session does, which tells that itself', async () => {
+    await signIn();
+    const ended = { error: 'This session has ended.', code: 'session_revoked' };
+    till.server.faults.always(/./, { kind: 'status', status: 401, body: ended });
+    invalidateUserStoresCache();
+    await enter();
+    expect(session().isAuthenticated).toBe(false);
+    expect(launch()).toMatchObject({ active: false, error: null });
+    expect(till.visited).toEqual([]);
   });
 
   it('stops when the overlay has given up, and leaves its text alone', async () => {
