@@ -69,7 +69,7 @@ export function staffCalls(routes: Router, services: Services): void {
     return target;
   }
 
-  /** Whoever was removed may work for somebody else by now, where the same passcode lets them in. */
+  /** Whoever was removed gets no job and no van, and may work for somebody else by now, with the same passcode. */
   function onColleague(call: Call): AtOutlet & { target: MemberRow } {
     const at = onMember(call, 'staff:update');
     if (at.target.status === 'revoked') throw forbidden('This person no longer works here.');
@@ -225,7 +225,7 @@ export function staffCalls(routes: Router, services: Services): void {
   }
 
   routes.patch('/stores/:storeId/staff/:memberId/role', (call) => {
-    const { target, user, outlet, member } = onMember(call, 'staff:update');
+    const { target, user, outlet, member } = onColleague(call);
     const { body } = call;
     const role = jobFrom(body, { outlet, member });
     if (target.role === 'agent' && role !== 'agent') refuseLoadedVan(store, target);

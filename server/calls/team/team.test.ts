@@ -71,6 +71,9 @@ it('keeps a team member from what only the owner may do, and lets a removed one 
     status: 409,
     body: { code: 'MEMBERSHIP_RESTORE_REQUIRED', memberId: TINY.cashier.memberId },
   });
+  // From a list that somebody had open.
+  const newJob = owner.patch(`${staff}/${TINY.cashier.memberId}/role`, { role: 'supervisor', pack_ids: [] });
+  await expect(newJob).rejects.toMatchObject({ status: 403 });
   await owner.post(`${staff}/${TINY.cashier.memberId}/restore`, { role: 'cashier' });
   expect(await cashier.get(`${staff}/me/permissions`)).toMatchObject({ role: 'cashier', full_access: false });
 });
