@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { type StyleProp, StyleSheet, type TextStyle, View } from 'react-native';
+import { watchWidth } from '@/platform/screen/width';
 import { Text } from './Text';
 
 const PROBE_WIDTH = 2000;
@@ -19,21 +20,21 @@ export function useTextProbe(text: string, style?: StyleProp<TextStyle>) {
     const width = Math.ceil(reading);
     if (width > 0 && width < LONGEST_TEXT) setMeasured(width);
   };
+  const [ofBox] = useState(() =>
+    watchWidth((reading) => {
+      const width = Math.round(reading);
+      if (width > 0) setAvailable(width);
+    }),
+  );
+  const [ofText] = useState(() => watchWidth(measure));
   const probe = (
-    <View
-      aria-hidden
-      style={styles.container}
-      onLayout={({ nativeEvent: { layout } }) => {
-        const width = Math.round(layout.width);
-        if (width > 0) setAvailable(width);
-      }}
-    >
+    <View aria-hidden style={styles.container} {...ofBox}>
       <View style={styles.box}>
         <Text
           numberOfLines={1}
           accessible={false}
           style={{ fontSize, fontWeight, fontFamily, fontStyle, fontVariant, letterSpacing, lineHeight }}
-          onLayout={({ nativeEvent: { layout } }) => measure(layout.width)}
+          {...ofText}
           onTextLayout={({ nativeEvent: { lines } }) => measure(lines[0]?.width ?? 0)}
         >
           {text}

@@ -1,8 +1,10 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { StyleSheet } from 'react-native';
-import { type Press, passOnPress, timeOfPress } from '@/platform/screen/late-press';
+import { isPressedElsewhere, type Press, passOnPress, timeOfPress } from '@/platform/screen/late-press';
 import { DOUBLE_TAP_MS } from '../base/second-tap';
 
+/** Nobody reads what has appeared sooner, and presses it. */
+const READING_MS = 200;
 const ONE_PRESS_MS = 300;
 
 /** For the box that waits. A browser takes the second press for a double click, and would select the text around it. */
@@ -46,8 +48,9 @@ export function usePastDoubleTap(step?: string | number) {
   const onClick = (press: Press) => {
     const after = timeOfPress(press) - seenAt.current;
     // Where the timer ran while the button was down, the press is the box's as well.
-    const isLate = after >= DOUBLE_TAP_MS && (!isPast || after < DOUBLE_TAP_MS + ONE_PRESS_MS);
-    if (!isLate || press.target !== press.currentTarget) return;
+    const isMeant = after >= (isPressedElsewhere() ? READING_MS : DOUBLE_TAP_MS);
+    const isOver = isPast && after >= DOUBLE_TAP_MS + ONE_PRESS_MS;
+    if (!isMeant || isOver || press.target !== press.currentTarget) return;
     setPastStep(step);
     passOnPress(press);
   };

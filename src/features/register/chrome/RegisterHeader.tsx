@@ -115,6 +115,7 @@ function ProductSearch({ search, onSearch, onSubmit, onScan, takesKeys }: Search
       />
       {search ? (
         <IconButton
+          key="clear"
           label="Clear search"
           icon="close-circle"
           side={40}
@@ -122,7 +123,14 @@ function ProductSearch({ search, onSearch, onSubmit, onScan, takesKeys }: Search
           onPress={() => onSearch('')}
         />
       ) : (
-        <IconButton label="Scan barcode" icon="barcode-outline" side={40} color={colors.primary} onPress={onScan} />
+        <IconButton
+          key="scan"
+          label="Scan barcode"
+          icon="barcode-outline"
+          side={40}
+          color={colors.primary}
+          onPress={onScan}
+        />
       )}
     </View>
   );
