@@ -44,6 +44,8 @@ test.describe('at a counter', () => {
     await till.waitForTimeout(100);
     await scan(till, SUGAR.barcode);
     await expect(total(till)).toContainText('162.00');
+    await scan(till, SUGAR.barcode, 20, 200);
+    await expect(total(till)).toContainText('180.00');
     await till.keyboard.press('Enter');
     await expect(paymentSheet(till)).toBeVisible();
   });

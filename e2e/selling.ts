@@ -38,19 +38,19 @@ export const receipt = (page: Page): Locator => page.getByRole('dialog', { name:
 
 export const addToCart = (page: Page, product: { name: string }) => button(page, `Add ${product.name}`).click();
 
-/** As a counter's scanner types it. The events name their own times, however busy this machine is. */
-export async function scan(page: Page, code: string, gapMs = 20): Promise<void> {
+/** As a counter's scanner types it, which may falter in the middle. The events name their own times: a machine may be busy. */
+export async function scan(page: Page, code: string, gapMs = 20, pauseMs = 0): Promise<void> {
   const keyboard = await page.context().newCDPSession(page);
   const began = Date.now() / 1000;
   for (const [at, key] of [...code, 'Enter'].entries()) {
-    const timestamp = began + (at * gapMs) / 1000;
+    const timestamp = began + (at * gapMs + (at < code.length / 2 ? 0 : pauseMs)) / 1000;
     const text = key === 'Enter' ? '\r' : key;
     await keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text, timestamp });
     await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key, timestamp });
   }
   await keyboard.detach();
   // Nobody presses a key before the scanner is done.
-  await page.waitForTimeout(Math.max(0, began * 1000 + code.length * gapMs + 100 - Date.now()));
+  await page.waitForTimeout(Math.max(0, began * 1000 + code.length * gapMs + pauseMs + 100 - Date.now()));
 }
 
 /** A phone has its cart on a page of its own. */

@@ -31,6 +31,9 @@ const CONTROL = `button, a, ${['button', 'link', 'tab', 'menuitem', 'switch', 'c
 /** A counter's scanner types faster than this, also a slow one, and no person types four characters and Enter so. */
 const SCAN_GAP_MS = 80;
 const SHORTEST_CODE = 4;
+/** One without a cable may falter in the middle of a code. Digits that came as quickly as its own are its own. */
+const SCAN_PAUSE_MS = 400;
+const BEGUN_CODE = new RegExp(`^\\d{${SHORTEST_CODE},}$`);
 /** On the page a letter may as well begin a word, which goes into the search. One finger looks for the next letter. */
 const TYPING_GAP_MS = 1000;
 
@@ -140,9 +143,11 @@ const mayHoldCode = (field: Field): boolean =>
 
 /** Gives the code when this is the Enter with which a scanner ends it. */
 function scannedBy(event: KeyboardEvent): typeof burst {
-  const isQuick = burst !== null && event.timeStamp - burst.at < SCAN_GAP_MS;
+  const pause = burst ? event.timeStamp - burst.at : Number.POSITIVE_INFINITY;
+  const isQuick = pause < SCAN_GAP_MS;
   if (isTyped(event) && !event.repeat) {
-    if (!burst || !isQuick) {
+    const goesOn = isQuick || (pause < SCAN_PAUSE_MS && BEGUN_CODE.test(burst?.text ?? ''));
+    if (!burst || !goesOn) {
       const undo = [...scans].flatMap((scan) => (scan.isListening() && scan.begin?.()) || []);
       burst = { text: '', began: event.timeStamp, at: 0, fields: new Map(), undo };
     }
