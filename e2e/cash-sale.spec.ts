@@ -97,7 +97,7 @@ test.describe('in a hurry', () => {
 
   test('a desktop sells by keyboard alone, from the search to the next customer', async ({ till, server }) => {
     await till.setViewportSize(DESKTOP);
-    await expect(button(till, `Add ${COCOA.name}`)).toBeVisible();
+    await expect(button(till, 'Hide cart')).toBeVisible();
     await till.keyboard.type('cocoa\n');
     await expect(button(till, `Qty 1 ${COCOA.name}`)).toBeVisible();
     await till.keyboard.press('Escape');

@@ -1,5 +1,5 @@
 import { StatusBar } from 'expo-status-bar';
-import { useEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { Platform, StyleSheet, TextInput, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
@@ -68,8 +68,9 @@ function ProductSearch({ search, onSearch, onSubmit, onScan, takesKeys }: Search
     field.current?.blur();
   });
 
-  // After a tap the focus is on a tile, and a scanner's Enter would press that again.
-  useEffect(() => {
+  // After a tap the focus is on a tile, and a scanner's Enter would press that again. Before it is painted: a word that is
+  // typed as soon as the register shows would lack its first letter.
+  useLayoutEffect(() => {
     if (!takesKeys) return;
     const onDown = (key: string) => {
       if (/^[\p{L}\d]$/u.test(key)) field.current?.focus();
