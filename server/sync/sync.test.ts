@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { moveStock } from '../books/stock/stock';
 import { PAYMENTS, takeMoney } from '../payments/settle';
 import { signIn, type TestClient } from '../test-client';
 import { startTestServer, type TestServer, TINY } from '../testing';
@@ -112,6 +113,24 @@ describe('push', () => {
     expect(cocoaStock()).toBe(COCOA.stock - 6);
     const { issues } = await manager.get(`/stores/${TINY.storeId}/reconciliation`);
     expect(issues.filter((issue: { kind: string }) => issue.kind === 'difference')).toEqual([]);
+  });
+
+  it('ends a count at what lay there, though its till had yet to hear of a delivery, and others went on selling', async () => {
+    const { store } = server;
+    const product = { id: randomUUID(), store_id: TINY.storeId };
+    const moved = (change: number, at: string) => ({ storeId: product.store_id, productId: product.id, change, at });
+    store.change({}, (write) => {
+      write.put('products', { ...product, name: 'Yams', is_active: true });
+      moveStock(write, store, { id: randomUUID(), type: 'consignment', ...moved(24, inSeconds(-100)) });
+      moveStock(write, store, { id: randomUUID(), type: 'sale', ...moved(-3, inSeconds(-20)) });
+    });
+    const times = { client_timestamp: inSeconds(-10), queued_at: inSeconds(-10) };
+    const figures = { quantity_change: 23, counted_quantity: 23, count_base_quantity: 0 };
+    const payload = { ...figures, product_id: product.id, counted_at: inSeconds(-50), heard_at: inSeconds(-200) };
+    const record = { entity_type: 'inventory', entity_id: `${TINY.storeId}:${product.id}`, operation: 'update' };
+    const manager = await signIn(server, TINY.owner, { deviceId: 'till-2' });
+    expect(await manager.push({ id: randomUUID(), ...record, ...times, payload })).toMatchObject({ success: true });
+    expect(store.get('inventory', `${TINY.storeId}:${product.id}`)?.quantity).toBe(20);
   });
 
   it('takes back no more than was bought, over all returns of a sale', async () => {

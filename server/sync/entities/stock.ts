@@ -1,3 +1,5 @@
+import { addBaseQuantities } from '../../../src/lib/quantities/base';
+import { heldWhenCounted } from '../../../src/lib/stock/count/held';
 import { may } from '../../auth/roles';
 import { countThatMissed } from '../../books/field/late-arrivals';
 import { notePacked, noteStockMissing, noteStockTaken, repack } from '../../books/orders/goods';
@@ -5,7 +7,7 @@ import { standingOfOrder } from '../../books/orders/orders';
 import { settleOrder } from '../../books/orders/settle-order';
 import type { StockMovement } from '../../books/stock/stock';
 import { balanceAt, floorOf, isolationOf, moveStock, ownBalanceAt, roundQuantity } from '../../books/stock/stock';
-import { isFigure } from '../../data/rows';
+import { isFigure, type Row } from '../../data/rows';
 import { type Books, type Entity, type Operation, Refused } from '../operation';
 import { denied, requireUndo } from '../rights';
 import { refuseForeignRow, rowOf, stockPlaceOf, waitFor } from '../rules';
@@ -27,26 +29,33 @@ function requireSale(productId: string, change: number, operation: Operation, bo
   if (!isOnIt) throw denied('inventory:adjust');
 }
 
-/**
- * What lay at a place when it was counted: the till may not have heard of all that others had moved by then. No two clocks
- * agree, so it is kept between the till's figure and today's, and where these are equal no clock matters. Another count
- * moved nothing.
- */
-function stockWhenCounted({ store }: Books, counted: StockMovement & { locationId: string }, known: number): number {
-  const { storeId, productId, locationId, queuedAt } = counted;
-  const now = ownBalanceAt(store, storeId, productId, locationId);
-  if (now === known) return known;
-  const since = store
-    .ofProduct('inventory_adjustments', productId)
-    .filter((row) => row.store_id === storeId && row.location_id === locationId && row.reference_type !== 'count')
-    .filter((row) => Date.parse(String(row.queued_at ?? row.created_at)) > Date.parse(String(queuedAt)))
-    .reduce((sum, row) => sum + Number(row.quantity_change), 0);
-  return Math.min(Math.max(roundQuantity(now - since), Math.min(now, known)), Math.max(now, known));
+interface Counted extends StockMovement {
+  locationId: string;
+  /** Up to when the till knew by then what others had moved. */
+  heardAt: string;
 }
 
-/** Goods may have been counted long before that was posted. */
-function countedAt({ payload, queuedAt, queuedAtThere }: Operation): string {
-  const waited = Date.parse(String(queuedAtThere)) - Date.parse(String(payload.counted_at));
+/** The till may not have heard of all that others had moved by the time of its count. Another count moved nothing. */
+function stockWhenCounted({ store }: Books, counted: Counted, known: number): number {
+  const { storeId, productId, locationId, queuedAt, heardAt } = counted;
+  const isAfter = (time: unknown, moment: unknown) => Date.parse(String(time)) > Date.parse(String(moment));
+  const isSince = (row: Row) => isAfter(row.queued_at ?? row.created_at, queuedAt);
+  const moves = store
+    .ofProduct('inventory_adjustments', productId)
+    .filter((row) => row.store_id === storeId && row.location_id === locationId);
+  const quantities = (rows: readonly Row[]) => rows.map((row) => Number(row.quantity_change));
+  return heldWhenCounted({
+    known,
+    now: ownBalanceAt(store, storeId, productId, locationId),
+    since: addBaseQuantities(quantities(moves.filter((row) => isSince(row) && row.reference_type !== 'count'))),
+    // By when it came here: a till may have sold it long before.
+    unheard: quantities(moves.filter((row) => !isSince(row) && isAfter(row.updated_at, heardAt))),
+  });
+}
+
+/** A moment on the till's clock, which was before it queued the change: goods may have been counted long before that. */
+function momentOf(told: unknown, { queuedAt, queuedAtThere }: Operation): string {
+  const waited = Date.parse(String(queuedAtThere)) - Date.parse(String(told));
   return waited > 0 ? new Date(Date.parse(queuedAt) - waited).toISOString() : queuedAt;
 }
 
@@ -86,12 +95,15 @@ const inventory: Entity = {
       by: author.id,
       countedBy: text(payload.counted_by),
       at: operation.queuedAt,
-      queuedAt: countedAt(operation),
+      queuedAt: momentOf(payload.counted_at, operation),
     };
     const { counted_quantity: counted, count_base_quantity: known } = payload;
     if (mayAdjust && locationId && isFigure(counted) && isFigure(known)) {
       movement.countId = String(payload.reference_id ?? operation.id);
-      movement.change = roundQuantity(change + known - stockWhenCounted(books, { ...movement, locationId }, known));
+      const heardAt = momentOf(payload.heard_at, operation);
+      movement.change = roundQuantity(
+        change + known - stockWhenCounted(books, { ...movement, locationId, heardAt }, known),
+      );
     }
     // The floor may go below zero, for goods are sold before their delivery is entered; other places are exact. A deleted
     // product has no stock anywhere, so goods that were packed before its till heard of that could never be sent.

@@ -2,7 +2,8 @@ import { type ReadDb, withLocalDb } from '@/db';
 import { onServerClock } from '@/lib/api/server-clock';
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { newId } from '@/lib/ids';
-import { roundBaseQuantity } from '@/lib/quantities/base';
+import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
+import { heldWhenCounted } from '@/lib/stock/count/held';
 import { type BooksThen, type CountPrintRow, resolveCountPostQuantities } from '@/lib/stock/count/lines';
 import { countLedgerActors, countPersonName, type LedgerPerson } from '@/lib/stock/ledger-people';
 import { placeById, type StockloomPlace, type StockloomProduct, type StockloomSnapshot } from '@/lib/stock/workspace';
@@ -86,7 +87,7 @@ async function postOnFloor({ storeId }: LiveCommandDeps, count: Count): Promise<
           const systemQty = books?.systemQty ?? live.get(product.id) ?? 0;
           return unlessPosted(posted, resolveCountPostQuantities(product, counted, systemQty));
         });
-        const countedAt = new Map(entries.map(({ product, books }) => [product.id, books?.at]));
+        const booksOf = new Map(entries.map(({ product, books }) => [product.id, books]));
         // A product that matches moves by nothing, and is known as counted.
         const movements = countLines
           .filter((line) => line !== posted.get(line.productId))
@@ -98,7 +99,8 @@ async function postOnFloor({ storeId }: LiveCommandDeps, count: Count): Promise<
             adjustmentType: varianceQty > 0 ? 'restock' : 'manual',
             countedQuantity: countedQty,
             countBaseQuantity: systemQty,
-            countedAt: countedAt.get(productId),
+            countedAt: booksOf.get(productId)?.at,
+            heardAt: booksOf.get(productId)?.heardAt,
           }));
         await recordInventoryAdjustments(write, movements);
         return { ok: true, id, countLines };
@@ -135,9 +137,10 @@ async function postOnServer(context: LiveCommandDeps, count: Count): Promise<Cou
   const posted = await withLocalDb((db) => readPosted(db, id));
   for (const { product, counted, books } of count.entries) {
     const live = await liveQtyAt(context.storeId, product.id, place);
-    const at = books && new Date(onServerClock(Date.parse(books.at))).toISOString();
-    const systemQty =
-      books && at ? await heldThen(context.storeId, product.id, place.id, { ...books, at }, live) : live;
+    const onServer = (time: string) => new Date(onServerClock(Date.parse(time))).toISOString();
+    const at = books && onServer(books.at);
+    const then = books && at && { ...books, at, heardAt: books.heardAt && onServer(books.heardAt) };
+    const systemQty = then ? await heldThen(context.storeId, product.id, place.id, then, live) : live;
     const line = unlessPosted(posted, resolveCountPostQuantities(product, counted, systemQty));
     countLines.push(line);
     if (line.varianceQty === 0 || line === posted.get(product.id)) continue;
@@ -160,29 +163,34 @@ async function postOnServer(context: LiveCommandDeps, count: Count): Promise<Cou
   return { ok: true, id, countLines };
 }
 
-/**
- * What lay at a place when it was counted. The device may have heard only since of goods that had left by then, so it goes by
- * their time, and never beyond the two figures that it knows. Another count moved nothing.
- */
+/** What lay at a place when it was counted, by the time of what has moved since. Another count moved nothing. */
 async function heldThen(
   storeId: string,
   productId: string,
   placeId: string,
-  { at, systemQty }: BooksThen,
+  { at, heardAt = at, systemQty }: BooksThen,
   live: number,
-) {
-  const since = await withLocalDb((db) =>
-    db.getFirstAsync<{ moved: number; byOthers: number }>(
-      `SELECT TOTAL(quantity_change) AS moved, EXISTS (SELECT 1 FROM inventory_balances
-         WHERE product_id = ?1 AND location_id = ?2 AND store_id != ?4 AND updated_at > ?3) AS byOthers
-       FROM inventory_adjustments
-       WHERE product_id = ?1 AND location_id = ?2 AND created_at > ?3 AND reference_type IS NOT 'count'`,
-      [productId, placeId, at, storeId],
-    ),
-  );
-  // Of what other outlets move in a warehouse, only the sum is known here.
-  if (since?.byOthers) return systemQty;
-  return Math.min(Math.max(live - (since?.moved ?? 0), Math.min(live, systemQty)), Math.max(live, systemQty));
+): Promise<number> {
+  return withLocalDb(async (db) => {
+    // Of what other outlets move in a warehouse, only the sum is known here.
+    const byOthers = await db.getFirstAsync(
+      'SELECT 1 FROM inventory_balances WHERE product_id = ? AND location_id = ? AND store_id != ? AND updated_at > ?',
+      [productId, placeId, storeId, at],
+    );
+    if (byOthers) return systemQty;
+    const moves = await db.getAllAsync<{ moved: number; isSince: number; isCount: number }>(
+      `SELECT quantity_change AS moved, created_at > ?3 AS isSince, reference_type IS 'count' AS isCount
+       FROM inventory_adjustments WHERE product_id = ?1 AND location_id = ?2 AND created_at > MIN(?3, ?4)`,
+      [productId, placeId, at, heardAt],
+    );
+    const sumOf = (rows: typeof moves) => addBaseQuantities(rows.map(({ moved }) => moved));
+    return heldWhenCounted({
+      known: systemQty,
+      now: live,
+      since: sumOf(moves.filter(({ isSince, isCount }) => isSince && !isCount)),
+      unheard: moves.filter(({ isSince }) => !isSince).map(({ moved }) => moved),
+    });
+  });
 }
 
 export async function loadCountPeople(storeId: string): Promise<LedgerPerson[]> {

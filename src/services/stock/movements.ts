@@ -36,8 +36,9 @@ export interface InventoryAdjustment {
   /** Of a count: what was counted, and the figure that it was counted against. */
   countedQuantity?: number | null;
   countBaseQuantity?: number | null;
-  /** When, if that was before it is recorded. */
+  /** When, if that was before it is recorded, and up to when the device knew by then what others had moved. */
   countedAt?: string | null;
+  heardAt?: string | null;
   metadata?: object | null;
   timestamp?: string | null;
 }
@@ -93,11 +94,12 @@ export async function recordInventoryAdjustments(
     entityId: `${movement.store_id}:${movement.product_id}`,
   });
   for (const movement of movements) {
-    const { countedQuantity, countBaseQuantity, countedAt } = byId.get(movement.adjustment_id) ?? {};
+    const { countedQuantity, countBaseQuantity, countedAt, heardAt } = byId.get(movement.adjustment_id) ?? {};
     const count = countedQuantity != null && {
       counted_quantity: countedQuantity,
       count_base_quantity: countBaseQuantity,
       ...(countedAt && { counted_at: countedAt }),
+      ...(heardAt && { heard_at: heardAt }),
     };
     const payload = { type: 'inventory_adjustment', ...movement, ...count };
     await write.enqueue({ ...recordOf(movement), operation: 'update', payload });

@@ -3,6 +3,7 @@ import { stackToStockCountUnits, totalBaseFromStockLines } from '../count-units'
 import { resolveActorStockCta } from '../stock-cta';
 import { planWarehouseAdjustment } from '../warehouse-adjustment';
 import type { StockloomProduct } from '../workspace';
+import { heldWhenCounted } from './held';
 import { beforeScan, firstCountError, resolveCountPostQuantities } from './lines';
 import { buildCountSheetRows, countSheetNumber, countSheetPackColumns, DEFAULT_COUNT_SHEET_OPTIONS } from './sheet';
 import { buildCountVarianceDoc } from './variance';
@@ -127,3 +128,16 @@ it.each([
 ] as const)('offers %s (adjust: %s, transfer: %s) as %s', (call, canAdjust, canTransfer, offered) =>
   expect(resolveActorStockCta(call, { canAdjust, canTransfer })).toBe(offered),
 );
+
+it.each([
+  ['a device that knew it all, whatever the clocks say', { known: 40, now: 40, since: -9 }, 40],
+  ['a sale that came after the count', { known: 40, now: 38, since: -2 }, 40],
+  [
+    'a delivery of which the device hadn’t heard, and sales since',
+    { known: 40, now: 61, since: -3, unheard: [24] },
+    64,
+  ],
+  ['a clock that puts heard sales after the count', { known: 40, now: 39, since: -20 }, 40],
+])('tells what lay there when it was counted: %s', (_, books, held) => {
+  expect(heldWhenCounted(books)).toBe(held);
+});

@@ -14,6 +14,8 @@ import {
 /** What the books held when something was counted. What has moved since isn't missing. */
 export interface BooksThen {
   at: string;
+  /** Up to when the device knew what others had moved. */
+  heardAt?: string;
   /** In base units. */
   systemQty: number;
 }
