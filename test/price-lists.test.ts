@@ -632,6 +632,18 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Matches: piece 0.8',
     ],
   ],
+  [
+    '62-price-of-another-unit.csv',
+    { answers: { stockUnit: 'each' } },
+    [
+      'Exercise book: does its stock of 60 count pieces or dozens of 12?',
+      'Exercise book: dozen of 12 24, piece 2, 60 in stock',
+      'Pencil: dozen of 12 12, piece 1, 60 in stock',
+      'Ruler: dozen 18, 5 in stock',
+      'Soap waits: How many pieces are in one carton? Type it as the pack size.',
+      'Nails waits: How many kgs are in one bag? Type it as the pack size.',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -187,11 +187,14 @@ function withOpenCount(
   // Lists repeat the price of what comes singly, and count it below "cartons" too.
   if (unitPrice && priceRatio(price, unitPrice) === 1)
     return asRead(row, { ...said, stock: said.stock.map(({ amount }) => ({ amount, of: '' })) });
-  const [inPacks, costsPacks] = [Number(stock) > 0 && isPack(per.stock), cost !== '' && isPack(per.cost)];
-  if (!unitPrice && !inPacks && !costsPacks) return asRead(row, said);
+  const inPacks = Number(stock) > 0 && isPack(per.stock);
+  // "pcs, 240/ctn" is no price of a piece.
+  const paid = [cost && per.cost, price && per.price].find(isPack);
+  if (!unitPrice && !inPacks && !paid) return asRead(row, said);
   const ofPack = (list: Said[]) => list.map((one) => (isRoll(one.of) ? { ...one, of: 'outer' } : one));
-  const unit = inPacks ? unitName(per.stock) : costsPacks ? unitName(per.cost) : 'Carton';
-  return asUncounted(row, { ...said, cost: ofPack(said.cost), stock: ofPack(said.stock) }, unit, inPacks);
+  const unit = inPacks ? unitName(per.stock) : paid ? unitName(paid) : 'Carton';
+  const packed = { price: ofPack(said.price), cost: ofPack(said.cost), stock: ofPack(said.stock) };
+  return asUncounted(row, packed, unit, inPacks);
 }
 
 /** What people and programs write where a product has no code. */
@@ -262,7 +265,11 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   const name = nameOf(cells, layout);
   const isPackInUnit = /\d/.test(cells('uom'));
   const uom = isPackInUnit ? '' : cells('uom');
-  const isByDozen = amounts.unitPrice !== '' && [uom, amounts.unit].some((word) => countNounName(word) === 'Dozen');
+  const isDozen = (word: string) => countNounName(word) === 'Dozen';
+  // "24/dozen" leaves open whether 60 in stock are dozens. Below "Unit" it is what the shop counts.
+  const isByDozen = amounts.unitPrice
+    ? isDozen(uom) || isDozen(amounts.unit)
+    : isDozen(amounts.per.price) && !isDozen(uom);
   const inUnit = isPackInUnit ? cells('uom') : isByDozen ? '1 dozen' : '';
   // A pack of "1" is what its unit says: a bag, a tin.
   const isPacked = !isNoAmount(cells('packaging')) && (isPackInUnit || cells('packaging') !== '1');
