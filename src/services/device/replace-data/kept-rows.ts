@@ -1,5 +1,6 @@
-import { getLocalDb, type SqlValue } from '@/db';
+import { getLocalDb, type LocalDb, type SqlValue } from '@/db';
 import { PAID_CART } from '@/db/marks/paid-carts';
+import { chunkList } from '@/db/sql-helpers';
 import { CHARGE_KINDS } from '@/services/sales/online-payments/kept-attempts';
 import { KEPT_DOCUMENT } from '@/services/stock/workspace/kept-documents';
 import { UNFINISHED_TRANSFER } from '@/services/stock/workspace/unfinished-transfer';
@@ -18,6 +19,8 @@ const KEPT = [
   ['sync_queue', "sync_status = 'synced'"],
 ] as const;
 
+const ROWS_A_CALL = 1000;
+
 interface KeptRows {
   table: string;
   rows: Record<string, SqlValue>[];
@@ -32,14 +35,28 @@ export async function readKeptRows(): Promise<KeptRows[]> {
   return Promise.all(KEPT.map((kept) => read(kept).catch(() => ({ table: kept[0], rows: [] }))));
 }
 
+/** In one transaction: a device would write each row of a busy week to its disk by itself. */
 export async function writeKeptRows(kept: readonly KeptRows[]): Promise<void> {
   const db = await getLocalDb();
-  for (const { table, rows } of kept) {
-    // The old file may have had columns that no release writes any more.
-    const known = await db.getAllAsync<{ name: string }>(`PRAGMA table_info(${table})`);
-    const columns = known.map(({ name }) => name).filter((name) => rows[0] && name in rows[0]);
-    const sql = `INSERT OR IGNORE INTO ${table} (${columns}) VALUES (${columns.map(() => '?')})`;
-    const values = rows.map((row) => columns.map((name) => row[name] ?? null));
-    if (values.length > 0) await db.runRowsAsync(sql, values);
+  await db.execAsync('BEGIN IMMEDIATE TRANSACTION');
+  try {
+    for (const { table, rows } of kept) await insertRows(db, table, rows);
+    await db.execAsync('COMMIT');
+  } catch (error) {
+    await db.execAsync('ROLLBACK').catch(() => {});
+    throw error;
+  }
+}
+
+async function insertRows(db: LocalDb, table: string, rows: KeptRows['rows']): Promise<void> {
+  // The old file may have had columns that no release writes any more.
+  const known = await db.getAllAsync<{ name: string }>(`PRAGMA table_info(${table})`);
+  const columns = known.map(({ name }) => name).filter((name) => rows[0] && name in rows[0]);
+  const sql = `INSERT OR IGNORE INTO ${table} (${columns}) VALUES (${columns.map(() => '?')})`;
+  for (const page of chunkList(rows, ROWS_A_CALL)) {
+    await db.runRowsAsync(
+      sql,
+      page.map((row) => columns.map((name) => row[name] ?? null)),
+    );
   }
 }
