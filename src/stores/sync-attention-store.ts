@@ -172,3 +172,9 @@ export function openDeviceSyncRecoveryWizard(): boolean {
   if (fix) openQuickFixAssistant(fix);
   return Boolean(fix);
 }
+
+/** Up to when this device knows what others did at the open outlet. */
+export function heardUpTo(): string | undefined {
+  const { lastSyncAt } = useSyncAttentionStore.getState();
+  return lastSyncAt === null ? undefined : new Date(lastSyncAt).toISOString();
+}

@@ -10,6 +10,7 @@ import {
   validateFloorAdjustment,
 } from '@/lib/stock/floor-adjustment';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
+import { heardUpTo } from '@/stores/sync-attention-store';
 import { recordInventoryAdjustment } from './movements';
 import { getIsolationLocationId } from './places';
 
@@ -47,7 +48,8 @@ export function adjustFloorStock(adjustment: FloorAdjustment): Promise<EntryProb
     }
     const opening = adjustment.isOpening && { referenceType: 'opening', referenceId: newId() };
     const movement = { delta, adjustmentType: floorAdjustmentType(delta, reason), reason: noted(reason, adjustment) };
-    const counted = adjustment.mode === 'set' && { countedQuantity: stock + delta, countBaseQuantity: stock };
+    const figures = { countedQuantity: stock + delta, countBaseQuantity: stock, heardAt: heardUpTo() };
+    const counted = adjustment.mode === 'set' && figures;
     await recordInventoryAdjustment({ ...whose(adjustment), ...movement, ...opening, ...counted }, write);
     return null;
   });

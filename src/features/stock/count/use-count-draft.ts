@@ -28,7 +28,7 @@ import { counted } from '@/lib/stock/count/texts';
 import { looseUom, NO_PLACE_REASON, placeById, qtyAt } from '@/lib/stock/workspace';
 import { countRefusal, loadCountPeople, postCount } from '@/services/stock/count';
 import { writeKeptDocuments } from '@/services/stock/workspace';
-import { useSyncAttentionStore } from '@/stores/sync-attention-store';
+import { heardUpTo } from '@/stores/sync-attention-store';
 import { useStockloom } from '../workspace';
 import { useDraftLines } from '../workspace/document/hooks';
 import { keyOfDocument, useKeptDocument } from '../workspace/document/use-kept-document';
@@ -78,8 +78,7 @@ export function useCountDraft() {
   };
   const booksAt = (placeId = '') => {
     const at = nowIso();
-    const { lastSyncAt } = useSyncAttentionStore.getState();
-    const heardAt = lastSyncAt === null ? undefined : new Date(lastSyncAt).toISOString();
+    const heardAt = heardUpTo();
     return (productId: string) => ({ at, heardAt, systemQty: qtyAt(balances, productId, placeId) });
   };
   const draft = useDraftLines(
