@@ -316,20 +316,48 @@ export function sayOwnPrice(row: BulkProductRow, key: string, amount?: string): 
   return withAmounts(row, { ...said, price }, row.packaging);
 }
 
+/** What a row's amounts are for, beside a newer line that names its unit: "Soap 5.00" is no carton of "Soap 240/ctn". */
+function unitBefore(row: BulkProductRow, line: BulkProductRow): string {
+  if (!namesNoUnit(row) || Object.values(amountsOf(row)).some((list: Said[]) => list.some(({ of }) => of)))
+    return row.uom;
+  const isPack = isPackagingWrapperUnit(line.uom);
+  const prices = [readMoney(line.price) ?? 0, readMoney(row.price) ?? 0];
+  const [whole = 0, item = 0] = isPack ? prices : prices.toReversed();
+  if (item === 0 || whole < 2 * item) return line.uom;
+  return isPack ? 'Piece' : 'Carton';
+}
+
 /**
  * The line of a newer list. What that has no columns for stays as it was said before, and so does a pack that the line
- * doesn't name.
+ * doesn't name. Where one of the two is about a carton and the other about its pieces, the row waits for their count.
  */
 export function laidOver(line: BulkProductRow, row: BulkProductRow, lacks: readonly SaidKind[]): BulkProductRow {
   const [said, before] = [amountsOf(line), amountsOf(row)];
-  const of = (kind: SaidKind) => (lacks.includes(kind) ? before : said)[kind];
-  const { uom, packaging } = namesNoUnit(line) || line.packaging?.uncounted ? row : line;
   const { openingStockLocation, lowStockThreshold, stockChoice } = lacks.includes('stock') ? row : line;
-  return withAmounts(
-    { ...omit(line, 'packaging'), uom, openingStockLocation, lowStockThreshold, ...(stockChoice && { stockChoice }) },
-    { price: of('price'), cost: of('cost'), stock: of('stock') },
-    packaging,
-  );
+  const next = {
+    ...omit(line, 'packaging'),
+    openingStockLocation,
+    lowStockThreshold,
+    ...(stockChoice && { stockChoice }),
+  };
+  const merged = (now: string, then: string): SaidAmounts => {
+    const of = (kind: SaidKind) =>
+      (lacks.includes(kind) ? before : said)[kind].map((one) => ({
+        ...one,
+        of: one.of || (lacks.includes(kind) ? then : now),
+      }));
+    return { price: of('price'), cost: of('cost'), stock: of('stock') };
+  };
+  const isKept = lacks.some((kind) => before[kind].some(isGiven));
+  if (isKept && !line.packaging && !row.packaging && !namesNoUnit(line)) {
+    const unit = unitBefore(row, line);
+    const isPack = isPackagingWrapperUnit(line.uom);
+    const [pack, item] = isPack ? [line.uom, unit] : [unit, line.uom];
+    if (isPackagingWrapperUnit(pack) && !isPackagingWrapperUnit(item))
+      return asUncounted({ ...next, uom: unitName(item) }, merged(line.uom, unit), unitName(pack));
+  }
+  const { uom, packaging } = namesNoUnit(line) || line.packaging?.uncounted ? row : line;
+  return withAmounts({ ...next, uom }, merged('', ''), packaging);
 }
 
 export function withoutStock(row: BulkProductRow): BulkProductRow {

@@ -243,6 +243,26 @@ it('a second list leaves what it has no columns for', async () => {
   expect(workbench.draft.latest().rows[1]).toMatchObject({ price: '59', cost: '40', stockQty: '6' });
 });
 
+it('a second list by the carton leaves pieces in stock pieces', async () => {
+  const workbench = await opened('second by the carton');
+  await addList(workbench, 'name,price,stock\nSoap,5,60\nCement,110,40');
+  await addList(workbench, 'name,price\nSoap,240/ctn\nCement,112/bag');
+  workbench.setPackagingText(workbench.draft.latest().rows[0] as BulkProductRow, '48');
+  const kept = workbench.draft.latest().rows.map((row) => preparePackagingPublish(row));
+  expect(
+    kept.map(({ levels, stockQuantity }) => [levels.map(({ name, sell }) => [name, sell]), stockQuantity]),
+  ).toEqual([
+    [
+      [
+        ['Carton', 240],
+        ['Piece', 5],
+      ],
+      60,
+    ],
+    [[['Bag', 112]], 40],
+  ]);
+});
+
 it('a price that was answered by a wrong cost follows the right one', async () => {
   const workbench = await opened('corrected');
   await addList(workbench, 'Drug,Pack size,Cost,Price\nAspirin,100 tablets,18,25\nPlaster,100 pcs,12,0.30');
