@@ -642,6 +642,9 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Ruler: dozen 18, 5 in stock',
       'Soap waits: How many pieces are in one carton? Type it as the pack size.',
       'Nails waits: How many kgs are in one bag? Type it as the pack size.',
+      'Noodles waits: How many packets are in one carton? Type it as the pack size.',
+      'Biscuits waits: How many packets are in one carton? Type it as the pack size.',
+      'Cement: bag 110, 40 in stock',
     ],
   ],
 ])('%s', async (file, person, lines) => {

@@ -177,10 +177,9 @@ function withOpenCount(
     return asRead(row, { ...said, stock: [{ amount: `${stock} ${per.stock}`, of: '' }] });
   // Rolls hold what is sold by the metre, as cartons do.
   const isRoll = (word: string) => isPackagingMeasureUnit(own) && countsItems(word);
-  const isPack = (word: string) =>
-    isRoll(word) || (isPackagingWrapperUnit(word) && unitName(word) !== own && !isPackagingWrapperUnit(own));
-  // "CTN, 240.00", and the stock is counted in pieces; or "CTN, 14/pc".
-  const item = [per.price, stock && per.stock].find(countsItems);
+  const isPack = (word: string) => isRoll(word) || (isPackagingWrapperUnit(word) && isHeldBy(own, word));
+  // "CTN, 240.00", and the stock is counted in pieces; or "CTN, 14/pc" and "CTN, 8/pkt".
+  const item = [per.price, stock && per.stock].find((word) => countNounName(word) && isHeldBy(word, own));
   if (item && isPackagingWrapperUnit(own)) return asUncounted({ ...row, uom: unitName(item) }, said, own);
   if (isPackagingWrapperUnit(own) && price && cost && !per.price)
     return asUncounted({ ...row, uom: 'Piece' }, { ...said, price: [{ amount: price, of: 'each' }] }, own);
@@ -218,6 +217,10 @@ function countIn(cell: string, uom: string, { per, unitPrice }: Amounts, countsP
 /** What the headings call the bag or roll of what is sold by the kg or yard. */
 const packIn = (uom: string, { unit, per }: Amounts): string | undefined =>
   isPackagingMeasureUnit(uom) ? [unit, per.stock].filter((word) => countNounName(word)).map(unitName)[0] : undefined;
+
+/** A carton holds packets. A sack is a bag. */
+const isHeldBy = (unit: string, pack: string) =>
+  wrapperRank(unit) < wrapperRank(pack) && !(unitName(unit) === 'Bag' && unitName(pack) === 'Sack');
 
 const countsItems = (word: string) => countNounName(word) !== undefined && !isPackagingWrapperUnit(word);
 
@@ -269,7 +272,7 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   // "24/dozen" leaves open whether 60 in stock are dozens. Below "Unit" it is what the shop counts.
   const isByDozen = amounts.unitPrice
     ? isDozen(uom) || isDozen(amounts.unit)
-    : isDozen(amounts.per.price) && !isDozen(uom);
+    : [amounts.per.price, amounts.per.cost].some(isDozen) && !isDozen(uom);
   const inUnit = isPackInUnit ? cells('uom') : isByDozen ? '1 dozen' : '';
   // A pack of "1" is what its unit says: a bag, a tin.
   const isPacked = !isNoAmount(cells('packaging')) && (isPackInUnit || cells('packaging') !== '1');

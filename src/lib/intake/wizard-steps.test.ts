@@ -7,6 +7,7 @@ import { idsNeedingSellingUnit, reviewForUnits, wizardStageForReason } from './w
 
 it.each([
   ['other', 'Opening stock requires inventory adjustment access. Set it to zero to import this product.', 'stock'],
+  ['other', 'Opening stock for Piece must be a whole number. Sold by weight? Type kg as its unit.', 'check'],
   ['other', 'Missing product name.', 'names'],
   ['other', 'Low-stock alert must be a whole number, zero or greater.', 'check'],
   ['photos', '', 'add'],

@@ -87,6 +87,8 @@ export function wizardStageForReason({ code, message }: ReviewProblem): WizardSt
       return 'import';
     case 'other': {
       const text = message.toLowerCase();
+      // Only the editor and the table have a field for it.
+      if (text.includes('as its unit')) return 'check';
       if (text.includes('inventory adjustment') || text.includes('opening stock')) return 'stock';
       return text.includes('product name') ? 'names' : 'check';
     }
