@@ -119,7 +119,8 @@ export function saleTenderReceivedCents(sale: TenderedSale): number {
   const atCheckout = centsIn(sale.checkoutPaidCents);
   // The money of a delivery comes at the door: that the checkout took none says nothing.
   const isPaidAtDoor = atCheckout === 0 && wordOf(sale.paymentMethod) === 'cod';
-  if (atCheckout !== undefined && !isPaidAtDoor) return Math.min(due, atCheckout);
+  // Store credit that is put on it later pays what was given back and is owed again, not what was handed over first.
+  if (atCheckout !== undefined && !isPaidAtDoor) return Math.min(wholeCents(sale.totalCents), atCheckout);
   const paid = wholeCents(sale.amountPaidCents);
   return paid === 0 && !isChequeMethod(sale.paymentMethod) ? due : Math.min(paid, due);
 }

@@ -33,6 +33,7 @@ it.each<[string, Partial<DayCloseSale>, received: number, cash: number, credit: 
   ['part paid, and paid off',     { checkoutPaidCents: 150 },                                             150,  150, 250],
   ['cash that a debt took',       { storeFundsStatus: 'not_received', checkoutPaidCents: 0 },               0,    0, 400],
   ['store credit',                { creditAppliedCents: 400, checkoutPaidCents: 0 },                        0,    0,   0],
+  ['given back, then from credit', { creditAppliedCents: 250, checkoutPaidCents: 400 },                   400,  400,   0],
   ['on account, and paid off',    { paymentMethod: 'credit' },                                              0,    0, 400],
   ['in escrow',                   { paymentMethod: 'momo', storeFundsStatus: 'in_escrow', checkoutPaidCents: 400 }, 0, 0, 0],
   ['a delivery not collected',    { paymentMethod: 'cod', storeFundsStatus: 'not_received', checkoutPaidCents: 0 }, 0, 0, 0],
