@@ -647,6 +647,17 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Cement: bag 110, 40 in stock',
     ],
   ],
+  [
+    '63-unit-as-packing.csv',
+    {},
+    [
+      'Malt: bottle 11, cost 9, 5 in stock',
+      'Soap waits: How many pieces are in one carton? Type it as the pack size.',
+      'Pen: dozen of 12 24, piece 2, cost 1.67, 24 in stock',
+      'Noodles waits: How many packets are in one carton? Type it as the pack size.',
+      'Tea: carton 200, cost 180, 5 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -224,6 +224,8 @@ const isHeldBy = (unit: string, pack: string) =>
 
 const countsItems = (word: string) => countNounName(word) !== undefined && !isPackagingWrapperUnit(word);
 
+const isBareUnit = (cell: string) => countNounName(cell) !== undefined && countNounName(cell) !== 'Dozen';
+
 /** "25kg bag" and "Bag (25 kg)" are bags, and the size is the product's. */
 function sizedUnit(cell: string): { unit: string; size: string } | null {
   const [, size = '', unit = '', before = '', after = ''] =
@@ -384,7 +386,9 @@ export function readListLines(reader: LineReader, lines: readonly string[]): Bul
     const isWeighed = isMeasured || (weighed && !isNoAmount(cellOf(weighed)));
     const isNamed = Boolean(cellOf('uom') || measure);
     const sized = sizedUnit(cellOf(isNamed ? 'uom' : 'packaging'));
-    const unit = sized?.unit ?? cellOf('uom');
+    // A packing of "btl" counts nothing: it is the unit.
+    const isOnlyUnit = !isNamed && isBareUnit(cellOf('packaging'));
+    const unit = sized?.unit ?? cellOf(isOnlyUnit ? 'packaging' : 'uom');
     // A "bag" of what has a price per kg holds kilograms.
     const pack = isWeighed && countNounName(unit) ? unit : '';
     const cells: Cells = (field) => {
@@ -392,7 +396,7 @@ export function readListLines(reader: LineReader, lines: readonly string[]): Bul
       if (field === 'uom') return pack ? measure : unit || measure;
       if (pack && (field === 'stock_unit' || field === 'cost_unit')) return cellOf(field) || pack;
       if (pack && field === 'packaging') return cellOf(field) || (sized?.size ?? '');
-      if (field === 'packaging' && sized && !isNamed) return '';
+      if (field === 'packaging' && (sized || isOnlyUnit) && !isNamed) return '';
       return cellOf(field) || (field === 'size' && sized?.size) || '';
     };
     if (isShortened(cells('barcode'))) reader.shortened += 1;
