@@ -658,6 +658,15 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Tea: carton 200, cost 180, 5 in stock',
     ],
   ],
+  [
+    '64-piece-price-alone.csv',
+    {},
+    [
+      'Soap waits: How many pieces are in one carton? Type it as the pack size.',
+      'Milk: carton 240, 6 in stock',
+      'Cement: bag 110, 40 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -179,7 +179,8 @@ function withOpenCount(
   const isRoll = (word: string) => isPackagingMeasureUnit(own) && countsItems(word);
   const isPack = (word: string) => isRoll(word) || (isPackagingWrapperUnit(word) && isHeldBy(own, word));
   // "CTN, 240.00", and the stock is counted in pieces; or "CTN, 14/pc" and "CTN, 8/pkt".
-  const item = [per.price, stock && per.stock].find((word) => countNounName(word) && isHeldBy(word, own));
+  const priced = per.price === 'each' && CARTONS.includes(own) ? 'Piece' : per.price;
+  const item = [priced, stock && per.stock].find((word) => countNounName(word) && isHeldBy(word, own));
   if (item && isPackagingWrapperUnit(own)) return asUncounted({ ...row, uom: unitName(item) }, said, own);
   if (isPackagingWrapperUnit(own) && price && cost && !per.price)
     return asUncounted({ ...row, uom: 'Piece' }, { ...said, price: [{ amount: price, of: 'each' }] }, own);
@@ -196,12 +197,14 @@ function withOpenCount(
   return asUncounted(row, packed, unit, inPacks);
 }
 
+const CARTONS = ['Carton', 'Case', 'Crate'];
+
 /** What people and programs write where a product has no code. */
 const codeOf = (cell: string) => (/^(?:[-–—]+|n\.?\s*\/?\s*a\.?|nil|none|0+)$/i.test(cell.trim()) ? '' : cell);
 
 /** "BOX, 100" counts what is in it. "BAG, 50" is a weight, and "CTN, 500" may be half a litre each. */
 const countsPieces = (unit: string, count: number) =>
-  unitName(unit) === 'Box' || (count <= 200 && ['Carton', 'Case', 'Crate'].includes(unitName(unit)));
+  unitName(unit) === 'Box' || (count <= 200 && CARTONS.includes(unitName(unit)));
 
 /** A number that counts what is in the pack, with its unit. A carton or roll of what is sold by the kg or yard holds these. */
 function countIn(cell: string, uom: string, { per, unitPrice }: Amounts, countsPacks = false): string | undefined {
