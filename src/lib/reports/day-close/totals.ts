@@ -1,5 +1,5 @@
 import { resolveStoreTimezone } from '@/lib/dates/store-timezone';
-import { signedCents } from '@/lib/sales/cents';
+import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { codNotSuppliedCents } from '@/lib/sales/cod';
 import { isInBusinessDateSet } from '../business-range';
 import {
@@ -141,7 +141,7 @@ function creditExtendedBy(sale: DayCloseSale, receivedCents: number): number {
   // An older debt may have taken all the cash, so that the whole sale went on the account.
   const tookNothing = sale.checkoutPaidCents === 0 && methodIdOf(sale.paymentMethod) === 'cash';
   const paid = signedCents(sale.checkoutPaidCents ?? sale.amountPaidCents);
-  return paid > 0 || tookNothing ? saleDueCents(sale) - receivedCents : 0;
+  return paid > 0 || tookNothing ? wholeCents(saleDueCents(sale) - receivedCents) : 0;
 }
 
 function addToTender(tenders: Map<string, TenderTotal>, sale: DayCloseSale): void {
