@@ -71,7 +71,7 @@ export function useCashSale(sale: CheckoutSale, isTakingPayment: boolean) {
   const key = account && `${storeId}:${customerId}`;
   const latest = useLocalData(key ?? null, PAYMENT_WRITE_TABLES, () => readAccount(storeId, customerId ?? '')).data;
   useEffect(() => {
-    if (latest && customerId && !isBusy()) setRead({ customerId, account: latest });
-  }, [latest, customerId]);
+    if (latest && customerId && !isTakingPayment) setRead({ customerId, account: latest });
+  }, [latest, customerId, isTakingPayment]);
   return { cashSale: cashSaleOf(sale, account), isLoading: Boolean(customerId) && !account, note };
 }

@@ -12,9 +12,9 @@ import {
   type Tendered,
 } from '@/lib/checkout/checkout-sale';
 import { REP_CREDIT_BLOCK_MESSAGE, salesRepCreditAction } from '@/lib/customers/credit-limit';
-import { customerDueCents } from '@/lib/receivables/customer-due';
 import type { PaymentRequest, PaymentResult, TenderId } from '@/lib/sales/tenders';
 import { customerService } from '@/services/customers';
+import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
 import type { PaidFor } from '@/services/sales/online-payments/kept-attempts';
 import type { Ask } from '@/services/sales/online-payments/under-way';
 import { paymentService } from '@/services/sales/tenders';
@@ -81,9 +81,19 @@ export async function record(
 export async function checkOlderDebts(sale: CheckoutSale, cash: CashTenderResult): Promise<TenderOutcome | null> {
   const customer = namedCustomerOf(sale);
   if (!customer || cash.debtCleared <= 0) return null;
-  const known = await customerService.getCustomerById(customer.id);
-  if (!known || cash.debtCleared <= customerDueCents(known.credit_balance_cents)) return null;
-  return refused(`${known.name} owes less by now: another payment has come in. Check the cash again.`, 'Debts changed');
+  const { dueCents, pickable } = await listCustomerDebtLines(sale.register.store_id, customer.id);
+  const owed = new Map(pickable.map((line) => [line.saleId, line.remainingCents]));
+  const paid = cash.olderAllocationLines ?? [];
+  // Beside store credit, the sales can ask for more than the balance says.
+  const isStillOwed =
+    paid.length > 0
+      ? paid.every(({ saleId, amountCents }) => amountCents <= (owed.get(saleId) ?? 0))
+      : cash.debtCleared <= dueCents;
+  if (isStillOwed) return null;
+  return refused(
+    `${customer.name} owes less by now: another payment has come in. Check the cash again.`,
+    'Debts changed',
+  );
 }
 
 /** Null when the customer may owe that much more. */

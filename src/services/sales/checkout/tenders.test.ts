@@ -1,4 +1,4 @@
-import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { withLocalDb } from '@/db';
 import { NO_SELLING_JOB } from '@/lib/access/may-sell';
 import type { CartLine } from '@/lib/cart/records';
@@ -9,6 +9,8 @@ import { newId } from '@/lib/ids';
 import { GHANA_DEFAULT_TAX_COMPONENTS } from '@/lib/tax';
 import { links } from '@/platform/links';
 import { customerService } from '@/services/customers';
+import { listCustomerDebtLines } from '@/services/receivables/debt-lines';
+import { recordCustomerPaymentWithAllocations, recordCustomerSettlement } from '@/services/receivables/payments';
 import { sync } from '@/services/receivables/testing';
 import { withSignedInCashier } from '@/services/session/testing';
 import { insertRow, readRows } from '@/services/sync/background-sync/pull/testing';
@@ -16,6 +18,7 @@ import { downloadAndBootstrapStore } from '@/services/sync/store/download';
 import { useCartStore, useParkedTillStore } from '@/stores/cart';
 import { answerNotice, useNoticeStore } from '@/stores/notices';
 import { postCredit } from '../../../../server/books/money/credit';
+import { recordSale } from '../../../../server/books/money/sales';
 import { TestClient } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { captureDeliverySaleStock } from '../delivery-stock';
@@ -346,6 +349,44 @@ it("takes no cash for debts that a colleague's payment has cleared", async () =>
   await sync();
   expect(await takeTender(sale, counted, says(true))).toMatchObject({ kind: 'refused', alertTitle: 'Debts changed' });
   expect(await localSales()).toEqual([]);
+});
+
+describe('cash that pays an older sale first', () => {
+  const [older, later] = [newId(), newId()];
+  const owes = (id: string, cents: number) =>
+    server().store.change({}, (write) => {
+      const of = { store_id: storeId, customer_id: customerId };
+      const header = { id, ...of, total_cents: cents, payment_method: 'on_account', payment_status: 'completed' };
+      recordSale(write, server().store, { header, lines: [], movements: [], idempotencyKey: null });
+      postCredit(write, server().store, { id: newId(), ...of, transaction_id: id, type: 'debit', amount_cents: cents });
+    });
+  const count = async (sale: CheckoutSale, cents: number): Promise<Tender> => {
+    const { pickable } = await listCustomerDebtLines(storeId, customerId);
+    const account = { isNamed: true, balanceCents: (await balance()) ?? 0, olderDebts: pickable };
+    return { method: 'cash', cash: previewCash({ ...sale, ...account, formatMoney: String }, cents) };
+  };
+
+  it('is taken beside store credit that was never put on that sale', async () => {
+    const sale = await saleTo(0);
+    const topUp = { amountCents: 5000, type: 'payment' } as const;
+    await recordCustomerSettlement({ storeId, customerId, idempotencyKey: newId(), money: topUp });
+    owes(older, 4500);
+    await sync();
+    const counted = await count(sale, 8500);
+    expect(counted).toMatchObject({ cash: { creditApplied: 500, debtCleared: 4500 } });
+    expect(await takeTender(sale, counted, says(true))).toMatchObject({ kind: 'sold' });
+  });
+
+  it('is counted again when a colleague has taken money for that one, and another is still owed', async () => {
+    const sale = await saleTo(0);
+    owes(older, 4500);
+    owes(later, 4500);
+    await sync();
+    const counted = await count(sale, 4500);
+    await recordCustomerPaymentWithAllocations({ storeId, customerId, amountCents: 4500, type: 'payment' });
+    expect(await takeTender(sale, counted, says(true))).toMatchObject({ alertTitle: 'Debts changed' });
+    expect(await takeTender(sale, await count(sale, 4500), says(true))).toMatchObject({ kind: 'sold' });
+  });
 });
 
 it('records cash and the cheque for the rest as one sale', async () => {
