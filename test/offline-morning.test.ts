@@ -8,6 +8,7 @@ import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { cocoaFor, sell } from '@/services/sales/testing';
 import '@/services/session';
 import { lookForServer } from '@/services/session/back-online';
+import { findSetupRoute } from '@/services/session/landing';
 import { closeOpenOutlet } from '@/services/session/open-outlet';
 import { enterOutletAndNavigate, openOutlet } from '@/services/session/outlet-entry';
 import { markCleanShutdown } from '@/services/session/shutdown-marks';
@@ -125,6 +126,8 @@ it('a tab that is loaded anew comes back with its own outlet, once what another 
   for (const [key, value] of ofFirstTab) kept.set(key, value);
   await session().checkAuth();
   expect(session().selectedStore?.id).toBe(storeId);
+  // As the workspace does at once.
+  await findSetupRoute(storeId);
   await vi.waitFor(async () => expect(await secureStorage.getCurrentStoreId()).toBe(storeId), 5000);
   expect(salesAt(kioskId)).toEqual([1000]);
 

@@ -7,7 +7,7 @@ import type { StoreAudience } from '@/lib/settings/store-audience';
 import type { ServerRow } from '@/lib/values/server-row';
 import { authService } from '@/services/access/auth';
 import { useAuthStore } from '@/stores/auth-store';
-import type { SelectedStore } from '@/stores/session-state';
+import { type SelectedStore, storeChosen } from '@/stores/session-state';
 
 interface RefreshOptions {
   signal?: AbortSignal;
@@ -68,8 +68,11 @@ async function refreshOutlet(storeId: string, isCurrent: () => boolean, signal?:
     const { storeService } = await import('@/services/sync/store');
     const fetched = await storeService.getStore(storeId, { skipSessionInvalidation: true, signal });
     if (!isCurrent()) return false;
-    const { selectedStore, setSelectedStore } = useAuthStore.getState();
-    setSelectedStore({ is_active: true, ...selectedStore, ...outletFieldsOf(fetched), id: storeId });
+    const fields = outletFieldsOf(fetched);
+    // Here alone: for the device, another tab may have opened another outlet, whose work is sent first.
+    useAuthStore.setState((state) =>
+      storeChosen(state, { is_active: true, ...state.selectedStore, ...fields, id: storeId }),
+    );
     return true;
   } catch (error) {
     console.warn('[OwnerPostEntry] Store hydrate skipped (offline or failed):', error);
