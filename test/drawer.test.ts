@@ -230,6 +230,7 @@ const ROADS: [name: string, road: () => Promise<unknown>, yesterday: Day, today:
   ["a walk-in's edited order is cancelled before the rest is paid", async () => cancel(await edit(3, await yesterday(() => order('cash', walkInId))), 'cash'), [0, 100, 100], [0, 0, -100]],
   ["a wallet pays the rest of a walk-in's edited order", async () => { await payByWallet(await edit(3, await yesterday(() => order('cash', walkInId))), 5000); await payOut(); }, [150, 100, 100], [0, 50, 0]],
   ["a walk-in's edited order comes short, and its rest is paid", async () => deliver(await collect(await supply(3, await edit(4, await yesterday(() => order('cash', walkInId)))))), [200, 100, 100], [0, 50, 50]],
+  ['all that came of it comes back', async () => { const id = await supply(3, await edit(4, await yesterday(() => order('cash', walkInId)))); await deliver(await collect(id)); await takeBack(id, 'cash'); }, [200, 100, 100], [-150, 50, -100]],
   ["a walk-in's edited order comes shorter than was paid", async () => deliver(await refundMissing(await supplyHalf(await edit(3, await yesterday(() => order('cash', walkInId)))))), [150, 100, 100], [-100, 0, -50]],
   ['what came of it comes back', async () => { const id = await refundMissing(await supplyHalf(await edit(3, await yesterday(() => order('cash', walkInId))))); await deliver(id); await takeBack(id, 'cash'); }, [150, 100, 100], [-150, 0, -100]],
   ['a paid order is edited to less', async () => edit(1, await yesterday(() => order('cash'))), [50, 100, 100], [0, 0, 0]],

@@ -32,12 +32,16 @@ export function codCollectedTenderFromSource(source: unknown): CodCollectedTende
   return tenderOf(record) ?? tenderOf(unwrap(record?.source));
 }
 
-/** Of the goods that weren't supplied, what nobody paid at the door: a short pick may come after the money. */
-export function unpaidShortSupplyCents(shortSupplyCents: number, source: unknown): number {
+/** What was missing when the money was taken at the door, and wasn't asked for. Null where none was taken there. */
+export function leftOutAtTheDoorCents(source: unknown): number | null {
   const outer = unwrap(source);
-  const atTheDoor = outer?.cod_unsupplied_cents ?? unwrap(outer?.source)?.cod_unsupplied_cents;
-  return atTheDoor == null ? shortSupplyCents : Math.min(shortSupplyCents, wholeCents(Number(atTheDoor)));
+  const cents = outer?.cod_unsupplied_cents ?? unwrap(outer?.source)?.cod_unsupplied_cents;
+  return cents == null ? null : wholeCents(Number(cents));
 }
+
+/** Of the goods that weren't supplied, what nobody paid at the door: a short pick may come after the money. */
+export const unpaidShortSupplyCents = (shortSupplyCents: number, source: unknown): number =>
+  Math.min(shortSupplyCents, leftOutAtTheDoorCents(source) ?? shortSupplyCents);
 
 export function cashUpTenderMethod(method: string | null | undefined, source?: unknown): string {
   const name = (method ?? '').trim();

@@ -1,6 +1,7 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { isOnline } from '@/lib/network';
+import { leftOutAtTheDoorCents } from '@/lib/orders/cod-tender';
 import { fulfillmentModeFromSource } from '@/lib/orders/fulfillment-mode';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { roundBaseQuantity } from '@/lib/quantities/base';
@@ -176,9 +177,11 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
   const isOnAccount = ledgers.get(id)?.rows.some((row) => isDebitRow(row) && !isStoreCreditAppliedDebit(row)) ?? false;
   const creditCents = Math.max(detail.creditAppliedCents, ledgers.get(id)?.creditSettledCents ?? 0);
   const restCents = wholeCents(totalCents - amountPaidCents - creditCents);
+  const missingCents = detail.shortSupplyGoodsCents + detail.shortSupplyShippingCents;
+  // An order whose rest was taken at the door reads as paid whole, also where some of it was missing by then.
+  const neverPaidCents = restCents + (leftOutAtTheDoorCents(metadata) ?? 0);
   // A walk-in paid for two tins, ordered a third, and got one: the others are refunded, of which one was never paid.
-  const paidForMissing =
-    isWalkIn && !isCodPaymentMethodName(paymentMethod) && detail.unpaidShortSupplyCents > restCents;
+  const paidForMissing = isWalkIn && missingCents > neverPaidCents;
   // An order that stands on nobody's account owes its money by itself: paid at the door, or by a walk-in and then edited.
   const owesByItself = (isWalkIn || isCodPaymentMethodName(paymentMethod)) && !isOnAccount;
   const ownDebtCents = paidForMissing ? restCents : paymentFollowUpDueCents(detail, ledgers);
@@ -187,8 +190,8 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
     : sumCents(debts, (line) => (line.saleId === id ? line.remainingCents : 0));
   // Only what was never asked for. Goods that were paid or charged stay so after a short pick, and are undone with the rest.
   const shortSupplyCents = Math.min(
-    isOnAccount ? detail.shortSupplyGoodsCents + detail.shortSupplyShippingCents : detail.unpaidShortSupplyCents,
-    isCodPaymentMethodName(paymentMethod) ? totalCents : isOnAccount || paidForMissing ? 0 : restCents,
+    isOnAccount ? missingCents : detail.unpaidShortSupplyCents,
+    isCodPaymentMethodName(paymentMethod) ? totalCents : isOnAccount || paidForMissing ? 0 : neverPaidCents,
   );
   const paidCents = totalCents - shortSupplyCents - debtCents - earlier.offDebtCents - creditCents;
 
