@@ -1,4 +1,4 @@
-import { unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
+import { leftOutAtTheDoorCents, unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
 import { filledText, numberOr, readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
 import { wholeCents } from './cents';
@@ -118,6 +118,8 @@ export interface SalesRecord {
   shortSupplyShippingCents: number;
   /** Of both, what nobody paid at the door. */
   unpaidShortSupplyCents: number;
+  /** What was missing when the money was taken at the door, and wasn't asked for. */
+  leftOutAtTheDoorCents: number;
   lineItemCount: number;
 }
 
@@ -172,6 +174,7 @@ export function salesRecordOf(row: JoinedSaleRow): SalesRecord {
     shortSupplyGoodsCents: wholeCents(row.short_supply_goods_cents),
     shortSupplyShippingCents: wholeCents(row.short_supply_shipping_cents),
     unpaidShortSupplyCents: unpaidShortSupplyCents(shortSupplyCentsOf(row), source),
+    leftOutAtTheDoorCents: leftOutAtTheDoorCents(source) ?? 0,
     lineItemCount: row.line_count,
   };
 }

@@ -1,7 +1,6 @@
 import { type ReadDb, withLocalDb } from '@/db';
 import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { isOnline } from '@/lib/network';
-import { leftOutAtTheDoorCents } from '@/lib/orders/cod-tender';
 import { fulfillmentModeFromSource } from '@/lib/orders/fulfillment-mode';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { roundBaseQuantity } from '@/lib/quantities/base';
@@ -179,7 +178,7 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
   const restCents = wholeCents(totalCents - amountPaidCents - creditCents);
   const missingCents = detail.shortSupplyGoodsCents + detail.shortSupplyShippingCents;
   // An order whose rest was taken at the door reads as paid whole, also where some of it was missing by then.
-  const neverPaidCents = restCents + (leftOutAtTheDoorCents(metadata) ?? 0);
+  const neverPaidCents = restCents + detail.leftOutAtTheDoorCents;
   // A walk-in paid for two tins, ordered a third, and got one: the others are refunded, of which one was never paid.
   const paidForMissing = isWalkIn && missingCents > neverPaidCents;
   // An order that stands on nobody's account owes its money by itself: paid at the door, or by a walk-in and then edited.
