@@ -2,7 +2,13 @@ import { omit } from '@/lib/values/omit';
 import { isPriceOfPack } from './evidence';
 import { readMoney } from './money';
 import { type BulkRowPackaging, levelKey, type PackagingPlan, plannedPackaging, type UncountedPack } from './packaging';
-import { isOutermostUnit, isPackagingMeasureUnit, isPackagingWrapperUnit, isSameUnit } from './packaging-text';
+import {
+  isOutermostUnit,
+  isPackagingMeasureUnit,
+  isPackagingWrapperUnit,
+  isSameUnit,
+  wrapperRank,
+} from './packaging-text';
 import { type BulkProductRow, namesNoUnit } from './row';
 import { countNounName, pluralUnit, unitName } from './unit-words';
 
@@ -146,8 +152,11 @@ function countedStock(shown: readonly Placed[], { levels }: PackagingPlan): { am
 
 /** What is known of a whole pack and of one item, while nobody says how many it holds. */
 function uncountedOf(unit: string, { price, cost, stock }: SaidAmounts): UncountedPack {
+  // The packets in a carton are its items.
+  const isWhole = ({ of }: Said) =>
+    of === 'outer' || (isPackagingWrapperUnit(of) && wrapperRank(of) >= wrapperRank(unit));
   const amountOf = (list: readonly Said[], ofPack: boolean) =>
-    list.find((said) => isGiven(said) && isOfPack(said) === ofPack)?.amount;
+    list.find((said) => isGiven(said) && isWhole(said) === ofPack)?.amount;
   return {
     unit,
     price: amountOf(price, true),

@@ -263,6 +263,16 @@ it('a second list by the carton leaves pieces in stock pieces', async () => {
   ]);
 });
 
+it('packets in stock keep their carton from being sold whole only', async () => {
+  const workbench = await opened('packets of a carton');
+  await addList(workbench, 'name,unit,price,stock\nBiscuits,pkt,240/ctn,50');
+  const row = () => workbench.draft.latest().rows[0] as BulkProductRow;
+  workbench.sellWhole([row().id]);
+  workbench.setPackagingText(row(), '24');
+  const { levels, stockQuantity } = preparePackagingPublish(row());
+  expect([levels.map(({ name, sell }) => `${name} ${sell}`), stockQuantity]).toEqual([['Carton 240', 'Packet 10'], 50]);
+});
+
 it('a price that was answered by a wrong cost follows the right one', async () => {
   const workbench = await opened('corrected');
   await addList(workbench, 'Drug,Pack size,Cost,Price\nAspirin,100 tablets,18,25\nPlaster,100 pcs,12,0.30');
