@@ -665,6 +665,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Soap waits: How many pieces are in one carton? Type it as the pack size.',
       'Milk: carton 240, 6 in stock',
       'Cement: bag 110, 40 in stock',
+      'Candle waits: How many pieces are in one carton? Type it as the pack size.',
     ],
   ],
 ])('%s', async (file, person, lines) => {

@@ -105,7 +105,9 @@ function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amo
     const single = `unit_${plain}` as const;
     if (said) return said;
     if (!isNoAmount(cells(plain))) {
-      if (positions[single] >= 0) return 'outer';
+      // Of what the line counts in pieces, the carton's price alone is no price of a piece.
+      const isOfCarton = unitName(uom) === 'Piece' && cells(single) === '' && CARTONS.includes(unitName(unitOf(plain)));
+      if (positions[single] >= 0) return isOfCarton ? unitOf(plain) : 'outer';
       // An invoice's "Unit price" is that of whatever it counts.
       return plain === 'cost' && unitOf(plain) === 'each' ? ofLine : unitOf(plain) || ofLine;
     }
