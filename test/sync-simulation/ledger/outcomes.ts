@@ -44,7 +44,15 @@ export function outcomesOf(sale: Sale, deeds: Deeds, requests: readonly Request[
         // What was packed by the lines that an order had before is what it is.
         const isEdited = requests.some(({ quantity }) => quantity);
         const isOff = missing < 0 || sale.method === 'cod' ? missing : Math.min(missing, refundedCents(sale, deeds));
-        return (parcel && isEdited ? [isOff, missing] : [isOff]).map((cents) => ({
+        // Or a colleague had said what of the edited order there would be: what they left out is off, the rest can be refunded.
+        const leftOut = suppliedIn(sale, ordered, null, requests).map((told) =>
+          sum(
+            sale.lines.map(
+              ({ id, priceCents }) => priceCents * (at(ordered, id) - Math.max(at(told, id), at(supplied, id))),
+            ),
+          ),
+        );
+        return (parcel && isEdited ? [isOff, missing, ...leftOut] : [isOff]).map((cents) => ({
           parcel,
           worthCents: worth - cents - returnedCents(sale, deeds),
         }));
