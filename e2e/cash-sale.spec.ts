@@ -85,6 +85,12 @@ for (const [device, viewport] of Object.entries({ phone: PHONE, desktop: DESKTOP
   });
 }
 
+/** A word that comes as fast as a scanner's code, after a slow first key, is taken for one. */
+async function typeByHand(page: Page, word: string): Promise<void> {
+  await page.keyboard.type(word, { delay: 120 });
+  await page.keyboard.press('Enter');
+}
+
 test.describe('in a hurry', () => {
   test('a phone sells in four taps', async ({ till, server }) => {
     await till.setViewportSize(PHONE);
@@ -97,8 +103,8 @@ test.describe('in a hurry', () => {
 
   test('a desktop sells by keyboard alone, from the search to the next customer', async ({ till, server }) => {
     await till.setViewportSize(DESKTOP);
-    await expect(button(till, 'Hide cart')).toBeVisible();
-    await till.keyboard.type('cocoa\n');
+    await expect(button(till, `Add ${COCOA.name}`)).toBeVisible();
+    await typeByHand(till, 'cocoa');
     await expect(button(till, `Qty 1 ${COCOA.name}`)).toBeVisible();
     await till.keyboard.press('Escape');
     await till.keyboard.press('Enter');
@@ -114,7 +120,7 @@ test.describe('in a hurry', () => {
     await expect(receipt(till).getByRole('status').first()).toContainText('5.00');
     await till.keyboard.press('Enter');
     await expect(receipt(till)).toBeHidden();
-    await till.keyboard.type('cocoa\n');
+    await typeByHand(till, 'cocoa');
     await expect(button(till, `Qty 1 ${COCOA.name}`)).toBeVisible();
     await expect.poll(() => salesOf(server)).toHaveLength(1);
   });
