@@ -45,7 +45,8 @@ export function outcomesOf(sale: Sale, deeds: Deeds, requests: readonly Request[
         const isEdited = requests.some(({ quantity }) => quantity);
         const isOff = missing < 0 || sale.method === 'cod' ? missing : Math.min(missing, refundedCents(sale, deeds));
         // Or a colleague had said what of the edited order there would be: what they left out is off, the rest can be refunded.
-        const leftOut = suppliedIn(sale, ordered, null, requests).map((told) =>
+        const decisions = suppliedIn(sale, ordered, null, requests).filter((told) => told !== ordered);
+        const leftOut = decisions.map((told) =>
           sum(
             sale.lines.map(
               ({ id, priceCents }) => priceCents * (at(ordered, id) - Math.max(at(told, id), at(supplied, id))),
