@@ -1,8 +1,11 @@
 import { expect, it } from 'vitest';
+import { withDbTransaction } from '@/db/db-queue';
+import { forgetServerClock, noteServerDate } from '@/lib/api/server-clock';
 import { withSignedInCashier } from '@/services/session/testing';
 import { TINY } from '../../../server/testing';
 import {
   adoptChangedPaymentMethods,
+  cacheStorePaymentMethods,
   refreshPosPaymentPolicyFromApi,
   resolveStoreLedgerChequeEnabled,
   resolveStorePosPaymentMethods,
@@ -31,4 +34,18 @@ it('follows a changed choice without the server, and switches cheques off only w
   await adoptChangedPaymentMethods(storeId, { methods: ['cash'], ledger_enabled: [] });
   await adoptChangedPaymentMethods(storeId, { methods: ['cash', 'cod'] });
   expect(await resolveStoreLedgerChequeEnabled(storeId)).toBe(false);
+});
+
+it('follows a choice that the sync brings also where the clock is an hour fast', async () => {
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000);
+  noteServerDate(minutesAgo(60).toUTCString(), Date.now());
+  await cacheStorePaymentMethods(storeId, ['cash', 'card']);
+  const choice = [storeId, '["cash"]', minutesAgo(58).toISOString()];
+  await withDbTransaction(
+    (db) =>
+      db.runAsync('INSERT INTO store_settings (store_id, pos_payment_methods, updated_at) VALUES (?, ?, ?)', choice),
+    'test',
+  );
+  expect(await resolveStorePosPaymentMethods(storeId)).toEqual(['cash']);
+  forgetServerClock();
 });

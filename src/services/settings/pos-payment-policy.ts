@@ -3,6 +3,7 @@ import { readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
 import { onTurn } from '@/db/on-turn';
 import { sqliteExactTimestampSql } from '@/db/timestamps';
+import { onServerClock } from '@/lib/api/server-clock';
 import { nowIso } from '@/lib/dates/time';
 import {
   effectiveLedgerMethods,
@@ -85,8 +86,9 @@ async function readOverride(
 
 const writeCache = (db: LocalDb, key: string, value: object) => writeAppState(db, key, JSON.stringify(value));
 
+/** Dated as the server dates the outlet's choice: by a fast clock, this answer would outlive the next one. */
 const writeAllowed = (db: LocalDb, storeId: string, methods: unknown) =>
-  writeCache(db, allowedKey(storeId), { methods: knownMethodIds(methods), cachedAt: Date.now() });
+  writeCache(db, allowedKey(storeId), { methods: knownMethodIds(methods), cachedAt: onServerClock(Date.now()) });
 
 const writeLedgerMethods = (db: LocalDb, storeId: string, methods: unknown) =>
   writeCache(db, ledgerKey(storeId), { methods: ledgerMethodIds(methods) });
