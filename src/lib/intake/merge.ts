@@ -122,7 +122,7 @@ function keepRowState(
   { nameStyle, lacks = [] }: MergeOptions,
 ): BulkProductRow {
   const next: BulkProductRow = {
-    ...(lacks.length ? laidOver(line, row, lacks) : line),
+    ...laidOver(line, row, lacks),
     id: row.id,
     publicationId: row.publicationId,
     shelfLabelId: row.shelfLabelId,

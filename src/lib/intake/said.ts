@@ -325,20 +325,23 @@ export function sayOwnPrice(row: BulkProductRow, key: string, amount?: string): 
   return withAmounts(row, { ...said, price }, row.packaging);
 }
 
-/** What a row's amounts are for, beside a newer line that names its unit: "Soap 5.00" is no carton of "Soap 240/ctn". */
-function unitBefore(row: BulkProductRow, line: BulkProductRow): string {
-  if (!namesNoUnit(row) || Object.values(amountsOf(row)).some((list: Said[]) => list.some(({ of }) => of)))
-    return row.uom;
-  const isPack = isPackagingWrapperUnit(line.uom);
-  const prices = [readMoney(line.price) ?? 0, readMoney(row.price) ?? 0];
-  const [whole = 0, item = 0] = isPack ? prices : prices.toReversed();
-  if (item === 0 || whole < 2 * item) return line.uom;
+/** What the amounts of one line are for, beside another that names its unit: "Soap 5.00" is no carton of "Soap 240/ctn". */
+function unitBeside(one: BulkProductRow, other: BulkProductRow): string {
+  const isSaid = Object.values(amountsOf(one)).some((list: Said[]) => list.some(({ of }) => of));
+  if (!namesNoUnit(one) || namesNoUnit(other) || isSaid) return one.uom;
+  const isPack = isPackagingWrapperUnit(other.uom);
+  // Like with like, as far as both say it.
+  const both = (['price', 'cost'] as const).find((kind) => readMoney(one[kind]) && readMoney(other[kind]));
+  const amounts = [other, one].map((row) => readMoney(row[both ?? (row.price ? 'price' : 'cost')]) ?? 0);
+  const [whole = 0, item = 0] = isPack ? amounts : amounts.toReversed();
+  if (item === 0 || whole < 2 * item) return other.uom;
   return isPack ? 'Piece' : 'Carton';
 }
 
 /**
  * The line of a newer list. What that has no columns for stays as it was said before, and so does a pack that the line
- * doesn't name. Where one of the two is about a carton and the other about its pieces, the row waits for their count.
+ * doesn't name, or of which it names a unit. Where one of the two is about a carton and the other about its pieces, the row
+ * waits for their count.
  */
 export function laidOver(line: BulkProductRow, row: BulkProductRow, lacks: readonly SaidKind[]): BulkProductRow {
   const [said, before] = [amountsOf(line), amountsOf(row)];
@@ -357,15 +360,18 @@ export function laidOver(line: BulkProductRow, row: BulkProductRow, lacks: reado
       }));
     return { price: of('price'), cost: of('cost'), stock: of('stock') };
   };
+  const plan = planOf(row);
+  const isInPack = plan.levels.length > 1 && (!line.packaging || line.packaging.uncounted) && levelOf(line.uom, plan);
+  if (isInPack) return withAmounts({ ...next, uom: row.uom }, merged('', ''), row.packaging);
   const isKept = lacks.some((kind) => before[kind].some(isGiven));
-  if (isKept && !line.packaging && !row.packaging && !namesNoUnit(line)) {
-    const unit = unitBefore(row, line);
-    const isPack = isPackagingWrapperUnit(line.uom);
-    const [pack, item] = isPack ? [line.uom, unit] : [unit, line.uom];
+  const [now, then] = [unitBeside(line, row), unitBeside(row, line)];
+  if (isKept && !line.packaging && !row.packaging) {
+    const [pack, item] = isPackagingWrapperUnit(now) ? [now, then] : [then, now];
     if (isPackagingWrapperUnit(pack) && !isPackagingWrapperUnit(item))
-      return asUncounted({ ...next, uom: unitName(item) }, merged(line.uom, unit), unitName(pack));
+      return asUncounted({ ...next, uom: unitName(item) }, merged(now, then), unitName(pack));
   }
-  const { uom, packaging } = namesNoUnit(line) || line.packaging?.uncounted ? row : line;
+  const isAsBefore = row.packaging && (namesNoUnit(line) || line.packaging?.uncounted);
+  const { uom, packaging } = isAsBefore ? row : { uom: now, packaging: line.packaging };
   return withAmounts({ ...next, uom }, merged('', ''), packaging);
 }
 

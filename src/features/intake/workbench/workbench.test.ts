@@ -4,7 +4,7 @@ import { getLocalDb } from '@/db';
 import { nowIso } from '@/lib/dates/time';
 import { failedImportRowsCsv, getBulkImportTemplate } from '@/lib/intake/product-list';
 import type { BulkProductRow } from '@/lib/intake/row';
-import { preparePackagingPublish } from '@/lib/intake/row-problems';
+import { packagingRowError, preparePackagingPublish } from '@/lib/intake/row-problems';
 import { stackShapeGroupKey } from '@/lib/intake/stack-groups';
 import { resolveRowUnitChoices, setGroupUnitChoice } from '@/lib/intake/unit-review';
 import { createMerchantCatalog } from '@/services/catalog/business-api-service';
@@ -261,6 +261,31 @@ it('a second list by the carton leaves pieces in stock pieces', async () => {
     ],
     [[['Bag', 112]], 40],
   ]);
+});
+
+const COUNT = 'How many pieces are in one carton? Type it as the pack size.';
+
+it.each([
+  [
+    'packing,ctn price,stock (ctn)\nMalt,24 pcs,240,10',
+    'price,cost,stock\nMalt,264,220,9',
+    'Choose the unit for opening stock.',
+  ],
+  ['packing,ctn price,stock (ctn)\nMalt,24 pcs,240,10', 'ctn price\nMalt,264', 'Carton 264, Piece 11, 240 in stock'],
+  ['price,stock\nMalt,11,60', 'unit,cost\nMalt,ctn,220', COUNT],
+  ['price,stock\nMalt,11,60', 'ctn price,pc price\nMalt,264,12.5', COUNT],
+  ['unit,price,stock\nMalt,ctn,240,3', 'price\nMalt,11', COUNT],
+  ['unit,price,stock\nMalt,ctn,240,3', 'price,stock\nMalt,264,2', 'Carton 264, 2 in stock'],
+])('a newer list takes no carton for a piece: %j, then %j', async (first, second, told) => {
+  const workbench = await opened(first + second);
+  await addList(workbench, `name,${first}`);
+  await addList(workbench, `name,${second}`);
+  const [row] = workbench.draft.latest().rows as [BulkProductRow];
+  const ready = () => {
+    const { levels, stockQuantity } = preparePackagingPublish(row);
+    return `${levels.map(({ name, sell }) => `${name} ${sell}`).join(', ')}, ${stockQuantity} in stock`;
+  };
+  expect(packagingRowError(row) ?? ready()).toBe(told);
 });
 
 it('packets in stock keep their carton from being sold whole only', async () => {
