@@ -668,6 +668,26 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Candle waits: How many pieces are in one carton? Type it as the pack size.',
     ],
   ],
+  [
+    '65-units-without-headings.txt',
+    { answers: { priceUnit: 'outer' } },
+    [
+      'Obra malt 33cl: is 240.00 the price of a piece or of a carton of 24?',
+      'Obra cola 50cl: carton 60',
+      'Obra malt 33cl: carton of 24 240, piece 10',
+      'Cocoa tin 400g: tin 55',
+      'Loose beans: kg 12',
+    ],
+  ],
+  ['66-unit-behind-price.txt', {}, ['Obra cola 50cl: carton 60', 'Cocoa tin 400g: tin 55', 'Loose beans: kg 12']],
+  [
+    '67-pack-and-cartons-in-stock.csv',
+    {},
+    [
+      'Obra malt 330ml: carton of 24 240, piece 11, 72 in stock',
+      'Auntie Esi soap: carton of 12 84, piece 7.5, 24 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

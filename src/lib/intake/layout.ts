@@ -161,11 +161,19 @@ function headingsOf(lines: readonly string[], index: number, delimiter: string):
   // A heading spreads over all that follows it, also over "Pack" with its sizes.
   const holdsAmounts = (at: number) =>
     products.every((cells) => isNoAmount(cells[at] ?? '') || parseNumericCell(cells[at]) !== null);
+  // "Pack 24" beside "Qty ctn 3": these are in stock.
+  const isPack = (cell: string) => /^\d{1,2}$/.test(cell) || readPackagingText(cell).candidates.length > 0;
+  const hasPacks = plain.some((header, at) => {
+    const cells = products.flatMap((line) => line[at] || []);
+    return namesOf('packaging').includes(header) && cells.length > 0 && cells.every(isPack);
+  });
   const told = own.map((cell, at) => {
     const isTold = Boolean(upper[at] && lower[at] && isUnit(lower[at] ?? ''));
     const reading = readHeading(isTold ? `${upper[at]} (${lower[at]})` : cell);
     const isSaid = isTold || cell.includes('(') ? reading?.field !== 'packaging' && holdsAmounts(at) : true;
-    const said = isSaid ? reading : null;
+    const isStock =
+      hasPacks && reading?.field === 'packaging' && /qty|quantity/i.test(cell) && !/\bper\b|\//i.test(cell);
+    const said = isStock ? { ...reading, field: 'quantity' as const } : isSaid ? reading : null;
     return { shown: said && isTold ? `${upper[at]} ${lower[at]}` : cell, header: plain[at] ?? '', said };
   });
   const read = readHeadings(told);
@@ -306,7 +314,14 @@ function headerlessLayout(lines: readonly string[]): BulkCsvLayout | null {
   const fitting = (line: string) =>
     (fixed ? [fixed] : DELIMITERS).find((delimiter) => looksLikeHeaderlessData(splitDelimitedLine(line, delimiter)));
   const first = lines.findIndex((line) => isData(line) && fitting(line) !== undefined);
-  return first < 0 ? null : layoutFromHeaderRow(lines, first, fitting(lines[first] ?? '') ?? ',', byPlace, true);
+  if (first < 0) return null;
+  const delimiter = fitting(lines[first] ?? '') ?? ',';
+  const layout = layoutFromHeaderRow(lines, first, delimiter, byPlace, true);
+  // "Milo, 55, tin": the third isn't its cost.
+  const packaging = layoutOfContents(lines, { index: first, delimiter })?.positions.packaging ?? -1;
+  if (packaging < 0 || packaging === layout.positions.uom) return layout;
+  const { name, price } = layout.positions;
+  return { ...layout, positions: { ...NOWHERE, name, price, packaging } };
 }
 
 /** "Cocoa tin 400g - 55": words with a price at the end are no columns. */
@@ -340,6 +355,9 @@ function widestLine(lines: readonly string[]): { index: number; delimiter: strin
   return widest;
 }
 
+/** "12 pcs", and "ctn" or "kg" beside an amount. */
+const isPackOrUnit = (cell: string) => isUnitWord(cell.toLowerCase()) || !readPackagingText(cell).ignored;
+
 /** Products from the first line on, whose columns only their contents tell: "Gino paste, 1 ctn x 50, 140". */
 function layoutOfContents(lines: readonly string[], { index, delimiter }: { index: number; delimiter: string }) {
   const first = lines.findIndex((line) => isData(line) && splitDelimitedLine(line, delimiter).length > 1);
@@ -355,7 +373,7 @@ function layoutOfContents(lines: readonly string[], { index, delimiter }: { inde
   const amounts = columnsOf((cell) => parseNumericCell(cell) !== null);
   const [name = -1, ...texts] = columnsOf((cell) => /\p{L}{2}/u.test(cell) && parseNumericCell(cell) === null);
   if (name < 0 || !amounts.length) return null;
-  const packs = columnsOf((cell) => !readPackagingText(cell).ignored).filter((at) => texts.includes(at));
+  const packs = columnsOf(isPackOrUnit).filter((at) => texts.includes(at));
   const layout = layoutFromHeaderRow(lines, first, delimiter, {}, true);
   const price = amounts.length === 1 ? (amounts[0] ?? -1) : -1;
   return { ...layout, positions: { ...NOWHERE, name, price, packaging: packs[0] ?? -1 } };
