@@ -72,7 +72,7 @@ function take(sale: CheckoutSale, tender: Tender, ask: Ask): Promise<TenderOutco
     case 'cash':
       return takeCash(sale, tender.cash, ask);
     case 'cheque':
-      return takeCheque(sale, tender);
+      return takeCheque(sale, tender, ask);
     case 'card':
       return takeCard(sale, tender.email.trim(), ask);
     case 'on_account':

@@ -52,6 +52,7 @@ const CHEQUE_REFUSAL = { otherwise: 'Cheque sale failed' };
 export async function takeCheque(
   sale: CheckoutSale,
   { entry, banksCount, cash }: { entry: ChequeEntry; banksCount: number; cash: CashTenderResult | null },
+  ask: Ask,
 ): Promise<TenderOutcome> {
   if (!namedCustomerOf(sale)) return needsCustomer('Select a named customer to take a cheque.');
   const plan = storeCreditPlan(sale, 'cheque');
@@ -63,6 +64,9 @@ export async function takeCheque(
   const amountCents = parseCollectAmountCents(entry.amountText);
   const verdict = validateCollectInput({ ...entry, amountCents, banksCount, tender: 'cheque', chequeEnabled: true });
   if (!verdict.ok) return refused(verdict.message);
+  // What the cheque leaves over goes on the account like any charge. Beside cash, that was asked with the cash.
+  const stop = cash ? null : await checkCreditLimit(sale, sale.chargeCents - (amountCents ?? 0), ask);
+  if (stop) return stop;
   const cheque = {
     cheque_number: entry.chequeNumber.trim(),
     amount_cents: amountCents,

@@ -2,7 +2,7 @@ import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { withLocalDb } from '@/db';
 import { NO_SELLING_JOB } from '@/lib/access/may-sell';
 import type { CartLine } from '@/lib/cart/records';
-import { previewCash } from '@/lib/checkout/cash-tender';
+import { type CashTenderResult, previewCash } from '@/lib/checkout/cash-tender';
 import type { CheckoutSale } from '@/lib/checkout/checkout-sale';
 import { toTransactionItem } from '@/lib/checkout/transaction-items';
 import { newId } from '@/lib/ids';
@@ -389,15 +389,25 @@ describe('cash that pays an older sale first', () => {
   });
 });
 
+function cheque(amountText: string, beside: CashTenderResult | null = null): Tender {
+  const dates = { chequeDate: '2026-01-05', dueDate: '2026-01-05' };
+  const entry = { amountText, chequeNumber: '000123', bankCode: 'gcb', photoUrl: null, ...dates };
+  return { method: 'cheque', entry, banksCount: 1, cash: beside };
+}
+
+it('holds what a cheque leaves over against the credit limit', async () => {
+  const sale = await saleTo(0, {}, { default_credit_limit_cents: 5000, block_business_credit_limit: 1 });
+  expect(await takeTender(sale, cheque('39.99'), says(true))).toMatchObject({ kind: 'refused' });
+  expect(await takeTender(sale, cheque('40.00'), says(true))).toMatchObject({ kind: 'sold' });
+});
+
 it('records cash and the cheque for the rest as one sale', async () => {
   const sale = await saleTo(0);
   const first = await takeTender(sale, cash(sale, 4000, { balanceByCheque: true }), says(true));
   if (first.kind !== 'rest-by-cheque') throw new Error(first.kind);
   expect(await localSales()).toEqual([]);
 
-  const dates = { chequeDate: '2026-01-05', dueDate: '2026-01-05' };
-  const entry = { amountText: '₵50.00', chequeNumber: '000123', bankCode: 'gcb', photoUrl: null, ...dates };
-  await takeTender(sale, { method: 'cheque', entry, banksCount: 1, cash: first.cash }, says(true));
+  await takeTender(sale, cheque('₵50.00', first.cash), says(true));
   expect(await localSales()).toMatchObject([{ payment_method: 'cheque', total_cents: 9000 }]);
   expect(await balance()).toBe(5000);
 });
