@@ -2,6 +2,8 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
 import type { SyncCycleResult } from '@/lib/sync/cycle/cycle-result';
+import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
+import { getSingleInstanceManager } from '@/platform/tabs/tab-leader';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { goOffline } from '../../../../test/offline';
 import { getCriticalConvergenceWarning } from './convergence';
@@ -72,5 +74,12 @@ describe('critical convergence', () => {
     expect(offline).toMatchObject({ status: 'offline', attempts: 0 });
     expect(getCriticalConvergenceWarning(offline)).toBeNull();
     expect(sync).not.toHaveBeenCalled();
+  });
+
+  test('is the business of the tab that syncs for all', async () => {
+    vi.stubGlobal('document', {});
+    vi.spyOn(getSingleInstanceManager(), 'getStatus').mockReturnValue('secondary');
+    sync.mockResolvedValue(resultWithoutWork('manual', {}));
+    expect(getCriticalConvergenceWarning(await converge())).toBeNull();
   });
 });

@@ -4,6 +4,7 @@ import { withDbTransaction } from '@/db/db-queue';
 import { errorText } from '@/db/sql-helpers';
 import { delay, nowIso } from '@/lib/dates/time';
 import { isOnline } from '@/lib/network';
+import { canRunSyncCycle } from '@/lib/sync/cycle/sync-leader';
 import { getTransientCriticalConvergenceWarning } from '@/lib/sync/drift/convergence-warning';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { syncService } from '@/services/sync/outbox';
@@ -22,6 +23,7 @@ export interface CriticalConvergenceResult {
   status: 'skipped' | 'offline' | 'converged' | 'error' | 'timed_out';
   reason?:
     | 'missing_store_id'
+    | 'other_tab_syncs'
     | 'offline'
     | 'local_schema_unavailable'
     | 'sync_failed'
@@ -47,6 +49,8 @@ export async function ensureCriticalConvergence(
     lastCriticalConvergenceAt: await getLastCriticalConvergenceAt(storeId),
   });
   if (!(await isOnline())) return end({ status: 'offline', reason: 'offline' }, 0);
+  // No cycle runs here, and so none would take a warning back.
+  if (!(await canRunSyncCycle())) return end({ status: 'skipped', reason: 'other_tab_syncs' }, 0);
 
   const deadline = Date.now() + Math.max(LEAST_BUDGET_MS, timeoutMs);
   const allowed = Math.max(1, maxAttempts);
