@@ -688,6 +688,18 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Auntie Esi soap: carton of 12 84, piece 7.5, 24 in stock',
     ],
   ],
+  [
+    '68-conditionnement.csv',
+    { currency: 'XOF', answers: { priceUnit: 'outer', stockUnit: 'outer' } },
+    [
+      'Lait concentré 410g: is F\u00a0CFA\u00a018\u00a0500 the price of a piece or of a carton of 24?',
+      'Lait concentré 410g: does its stock of 3 count pieces or cartons of 24?',
+      'Lait concentré 410g: carton of 24 18500, piece 771, 72 in stock',
+      'Cube bouillon: box of 100 4500, piece 45, 200 in stock',
+      'Riz parfumé 25kg: bag 16500, 10 in stock',
+      'Huile: bottle 1300, 12 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

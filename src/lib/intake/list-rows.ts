@@ -235,7 +235,8 @@ const isBareUnit = (cell: string) =>
 /** "25kg bag" and "Bag (25 kg)" are bags, and the size is the product's. */
 function sizedUnit(cell: string): { unit: string; size: string } | null {
   const [, size = '', unit = '', before = '', after = ''] =
-    /^([\d.]+\s*[a-z]+)\s+([a-z]{3,})$|^([a-z]{3,})\s*(?:of\s+|\(\s*)?([\d.]+\s*[a-z]+)\s*\)?$/i.exec(cell) ?? [];
+    /^([\d.]+\s*[a-z]+)\s+([a-z]{3,})$|^([a-z]{3,})\s*(?:(?:of|de)\s+|\(\s*)?([\d.]+\s*[a-z]+)\s*\)?$/i.exec(cell) ??
+    [];
   const found = { unit: unit || before, size: size || after };
   return isPackagingMeasureUnit(found.size) && !isPackagingMeasureUnit(found.unit) ? found : null;
 }

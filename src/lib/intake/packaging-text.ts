@@ -267,9 +267,16 @@ function remembered(read: (text: string, options: PackagingTextOptions) => Packa
   };
 }
 
+/** "Boîte de 100" is a "Boite of 100". */
+const inEnglish = (text: string) =>
+  text
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .replace(/\bde\s+(?=\d)/i, 'of ');
+
 /** Reads a packaging column, or a pack that somebody describes. */
 export const readPackagingText = remembered((text, options) => {
-  const plain = cleanPackagingText(text).replace(SIZED_NOUN, '$1');
+  const plain = inEnglish(cleanPackagingText(text)).replace(SIZED_NOUN, '$1');
   const clean = wrapperFirst(plain.replace(/(\d)\s*['’]?s$/i, `$1 ${options.unit ?? 'pcs'}`));
   if (!clean) return nothing();
   const dozens = readDozens(clean, options.unit);

@@ -2,15 +2,15 @@
 
 /** Units that are counted, each with its abbreviations and plurals. "pk" is a packet, not a pack. */
 export const COUNT_NOUNS: Record<string, readonly string[]> = {
-  Piece: ['pc', 'pcs', 'pce', 'pces', 'piece', 'pieces'],
-  Packet: ['pk', 'pks', 'pkt', 'pkts', 'packet', 'packets'],
+  Piece: ['pc', 'pcs', 'pce', 'pces', 'piece', 'pieces', 'pièce', 'pièces'],
+  Packet: ['pk', 'pks', 'pkt', 'pkts', 'packet', 'packets', 'paquet', 'paquets'],
   Pack: ['pack', 'packs'],
-  Bottle: ['btl', 'btls', 'bottle', 'bottles'],
+  Bottle: ['btl', 'btls', 'bottle', 'bottles', 'bouteille', 'bouteilles'],
   Carton: ['ctn', 'ctns', 'carton', 'cartons'],
-  Box: ['bx', 'box', 'boxes'],
+  Box: ['bx', 'box', 'boxes', 'boite', 'boites', 'boîte', 'boîtes'],
   Roll: ['roll', 'rolls'],
   Sachet: ['sachet', 'sachets'],
-  Bag: ['bag', 'bags'],
+  Bag: ['bag', 'bags', 'sac', 'sacs'],
   Can: ['can', 'cans'],
   Tin: ['tin', 'tins'],
   Jar: ['jar', 'jars'],
