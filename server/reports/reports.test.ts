@@ -67,6 +67,13 @@ it('calls neither a mended miscount missing stock, nor what went to another outl
   expect(missing).toEqual([store.get('products', stolen ?? '')?.name]);
 });
 
+it('shows a transfer at the outlet that gets the goods, too', async () => {
+  const { store } = server;
+  const [sent] = store.all('stock_transfers').filter((row) => row.destination_store_id !== row.store_id);
+  const { rows } = await ask('transfers', `store_ids=${sent?.destination_store_id}`);
+  expect(rows.map((row: Answer) => row.name)).toContain(sent?.reference_number);
+});
+
 it('splits the organisation’s figures, each sale once, and the stock where it can be split', async () => {
   const pivot = async (query: string): Promise<PivotRowView[]> => {
     const answer = await ask('pivot_builder', query);

@@ -5,6 +5,7 @@ import { type StockRow, stockRowOf } from '../../src/lib/reports/stock';
 import { mapAdjustmentToDocType } from '../../src/lib/stock/workspace/documents';
 import { inWords, isNothingOf, outletFigures, stockFigure } from '../books/catalog/products';
 import { FLOOR_CODE } from '../books/stock/stock';
+import { destinationOf } from '../books/stock/stock-documents';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { inPortions, sortInTurns } from '../data/turns';
@@ -277,24 +278,32 @@ function placeName(store: Store, id: unknown, written: unknown): string {
   return String(outlet?.name ?? written ?? 'another place');
 }
 
-export const transfers: ReportBuilder = async (scope) => ({
-  rows: (await datedRows(scope, 'stock_transfers')).map(({ row, date }): Row => {
-    const worth = inputList(row, 'items').reduce((sum, { product_id, base_quantity_ordered }) => {
-      const price = Number(scope.store.get('products', String(product_id))?.price_cents ?? 0);
-      return sum + Math.round(price * Number(base_quantity_ordered));
-    }, 0);
-    return {
-      name: row.reference_number ?? 'Transfer',
-      store_name: [
-        placeName(scope.store, row.source_location_id, row.source_location_name),
-        placeName(scope.store, row.destination_location_id, row.destination_location_name),
-      ].join(' to '),
-      date,
-      amount_cents: worth,
-      status: TRANSFER_STATUS[String(row.status)] ?? 'Cancelled',
-    };
-  }),
-});
+/** What an outlet sends and what it gets. The books have it with the sender. */
+export const transfers: ReportBuilder = async (scope) => {
+  const { store, merchantId } = scope;
+  const shown = new Set(scope.outlets.map(({ id }) => id));
+  const senders = store.all('stores').filter(({ merchant_id }) => merchant_id === merchantId);
+  const sent = await datedRows({ ...scope, outlets: senders }, 'stock_transfers');
+  const rows = sent.filter(({ outlet, row }) => shown.has(outlet.id) || shown.has(destinationOf(row)));
+  return {
+    rows: rows.map(({ row, date }): Row => {
+      const worth = inputList(row, 'items').reduce((sum, { product_id, base_quantity_ordered }) => {
+        const price = Number(store.get('products', String(product_id))?.price_cents ?? 0);
+        return sum + Math.round(price * Number(base_quantity_ordered));
+      }, 0);
+      return {
+        name: row.reference_number ?? 'Transfer',
+        store_name: [
+          placeName(store, row.source_location_id, row.source_location_name),
+          placeName(store, row.destination_location_id, row.destination_location_name),
+        ].join(' to '),
+        date,
+        amount_cents: worth,
+        status: TRANSFER_STATUS[String(row.status)] ?? 'Cancelled',
+      };
+    }),
+  };
+};
 
 /** Whoever may not see costs names none: such goods count at what the product costs. */
 const costOfDelivery = (store: Store, delivery: Row): number =>
