@@ -1,3 +1,4 @@
+import { formatCalendarYmd } from '@/lib/dates/calendar-date';
 import { csvMoney } from '@/lib/documents/csv';
 import { formatDwellSeconds } from '@/lib/field/visit-map';
 import { formatCurrency } from '@/lib/money';
@@ -146,12 +147,15 @@ export function formatP1CellValue(row: ReportRow, key: string, currency?: string
   }
 }
 
-/** As the organisation's own tables show it: a sales channel by its name. */
-export const reportCellText = (row: ReportRow, key: string, currency?: string | null): string =>
-  key === 'channel' ? reportChannelLabel(textOf(row.channel)) : formatP1CellValue(row, key, currency);
+/** As the organisation's own tables show it: a sales channel by its name, a day as "05 Mar 2024". */
+export function reportCellText(row: ReportRow, key: string, currency?: string | null): string {
+  if (key === 'channel') return reportChannelLabel(textOf(row.channel));
+  return key === 'date' && row.date ? formatCalendarYmd(textOf(row.date)) : formatP1CellValue(row, key, currency);
+}
 
-/** For a spreadsheet: figures are bare, and one that isn't known is empty. */
+/** For a spreadsheet: figures and days are bare, and a figure that isn't known is empty. */
 export function reportFileCell(row: ReportRow, key: string): string | number {
+  if (key === 'date') return textOf(row.date);
   if (!isNumericReportKey(key) || key === 'avg_dwell_seconds') return reportCellText(row, key);
   if (key === 'basket') return csvMoney(averageCents(numberOf(row.net_merchandise_cents), numberOf(row.visit_count)));
   const value = row[reportFieldOf(key)];
