@@ -1,6 +1,5 @@
 import { isOnline } from '@/lib/network';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
-import { syncService } from '@/services/sync/outbox';
 import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
 
@@ -12,6 +11,8 @@ export function outletLeftFor(storeId: string): string | null {
 
 /** Sends what the server lacks of an outlet's work. Says how many changes there were, and how many are left. */
 export async function sendChangesOf(storeId: string, onSending?: () => void): Promise<{ found: number; left: number }> {
+  // The first screen has this file too, and doesn't wait for the outbox.
+  const { syncService } = await import('@/services/sync/outbox');
   const count = () => syncService.countUnsentForStore(storeId, { sendableOnly: true });
   const found = await count();
   if (found === 0 || !(await isOnline())) return { found, left: found };

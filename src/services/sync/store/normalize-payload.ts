@@ -5,12 +5,12 @@ import { isRecord } from '@/lib/values/guards';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
 import {
   BOOTSTRAP_LISTS,
-  type BootstrapCounts,
   type BootstrapListKey,
   type BootstrapPayload,
   type BootstrapSale,
   OPTIONAL_BOOTSTRAP_LISTS,
 } from './bootstrap-payload';
+import { readCounts } from './stamps';
 
 /** Turns the server's answer into what the local writer takes. One that doesn't hold lists of rows is refused. */
 export function normalizeBootstrapPayload(raw: ServerRow): BootstrapPayload {
@@ -55,13 +55,6 @@ function toRows(value: unknown, key: string): readonly ServerRow[] {
 
 const toRow = (value: unknown): ServerRow | undefined => (isRecord(value) ? value : undefined);
 const toText = (value: unknown) => (value === undefined || value === null ? undefined : String(value));
-
-export function readCounts(value: unknown): BootstrapCounts | undefined {
-  if (!isRecord(value)) return undefined;
-  return Object.fromEntries(
-    Object.entries(value).flatMap(([kind, count]) => (typeof count === 'number' ? [[kind, count]] : [])),
-  );
-}
 
 /** A sale that comes without its lines takes them from the flat list beside the sales. */
 function withItems(sales: readonly ServerRow[], flatItems: readonly ServerRow[], parentKey: string): BootstrapSale[] {

@@ -4,11 +4,11 @@ import { withDbTransaction } from '@/db/db-queue';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { nowIso } from '@/lib/dates/time';
 import { lastSuccessfulSyncAtKeyForStore, SYNC_STATUS_KEYS } from '@/lib/sync/cycle/status-keys';
+import { isRecord } from '@/lib/values/guards';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { readSnapshotId } from '@/services/sync/sync-apply/pull-position';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import type { BootstrapCounts } from './bootstrap-payload';
-import { readCounts } from './normalize-payload';
 
 /** Describes the last snapshot written for an outlet. Without one the outlet can't be opened offline. */
 export interface BootstrapMetadata {
@@ -31,6 +31,13 @@ export async function getBootstrapMetadata(storeId: string): Promise<BootstrapMe
   // A browser that runs out of space clears the database and leaves this note.
   if (record?.snapshotId && !(await findSnapshotId(storeId))) return null;
   return { version, generatedAt: filledText(record?.generatedAt), counts: readCounts(record?.counts) };
+}
+
+export function readCounts(value: unknown): BootstrapCounts | undefined {
+  if (!isRecord(value)) return undefined;
+  return Object.fromEntries(
+    Object.entries(value).flatMap(([kind, count]) => (typeof count === 'number' ? [[kind, count]] : [])),
+  );
 }
 
 export async function saveBootstrapMetadata(storeId: string, metadata: BootstrapMetadata): Promise<void> {
