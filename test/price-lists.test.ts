@@ -685,6 +685,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     {},
     [
       'Obra malt 330ml: carton of 24 240, piece 11, 72 in stock',
+      'Asase coffee sachet 14g: carton of 210 252, piece 1.5, 420 in stock',
       'Auntie Esi soap: carton of 12 84, piece 7.5, 24 in stock',
     ],
   ],
@@ -698,6 +699,15 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Cube bouillon: box of 100 4500, piece 45, 200 in stock',
       'Riz parfumé 25kg: bag 16500, 10 in stock',
       'Huile: bottle 1300, 12 in stock',
+    ],
+  ],
+  [
+    '69-cartons-in-stock.csv',
+    {},
+    [
+      'Obra malt 330ml: carton 252, 2 in stock',
+      'Asase sardines 125g: carton 690, 1 in stock',
+      'Auntie Esi soap: carton 88, 12 in stock',
     ],
   ],
 ])('%s', async (file, person, lines) => {

@@ -12,6 +12,7 @@ import {
   BULK_CSV_HEADERS,
   type ColumnField,
   FIELDS,
+  type HeadingUnit,
   headerIndex,
   type ImportField,
   isUnitWord,
@@ -142,6 +143,23 @@ const spread = (cells: readonly string[]) => {
   });
 };
 
+/** Among sizes of 160 and 400 grams "24" would be one too. */
+function holdPacks(cells: readonly string[]): boolean {
+  const isPack = (cell: string) => /^\d{1,3}$/.test(cell) || readPackagingText(cell).candidates.length > 0;
+  return cells.every(isPack) && cells.filter((cell) => !(Number(cell) >= 50)).length > cells.length / 2;
+}
+
+/**
+ * "Carton qty" counts what is in one. Beside a column that says this, and where it would be three, it is the cartons in
+ * stock; "Qty ctn" may be either.
+ */
+function countedIn(reading: HeadingUnit | null, cell: string, below: readonly string[], hasPacks: boolean) {
+  if (reading?.field !== 'packaging' || !/qty|quantity/i.test(cell) || /\bper\b|\//i.test(cell)) return reading;
+  const areFew = below.filter((count) => Number(count) <= 5).length > below.length / 2;
+  if (hasPacks || areFew) return { ...reading, field: 'quantity' as const };
+  return /^\s*(?:qty|quantity)\s+(?!in\b)/i.test(cell) ? null : reading;
+}
+
 /**
  * The headings of a line, with what a line above or below it adds: "Price" over "Carton" and "Piece". Only prices and
  * costs are told by two lines; any other text there is a title.
@@ -161,19 +179,13 @@ function headingsOf(lines: readonly string[], index: number, delimiter: string):
   // A heading spreads over all that follows it, also over "Pack" with its sizes.
   const holdsAmounts = (at: number) =>
     products.every((cells) => isNoAmount(cells[at] ?? '') || parseNumericCell(cells[at]) !== null);
-  // "Pack 24" beside "Qty ctn 3": these are in stock.
-  const isPack = (cell: string) => /^\d{1,2}$/.test(cell) || readPackagingText(cell).candidates.length > 0;
-  const hasPacks = plain.some((header, at) => {
-    const cells = products.flatMap((line) => line[at] || []);
-    return namesOf('packaging').includes(header) && cells.length > 0 && cells.every(isPack);
-  });
+  const cellsBelow = (at: number) => products.flatMap((line) => line[at] || []);
+  const hasPacks = plain.some((header, at) => namesOf('packaging').includes(header) && holdPacks(cellsBelow(at)));
   const told = own.map((cell, at) => {
     const isTold = Boolean(upper[at] && lower[at] && isUnit(lower[at] ?? ''));
     const reading = readHeading(isTold ? `${upper[at]} (${lower[at]})` : cell);
     const isSaid = isTold || cell.includes('(') ? reading?.field !== 'packaging' && holdsAmounts(at) : true;
-    const isStock =
-      hasPacks && reading?.field === 'packaging' && /qty|quantity/i.test(cell) && !/\bper\b|\//i.test(cell);
-    const said = isStock ? { ...reading, field: 'quantity' as const } : isSaid ? reading : null;
+    const said = isSaid ? countedIn(reading, cell, cellsBelow(at), hasPacks) : null;
     return { shown: said && isTold ? `${upper[at]} ${lower[at]}` : cell, header: plain[at] ?? '', said };
   });
   const read = readHeadings(told);
