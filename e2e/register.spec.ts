@@ -71,6 +71,36 @@ test.describe('at a counter', () => {
     await expect(paymentSheet(till)).toBeVisible();
   });
 
+  test('a press that follows quickly elsewhere takes no line that has just moved there, and is never lost', async ({
+    till,
+  }) => {
+    for (const { name } of TINY.products) await button(till, `Add ${name}`).click();
+    const remove = ({ name }: { name: string }) => button(till, `Remove ${name}`);
+    const second = await placeOf(remove(SUGAR));
+    await remove(COCOA).evaluate(async (element: HTMLElement, { x, y }) => {
+      const at = { bubbles: true, clientX: x, clientY: y };
+      element.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+      element.click();
+      await new Promise(requestAnimationFrame);
+      await new Promise((resolve) => setTimeout(resolve, 230));
+      document.body.dispatchEvent(new PointerEvent('pointerdown', at));
+      document.elementFromPoint(x, y)?.dispatchEvent(new MouseEvent('click', at));
+    }, second);
+    await expect(remove(COCOA)).toBeHidden();
+    await expect(remove(TINY.products[2])).toBeVisible();
+
+    const cocoa = await placeOf(button(till, `Add ${COCOA.name}`));
+    await button(till, 'Paused sales: 0').click();
+    await expect(till.getByRole('dialog')).toBeVisible();
+    await till.keyboard.press('Escape');
+    await till.waitForTimeout(230);
+    await till.mouse.move(cocoa.x, cocoa.y);
+    await till.mouse.down();
+    await till.waitForTimeout(300);
+    await till.mouse.up();
+    await expect(remove(COCOA)).toBeVisible();
+  });
+
   test('a code that is only part of a product’s own is told, and stays in the search', async ({ till }) => {
     const part = SUGAR.barcode.slice(1);
     await expect(button(till, `Add ${SUGAR.name}`)).toBeVisible();

@@ -78,7 +78,7 @@ function useNotedWhenGone(onPress: PressableProps['onPress']): PressableProps['o
   const pressedAt = useRef(Number.NEGATIVE_INFINITY);
   useEffect(
     () => () => {
-      if (performance.now() - pressedAt.current < DOUBLE_TAP_MS) noteGoneUnderFinger();
+      if (performance.now() - pressedAt.current < DOUBLE_TAP_MS) noteGoneUnderFinger('rows');
     },
     [],
   );

@@ -1,6 +1,8 @@
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { goneUnderFinger } from '../base/second-tap';
+import { isPressedElsewhere, type Press, passOnPress } from '@/platform/screen/late-press';
+import { DOUBLE_TAP_MS, goneUnderFinger } from '../base/second-tap';
 import { TAKES_NO_PRESS, usePastDoubleTap } from './use-past-double-tap';
 
 /**
@@ -8,11 +10,32 @@ import { TAKES_NO_PRESS, usePastDoubleTap } from './use-past-double-tap';
  * with its second half what stands there then.
  */
 export function DoubleTapShield({ pathname }: { pathname: string }) {
-  const gone = useStore(goneUnderFinger);
-  return <Shield key={`${gone} ${pathname}`} />;
+  const { layers, rows } = useStore(goneUnderFinger);
+  return (
+    <>
+      <Shield key={`${layers} ${pathname}`} />
+      <Shield key={rows} hasMoved />
+    </>
+  );
 }
 
-function Shield() {
-  const { isPast, latePress } = usePastDoubleTap();
-  return isPast ? null : <View aria-hidden {...latePress} style={[StyleSheet.absoluteFill, TAKES_NO_PRESS]} />;
+/** Where rows have moved, a quick press beside the first one was meant for what stood there before. */
+function Shield({ hasMoved = false }: { hasMoved?: boolean }) {
+  const { isPast, latePress } = usePastDoubleTap(undefined, hasMoved ? DOUBLE_TAP_MS : undefined);
+  // A browser makes no click of a button that goes down on this and up on what lies below.
+  const [isMouseDown, setIsMouseDown] = useState(false);
+  if (isPast && !isMouseDown) return null;
+  const onClick = (press: Press) => {
+    setIsMouseDown(false);
+    if (!isPast) latePress.onClick(press);
+    else if (!hasMoved && isPressedElsewhere()) passOnPress(press);
+  };
+  return (
+    <View
+      aria-hidden
+      {...{ onClick }}
+      onPointerDown={({ nativeEvent }) => setIsMouseDown(nativeEvent.pointerType === 'mouse')}
+      style={[StyleSheet.absoluteFill, TAKES_NO_PRESS]}
+    />
+  );
 }

@@ -90,7 +90,7 @@ function Layer({
     [firstFocus, from, arrowKeys],
   );
 
-  useEffect(() => (visible ? noteGoneUnderFinger : undefined), [visible]);
+  useEffect(() => (visible ? () => noteGoneUnderFinger('layers') : undefined), [visible]);
   const { isPast, latePress } = usePastDoubleTap();
 
   const [opacity] = useState(() => new Animated.Value(0));

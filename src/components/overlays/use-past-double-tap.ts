@@ -16,7 +16,7 @@ export const { TAKES_NO_PRESS } = StyleSheet.create({
  * What has just appeared may stand under a finger that is about to tap a second time: until then it takes no press. Give
  * the box that takes them meanwhile `latePress`. Each new step begins that anew.
  */
-export function usePastDoubleTap(step?: string | number) {
+export function usePastDoubleTap(step?: string | number, readingMs = READING_MS) {
   const [pastStep, setPastStep] = useState<typeof step | null>(null);
   const isPast = pastStep === step;
   const seenAt = useRef(Number.POSITIVE_INFINITY);
@@ -48,7 +48,7 @@ export function usePastDoubleTap(step?: string | number) {
   const onClick = (press: Press) => {
     const after = timeOfPress(press) - seenAt.current;
     // Where the timer ran while the button was down, the press is the box's as well.
-    const isMeant = after >= (isPressedElsewhere() ? READING_MS : DOUBLE_TAP_MS);
+    const isMeant = after >= (isPressedElsewhere() ? readingMs : DOUBLE_TAP_MS);
     const isOver = isPast && after >= DOUBLE_TAP_MS + ONE_PRESS_MS;
     if (!isMeant || isOver || press.target !== press.currentTarget) return;
     setPastStep(step);
