@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { onTurn } from '@/db/on-turn';
 import { useTestDb } from '@/db/testing';
-import { secureStorage } from '@/lib/access/secure-storage';
+import { getUserCurrentStoreIdKey, secureStorage } from '@/lib/access/secure-storage';
 import { keyValueStore } from '@/platform/storage/key-value';
 import { invalidateUserStoresCache } from '@/services/access/auth';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
@@ -13,7 +13,7 @@ import { closeOpenOutlet } from '@/services/session/open-outlet';
 import { enterOutletAndNavigate, openOutlet } from '@/services/session/outlet-entry';
 import { markCleanShutdown } from '@/services/session/shutdown-marks';
 import { staffService } from '@/services/session/staff';
-import { workAtOwnOutlet } from '@/services/session/tab-in-front';
+import { followTabInFront, workAtOwnOutlet } from '@/services/session/tab-in-front';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { syncNow } from '@/services/sync/background-sync/sync-now';
@@ -107,6 +107,21 @@ it('what two tabs sold at two outlets goes out as a person turns from one to the
   await workAtOwnOutlet();
   await expectAllSent();
   expect([salesAt(kioskId), salesAt(storeId)]).toEqual([[1000], [2000]]);
+});
+
+it('an outlet that finishes opening in a tab behind keeps no sale back of the one in front', async () => {
+  const page = new EventTarget();
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
+  vi.stubGlobal('removeEventListener', page.removeEventListener.bind(page));
+  await session().login(owner.phone, owner.passcode, storeId);
+  await openOutlet(storeId);
+  const stop = followTabInFront();
+  await secureStorage.setCurrentStoreId(kioskId);
+  const key = `qivo_secure_${getUserCurrentStoreIdKey(owner.id)}`;
+  page.dispatchEvent(Object.assign(new Event('storage'), { key }));
+  await sellAt(storeId, 2000);
+  await vi.waitFor(() => expect(salesAt(storeId)).toEqual([2000]), 5000);
+  stop();
 });
 
 it('a tab that is loaded anew comes back with its own outlet, once what another one sold at the other is sent', async () => {

@@ -1,4 +1,4 @@
-import { secureStorage } from '@/lib/access/secure-storage';
+import { secureStorage, USER_CURRENT_STORE_ID_PREFIX } from '@/lib/access/secure-storage';
 import { delay } from '@/lib/dates/time';
 import { canRunSyncCycle } from '@/lib/sync/cycle/sync-leader';
 import { hasFocus, subscribeToFocus } from '@/platform/app/app-state';
@@ -17,9 +17,19 @@ const MOST_WAITS = 20;
  * it follows the person from tab to tab.
  */
 export function followTabInFront(): () => void {
-  return subscribeToFocus(() => {
+  const follow = () => {
     workAtOwnOutlet().catch((error) => console.warn('[AuthStore] The outlet of this tab was not opened again', error));
-  });
+  };
+  // On a slow line an outlet finishes opening in a tab that the person has left for this one.
+  const onStorage = ({ key }: StorageEvent) => {
+    if (key?.includes(USER_CURRENT_STORE_ID_PREFIX) && hasFocus()) follow();
+  };
+  globalThis.addEventListener?.('storage', onStorage);
+  const stop = subscribeToFocus(follow);
+  return () => {
+    globalThis.removeEventListener?.('storage', onStorage);
+    stop();
+  };
 }
 
 export async function workAtOwnOutlet(): Promise<void> {
