@@ -5,6 +5,11 @@ import * as installedApp from '@/platform/app/installed-app';
 import { overTheAir } from '@/platform/app/ota';
 import * as runtime from '@/platform/app/runtime';
 import { links } from '@/platform/links';
+import { runQuickFixAction } from '@/services/device/quick-fix';
+import {
+  enforceLoginAfterUncleanShutdown,
+  forgetUncleanShutdownCheckForTests,
+} from '@/services/session/shutdown-marks';
 import { withSignedInCashier } from '@/services/session/testing';
 import { queueRow } from '@/services/sync/outbox/testing';
 import { useAuthStore } from '@/stores/auth-store';
@@ -65,6 +70,15 @@ describe('bundles over the air', () => {
       { updateAvailable: true },
       { updateAvailable: false, error: 'Update check already in progress' },
     ]);
+  });
+
+  it('lets the session go on, behind the passcode, where “Update now” found nothing new', async () => {
+    standInUpdater(false);
+    overTheAir.reload = async () => {};
+    expect(await runQuickFixAction('update_app')).toEqual({ ok: true, reloading: true });
+    forgetUncleanShutdownCheckForTests();
+    await enforceLoginAfterUncleanShutdown();
+    expect(useAuthStore.getState().isAuthenticated).toBe(true);
   });
 
   it('fetches the bundle with unsent work backed up and nobody left signed in', async () => {
