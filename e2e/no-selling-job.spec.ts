@@ -22,3 +22,15 @@ test('a storekeeper lands on the till, hears that they may not sell, and finds n
   await expect(paymentSheet(till)).toBeHidden();
   expect(salesOf(server)).toEqual([]);
 });
+
+test('somebody without a job opens what a role pack adds, and lands on Home from the till', async ({
+  till,
+  server,
+}) => {
+  const withoutJob = { role: 'team_member', invited_by: TINY.owner.id, pack_rights: ['orders:read', 'orders:fulfill'] };
+  server.store.change({}, (write) => write.put('store_members', { id: TINY.cashier.memberId, ...withoutJob }));
+  await goTo(till, `${server.url}/store`, TINY.cashier);
+  await expect(till).toHaveURL(/\/home$/);
+  await till.getByRole('tab', { name: /^Orders/ }).click();
+  await expect(till.getByRole('heading', { name: 'Orders', exact: true })).toBeVisible();
+});

@@ -6,7 +6,6 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { FIELD_SELL_HUB_HREF, resolveFieldCustomersTabHref } from '@/lib/field/field-selling';
-import { bareTeamMemberMustLeavePath } from '@/lib/navigation/route-tables';
 import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import { getTill, subscribeToTill } from '@/stores/till';
 import { useWorkspaceModeStore } from '@/stores/workspace-mode-store';
@@ -21,7 +20,6 @@ interface CustomTabBarProps extends BottomTabBarProps {
   ordersBadge: number;
   /** What the drawer's other entries count together. */
   drawerBadge: number;
-  hidesTill: boolean;
   /** Those that would only refuse this person. */
   lockedTabs: readonly string[];
   onOpenDrawer: () => void;
@@ -38,7 +36,6 @@ export function CustomTabBar({
   navigation,
   ordersBadge,
   drawerBadge,
-  hidesTill,
   lockedTabs,
   onOpenDrawer,
 }: CustomTabBarProps) {
@@ -59,9 +56,7 @@ export function CustomTabBar({
     orders: ordersBadge,
     drawer: drawerBadge,
   };
-  const routes = state.routes.filter(
-    ({ name }) => !lockedTabs.includes(name) && !(hidesTill && bareTeamMemberMustLeavePath(`/${name}`)),
-  );
+  const routes = state.routes.filter(({ name }) => !lockedTabs.includes(name));
 
   const longPress = ({ name, key }: (typeof state.routes)[number]) => {
     if (name !== 'store') navigation.emit({ type: 'tabLongPress', target: key });

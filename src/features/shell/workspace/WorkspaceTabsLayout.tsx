@@ -11,6 +11,7 @@ import { useShowsFloatingTabBar } from '@/components/navigation/tab-bar-clearanc
 import { useTillShortcuts, useUnsoldScans } from '@/components/shortcuts';
 import { DrawerContext } from '@/components/workspace/drawer';
 import { TILL_HOME_HREF } from '@/lib/landing/routes';
+import { normalizeNavPath } from '@/lib/navigation/paths';
 import { bareTeamMemberMustLeavePath } from '@/lib/navigation/route-tables';
 import { resolveTabsInitialRouteName } from '@/services/session/landing';
 import { getBootstrapMetadata } from '@/services/sync/store/stamps';
@@ -79,7 +80,7 @@ function Workspace({ storeId }: { storeId: string }) {
   const router = useRouter();
   const [isDrawerOpen, setIsDrawerOpen] = useState(false);
   const menu = useTillMenu(storeId);
-  const { navigation, select, newOrders, isBareTeamMember, lockedTabs } = menu;
+  const { navigation, select, newOrders, lockedTabs } = menu;
   const fieldNotice = useFieldWorkspaceNotice();
   const screens = useRef<View>(null);
 
@@ -89,9 +90,12 @@ function Workspace({ storeId }: { storeId: string }) {
   useMessageWatch(storeId);
   useEffect(() => succeedOutletLaunch(), []);
   useEffect(() => startPeripherals(), []);
+  // What a role pack adds stands in their menu.
+  const mustLeave =
+    menu.isBareTeamMember && bareTeamMemberMustLeavePath(pathname) && !menu.places.has(normalizeNavPath(pathname));
   useEffect(() => {
-    if (isBareTeamMember && bareTeamMemberMustLeavePath(pathname)) router.replace(TILL_HOME_HREF);
-  }, [isBareTeamMember, pathname, router]);
+    if (mustLeave) router.replace(TILL_HOME_HREF);
+  }, [mustLeave, router]);
 
   // Whoever goes back from the last steps of the sign-up stands in an outlet whose data has yet to come.
   const isInFront = useIsInFront();
@@ -127,7 +131,6 @@ function Workspace({ storeId }: { storeId: string }) {
                 drawerBadge: badgeTotal(
                   navigation.sections.flatMap(({ options }) => options).filter(({ key }) => key !== 'orders'),
                 ),
-                hidesTill: isBareTeamMember,
                 lockedTabs,
                 onOpenDrawer: openDrawer,
               }}

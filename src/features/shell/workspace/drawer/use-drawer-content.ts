@@ -59,6 +59,8 @@ export function useDrawerContent(storeId: string) {
   const newOrders = useNewOrderCount();
   const collections = useCollectionsDrawerBadge();
   const messages = useMessageStore((state) => state.unreadCount);
+  const isBareTeamMember = isBareTeamMemberRole(role) && !orgRole;
+  const lockedTabs = loading ? [] : TAB_RIGHTS.filter(({ resource }) => !can(resource, 'read')).map(({ name }) => name);
 
   const account: Account = {
     user,
@@ -80,7 +82,7 @@ export function useDrawerContent(storeId: string) {
     }),
     newOrders,
     account,
-    isBareTeamMember: isBareTeamMemberRole(role) && !orgRole,
-    lockedTabs: loading ? [] : TAB_RIGHTS.filter(({ resource }) => !can(resource, 'read')).map(({ name }) => name),
+    isBareTeamMember,
+    lockedTabs: isBareTeamMember ? ['store', ...lockedTabs] : lockedTabs,
   };
 }
