@@ -4,13 +4,17 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
+import { currentAppState, subscribeToAppState } from '@/platform/app/app-state';
 import { getSingleInstanceManager } from '@/platform/tabs/tab-leader';
 import { useThemeColor } from '@/theme/theme-store';
 
 const TEXT = 'Vesk POS is open in another tab. You can keep selling here — that tab is handling sync.';
 
-/** The only tab is second to itself for a moment while it takes over. */
-const HOLD_MS = 1000;
+/**
+ * Whichever tab comes to the front takes over, once the one before has ended its sync. On a slow line that takes a while,
+ * and nothing may move meanwhile under somebody's finger.
+ */
+const HOLD_MS = 30_000;
 
 /** For the browser alone: this tab isn't the one that talks to sync. */
 export function MultiInstanceWarning() {
@@ -24,13 +28,15 @@ export function MultiInstanceWarning() {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const follow = () => {
       clearTimeout(timer);
-      const isNow = manager.getStatus() === 'secondary';
+      const isNow = manager.getStatus() === 'secondary' && currentAppState() === 'active';
       timer = setTimeout(() => setIsSecondary(isNow), isNow ? HOLD_MS : 0);
     };
     follow();
     manager.addListener(follow);
+    const stopWatchingPage = subscribeToAppState(follow);
     return () => {
       clearTimeout(timer);
+      stopWatchingPage();
       manager.removeListener(follow);
     };
   }, []);

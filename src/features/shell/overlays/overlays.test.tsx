@@ -1,8 +1,11 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { getSingleInstanceManager } from '@/platform/tabs/tab-leader';
 import { useAuthStore } from '@/stores/auth-store';
 import { beginOutletLaunch, dismissOutletLaunch, setOutletLaunchMessage } from '@/stores/outlet-launch-store';
+import { MultiInstanceWarning } from './MultiInstanceWarning';
 import { OutletLaunchOverlay } from './OutletLaunchOverlay';
 import { RoyalBlueCrossfadeScreen } from './RoyalBlueCrossfadeScreen';
 
@@ -51,4 +54,22 @@ it('covers the screen again whenever the application isn’t ready', async () =>
     await expect.poll(isCovered).toBe(false);
     expect(onLoadingComplete).toHaveBeenCalledTimes(times);
   }
+});
+
+it('speaks of another tab’s sync only where that lasts: whoever changes tabs finds the page where it was', () => {
+  vi.spyOn(getSingleInstanceManager(), 'getStatus').mockReturnValue('secondary');
+  const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  const isTold = () => screen.queryByRole('alert') !== null;
+  render(
+    <SafeAreaInsetsContext value={{ top: 0, right: 0, bottom: 0, left: 0 }}>
+      <MultiInstanceWarning />
+    </SafeAreaInsetsContext>,
+  );
+  pass(60_000);
+  visibility.mockReturnValue('visible');
+  act(() => void document.dispatchEvent(new Event('visibilitychange')));
+  pass(20_000);
+  expect(isTold()).toBe(false);
+  pass(20_000);
+  expect(isTold()).toBe(true);
 });
