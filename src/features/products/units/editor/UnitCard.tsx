@@ -8,13 +8,12 @@ import { computeUnitMargin } from '@/lib/catalog/unit-editing/economics';
 import { cardPeekParts, collapsedPeekFigures, pluralUnitLabel } from '@/lib/catalog/unit-editing/summaries';
 import { cardFigures, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
 import { dollarsToCents, formatMoney } from '@/lib/money';
-import { countInOne } from '@/lib/quantities/base';
-import { positiveQuantity } from '@/lib/quantities/typed';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
 import { KeptPrices } from '../KeptPrices';
 import { fieldRow, NumberField } from '../NumberField';
+import { useSizeField } from '../use-size-field';
 import type { CardPartProps } from './OrderLimits';
 import { UnitSettings } from './UnitSettings';
 
@@ -26,12 +25,6 @@ interface UnitCardProps extends CardPartProps {
   action: { title: string; onPress(): void };
 }
 
-/** "24" of the packets that are each 1/24 of a carton. */
-function partsText(qty: string): string {
-  const factor = positiveQuantity(qty);
-  return factor ? String(countInOne(1, factor)) : qty;
-}
-
 const centsOf = (amount: number | null) => (amount === null ? null : dollarsToCents(amount));
 
 export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part }: UnitCardProps) {
@@ -39,18 +32,18 @@ export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part 
   const colors = useThemeColor();
   const { sign } = useOutletMoney();
   const [isOpen, setIsOpen] = useState(startsOpen);
-  // Nobody types how much of a carton a packet is.
-  const [isPart] = useState(() => {
-    const factor = positiveQuantity(card.qty) ?? 1;
-    return factor < 1 && Number.isInteger(countInOne(1, factor));
-  });
-  const [held, holder] = isPart ? [card.name, draft.base.name] : [draft.base.name, card.name];
-  const changeSize = (typed: string) => {
-    const count = positiveQuantity(typed);
-    onChange({ qty: isPart && count ? String(1 / count) : typed });
-  };
   const isBase = card === draft.base;
-  const { sell, cost } = cardFigures(card, draft);
+  const size = useSizeField({
+    name: card.name,
+    baseName: draft.base.name,
+    qty: card.qty,
+    onChange: (qty) => onChange({ qty }),
+  });
+  const { factor, sell, cost } = cardFigures(card, draft);
+  const worth =
+    (factor ?? 1) < 1
+      ? `its part of one ${draft.base.name.toLowerCase()}’s price`
+      : `the price of its ${pluralUnitLabel(draft.base.name).toLowerCase()}`;
   const [opened] = useState({ sell, tiers: card.tiers });
   const margin = card.allowSelling ? computeUnitMargin(sell, cost) : null;
   const peek = cardPeekParts(
@@ -103,21 +96,21 @@ export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part 
           <View style={fieldRow}>
             {isBase ? null : (
               <NumberField
-                label={isPart ? `${pluralUnitLabel(held)} in one ${holder}` : `${pluralUnitLabel(held)} inside`}
-                accessibilityLabel={`${pluralUnitLabel(held)} in one ${holder}`}
+                {...size.field}
                 autoFocus={card.qty === ''}
                 stepping={{ integer: false }}
-                value={isPart ? partsText(card.qty) : card.qty}
                 editable={!disabled}
-                onChangeText={changeSize}
                 containerStyle={styles.factor}
               />
             )}
             {isBase || card.allowSelling ? amountField('sellPrice', 'Sell price', sell) : null}
             {amountField('buyCost', 'Cost', cost)}
           </View>
+          {!isBase && size.turn ? (
+            <Button variant="ghost" size="sm" disabled={disabled} style={styles.turn} {...size.turn} />
+          ) : null}
           {!isBase && card.allowSelling && !card.sellPrice.trim() ? (
-            <Hint>{`Left empty, it is saved at the price of its ${pluralUnitLabel(draft.base.name).toLowerCase()}.`}</Hint>
+            <Hint>{`Left empty, it is saved at ${worth}.`}</Hint>
           ) : null}
           <KeptPrices
             cents={centsOf(sell)}
@@ -139,4 +132,5 @@ const styles = StyleSheet.create({
   head: { minHeight: TOUCH_TARGET, paddingVertical: 12 },
   factor: { flexBasis: 180 },
   action: { alignSelf: 'flex-start', marginBottom: 16 },
+  turn: { alignSelf: 'flex-start' },
 });

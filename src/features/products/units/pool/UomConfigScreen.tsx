@@ -17,6 +17,7 @@ import { EditorFooter } from '../editor/EditorFooter';
 import { KeptPrices } from '../KeptPrices';
 import { fieldRow, NumberField } from '../NumberField';
 import { UNSAVED_UNITS } from '../unless-unsaved';
+import { useSizeField } from '../use-size-field';
 import { NewUnitSheet } from './NewUnitSheet';
 import { type StackDraft, useUomConfig } from './use-uom-config';
 
@@ -148,6 +149,12 @@ function StackRow({
   const { sign } = useOutletMoney();
   const { uom_id: id, name } = unit;
   const stored = config.product.data;
+  const size = useSizeField({
+    name,
+    baseName: config.stack.find(({ uom_id }) => uom_id === stored?.baseUomId)?.name ?? 'base unit',
+    qty: unit.factor,
+    onChange: (factor) => config.change(id, { factor }),
+  });
   return (
     <Card style={layout.stack}>
       <View style={layout.row}>
@@ -166,14 +173,7 @@ function StackRow({
         )}
       </View>
       <View style={fieldRow}>
-        {isBase ? null : (
-          <NumberField
-            label="Base units inside"
-            accessibilityLabel={`Base units in one ${name}`}
-            value={unit.factor}
-            onChangeText={(factor) => config.change(id, { factor })}
-          />
-        )}
+        {isBase ? null : <NumberField {...size.field} />}
         <NumberField
           label={`Sell price (${sign})`}
           accessibilityLabel={`Sell price of one ${name}`}
@@ -181,6 +181,7 @@ function StackRow({
           onChangeText={(price) => config.change(id, { price })}
         />
       </View>
+      {!isBase && size.turn ? <Button size="sm" variant="ghost" style={styles.turn} {...size.turn} /> : null}
       <KeptPrices
         cents={centsOf(unit.price)}
         beforeCents={centsOf(config.priceBefore(id))}
@@ -213,4 +214,5 @@ function StackRow({
 const styles = StyleSheet.create({
   pool: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
   card: { flexGrow: 1, flexBasis: 150, maxWidth: 260, gap: 8 },
+  turn: { alignSelf: 'flex-start' },
 });

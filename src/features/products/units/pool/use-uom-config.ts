@@ -60,7 +60,7 @@ function typedProblem(stack: readonly StackDraft[]): string | null {
 const added = ({ id, name, type }: GlobalUnitChoice): StackDraft => ({
   uom_id: id,
   name,
-  factor: '1',
+  factor: '',
   price: '',
   isSaved: false,
   allow_buying: true,
