@@ -201,6 +201,8 @@ const ROADS: [name: string, road: () => Promise<unknown>, yesterday: Day, today:
   ['an order is paid from a wallet', async () => payByWallet(await yesterday(() => order('cod')), 10_000), [100, 0, 0], [0, 100, 0]],
   ['a wallet pays all that is owed', async () => { await yesterday(payInPart); await order('cod'); await payAccountByWallet(14_000); }, [100, 60, 60], [100, 140, 0]],
   ["a walk-in's wallet money is paid out", async () => { await payByWallet(await yesterday(() => order('cod', walkInId)), 10_000); await payOut(); }, [100, 0, 0], [0, 100, 0]],
+  ['it had paid for half of an order, as the rest was missing', async () => { await yesterday(async () => payByWallet(await supplyHalf(await order('cod', walkInId)), 5000)); await payOut(); }, [100, 0, 0], [0, 50, 0]],
+  ['half of what it paid turns out missing, and is refunded', async () => { const id = await yesterday(() => order('cod', walkInId)); await payByWallet(id, 10_000); await payOut(); await deliver(await refundMissing(await supplyHalf(id))); }, [100, 0, 0], [-50, 100, -50]],
   ['an unpaid order is cancelled', async () => cancel(await yesterday(() => order('cod')), null), [0, 0, 0], [0, 0, 0]],
   ['a paid order is cancelled for cash', async () => cancel(await yesterday(() => order('cash')), 'cash'), [0, 100, 100], [0, 0, -100]],
   ['a paid order is cancelled for credit', async () => cancel(await order('cash'), 'store_credit'), [0, 0, 0], [0, 100, 100]],
@@ -232,6 +234,9 @@ const ROADS: [name: string, road: () => Promise<unknown>, yesterday: Day, today:
   ["a walk-in's edited order comes short, and its rest is paid", async () => deliver(await collect(await supply(3, await edit(4, await yesterday(() => order('cash', walkInId)))))), [200, 100, 100], [0, 50, 50]],
   ['all that came of it comes back', async () => { const id = await supply(3, await edit(4, await yesterday(() => order('cash', walkInId)))); await deliver(await collect(id)); await sync(); await takeBack(id, 'cash'); }, [200, 100, 100], [-150, 50, -100]],
   ["a walk-in's edited order comes shorter than was paid", async () => deliver(await refundMissing(await supplyHalf(await edit(3, await yesterday(() => order('cash', walkInId)))))), [150, 100, 100], [-100, 0, -50]],
+  ['one that was collected at the door comes shorter than was paid', async () => deliver(await refundMissing(await supplyHalf(await edit(3, await yesterday(async () => collect(await order('cod', walkInId))))))), [150, 100, 100], [-100, 0, -50]],
+  ["a wallet pays the rest of a walk-in's edited order that comes short", async () => { const id = await yesterday(async () => supply(3, await edit(4, await order('cash', walkInId)))); await yesterday(() => payByWallet(id, 5000)); await payOut(); await deliver(id); }, [200, 100, 100], [0, 50, 0]],
+  ['what one of them was edited to more by is missing, and the rest comes back', async () => { const id = await supply(2, await edit(3, await yesterday(async () => collect(await order('cod', walkInId))))); await deliver(id); await sync(); await takeBack(id, 'cash'); }, [150, 100, 100], [-100, 0, -100]],
   ['what came of it comes back', async () => { const id = await refundMissing(await supplyHalf(await edit(3, await yesterday(() => order('cash', walkInId))))); await deliver(id); await takeBack(id, 'cash'); }, [150, 100, 100], [-150, 0, -100]],
   ['a paid order is edited to less', async () => edit(1, await yesterday(() => order('cash'))), [50, 100, 100], [0, 0, 0]],
   ['a paid order is edited to less and voided', async () => voidTransaction(await edit(1, await yesterday(() => order('cash')))), [0, 50, 50], [0, 0, 0]],
@@ -273,6 +278,11 @@ it.each(['cash', 'cod'])(
     expect([ticket?.money, await getOutstandingSalePaymentCents(id)]).toMatchObject([{ outstandingCents: 5000 }, 5000]);
   },
 );
+
+it('a void names the money that a walk-in paid, and none for goods that were missing', async () => {
+  const id = await collect(await supplyHalf(await order('cod', walkInId)));
+  expect(await voidTransaction(id)).toMatchObject({ toGiveBackCents: 5000 });
+});
 
 it('asks no more at the next door than is owed, after half of an order came that was paid ahead', async () => {
   const [paid, next] = [await order('cod'), await order('cod')];

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { isEarlierBalanceLineId } from '../../src/lib/receivables/earlier-balance';
 import { storeCreditAppliedNote } from '../../src/lib/sales/sale-charge';
+import { shortSupplyCentsOf } from '../../src/lib/sales/sale-due';
 import { redeemCoupon } from '../books/customers/partner-coupons';
 import { isOnAccount, openOn, planOntoDebts, putShare } from '../books/money/allocations';
 import { postCredit } from '../books/money/credit';
-import { holdPayment } from '../books/money/escrow';
+import { holdPayment, notSupplied } from '../books/money/escrow';
 import { noteJobException } from '../books/money/job-exceptions';
 import { countPurchase, recordSale } from '../books/money/sales';
 import { notesOf, type OrderNotes, sourceNotes } from '../books/orders/notes';
@@ -80,7 +81,8 @@ function nameWallet(write: Writer, store: Store, id: string): void {
   const sale = store.get('sales', id);
   const isPaidLater = sale?.payment_method === 'cod' || sourceNotes(sale).earlier_payments !== undefined;
   if (!isPaidLater || sale?.buyer_payment_status !== 'paid') return;
-  write.put('sales', { id, source: { ...asInput(sale.source), cod_collected_tender: 'mobile_money' } });
+  const collected = { cod_collected_tender: 'mobile_money', cod_unsupplied_cents: shortSupplyCentsOf(sale) };
+  write.put('sales', { id, source: { ...asInput(sale.source), ...collected } });
 }
 
 function makeSale(write: Writer, store: Store, payment: Row): void {
@@ -194,7 +196,11 @@ export function paySale(write: Writer, store: Store, sale: Row, money: Money): v
   } else {
     const known = Number(notesOf(sale).paid_at_checkout_cents ?? 0);
     const notes: OrderNotes = { paid_at_checkout_cents: known + money.amountCents };
-    write.put('sales', { id: sale.id, ...notes });
+    const paid = write.put('sales', { id: sale.id, ...notes });
+    // As at the door, nobody pays for what is known to be missing, and the order is paid without it.
+    const missingCents = shortSupplyCentsOf(sale) - notSupplied(sale);
+    const collected: OrderNotes = { collected_at: store.now().toISOString() };
+    if (openOn(store, paid) <= missingCents) write.put('sales', { id: sale.id, ...collected });
   }
   settlePaidSale(write, store, String(sale.id));
 }

@@ -9,9 +9,9 @@ import { type AllocationLine, buildOldestFirstAllocationLines } from '../../../s
 import { REJECTED_RETURN_NOTE, RETURN_DEBT_REDUCTION_NOTE } from '../../../src/lib/sales/void-rules';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
-import { notesOf, type RowNotes } from '../orders/notes';
+import { notesOf, type RowNotes, sourceNotes } from '../orders/notes';
 import { balanceEffect, spendsStoreCredit } from './credit';
-import { heldFundsOf } from './escrow';
+import { heldFundsOf, notSupplied } from './escrow';
 import { CLOSED } from './sales';
 import { closedRefundsOf, isClosed, paidBackCents, returnedCentsOf } from './undo';
 
@@ -80,10 +80,6 @@ export function unplacedStoreCredit(store: Store, customerId: unknown, exceptId?
   const open = salesOnAccount(store, customerId).reduce((total, sale) => total + openOn(store, sale, exceptId), 0);
   return Math.max(0, open - Math.max(0, Number(customer.credit_balance_cents ?? 0)));
 }
-
-/** At the door nobody pays for what wasn't supplied. */
-const notSupplied = (sale: Row): number =>
-  sale.payment_method === 'cod' ? Number(sale.short_supply_goods_cents ?? 0) : 0;
 
 /** All goods came short and nothing was collected: nothing is owed, and the order doesn't count as paid. */
 const cameToNothing = (store: Store, sale: Row): boolean =>
@@ -154,14 +150,17 @@ export function settlePaidState(write: Writer, store: Store, saleId: string): vo
   const paidBackAtDoor = Math.min(collectedAtDoor(store, sale), returnedCentsOf(closedRefundsOf(store, sale)));
   const rest = isPaid ? 0 : owedBeforeDoor(store, sale) + notSupplied(sale) - paidBackAtDoor;
   const paid = isPaid && owedAtCheckout(store, sale) > returned ? total : Math.max(0, total - rest - credit);
+  // A walk-in's order was made dearer, and what it costs more is missing: nobody ever comes to pay that.
+  const isRestMissing = sourceNotes(sale).earlier_payments !== undefined && !notesOf(sale).collected_at;
+  const missing = isPaid && isRestMissing ? Math.min(notSupplied(sale), owedAtCheckout(store, sale)) : 0;
   write.put('sales', {
     id: saleId,
-    amount_paid_cents: paid,
+    amount_paid_cents: paid - missing,
     ...(!String(sale.buyer_payment_status).endsWith('refunded') && {
       buyer_payment_status: isPaid ? 'paid' : paid > 0 ? 'partially_paid' : 'unpaid',
     }),
     store_funds_status:
-      isPaid && (total > 0 || returned === 0) ? (heldFundsOf(store, saleId, paid) ?? 'received') : 'not_received',
+      isPaid && (total > 0 || returned === 0) ? (heldFundsOf(store, sale, paid) ?? 'received') : 'not_received',
   });
 }
 

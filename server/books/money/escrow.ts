@@ -22,13 +22,17 @@ export const openPaymentsOf = (store: Store, storeId: string): Row[] => store.ha
 
 const isOpen = ({ held_for }: Row) => Boolean(held_for);
 
+/** At the door nobody pays for what wasn't supplied. */
+export const notSupplied = (sale: Row): number =>
+  sale.payment_method === 'cod' ? Number(sale.short_supply_goods_cents ?? 0) : 0;
+
 /**
  * Where the money of a paid sale is, while none of it has reached the outlet; null once some has. Cash that paid a part
  * lies in the drawer, and would be missing there if the whole sale counted as held.
  */
-export function heldFundsOf(store: Store, saleId: string, paidCents: number): string | null {
-  const open = paymentsOfSale(store, saleId).filter(isOpen);
-  if (open.length === 0 || sumOfPayments(open) < paidCents) return null;
+export function heldFundsOf(store: Store, sale: Row, paidCents: number): string | null {
+  const open = paymentsOfSale(store, String(sale.id)).filter(isOpen);
+  if (open.length === 0 || sumOfPayments(open) < paidCents - notSupplied(sale)) return null;
   const states = open.map(({ escrow_status }) => escrow_status);
   if (states.includes('disputed')) return 'held';
   return states.includes('release_queued') ? 'payout_queued' : 'in_escrow';
@@ -44,7 +48,7 @@ function showOnSale(write: Writer, store: Store, saleId: string): void {
   const state = OPEN_STATES.find((word) => open.some(({ escrow_status }) => escrow_status === word));
   const speaker = shown.find(({ escrow_status }) => escrow_status === state) ?? shown[0];
   const isUnpaid = ['unpaid', 'partially_paid'].includes(String(sale.buyer_payment_status));
-  const held = isUnpaid ? null : heldFundsOf(store, saleId, Number(sale.amount_paid_cents ?? 0));
+  const held = isUnpaid ? null : heldFundsOf(store, sale, Number(sale.amount_paid_cents ?? 0));
   // Beside the cash that a walk-in paid before, a wallet's money alone doesn't hold the sale.
   const isRestOut = open.length === 0 && sourceNotes(sale).earlier_payments !== undefined;
   const arrived = (isRestOut || HELD_FUNDS.includes(String(sale.store_funds_status))) && {

@@ -99,7 +99,7 @@ export function changeLines(write: Writer, store: Store, sale: Row, items: reado
 }
 
 /** A walk-in's payments stand in no ledger: the order itself has to tell what came in before it was edited. */
-function paymentsSoFar(sale: Row, paidCents: number): SourceNotes {
+function paymentsSoFar(sale: Row, paidCents: number): SourceNotes & Row {
   const source = asInput(sale.source);
   const known = inputList(source, 'earlier_payments' satisfies keyof SourceNotes);
   const cents = known.reduce((left, payment) => left - Number(payment.cents), paidCents);
@@ -110,7 +110,8 @@ function paymentsSoFar(sale: Row, paidCents: number): SourceNotes {
     by: source.cod_collected_by ?? recorderOf(sale),
     method: source.cod_collected_tender ?? (sale.payment_method === 'cod' ? 'cash' : sale.payment_method),
   };
-  return { earlier_payments: [...known, payment] };
+  // What was missing at that door says nothing of the next one.
+  return { earlier_payments: [...known, payment], cod_unsupplied_cents: null };
 }
 
 /** A discount has lowered the order's tax below that of its lines. */

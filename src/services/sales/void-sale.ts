@@ -3,6 +3,7 @@ import { isInPipelineSql } from '@/db/sale-sql';
 import type { SaleRow, TransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
+import { leftOutAtTheDoorCents } from '@/lib/orders/cod-tender';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
 import { chequeStatus } from '@/lib/receivables/credit-balance';
@@ -164,7 +165,9 @@ async function readPaidAtCheckout(db: ReadDb, { id, total_cents }: TillSale): Pr
   const charged = (await readLedgerRowsOfSale(db, id)).filter(isDebitRow);
   if (charged.length > 0) return wholeCents((total_cents ?? 0) - sumCents(charged, (row) => row.amount_cents ?? 0));
   const sale = await db.getFirstAsync<SaleRow>('SELECT * FROM sales WHERE id = ?', [id]);
-  return Math.min(wholeCents(sale?.amount_paid_cents), wholeCents(total_cents));
+  // Such an order reads as paid whole, also where some of it was missing and nobody paid for that.
+  const leftOutCents = leftOutAtTheDoorCents(sale?.source) ?? 0;
+  return wholeCents(Math.min(wholeCents(sale?.amount_paid_cents), wholeCents(total_cents)) - leftOutCents);
 }
 
 /** One that is at the bank stays, and so does one that was written for more than this sale. */

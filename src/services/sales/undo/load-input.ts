@@ -190,7 +190,7 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
   // Only what was never asked for. Goods that were paid or charged stay so after a short pick, and are undone with the rest.
   const shortSupplyCents = Math.min(
     isOnAccount ? missingCents : detail.unpaidShortSupplyCents,
-    isCodPaymentMethodName(paymentMethod) ? totalCents : isOnAccount || paidForMissing ? 0 : neverPaidCents,
+    paidForMissing ? 0 : isCodPaymentMethodName(paymentMethod) ? totalCents : isOnAccount ? 0 : neverPaidCents,
   );
   const paidCents = totalCents - shortSupplyCents - debtCents - earlier.offDebtCents - creditCents;
 
