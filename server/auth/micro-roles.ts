@@ -7,7 +7,7 @@ const MICRO_ROLES: Readonly<Record<string, { name: string; rights: string }>> = 
   discounts: { name: 'Give discounts', rights: 'sales:discount agreed_prices:approve' },
   returns: {
     name: 'Returns and voids',
-    rights: 'orders:read_all orders:refund sales:read_all sales:void payments:refund',
+    rights: 'orders:read orders:read_all orders:refund sales:read sales:read_all sales:void payments:refund',
   },
   cash_checks: { name: 'Check cash-ups', rights: 'cash_up:confirm reports:view_staff' },
   orders: { name: 'Pack and send orders', rights: 'orders:read orders:read_all orders:update orders:fulfill' },
@@ -20,7 +20,7 @@ const MICRO_ROLES: Readonly<Record<string, { name: string; rights: string }>> = 
   products: {
     name: 'Edit products',
     rights:
-      'products:read products:create products:update product_media:read product_media:create product_media:update',
+      'inventory:read products:read products:create products:update product_media:read product_media:create product_media:update',
   },
   customers: { name: 'Keep customers', rights: 'customers:read customers:create customers:update' },
   reports: { name: 'Sales and stock reports', rights: 'reports:view_sales reports:view_inventory' },

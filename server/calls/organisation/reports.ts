@@ -26,6 +26,8 @@ import type { Services } from '../../services';
 const MOST_ROWS = 5000;
 const SEES_COSTS = ['products:create', 'products:update', 'products:delete'];
 const COSTS = ['estimated_cost_value_cents', 'estimated_cogs_cents', 'total_cost_cents', 'stock_value_cents'];
+/** Any of them lets somebody see which reports there are. */
+const READERS = ['sales:read', 'products:read', ...Object.values(REPORTS).map(({ permission }) => permission)];
 const LOCKED = 'You need a manager permission to open this report.';
 
 /** What the organisation's outlets sold, hold and are owed, for whoever may see each of them. */
@@ -35,7 +37,7 @@ export function merchantReportCalls(routes: Router, services: Services): void {
   routes.get('/merchants/:merchantId/reports/catalog', (call) => {
     const { user } = signedIn(services, call);
     const merchantId = String(call.params.merchantId);
-    const seen = outletsOpenTo(services, call, merchantId, ['reports:view_sales', 'sales:read', 'products:read']);
+    const seen = outletsOpenTo(services, call, merchantId, READERS);
     if (!seen.length) throw forbidden('You have no outlet in this organisation.');
     const byRight = new Map<string, Set<string>>();
     const allows = (right: string, storeId: string) => {

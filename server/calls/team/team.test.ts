@@ -333,11 +333,13 @@ describe('who may do what to whom', () => {
     const list = () => newcomer.get(`/stores/${TINY.storeId}/staff`);
     await expect(list()).rejects.toMatchObject({ status: 403, body: { code: 'NO_JOB' } });
     const packs = `/merchants/${TINY.merchantId}/role-packs`;
-    const { pack } = await owner.post(packs, { name: 'Readers', role_ids: ['reports'] });
+    const { pack } = await owner.post(packs, { name: 'Counters', role_ids: ['cash_checks'] });
     const give = (pack_ids: unknown[]) =>
       owner.patch(`${memberOf(TINY.cashier)}/role`, { role: 'team_member', pack_ids });
     await give([pack.id]);
     await expect(list()).resolves.toBeDefined();
+    const { outlets } = await newcomer.get(`/merchants/${TINY.merchantId}/reports/catalog`);
+    expect(outlets[0].artifacts.map(({ id }: Row) => id)).toContain('team_activity');
     // It would open nothing: selling takes a job.
     const { pack: sellers } = await owner.post(packs, { name: 'Sellers', role_ids: ['till'] });
     await expect(give([sellers.id])).rejects.toThrow('Team members cannot sell.');
