@@ -67,11 +67,16 @@ it('calls neither a mended miscount missing stock, nor what went to another outl
   expect(missing).toEqual([store.get('products', stolen ?? '')?.name]);
 });
 
-it('shows a transfer at the outlet that gets the goods, too', async () => {
+it('shows a transfer at the outlet that gets the goods, too, and adds up none that was cancelled', async () => {
   const { store } = server;
   const [sent] = store.all('stock_transfers').filter((row) => row.destination_store_id !== row.store_id);
-  const { rows } = await ask('transfers', `store_ids=${sent?.destination_store_id}`);
-  expect(rows.map((row: Answer) => row.name)).toContain(sent?.reference_number);
+  const query = `store_ids=${sent?.destination_store_id}`;
+  const { rows, totals } = await ask('transfers', query);
+  const shown = rows.find((row: Answer) => row.name === sent?.reference_number);
+  expect(shown.amount_cents).toBeGreaterThan(0);
+  store.change({}, (write) => write.put('stock_transfers', { id: String(sent?.id), status: 'cancelled' }));
+  const after = await ask('transfers', query);
+  expect(totals.amount_cents - after.totals.amount_cents).toBe(shown.amount_cents);
 });
 
 it('splits the organisation’s figures, each sale once, and the stock where it can be split', async () => {

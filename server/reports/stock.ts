@@ -298,7 +298,8 @@ export const transfers: ReportBuilder = async (scope) => {
           placeName(store, row.destination_location_id, row.destination_location_name),
         ].join(' to '),
         date,
-        amount_cents: worth,
+        // Its goods are where they were.
+        amount_cents: row.status === 'cancelled' ? 0 : worth,
         status: TRANSFER_STATUS[String(row.status)] ?? 'Cancelled',
       };
     }),
