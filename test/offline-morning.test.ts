@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { onTurn } from '@/db/on-turn';
 import { useTestDb } from '@/db/testing';
 import { getUserCurrentStoreIdKey, secureStorage } from '@/lib/access/secure-storage';
+import { delay } from '@/lib/dates/time';
 import { keyValueStore } from '@/platform/storage/key-value';
+import { getSingleInstanceManager } from '@/platform/tabs/tab-leader';
 import { invalidateUserStoresCache } from '@/services/access/auth';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { cocoaFor, sell } from '@/services/sales/testing';
@@ -10,7 +12,7 @@ import '@/services/session';
 import { lookForServer } from '@/services/session/back-online';
 import { findSetupRoute } from '@/services/session/landing';
 import { closeOpenOutlet } from '@/services/session/open-outlet';
-import { enterOutletAndNavigate, openOutlet } from '@/services/session/outlet-entry';
+import { enterOutlet, enterOutletAndNavigate, openOutlet } from '@/services/session/outlet-entry';
 import { markCleanShutdown } from '@/services/session/shutdown-marks';
 import { staffService } from '@/services/session/staff';
 import { followTabInFront, workAtOwnOutlet } from '@/services/session/tab-in-front';
@@ -107,6 +109,19 @@ it('what two tabs sold at two outlets goes out as a person turns from one to the
   await workAtOwnOutlet();
   await expectAllSent();
   expect([salesAt(kioskId), salesAt(storeId)]).toEqual([[1000], [2000]]);
+});
+
+it('an outlet is left as soon as the tab that was in front before has ended its sync', async () => {
+  await session().login(owner.phone, owner.passcode, storeId);
+  await openOutlet(storeId);
+  vi.stubGlobal('document', {});
+  vi.spyOn(getSingleInstanceManager(), 'getStatus').mockReturnValue('secondary');
+  await sellAt(storeId, 2000);
+  const left = enterOutlet({ storeId: kioskId, guardLeavingStore: true, deferConvergence: true });
+  await delay(100);
+  vi.stubGlobal('document', undefined);
+  await left;
+  expect([salesAt(storeId), session().selectedStore?.id]).toEqual([[2000], kioskId]);
 });
 
 it('an outlet that finishes opening in a tab behind keeps no sale back of the one in front', async () => {

@@ -1,5 +1,5 @@
 import { type SheetButton, showAlert, showError } from '@/components/overlays/alerts';
-import { triggerForegroundSync } from '@/services/local-write';
+import { sendChangesOf } from '@/services/session/outlet-entry/leaving';
 import { syncService } from '@/services/sync/outbox';
 import { hasOpenSale } from '@/stores/till';
 import { discardSaleAndLeave, signOut } from './sign-out';
@@ -26,7 +26,7 @@ async function leave(): Promise<void> {
 /** Asks first, and offers to upload what is still on this device. */
 export async function askToSignOut(storeId?: string): Promise<void> {
   const unsent = await countUnsent(storeId);
-  if (unsent === 0) return ask('Sign Out', 'Are you sure you want to sign out?');
+  if (!storeId || unsent === 0) return ask('Sign Out', 'Are you sure you want to sign out?');
   ask(
     'Work not uploaded yet',
     `${unsent} ${unsent === 1 ? 'item has' : 'items have'} not uploaded yet. They stay on this device and upload the next time you sign in here.`,
@@ -38,7 +38,7 @@ export async function askToSignOut(storeId?: string): Promise<void> {
 export const signOutOfTill = async (storeId: string): Promise<void> =>
   (await countUnsent(storeId)) > 0 ? askToSignOut(storeId) : signOut();
 
-async function uploadAndAskAgain(storeId?: string): Promise<void> {
+async function uploadAndAskAgain(storeId: string): Promise<void> {
   let isStaying = false;
   const stay = () => {
     isStaying = true;
@@ -46,9 +46,7 @@ async function uploadAndAskAgain(storeId?: string): Promise<void> {
   showAlert('Uploading your work…', 'This can take some minutes on a slow connection.', [
     { text: 'Stay signed in', style: 'cancel', onPress: stay },
   ]);
-  await triggerForegroundSync('manual').catch((error) =>
-    console.warn('[SignOut] Upload before sign-out failed', error),
-  );
+  await sendChangesOf(storeId).catch((error) => console.warn('[SignOut] Upload before sign-out failed', error));
   const unsent = await countUnsent(storeId);
   if (isStaying) return;
   if (unsent === 0) return ask('Everything uploaded', 'All your work is on the server. Sign out now?');

@@ -1,6 +1,4 @@
 import { secureStorage, USER_CURRENT_STORE_ID_PREFIX } from '@/lib/access/secure-storage';
-import { delay } from '@/lib/dates/time';
-import { canRunSyncCycle } from '@/lib/sync/cycle/sync-leader';
 import { hasFocus, subscribeToFocus } from '@/platform/app/app-state';
 import { requestSync } from '@/services/local-write/sync-calls';
 import { useAuthStore } from '@/stores/auth-store';
@@ -8,9 +6,6 @@ import { localDataEvents } from '@/stores/local-data-events';
 import { openStoreIdOf } from '@/stores/session-state';
 import { persistOpenStoreId } from './open-outlet';
 import { sendChangesOf } from './outlet-entry/leaving';
-
-const WAIT_MS = 500;
-const MOST_WAITS = 20;
 
 /**
  * Each tab may show another outlet, but the device has one open outlet, and sync sends and fetches for that one alone. So
@@ -37,22 +32,12 @@ export async function workAtOwnOutlet(): Promise<void> {
   if (!ownId) return;
   // What the other tab has just sold would wait until somebody turns to it again.
   const otherId = await secureStorage.getCurrentStoreId();
-  if (otherId) await letSendChangesOf(otherId);
+  if (otherId) await sendChangesOf(otherId);
   if (!hasFocus() || (await outletOpenOnlyHere()) !== ownId) return;
   await persistOpenStoreId(ownId);
   requestSync();
   // A window beside this one may be the tab that syncs for all.
   localDataEvents.emit({ source: 'local-write', reason: 'outlet-in-front', tables: [] });
-}
-
-/** A tab that is left ends its sync before another one may begin any. */
-async function letSendChangesOf(storeId: string): Promise<void> {
-  for (let waits = 0; waits < MOST_WAITS; waits += 1) {
-    const isOurs = await canRunSyncCycle();
-    const { left } = await sendChangesOf(storeId);
-    if (left === 0 || isOurs) return;
-    await delay(WAIT_MS);
-  }
 }
 
 /** This tab's outlet, where another tab of the same person has opened one since. */
