@@ -1,3 +1,4 @@
+import { isUnsetClock } from '@/lib/dates/time';
 import { getIdleLogoutReason, getPosIdleLogoutHours, getPosIdleLogoutMs } from '@/lib/session/session-policy';
 import { subscribeToAppState } from '@/platform/app/app-state';
 import { leadToSignIn, logoutOrInvalidate } from '@/services/api/session-expiry';
@@ -28,8 +29,8 @@ async function signOutIfIdle(now: number): Promise<boolean> {
 
 async function isIdle(now: number): Promise<boolean> {
   const lastActivityMs = await readLastActivityMs();
-  if (lastActivityMs !== null) return now - lastActivityMs >= getPosIdleLogoutMs();
-  // Nothing was sold in this session yet: its time starts to run here.
+  if (lastActivityMs !== null && !isUnsetClock(lastActivityMs)) return now - lastActivityMs >= getPosIdleLogoutMs();
+  // Nothing was sold in this session yet, or nobody knows when: its time starts to run here.
   await recordMeaningfulActivity(now);
   return false;
 }

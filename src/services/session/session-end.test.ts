@@ -52,6 +52,12 @@ describe('a till that nobody sells at', () => {
     expect(await enforceIdleLogoutIfDue(now + 6 * HOUR)).toBe(true);
   });
 
+  it('sells on when the line brings the time to a clock that had lost it', async () => {
+    await recordMeaningfulActivity(Date.parse('2019-01-01T08:00:00Z'));
+    expect(await enforceIdleLogoutIfDue(now)).toBe(false);
+    expect(await enforceIdleLogoutIfDue(now + 6 * HOUR)).toBe(true);
+  });
+
   it('is signed out on the device when the sign-out fails', async () => {
     await recordMeaningfulActivity(now);
     vi.spyOn(secureStorage, 'clear').mockRejectedValueOnce(new Error('key store is locked'));

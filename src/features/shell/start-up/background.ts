@@ -1,4 +1,6 @@
 import { getOrCreateDeviceId } from '@/lib/access/device-utils';
+import { formatReportDateTime } from '@/lib/dates/report-date-time';
+import { isUnsetClock } from '@/lib/dates/time';
 import { setObservabilityUserContext } from '@/lib/diagnostics/error-reporting';
 import { provideShopName } from '@/lib/documents/report-page';
 import { buildQuitConfirmReasons } from '@/lib/session/quit-confirm';
@@ -28,6 +30,7 @@ import { startRealtime } from '@/services/sync/realtime/start';
 import { useAuthStore } from '@/stores/auth-store';
 import { useElectronQuitConfirmStore } from '@/stores/electron-quit-confirm-store';
 import { getObservedPathname } from '@/stores/navigation';
+import { showNotice } from '@/stores/notices';
 import { getTill } from '@/stores/till';
 import { syncWhenOnline } from './ask-for-sync';
 import { getInstanceAdapter } from './instance-adapter';
@@ -64,12 +67,23 @@ export function startBackgroundServices(): () => void {
     followVisits(),
   ];
   ensureDiagnosticFlushListeners();
+  warnOfUnsetClock();
   if (!isQvStaffEmbedRequest()) void elect();
   if (getRuntimeTarget() !== 'native') void keepStorage();
   return () => {
     for (const stop of stops) stop();
     stopDiagnosticFlushListeners();
   };
+}
+
+/** Such a time is in nobody's reports. The server, which would tell, can't be reached with it. */
+function warnOfUnsetClock(): void {
+  const now = Date.now();
+  if (!isUnsetClock(now)) return;
+  showNotice({
+    title: "Check this device's date and time",
+    message: `It says ${formatReportDateTime(now)}. What is sold before you set it will be missing from today's reports.`,
+  });
 }
 
 async function elect(): Promise<void> {
