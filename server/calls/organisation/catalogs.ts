@@ -210,6 +210,14 @@ function chosenProducts(store: Store, catalog: Row, body: Call['body']): Row[] {
   );
 }
 
+/** On its floor or in one of its vans. */
+const isOnSaleAt = (store: Store, outlet: StoreRow, productId: string): boolean =>
+  store
+    .ofProduct('inventory_balances', productId)
+    .filter((row) => row.store_id === outlet.id && row.quantity_base && !row.deleted_at)
+    .map((row) => store.get('inventory_locations', String(row.location_id))?.location_type)
+    .some((type) => type === 'floor' || type === 'agent_bag');
+
 type MovePlan = ReturnType<typeof planMove>;
 
 function planMove(store: Store, products: readonly Row[], target: Row) {
@@ -220,9 +228,7 @@ function planMove(store: Store, products: readonly Row[], target: Row) {
     .map((outlet) => ({ outlet, ids: ids.filter((id) => isListedAt(store, outlet.id, id)) }))
     .filter((entry) => entry.ids.length > 0);
   const isStranded = (id: string) =>
-    losing.some(
-      (entry) => entry.ids.includes(id) && Number(store.get('inventory', `${entry.outlet.id}:${id}`)?.quantity ?? 0),
-    );
+    losing.some((entry) => entry.ids.includes(id) && isOnSaleAt(store, entry.outlet, id));
   return { ids, losing, gaining: outletsListingAll(store, target.id), stranded: ids.filter(isStranded).length };
 }
 

@@ -166,6 +166,15 @@ it('moves products to another catalog, and asks first when their stock would lie
   await owner.put(`${at}/outlets/${kiosk.id}/assets`, { catalog_id: drinksId });
   const request = { action: 'move', target_catalog_id: drinksId, product_ids: [cocoa.id] };
   const transfer = (more = {}) => owner.post(`${at}/catalogs/${catalogId}/transfer`, { ...request, ...more });
+  // All of it is in a van.
+  server.store.change({}, (write) => {
+    const here = { store_id: storeId, product_id: cocoa.id };
+    for (const row of server.store.ofProduct('inventory_balances', cocoa.id))
+      write.put('inventory_balances', { ...row, quantity_base: 0 });
+    write.put('inventory', { ...here, quantity: 0 });
+    write.put('inventory_locations', { id: 'van', store_id: storeId, location_type: 'agent_bag' });
+    write.put('inventory_balances', { ...here, location_id: 'van', quantity_base: 3 });
+  });
   expect(await transfer()).toMatchObject({
     product_count: 1,
     outlets_losing: [{ id: storeId, product_count: 1 }],
