@@ -132,14 +132,14 @@ export async function writeStockMovements(
   const planned = adjustments.filter(({ id }) => !moved.has(id));
   for (const [storeId, ofOutlet] of groupBy(planned, (adjustment) => adjustment.storeId)) {
     const { floorId, floorPlace, stock } = await readOutletStock(write.db, storeId, ofOutlet);
-    const parts = await readWholeParts(write.db, ofOutlet);
+    const parts = isAllWhole(ofOutlet, stock) ? null : await readWholeParts(write.db, ofOutlet);
     for (const adjustment of ofOutlet) {
       if (!Number.isFinite(adjustment.delta)) throw new Error('A stock movement needs a quantity.');
       const isFloor = !adjustment.locationId || adjustment.locationId === floorId;
       const place = isFloor ? floorPlace : (adjustment.locationId ?? null);
       const key = stockKey(adjustment.productId, place);
       const before = stock.get(key) ?? 0;
-      const wanted = stockAfter(before, adjustment.delta, parts.get(adjustment.productId) ?? null);
+      const wanted = stockAfter(before, adjustment.delta, parts?.get(adjustment.productId) ?? null);
       const movement = planMovement({ ...adjustment, delta: wanted - before }, place, before, now);
       const after = roundBaseQuantity(before + movement.quantity_change);
       stock.set(key, after);
@@ -173,6 +173,10 @@ async function readOutletStock(db: ReadDb, storeId: string, adjustments: readonl
   const stock = new Map(rows.map((row) => [stockKey(row.product_id, row.place), row.quantity ?? 0]));
   return { floorId, floorPlace: keepsBalance ? floorId : null, stock };
 }
+
+/** Whole stock that moves by whole units stays whole, whatever its unit can be broken down into. */
+const isAllWhole = (adjustments: readonly InventoryAdjustment[], stock: ReadonlyMap<string, number>): boolean =>
+  adjustments.every(({ delta }) => Number.isInteger(delta)) && [...stock.values()].every(Number.isInteger);
 
 /** Of the products whose stock unit is broken down. */
 async function readWholeParts(db: ReadDb, adjustments: readonly InventoryAdjustment[]): Promise<Map<string, number>> {

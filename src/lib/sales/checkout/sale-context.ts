@@ -31,7 +31,11 @@ export interface SaleContext {
 
 /** The first of the keys that holds a text, trimmed. */
 export function stringFrom(record: CheckoutMetadata, keys: readonly string[]): string | null {
-  return keys.map((key) => trimmedText(record[key])).find(Boolean) ?? null;
+  for (const key of keys) {
+    const text = trimmedText(record[key]);
+    if (text) return text;
+  }
+  return null;
 }
 
 /** The first of the keys that holds a number, also as text. */
