@@ -87,7 +87,7 @@ function plannedWrites({ merchantId, before, after, ...rules }: OutletSaveInput)
     const { fulfillmentWarehouseId: source } = onlineStockSourceOf(is);
     if (assets.warehouse_ids && source && !after.warehouseIds.includes(source))
       refuse(
-        'Online stock comes from a warehouse that is turned off here. First choose another place for it in the outlet’s “Warehouses” tab.',
+        'This turns off the warehouse that online stock comes from. First choose another place for it, under “Online stock comes from” in all settings of the outlet.',
       );
     if (hasChanges(assets)) writes.push(() => putOutletAssets(merchantId, storeId, assets));
   }
