@@ -710,6 +710,22 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Auntie Esi soap: carton 88, 12 in stock',
     ],
   ],
+  [
+    '70-carton-price-alone.csv',
+    {},
+    [
+      'Auntie Esi soap waits: How many pieces are in one carton? Type it as the pack size.',
+      'Obra malt 330ml (ctn): carton 240',
+      'Obra malt 330ml (btl): bottle 11, 40 in stock',
+      'Kanea matches: piece 1, 60 in stock',
+      'Asase coffee: carton 252',
+    ],
+  ],
+  [
+    '71-boxes-and-kilos.csv',
+    {},
+    ['Chicken thighs waits: How many kgs are in one box? Type it as the pack size.', 'Sausages: box 180'],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -83,6 +83,8 @@ interface Amounts {
   loose: string;
   /** That the price's heading names. */
   unit: string;
+  /** The list has a column for the price of one item too. */
+  hasItems: boolean;
   /** What each is for, in the list's own words. */
   per: { price: string; cost: string; stock: string; loose: string };
 }
@@ -105,8 +107,9 @@ function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amo
     const single = `unit_${plain}` as const;
     if (said) return said;
     if (!isNoAmount(cells(plain))) {
-      // Of what the line counts in pieces, the carton's price alone is no price of a piece.
-      const isOfCarton = unitName(uom) === 'Piece' && cells(single) === '' && CARTONS.includes(unitName(unitOf(plain)));
+      // Of what the line counts in pieces, or the list in nothing, the carton's price alone is no price of a piece.
+      const isCounted = uom ? unitName(uom) === 'Piece' : positions.packaging < 0;
+      const isOfCarton = isCounted && cells(single) === '' && isPackagingWrapperUnit(unitOf(plain));
       if (positions[single] >= 0) return isOfCarton ? unitOf(plain) : 'outer';
       // An invoice's "Unit price" is that of whatever it counts.
       return plain === 'cost' && unitOf(plain) === 'each' ? ofLine : unitOf(plain) || ofLine;
@@ -133,6 +136,7 @@ function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amo
     stock: isDozens ? plainNumber(12 * Number(counted)) : amountText(isCounted ? counted : quantity, options.currency),
     loose: options.ignoreQuantity ? '' : (isCounted && besides) || amountText(cells('unit_quantity')),
     unit: unitOf('price'),
+    hasItems: positions.unit_price >= 0,
     per: {
       price: isOfPurchase ? '' : perPrice,
       cost: perCost,
@@ -143,25 +147,26 @@ function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amo
 }
 
 /** Two letters at least: "Polo S/M" ends in sizes. What stands in "125mg/ml" is a strength. */
-const MEASURE_IN_NAME =
-  /(?:\(\s*(?:per\s+)?([a-z]{2,})\s*\)|(?:\bper\s+|(?<!\d\s?(?:mc?g|g|iu|ml|%)\s?)\/\s*)([a-z]{2,}))\s*$/i;
+const UNIT_IN_NAME =
+  /(\d\s?(?:mc?g|g|iu|ml|%)\s?)?(?:\(\s*(?:per\s+)?([a-z]{2,})\s*\)|(?:\bper\s+|\/\s*)([a-z]{2,}))\s*$/i;
 
-/** "Loose beans (kg)" is sold by the kilogram, and so is "Ginger/kg". */
-function measureIn(name: string): string {
-  const [, bracket, after] = MEASURE_IN_NAME.exec(name) ?? [];
-  const word = bracket ?? after ?? '';
-  return word && isPackagingMeasureUnit(word) ? word : '';
+/** "Loose beans (kg)" is sold by the kilogram, and so is "Ginger/kg"; "Milk 160g (ctn)" by the carton. */
+function unitInName(name: string): string {
+  const [, size, bracket, after = ''] = UNIT_IN_NAME.exec(name) ?? [];
+  const word = bracket ?? after;
+  const isUnit = countNounName(word) ? isBareUnit(word) : isPackagingMeasureUnit(word) && !(size && after);
+  return isUnit ? word : '';
 }
 
 /** The unit of what comes in no pack, or nothing where the line names none. */
 function singleUnit(cells: Cells, { per, unitPrice }: Amounts): string {
   if (cells('uom')) return cells('uom');
-  const measure = measureIn(cells('name'));
+  const named = unitInName(cells('name'));
   // "GH₵ -" for one piece says that it doesn't come in cartons.
   const isUnpacked = cells('unit_price') !== '' && isNoAmount(cells('unit_price'));
   const isWord = !['', 'outer', 'each', '?'].includes(per.price);
   const priced = isWord && !unitPrice && !isUnpacked ? per.price : '';
-  return measure || priced || (isPackagingMeasureUnit(per.stock) ? per.stock : '');
+  return named || priced || (isPackagingMeasureUnit(per.stock) ? per.stock : '');
 }
 
 /**
@@ -171,7 +176,7 @@ function singleUnit(cells: Cells, { per, unitPrice }: Amounts): string {
 function withOpenCount(
   row: BulkProductRow,
   said: SaidAmounts,
-  { per, price, unitPrice, cost, stock }: Amounts,
+  { per, price, unitPrice, cost, stock, unit: headed, hasItems }: Amounts,
 ): BulkProductRow {
   const own = unitName(row.uom);
   // "250 kg" of what is sold by the bag stands there as it is written, for somebody to say how many that are.
@@ -184,6 +189,9 @@ function withOpenCount(
   const priced = per.price === 'each' && CARTONS.includes(own) ? 'Piece' : per.price;
   const item = [priced, stock && per.stock].find((word) => countNounName(word) && isHeldBy(word, own));
   if (item && isPackagingWrapperUnit(own)) return asUncounted({ ...row, uom: unitName(item) }, said, own);
+  // Where some are sold singly, 30 in stock beside a carton's price alone may be either.
+  if (hasItems && price && Number(stock) > 0 && !per.stock && isPackagingWrapperUnit(own))
+    return asUncounted({ ...row, uom: 'Piece' }, said, own);
   if (isPackagingWrapperUnit(own) && price && cost && !per.price)
     return asUncounted({ ...row, uom: 'Piece' }, { ...said, price: [{ amount: price, of: 'each' }] }, own);
   // Lists repeat the price of what comes singly, and count it below "cartons" too.
@@ -194,9 +202,9 @@ function withOpenCount(
   const paid = [cost && per.cost, price && per.price].find(isPack);
   if (!unitPrice && !inPacks && !paid) return asRead(row, said);
   const ofPack = (list: Said[]) => list.map((one) => (isRoll(one.of) ? { ...one, of: 'outer' } : one));
-  const unit = inPacks ? unitName(per.stock) : paid ? unitName(paid) : 'Carton';
+  const unit = (inPacks && per.stock) || paid || (isPackagingWrapperUnit(headed) ? headed : 'Carton');
   const packed = { price: ofPack(said.price), cost: ofPack(said.cost), stock: ofPack(said.stock) };
-  return asUncounted(row, packed, unit, inPacks);
+  return asUncounted(row, packed, unitName(unit), inPacks);
 }
 
 const CARTONS = ['Carton', 'Case', 'Crate'];
@@ -389,8 +397,8 @@ export function readListLines(reader: LineReader, lines: readonly string[]): Bul
       return written(field) || (field === 'selling_unit' || field === 'cost_unit' ? beside[field] : '');
     };
     const isMeasured = isPackagingMeasureUnit(beside.selling_unit);
-    const measure = isMeasured ? beside.selling_unit : headed;
     const isWeighed = isMeasured || (weighed && !isNoAmount(cellOf(weighed)));
+    const measure = isMeasured ? beside.selling_unit : isWeighed ? headed : '';
     const isNamed = Boolean(cellOf('uom') || measure);
     const sized = sizedUnit(cellOf(isNamed ? 'uom' : 'packaging'));
     // A packing of "btl" counts nothing: it is the unit.
