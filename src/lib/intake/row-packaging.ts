@@ -10,7 +10,7 @@ import {
 import { isOutermostUnit, readNamePackaging, unitHint } from './packaging-text';
 import type { BulkProductRow } from './row';
 import { repacked, withAnswer } from './said';
-import { pluralUnit } from './unit-words';
+import { capitalised, pluralUnit } from './unit-words';
 
 // What a draft row's packaging and prices come to.
 
@@ -18,7 +18,7 @@ import { pluralUnit } from './unit-words';
 export const rowPackaging = (row: BulkProductRow): PackagingPlan =>
   row.packaging
     ? plannedPackaging(row.packaging)
-    : { levels: [{ key: levelKey(0), name: row.uom.trim() || 'Piece', factor: 1, provisional: false }] };
+    : { levels: [{ key: levelKey(0), name: capitalised(row.uom.trim()) || 'Piece', factor: 1, provisional: false }] };
 
 /** In whole currency units. */
 export interface LevelAmounts {

@@ -2,7 +2,7 @@
 
 /** Units that are counted, each with its abbreviations and plurals. "pk" is a packet, not a pack. */
 export const COUNT_NOUNS: Record<string, readonly string[]> = {
-  Piece: ['pc', 'pcs', 'pce', 'pces', 'piece', 'pieces', 'pièce', 'pièces'],
+  Piece: ['pc', 'pcs', 'ea', 'pce', 'pces', 'piece', 'pieces', 'pièce', 'pièces'],
   Packet: ['pk', 'pks', 'pkt', 'pkts', 'packet', 'packets', 'paquet', 'paquets'],
   Pack: ['pack', 'packs'],
   Bottle: ['btl', 'btls', 'bottle', 'bottles', 'bouteille', 'bouteilles'],
@@ -60,7 +60,12 @@ const UNIT_NAMES = byWord(COUNT_NOUNS, UNIT_PLURALS);
 const SIZES = byWord(SIZE_UNITS);
 
 /** How a unit word is looked up. */
-export const unitWord = (text: string): string => text.trim().toLowerCase().replace(/\s+/g, ' ');
+export const unitWord = (text: string): string =>
+  text
+    .trim()
+    .toLowerCase()
+    .replace(/\s+/g, ' ')
+    .replace(/\(s\)$/, 's');
 
 export const countNounName = (text: string): string | undefined => COUNTED.get(unitWord(text));
 
