@@ -51,15 +51,16 @@ export function ProductDetailPane({ product, stores, catalogNames, ...actions }:
             <Hint>No outlet sells from this catalog yet.</Hint>
           ) : (
             <CrmListSurface>
-              {listings.map(({ store_id, is_active, price_cents, effective_price_cents }, at) => {
+              {listings.map(({ store_id, is_active, price_cents, effective_price_cents, catalog_price }, at) => {
                 const outlet = stores.find(({ id }) => id === store_id);
+                const whose = price_cents === null ? 'Catalog price' : 'Its own price';
                 return (
                   <View key={store_id}>
                     {at > 0 ? <CrmListDivider /> : null}
                     <AvatarListRow
                       variant="inset"
                       title={outlet?.name ?? 'Outlet'}
-                      subtitle={price_cents === null ? 'Catalog price' : 'Its own price'}
+                      subtitle={catalog_price?.label ? `${whose} per ${catalog_price.label}` : whose}
                       trailingValue={priceOrDash(effective_price_cents, outlet?.currency_code)}
                       trailingBadge={is_active ? 'Selling' : 'Not sold'}
                       badgeTone={is_active ? 'success' : 'neutral'}
