@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { TINY } from '../server/testing';
-import { DESKTOP, expect, goTo, test } from './fixtures';
+import { DESKTOP, expect, goTo, PHONE, test } from './fixtures';
 import {
   addDebt,
   addToCart,
@@ -14,6 +14,7 @@ import {
   paymentSheet,
   receipt,
   salesOf,
+  underSecondTap,
 } from './selling';
 
 /** Every way to pay but plain cash, from the register to the server's books. */
@@ -84,8 +85,10 @@ test('store credit, the account and a cheque', async ({ till, server }) => {
 test('mobile money whose answer is lost once is one charge and one sale', async ({ till, server }) => {
   await addToCart(till, COCOA);
   const sheet = await payBy(till, 'Mobile Money');
+  // There the way back stands where the button stood.
+  await till.setViewportSize(PHONE);
   await sheet.getByLabel('MoMo number').fill('0240000099');
-  await button(sheet, 'Check wallet').click();
+  expect(await underSecondTap(button(sheet, 'Check wallet'))).toBeNull();
   await expect(sheet).toContainText('ADWOA SARPONG');
   // Until the cashier sees it: a browser repeats by itself a request whose connection ended.
   server.faults.always(/direct-receive$/, { kind: 'answer-lost' });
