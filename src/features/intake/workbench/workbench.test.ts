@@ -288,6 +288,20 @@ it.each([
   expect(packagingRowError(row) ?? ready()).toBe(told);
 });
 
+it.each([
+  ['Milk,ctn,410', '48', 'Carton 410, Piece 8.54'],
+  ['Juice,ctn,240', '12 x 1L', 'Carton 240, Piece 20'],
+  ['Rice,bag,420', '25 kg', 'Bag 420'],
+])('what a carton holds can be typed where a list tells only its price: %s, then %s', async (line, typed, told) => {
+  const workbench = await opened(line);
+  await addList(workbench, `name,unit,price\n${line}`);
+  const row = () => workbench.draft.latest().rows[0] as BulkProductRow;
+  for (const at of typed.split('').keys()) workbench.setPackagingText(row(), typed.slice(0, at + 1));
+  workbench.applyUnits([row().id]);
+  const { levels } = preparePackagingPublish(row());
+  expect(levels.map(({ name, sell }) => `${name} ${sell}`).join(', ')).toBe(told);
+});
+
 it('packets in stock keep their carton from being sold whole only', async () => {
   const workbench = await opened('packets of a carton');
   await addList(workbench, 'name,unit,price,stock\nBiscuits,pkt,240/ctn,50');
