@@ -9,6 +9,7 @@ import { formatReportDateTime } from '@/lib/dates/report-date-time';
 import { describeSyncResult, SERVER_BUSY } from '@/lib/sync/cycle/cycle-words';
 import { syncNow } from '@/services/sync/background-sync/sync-now';
 import { useAuthStore } from '@/stores/auth-store';
+import { useSyncAttentionStore } from '@/stores/sync-attention-store';
 import type { ColorKey } from '@/theme/palettes';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -31,6 +32,8 @@ interface UploadsCardProps {
 export function UploadsCard({ storeId, listsChanges = true }: UploadsCardProps) {
   const colors = useThemeColor();
   const { pendingCount, lastSuccessfulSync, isSyncing } = useSyncHealth();
+  // The health record hears of a quiet cycle only now and then.
+  const syncedAt = useSyncAttentionStore((state) => state.lastSyncAt) ?? lastSuccessfulSync;
   const needsPasscode = useAuthStore((state) => state.authMode === 'reauth_required');
   const stopped = useStoppedChanges(storeId ?? null);
   const [isAsked, setIsAsked] = useState(false);
@@ -58,11 +61,7 @@ export function UploadsCard({ storeId, listsChanges = true }: UploadsCardProps) 
           <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
             {text}
           </AppText>
-          <Hint>
-            {lastSuccessfulSync
-              ? `Last sync ${formatReportDateTime(lastSuccessfulSync)}`
-              : 'This device has not synced yet'}
-          </Hint>
+          <Hint>{syncedAt ? `Last sync ${formatReportDateTime(syncedAt)}` : 'This device has not synced yet'}</Hint>
         </View>
       </View>
       <UploadCounts counts={counts} />
