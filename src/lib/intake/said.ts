@@ -352,20 +352,20 @@ export function laidOver(line: BulkProductRow, row: BulkProductRow, lacks: reado
     lowStockThreshold,
     ...(stockChoice && { stockChoice }),
   };
+  // A price or cost that only this line leaves out stays too. No stock may be none.
+  const isKept = (kind: SaidKind) =>
+    lacks.includes(kind) || (kind !== 'stock' && !line.unread && !said[kind].some(isGiven));
   const merged = (now: string, then: string): SaidAmounts => {
     const of = (kind: SaidKind) =>
-      (lacks.includes(kind) ? before : said)[kind].map((one) => ({
-        ...one,
-        of: one.of || (lacks.includes(kind) ? then : now),
-      }));
+      (isKept(kind) ? before : said)[kind].map((one) => ({ ...one, of: one.of || (isKept(kind) ? then : now) }));
     return { price: of('price'), cost: of('cost'), stock: of('stock') };
   };
   const plan = planOf(row);
   const isInPack = plan.levels.length > 1 && (!line.packaging || line.packaging.uncounted) && levelOf(line.uom, plan);
   if (isInPack) return withAmounts({ ...next, uom: row.uom }, merged('', ''), row.packaging);
-  const isKept = lacks.some((kind) => before[kind].some(isGiven));
+  const isMixed = (['price', 'cost', 'stock'] as const).some((kind) => isKept(kind) && before[kind].some(isGiven));
   const [now, then] = [unitBeside(line, row), unitBeside(row, line)];
-  if (isKept && !line.packaging && !row.packaging) {
+  if (isMixed && !line.packaging && !row.packaging) {
     const [pack, item] = isPackagingWrapperUnit(now) ? [now, then] : [then, now];
     if (isPackagingWrapperUnit(pack) && !isPackagingWrapperUnit(item))
       return asUncounted({ ...next, uom: unitName(item) }, merged(now, then), unitName(pack));

@@ -239,7 +239,7 @@ it('a second list leaves what it has no columns for', async () => {
     ['55', '40', '6'],
   ]);
   await addList(workbench, 'Torch, 58\nWhistle, 3');
-  await addList(workbench, 'name,price,cost,stock\nTorch,59,,');
+  await addList(workbench, 'name,price,cost,stock\nTorch,59,,\nWhistle,4,2,');
   expect(workbench.draft.latest().rows[1]).toMatchObject({ price: '59', cost: '40', stockQty: '6' });
 });
 
