@@ -65,6 +65,12 @@ test('an urgent message reaches the cashier, and the owner sees it acknowledged'
   await till.getByPlaceholder('Write your message…').fill('The supplier has called it back.');
   // It shows for a few seconds only.
   const told = cashier.getByText(/Urgent message from .*: Stop selling the yoghurt/).waitFor({ timeout: 45_000 });
+  // It arrives, but the owner doesn't hear so, and presses once more.
+  server.faults.always(/\/messages$/, { kind: 'answer-lost' });
+  await button(till, 'Send').click();
+  await expect(till.getByText('Failed to send message')).toBeVisible();
+  server.faults.clear();
+  await agree(till, 'OK');
   await button(till, 'Send').click();
   await expect(till.getByText('Your message has been sent to all staff members')).toBeVisible();
   await agree(till, 'OK');

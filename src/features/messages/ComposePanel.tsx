@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useLocalData } from '@/components/data';
+import { useAttempt } from '@/components/data/use-attempt';
 import { Button, FilterChip, Sheet, TextField } from '@/components/kit';
 import { RowText } from '@/components/kit/LongList';
 import { showError, showInfo } from '@/components/overlays/alerts';
@@ -42,6 +43,7 @@ export function ComposePanel({ storeId, onClose, onSent }: ComposePanelProps) {
   const [priority, setPriority] = useState<MessagePriority>('normal');
   const [chosen, setChosen] = useState<readonly string[] | null>(null);
   const [isSending, setIsSending] = useState(false);
+  const attempt = useAttempt();
 
   const members = staff.data ?? [];
   const everybody = members.map(({ memberId }) => memberId);
@@ -52,7 +54,8 @@ export function ComposePanel({ storeId, onClose, onSent }: ComposePanelProps) {
     const isEverybody = selected.length === everybody.length;
     const message = { storeId, type: 'announcement', subject: subject.trim(), body: body.trim(), priority };
     setIsSending(true);
-    await messageService.createMessage({ ...message, recipientMemberIds: isEverybody ? [] : selected }).then(
+    const announcement = { ...message, recipientMemberIds: isEverybody ? [] : selected };
+    await attempt((key) => messageService.createMessage(announcement, key)).then(
       () => {
         onSent();
         showInfo('Sent!', sentText(selected.length, isEverybody));

@@ -1,5 +1,5 @@
 import type { MessageStats, NewStaffMessage, SentStaffMessage, StaffMessage } from '@/lib/messages/staff-message';
-import { apiClient } from '@/services/api';
+import { apiClient, underKey } from '@/services/api';
 
 export interface InboxOptions {
   includeRead?: boolean;
@@ -41,8 +41,8 @@ export const messageService = {
     ).count;
   },
 
-  async createMessage(message: NewStaffMessage): Promise<StaffMessage> {
-    return (await apiClient.post<{ message: StaffMessage }>('/messages', message)).message;
+  async createMessage(message: NewStaffMessage, key: string): Promise<StaffMessage> {
+    return (await apiClient.post<{ message: StaffMessage }>('/messages', message, underKey(key))).message;
   },
 
   markAsRead: (id: string, storeId: string) => mark(id, storeId, 'read'),
