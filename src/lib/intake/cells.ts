@@ -1,4 +1,4 @@
-import { isCfaFranc } from '@/lib/money';
+import { ungroupedFrancs } from '@/lib/money';
 
 // The cells of a product list, undoing what spreadsheets do to them.
 
@@ -143,9 +143,6 @@ export function foreignCurrency(cell: string, currency = 'GHS'): string {
 /** Empty, or the dash that spreadsheets show for no amount: "GH₵ -". */
 export const isNoAmount = (cell: string): boolean => /^[-–—]*$/.test(withoutCurrency(cell));
 
-/** Where francs are counted, "17.200" is seventeen thousand. */
-const FRANCS_IN_GROUPS = /^-?[1-9]\d{0,2}(?:\.\d{3})+$/;
-
 /** "1.234,56" and "1,234.56" alike: which sign comes last tells the decimals from the thousands. */
 function withDecimalPoint(digits: string): string {
   const comma = digits.lastIndexOf(',');
@@ -162,8 +159,7 @@ export function parseNumericCell(cell: string | null | undefined, currency?: str
   const negative = /^\(.*\)$/.test(written);
   const digits = written.replace(/[()']/g, '');
   if (!/^[\d.,\-+e]+$/i.test(digits)) return null;
-  const isGrouped = isCfaFranc(currency) && FRANCS_IN_GROUPS.test(digits);
-  const plain = isGrouped ? digits.replaceAll('.', '') : withDecimalPoint(digits);
+  const plain = withDecimalPoint(ungroupedFrancs(digits, currency));
   if (!/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(plain)) return null;
   const value = Number(plain);
   if (!Number.isFinite(value)) return null;

@@ -104,6 +104,12 @@ export function formatMoneyInput(text: string, pad = false): string {
 /** "1 250", as francs are written. */
 const withoutGaps = (typed: string): string => typed.replace(/(?<=\d)\s(?=\d{3}(?!\d))/g, '');
 
+const FRANCS_IN_GROUPS = /^\s*-?[1-9]\d{0,2}(?:\.\d{3})+\s*$/;
+
+/** Francs have no hundredths, so "17.200" are seventeen thousand. */
+export const ungroupedFrancs = (typed: string, currencyCode?: string | null): string =>
+  isCfaFranc(currencyCode) && FRANCS_IN_GROUPS.test(typed) ? typed.replaceAll('.', '') : typed;
+
 /** A typed amount with its decimal point. "1,250" is 1250, and "9,50" is what some keypads make of 9.50. */
 export const unformatMoney = (typed: string): string => plainQuantityText(withoutGaps(typed));
 

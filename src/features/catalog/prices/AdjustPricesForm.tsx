@@ -5,6 +5,7 @@ import { OptionRow } from '@/components/kit/OptionRow';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint } from '@/components/kit/Words';
+import { ungroupedFrancs } from '@/lib/money';
 import { opMessage, opNumber, readOpText, withOpNumber, writeOpNumber } from '@/lib/pricing/session/op-value';
 import type { PriceOp } from '@/lib/pricing/session/review';
 import { useResponsive } from '@/theme/responsive';
@@ -160,7 +161,8 @@ export function OpValueInput({ op, disabled, canPreview, onChangeOp, onSubmit }:
         error={tone === 'error' ? message : undefined}
         leading={op.kind === 'percent' ? undefined : <Hint style={styles.currency}>{sign}</Hint>}
         trailing={op.kind === 'percent' ? <Hint>%</Hint> : undefined}
-        onChangeText={(next) => {
+        onChangeText={(written) => {
+          const next = op.kind === 'percent' ? written : ungroupedFrancs(written, currency);
           const parsed = readOpText(op.kind, next);
           setTyped({ text: next, parsed, before: value });
           onChangeOp(withOpNumber(op, parsed));

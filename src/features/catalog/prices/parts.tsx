@@ -4,7 +4,7 @@ import { Button, type ButtonProps } from '@/components/kit/Button';
 import { RowText } from '@/components/kit/LongList';
 import { Hint, Label } from '@/components/kit/Words';
 import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
-import { isCfaFranc, moneyWithSign } from '@/lib/money';
+import { isCfaFranc, moneyWithSign, ungroupedFrancs } from '@/lib/money';
 import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { formatCents } from '@/lib/pricing/session/money-cells';
 import { FONT_WEIGHT } from '@/theme/font-presets';
@@ -101,7 +101,8 @@ interface MoneyCellProps {
 /** A price in a table of them. */
 export function MoneyCell({ label, value, placeholder, look, disabled, onChange, onFocus, onBlur }: MoneyCellProps) {
   const colors = useThemeColor();
-  const hasCents = !isCfaFranc(use(PriceCurrency));
+  const currency = use(PriceCurrency);
+  const hasCents = !isCfaFranc(currency);
   const written = (text: string) => (hasCents ? text : text.replace(/\.00$/, ''));
   const [isFocused, setFocused] = useState(false);
   const fontSize = useFieldFontSize();
@@ -116,7 +117,7 @@ export function MoneyCell({ label, value, placeholder, look, disabled, onChange,
       placeholder={written(placeholder)}
       placeholderTextColor={colors.neutralSubtle}
       value={written(value)}
-      onChangeText={onChange}
+      onChangeText={(text) => onChange(ungroupedFrancs(text, currency))}
       onFocus={() => {
         setFocused(true);
         onFocus?.();

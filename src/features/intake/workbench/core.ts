@@ -9,6 +9,7 @@ import type { BulkProductRow } from '@/lib/intake/row';
 import type { IntakeProfile } from '@/lib/intake/row-problems';
 import { type SheetFilter, sheetRowPageIndex } from '@/lib/intake/sheet';
 import { beginNextList, draftReviewOptions, type WizardState } from '@/lib/intake/wizard';
+import { ungroupedFrancs } from '@/lib/money';
 import { isOnline } from '@/lib/network';
 import type { IntakeDraftState } from '@/services/catalog/intake/draft-state';
 import type { KeptDraft } from '@/services/catalog/intake/kept-draft';
@@ -47,13 +48,15 @@ export interface WorkbenchCore {
 
 const RECHECK_AFTER_MS = 700;
 
-/** "₵9.50" is typed as often as it is read. Anything without a sign stays as it was typed. */
-function withPlainMoney(change: Partial<BulkProductRow>, currency?: string): Partial<BulkProductRow> {
-  const signed = (['price', 'cost'] as const).filter((field) => /[^\d.,\s]/.test(change[field] ?? ''));
-  return signed.length
-    ? { ...change, ...Object.fromEntries(signed.map((field) => [field, amountText(change[field] ?? '', currency)])) }
-    : change;
-}
+/** "₵9.50" is typed as often as it is read, and "1.250" where francs are counted. Any other amount stays as typed. */
+export const plainMoney = (typed: string, currency?: string): string =>
+  /[^\d.,\s]/.test(typed) ? amountText(typed, currency) : ungroupedFrancs(typed, currency);
+
+const withPlainMoney = ({ price, cost, ...others }: Partial<BulkProductRow>, currency?: string) => ({
+  ...others,
+  ...(price !== undefined && { price: plainMoney(price, currency) }),
+  ...(cost !== undefined && { cost: plainMoney(cost, currency) }),
+});
 
 type OutletStock = Pick<WorkbenchState, 'keepsStock'> & { canAdjustStock: boolean };
 

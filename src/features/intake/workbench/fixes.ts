@@ -34,7 +34,7 @@ import { confirmUnitReview } from '@/lib/intake/unit-review';
 import type { WizardDecisions } from '@/lib/intake/wizard';
 import { omit } from '@/lib/values/omit';
 import type { Adding } from './adding';
-import type { WorkbenchCore } from './core';
+import { plainMoney, type WorkbenchCore } from './core';
 import type { RowField } from './state';
 
 // What settles many rows at once, and the edits of one that need more than a new text.
@@ -273,7 +273,9 @@ export function makeFixes(core: WorkbenchCore, adding: Adding): Fixes {
     setAmountUnit: (row, kind, key) => core.editRow(row.id, (now) => edited(now, (next) => sayUnit(next, kind, key))),
 
     setOwnPrice: (row, key, price) =>
-      core.editRow(row.id, (now) => edited(now, (next) => sayOwnPrice(next, key, price))),
+      core.editRow(row.id, (now) =>
+        edited(now, (next) => sayOwnPrice(next, key, price && plainMoney(price, draft.currency))),
+      ),
 
     setNameStyle(nameStyle) {
       const { rows, collisions } = applyNameStyleToRows(draft.latest().rows, nameStyle);

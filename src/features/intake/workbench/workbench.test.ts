@@ -28,8 +28,8 @@ const whenLoaded = (draft: KeptDraft) =>
     look();
   });
 
-async function opened(scope: string): Promise<IntakeWorkbench> {
-  const draft = keepIntakeDraft(scope);
+async function opened(scope: string, currency?: string): Promise<IntakeWorkbench> {
+  const draft = keepIntakeDraft(scope, currency);
   await whenLoaded(draft);
   return createIntakeWorkbench({ merchantId, catalogId, wizardMode: false }, draft, {
     storeId,
@@ -351,4 +351,12 @@ it('an amount typed with the outlet’s sign is one; another currency’s waits'
   expect(sold).toMatchObject({ price_cents: 1999, barcode: '5449000000996' });
   expect(made('Lamp').at(-1)?.price_cents).toBe(125_000);
   expect(server().store.ofProduct('product_uom_stacks', String(sold?.id))).toMatchObject([{ sell_price_cents: 1999 }]);
+});
+
+it('francs that are typed with a point between thousands are thousands', async () => {
+  const workbench = await opened('francs', 'XOF');
+  await addList(workbench, 'name,price\nRiz,1');
+  workbench.editRow(workbench.draft.latest().rows[0]?.id ?? '', { price: '17.200', cost: '15 500' });
+  const [riz] = workbench.draft.latest().rows as [BulkProductRow];
+  expect(preparePackagingPublish(riz)).toMatchObject({ priceCents: 1_720_000, costCents: 1_550_000 });
 });
