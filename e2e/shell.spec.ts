@@ -2,6 +2,7 @@ import type { BrowserContext, Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
 import { expect, PHONE, stepsAreDone, test } from './fixtures';
+import { addToCart, cartIsKept } from './selling';
 import { enterOutlet, locked, signIn, unlock } from './sign-in';
 
 /** What only a browser shows of the frame: its address, its reload and its other tabs. */
@@ -112,11 +113,21 @@ test('whoever signs in where the owner was signed out begins at their own work',
   await enterOutlet(first, TINY.cashier);
 });
 
-test('signing out in one tab ends the session in the other', async ({ till: first, context, server }) => {
+test('who signs out at a lock ends the session in every tab, and the open sale waits for its cashier', async ({
+  till: first,
+  context,
+  server,
+}) => {
+  await addToCart(first, TINY.products[0]);
+  await cartIsKept(first, TINY.products[0].name);
   const second = await context.newPage();
   await second.goto(server.url);
   await expect(locked(second)).toBeVisible();
 
-  await second.getByRole('button', { name: 'Sign out' }).click();
+  await first.bringToFront();
+  await first.getByRole('button', { name: 'Lock', exact: true }).click();
+  await locked(first).getByRole('button', { name: 'Sign out' }).click();
   for (const page of [second, first]) await expect(page).toHaveURL(/\/auth\/login$/);
+  await enterOutlet(first, TINY.cashier);
+  await expect(first.getByRole('button', { name: 'Paused sales: 1' })).toBeVisible();
 });

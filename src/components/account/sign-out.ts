@@ -10,11 +10,14 @@ export async function discardSaleAndLeave(): Promise<void> {
   await signOutAndLeave();
 }
 
-/** Asks first. At a lock, where the next person waits, only when the open sale would go with the session. */
+/** Asks first. At a lock the next person waits, who has no say in the open sale: it is paused. */
 export async function signOut({ isLocked = false } = {}): Promise<void> {
-  const losesSale = hasOpenSale();
-  const text = losesSale ? 'The open sale on this till is discarded.' : 'The next person signs in with their passcode.';
-  const asks = losesSale || !isLocked;
-  if (asks && !(await confirm('Sign out?', text, { confirmText: 'Sign out', destructive: true }))) return;
-  await discardSaleAndLeave();
+  if (isLocked) {
+    if (await mayLeavePage()) await signOutAndLeave();
+    return;
+  }
+  const text = hasOpenSale()
+    ? 'The open sale on this till is discarded.'
+    : 'The next person signs in with their passcode.';
+  if (await confirm('Sign out?', text, { confirmText: 'Sign out', destructive: true })) await discardSaleAndLeave();
 }
