@@ -11,6 +11,7 @@ import type { FormProblem } from '@/lib/catalog/unit-editing/draft-problems';
 import { pickDefaultBaseUnit, unitChoiceNamed } from '@/lib/catalog/unit-editing/unit-choices';
 import type { UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
 import type { PackagingPlanSummary } from '@/lib/intake/evidence';
+import { isOutermostUnit } from '@/lib/intake/packaging-text';
 import { type BulkProductRow, isDefaultUom } from '@/lib/intake/row';
 import { isSame } from '@/lib/values/changes';
 import { productService } from '@/services/catalog/product-service';
@@ -200,7 +201,9 @@ export function useCreateWizard(storeId: string, takesPhotos: boolean, leave: ()
   return {
     ...{ step, form, saved, ways, whereabouts, pool, photo, isSaving, isBusy, editor },
     ...{ next, closeStep: previous && closeStep, goBackTo, finish, chooseWays, saveUnits },
-    ...{ steps, packs, takePacks, capture, appliedCapture, applyCapture, endCapture: () => setStep('about') },
+    // A carton that is sold whole comes in nothing larger.
+    takePacks: can('products', 'update') && !isOutermostUnit(form.unit?.name ?? '') ? takePacks : undefined,
+    ...{ steps, packs, capture, appliedCapture, applyCapture, endCapture: () => setStep('about') },
     onUnitsSaved: () => setStep('stock'),
     formStep: { form, disabled: isBusy, onChange: change, onSubmit: next },
     stock: {

@@ -12,6 +12,7 @@ const useTyped = (baseName: string, name: string) => {
 it.each([
   ['Bottle', 'Carton', 'Bottles inside', 24],
   ['Carton', 'Bottle', 'Bottles in one Carton', 1 / 24],
+  ['Carton', 'Palette', 'Cartons inside', 24],
 ])('what is priced by the %s also sells by the %s', (baseName, name, label, factor) => {
   const { result } = renderHook(() => useTyped(baseName, name));
   expect(result.current.field.label).toBe(label);

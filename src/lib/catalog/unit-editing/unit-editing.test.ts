@@ -8,6 +8,7 @@ import { orderLimitSummary, stepNumericInputValue } from './summaries';
 import { buildQuickUnitPills, filterGlobalUnitCatalog, pickDefaultBaseUnit } from './unit-choices';
 import { summarizeUnits } from './unit-rows';
 import {
+  addedUnitCard,
   draftFromStored,
   hasNewPrices,
   payloadFromDraft,
@@ -175,6 +176,15 @@ it.each([
 ])('sums up the limits %s to %s', (min, max, isFractional, text) =>
   expect(orderLimitSummary(min, max, isFractional)).toBe(text),
 );
+
+it.each([
+  ['Bottle', '12'],
+  ['Carton', ''],
+])('a dozen that joins a %s holds "%s"', (name, qty) => {
+  const unit = (id: string) => ({ id, name: id, abbr: '' });
+  const draft = draftFromStored({ ...STORED, stack: [], baseUomId: name }, [unit(name)]);
+  expect(addedUnitCard(unit('Dozen'), draft).qty).toBe(qty);
+});
 
 it('steps typed numbers', () => {
   expect(['', '1,000', '2.7'].map((text) => stepNumericInputValue(text, 1))).toEqual(['2', '1001', '3']);

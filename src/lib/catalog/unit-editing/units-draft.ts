@@ -1,4 +1,5 @@
 import { newId } from '@/lib/ids';
+import { isOutermostUnit } from '@/lib/intake/packaging-text';
 import { dollarsToCents, payableCents } from '@/lib/money';
 import { parseOptionalCostCents, parsePositiveNumber, parseRequiredPriceCents } from '@/lib/money/typed-amount';
 import { positiveQuantity } from '@/lib/quantities/typed';
@@ -62,7 +63,7 @@ export function newUnitCard(unit: GlobalUnitChoice, more: Partial<UnitCardDraft>
     id: newId(),
     unit,
     name: unit.name,
-    qty: normalizeUnitKey(unit.name) === 'dozen' ? '12' : '',
+    qty: '',
     sellPrice: '',
     buyCost: '',
     maxSell: '',
@@ -75,6 +76,12 @@ export function newUnitCard(unit: GlobalUnitChoice, more: Partial<UnitCardDraft>
     ...fractionSettings(defaultFractionalForUnitType(unit.type)),
     ...more,
   };
+}
+
+/** What is added by hand. A dozen is 12 pieces, and of no use to whoever counts in cartons of 24. */
+export function addedUnitCard(unit: GlobalUnitChoice, { base }: UnitsDraft): UnitCardDraft {
+  const isTwelve = normalizeUnitKey(unit.name) === 'dozen' && !isOutermostUnit(base.unit.name);
+  return newUnitCard(unit, { qty: isTwelve ? '12' : '' });
 }
 
 /** The card under another unit. It keeps its limits unless it changes between counted and measured. */
@@ -135,13 +142,15 @@ export function draftFromPreset(preset: UnitPreset, pool: readonly GlobalUnitCho
 
 /**
  * Adds the packs that the product lacks, outermost first; each takes its price from the base units in it. What is smaller
- * than the base unit is no pack: of 6 packs with 12 biscuits each, priced by the pack, the carton holds 6.
+ * than the base unit is no pack: of 6 packs with 12 biscuits each, priced by the pack, the carton holds 6. What is priced by
+ * the carton comes in nothing larger.
  */
 export function withPacks(
   draft: UnitsDraft,
   packs: readonly { name: string; factor: number }[],
   pool: readonly GlobalUnitChoice[],
 ): UnitsDraft {
+  if (isOutermostUnit(draft.base.unit.name)) return draft;
   const known = new Set(cardsOf(draft).map(({ unit }) => normalizeUnitKey(unit.name)));
   const baseKey = normalizeUnitKey(draft.base.unit.name);
   const baseFactor = packs.find(({ name }) => normalizeUnitKey(name) === baseKey)?.factor ?? 1;

@@ -55,4 +55,7 @@ it('packs join the units that the product has, each once', () => {
     { name: 'Glass', factor: 1 },
   ];
   expect(withPacks(draft, inBottles, []).packs.map(({ name, qty }) => [name, qty])).toEqual([['Crate', '6']]);
+
+  const inCrates = draftFromStored({ ...stored, stack: [] }, [{ id: 'b', name: 'Crate', abbr: '' }]);
+  expect(withPacks(inCrates, packs, []).packs).toEqual([]);
 });

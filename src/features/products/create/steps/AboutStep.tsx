@@ -65,7 +65,7 @@ export function AboutStep({ wizard }: { wizard: CreateWizard }) {
           unit={form.unit?.name}
           used={wizard.packs}
           onNameChange={(name) => onChange({ name })}
-          onUsePackaging={can('products', 'update') ? wizard.takePacks : undefined}
+          onUsePackaging={wizard.takePacks}
         />
         <TextField
           label="Barcode"

@@ -37,7 +37,7 @@ export function WaysToSellChoice({ wizard }: { wizard: CreateWizard }) {
           </Card>
         ),
       )}
-      {mayAddPacks ? (
+      {wizard.takePacks ? (
         <QuickPackagingField
           name={wizard.form.name}
           unit={wizard.form.unit?.name}

@@ -11,9 +11,9 @@ import {
   unitChoiceNamed,
 } from '@/lib/catalog/unit-editing/unit-choices';
 import {
+  addedUnitCard,
   cardFigures,
   cardsOf,
-  newUnitCard,
   type UnitCardDraft,
   type UnitsDraft,
   withUnit,
@@ -49,7 +49,7 @@ export function UnitCards({ draft, outletPrices, isNewProduct, disabled, onChang
   });
 
   function addPack(unit: GlobalUnitChoice) {
-    const pack = newUnitCard(unit);
+    const pack = addedUnitCard(unit, draft);
     setAddedId(pack.id);
     onChange({ ...draft, packs: [...packs, pack] });
   }

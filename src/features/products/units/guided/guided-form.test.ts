@@ -17,6 +17,10 @@ it.each<[Partial<GuidedForm>, string | undefined]>([
   [{ purchaseCost: '' }, 'Enter the cost of one crate.'],
   [{ purchaseQty: '12' }, '"Crate" must hold as many bottles as the one you buy.'],
   [{ packs: FORM.packs.map((pack) => ({ ...pack, price: '' })) }, 'Set a sell price for "Crate".'],
+  [
+    { baseName: 'Carton', purchaseName: '', packs: FORM.packs.map((pack) => ({ ...pack, name: 'Half Crate' })) },
+    'One carton holds several of "Half Crate". Add it under "All settings".',
+  ],
 ])('with %j says %s', (typed, message) => expect(findFormProblem({ ...FORM, ...typed })?.message).toBe(message));
 
 it('keeps what it doesn’t ask, and sells nothing that is only bought', () => {

@@ -10,6 +10,7 @@ import {
   withUnit,
 } from '@/lib/catalog/unit-editing/units-draft';
 import { newId } from '@/lib/ids';
+import { isOutermostUnit, wrapperRank } from '@/lib/intake/packaging-text';
 import { formatMoney } from '@/lib/money';
 import { parseOptionalCostCents, parseRequiredPriceCents } from '@/lib/money/typed-amount';
 import { positiveQuantity } from '@/lib/quantities/typed';
@@ -106,6 +107,8 @@ export function findFormProblem(form: GuidedForm): FormProblem | null {
   }
   for (const { name, qty, price } of form.packs) {
     if (!name.trim()) return problem('Selling unit name', 'Every selling unit needs a name.');
+    if (isOutermostUnit(base) && wrapperRank(name) < wrapperRank(base))
+      return problem('Selling unit size', `One ${base} holds several of "${name}". Add it under "All settings".`);
     if (numberOf(qty) <= 1) return problem('Selling unit size', `"${name}" must contain more than 1 ${base}.`);
     if (centsOf(price) === null) return problem('Selling unit price', `Set a sell price for "${name}".`);
     if (hasPurchaseUnit(form) && isSameName(name, purchase) && numberOf(qty) !== numberOf(form.purchaseQty))
