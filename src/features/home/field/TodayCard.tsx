@@ -7,6 +7,7 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { salesChangePercent } from '@/lib/field/home-figures';
 import type { FieldHomeModel } from '@/lib/field/home-model';
 import { formatSummedQuantity } from '@/lib/quantities/base';
+import { countOf } from '@/lib/text/count';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
@@ -64,7 +65,7 @@ export function TodayCard({ home, van }: { home: FieldHomeModel; van: OwnVan | u
         <Metric
           label="On the van"
           value={van ? formatSummedQuantity(van.units) : '—'}
-          hint={van?.placeId === null ? 'no van assigned' : `units of ${van?.products ?? 0} products`}
+          hint={van?.placeId === null ? 'no van assigned' : `units of ${countOf(van?.products ?? 0, 'product')}`}
         />
       </View>
       <Divider />

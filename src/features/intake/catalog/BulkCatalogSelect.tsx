@@ -1,5 +1,5 @@
 import { FilterSelect } from '@/components/kit/FilterSelect';
-import { formatCount } from '@/lib/text/count';
+import { countOf } from '@/lib/text/count';
 import type { IntakeCatalog } from '@/services/catalog/intake/catalog-cache';
 import type { ProductCounts } from './use-target-catalog';
 
@@ -14,7 +14,7 @@ interface BulkCatalogSelectProps {
 export function BulkCatalogSelect({ catalogs, catalogId, productCounts, onSelect, disabled }: BulkCatalogSelectProps) {
   const options = catalogs.map(({ id, name }) => {
     const count = productCounts[id];
-    return { value: id, label: typeof count === 'number' ? `${name} · ${formatCount(count)} products` : name };
+    return { value: id, label: typeof count === 'number' ? `${name} · ${countOf(count, 'product')}` : name };
   });
   return (
     <FilterSelect

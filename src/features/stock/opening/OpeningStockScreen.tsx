@@ -22,7 +22,6 @@ import {
   type StockloomProduct,
   uomSummary,
 } from '@/lib/stock/workspace';
-import { formatCount } from '@/lib/text/count';
 import { rowHighlight } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import {
@@ -177,8 +176,8 @@ function Opening() {
       )}
       <View style={[styles.footer, isWide && shared.row, { paddingBottom: clearance }]}>
         <Text style={[shared.meta, isWide && shared.fill]}>
-          {isWhole ? `${formatCount(list.length)} products · ` : ''}opening is once per place · Physical Count to
-          correct qty
+          {isWhole ? `${counted(list.length, 'product')} · ` : ''}opening is once per place · Physical Count to correct
+          qty
         </Text>
         <PrimaryButton
           fill={!isWide}
