@@ -7,7 +7,7 @@ import { Toggle } from '@/components/kit/Toggle';
 import { Hint, Label } from '@/components/kit/Words';
 import { DetailCard } from '@/components/split';
 import { merchantPriceText, priceOrDash } from '@/lib/catalog/merchant-products';
-import { getCurrencySymbol } from '@/lib/money';
+import { getCurrencySymbol, ungroupedFrancs } from '@/lib/money';
 import type { CatalogProduct, MerchantCatalogPage } from '@/services/catalog/business-api-service';
 import { draftOf, isPriceWrong, type ListingDraft, listingKey } from './drafts';
 import { StoreProductSellOptionsSection, type UnitDraft } from './StoreProductSellOptionsSection';
@@ -83,7 +83,7 @@ export function ListingsPane({ merchantId, product, stores, edits, isChanged, is
                       error={
                         isPriceWrong(draft.price) ? `Type an amount above 0 in ${sign}, or leave it empty.` : undefined
                       }
-                      onChangeText={(price) => draft.change({ price })}
+                      onChangeText={(price) => draft.change({ price: ungroupedFrancs(price, outlet?.currency_code) })}
                     />
                   </View>
                 </View>

@@ -10,7 +10,7 @@ import {
   normalizeUnitKey,
   unitChoiceNamed,
 } from '@/lib/catalog/unit-editing/unit-choices';
-import { moneyWithSign } from '@/lib/money';
+import { moneyWithSign, ungroupedFrancs } from '@/lib/money';
 import { parseMoneyAmount, parseRequiredPriceCents } from '@/lib/money/typed-amount';
 import { useThemeColor } from '@/theme/theme-store';
 import { OutletTaxBreakdown } from '../../detail/price/TaxBreakdownDisplay';
@@ -22,7 +22,7 @@ import type { CreateWizard } from '../use-create-wizard';
 export function ProductSimplePricingStep({ wizard }: { wizard: CreateWizard }) {
   const { form, disabled, onChange, onSubmit } = wizard.formStep;
   const colors = useThemeColor();
-  const { sign } = useOutletMoney();
+  const { sign, currencyCode } = useOutletMoney();
   const margin = computeUnitMargin(parseMoneyAmount(form.price), parseMoneyAmount(form.cost));
   const priceCents = parseRequiredPriceCents(form.price);
   const field = { editable: !disabled, onSubmitEditing: onSubmit };
@@ -37,14 +37,14 @@ export function ProductSimplePricingStep({ wizard }: { wizard: CreateWizard }) {
             label={`Sell price (${sign})`}
             placeholder="0.00"
             value={form.price}
-            onChangeText={(price) => onChange({ price })}
+            onChangeText={(price) => onChange({ price: ungroupedFrancs(price, currencyCode) })}
           />
           <NumberField
             {...field}
             label={`Cost (${sign})`}
             placeholder="Optional"
             value={form.cost}
-            onChangeText={(cost) => onChange({ cost })}
+            onChangeText={(cost) => onChange({ cost: ungroupedFrancs(cost, currencyCode) })}
           />
         </View>
         {margin ? (

@@ -7,7 +7,7 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { computeUnitMargin } from '@/lib/catalog/unit-editing/economics';
 import { cardPeekParts, collapsedPeekFigures, pluralUnitLabel } from '@/lib/catalog/unit-editing/summaries';
 import { cardFigures, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
-import { dollarsToCents, formatMoney } from '@/lib/money';
+import { dollarsToCents, formatMoney, ungroupedFrancs } from '@/lib/money';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
@@ -30,7 +30,7 @@ const centsOf = (amount: number | null) => (amount === null ? null : dollarsToCe
 export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part }: UnitCardProps) {
   const { card, disabled, onChange } = part;
   const colors = useThemeColor();
-  const { sign } = useOutletMoney();
+  const { sign, currencyCode } = useOutletMoney();
   const [isOpen, setIsOpen] = useState(startsOpen);
   const isBase = card === draft.base;
   const size = useSizeField({
@@ -64,7 +64,7 @@ export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part 
       placeholder={derived === null ? '' : formatMoney(derived)}
       value={card[field]}
       editable={!disabled}
-      onChangeText={(text) => onChange({ [field]: text })}
+      onChangeText={(text) => onChange({ [field]: ungroupedFrancs(text, currencyCode) })}
     />
   );
 
