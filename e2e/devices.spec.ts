@@ -73,6 +73,7 @@ test('an urgent message reaches the cashier, and the owner sees it acknowledged'
   await agree(till, 'OK');
   await button(till, 'Send').click();
   await expect(till.getByText('Your message has been sent to all staff members')).toBeVisible();
+  expect(server.store.all('staff_messages')).toHaveLength(1);
   await agree(till, 'OK');
 
   await told;
