@@ -141,6 +141,9 @@ test('leaving edited units asks first, and staying keeps them for the save', asy
   await field(till, 'Sell price of one Piece').fill('1,250');
   await button(till, 'Go back').click();
   await button(till, 'Stay').click();
+  const asked = till.waitForEvent('dialog');
+  void till.evaluate(() => location.reload());
+  await (await asked).dismiss();
   await button(till, 'Save units').click();
   await expect(till.getByText('This changes the price at every outlet')).toBeVisible();
   await button(till, 'Change price').click();

@@ -22,6 +22,11 @@ export function holdPage(hold: LeaveHold): () => void {
   return () => void holds.splice(holds.indexOf(hold), 1);
 }
 
+/** Nobody may keep a page whose session has ended. */
+export function releasePages(): void {
+  holds.length = 0;
+}
+
 export const heldPages = (): readonly LeaveHold[] => holds;
 
 export const hasTypedWork = (): boolean => holds.length > 0;

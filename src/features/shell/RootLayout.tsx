@@ -11,6 +11,7 @@ import { watchAllKeys } from '@/platform/screen/key-presses';
 import { useAuthStore } from '@/stores/auth-store';
 import { noteInput } from '@/stores/typed-work';
 import { useThemeColor } from '@/theme/theme-store';
+import { askBeforeUnload } from './navigation/ask-before-unload';
 import { RoyalBlueCrossfadeScreen } from './overlays/RoyalBlueCrossfadeScreen';
 import { RootLayoutNav } from './RootLayoutNav';
 import { replacePlatformAlert } from './start-up/alert-replacement';
@@ -36,6 +37,7 @@ export function RootLayout() {
 
   useEffect(() => startApplication(), []);
   useEffect(() => watchAllKeys(noteInput), []);
+  useEffect(() => askBeforeUnload(), []);
   useEffect(() => {
     if (!isReady) return;
     hideSplash();

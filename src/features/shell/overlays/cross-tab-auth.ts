@@ -2,6 +2,7 @@ import { withinTime } from '@/lib/async/time-limit';
 import { useAuthStore } from '@/stores/auth-store';
 import { hidePermissionDenied } from '@/stores/permission-denied-store';
 import { getTill } from '@/stores/till';
+import { releasePages } from '@/stores/typed-work';
 import { keepPageFor } from '../navigation/deep-link-intent';
 
 // All tabs of a browser share one sign-in. When it ends or changes in one of them, the others start anew from it.
@@ -41,6 +42,7 @@ async function reloadPage(): Promise<void> {
   } catch (error) {
     console.warn('[CrossTabAuth] The page goes anyway:', error);
   }
+  releasePages();
   window.location.reload();
 }
 
