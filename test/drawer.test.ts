@@ -279,9 +279,17 @@ it.each(['cash', 'cod'])(
   },
 );
 
+it('money from a wallet that pays no debt is store credit', async () => {
+  await payAccountByWallet(3000);
+  const { bySource } = await loadMoneyIn({ storeId, preset: 'today', scope: 'shop' });
+  expect(bySource).toContainEqual(expect.objectContaining({ key: 'credit_topup', cents: 3000 }));
+});
+
 it('a void names the money that a walk-in paid, and none for goods that were missing', async () => {
   const id = await collect(await supplyHalf(await order('cod', walkInId)));
   expect(await voidTransaction(id)).toMatchObject({ toGiveBackCents: 5000 });
+  // Of 60.00 that were paid, 10.00 have been credit since the edit.
+  expect(await voidTransaction(await edit(1, await payInPart(LATER)))).toMatchObject({ toGiveBackCents: 5000 });
 });
 
 it('asks no more at the next door than is owed, after half of an order came that was paid ahead', async () => {

@@ -7,6 +7,7 @@ import { leftOutAtTheDoorCents } from '@/lib/orders/cod-tender';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
 import { chequeStatus } from '@/lib/receivables/credit-balance';
+import { ORDER_EDITED_NOTE } from '@/lib/receivables/payment-notes';
 import { isDebitRow, isLinkedCollectionRow, openChequeCents } from '@/lib/receivables/sale-debt';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
@@ -162,8 +163,12 @@ async function markVoided({ db }: LocalWrite, saleId: string, voidedBy: string |
 
 /** The part that no row of the customer's ledger tells. */
 async function readPaidAtCheckout(db: ReadDb, { id, total_cents }: TillSale): Promise<number> {
-  const charged = (await readLedgerRowsOfSale(db, id)).filter(isDebitRow);
-  if (charged.length > 0) return wholeCents((total_cents ?? 0) - sumCents(charged, (row) => row.amount_cents ?? 0));
+  const rows = await readLedgerRowsOfSale(db, id);
+  if (rows.some(isDebitRow)) {
+    const charged = rows.filter((row) => isDebitRow(row) || row.notes === ORDER_EDITED_NOTE);
+    const restCents = sumCents(charged, (row) => row.amount_cents ?? 0);
+    return wholeCents((total_cents ?? 0) - wholeCents(restCents));
+  }
   const sale = await db.getFirstAsync<SaleRow>('SELECT * FROM sales WHERE id = ?', [id]);
   // Such an order reads as paid whole, also where some of it was missing and nobody paid for that.
   const leftOutCents = leftOutAtTheDoorCents(sale?.source) ?? 0;
