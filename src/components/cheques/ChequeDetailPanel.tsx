@@ -107,9 +107,7 @@ export function ChequeDetailPanel({ cheque, onlyBankSteps, onOpenCustomer, onDel
         <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
           {cheque.customerName}
         </AppText>
-        <Note>
-          {isChequeOpen(status) ? 'Due reduces when cleared.' : status === 'bounced' && 'The amount is still owed.'}
-        </Note>
+        <Note>{isChequeOpen(status) ? 'Due reduces when cleared.' : status === 'bounced' && 'It paid nothing.'}</Note>
       </View>
       {steps.length > 0 ? (
         <View style={styles.buttons}>

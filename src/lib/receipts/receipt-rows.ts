@@ -1,5 +1,6 @@
 import { formatCurrencyInFull } from '@/lib/money';
 import { formatObservedQuantity } from '@/lib/quantities';
+import { isVoidStatus } from '@/lib/sales/void-rules';
 import { readRecord } from '@/lib/values/server-row';
 import { trimmedText } from '@/lib/values/words';
 import {
@@ -65,6 +66,8 @@ export function describeReceiptMoney(transaction: ReceiptTransaction, currencyCo
       changeCents > 0 && amountRow('Change', changeCents),
       ...(transaction.standing ?? []).map(({ label, cents }) => amountRow(label, cents)),
       transaction.payment_reference ? ['Reference', transaction.payment_reference] : null,
+      // Or it would look like one for goods that were sold.
+      isVoidStatus(transaction.status) && ['Status', transaction.status.toUpperCase()],
     ]),
     notes: [...receiptNoteLines(transaction, money), ...(accountNote?.split('\n') ?? [])],
   };

@@ -67,5 +67,5 @@ it('and what came back of it, so that nobody pays for that or for a voided sale'
   const voidedId = await sell(cocoaFor(9000, 'cash', 9000, older));
   expect(await reprint(voidedId)).toContain('GH₵30.00 paid toward earlier balance');
   await voidTransaction(voidedId);
-  expect(await reprint(voidedId)).toMatch(/, Cash GH₵60.00, voided$/);
+  expect(await reprint(voidedId)).toMatch(/, Cash GH₵60.00, Status VOIDED, voided$/);
 });
