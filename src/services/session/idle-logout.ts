@@ -19,7 +19,10 @@ export function enforceIdleLogoutIfDue(now = Date.now()): Promise<boolean> {
 }
 
 async function signOutIfIdle(now: number): Promise<boolean> {
-  if (!useAuthStore.getState().isAuthenticated || isTypingWork(now) || !(await isIdle(now))) return false;
+  if (!useAuthStore.getState().isAuthenticated) return false;
+  // Another tab, which sees nothing of it, would end the session for this one too.
+  if (isTypingWork(now)) await recordMeaningfulActivity(now);
+  if (!(await isIdle(now))) return false;
   console.warn('[SessionPolicy] Idle logout due — signing out', { idleHours: getPosIdleLogoutHours() });
   const reason = getIdleLogoutReason();
   await logoutOrInvalidate('[SessionPolicy] logout() failed; invalidating session locally', reason);

@@ -6,6 +6,7 @@ import { recordMeaningfulActivity } from '@/stores/last-activity';
 import { provideNavigation } from '@/stores/navigation';
 import { answerNotice, useNoticeStore } from '@/stores/notices';
 import { useSessionLockStore } from '@/stores/session-lock-store';
+import { holdPage, noteInput } from '@/stores/typed-work';
 import { enforceIdleLogoutIfDue } from './idle-logout';
 import {
   enforceLoginAfterUncleanShutdown,
@@ -22,6 +23,15 @@ const session = useAuthStore.getState;
 
 describe('a till that nobody sells at', () => {
   const now = Date.now();
+
+  it('waits for what somebody types, also in a tab that lies behind', async () => {
+    await recordMeaningfulActivity(now - 6 * HOUR);
+    const release = holdPage({ ask: async () => true, message: () => '', drop: () => {}, path: [] });
+    noteInput();
+    expect(await enforceIdleLogoutIfDue(now)).toBe(false);
+    release();
+    expect(await enforceIdleLogoutIfDue(now + 60_000)).toBe(false);
+  });
 
   it('signs out after six hours, once for everybody who notices', async () => {
     const visited: string[] = [];
