@@ -11,6 +11,8 @@ export const TEAM_MEMBERS_CANNOT_SELL = 'Team members cannot sell. Change their 
 export const NO_SELLING_JOB =
   'Your job here doesn’t include selling, so take no money for goods. A manager can change it under Team.';
 
+export const OUTLET_IS_CLOSING = 'This store is closing and is not accepting new sales';
+
 export const SELLING_RIGHT = 'sales:create';
 
 /**

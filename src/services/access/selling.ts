@@ -1,5 +1,6 @@
+import { withLocalDb } from '@/db';
 import { isBareTeamMemberRole } from '@/lib/access/job-roles';
-import { maySell, NO_SELLING_JOB, TEAM_MEMBERS_CANNOT_SELL } from '@/lib/access/may-sell';
+import { maySell, NO_SELLING_JOB, OUTLET_IS_CLOSING, TEAM_MEMBERS_CANNOT_SELL } from '@/lib/access/may-sell';
 import { isOnline } from '@/lib/network';
 import { effectiveCan } from '@/lib/permissions/grant';
 import { useAuthStore } from '@/stores/auth-store';
@@ -12,7 +13,15 @@ const SHUT_OUT = 'Your access to this outlet has ended, so take no money for goo
 /** Why the signed-in person takes no money at the open outlet; null when they may. */
 export async function salesRefusal(): Promise<string | null> {
   if (await isOfflineSalesBlocked()) return getOfflineSalesBlockMessage(await isOnline());
-  return refusalOfJob();
+  return (await isOutletClosing()) ? OUTLET_IS_CLOSING : refusalOfJob();
+}
+
+async function isOutletClosing(): Promise<boolean> {
+  const { currentStoreId } = useAuthStore.getState();
+  const closing = await withLocalDb((db) =>
+    db.getFirstAsync('SELECT 1 FROM stores WHERE id = ? AND accepts_new_commerce = 0', [currentStoreId]),
+  ).catch(() => null);
+  return closing !== null;
 }
 
 /** What isn't known is no refusal: the server keeps a sale that was made. */

@@ -1,5 +1,6 @@
 import type { ReadDb } from '@/db';
 import type { StoreRow } from '@/db/schema/rows';
+import { OUTLET_IS_CLOSING } from '@/lib/access/may-sell';
 import { nowIso } from '@/lib/dates/time';
 import { newId } from '@/lib/ids';
 import { resolveOrderAssigneeOnCreate } from '@/lib/orders/list-scope';
@@ -119,7 +120,7 @@ async function readOpenOutlet(db: ReadDb, storeId: string) {
       [storeId],
     )
     .catch(() => null);
-  if (outlet?.accepts_new_commerce === 0) throw new Error('This store is closing and is not accepting new sales');
+  if (outlet?.accepts_new_commerce === 0) throw new Error(OUTLET_IS_CLOSING);
   return outlet;
 }
 

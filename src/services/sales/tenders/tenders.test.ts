@@ -207,6 +207,11 @@ it.each<[string, () => PaymentRequest, (() => Promise<unknown>)?]>([
   expect(await written()).toEqual(before);
 });
 
+it('says that the outlet is closing before anybody counts money', async () => {
+  await run('UPDATE stores SET accepts_new_commerce = 0');
+  expect(await paymentService.refusalOfAnyTender()).toContain('This store is closing');
+});
+
 it('takes no tender while the cart holds goods that are no longer sold', async () => {
   onTestFinished(() => void useCartStore.setState({ items: [] }));
   const [line] = (await getProductsLocal(storeId)).map((product) => newCartLine(product, null, null));
