@@ -103,7 +103,6 @@ function Opening() {
   };
 
   const save = async () => {
-    let saved = '';
     for (const { product, lines } of typed) {
       const result = await saveOpening({ productId: product.id, lines });
       if (!result.ok) {
@@ -111,12 +110,11 @@ function Opening() {
         setExpandedId(product.id);
         return showErrorToast(`${product.name}: ${result.reason}`);
       }
-      saved = result.id;
       setDrafts(({ [product.id]: _, ...others }) => others);
       // The next one may be open by now.
       setExpandedId((now) => (now === product.id ? null : now));
     }
-    toastStockSaved(typed.length > 1 ? counted(typed.length, 'product') : saved);
+    toastStockSaved(typed.length > 1 ? counted(typed.length, 'product') : typed[0]?.product.name);
   };
 
   const heading = (
