@@ -405,10 +405,11 @@ export function unitHint(text?: string | null): string | undefined {
 
 /** Words for what is weighed or measured, besides the sizes that stand in pack texts. */
 const MEASURE_WORDS: Record<string, readonly string[]> = {
-  kg: ['kilogram', 'kilograms'],
+  kg: ['kilogram', 'kilograms', 'kilogramme', 'kilogrammes'],
+  g: ['gramme', 'grammes'],
   ml: ['milliliter', 'millilitre', 'milliliters', 'millilitres'],
   gal: ['gallon', 'gallons', 'gal'],
-  m: ['m', 'metre', 'meter', 'metres', 'meters'],
+  m: ['m', 'metre', 'meter', 'metres', 'meters', 'mètre', 'mètres'],
   cm: ['cm', 'centimeter', 'centimetre', 'centimeters', 'centimetres'],
   mm: ['mm', 'millimeter', 'millimetre', 'millimeters', 'millimetres'],
   yd: ['yard', 'yards', 'yd'],

@@ -1,3 +1,5 @@
+import { measuredUnitType } from '@/lib/intake/packaging-text';
+
 /** A unit as it is offered to a person. */
 export interface GlobalUnitChoice {
   id: string;
@@ -26,6 +28,7 @@ const placeholder = (name: string, abbr = ''): GlobalUnitChoice => ({
   id: fallbackUnitId(name),
   name: name.trim(),
   abbr,
+  type: measuredUnitType(name),
   isFallback: true,
 });
 

@@ -5,12 +5,13 @@ import { findDraftProblem } from './draft-problems';
 import { computeEconomics, computeSavingsPercent } from './economics';
 import { buildStackFromPayload, withOthersUnits } from './payload';
 import { orderLimitSummary, stepNumericInputValue } from './summaries';
-import { buildQuickUnitPills, filterGlobalUnitCatalog, pickDefaultBaseUnit } from './unit-choices';
+import { buildQuickUnitPills, filterGlobalUnitCatalog, pickDefaultBaseUnit, unitChoiceNamed } from './unit-choices';
 import { summarizeUnits } from './unit-rows';
 import {
   addedUnitCard,
   draftFromStored,
   hasNewPrices,
+  newUnitCard,
   payloadFromDraft,
   type StoredUnits,
   tiersFromDraft,
@@ -184,6 +185,11 @@ it.each([
   const unit = (id: string) => ({ id, name: id, abbr: '' });
   const draft = draftFromStored({ ...STORED, stack: [], baseUomId: name }, [unit(name)]);
   expect(addedUnitCard(unit('Dozen'), draft).qty).toBe(qty);
+});
+
+it('a unit that nobody has yet sells in fractions if it weighs or measures', () => {
+  const isFractional = (name: string) => newUnitCard(unitChoiceNamed([], name)).isFractional;
+  expect(['Kilogramme', 'Yard', 'Sac'].map(isFractional)).toEqual([true, true, false]);
 });
 
 it('steps typed numbers', () => {
