@@ -144,6 +144,13 @@ test('leaving edited units asks first, and staying keeps them for the save', asy
   const asked = till.waitForEvent('dialog');
   void till.evaluate(() => location.reload());
   await (await asked).dismiss();
+  const other = await till.context().newPage();
+  await goTo(other, server.url, TINY.owner);
+  await button(other, /^Account menu/).click();
+  await button(other.getByRole('dialog'), 'Sign out').click();
+  await button(other.getByRole('alertdialog', { name: 'Sign out?' }), 'Sign out').click();
+  await button(other.getByRole('alertdialog', { name: 'Leave without saving?' }), 'Stay').click();
+  await other.close();
   await button(till, 'Save units').click();
   await expect(till.getByText('This changes the price at every outlet')).toBeVisible();
   await button(till, 'Change price').click();

@@ -1,11 +1,18 @@
 import { mayLeavePage } from '@/components/navigation/safe-back';
+import { askToDrop } from '@/components/navigation/use-leave-question';
 import { confirm } from '@/components/overlays/alerts';
 import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { hasOpenSale } from '@/stores/till';
+import { isWorkTypedElsewhere } from '@/stores/typed-work';
+
+/** In every tab of the browser. */
+const mayEndSession = async (): Promise<boolean> =>
+  (await mayLeavePage()) &&
+  (!(await isWorkTypedElsewhere()) || (await askToDrop('Something typed in another browser tab isn’t saved yet.')));
 
 /** For a person who was told that the open sale goes. Any other end of a session pauses it. */
 export async function discardSaleAndLeave(): Promise<void> {
-  if (!(await mayLeavePage())) return;
+  if (!(await mayEndSession())) return;
   if (hasOpenSale()) (await import('@/stores/cart')).discardSale();
   await signOutAndLeave();
 }
@@ -13,7 +20,7 @@ export async function discardSaleAndLeave(): Promise<void> {
 /** Asks first. At a lock the next person waits, who has no say in the open sale: it is paused. */
 export async function signOut({ isLocked = false } = {}): Promise<void> {
   if (isLocked) {
-    if (await mayLeavePage()) await signOutAndLeave();
+    if (await mayEndSession()) await signOutAndLeave();
     return;
   }
   const text = hasOpenSale()
