@@ -726,6 +726,15 @@ test.each<[file: string, person: Person, lines: string[]]>([
     {},
     ['Chicken thighs waits: How many kgs are in one box? Type it as the pack size.', 'Sausages: box 180'],
   ],
+  [
+    '72-cost-of-a-piece.csv',
+    {},
+    [
+      'Obra malt 330ml waits: How many pieces are in one carton? Type it as the pack size.',
+      'Densu rice 25kg: bag 420, cost 400, 10 in stock',
+      'Sukuu pens: piece 6, cost 1, 50 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -89,6 +89,9 @@ interface Amounts {
   per: { price: string; cost: string; stock: string; loose: string };
 }
 
+/** Nothing is sold by the carton for more than four times what it cost. */
+const isCostOfItem = (price: string, cost: string) => Number(cost) > 0 && Number(price) > 4 * Number(cost);
+
 function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amounts {
   const { positions, units } = layout;
   const unitOf = (field: ImportField) => units[positions[field]] ?? '';
@@ -128,7 +131,8 @@ function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amo
   const cost = money('cost') || money('unit_cost');
   const [perPrice, perCost] = [per('price', cells('selling_unit')), per('cost', cells('cost_unit'))];
   // An invoice's "ctn, 200.00" with 11.00 to sell at: the unit is only what was bought.
-  const isOfPurchase = perPrice === ofLine && perCost === ofLine && price !== '' && Number(price) < Number(cost) / 2;
+  const isOfLine = ofLine !== '' && perPrice === ofLine && perCost === ofLine && price !== '';
+  const isOfPurchase = isOfLine && Number(price) < Number(cost) / 2;
   return {
     price: price || unitPrice,
     unitPrice: price && unitPrice,
@@ -139,7 +143,7 @@ function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amo
     hasItems: positions.unit_price >= 0,
     per: {
       price: isOfPurchase ? '' : perPrice,
-      cost: perCost,
+      cost: isOfLine && isCostOfItem(price, cost) ? '' : perCost,
       stock: cells('stock_unit') || (isDozens ? 'each' : isCounted ? unit : unitOf('quantity')) || ofLine,
       loose: further,
     },
@@ -192,6 +196,9 @@ function withOpenCount(
   // Where some are sold singly, 30 in stock beside a carton's price alone may be either.
   if (hasItems && price && Number(stock) > 0 && !per.stock && isPackagingWrapperUnit(own))
     return asUncounted({ ...row, uom: 'Piece' }, said, own);
+  // "Cost/pc 7.60" beside a carton at 456.00 is no cost of the carton.
+  if (isPackagingWrapperUnit(own) && cost && per.price !== 'each' && (per.cost === 'each' || isCostOfItem(price, cost)))
+    return asUncounted({ ...row, uom: 'Piece' }, { ...said, cost: [{ amount: cost, of: 'each' }] }, own);
   if (isPackagingWrapperUnit(own) && price && cost && !per.price)
     return asUncounted({ ...row, uom: 'Piece' }, { ...said, price: [{ amount: price, of: 'each' }] }, own);
   // Lists repeat the price of what comes singly, and count it below "cartons" too.

@@ -365,7 +365,7 @@ export function laidOver(line: BulkProductRow, row: BulkProductRow, lacks: reado
   if (isInPack) return withAmounts({ ...next, uom: row.uom }, merged('', ''), row.packaging);
   const isMixed = (['price', 'cost', 'stock'] as const).some((kind) => isKept(kind) && before[kind].some(isGiven));
   const [now, then] = [unitBeside(line, row), unitBeside(row, line)];
-  if (isMixed && !line.packaging && !row.packaging) {
+  if (isMixed && !line.packaging && (!row.packaging || row.packaging.uncounted)) {
     const [pack, item] = isPackagingWrapperUnit(now) ? [now, then] : [then, now];
     if (isPackagingWrapperUnit(pack) && !isPackagingWrapperUnit(item))
       return asUncounted({ ...next, uom: unitName(item) }, merged(now, then), unitName(pack));
