@@ -161,9 +161,11 @@ function splitIntoParts(total: number, ordered: Units): StockPart[] {
   const part = unitsPart(ordered);
   if (part) return splitIntoWholeParts(total, ordered, part);
   let remaining = total;
-  return ordered.flatMap((unit, index) => {
+  // A sack that is also weighed out is counted in sacks: 7.95, and not 198 kilograms and 0.03 sacks.
+  const packs = ordered.filter(({ conversionFactor }) => conversionFactor >= 1);
+  return packs.flatMap((unit, index) => {
     const { conversionFactor } = unit;
-    const isLast = index === ordered.length - 1;
+    const isLast = index === packs.length - 1;
     const takesAll = isLast || conversionFactor === 1;
     const qty = takesAll ? remaining : Math.floor((remaining + QUANTITY_TOLERANCE) / conversionFactor);
     remaining = takesAll ? 0 : stockOf(remaining - qty * conversionFactor);

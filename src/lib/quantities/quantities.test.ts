@@ -112,4 +112,6 @@ it('never takes half a kilogram for there', () => {
   // Cheese, which is weighed and also goes in packs.
   const pack = { ...PIECE, conversionFactor: 0.25 };
   expect(decomposeStock(0.1, [{ ...CARTON, conversionFactor: 1, isFractional: true }, pack]).baseTotal).toBe(0.1);
+  const kilogram = { uomId: 'kg', name: 'Kilogram', abbr: 'kg', conversionFactor: 0.04, isFractional: true };
+  expect(formatStockLong(7.95, [{ ...CARTON, conversionFactor: 1 }, kilogram], 'ctn')).toBe('7.95 Cartons');
 });
