@@ -377,17 +377,28 @@ export function unitInAmount(cell: string): { amount: string; unit: string } | n
 const isNamed = (heading: string) =>
   FIELDS.some(({ field, names }) => !field.startsWith('unit_') && (names as readonly string[]).includes(heading));
 
-/** The unit that a heading names: "Price/Ctn", "Cost (pcs)", "Closing stock (ctn)"; or that it counts a pack: "Qty/Ctn". */
-export function readHeading(text: string): HeadingUnit | null {
+/** The word by which a heading names a unit, and whether that stands in brackets. */
+function unitWordOf(text: string): { unit?: string; isBracketed: boolean } {
   const [, bracket = ''] = /\(([^()]*)\)/.exec(text) ?? [];
   const inBrackets = unitIn(wordsOf(bracket));
-  if (!inBrackets && isNamed(normalizeHeader(text))) return null;
-  const words = wordsOf(text.replace(/\([^()]*\)/g, ' '));
-  const unit = inBrackets ?? unitIn(words);
+  if (inBrackets || isNamed(normalizeHeader(text))) return { unit: inBrackets, isBracketed: true };
+  return { unit: unitIn(wordsOf(text.replace(/\([^()]*\)/g, ' '))), isBracketed: false };
+}
+
+/** What the amounts below a heading are for that nothing is read from: "Wholesale (ctn)". Somebody says what they are. */
+export const unitNamedBy = (text: string): string => {
+  const { unit } = unitWordOf(text);
+  return unit ? nameOfUnit(unit) : '';
+};
+
+/** The unit that a heading names: "Price/Ctn", "Cost (pcs)", "Closing stock (ctn)"; or that it counts a pack: "Qty/Ctn". */
+export function readHeading(text: string): HeadingUnit | null {
+  const { unit, isBracketed } = unitWordOf(text);
   if (!unit) return null;
-  const rest = inBrackets ? words : words.filter((word) => word !== unit);
+  const words = wordsOf(text.replace(/\([^()]*\)/g, ' '));
+  const rest = isBracketed ? words : words.filter((word) => word !== unit);
   const of = isOuter(unit) ? 'pack' : 'one';
-  const isOfPack = of === 'pack' && !inBrackets && countNounName(unit) !== undefined && !/[^s]s$/.test(unit);
+  const isOfPack = of === 'pack' && !isBracketed && countNounName(unit) !== undefined && !/[^s]s$/.test(unit);
   const counts = rest.length > 0 || /\bper\b|\//i.test(text);
   if (isOfPack && counts && rest.every((word) => COUNTING.includes(word) || isOne(word)))
     return { field: 'packaging', unit: nameOfUnit(unit), of };

@@ -20,6 +20,7 @@ import {
   readHeading,
   readHeadings,
   unitInAmount,
+  unitNamedBy,
 } from './headings';
 import { readPackagingText } from './packaging-text';
 
@@ -192,7 +193,7 @@ function headingsOf(lines: readonly string[], index: number, delimiter: string):
   return {
     shown: told.map(({ shown }) => shown),
     headers: read.map(({ header }) => header),
-    units: read.map(({ unit }) => unit),
+    units: read.map(({ unit }, at) => unit || (told[at]?.said ? '' : unitNamedBy(own[at] ?? ''))),
     lines: hasLineBelow ? 2 : 1,
   };
 }

@@ -148,6 +148,12 @@ test.each([
   expect(read(text).rows).toMatchObject([{ name: 'Milo', price: '12.5', stockQty: '3' }]);
 });
 
+test('a column that somebody has to explain keeps the unit that its heading names', () => {
+  const text = 'Item,Wholesale (ctn),Retail\nSoap,84,';
+  const { rows } = parseBulkProductsWithMapping(text, ['name', 'price', 'skip'], { keepInvalidRows: true });
+  expect(rows.map((row) => rowPackaging(row).levels)).toMatchObject([[{ name: 'Carton', factor: 1 }]]);
+});
+
 test('a list in pieces gives the same rows, and stops when it is told to', async () => {
   const text = `name,price\n${Array.from({ length: 120 }, (_, n) => `Tin ${n},${n + 1}`).join('\n')}`;
   const fields = ['name', 'price'] as const;
