@@ -2,7 +2,7 @@ import type { BrowserContext, Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
 import { expect, PHONE, stepsAreDone, test } from './fixtures';
-import { addToCart, cartIsKept } from './selling';
+import { addToCart, cartIsKept, underSecondTap } from './selling';
 import { enterOutlet, locked, signIn, unlock } from './sign-in';
 
 /** What only a browser shows of the frame: its address, its reload and its other tabs. */
@@ -55,6 +55,15 @@ test('a reload locks the till, and only the passcode of the person at it opens i
   await page.keyboard.type(TINY.cashier.passcode);
   await expect(locked(page)).toBeHidden();
   await expect(page).toHaveURL(/\/store$/);
+});
+
+test('a double tap that opens a part of the menu presses nothing in it', async ({ till: page }) => {
+  await page.setViewportSize(PHONE);
+  await page.getByRole('button', { name: 'Open app drawer' }).click();
+  const account = page.getByRole('button', { name: 'Expand account menu' });
+  // Once the menu has come in.
+  await account.hover();
+  expect(await underSecondTap(account)).toBeNull();
 });
 
 test('a lock from the drawer takes the keyboard at once', async ({ till: page }) => {

@@ -5,6 +5,7 @@ import { CountBadge } from '@/components/badges/CountBadge';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { MenuScroll } from '@/components/navigation/MenuScroll';
+import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { bottomSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { type Account, AccountArea } from './AccountArea';
@@ -101,7 +102,12 @@ export function SideNavigation({
   const border = { borderColor: colors.surfaceBorder };
 
   return (
-    <View role="navigation" style={[styles.panel, border, { backgroundColor: colors.backgroundStrong }]}>
+    <PastDoubleTap
+      // What opens moves its entries under the finger.
+      step={`${isAccountOpen} ${expansion.open}`}
+      role="navigation"
+      style={[styles.panel, border, { backgroundColor: colors.backgroundStrong }]}
+    >
       <BrandBand
         compact={compact}
         toggle={brandToggle}
@@ -142,7 +148,7 @@ export function SideNavigation({
           ))}
         </Flyout>
       ) : null}
-    </View>
+    </PastDoubleTap>
   );
 }
 
