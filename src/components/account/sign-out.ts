@@ -1,14 +1,7 @@
-import { mayLeavePage } from '@/components/navigation/safe-back';
-import { askToDrop } from '@/components/navigation/use-leave-question';
+import { mayEndSession } from '@/components/navigation/may-end-session';
 import { confirm } from '@/components/overlays/alerts';
 import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { hasOpenSale } from '@/stores/till';
-import { isWorkTypedElsewhere } from '@/stores/typed-work';
-
-/** In every tab of the browser. */
-const mayEndSession = async (): Promise<boolean> =>
-  (await mayLeavePage()) &&
-  (!(await isWorkTypedElsewhere()) || (await askToDrop('Something typed in another browser tab isn’t saved yet.')));
 
 /** For a person who was told that the open sale goes. Any other end of a session pauses it. */
 export async function discardSaleAndLeave(): Promise<void> {

@@ -49,7 +49,7 @@ export function leavePage(go: () => void, within?: object): void {
   else void mayDrop(asked).then((isDropped) => isDropped && go());
 }
 
-/** For what ends the session. It comes after every other question, as whoever agrees has their work dropped. */
+/** It comes after every other question, as whoever agrees has their work dropped. */
 export const mayLeavePage = (): Promise<boolean> => mayDrop([...heldPages()]);
 
 /** Once for each page, whatever was typed there. A second press asks anew, which answers the open question with "Stay". */

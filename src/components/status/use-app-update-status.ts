@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { mayLeavePage } from '@/components/navigation/safe-back';
+import { mayEndSession } from '@/components/navigation/may-end-session';
 import { showAlert } from '@/components/overlays/alerts';
 import {
   blocksUpdate,
@@ -41,7 +41,7 @@ export function useAppUpdateStatus() {
     if (blocksUpdate() && !updateInfo?.forceUpdate) {
       return showAlert(FINISH_SALE_TITLE, OPEN_SALE_TEXT);
     }
-    if (await mayLeavePage()) await getUpdateAdapter().applyUpdate({ requiredUpdate: updateInfo?.forceUpdate });
+    if (await mayEndSession()) await getUpdateAdapter().applyUpdate({ requiredUpdate: updateInfo?.forceUpdate });
   };
   return { updateInfo, isVisible, isReady, isDownloading, applyUpdate };
 }

@@ -1,4 +1,4 @@
-import { mayLeavePage } from '@/components/navigation/safe-back';
+import { mayEndSession } from '@/components/navigation/may-end-session';
 import { showAlert } from '@/components/overlays/alerts';
 import { messageOr } from '@/lib/values/error-message';
 import { blocksUpdate, FINISH_SALE_TITLE, getUpdateAdapter, OPEN_SALE_TEXT } from '@/services/device/app-updates';
@@ -15,7 +15,7 @@ export async function handleCheckForUpdates(onDownload: () => void, isAwaited: (
   // Both sign out before anything else.
   const unlessSelling = (start: () => void) => async () => {
     if (blocksUpdate()) showAlert(FINISH_SALE_TITLE, OPEN_SALE_TEXT);
-    else if (await mayLeavePage()) start();
+    else if (await mayEndSession()) start();
   };
   const action =
     answer.kind === 'ota'

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { mayLeavePage } from '@/components/navigation/safe-back';
+import { mayEndSession } from '@/components/navigation/may-end-session';
 import { confirm, showAlert } from '@/components/overlays/alerts';
 import { showErrorToast } from '@/components/overlays/toast';
 import { useUpdateInfo } from '@/components/status/use-app-update-status';
@@ -20,7 +20,7 @@ export function useUpdateOffer(pathname: string): (() => void) | null {
     if (blocksUpdate()) return showAlert(FINISH_SALE_TITLE, OPEN_SALE_TEXT);
     // The next start brings it in any case.
     if (!(await isAgreed())) setIsPostponed(true);
-    else if (await mayLeavePage()) await getUpdateAdapter().applyUpdate();
+    else if (await mayEndSession()) await getUpdateAdapter().applyUpdate();
   };
   return isOffered ? () => void take().catch((error: Error) => showErrorToast(error.message)) : null;
 }
