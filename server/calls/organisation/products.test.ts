@@ -132,6 +132,11 @@ it('adds packs once, and not to units that have changed since', async () => {
   for (const other of [setUp(24), setUp(12, token, { sell_price_cents: 50_000 })])
     await expect(other).rejects.toMatchObject({ body: { code: 'PACKAGING_STALE' } });
   expect((await owner.get(path)).units).toHaveLength(2);
+
+  server.store.change({}, (write) => write.put('global_units', { id: 'kg', name: 'Kilogram', type: 'weight' }));
+  const { packaging_token: expected_token } = await owner.get(path);
+  await owner.post(`${path}/packaging`, { expected_token, units: [{ uom_id: 'kg', conversion_factor: 0.4 }] });
+  expect((await owner.get(path)).units.at(-1)).toMatchObject({ uom_id: 'kg', is_fractional: true });
 });
 
 it('deletes a product by its name alone, with its stock and its listings', async () => {

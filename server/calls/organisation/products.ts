@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { defaultFractionalForUnitType } from '../../../src/lib/catalog/units';
 import { atMerchant, atOutlet, findOwnRow, outletsAllowing, ownRow, roleInMerchant } from '../../auth/access';
 import { keptByOutlet, outletKeepingProduct } from '../../auth/product-rights';
 import { may } from '../../auth/roles';
@@ -249,7 +250,8 @@ function readListing(sent: Input, outlet: StoreRow, product: Row) {
 
 function readPack(store: Store, product: Row, sent: Input): Row {
   const uom_id = requiredText(sent, 'uom_id');
-  if (!store.get('global_units', uom_id)) throw badRequest('There is no such unit.');
+  const unit = store.get('global_units', uom_id);
+  if (!unit) throw badRequest('There is no such unit.');
   if (uom_id === product.base_uom_id) throw badRequest('The stock unit is no pack.');
   return {
     product_id: product.id,
@@ -267,7 +269,7 @@ function readPack(store: Store, product: Row, sent: Input): Row {
     marketplace_enabled: true,
     pos_enabled: true,
     warehouse_enabled: true,
-    is_fractional: false,
+    is_fractional: defaultFractionalForUnitType(unit.type),
   };
 }
 
