@@ -10,6 +10,7 @@ import { formatDateOnly } from '@/lib/dates/date-only';
 import type { ChequeEntry } from '@/lib/payments/collect-input';
 import { filterBanksByQuery } from '@/lib/receivables/cheque-banks';
 import { useThemeColor } from '@/theme/theme-store';
+import { useOutletMoney } from './use-outlet-money';
 
 interface ChequeFieldsProps {
   values: ChequeEntry;
@@ -28,6 +29,7 @@ export function newChequeEntry(amountText: string): ChequeEntry {
 /** What is written on a cheque. */
 export function ChequeFields({ values, banks, disabled = false, showPhoto = true, onChange }: ChequeFieldsProps) {
   const colors = useThemeColor();
+  const { typed } = useOutletMoney();
   const { chequeDate, dueDate } = values;
   return (
     <View style={styles.fields}>
@@ -47,7 +49,7 @@ export function ChequeFields({ values, banks, disabled = false, showPhoto = true
           selectTextOnFocus
           value={values.amountText}
           editable={!disabled}
-          onChangeText={(amountText) => onChange({ amountText })}
+          onChangeText={(text) => onChange({ amountText: typed(text) })}
           containerStyle={styles.half}
         />
       </View>

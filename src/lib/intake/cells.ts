@@ -159,7 +159,9 @@ export function parseNumericCell(cell: string | null | undefined, currency?: str
   const negative = /^\(.*\)$/.test(written);
   const digits = written.replace(/[()']/g, '');
   if (!/^[\d.,\-+e]+$/i.test(digits)) return null;
-  const plain = withDecimalPoint(ungroupedFrancs(digits, currency));
+  // Some programs write three decimals: "1250.000".
+  const isGrouped = /^-?\d{1,3}\./.test(digits);
+  const plain = withDecimalPoint(isGrouped ? ungroupedFrancs(digits, currency) : digits);
   if (!/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(plain)) return null;
   const value = Number(plain);
   if (!Number.isFinite(value)) return null;

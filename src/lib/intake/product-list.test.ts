@@ -23,7 +23,7 @@ const read = (text: string) => {
   });
 };
 
-test.each([
+test.each<[string, number | null, string?]>([
   ['1,234', 1234],
   ['1,5', 1.5],
   ['1.234,56', 1234.56],
@@ -35,8 +35,10 @@ test.each([
   ['12 #3', null],
   ['12 kg', null],
   [',', null],
-])('reads the amount "%s"', (cell, amount) => {
-  expect(parseNumericCell(cell)).toBe(amount);
+  ['17.200', 17_200, 'XOF'],
+  ['1250.000', 1250, 'XOF'],
+])('reads the amount "%s"', (cell, amount, currency) => {
+  expect(parseNumericCell(cell, currency)).toBe(amount);
 });
 
 test('gives back what a spreadsheet wrapped', () => {

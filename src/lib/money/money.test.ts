@@ -7,6 +7,7 @@ import {
   formatMoneyInput,
   parseCurrency,
   SUPPORTED_CURRENCIES,
+  ungroupedFrancs,
 } from './index';
 
 describe('money as a person types it', () => {
@@ -29,6 +30,16 @@ describe('money as a person types it', () => {
     ['abc', 0],
     ['1e999', 0],
   ])('reads %j as %i cents', (typed, cents) => expect(parseCurrency(typed)).toBe(cents));
+
+  it.each([
+    ['17.200', 'XOF', 1_720_000],
+    ['1.250.000', 'XOF', 125_000_000],
+    ['17.20', 'XOF', 1720],
+    ['17.200', 'GHS', 1720],
+  ])('a field takes %s in %s for %i cents, sign by sign', (typed, currency, cents) => {
+    const shown = [...typed].reduce((field, sign) => formatMoneyInput(ungroupedFrancs(field + sign, currency)), '');
+    expect(parseCurrency(shown)).toBe(cents);
+  });
 
   it.each(Object.keys(SUPPORTED_CURRENCIES))('reads back what it wrote in %s', (code) => {
     expect(parseCurrency(formatCurrency(123_456_789, code))).toBe(123_456_789);

@@ -24,7 +24,7 @@ interface CollectFieldsProps {
 
 export function CollectFields({ entry, disabled = false, onSubmit, children }: CollectFieldsProps) {
   const { values, tenders, banks, change } = entry;
-  const { currencyCode } = useOutletMoney();
+  const { currencyCode, typed } = useOutletMoney();
   return (
     <>
       {tenders.length > 1 ? (
@@ -53,7 +53,7 @@ export function CollectFields({ entry, disabled = false, onSubmit, children }: C
           placeholder="0.00"
           value={values.amountText}
           editable={!disabled}
-          onChangeText={(text) => change({ amountText: formatMoneyInput(text) })}
+          onChangeText={(text) => change({ amountText: formatMoneyInput(typed(text)) })}
           onSubmitEditing={onSubmit}
           inputStyle={styles.amount}
         />

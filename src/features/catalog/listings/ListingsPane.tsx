@@ -105,6 +105,7 @@ export function ListingsPane({ merchantId, product, stores, edits, isChanged, is
             productId={product.id}
             version={product.listings.map(({ price_cents }) => price_cents).join()}
             edits={pane.unitEdits}
+            currencyOf={(storeId) => stores.find(({ id }) => id === storeId)?.currency_code}
             onSaved={pane.onUnitsSaved}
             activeStoreIds={drafts.filter(({ is_active }) => is_active).map(({ store_id }) => store_id)}
           />

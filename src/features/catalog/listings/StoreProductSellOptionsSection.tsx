@@ -31,6 +31,7 @@ interface SectionProps {
   version?: string;
   /** The page's, so that what was typed outlasts a save at another outlet. */
   edits: Edits<UnitDraft>;
+  currencyOf(storeId: string): string | null | undefined;
   onSaved?: () => void;
 }
 
@@ -66,7 +67,7 @@ export function StoreProductSellOptionsSection(props: SectionProps) {
 type SavedUnits = ReadonlyMap<string, OutletListingUnit>;
 const NONE: SavedUnits = new Map();
 
-function OutletCards({ businessId, productId, activeStoreIds, version, edits, onSaved }: SectionProps) {
+function OutletCards({ businessId, productId, activeStoreIds, version, edits, currencyOf, onSaved }: SectionProps) {
   const [savingId, setSavingId] = useState<string | null>(null);
   const [saved, setSaved] = useState<{ over: unknown; units: SavedUnits } | null>(null);
   const reading = useServerData(`outlet-units:${businessId}:${productId}`, () =>
@@ -115,6 +116,7 @@ function OutletCards({ businessId, productId, activeStoreIds, version, edits, on
             <StoreSellOptionStoreCard
               key={store.store_id}
               store={store}
+              currency={currencyOf(store.store_id)}
               drafts={drafts}
               changed={editsOf(store, drafts).length > 0}
               saving={savingId === store.store_id}

@@ -6,6 +6,7 @@ import { OptionRow } from '@/components/kit/OptionRow';
 import { Toggle } from '@/components/kit/Toggle';
 import { Hint, Label } from '@/components/kit/Words';
 import { effectivePosAfterChoice } from '@/lib/catalog/workspace/switch-payloads';
+import { ungroupedFrancs } from '@/lib/money';
 import { parseOptionalCostCents } from '@/lib/money/typed-amount';
 import { deviceService } from '@/services/access/devices';
 import type { OutletSellOptions } from '@/services/catalog/business-api-service';
@@ -15,6 +16,7 @@ export const CHANNEL_CONTROLS_INACTIVE_HINT = 'In-store switches need every till
 
 interface CardProps {
   store: OutletSellOptions;
+  currency: string | null | undefined;
   drafts: readonly UnitDraft[];
   changed: boolean;
   saving: boolean;
@@ -45,6 +47,7 @@ export function StoreSellOptionStoreCard({ store, drafts, changed, saving, onDra
           storeName={store_name}
           hasChannelControls={hasChannelControls}
           disabled={saving}
+          currency={card.currency}
           onChange={(changes) => onDraftChange(draft.uom_id, changes)}
         />
       ))}
@@ -67,10 +70,11 @@ interface UnitFieldsProps {
   storeName: string;
   hasChannelControls: boolean;
   disabled: boolean;
+  currency: string | null | undefined;
   onChange(changes: Partial<UnitDraft>): void;
 }
 
-function UnitFields({ draft, read, storeName, hasChannelControls, disabled, onChange }: UnitFieldsProps) {
+function UnitFields({ draft, read, storeName, hasChannelControls, disabled, currency, onChange }: UnitFieldsProps) {
   const name = draft.name || 'Unit';
   const at = `${name} at ${storeName}`;
   const setOnline = (next: boolean) => {
@@ -124,7 +128,7 @@ function UnitFields({ draft, read, storeName, hasChannelControls, disabled, onCh
         clearable
         value={draft.price_ghs}
         error={isNoPrice(draft) ? 'Type an amount, or leave it empty.' : undefined}
-        onChangeText={(price_ghs) => onChange({ price_ghs })}
+        onChangeText={(typed) => onChange({ price_ghs: ungroupedFrancs(typed, currency) })}
       />
     </View>
   );

@@ -1,5 +1,6 @@
 import { Platform, StyleSheet, type TextInputProps } from 'react-native';
 import { TextField, type TextFieldProps } from '@/components/kit/TextField';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { type StepOptions, stepNumericInputValue } from '@/lib/catalog/unit-editing/summaries';
 import { layout } from '../parts';
 
@@ -34,6 +35,12 @@ export function NumberField({ stepping, containerStyle, ...field }: NumberFieldP
       {...field}
     />
   );
+}
+
+/** An amount in the money of the outlet that the page is about. */
+export function MoneyField({ label, onChangeText, ...field }: NumberFieldProps) {
+  const { sign, typed } = useOutletMoney();
+  return <NumberField label={`${label} (${sign})`} {...field} onChangeText={(text) => onChangeText(typed(text))} />;
 }
 
 export const fieldRow = StyleSheet.create({

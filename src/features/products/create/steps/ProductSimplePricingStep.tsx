@@ -10,19 +10,19 @@ import {
   normalizeUnitKey,
   unitChoiceNamed,
 } from '@/lib/catalog/unit-editing/unit-choices';
-import { moneyWithSign, ungroupedFrancs } from '@/lib/money';
+import { moneyWithSign } from '@/lib/money';
 import { parseMoneyAmount, parseRequiredPriceCents } from '@/lib/money/typed-amount';
 import { useThemeColor } from '@/theme/theme-store';
 import { OutletTaxBreakdown } from '../../detail/price/TaxBreakdownDisplay';
 import { Hint, layout, Strong } from '../../parts';
-import { fieldRow, NumberField } from '../../units/NumberField';
+import { fieldRow, MoneyField } from '../../units/NumberField';
 import { UnitPicker } from '../../units/UnitPicker';
 import type { CreateWizard } from '../use-create-wizard';
 
 export function ProductSimplePricingStep({ wizard }: { wizard: CreateWizard }) {
   const { form, disabled, onChange, onSubmit } = wizard.formStep;
   const colors = useThemeColor();
-  const { sign, currencyCode } = useOutletMoney();
+  const { sign } = useOutletMoney();
   const margin = computeUnitMargin(parseMoneyAmount(form.price), parseMoneyAmount(form.cost));
   const priceCents = parseRequiredPriceCents(form.price);
   const field = { editable: !disabled, onSubmitEditing: onSubmit };
@@ -31,20 +31,20 @@ export function ProductSimplePricingStep({ wizard }: { wizard: CreateWizard }) {
       <Card style={layout.stack}>
         <BaseUnitChoice wizard={wizard} />
         <View style={fieldRow}>
-          <NumberField
+          <MoneyField
             {...field}
             autoFocus
-            label={`Sell price (${sign})`}
+            label="Sell price"
             placeholder="0.00"
             value={form.price}
-            onChangeText={(price) => onChange({ price: ungroupedFrancs(price, currencyCode) })}
+            onChangeText={(price) => onChange({ price })}
           />
-          <NumberField
+          <MoneyField
             {...field}
-            label={`Cost (${sign})`}
+            label="Cost"
             placeholder="Optional"
             value={form.cost}
-            onChangeText={(cost) => onChange({ cost: ungroupedFrancs(cost, currencyCode) })}
+            onChangeText={(cost) => onChange({ cost })}
           />
         </View>
         {margin ? (

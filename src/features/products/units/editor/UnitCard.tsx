@@ -7,12 +7,12 @@ import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { computeUnitMargin } from '@/lib/catalog/unit-editing/economics';
 import { cardPeekParts, collapsedPeekFigures, pluralUnitLabel } from '@/lib/catalog/unit-editing/summaries';
 import { cardFigures, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
-import { dollarsToCents, formatMoney, ungroupedFrancs } from '@/lib/money';
+import { dollarsToCents, formatMoney } from '@/lib/money';
 import { TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
 import { KeptPrices } from '../KeptPrices';
-import { fieldRow, NumberField } from '../NumberField';
+import { fieldRow, MoneyField, NumberField } from '../NumberField';
 import { useSizeField } from '../use-size-field';
 import type { CardPartProps } from './OrderLimits';
 import { UnitSettings } from './UnitSettings';
@@ -30,7 +30,7 @@ const centsOf = (amount: number | null) => (amount === null ? null : dollarsToCe
 export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part }: UnitCardProps) {
   const { card, disabled, onChange } = part;
   const colors = useThemeColor();
-  const { sign, currencyCode } = useOutletMoney();
+  const { sign } = useOutletMoney();
   const [isOpen, setIsOpen] = useState(startsOpen);
   const isBase = card === draft.base;
   const size = useSizeField({
@@ -58,13 +58,13 @@ export function UnitCard({ draft, startsOpen, outletPriceCents, action, ...part 
   );
   const { priceLabel, secondLabel } = collapsedPeekFigures(peek, { showSecond: margin !== null });
   const amountField = (field: 'sellPrice' | 'buyCost', label: string, derived: number | null) => (
-    <NumberField
-      label={`${label} (${sign})`}
+    <MoneyField
+      label={label}
       accessibilityLabel={`${label} of one ${card.name}`}
       placeholder={derived === null ? '' : formatMoney(derived)}
       value={card[field]}
       editable={!disabled}
-      onChangeText={(text) => onChange({ [field]: ungroupedFrancs(text, currencyCode) })}
+      onChangeText={(text) => onChange({ [field]: text })}
     />
   );
 

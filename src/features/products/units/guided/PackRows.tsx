@@ -1,11 +1,10 @@
 import { StyleSheet, View } from 'react-native';
 import { TextField } from '@/components/kit';
 import { IconButton } from '@/components/kit/IconButton';
-import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { useThemeColor } from '@/theme/theme-store';
 import { layout } from '../../parts';
 import { ChannelOption } from '../editor/rows';
-import { fieldRow, NumberField } from '../NumberField';
+import { fieldRow, MoneyField, NumberField } from '../NumberField';
 import type { PackRow } from './guided-form';
 
 interface PackRowsProps {
@@ -17,7 +16,6 @@ interface PackRowsProps {
 
 export function PackRows({ packs, baseUnitLabel, isLocked, onChange }: PackRowsProps) {
   const colors = useThemeColor();
-  const { sign } = useOutletMoney();
   return packs.map((pack, position) => {
     const others = packs.filter((other) => other !== pack);
     const putAt = (to: number, row = pack) => onChange([...others.slice(0, to), row, ...others.slice(to)]);
@@ -60,8 +58,8 @@ export function PackRows({ packs, baseUnitLabel, isLocked, onChange }: PackRowsP
             editable={!isLocked}
             onChangeText={(text) => change({ qty: text.replace(/\D/g, '') })}
           />
-          <NumberField
-            label={`Sell price (${sign})`}
+          <MoneyField
+            label="Sell price"
             placeholder="0.00"
             value={pack.price}
             editable={!isLocked}

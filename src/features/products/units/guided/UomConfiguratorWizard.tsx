@@ -8,7 +8,7 @@ import { GH_FMCG_PRESETS } from '@/lib/catalog/unit-editing/presets';
 import { DEFAULT_QUICK_UNITS, FALLBACK_BASE_UNIT_NAMES } from '@/lib/catalog/unit-editing/unit-choices';
 import { Hint, layout, Strong } from '../../parts';
 import { EditorFooter } from '../editor/EditorFooter';
-import { fieldRow, NumberField } from '../NumberField';
+import { fieldRow, MoneyField, NumberField } from '../NumberField';
 import { useUnitPool } from '../use-unit-pool';
 import { type UnitsFormProps, useUnitsForm } from '../use-units-form';
 import {
@@ -36,7 +36,7 @@ import {
 export function UomConfiguratorWizard({ readOnly = false, ...props }: UnitsFormProps & { readOnly?: boolean }) {
   const { initialDraft } = props;
   const pool = useUnitPool();
-  const { sign, currencyCode } = useOutletMoney();
+  const { currencyCode } = useOutletMoney();
   const { form, setForm, footer } = useUnitsForm(props, () => formFromDraft(initialDraft), {
     findProblem: findFormProblem,
     toDraft: (typed) => ({ ...draftFromForm(typed, initialDraft, pool), currency: currencyCode }),
@@ -54,7 +54,7 @@ export function UomConfiguratorWizard({ readOnly = false, ...props }: UnitsFormP
 
   function applyPreset(name: string) {
     const preset = GH_FMCG_PRESETS.find((known) => known.name === name);
-    if (preset) setForm(formFromPreset(preset));
+    if (preset) setForm(formFromPreset(preset, currencyCode));
   }
 
   function handleQuickAdd(label: string) {
@@ -80,7 +80,7 @@ export function UomConfiguratorWizard({ readOnly = false, ...props }: UnitsFormP
       <Question title="What is the smallest unit you sell?">
         <View style={fieldRow}>
           <TextField label="Base unit" containerStyle={styles.name} {...bound('baseName')} />
-          <NumberField label={`Retail price (${sign})`} placeholder="0.00" {...bound('basePrice')} />
+          <MoneyField label="Retail price" placeholder="0.00" {...bound('basePrice')} />
         </View>
         <SuggestionRow
           suggestions={FALLBACK_BASE_UNIT_NAMES}
@@ -95,7 +95,7 @@ export function UomConfiguratorWizard({ readOnly = false, ...props }: UnitsFormP
         <View style={fieldRow}>
           <TextField label="Bought by the" containerStyle={styles.name} {...bound('purchaseName')} />
           <NumberField label={`${baseUnitLabel}s in one`} placeholder="0" {...bound('purchaseQty')} />
-          <NumberField label={`Cost (${sign})`} placeholder="0.00" {...bound('purchaseCost')} />
+          <MoneyField label="Cost" placeholder="0.00" {...bound('purchaseCost')} />
         </View>
         <SuggestionRow
           suggestions={DEFAULT_QUICK_UNITS}

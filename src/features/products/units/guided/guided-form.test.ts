@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest';
 import { buildStackFromPayload } from '@/lib/catalog/unit-editing/payload';
+import { getPresetById } from '@/lib/catalog/unit-editing/presets';
 import { unitChoiceNamed } from '@/lib/catalog/unit-editing/unit-choices';
 import { newUnitCard, payloadFromDraft, type UnitsDraft } from '@/lib/catalog/unit-editing/units-draft';
-import { draftFromForm, findFormProblem, formFromDraft, type GuidedForm } from './guided-form';
+import { draftFromForm, findFormProblem, formFromDraft, formFromPreset, type GuidedForm } from './guided-form';
 
 const card = (name: string, more: Parameters<typeof newUnitCard>[1]) => newUnitCard(unitChoiceNamed([], name), more);
 const BEFORE: UnitsDraft = {
@@ -22,6 +23,14 @@ it.each<[Partial<GuidedForm>, string | undefined]>([
     'One carton holds several of "Half Crate". Add it under "All settings".',
   ],
 ])('with %j says %s', (typed, message) => expect(findFormProblem({ ...FORM, ...typed })?.message).toBe(message));
+
+it.each([
+  ['GHS', '3.00'],
+  ['XOF', ''],
+])('an example has Ghana’s prices: in %s "%s"', (currency, price) => {
+  const water = getPresetById('mineral-water');
+  expect(water && formFromPreset(water, currency)).toMatchObject({ basePrice: price, packs: [{ qty: '24' }, {}] });
+});
 
 it('keeps what it doesn’t ask, and sells nothing that is only bought', () => {
   const draft = draftFromForm(

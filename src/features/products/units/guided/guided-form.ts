@@ -67,18 +67,20 @@ export function formFromDraft(draft: UnitsDraft): GuidedForm {
   };
 }
 
-export function formFromPreset(preset: UnitPreset): GuidedForm {
+/** The examples have Ghana's prices. Elsewhere a bottle of water at 3 francs would be no example. */
+export function formFromPreset(preset: UnitPreset, currency?: string | null): GuidedForm {
+  const amount = (cents: number) => (currency && currency !== 'GHS' ? '' : formatCents(cents));
   return {
     baseName: preset.baseUnit,
-    basePrice: formatCents(preset.basePriceCents),
+    basePrice: amount(preset.basePriceCents),
     purchaseName: preset.purchaseUnit,
     purchaseQty: String(preset.purchaseQty),
-    purchaseCost: formatCents(preset.purchaseCostCents),
+    purchaseCost: amount(preset.purchaseCostCents),
     packs: preset.sellingUnits.map(({ qty, priceCents, ...pack }) => ({
       ...pack,
       id: newId(),
       qty: String(qty),
-      price: formatCents(priceCents),
+      price: amount(priceCents),
     })),
   };
 }

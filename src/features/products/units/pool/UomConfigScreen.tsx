@@ -6,7 +6,6 @@ import { Button, Card, FilterChip, FORM_SCREEN_WIDE_MAX_WIDTH, FormScreenLayout,
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
-import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { NeedsStockRight } from '@/components/stock/NeedsStockRight';
 import { useRouteText } from '@/components/stock/use-route-text';
 import type { GlobalUnitChoice } from '@/lib/catalog/unit-editing/unit-choices';
@@ -15,7 +14,7 @@ import { useThemeColor } from '@/theme/theme-store';
 import { Hint, layout, Strong } from '../../parts';
 import { EditorFooter } from '../editor/EditorFooter';
 import { KeptPrices } from '../KeptPrices';
-import { fieldRow, NumberField } from '../NumberField';
+import { fieldRow, MoneyField, NumberField } from '../NumberField';
 import { UNSAVED_UNITS } from '../unless-unsaved';
 import { useSizeField } from '../use-size-field';
 import { NewUnitSheet } from './NewUnitSheet';
@@ -146,7 +145,6 @@ function StackRow({
   isBase: boolean;
   config: ReturnType<typeof useUomConfig>;
 }) {
-  const { sign } = useOutletMoney();
   const { uom_id: id, name } = unit;
   const stored = config.product.data;
   const size = useSizeField({
@@ -174,8 +172,8 @@ function StackRow({
       </View>
       <View style={fieldRow}>
         {isBase ? null : <NumberField {...size.field} />}
-        <NumberField
-          label={`Sell price (${sign})`}
+        <MoneyField
+          label="Sell price"
           accessibilityLabel={`Sell price of one ${name}`}
           value={unit.price}
           onChangeText={(price) => config.change(id, { price })}

@@ -1,7 +1,6 @@
 import { useState } from 'react';
-import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { formatVolumeTierPriceEditing, type VolumeTierDraft } from '@/lib/catalog/volume-tiers/tier-draft';
-import { NumberField } from '../NumberField';
+import { MoneyField } from '../NumberField';
 
 interface TierPriceFieldProps {
   name: string;
@@ -14,8 +13,8 @@ export function TierPriceField({ name, tier, editable, onChangeText }: TierPrice
   // Written anew from its cents, "12.0" would lose its zero on the way to "12.05".
   const [typed, setTyped] = useState<string | null>(null);
   return (
-    <NumberField
-      label={`Each (${useOutletMoney().sign})`}
+    <MoneyField
+      label="Each"
       accessibilityLabel={`${name} price`}
       editable={editable}
       value={typed ?? tier.unitPriceInputDraft ?? formatVolumeTierPriceEditing(tier.unitPriceCents)}

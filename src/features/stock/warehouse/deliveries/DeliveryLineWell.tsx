@@ -38,7 +38,7 @@ interface Props {
 export function DeliveryLineWell({ line, number, product, options, showsCosts, onChange, onRemove }: Props) {
   const shared = useStockloomStyles();
   const isWide = useIsWide();
-  const { money, currencyCode } = useOutletMoney();
+  const { money, currencyCode, typed } = useOutletMoney();
   const { productsById } = useStockloom();
   const [isChoosing, setIsChoosing] = useState(false);
   const unit = product && deliveryUnit(product, line);
@@ -118,7 +118,7 @@ export function DeliveryLineWell({ line, number, product, options, showsCosts, o
             align="right"
             leading={<Text style={shared.meta}>{getCurrencySymbol(currencyCode)}</Text>}
             value={deliveryCostText(product, line)}
-            onChangeText={(cost) => onChange({ ...line, cost })}
+            onChangeText={(text) => onChange({ ...line, cost: typed(text) })}
           />
           <Text style={[shared.qty, styles.total]}>{cents === null ? ' ' : money(cents)}</Text>
         </Field>

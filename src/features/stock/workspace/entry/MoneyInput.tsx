@@ -17,11 +17,13 @@ interface Props {
 
 export function MoneyInput({ value, onChange, accessibilityLabel, blankWhenZero, infieldLabel }: Props) {
   const shared = useStockloomStyles();
-  const { currencyCode } = useOutletMoney();
+  const { currencyCode, typed } = useOutletMoney();
   const [draft, setDraft] = useState<string | null>(null);
   const resting = Number.isFinite(value) && value !== 0 ? formatMoney(value) : blankWhenZero ? '' : '0.00';
   const edit = (text: string) => {
-    const [whole = '', ...after] = text.replace(/[^\d.]/g, '').split('.');
+    const [whole = '', ...after] = typed(text)
+      .replace(/[^\d.]/g, '')
+      .split('.');
     const shown = formatMoneyInput(after.length > 0 ? `${whole}.${after.join('')}` : whole);
     setDraft(shown);
     onChange(parseMoneyToNumber(shown));
