@@ -128,7 +128,15 @@ test("an agreed price with a manager's passcode is parked, reloaded, resumed and
   await expect(till.getByText('Approval needed')).toBeVisible();
   await till.keyboard.type(TINY.cashier.passcode);
   await expect(till.getByText('Incorrect passcode.')).toBeVisible();
+  // A price's slider may come to stand where the last digit was tapped, maybe twice.
+  const sliderTakesTap = till.evaluate(async () => {
+    const slider = () => document.querySelector('[role="slider"]');
+    while (!slider()) await new Promise(requestAnimationFrame);
+    const { x, y, width, height } = slider()?.getBoundingClientRect() ?? new DOMRect();
+    return slider()?.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  });
   await till.keyboard.type(TINY.owner.passcode);
+  expect(await sliderTakesTap).toBe(false);
   await price.fill('40');
   await button(till, 'Apply prices').click();
 
