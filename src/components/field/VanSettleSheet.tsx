@@ -99,7 +99,7 @@ function CountForm({
 }: VanSettleSheetProps & { draft: VanSettleDraft }) {
   const [draft, setDraft] = useState(opened);
   const [moved, setMoved] = useState<ReadonlyMap<string, number>>(new Map());
-  const { money, currencyCode } = useOutletMoney();
+  const { money, currencyCode, typed } = useOutletMoney();
   const [id] = useState(() => countId ?? newId());
   const [quantities, setQuantities] = useState<Readonly<Record<string, string>>>({});
   const [cash, setCash] = useState<string>();
@@ -182,9 +182,9 @@ function CountForm({
           value={cash ?? ''}
           keyboardType="decimal-pad"
           editable={!busy}
-          onChangeText={(typed) => {
+          onChangeText={(text) => {
             setProblem('');
-            setCash(typed);
+            setCash(typed(text));
           }}
         />
         {cashExpected === null ? (

@@ -20,7 +20,7 @@ import { Variance } from './Variance';
 
 export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timezone: string }) {
   const colors = useThemeColor();
-  const { storeId, money, currencyCode } = useOutletMoney();
+  const { storeId, money, currencyCode, typed: plain } = useOutletMoney();
   const [saveCount] = useState(createCashCounter);
   const [typed, setTyped] = useState('');
   const [includesOlderCash, setIncludesOlderCash] = useState(false);
@@ -51,7 +51,7 @@ export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timez
   }
 
   const type = (text: string) => {
-    setTyped(text);
+    setTyped(plain(text));
     setOutcome(null);
   };
   // A second tap must not record an empty drawer after the real count.

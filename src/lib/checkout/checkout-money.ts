@@ -1,3 +1,5 @@
+import { ungroupedFrancs } from '@/lib/money';
+
 export { fieldAmount as amountText, formatCurrencyInFull as formatCheckoutMoney } from '@/lib/money';
 
 const truncated = (value: unknown) => Math.trunc(Number(value)) || 0;
@@ -7,8 +9,8 @@ export function resolveCheckoutChargeCents(totalCents: unknown, discountCents: u
 }
 
 /** Digits and one decimal point: the comma of "1,000" must never be read as a point. */
-export function cleanReceivedText(typed: string): string {
-  const [units = '', ...decimals] = typed.replace(/[^\d.]/g, '').split('.');
+export function cleanReceivedText(typed: string, currency?: string): string {
+  const [units = '', ...decimals] = ungroupedFrancs(typed.replace(/[^\d.]/g, ''), currency).split('.');
   return decimals.length > 0 ? `${units}.${decimals.join('').slice(0, 2)}` : units;
 }
 

@@ -109,12 +109,15 @@ it.each([
   expect(formatCheckoutCashPreview({ ...sale, ...nothing, ...figures })).toBe(sentence);
 });
 
-it.each([
+it.each<[string, number, string?]>([
   ['1,000', 100_000],
   ['1.2.3', 123],
   ['₵ 19.99', 1999],
   ['.', 0],
-])('reads %s as typed', (typed, cents) => expect(receivedCentsOf(cleanReceivedText(typed))).toBe(cents));
+  ['10.000', 1_000_000, 'XOF'],
+])('reads %s as typed', (typed, cents, currency) =>
+  expect(receivedCentsOf(cleanReceivedText(typed, currency))).toBe(cents),
+);
 
 it('counts change in the fewest pieces', () => {
   expect(Object.fromEntries(calculateChangeBreakdown(4770))).toEqual({

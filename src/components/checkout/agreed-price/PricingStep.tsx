@@ -47,7 +47,7 @@ export function PricingStep({ lines, currency, approverName, onApply, onClose }:
     );
 
   function spread(typed: string) {
-    const text = cleanReceivedText(typed);
+    const text = cleanReceivedText(typed, currency);
     const atShelfPrices = lines.map((line) => ({ ...line, unitPriceCents: line.priorUnitPriceCents }));
     setTarget(text);
     setDrafts(draftsOf(spreadTargetTotalAcrossLines(atShelfPrices, receivedCentsOf(text), currency)));
@@ -129,7 +129,7 @@ function LineCard(props: { line: PricingLine; draft: string; currency: string; o
           inputMode="decimal"
           selectTextOnFocus
           value={draft}
-          onChangeText={(typed) => onDraft(cleanReceivedText(typed))}
+          onChangeText={(typed) => onDraft(cleanReceivedText(typed, currency))}
           containerStyle={styles.price}
           inputStyle={styles.priceText}
         />

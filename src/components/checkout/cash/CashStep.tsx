@@ -85,7 +85,7 @@ export function CashStep({ sheet }: { sheet: PaymentSheet }) {
         placeholder={amountText(cashDue, sale.currency)}
         value={text}
         editable={!isProcessing}
-        onChangeText={(typed) => setText(cleanReceivedText(typed))}
+        onChangeText={(typed) => setText(cleanReceivedText(typed, sale.currency))}
         onSubmitEditing={confirm}
         inputStyle={styles.amount}
       />

@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Banner, Button, FilterChip, TextField } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { phoneExample } from '@/lib/countries/phone';
 import { creditLimitUnavailableHint } from '@/lib/customers/credit-limit';
 import type { PartyType } from '@/lib/customers/customer';
@@ -193,12 +194,14 @@ function PlaceFields(props: FieldsProps) {
 }
 
 function CreditFields(props: FieldsProps) {
-  const { draft } = props;
+  const { form, draft } = props;
+  const { typed } = useOutletMoney();
   return (
     <>
       {canHoldCreditLimit(draft) ? (
         <TextField
           {...bound(props, 'creditLimitText')}
+          onChangeText={(text) => form.draft.setState({ creditLimitText: typed(text) })}
           label="Credit limit"
           placeholder="The outlet’s default"
           inputMode="decimal"

@@ -5,6 +5,7 @@ import { useServerData } from '@/components/data';
 import { Banner, Button, Sheet, TextField } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { showErrorToast, showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { usePlace } from '@/components/place';
 import {
   creditLimitUnavailableHint,
@@ -59,6 +60,7 @@ interface EditCustomerSheetProps {
 
 export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: EditCustomerSheetProps) {
   const { customer } = page;
+  const { typed } = useOutletMoney();
   const [opened] = useState(() => formOf(page));
   const [form, setForm] = useState(opened);
   const [openedPin] = useState(() => optionalCustomerCoordinates(customer.latitude, customer.longitude));
@@ -143,6 +145,7 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
             placeholder="The outlet's usual limit"
             inputMode="decimal"
             {...bound('limit')}
+            onChangeText={(text) => change({ limit: typed(text) })}
           />
         )}
         {mayManageCredit && holdsLimit && isBusiness && (

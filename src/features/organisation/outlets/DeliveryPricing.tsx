@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { getCurrencySymbol } from '@/lib/money';
+import { getCurrencySymbol, ungroupedFrancs } from '@/lib/money';
 import type { OutletForm } from '@/lib/organisation/outlet-form';
 import { Field, HubChip } from './fields';
 
@@ -17,6 +17,7 @@ interface DeliveryPricingProps {
 /** What an outlet's customers pay for a delivery. */
 export function DeliveryPricing({ form, onChange }: DeliveryPricingProps) {
   const sign = getCurrencySymbol(form.currencyCode);
+  const typed = (text: string) => ungroupedFrancs(text, form.currencyCode);
   return (
     <>
       <View style={styles.chips}>
@@ -34,7 +35,7 @@ export function DeliveryPricing({ form, onChange }: DeliveryPricingProps) {
           label={`Flat fee (${sign})`}
           keyboardType="decimal-pad"
           value={form.deliveryFlatFee}
-          onChangeText={(deliveryFlatFee) => onChange({ deliveryFlatFee })}
+          onChangeText={(text) => onChange({ deliveryFlatFee: typed(text) })}
         />
       )}
       {form.deliveryMode === 'free_over_threshold' ? (
@@ -42,7 +43,7 @@ export function DeliveryPricing({ form, onChange }: DeliveryPricingProps) {
           label={`Free over threshold (${sign})`}
           keyboardType="decimal-pad"
           value={form.freeDeliveryThreshold}
-          onChangeText={(freeDeliveryThreshold) => onChange({ freeDeliveryThreshold })}
+          onChangeText={(text) => onChange({ freeDeliveryThreshold: typed(text) })}
         />
       ) : null}
     </>

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { MerchantStatusPill } from '@/components/organisation/chrome/MerchantStatusPill';
 import { DemoCard, DemoLabel, DemoSectionHeader, DemoToggleRow } from '@/components/organisation/form';
-import { getCurrencySymbol } from '@/lib/money';
+import { getCurrencySymbol, ungroupedFrancs } from '@/lib/money';
 import { MARKETPLACE_ONLINE_ONLY_NOTE } from '@/lib/organisation/online-methods';
 import type { OutletPaymentOption } from '@/lib/organisation/outlet-form';
 import {
@@ -173,7 +173,7 @@ function CreditPolicy({ editor: { form, change, isRead } }: { editor: OutletEdit
         keyboardType="decimal-pad"
         editable={form.creditPolicyFromServer}
         value={form.defaultCreditLimit}
-        onChangeText={(defaultCreditLimit) => change({ defaultCreditLimit })}
+        onChangeText={(text) => change({ defaultCreditLimit: ungroupedFrancs(text, form.currencyCode) })}
       />
       <View style={styles.rows}>
         <DemoToggleRow
