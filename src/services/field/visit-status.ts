@@ -40,7 +40,7 @@ export async function refreshVisitStatusFromServer(storeId: string): Promise<voi
   const refresh = refreshes.get(storeId) ?? { finishedAt: 0, running: null };
   refreshes.set(storeId, refresh);
   if (refresh.running) return briefly(refresh.running);
-  if (Date.now() - refresh.finishedAt < REFRESH_INTERVAL_MS) return;
+  if (Math.abs(Date.now() - refresh.finishedAt) < REFRESH_INTERVAL_MS) return;
   refresh.running = refreshNow(storeId)
     .then(
       (hasAsked) => {

@@ -54,7 +54,7 @@ export function peekCachedUserStores(): UserStore[] | null {
 
 export function getUserStores({ maxAgeMs = CACHE_MS }: { maxAgeMs?: number } = {}): Promise<UserStore[]> {
   if (maxAgeMs > 0) {
-    if (cached && Date.now() - cached.storedAt < maxAgeMs) return Promise.resolve(cached.stores);
+    if (cached && Math.abs(Date.now() - cached.storedAt) < maxAgeMs) return Promise.resolve(cached.stores);
     if (inFlight) return inFlight;
   }
   const request = loadIntoCache(generation).finally(() => {

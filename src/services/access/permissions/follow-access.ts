@@ -32,14 +32,14 @@ export function followAccess(access: AccessStore, subject: PermissionSubject): (
   };
 }
 
-/** Takes over every newer answer of the server, and asks for one when the device is back online. */
+/** Takes over every answer of the server, as they come in the order of their questions, and asks when the line is back. */
 function followUpdates(access: AccessStore, subject: PermissionSubject): () => void {
   const { userId, storeId } = subject;
   if (!userId || !storeId) return () => {};
   const key = subjectKey(subject);
   const stopGrants = subscribeEffectivePermissions(storeId, userId, (grant) => {
     const held = access.getState();
-    if (held.key === key && isNewerCache(grant, held.grant)) access.setState({ grant, role: grant.role ?? held.role });
+    if (held.key === key) access.setState({ grant, role: grant.role ?? held.role });
   });
   let wasOnline = getCachedNetworkStatus().isOnline;
   const stopNetwork = subscribeToNetworkStatus(({ isOnline }) => {

@@ -220,6 +220,18 @@ describe('a screen', () => {
     expect(access().can('sales', 'void')).toBe(true);
   });
 
+  it('hears of a change also after a fast clock was set right', async () => {
+    const now = Date.now();
+    vi.useFakeTimers({ toFake: ['Date'], now: now + 3_600_000 });
+    const { access, settled } = open(atOutlet());
+    await settled();
+    await refreshEffectivePermissions(storeId, cashier.id);
+    vi.setSystemTime(now);
+    promote('manager');
+    await refreshEffectivePermissions(storeId, cashier.id, { force: true });
+    expect(access()).toMatchObject({ role: 'manager' });
+  });
+
   it('answers at once with what the device holds, and not for another outlet', async () => {
     await refreshEffectivePermissions(storeId, cashier.id);
     server.faults.always(PATH, { kind: 'slow', ms: 500 });

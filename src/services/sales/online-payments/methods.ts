@@ -20,7 +20,7 @@ let config: PaymentProviderConfig | null = null;
 /** Of either: the payment sheet asks for both together. */
 let fetchedAt = 0;
 
-const isFresh = () => Date.now() - fetchedAt < FRESH_MS;
+const isFresh = () => Math.abs(Date.now() - fetchedAt) < FRESH_MS;
 
 export function clearCache(): void {
   online = null;

@@ -96,7 +96,7 @@ const requests = new Map<string, Promise<MyInvitation[]>>();
 export function listMyInvitations(status?: string): Promise<MyInvitation[]> {
   const key = `${useAuthStore.getState().user?.id}:${status || 'all'}`;
   const known = answers.get(key);
-  if (known && Date.now() - known.at < FRESH_MS) return Promise.resolve(known.invitations);
+  if (known && Math.abs(Date.now() - known.at) < FRESH_MS) return Promise.resolve(known.invitations);
   const running = requests.get(key);
   if (running) return running;
 
