@@ -53,6 +53,14 @@ describe('a stopped upload', () => {
       ['send_again'],
     ],
     [
+      {
+        ...{ entityType: 'credit_transactions', operation: 'create', retryPolicyReason: 'needs_review' },
+        errorMessage: 'This sale would put this customer over the credit limit.',
+      },
+      /raise the customer’s credit limit/,
+      ['send_again'],
+    ],
+    [
       { entityType: 'sales', operation: 'create', retryPolicyReason: 'needs_review', errorMessage: 'duplicate key' },
       /choose which copy/,
       ['dont_send', 'send_again'],

@@ -179,7 +179,9 @@ export function explainStoppedUpload(
   ) {
     const way = says(AFTER_ACCESS_ENDED)
       ? 'Its cashier had no access any more. The owner can send it.'
-      : 'Try sending it again; if it keeps stopping, ask a manager.';
+      : says('over the credit limit')
+        ? 'Have a manager raise the customer’s credit limit, or take a payment from them. Then send it again.'
+        : 'Try sending it again; if it keeps stopping, ask a manager.';
     return {
       where: 'This sale or charge is still only on this phone.',
       why: `Online refused it, so it was not saved there. ${way}`,
