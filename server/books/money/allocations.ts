@@ -53,12 +53,16 @@ export function owedAtCheckout(store: Store, sale: Row): number {
 export const isTakenOffByReturn = (row: Row): boolean =>
   [RETURN_DEBT_REDUCTION_NOTE, REJECTED_RETURN_NOTE].some((note) => String(row.notes).startsWith(note));
 
+/** Never less than nothing: a return also takes back a charge that was refused, and its sale doesn't cost more for that. */
 const takenOffByReturns = (store: Store, sale: Row): number =>
-  0 -
-  sum(
-    store
-      .having('credit_transactions', 'transaction_id', String(sale.id))
-      .filter((row) => !row.deleted_at && isTakenOffByReturn(row)),
+  Math.max(
+    0,
+    0 -
+      sum(
+        store
+          .having('credit_transactions', 'transaction_id', String(sale.id))
+          .filter((row) => !row.deleted_at && isTakenOffByReturn(row)),
+      ),
   );
 
 /** An order that was never booked on the account is no part of the due. */

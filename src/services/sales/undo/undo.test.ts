@@ -297,6 +297,13 @@ it.each([
       await undo(saleId, 0, { option: 'cancel_whole_order', refundMethod: 'cash' });
     },
   },
+  {
+    how: 'returned, though it was paid',
+    undoing: async (saleId: string) => {
+      await recordCustomerPaymentWithAllocations({ storeId, customerId, amountCents: 2000, type: 'payment' });
+      await undo(saleId, 2, { option: 'return_everything', refundMethod: 'cash' });
+    },
+  },
 ])('a sale over the credit limit leaves no credit once it is $how', async ({ metadata, undoing }) => {
   const limit = { default_credit_limit_cents: 500, block_business_credit_limit: true };
   server().store.change({}, (write) => write.put('store_settings', { store_id: storeId, ...limit }));
