@@ -102,9 +102,10 @@ interface MoneyCellProps {
 export function MoneyCell({ label, value, placeholder, look, disabled, onChange, onFocus, onBlur }: MoneyCellProps) {
   const colors = useThemeColor();
   const currency = use(PriceCurrency);
-  const hasCents = !isCfaFranc(currency);
-  const written = (text: string) => (hasCents ? text : text.replace(/\.00$/, ''));
+  const written = (text: string) => (isCfaFranc(currency) ? text.replace(/\.00$/, '') : text);
   const [isFocused, setFocused] = useState(false);
+  // On the way to "18.000" stands "18.00".
+  const [isTyping, setTyping] = useState(false);
   const fontSize = useFieldFontSize();
   const marked = { plain: null, changed: colors.primary, cleared: colors.warning, wrong: colors.danger }[look];
   return (
@@ -116,14 +117,18 @@ export function MoneyCell({ label, value, placeholder, look, disabled, onChange,
       selectTextOnFocus
       placeholder={written(placeholder)}
       placeholderTextColor={colors.neutralSubtle}
-      value={written(value)}
-      onChangeText={(text) => onChange(ungroupedFrancs(text, currency))}
+      value={isTyping ? value : written(value)}
+      onChangeText={(text) => {
+        setTyping(true);
+        onChange(ungroupedFrancs(text, currency));
+      }}
       onFocus={() => {
         setFocused(true);
         onFocus?.();
       }}
       onBlur={() => {
         setFocused(false);
+        setTyping(false);
         onBlur?.();
       }}
       style={[
