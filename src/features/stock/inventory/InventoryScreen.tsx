@@ -40,7 +40,9 @@ export function InventoryScreen() {
   );
 }
 
-function rowAction({ canTransfer, canAdjust, adjust, scope }: InventoryGrid) {
+type RowActions = Pick<InventoryGrid, 'canTransfer' | 'canAdjust' | 'adjust' | 'scope'>;
+
+function rowAction({ canTransfer, canAdjust, adjust, scope }: RowActions) {
   const transfer = ({ id }: LabelledRow) => router.push(inventoryTransferPath(id, transferEndsOf(scope)));
   if (canTransfer) return { label: 'Transfer', onPress: transfer };
   return canAdjust ? { label: 'Adjust', onPress: ({ id }: LabelledRow) => adjust(id) } : null;
@@ -56,9 +58,9 @@ function Inventory() {
   const [openId, setOpenId] = useState<string | null>(null);
   const [isChoosingColumns, setIsChoosingColumns] = useState(false);
   const [forLabels, setForLabels] = useState<LabelledRow[] | null>(null);
-  const { rows, filters, canViewCosts } = grid;
+  const { rows, filters, canViewCosts, canTransfer, canAdjust, adjust, scope } = grid;
   // Kept apart from the grid's state, which changes with every letter: the rows are then not drawn again.
-  const action = rowAction(grid);
+  const action = rowAction({ canTransfer, canAdjust, adjust, scope });
   const columns = visibleColumnDefs(prefs.visibleKeys, canViewCosts);
   const open = rows?.find(({ id }) => id === openId);
   const isNarrowed = filters.search !== '' || filters.stockFilter !== 'all' || filters.activityFilter !== 'active';
