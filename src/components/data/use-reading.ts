@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useIsInFront } from './in-front';
 
 /** What a screen has of its data. A read that fails leaves the last good answer in `data`. */
@@ -59,9 +59,11 @@ export function useReading<T>(
 ): Reading<T> {
   const isInFront = useIsInFront();
   const [answer, setAnswer] = useState<Answer<T> | null>(null);
-  const [reader, setReader] = useState<Reader | null>(null);
+  // No state: a screen would be drawn twice for every letter of its search.
+  const reader = useRef<Reader | null>(null);
   const readLatest = useEffectEvent(read);
   const startWatching = useEffectEvent(watch);
+  const start = useEffectEvent((own: Reader) => own.setInFront(isInFront));
 
   useEffect(() => {
     if (key === null) return;
@@ -90,21 +92,22 @@ export function useReading<T>(
         },
       );
     });
-    setReader(own);
+    reader.current = own;
     const stopWatching = startWatching(own.markStale);
+    start(own);
     return () => {
       ended.abort();
       own.setInFront(false);
-      setReader(null);
+      reader.current = null;
       stopWatching();
     };
   }, [key]);
 
-  useEffect(() => reader?.setInFront(isInFront), [reader, isInFront]);
+  useEffect(() => reader.current?.setInFront(isInFront), [isInFront]);
 
   const retry = () => {
     setAnswer((last) => last && { ...last, error: null, isRefreshing: true });
-    reader?.markStale();
+    reader.current?.markStale();
   };
   const { good = null, error = null, isRefreshing = false } = answer?.key === key ? answer : {};
   if (error) return { status: 'failed', data: good?.data, error, isRefreshing, retry };
