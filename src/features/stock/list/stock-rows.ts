@@ -58,21 +58,16 @@ export function buildStockListRows(from: {
     .filter(({ total }) => matchesStockQtyFilter(total, from.stockQtyFilter));
 }
 
-const searchTexts = new WeakMap<StockloomProduct, string>();
-
-function searchTextOf(product: StockloomProduct): string {
-  const known = searchTexts.get(product);
-  if (known !== undefined) return known;
-  const text = `${product.name} ${product.sku} ${product.barcode}`.toLowerCase();
-  searchTexts.set(product, text);
-  return text;
-}
+const searchTexts = new WeakMap<readonly StockListRow[], string[]>();
 
 /** The rows whose name, SKU and barcode hold every typed word. */
 export function searchStockRows(rows: readonly StockListRow[], query: string): readonly StockListRow[] {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean);
   if (words.length === 0) return rows;
-  return rows.filter(({ product }) => words.every((word) => searchTextOf(product).includes(word)));
+  const textOf = ({ product }: StockListRow) => `${product.name} ${product.sku} ${product.barcode}`.toLowerCase();
+  const texts = searchTexts.get(rows) ?? rows.map(textOf);
+  searchTexts.set(rows, texts);
+  return rows.filter((_row, index) => words.every((word) => texts[index]?.includes(word)));
 }
 
 /** Each place's stock by pack, largest first. The total adds the places' packs: loose units in two places make no crate. */
