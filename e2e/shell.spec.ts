@@ -88,7 +88,8 @@ test('a sales rep is still on the road after a reload', async ({ context }) => {
   await page.reload();
   await expect(locked(page)).toBeVisible();
   await page.keyboard.type(TINY.rep.passcode);
-  await expect(page.getByRole('tab', { name: 'Home' })).toBeVisible();
+  // The page itself has one of that name, too, once it has loaded.
+  await expect(page.getByRole('tab', { name: 'Home' }).last()).toBeVisible();
   await expect(page.getByRole('tab', { name: 'Till' })).toBeHidden();
 });
 

@@ -124,7 +124,6 @@ async function append(entry: DiagnosticOutboxEntry): Promise<void> {
   await changeDiagnosticOutbox((entries) => [...entries, entry]);
 }
 
-/** A row that the sync engine has given up on. */
 /** Tells support by itself about changes that could not be applied on this device, however often they were tried. */
 export async function enqueueSyncDeadLetterSupportReports(rows: readonly DeadLetterRow[]): Promise<void> {
   const storeId = openStoreIdOf(useAuthStore.getState());
