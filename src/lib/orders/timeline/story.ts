@@ -198,12 +198,11 @@ function doorstepSteps(
   ];
 }
 
-/** What a cleared cheque brought beyond the sale stays on the customer's account. */
-function withoutChequeSurplus(lines: PaidTenderLine[], rows: LedgerRows, surplusCents: number): PaidTenderLine[] {
-  if (surplusCents <= 0 || !rows.some(isClearedCheque)) return lines;
-  return lines.map((line) =>
-    line.key === 'cheque' ? { ...line, cents: wholeCents(line.cents - surplusCents) } : line,
-  );
+/** What a cleared cheque brought beyond the sale, or a delivery that is less by now, stays on the customer's account. */
+function withoutSurplus(lines: PaidTenderLine[], tenders: readonly string[], surplusCents: number): PaidTenderLine[] {
+  const paid = lines.find(({ key }) => tenders.includes(key));
+  if (surplusCents <= 0) return lines;
+  return lines.map((line) => (line === paid ? { ...line, cents: wholeCents(line.cents - surplusCents) } : line));
 }
 
 /** Older debt that the checkout paid without writing shares is among what the snapshot calls collected. */
@@ -222,9 +221,10 @@ export function tellSaleStory(facts: SaleStoryFacts, commercial: Standing, forma
   const timeline = mergeOrderTimelineEvents(steps, doorstepSteps(facts, payableCents - toldCents - owedCents));
   const unsharedRows = ownRows.filter(({ id }) => !sharedIds.has(id));
   const covered = { key: COVERED_KEY, label: paidBreakdownShortLabel(COVERED_KEY), cents: coveredCents };
-  const paidByTender = withoutChequeSurplus(
+  const doorTenders = isCodPaymentMethodName(detail.paymentMethod) ? ['cash', 'momo'] : [];
+  const paidByTender = withoutSurplus(
     [...summarizePaidBreakdownFromTimeline(timeline, { ledgerRows: ownRows }), ...(coveredCents > 0 ? [covered] : [])],
-    unsharedRows,
+    unsharedRows.some(isClearedCheque) ? ['cheque'] : doorTenders,
     toldCents - payableCents,
   );
 
