@@ -42,9 +42,12 @@ export function defineBadge<Subject, Count>(rule: BadgeRule<Subject, Count>): Ba
       counter.listeners.add(listener);
       return () => {
         counter.listeners.delete(listener);
-        if (counter.listeners.size > 0) return;
-        counter.stop();
-        counters.delete(key);
+        // Another screen's frame may follow at once, and a count goes through every product.
+        setTimeout(() => {
+          if (counter.listeners.size > 0 || counters.get(key) !== counter) return;
+          counter.stop();
+          counters.delete(key);
+        }, SETTLE_MS);
       };
     },
     read: (subject) => counters.get(JSON.stringify(subject))?.value,
