@@ -145,11 +145,14 @@ function publish(
       storeOwnerUserId,
       userId,
     });
-  access.setState({
+  const news: HeldAccess = {
     key,
     role,
     grant: grant && before.grant && !isNewerCache(grant, before.grant) ? before.grant : grant,
     loading: false,
     unresolved: busy && !role && !grant?.fullAccess,
-  });
+  };
+  // Each of a page's many askers would be drawn again for nothing.
+  const isKnown = (Object.keys(news) as (keyof HeldAccess)[]).every((name) => news[name] === held[name]);
+  if (!isKnown) access.setState(news);
 }
