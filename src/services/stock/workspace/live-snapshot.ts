@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { aheadOfSlices } from '@/db/read-slices';
 import { EMPTY_SNAPSHOT, type StockloomSnapshot } from '@/lib/stock/workspace';
 import { type LocalDataEvent, localDataEvents } from '@/stores/local-data-events';
 import { STOCK_TABLES } from '../movements';
@@ -68,7 +69,7 @@ export function createLiveSnapshot(contextNow: () => LiveCommandDeps) {
         if (beginsWithFirstRows && state.getState().hydrate === 'loading') {
           state.setState({ firstRows: await readFirstRows(contextNow()) });
         }
-        const changes = await readChanges(wanted);
+        const changes = await aheadOfSlices(() => readChanges(wanted));
         state.setState(({ snapshot }) => ({
           hydrate: 'ready',
           firstRows: undefined,
