@@ -161,6 +161,17 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
   );
 }
 
+/** Also the one that the customer has and that was deleted since. */
+function optionsWith(
+  chosenId: string,
+  name: string | null | undefined,
+  units: readonly { id: string; name: string }[],
+) {
+  const isGone = chosenId !== '' && !units.some(({ id }) => id === chosenId);
+  const all = isGone ? [...units, { id: chosenId, name: name ?? 'Deleted' }] : units;
+  return all.map((unit) => ({ value: unit.id, label: unit.name }));
+}
+
 interface OrganisationFieldsProps {
   customer: Customer;
   storeId: string;
@@ -172,17 +183,16 @@ function OrganisationFields({ customer, storeId, form, onChange }: OrganisationF
   const { institutionId, departmentId } = form;
   const institutions = useServerData(storeId, () => fetchInstitutions(storeId)).data ?? [];
   const departments = useServerData(institutionId || null, () => fetchDepartments(institutionId)).data ?? [];
-  const optionsOf = (units: readonly { id: string; name: string }[]) =>
-    units.map(({ id, name }) => ({ value: id, label: name }));
   const none = { value: '', label: 'None' };
   const isClient = isInstitutionParty(customer);
+  const institutionName = isClient ? customer.institution_name : customer.employer_institution_name;
   return (
     <>
       {institutions.length > 0 && (
         <FilterSelect
           label={isClient ? 'Institution' : 'Employer'}
           value={institutionId}
-          options={[...(isClient ? [] : [none]), ...optionsOf(institutions)]}
+          options={[...(isClient ? [] : [none]), ...optionsWith(institutionId, institutionName, institutions)]}
           onChange={(id) => onChange({ institutionId: id, departmentId: '' })}
         />
       )}
@@ -190,7 +200,7 @@ function OrganisationFields({ customer, storeId, form, onChange }: OrganisationF
         <FilterSelect
           label={getDepartmentLabel(institutions.find(({ id }) => id === institutionId))}
           value={departmentId}
-          options={[none, ...optionsOf(departments)]}
+          options={[none, ...optionsWith(departmentId, customer.department_name, departments)]}
           onChange={(id) => onChange({ departmentId: id })}
         />
       )}
