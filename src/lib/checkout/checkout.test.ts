@@ -111,13 +111,15 @@ it.each([
 
 it.each<[string, number, string?]>([
   ['1,000', 100_000],
+  ['7,50', 750],
   ['1.2.3', 123],
   ['₵ 19.99', 1999],
   ['.', 0],
   ['10.000', 1_000_000, 'XOF'],
-])('reads %s as typed', (typed, cents, currency) =>
-  expect(receivedCentsOf(cleanReceivedText(typed, currency))).toBe(cents),
-);
+])('reads %s as typed', (typed, cents, currency) => {
+  const shown = [...typed].reduce((field, sign) => cleanReceivedText(field + sign, currency), '');
+  expect(receivedCentsOf(shown)).toBe(cents);
+});
 
 it('counts change in the fewest pieces', () => {
   expect(Object.fromEntries(calculateChangeBreakdown(4770))).toEqual({

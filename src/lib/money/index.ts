@@ -91,8 +91,23 @@ export const dollarsToCents = (amount: number): number => Math.round(amount * 10
 
 export const centsToDollars = (cents: number): number => cents / 100;
 
-/** What a money field shows of what was typed into it: "4,321.5". With `pad` a whole amount gets ".00". */
-export function formatMoneyInput(text: string, pad = false): string {
+/**
+ * The digits of a typed amount, with one decimal sign. Some keypads have only a comma: that of "7,50" is kept, and that of
+ * "1,200" goes with the third digit behind it.
+ */
+export function plainMoneyInput(typed: string): string {
+  const kept = typed.replace(/[^\d.,]|,(?=\d{3})/g, '');
+  const [whole = '', ...decimals] = kept.split(/[.,]/);
+  return whole + kept.charAt(whole.length) + decimals.join('').slice(0, 2);
+}
+
+/**
+ * What a money field shows of what was typed into it: "4,321.5". With `pad` a whole amount gets ".00". A field that says
+ * what it showed `before` takes a decimal comma too: only a deletion leaves a group with fewer than three digits.
+ */
+export function formatMoneyInput(text: string, pad = false, before?: string): string {
+  const hasDecimalComma = text.endsWith(',') || (/,\d{1,2}$/.test(text) && !/,\d{3}$/.test(before ?? ''));
+  if (before !== undefined && hasDecimalComma) return plainMoneyInput(text);
   const kept = text.replace(/[^\d.]/g, '');
   if (!kept) return '';
   const [whole = '', fraction] = kept.split('.');

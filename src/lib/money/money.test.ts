@@ -36,8 +36,15 @@ describe('money as a person types it', () => {
     ['1.250.000', 'XOF', 125_000_000],
     ['17.20', 'XOF', 1720],
     ['17.200', 'GHS', 1720],
+    ['7,50', 'GHS', 750],
+    ['1,200', 'GHS', 120_000],
+    ['1200,5', 'GHS', 120_050],
+    ['1200,5<<<', 'GHS', 12_000],
   ])('a field takes %s in %s for %i cents, sign by sign', (typed, currency, cents) => {
-    const shown = [...typed].reduce((field, sign) => formatMoneyInput(ungroupedFrancs(field + sign, currency)), '');
+    const shown = [...typed].reduce((field, sign) => {
+      const text = sign === '<' ? field.slice(0, -1) : field + sign;
+      return formatMoneyInput(ungroupedFrancs(text, currency), false, field);
+    }, '');
     expect(parseCurrency(shown)).toBe(cents);
   });
 

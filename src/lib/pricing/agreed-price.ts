@@ -1,4 +1,4 @@
-import { isCfaFranc, payableCents } from '@/lib/money';
+import { isCfaFranc, payableCents, unformatMoney } from '@/lib/money';
 import { lineTotalCents } from '@/lib/money/line-total';
 
 // A seller may agree a lower price with a customer; the screens call it Dynamic Pricing.
@@ -69,7 +69,7 @@ export function mergePriceDraftsIntoLines<Line extends PricedLine>(
   drafts: Readonly<Record<string, string | undefined>>,
 ): Line[] {
   return lines.map((line) => {
-    const typed = drafts[line.id]?.replace(/[^\d.]/g, '') ?? '';
+    const typed = unformatMoney(drafts[line.id]?.replace(/[^\d.,]/g, '') ?? '');
     const unitPriceCents = /\d/.test(typed) ? Math.round(Number(typed) * 100) : Number.NaN;
     return Number.isFinite(unitPriceCents) ? { ...line, unitPriceCents } : line;
   });

@@ -53,7 +53,7 @@ export function CollectFields({ entry, disabled = false, onSubmit, children }: C
           placeholder="0.00"
           value={values.amountText}
           editable={!disabled}
-          onChangeText={(text) => change({ amountText: formatMoneyInput(typed(text)) })}
+          onChangeText={(text) => change({ amountText: formatMoneyInput(typed(text), false, values.amountText) })}
           onSubmitEditing={onSubmit}
           inputStyle={styles.amount}
         />

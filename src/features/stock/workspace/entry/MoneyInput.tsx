@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Text } from '@/components/base/Text';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { formatMoney, formatMoneyInput, getCurrencySymbol, parseMoneyToNumber } from '@/lib/money';
+import { formatMoney, formatMoneyInput, getCurrencySymbol, parseMoneyToNumber, plainMoneyInput } from '@/lib/money';
 import { Field } from '../Field';
 import { useStockloomStyles } from '../styles';
 import { FigureInput } from './FigureInput';
@@ -21,10 +21,7 @@ export function MoneyInput({ value, onChange, accessibilityLabel, blankWhenZero,
   const [draft, setDraft] = useState<string | null>(null);
   const resting = Number.isFinite(value) && value !== 0 ? formatMoney(value) : blankWhenZero ? '' : '0.00';
   const edit = (text: string) => {
-    const [whole = '', ...after] = typed(text)
-      .replace(/[^\d.]/g, '')
-      .split('.');
-    const shown = formatMoneyInput(after.length > 0 ? `${whole}.${after.join('')}` : whole);
+    const shown = formatMoneyInput(plainMoneyInput(typed(text)), false, draft ?? resting);
     setDraft(shown);
     onChange(parseMoneyToNumber(shown));
   };
