@@ -83,7 +83,11 @@ export function stockHistoryCalls(routes: Router, services: Services): void {
       page: isFile ? undefined : { size: PAGE_SIZE, cursor: optionalText(query, 'cursor') },
     });
     if (isFile) {
-      const { rows } = historyInLooseUnits(history, (id) => partOf(store, id));
+      const { rows } = historyInLooseUnits(history, (id) => {
+        const part = partOf(store, id);
+        // A column of figures.
+        return part ? { part, name: '' } : null;
+      });
       return { csv: buildStockHistoryCsv(rows.map(mapApiHistoryRow), (at) => formatStoreDateTime(at, timezone)) };
     }
     return history;

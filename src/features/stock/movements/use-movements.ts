@@ -5,13 +5,14 @@ import { showWarningToast } from '@/components/overlays/toast';
 import { useNetworkStatus } from '@/components/status/use-network-status';
 import { formatStoreDateTime } from '@/lib/dates/store-instant';
 import { wholePart } from '@/lib/quantities/base';
-import { unitsPart } from '@/lib/quantities/packaging';
+import { looseUnitOf } from '@/lib/quantities/packaging';
 import { seesEveryDocument } from '@/lib/stock/history/documents';
 import { historyInLooseUnits } from '@/lib/stock/history/loose-units';
 import { projectLocalMovements } from '@/lib/stock/history/projection';
 import { stockHistoryPath } from '@/lib/stock/history/query';
 import { buildStockHistoryCsv, mapApiHistoryRow } from '@/lib/stock/history/rows';
 import type { StockHistoryFilters, StockHistoryPage } from '@/lib/stock/history/types';
+import { looseUom } from '@/lib/stock/workspace';
 import { getPackagingByProductLocal } from '@/services/catalog/units/packaging';
 import { STOCK_TABLES } from '@/services/stock';
 import { fetchStockHistory, fetchStockHistoryCsv, readLocalMovements } from '@/services/stock/history';
@@ -28,11 +29,13 @@ export function useMovements(filters: StockHistoryFilters, timezone: string) {
   const isLocal = !server.history && !server.isAwaited && hydrate !== 'loading';
   const local = useLocalHistory(isLocal, filters, timezone);
   const told = isLocal ? local.history : server.history;
-  const partOf = (productId: string) => {
+  const looseOf = (productId: string) => {
     const product = snapshot.productsById.get(productId);
-    return product ? wholePart(product.uoms) : unitsPart(server.units?.get(productId) ?? []);
+    if (!product) return looseUnitOf(server.units?.get(productId) ?? []);
+    const part = wholePart(product.uoms);
+    return part ? { part, name: looseUom(product).label } : null;
   };
-  const history = told && historyInLooseUnits(told, partOf, filters.productId);
+  const history = told && historyInLooseUnits(told, looseOf, filters.productId);
   const rows = history?.rows.map(mapApiHistoryRow);
   return {
     ...server,

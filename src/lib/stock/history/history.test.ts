@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { historyInLooseUnits } from './loose-units';
 import { type MovementSources, projectLocalMovements } from './projection';
 import { stockHistoryPath } from './query';
 import { mapApiHistoryRow } from './rows';
@@ -44,6 +45,15 @@ function project(
   });
   return { ...history, rows: history.rows.map(mapApiHistoryRow) };
 }
+
+it('tells a stock unit that is broken down in its pieces, by their name', () => {
+  const line = { product_id: 'malt', product_name: 'Malt', quantity: 10.2083 };
+  const row = { type: 'opening' as const, product_count: 1, lines: [line], quantity: 10.2083 };
+  const totals = { rows: 1, quantity: 10.2083, quantity_kind: 'units' as const };
+  const page = { rows: [row], totals, balances: null, next_cursor: null };
+  const [told] = historyInLooseUnits(page, () => ({ part: 1 / 24, name: 'Bottle' })).rows.map(mapApiHistoryRow);
+  expect(told).toMatchObject({ quantity: 245, qtyLabel: '245 Bottles', lines: [{ qtyLabel: '245 Bottles' }] });
+});
 
 const idsOf = (...args: Parameters<typeof project>) => project(...args).rows.map(({ id }) => id.split(':')[1]);
 

@@ -7,6 +7,7 @@ import {
   historyTitle,
   historyWhoLabel,
   UNKNOWN,
+  withUnit,
 } from './texts';
 import type { Named, StockHistoryApiLine, StockHistoryApiRow, TransferStatus } from './types';
 
@@ -36,7 +37,7 @@ export function mapApiHistoryRow(row: StockHistoryApiRow) {
     return {
       name: productName(line),
       quantity: moved,
-      qtyLabel: formatHistoryQty({ quantity: moved, type, quantityKind }),
+      qtyLabel: withUnit(formatHistoryQty({ quantity: moved, type, quantityKind }), moved, line.unit),
       placeLabel: linePlaceLabel(row, line),
       onHandLabel: lineOnHandLabel(row, line),
     };
@@ -59,7 +60,11 @@ export function mapApiHistoryRow(row: StockHistoryApiRow) {
     title: historyTitle(type, row.transfer_kind),
     quantity,
     quantityKind,
-    qtyLabel: formatHistoryQty({ quantity, type, quantityKind }),
+    qtyLabel: withUnit(
+      formatHistoryQty({ quantity, type, quantityKind }),
+      quantity,
+      productCount === 1 ? row.lines?.[0]?.unit : undefined,
+    ),
     detailWho: historyDetailWho(row),
     lines,
     placeBalances,

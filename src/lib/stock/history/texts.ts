@@ -1,4 +1,5 @@
 import { formatGroupedQuantity, formatSummedQuantity } from '@/lib/quantities/base';
+import { pluralUnit } from '@/lib/quantities/packaging';
 import { STOCK_ADJUST_REASONS } from '../floor-adjustment';
 import type {
   MovementType,
@@ -48,6 +49,10 @@ export const roundMoved = (quantity: unknown): number =>
 const plain = (quantity: number) => formatGroupedQuantity(roundMoved(quantity));
 const signed = (quantity: number, format = plain) => (roundMoved(quantity) > 0 ? '+' : '') + format(quantity);
 
+/** "245 Bottles" */
+export const withUnit = (figure: string, quantity: number, unit?: string): string =>
+  unit ? `${figure} ${pluralUnit(unit, Math.abs(quantity))}` : figure;
+
 export function formatHistoryQty(of: { quantity: number; type: MovementType; quantityKind?: QuantityKind }): string {
   const isSigned = of.quantityKind === 'variance' || of.type === 'adjustment' || of.type === 'settlement';
   return isSigned ? signed(of.quantity) : plain(of.quantity);
@@ -66,12 +71,13 @@ export function historyTotalsLabel(totals: StockHistoryTotals | null | undefined
 const ofSeveralProducts = (points: readonly StockBalancePoint[]) =>
   new Set(points.map((point) => point.product_id ?? '')).size > 1;
 
-const atPlace = (point: StockBalancePoint) => `${point.location_name || 'Place'} ${plain(point.quantity)}`;
+const held = ({ quantity, unit }: StockBalancePoint) => withUnit(plain(quantity), quantity, unit);
+const atPlace = (point: StockBalancePoint) => `${point.location_name || 'Place'} ${held(point)}`;
 
 export function historyBalanceLabel(points: readonly StockBalancePoint[]): string {
   const [first, second] = points;
   if (!first || ofSeveralProducts(points)) return '';
-  return second ? points.map(atPlace).join(' · ') : `On hand ${plain(first.quantity)}`;
+  return second ? points.map(atPlace).join(' · ') : `On hand ${held(first)}`;
 }
 
 export function historyBalanceHeader(label: string, points: readonly StockBalancePoint[]): string {

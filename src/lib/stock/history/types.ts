@@ -47,12 +47,15 @@ export interface StockBalancePoint {
   location_id?: string | null;
   location_name?: string | null;
   quantity: number;
+  unit?: string;
 }
 
 export interface StockHistoryApiLine {
   product_id?: string | null;
   product_name?: string | null;
   quantity?: number;
+  /** What is counted, of a stock unit that is broken down. */
+  unit?: string;
   location_id?: string | null;
   from_location_id?: string | null;
   to_location_id?: string | null;
