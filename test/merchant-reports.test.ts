@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { sumCents } from '@/lib/sales/cents';
 import { salesReconcileTickets } from '@/lib/sales/cover';
 import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
@@ -21,7 +22,7 @@ import { listStockOnHand } from '@/services/reports/stock';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { openSecondOutlet, TINY } from '../server/testing';
-import { WORKED_DAY, WORKED_EVENING, workTheDay, workTheEvening } from './worked-day';
+import { takeOneBack, WORKED_DAY, WORKED_EVENING, workTheDay, workTheEvening } from './worked-day';
 
 const { merchantId, storeId, pieceId, cashier, customerId, owner, products } = TINY;
 const server = withOpenTill();
@@ -176,4 +177,27 @@ it('counts what a paid order brought as received, also after an edit to less has
     accountAdjustedCents: 0,
     needsReviewTicketCount: 0,
   });
+});
+
+it('takes no tax back with goods that have none', async () => {
+  const [rice, cocoa] = [products[1], products[0]].map(({ id }, at) => ({
+    product_id: id,
+    product_name: 'Goods',
+    quantity: 1,
+    unit_price_cents: 1200,
+    tax_cents: 200 * at,
+  }));
+  const tax_breakdown = { components: [{ code: 'VAT', name: 'VAT', rate_percent: 20, cents: 200 }] };
+  const taxed = { cartItems: [rice, cocoa], subtotal_cents: 2200, tax_cents: 200, tax_breakdown };
+  await takeOneBack(await sell(cocoaFor(2400, 'cash', 2400, taxed)));
+  const today = businessDateInTimezone(new Date());
+  const ofTheTill = async () =>
+    sumCents(
+      await loadTaxRows({ storeId, startBusinessDate: today, endBusinessDate: today }),
+      ({ netCents }) => netCents,
+    );
+  expect(await ofTheTill()).toBe(200);
+  for (const _ of [1, 2]) await runSyncCycle('manual');
+  expect(await ofTheTill()).toBe(200);
+  expect((await fetchMerchantReportData(merchantId, 'tax_report', {})).rows).toMatchObject([{ net_cents: 200 }]);
 });

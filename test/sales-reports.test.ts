@@ -160,7 +160,7 @@ it('adds up tax by component, plain tax too, and credits a share of it', () => {
   });
   tally.collect({ tax_cents: 401, tax_breakdown });
   tally.collect({ tax_cents: 300, tax_breakdown: '{' });
-  tally.credit({ refund_cents: -500, total_cents: 1000, tax_breakdown });
+  tally.credit({ refund_cents: -500, refund_tax_cents: null, total_cents: 1000, tax_breakdown });
   expect(tally.rows().map((row) => `${row.name} ${row.collectedCents} ${row.creditedCents}`)).toEqual([
     'GETFund 250 125',
     'NHIL 0 0',

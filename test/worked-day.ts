@@ -130,7 +130,7 @@ function sellPartPaid(): Promise<string> {
   return ringUp(14_400, 'cash', { ...counted, salePaidCents: counted.appliedToThisSaleCents, isPartial: true }, 9000);
 }
 
-async function takeOneBack(saleId: string, by = kofi): Promise<string> {
+export async function takeOneBack(saleId: string, by = kofi): Promise<string> {
   const sale = await loadUndoSaleScreenInput({
     storeId,
     saleId,

@@ -1,7 +1,7 @@
 import { customerDueCents } from '../../src/lib/receivables/customer-due';
 import { ageOfDue } from '../../src/lib/reports/merchant/aging';
 import { formatTenderMethod, methodIdOf } from '../../src/lib/reports/sale-rules';
-import { createTaxTally } from '../../src/lib/reports/sales/tax';
+import { createTaxTally, type TaxedRefund } from '../../src/lib/reports/sales/tax';
 import { averageCents } from '../../src/lib/reports/sales/totals';
 import { signedCents } from '../../src/lib/sales/cents';
 import { openDebtsOf } from '../books/money/allocations';
@@ -56,7 +56,7 @@ export const dailySummary: ReportBuilder = async (scope) => {
   };
 };
 
-/** A return takes its share of the tax of the sale that it belongs to, in that sale's days. */
+/** A return takes the tax of its goods off the sale that it belongs to, in that sale's days. */
 export const taxReport: ReportBuilder = async (scope) => {
   const tallies = new Map(
     scope.outlets.map((outlet) => [
@@ -69,8 +69,8 @@ export const taxReport: ReportBuilder = async (scope) => {
     if (isReturn || !own) return;
     const { tax_breakdown } = row;
     own.tally.collect({ tax_cents: signedCents(row.tax_cents), tax_breakdown });
-    for (const refund_cents of own.returns.get(id) ?? [])
-      own.tally.credit({ refund_cents, total_cents: signedCents(row.total_cents), tax_breakdown });
+    for (const refund of own.returns.get(id) ?? [])
+      own.tally.credit({ ...refund, total_cents: signedCents(row.total_cents), tax_breakdown });
   });
   const rows = scope.outlets.map((outlet): Row => {
     const taxes = tallies.get(outlet.id)?.tally.rows() ?? [];
@@ -92,12 +92,17 @@ export const taxReport: ReportBuilder = async (scope) => {
 
 const NOT_REFUNDED = ['cancelled', 'voided', 'failed'];
 
-function returnsBySale(store: Store, outlet: StoreRow): Map<string, number[]> {
-  const refunds = new Map<string, number[]>();
+function returnsBySale(store: Store, outlet: StoreRow) {
+  const refunds = new Map<string, Pick<TaxedRefund, 'refund_cents' | 'refund_tax_cents'>[]>();
   for (const row of store.ofOutlet('sale_returns', outlet.id)) {
     if (row.deleted_at || NOT_REFUNDED.includes(String(row.refund_status ?? row.status))) continue;
     const id = String(row.sale_id);
-    refunds.set(id, [...(refunds.get(id) ?? []), signedCents(row.total_refund_cents)]);
+    const back = store.get('sales', String(row.id));
+    const refund = {
+      refund_cents: signedCents(row.total_refund_cents),
+      refund_tax_cents: back ? signedCents(back.tax_cents) : null,
+    };
+    refunds.set(id, [...(refunds.get(id) ?? []), refund]);
   }
   return refunds;
 }

@@ -1,3 +1,5 @@
+import { sumCents } from '@/lib/sales/cents';
+import { proportionalReturnTax } from '@/lib/tax/components';
 import { readRecord } from '@/lib/values/server-row';
 
 const STANDARD_NAMES = new Map([
@@ -27,6 +29,8 @@ export interface TaxedSale {
 
 export interface TaxedRefund {
   refund_cents: number | null;
+  /** Inside that, as some of the goods may be untaxed. Null where only the refund is known. */
+  refund_tax_cents: number | null;
   /** Of the sale that the goods came from. */
   total_cents: number | null;
   tax_breakdown: unknown;
@@ -69,12 +73,15 @@ export function createTaxTally() {
       if (components.length === 0) components.push({ code: '', name: '', cents: Math.max(0, tax_cents ?? 0) });
       for (const component of components) if (component.cents !== 0) rowOf(component).collectedCents += component.cents;
     },
-    credit({ refund_cents, total_cents, tax_breakdown }: TaxedRefund): void {
-      if (!total_cents || total_cents < 0) return;
-      const refunded = Math.min(total_cents, Math.abs(refund_cents ?? 0));
-      for (const component of parseBreakdown(tax_breakdown)) {
-        rowOf(component).creditedCents += Math.round((Math.abs(component.cents) * refunded) / total_cents);
-      }
+    credit({ refund_cents, refund_tax_cents, total_cents, tax_breakdown }: TaxedRefund): void {
+      const components = parseBreakdown(tax_breakdown);
+      const taxCents = sumCents(components, ({ cents }) => cents);
+      const share =
+        refund_tax_cents === null
+          ? ([Math.abs(refund_cents ?? 0), total_cents ?? 0] as const)
+          : ([Math.abs(refund_tax_cents), taxCents] as const);
+      for (const component of proportionalReturnTax(components, taxCents, ...share).components)
+        rowOf(component).creditedCents += component.cents;
     },
     rows: (): TaxRow[] =>
       [...byCode.values()]

@@ -23,12 +23,12 @@ async function readRefunds(period: ReportPeriod): Promise<TaxedRefund[]> {
   const ofCollectedSale = `r.store_id = ?1 AND s.deleted_at IS NULL AND ${COMMERCE.stands} AND ${isInPeriod}`;
   // One statement: between two, a sync could bring the row, and the return would be in neither.
   return readRows<TaxedRefund>(
-    `SELECT r.total_refund_cents AS refund_cents, s.total_cents, s.tax_breakdown
-     FROM sale_returns r CROSS JOIN sales s ON s.id = r.sale_id
+    `SELECT r.total_refund_cents AS refund_cents, back.tax_cents AS refund_tax_cents, s.total_cents, s.tax_breakdown
+     FROM sale_returns r CROSS JOIN sales s ON s.id = r.sale_id LEFT JOIN sales back ON back.id = r.id
      WHERE ${ofCollectedSale} AND r.deleted_at IS NULL
        AND COALESCE(r.refund_status, r.status, '') NOT IN ('cancelled', 'voided', 'failed')
      UNION ALL
-     SELECT r.total_cents, s.total_cents, s.tax_breakdown
+     SELECT r.total_cents, r.tax_cents, s.total_cents, s.tax_breakdown
      FROM ${returnsTableSql('r')} CROSS JOIN sales s ON s.id = ${returnedSaleIdSql('r')}
      WHERE ${ofCollectedSale} AND ${standingReturnSql('r')}
        AND NOT EXISTS (SELECT 1 FROM sale_returns known WHERE known.id = r.id)`,
