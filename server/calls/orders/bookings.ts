@@ -5,6 +5,7 @@ import {
   type TillPrices,
   tillPriceCents,
 } from '../../../src/lib/orders/booking-edit';
+import { resolveStoreTaxConfig } from '../../../src/lib/tax/store-config';
 import { atNamedOutlet, findOwnRow, ownRow } from '../../auth/access';
 import { listedAt } from '../../books/catalog/listings';
 import { productsAtOutlet } from '../../books/catalog/products';
@@ -186,14 +187,19 @@ const NOT_AGREED = {
 };
 
 function editedLine(counter: Counter, lines: readonly Row[], item: Input): Row {
-  const { store, outlet } = counter;
   const id = requiredText(item, 'id');
   const quantity = requiredNumber(item, 'quantity', { min: 0.01, max: 1_000_000 });
   const known = lines.find((line) => line.id === id);
   if (known) return lineOf(pricedAnew(counter, known, quantity), quantity);
   const line = newLine(counter, id, item, quantity);
-  const rate = store.get('products', String(line.product_id))?.tax_exempt ? 0 : Number(outlet.tax_rate ?? 0) / 100;
-  return lineOf(line, quantity, rate / (1 + rate));
+  return lineOf(line, quantity, taxShareAt(counter, line));
+}
+
+/** As the outlet's tills tax it: not at all, before somebody has switched taxes on. */
+function taxShareAt({ store, outlet }: Counter, { product_id }: Row): number {
+  const tax_configuration = store.get('store_settings', outlet.id)?.tax_configuration ?? { tax_included: false };
+  const { taxEnabled, taxRate } = resolveStoreTaxConfig({ ...outlet, tax_configuration });
+  return taxEnabled && !store.get('products', String(product_id))?.tax_exempt ? taxRate / (1 + taxRate) : 0;
 }
 
 function pricedAnew(counter: Counter, line: Row, quantity: number): Row {

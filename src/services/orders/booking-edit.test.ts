@@ -117,6 +117,20 @@ it('keeps the taxes of the order, in what they are worth after the edit', async 
   expect(await getSaleDetail(storeId, orderId)).toMatchObject({ taxCents: 160, taxBreakdown: taxes(120, 20, 20) });
 });
 
+it.each([
+  { taxes: 'on', taxCents: 300 },
+  { taxes: 'off', taxCents: 0 },
+])('taxes what is added as the till does, with taxes $taxes', async ({ taxes, taxCents }) => {
+  server().store.change({}, (write) => {
+    write.put('stores', { id: storeId, tax_rate: 20 });
+    if (taxes === 'on') write.put('store_settings', { store_id: storeId, tax_configuration: { taxes_enabled: true } });
+  });
+  const { orderId } = await book('on_account');
+  const items = [{ id: newId(), product_id: products[1].id, quantity: 1 }];
+  await saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true });
+  expect(await getSaleDetail(storeId, orderId)).toMatchObject({ totalCents: 1800, taxCents });
+});
+
 /** What a till sells the customer for one of so many. */
 async function tillAsks(productId: string, quantity: number) {
   const product = (await productService.loadRegisterCatalog(storeId)).find(({ id }) => id === productId);
