@@ -3,13 +3,16 @@ import { getLocalDb } from '@/db';
 import { previewCash } from '@/lib/checkout/cash-tender';
 import { newId } from '@/lib/ids';
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
+import { salesReconcileTickets } from '@/lib/sales/cover';
 import type { UndoOptionId } from '@/lib/sales/undo/sale';
 import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
 import { collectCodPayment } from '@/services/orders/payment';
+import { orderReportsService } from '@/services/orders/report';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { markOrderDelivered } from '@/services/orders/stages';
 import { loadFulfilmentTicket } from '@/services/orders/tickets/load';
 import { recordCustomerSettlement, updateChequeStatus } from '@/services/receivables';
+import { loadSalesMoney } from '@/services/receivables/sales-money';
 import { loadDashboardStats } from '@/services/reports/dashboard';
 import { loadDayClose } from '@/services/reports/day-close';
 import { loadMoneyIn } from '@/services/reports/money-in';
@@ -34,6 +37,8 @@ import { TINY } from '../server/testing';
 
 const { storeId, customerId, walkInId, cashier } = TINY;
 const server = withOpenTill();
+const MAY = { canFulfil: true, canTakePayment: true, deviceWritable: true, online: true };
+const VIEWER = { ...MAY, userId: cashier.id, jobRole: 'manager' };
 const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
 const sync = () => runSyncCycle('manual').then(() => runSyncCycle('manual'));
 
@@ -272,10 +277,36 @@ it.each(['cash', 'cod'])(
     const id = await order(method, walkInId);
     if (method === 'cod') await collect(id);
     await edit(3, id);
-    const may = { canFulfil: true, canTakePayment: true, deviceWritable: true, online: true };
-    const viewer = { ...may, userId: cashier.id, jobRole: 'manager' };
-    const ticket = await loadFulfilmentTicket({ storeId, saleId: id, viewer });
+    const ticket = await loadFulfilmentTicket({ storeId, saleId: id, viewer: VIEWER });
     expect([ticket?.money, await getOutstandingSalePaymentCents(id)]).toMatchObject([{ outstandingCents: 5000 }, 5000]);
+  },
+);
+
+it.each<[string, () => Promise<string>, received: number, notSupplied: number]>([
+  [
+    'a part of it is missing',
+    async () => collect(await supply(3, await edit(4, await order('cash', walkInId)))),
+    15_000,
+    5000,
+  ],
+  ['all of it is missing', async () => supply(2, await edit(3, await order('cash', walkInId))), 10_000, 5000],
+  ['it is to come at the next door', async () => edit(3, await collect(await order('cod', walkInId))), 10_000, 0],
+])(
+  'counts what a walk-in has paid where an order was edited to more, and %s',
+  async (_, road, received, notSupplied) => {
+    const saleId = await road();
+    for (const step of [async () => {}, sync]) {
+      await step();
+      const { orders } = await orderReportsService.getSnapshot({ storeId });
+      const { ledgers, covers } = await loadSalesMoney(storeId, orders);
+      const sales = salesReconcileTickets(orders, ledgers, covers);
+      expect(sales).toMatchObject({ receivedCents: received, notSuppliedCents: notSupplied, needsReviewCents: 0 });
+      const { totals } = await loadDayClose(storeId, { preset: 'today' });
+      expect(totals).toMatchObject({ receivedCents: received, notSuppliedCents: notSupplied });
+      // Nobody is asked to give back what wasn't paid.
+      const ticket = await loadFulfilmentTicket({ storeId, saleId, viewer: VIEWER });
+      expect(ticket?.charges.unsuppliedPaidCents).toBe(0);
+    }
   },
 );
 

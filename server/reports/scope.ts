@@ -1,14 +1,13 @@
 import { isPersonParty } from '../../src/lib/customers/party';
 import { businessHourOf } from '../../src/lib/dates/business-hour';
 import { resolveStoreTimezone } from '../../src/lib/dates/store-timezone';
-import { unpaidShortSupplyCents } from '../../src/lib/orders/cod-tender';
 import { paddedUtcWindow } from '../../src/lib/reports/business-range';
 import type { MerchantReportQuery } from '../../src/lib/reports/merchant/query';
 import { isPaidFor, isVoided } from '../../src/lib/reports/sale-rules';
 import { signedCents } from '../../src/lib/sales/cents';
-import { codNotSuppliedCents } from '../../src/lib/sales/cod';
 import { isCustomerPaymentRecord } from '../../src/lib/sales/transaction-metadata';
 import { conditionOf } from '../../src/lib/sales/undo/sale';
+import { unpaidShortSupplyCents } from '../../src/lib/sales/unpaid-goods';
 import { saleRowIsReturn } from '../../src/lib/sales/void-rules';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
@@ -150,7 +149,7 @@ function saleReader({ store, from, to, query }: ReportScope, outlet: StoreRow) {
       netCents: isReturn ? -Math.abs(total) : total,
       discountCents: isReturn ? 0 : signedCents(row.discount_cents),
       taxCents: isReturn ? -Math.abs(signedCents(row.tax_cents)) : signedCents(row.tax_cents),
-      notSuppliedCents: notSuppliedOf(row),
+      notSuppliedCents: unpaidShortSupplyCents(row, row.source),
       channel,
       isPaid: isPaidFor(row.buyer_payment_status, total),
       sellerId,
@@ -158,13 +157,6 @@ function saleReader({ store, from, to, query }: ReportScope, outlet: StoreRow) {
     };
   };
 }
-
-const notSuppliedOf = (sale: Row): number =>
-  codNotSuppliedCents({
-    totalCents: signedCents(sale.total_cents),
-    paymentMethod: String(sale.payment_method),
-    unpaidShortSupplyCents: unpaidShortSupplyCents(signedCents(sale.short_supply_goods_cents), sale.source),
-  });
 
 export interface LineFact<Sale = SaleFact> {
   sale: Sale;

@@ -12,7 +12,6 @@ import { salesListColumns } from '@/lib/orders/report/sales-list';
 import { formatReportMethodLabel, formatReportStatusLabel, joinFacts, unitLabelOf } from '@/lib/orders/report/wording';
 import { AT_LINE_PRICES, COUNTS_ALL_SALES, notSuppliedNote } from '@/lib/reports/counts';
 import { sumCents } from '@/lib/sales/cents';
-import { codNotSuppliedCents } from '@/lib/sales/cod';
 import { useMinWidth } from '@/theme/responsive';
 import { detailStyles } from './detail/PurchasedItems';
 import { OrderReportFrame } from './frame/OrderReportFrame';
@@ -93,7 +92,7 @@ export function ProductSalesScreen() {
   const lines = buildLineItemRows(report.rows);
   const products = isByProduct ? aggregateLineItemsByProduct(lines) : [];
 
-  const notSupplied = sumCents(report.rows, codNotSuppliedCents);
+  const notSupplied = sumCents(report.rows, (row) => row.unpaidShortSupplyCents);
   const note = `${COUNTS_ALL_SALES} ${AT_LINE_PRICES}${notSuppliedNote(notSupplied, money)}`;
   const csv = isByProduct
     ? { fileName: 'product_sales_by_product', build: () => buildProductSalesAggregateCsv(products) }

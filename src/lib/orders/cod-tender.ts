@@ -39,10 +39,6 @@ export function leftOutAtTheDoorCents(source: unknown): number | null {
   return cents == null ? null : wholeCents(Number(cents));
 }
 
-/** Of the goods that weren't supplied, what nobody paid at the door: a short pick may come after the money. */
-export const unpaidShortSupplyCents = (shortSupplyCents: number, source: unknown): number =>
-  Math.min(shortSupplyCents, leftOutAtTheDoorCents(source) ?? shortSupplyCents);
-
 export function cashUpTenderMethod(method: string | null | undefined, source?: unknown): string {
   const name = (method ?? '').trim();
   return (isCodMethodName(name) && codCollectedTenderFromSource(source)) || name;

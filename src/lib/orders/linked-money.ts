@@ -1,5 +1,4 @@
 import { wholeCents } from '@/lib/sales/cents';
-import { codNotSuppliedCents } from '@/lib/sales/cod';
 import { creditAppliedCentsFromMetadata, PART_PAID_MONEY_LABEL, saleBalanceDueCents } from '@/lib/sales/part-paid';
 import { paymentFollowUpDueCents, type SaleLedgerSnapshot } from '@/lib/sales/sale-due';
 import { wordOf } from '@/lib/values/words';
@@ -64,11 +63,12 @@ const moneyOf = (order: LinkedOrder) => ({
   storeFundsReceived: order.storeFundsReceived,
 });
 
+const askedCentsOf = (order: LinkedOrder): number =>
+  wholeCents(wholeCents(order.totalCents) - wholeCents(order.unpaidShortSupplyCents));
+
 function correctionOf(order: LinkedOrder, ledgers: Ledgers) {
   const linkedDueCents = paymentFollowUpDueCents({ id: order.id ?? '', ...moneyOf(order) }, ledgers);
-  const unpaidShortSupplyCents = ledgers.get(order.id ?? '')?.shortSupplyCents;
-  const askedCents = wholeCents(order.totalCents) - codNotSuppliedCents({ ...order, unpaidShortSupplyCents });
-  const label = moneyLabelWithLinkedPayments(order.moneyStatusLabel ?? '', askedCents, linkedDueCents);
+  const label = moneyLabelWithLinkedPayments(order.moneyStatusLabel ?? '', askedCentsOf(order), linkedDueCents);
   return { linkedDueCents, moneyStatusLabel: label };
 }
 
@@ -98,7 +98,7 @@ export function applyLinkedPaymentMoney<Order extends LinkedOrder>(
 }
 
 export function orderMoneyFigures(order: LinkedOrder, { settled = false }: { settled?: boolean } = {}) {
-  const total = wholeCents(wholeCents(order.totalCents) - codNotSuppliedCents(order));
+  const total = askedCentsOf(order);
   const received = wholeCents(receivedOf(order));
   const balance = saleBalanceDueCents(total, received, creditOf(order));
   const due = Number.isFinite(order.linkedDueCents) ? Math.min(balance, wholeCents(order.linkedDueCents)) : balance;

@@ -16,7 +16,7 @@ export interface TenderedSale {
   /** What was handed over at the checkout, where that is known. */
   checkoutPaidCents?: number;
   creditAppliedCents: number;
-  /** The value of what was ordered and not supplied. */
+  /** The value of what was ordered, not supplied, and not paid. */
   shortSupplyCents?: number;
 }
 
@@ -58,9 +58,9 @@ const COVERED_BY_CREDIT = 'Covered by credit';
 const afterCredit = (sale: TenderedSale): number =>
   wholeCents(wholeCents(sale.totalCents) - wholeCents(sale.creditAppliedCents));
 
-/** What was left to pay after store credit. At the door nobody pays for what wasn't supplied. */
+/** What was left to pay after store credit. */
 export const saleDueCents = (sale: TenderedSale): number =>
-  wholeCents(afterCredit(sale) - (wordOf(sale.paymentMethod) === 'cod' ? wholeCents(sale.shortSupplyCents) : 0));
+  wholeCents(afterCredit(sale) - wholeCents(sale.shortSupplyCents));
 
 export const dayCloseSaleCoveredByCredit = (sale: TenderedSale): boolean =>
   wholeCents(sale.totalCents) > 0 && afterCredit(sale) === 0;
@@ -84,10 +84,6 @@ export function saleSourceTenderCents(stored: unknown, paymentMethod?: string | 
   return centsIn(source.amountReceivedCents ?? source.amount_received_cents ?? source.splitCashReceivedCents);
 }
 
-/** The till's record of a walk-in's order that was edited to more doesn't say that the rest came. Its total does. */
-export const isRestPaid = (source: unknown, storeFundsStatus: unknown): boolean =>
-  readRecord(source)?.earlier_payments !== undefined && wordOf(storeFundsStatus) === 'received';
-
 /**
  * What the till's record of a sale says was taken for it. The change is none of that, also where the server refused the
  * store credit beside the cash afterwards, or the order was edited to more.
@@ -110,6 +106,7 @@ export function hasTakenMoney({ storeFundsStatus, checkoutPaidCents, paymentMeth
   if (funds === 'received') return true;
   if (checkoutPaidCents === undefined) return false;
   const method = wordOf(paymentMethod);
+  if (method === 'cod') return checkoutPaidCents > 0;
   return method === 'cash' || isChequeMethod(method) || (method === 'card' && funds === 'not_received');
 }
 

@@ -40,16 +40,6 @@ export function codShortSupplyTargetCents(sale: {
   return Math.min(shortCents, wholeCents(sale.debitCents));
 }
 
-/** At the door nobody pays for what wasn't supplied, though the sale keeps its total. */
-export const codNotSuppliedCents = (sale: {
-  totalCents?: number | null;
-  paymentMethod?: string | null;
-  unpaidShortSupplyCents?: number | null;
-}): number =>
-  isCodPaymentMethodName(sale.paymentMethod)
-    ? Math.min(wholeCents(sale.totalCents), wholeCents(sale.unpaidShortSupplyCents))
-    : 0;
-
 export function showCollectPaymentOnOrderSheet(order: {
   cancelled?: boolean;
   paymentMethod?: string | null;

@@ -9,7 +9,6 @@ import {
 import { groupBy } from '@/lib/values/group-by';
 import { wordOf } from '@/lib/values/words';
 import { sumCents, wholeCents } from './cents';
-import { codNotSuppliedCents } from './cod';
 import { isOnAccountPaymentMethod } from './payment-methods';
 import { storeCreditLinkedCents } from './sale-charge';
 import { openChequeCents, owedBeforeChequesCents, type SaleLedgerSnapshot } from './sale-due';
@@ -69,6 +68,9 @@ export function salesNetOfPartialReturn<T extends Ticket>(ticket: T, ledgers: Le
   };
 }
 
+const notSuppliedOn = (net: Ticket): number =>
+  Math.min(wholeCents(net.totalCents), wholeCents(net.unpaidShortSupplyCents));
+
 /** On account, the ledger takes returned goods off the debt itself: off the net total they would come twice. */
 function followUpDue(net: Ticket, ledgers: Ledgers): number {
   const ledger = ledgers.get(net.id);
@@ -107,7 +109,7 @@ export function salesTicketClearedReceivedCents(ticket: Ticket, ledgers: Ledgers
   if (isSaleExcludedFromOutstanding(net)) return 0;
   const ledger = ledgers.get(net.id);
   const payable = wholeCents(
-    wholeCents(net.totalCents) - codNotSuppliedCents(net) - salesTicketVerifiedCreditCents(net, ledgers),
+    wholeCents(net.totalCents) - notSuppliedOn(net) - salesTicketVerifiedCreditCents(net, ledgers),
   );
   const cheques = isCheque(net.paymentMethod) ? (ledger?.rows ?? []).filter((row) => isCheque(row.type)) : [];
   const faceValue = sumCents(cheques, (row) => Math.abs(Number(row.amount_cents)));
@@ -202,7 +204,7 @@ export function salesTicketParts(ticket: Ticket, ledgers: Ledgers, covers?: Cove
   const cover = hasOpenCheque(net, ledgers) ? undefined : covers?.get(net.id);
   const others = {
     returnedCents: totalCents - wholeCents(net.totalCents),
-    notSuppliedCents: codNotSuppliedCents(net),
+    notSuppliedCents: notSuppliedOn(net),
     receivedCents: receivedOnTicket(net, ledgers),
     heldCents: heldOnTicket(net, ledgers),
     stillDueCents: salesTicketStillDueCents(net, ledgers, covers),

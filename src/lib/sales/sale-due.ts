@@ -128,8 +128,10 @@ export const isSaleMarkedPaid = (row: SaleMoneyRow): boolean =>
   PAID_BUYER_STATUSES.includes(wordOf(row.buyer_payment_status)) ||
   PAID_TILL_STATUSES.includes(wordOf(row.payment_status));
 
-export const shortSupplyCentsOf = (row: SaleMoneyRow): number =>
-  wholeCents(row.short_supply_goods_cents) + wholeCents(row.short_supply_shipping_cents);
+export const shortSupplyCentsOf = (row: {
+  short_supply_goods_cents?: unknown;
+  short_supply_shipping_cents?: unknown;
+}): number => wholeCents(row.short_supply_goods_cents) + wholeCents(row.short_supply_shipping_cents);
 
 export function outstandingFromSaleRow(row: SaleMoneyRow, snapshot?: SaleLedgerSnapshot | null): number {
   const due = saleTicketGoodsDueCents({

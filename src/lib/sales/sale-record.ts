@@ -1,10 +1,9 @@
-import { leftOutAtTheDoorCents, unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
 import { filledText, numberOr, readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
 import { wholeCents } from './cents';
 import { escrowHeldCentsOf, heldOf } from './held-funds';
 import { creditAppliedCentsFromMetadata } from './part-paid';
-import { PAID_TILL_STATUSES, shortSupplyCentsOf } from './sale-due';
+import { PAID_TILL_STATUSES } from './sale-due';
 import {
   coalesceFulfillmentStatus,
   moneyStatusLabelFor,
@@ -14,6 +13,7 @@ import {
 } from './sale-money';
 import { parseTransactionMetadata, resolveSaleChannel, type SaleChannel } from './transaction-metadata';
 import { unsuppliedLineId } from './undo/sale';
+import { unpaidShortSupplyCents } from './unpaid-goods';
 import { saleCanBeVoided } from './void-rules';
 
 // One sale as lists and receipts show it, put together from the up to three rows that it has.
@@ -116,10 +116,8 @@ export interface SalesRecord {
   moneyStatusLabel: string;
   shortSupplyGoodsCents: number;
   shortSupplyShippingCents: number;
-  /** Of both, what nobody paid at the door. */
+  /** Of both, what nobody paid. */
   unpaidShortSupplyCents: number;
-  /** What was missing when the money was taken at the door, and wasn't asked for. */
-  leftOutAtTheDoorCents: number;
   lineItemCount: number;
 }
 
@@ -173,8 +171,7 @@ export function salesRecordOf(row: JoinedSaleRow): SalesRecord {
     moneyStatusLabel: moneyStatusLabelFor(money),
     shortSupplyGoodsCents: wholeCents(row.short_supply_goods_cents),
     shortSupplyShippingCents: wholeCents(row.short_supply_shipping_cents),
-    unpaidShortSupplyCents: unpaidShortSupplyCents(shortSupplyCentsOf(row), source),
-    leftOutAtTheDoorCents: leftOutAtTheDoorCents(source) ?? 0,
+    unpaidShortSupplyCents: unpaidShortSupplyCents(row, source),
     lineItemCount: row.line_count,
   };
 }

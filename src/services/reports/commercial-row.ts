@@ -1,10 +1,10 @@
 import type { SaleRow, TransactionRow } from '@/db/schema/rows';
-import { type CodCollectedTender, codCollectedTenderFromSource, unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
-import { isRestPaid, saleSourceTenderCents, takenAtTillCents } from '@/lib/reports/sale-rules';
+import { type CodCollectedTender, codCollectedTenderFromSource } from '@/lib/orders/cod-tender';
+import { saleSourceTenderCents, takenAtTillCents } from '@/lib/reports/sale-rules';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
-import { shortSupplyCentsOf } from '@/lib/sales/sale-due';
 import { creditWithSettled } from '@/lib/sales/sale-paid-state';
+import { paidInPartsCents, unpaidShortSupplyCents } from '@/lib/sales/unpaid-goods';
 import { saleRowIsReturn } from '@/lib/sales/void-rules';
 import { readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
@@ -83,17 +83,17 @@ export function commercialSaleOf(row: StoredCommercialSale): CommercialSaleRow {
     discountCents: signedCents(row.discount_cents),
     shippingCents: signedCents(row.shipping_cents),
     totalCents: signedCents(row.total_cents),
-    shortSupplyCents: unpaidShortSupplyCents(shortSupplyCentsOf(row), source),
+    shortSupplyCents: unpaidShortSupplyCents(row, source),
     codCollectedTender: codCollectedTenderFromSource(source),
     storeFundsStatus: row.store_funds_status || 'not_received',
     lifecycleStatus: row.lifecycle_status ?? '',
     amountPaidCents: signedCents(row.amount_paid_cents),
-    checkoutPaidCents: isRestPaid(source, row.store_funds_status)
-      ? undefined
-      : (saleSourceTenderCents(source, row.payment_method) ??
-        originalCheckoutTender(source) ??
-        takenAtTillCents(row.total_cents, readRecord(row.checkout_metadata)) ??
-        centsIn(row.prior_paid)),
+    checkoutPaidCents:
+      paidInPartsCents(row, source) ??
+      saleSourceTenderCents(source, row.payment_method) ??
+      originalCheckoutTender(source) ??
+      takenAtTillCents(row.total_cents, readRecord(row.checkout_metadata)) ??
+      centsIn(row.prior_paid),
   };
 }
 

@@ -3,7 +3,6 @@ import { isInPipelineSql } from '@/db/sale-sql';
 import type { SaleRow, TransactionRow } from '@/db/schema/rows';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
-import { leftOutAtTheDoorCents } from '@/lib/orders/cod-tender';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { addBaseQuantities, roundBaseQuantity } from '@/lib/quantities/base';
 import { chequeStatus } from '@/lib/receivables/credit-balance';
@@ -14,6 +13,7 @@ import { DEBT_CLEARED_NOTE_PREFIX } from '@/lib/sales/checkout/ledger-rows';
 import { STANDINGS } from '@/lib/sales/standings';
 import { captureBaseQuantity } from '@/lib/sales/stock-shortfall';
 import { isCustomerPaymentRecord, parseTransactionMetadata } from '@/lib/sales/transaction-metadata';
+import { unpaidShortSupplyCents } from '@/lib/sales/unpaid-goods';
 import {
   claimVoid,
   isVoidStatus,
@@ -171,8 +171,8 @@ async function readPaidAtCheckout(db: ReadDb, { id, total_cents }: TillSale): Pr
   }
   const sale = await db.getFirstAsync<SaleRow>('SELECT * FROM sales WHERE id = ?', [id]);
   // Such an order reads as paid whole, also where some of it was missing and nobody paid for that.
-  const leftOutCents = leftOutAtTheDoorCents(sale?.source) ?? 0;
-  return wholeCents(Math.min(wholeCents(sale?.amount_paid_cents), wholeCents(total_cents)) - leftOutCents);
+  const askedCents = wholeCents(total_cents) - (sale ? unpaidShortSupplyCents(sale, sale.source) : 0);
+  return Math.min(wholeCents(sale?.amount_paid_cents), askedCents);
 }
 
 /** One that is at the bank stays, and so does one that was written for more than this sale. */

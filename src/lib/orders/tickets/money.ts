@@ -33,13 +33,11 @@ export function cappedRemainderCents(record: SalesRecord, capCents?: Cents): num
   return Number.isFinite(capCents) ? Math.min(base, wholeCents(capCents)) : base;
 }
 
-/** The debt of a cash-on-delivery order falls by itself. Without an account, what was paid at the door has to go back. */
+/** The debt of a cash-on-delivery order falls by itself. Without an account, what was paid has to go back. */
 export function unsuppliedMoneyOf(record: SalesRecord, { accountOwedCents = null, returnedCents }: OwedFigures) {
-  const isBooked = accountOwedCents !== null;
-  const fallsCents = isBooked ? shortSupplyOf(record) : record.unpaidShortSupplyCents;
-  const shortCents = wholeCents(
-    shortSupplyOf(record) - (isCodPaymentMethodName(record.paymentMethod) ? fallsCents : 0) - wholeCents(returnedCents),
-  );
+  const isBookedCod = accountOwedCents !== null && isCodPaymentMethodName(record.paymentMethod);
+  const fallsCents = isBookedCod ? shortSupplyOf(record) : record.unpaidShortSupplyCents;
+  const shortCents = wholeCents(shortSupplyOf(record) - fallsCents - wholeCents(returnedCents));
   const unpaidCents =
     accountOwedCents ?? record.totalCents - (record.buyerPaid ? record.totalCents : record.amountPaidCents);
   return {

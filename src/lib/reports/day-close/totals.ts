@@ -1,6 +1,5 @@
 import { resolveStoreTimezone } from '@/lib/dates/store-timezone';
 import { signedCents, wholeCents } from '@/lib/sales/cents';
-import { codNotSuppliedCents } from '@/lib/sales/cod';
 import { isInBusinessDateSet } from '../business-range';
 import {
   hasTakenMoney,
@@ -129,7 +128,7 @@ function addSale(sums: Sums, sale: DayCloseSale): void {
   sums.netCents += signedCents(sale.totalCents);
   sums.taxCents += signedCents(sale.taxCents);
   sums.txCount += 1;
-  sums.notSuppliedCents += codNotSuppliedCents({ ...sale, unpaidShortSupplyCents: sale.shortSupplyCents });
+  sums.notSuppliedCents += wholeCents(sale.shortSupplyCents);
   sums.creditExtendedCents += creditExtendedBy(sale, received);
   sums.receivedCents += received;
   if (isDrawerCash(sale) || isChequeMethod(sale.paymentMethod)) sums.cashExpectedCents += received;

@@ -55,8 +55,7 @@ export function paymentsApart(sale: MoneyInSale): MoneyInSale[] {
     storeFundsReceivedAt: at,
   }));
   const paidBeforeCents = sumCents(earlierPayments, ({ cents }) => cents);
-  // Nobody pays the rest for what is known to be missing.
-  const restCents = wholeCents(sale.totalCents - wholeCents(sale.shortSupplyCents) - paidBeforeCents);
+  const restCents = wholeCents(Math.min(sale.amountPaidCents, saleDueCents(sale)) - paidBeforeCents);
   const escrowHeldCents = wholeCents(heldOfSaleCents - sumCents(earlier, (part) => part.escrowHeldCents));
   const rest = {
     ...alone,

@@ -1,15 +1,15 @@
-import { codCollectedTenderFromSource, unpaidShortSupplyCents } from '@/lib/orders/cod-tender';
+import { codCollectedTenderFromSource } from '@/lib/orders/cod-tender';
 import { signedCents } from '@/lib/sales/cents';
 import { escrowHeldCentsOf } from '@/lib/sales/held-funds';
 import { resolveStoreFundsState, type StoreFundsState } from '@/lib/sales/sale-money';
 import { creditWithSettled } from '@/lib/sales/sale-paid-state';
 import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
+import { earlierPaymentsOf, paidInPartsCents, unpaidShortSupplyCents } from '@/lib/sales/unpaid-goods';
 import { saleRowIsReturn } from '@/lib/sales/void-rules';
 import { kindsThat } from '@/lib/sync/outbox/kinds';
-import { isRecord } from '@/lib/values/guards';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
-import { isRestPaid, saleSourceTenderCents } from '../sale-rules';
+import { saleSourceTenderCents } from '../sale-rules';
 import type { MoneyInAllocation, MoneyInLedgerRow, MoneyInSale, SaleKind } from './types';
 
 // The rows of the books as the model takes them.
@@ -45,16 +45,6 @@ function beforeEditOf(source: Row): MoneyInSale['beforeEdit'] {
     : undefined;
 }
 
-const earlierPaymentsOf = (source: Row): MoneyInSale['earlierPayments'] =>
-  (Array.isArray(source.earlier_payments) ? source.earlier_payments.filter(isRecord) : []).map(
-    ({ cents, at, by, method }) => ({
-      cents: signedCents(cents),
-      at: filledText(at) ?? '',
-      byUserId: filledText(by),
-      method: filledText(method) ?? 'unknown',
-    }),
-  );
-
 /** `checkout_paid_cents` is what the till's own record says was handed over. */
 export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.source) ?? {}): MoneyInSale {
   const id = String(row.id);
@@ -77,16 +67,11 @@ export function mapSale(row: Row, pending: PendingKeys, source = readRecord(row.
     escrowHeldCents: escrowHeldCentsOf(row),
     lifecycleStatus: wordOf(row.lifecycle_status),
     amountPaidCents: signedCents(row.amount_paid_cents),
-    checkoutPaidCents: isRestPaid(source, row.store_funds_status)
-      ? undefined
-      : (saleSourceTenderCents(source, paymentMethod) ?? atCheckout),
+    checkoutPaidCents: paidInPartsCents(row, source) ?? saleSourceTenderCents(source, paymentMethod) ?? atCheckout,
     beforeEdit: beforeEditOf(source),
     earlierPayments: earlierPaymentsOf(source),
     creditAppliedCents: creditWithSettled(source, row.settled_credit_cents),
-    shortSupplyCents: unpaidShortSupplyCents(
-      signedCents(row.short_supply_goods_cents) + signedCents(row.short_supply_shipping_cents),
-      source,
-    ),
+    shortSupplyCents: unpaidShortSupplyCents(row, source),
     totalCents,
     returnCents: isReturn ? totalCents : 0,
     isReturn,

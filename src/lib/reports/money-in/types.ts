@@ -1,3 +1,4 @@
+import type { EarlierPayment } from '@/lib/sales/unpaid-goods';
 import type { TenderedSale } from '../sale-rules';
 
 export const METHOD_KEYS = ['cash', 'momo', 'card', 'cheque'] as const;
@@ -25,7 +26,7 @@ export interface MoneyInSale extends TenderedSale {
   /** Of an order that was edited: what it cost at its checkout, and what was paid there. */
   beforeEdit?: { totalCents: number; paidCents: number };
   /** Of a walk-in's order that was edited: what was paid before. Without an account, only the sale tells of the rest. */
-  earlierPayments: readonly { cents: number; at: string; byUserId: string | null; method: string }[];
+  earlierPayments: readonly EarlierPayment[];
   /** What is held of it, where the server says so. */
   escrowHeldCents?: number;
   lifecycleStatus: string;

@@ -176,22 +176,22 @@ async function readMoney(db: ReadDb, detail: SaleDetail) {
   const isOnAccount = ledgers.get(id)?.rows.some((row) => isDebitRow(row) && !isStoreCreditAppliedDebit(row)) ?? false;
   const creditCents = Math.max(detail.creditAppliedCents, ledgers.get(id)?.creditSettledCents ?? 0);
   const restCents = wholeCents(totalCents - amountPaidCents - creditCents);
-  const missingCents = detail.shortSupplyGoodsCents + detail.shortSupplyShippingCents;
+  const missingCents = Math.min(totalCents, detail.shortSupplyGoodsCents + detail.shortSupplyShippingCents);
   // An order whose rest was taken at the door reads as paid whole, also where some of it was missing by then.
-  const neverPaidCents = restCents + detail.leftOutAtTheDoorCents;
+  const neverPaidCents = Math.max(restCents, detail.unpaidShortSupplyCents);
   // A walk-in paid for two tins, ordered a third, and got one: the others are refunded, of which one was never paid.
   const paidForMissing = isWalkIn && missingCents > neverPaidCents;
   // An order that stands on nobody's account owes its money by itself: paid at the door, or by a walk-in and then edited.
-  const owesByItself = (isWalkIn || isCodPaymentMethodName(paymentMethod)) && !isOnAccount;
+  const isCod = isCodPaymentMethodName(paymentMethod);
+  const owesByItself = (isWalkIn || isCod) && !isOnAccount;
   const ownDebtCents = paidForMissing ? restCents : paymentFollowUpDueCents(detail, ledgers);
   const debtCents = owesByItself
     ? wholeCents(ownDebtCents - earlier.offDebtCents)
     : sumCents(debts, (line) => (line.saleId === id ? line.remainingCents : 0));
   // Only what was never asked for. Goods that were paid or charged stay so after a short pick, and are undone with the rest.
-  const shortSupplyCents = Math.min(
-    isOnAccount ? missingCents : detail.unpaidShortSupplyCents,
-    paidForMissing ? 0 : isCodPaymentMethodName(paymentMethod) ? totalCents : isOnAccount ? 0 : neverPaidCents,
-  );
+  const neverAskedCents = isCod ? detail.unpaidShortSupplyCents : Math.min(missingCents, neverPaidCents);
+  const offAccountCents = isCod ? missingCents : 0;
+  const shortSupplyCents = isOnAccount ? offAccountCents : paidForMissing ? 0 : neverAskedCents;
   const paidCents = totalCents - shortSupplyCents - debtCents - earlier.offDebtCents - creditCents;
 
   const couponCents = wholeCents(metadata.couponCents ?? metadata.coupon_cents ?? metadata.coupon_discount_cents);
