@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import * as database from '@/db';
 import { clearLocalDatabaseStorage, getLocalDb, reinitializeLocalDbAfterWipe, setSqliteDriverForTests } from '@/db';
 import { readAppState, writeAppState } from '@/db/app-state';
 import { withDbTransaction } from '@/db/db-queue';
@@ -292,6 +293,16 @@ describe('the repair', () => {
     expect(await runQuickFixAction('repair_device')).toEqual({ ok: true });
     expect(await readCharges()).toEqual([expect.objectContaining({ id: charge.id, wasSent: true })]);
     expect(await withDbTransaction((db) => notePaidCart(db, 'a cart', []))).toBe(false);
+  });
+
+  it('still has them when the device died right after the wipe', async () => {
+    const typed = keptDocumentName('count', storeId, TINY.owner.id);
+    await withDbTransaction((db) => writeAppState(db, typed, '{"id":"typed"}'));
+    vi.spyOn(database, 'reinitializeLocalDbAfterWipe').mockRejectedValueOnce(new Error('Killed'));
+    expect(await runQuickFixAction('repair_device')).toMatchObject({ ok: false });
+    await finishInterruptedInstall();
+    expect([await isOldFile(), await count('products')]).toEqual([false, 3]);
+    expect(await readAppState(await getLocalDb(), typed)).toBe('{"id":"typed"}');
   });
 
   it('sends what only lacked a column of the old database', async () => {

@@ -1,4 +1,4 @@
-import { withLocalDb } from '@/db';
+import { withExclusiveDbAccess, withLocalDb } from '@/db';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import { textFile } from '@/platform/files/files';
@@ -9,6 +9,7 @@ import { localStoreService } from '@/services/sync/local-store';
 import { storeService } from '@/services/sync/store';
 import { readSnapshotId } from '@/services/sync/sync-apply/pull-position';
 import { INSTALL_OWED_KEY } from './install-owed';
+import { bringBackKeptRows } from './kept-rows';
 import { type Progress, type Snapshot, shopProgress } from './snapshots';
 
 interface Install {
@@ -37,6 +38,7 @@ export async function dropKeptSnapshots(): Promise<void> {
 
 export function installKeptSnapshots(): Promise<void> {
   return withInstallToItself(async () => {
+    await withExclusiveDbAccess(bringBackKeptRows);
     const text = await keptFile().read();
     await (text ? installSnapshots(JSON.parse(text), () => {}) : dropKeptSnapshots());
   });

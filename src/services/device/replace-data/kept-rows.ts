@@ -1,6 +1,7 @@
 import { getLocalDb, type LocalDb, type SqlValue } from '@/db';
 import { PAID_CART } from '@/db/marks/paid-carts';
 import { chunkList } from '@/db/sql-helpers';
+import { textFile } from '@/platform/files/files';
 import { CHARGE_KINDS } from '@/services/sales/online-payments/kept-attempts';
 import { KEPT_DOCUMENT } from '@/services/stock/workspace/kept-documents';
 import { UNFINISHED_TRANSFER } from '@/services/stock/workspace/unfinished-transfer';
@@ -26,18 +27,31 @@ interface KeptRows {
   rows: Record<string, SqlValue>[];
 }
 
-/** As much as a damaged database still gives. */
-export async function readKeptRows(): Promise<KeptRows[]> {
+const keptFile = () => textFile('documents', 'rows-to-keep.json');
+
+async function readKeptFile(): Promise<KeptRows[]> {
+  try {
+    return JSON.parse((await keptFile().read()) ?? '[]');
+  } catch {
+    // Its own writing was cut off, so that wipe never began.
+    return [];
+  }
+}
+
+/** Puts aside as much as a damaged database still gives, in a file: the device may die with its wipe half done. */
+export async function saveKeptRows(): Promise<void> {
   const read = async ([table, condition]: (typeof KEPT)[number]): Promise<KeptRows> => {
     const db = await getLocalDb();
     return { table, rows: await db.getAllAsync(`SELECT * FROM ${table} WHERE ${condition} ORDER BY rowid`) };
   };
-  return Promise.all(KEPT.map((kept) => read(kept).catch(() => ({ table: kept[0], rows: [] }))));
+  const kept = await Promise.all(KEPT.map((table) => read(table).catch(() => ({ table: table[0], rows: [] }))));
+  // What an earlier wipe left there never came back.
+  await keptFile().write(JSON.stringify([...kept, ...(await readKeptFile())]));
 }
 
 /** In one transaction: a device would write each row of a busy week to its disk by itself. */
-export async function writeKeptRows(kept: readonly KeptRows[]): Promise<void> {
-  const db = await getLocalDb();
+export async function bringBackKeptRows(db: LocalDb): Promise<void> {
+  const kept = await readKeptFile();
   await db.execAsync('BEGIN IMMEDIATE TRANSACTION');
   try {
     for (const { table, rows } of kept) await insertRows(db, table, rows);
@@ -46,6 +60,7 @@ export async function writeKeptRows(kept: readonly KeptRows[]): Promise<void> {
     await db.execAsync('ROLLBACK').catch(() => {});
     throw error;
   }
+  await keptFile().remove();
 }
 
 async function insertRows(db: LocalDb, table: string, rows: KeptRows['rows']): Promise<void> {

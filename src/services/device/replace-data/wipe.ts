@@ -5,7 +5,7 @@ import { delay } from '@/lib/dates/time';
 import { OPEN_ROW_SQL } from '@/services/local-write/open-rows';
 import { resetUnauthenticatedLandingCache } from '@/services/session/unauthenticated-landing';
 import { withBackupsToItself } from '@/services/sync/emergency-rescue-service/take-over';
-import { readKeptRows, writeKeptRows } from './kept-rows';
+import { bringBackKeptRows, saveKeptRows } from './kept-rows';
 
 /** The outbox rows that are safe elsewhere; "unreadable" when a person has agreed to do without them. */
 export type SavedRows = readonly { id: string; payload: string | null }[] | 'unreadable';
@@ -21,12 +21,12 @@ export function wipeUnlessUnsaved(saved: SavedRows): Promise<'wiped' | 'unsaved'
       await waitForWritesToEnd();
       await delay(OTHER_TABS_SETTLE_MS);
       if (saved !== 'unreadable' && (await hasRowBeyond(saved))) return 'unsaved';
-      const kept = await readKeptRows();
+      await saveKeptRows();
       resetUnauthenticatedLandingCache();
       await clearLocalDatabaseStorage();
       // Still under the lock: a sale that waited must not have its connection closed under it.
       await reinitializeLocalDbAfterWipe();
-      await writeKeptRows(kept);
+      await bringBackKeptRows(await getLocalDb());
       return 'wiped';
     } finally {
       release();
