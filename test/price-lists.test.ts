@@ -319,7 +319,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '26-size-beside-two-prices.csv',
     {},
     [
-      'Obra malt waits: How many pieces are in one carton? Type it as the pack size.',
+      'Obra malt 330ml waits: How many pieces are in one carton? Type it as the pack size.',
       'Auntie Esi soap: carton of 24 110, piece 5',
     ],
   ],
@@ -733,6 +733,46 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Obra malt 330ml waits: How many pieces are in one carton? Type it as the pack size.',
       'Densu rice 25kg: bag 420, cost 400, 10 in stock',
       'Sukuu pens: piece 6, cost 1, 50 in stock',
+    ],
+  ],
+  [
+    '73-sizes-as-packing.csv',
+    {},
+    [
+      'Obra malt 330ml: carton 240, 6 in stock',
+      'Densu oil 1L: piece 20, 24 in stock',
+      'Densu oil 5L: piece 90, 10 in stock',
+      'Adom sugar 1kg: piece 14, 50 in stock',
+      'Cable waits: How many metres are in one roll? Type it as the pack size.',
+    ],
+  ],
+  [
+    '74-bought-by-the-carton.csv',
+    {},
+    [
+      'Obra malt 330ml waits: How many pieces are in one carton? Type it as the pack size.',
+      'Torch: piece 55, cost 40, 6 in stock',
+      'Earrings: piece 15, cost 2, 20 in stock',
+    ],
+  ],
+  [
+    '75-cartons-and-pieces-mixed.csv',
+    { answers: { priceUnit: 'outer' } },
+    [
+      'Obra malt 330ml: is 240.00 the price of a piece or of a carton of 24?',
+      'Obra malt 330ml: carton of 24 240, piece 10',
+      'Asase sardines 125g: carton of 50 700, piece 14',
+      'Asase mackerel 425g waits: Say which unit the price is for.',
+      'Auntie Esi soap waits: Say which unit the price is for.',
+    ],
+  ],
+  [
+    '76-sizes-and-carton-price.csv',
+    {},
+    [
+      'Obra malt 330ml waits: How many pieces are in one carton? Type it as the pack size.',
+      'Obra water: carton of 24 36, piece 1.8',
+      'Gas cooker: piece 1500, 3 in stock',
     ],
   ],
 ])('%s', async (file, person, lines) => {

@@ -18,7 +18,7 @@ import type { ProfileChoice } from './profile';
 import { resolveRowPackaging } from './resolve-packaging';
 import { type BulkProductRow, createEmptyBulkRow, isBulkRowBlank, ownCurrency } from './row';
 import { type AmountUnits, inferNamePackaging, rowPackaging, unnamedUnits, withAmountUnits } from './row-packaging';
-import { asRead, asUncounted, type Said, type SaidAmounts } from './said';
+import { asRead, asUncounted, CARTONS, type Said, type SaidAmounts } from './said';
 import { countedUnitName, countNounName, unitName } from './unit-words';
 
 // The lines of a product list as draft rows.
@@ -89,9 +89,10 @@ interface Amounts {
   per: { price: string; cost: string; stock: string; loose: string };
 }
 
-/** Nothing is sold by the carton for more than four times what it cost. */
-const isCostOfItem = (price: string, cost: string) => Number(cost) > 0 && Number(price) > 4 * Number(cost);
-
+/**
+ * An amount is for the unit that is named closest to it: beside the figure or in a column for that, in its heading, in its
+ * line. What that makes of the row follows in `asRead`.
+ */
 function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amounts {
   const { positions, units } = layout;
   const unitOf = (field: ImportField) => units[positions[field]] ?? '';
@@ -110,15 +111,15 @@ function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amo
     const single = `unit_${plain}` as const;
     if (said) return said;
     if (!isNoAmount(cells(plain))) {
-      // Of what the line counts in pieces, or the list in nothing, the carton's price alone is no price of a piece.
-      const isCounted = uom ? unitName(uom) === 'Piece' : positions.packaging < 0;
-      const isOfCarton = isCounted && cells(single) === '' && isPackagingWrapperUnit(unitOf(plain));
+      // The carton's price alone is no price of a piece, but for what leaves the packing empty: a television comes singly.
+      const isPacked = uom ? !isPackagingWrapperUnit(uom) : positions.packaging < 0 || cells('size') !== '';
+      const isOfCarton = isPacked && cells(single) === '' && isPackagingWrapperUnit(unitOf(plain));
       if (positions[single] >= 0) return isOfCarton ? unitOf(plain) : 'outer';
       // An invoice's "Unit price" is that of whatever it counts.
       return plain === 'cost' && unitOf(plain) === 'each' ? ofLine : unitOf(plain) || ofLine;
     }
     if (isNoAmount(cells(single))) return '';
-    if (unitOf(single) !== 'each' || !uom) return 'each';
+    if (unitOf(single) !== 'each' || !uom) return ['', 'Piece'].includes(unitOf(single)) ? 'each' : unitOf(single);
     // The "Unit price" of what comes by the "ctn" is the carton's; that of "24pcs/ctn" may be either's.
     return isPackInUnit ? '' : uom;
   };
@@ -130,9 +131,6 @@ function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amo
   const [price, unitPrice] = [money('price'), money('unit_price')];
   const cost = money('cost') || money('unit_cost');
   const [perPrice, perCost] = [per('price', cells('selling_unit')), per('cost', cells('cost_unit'))];
-  // An invoice's "ctn, 200.00" with 11.00 to sell at: the unit is only what was bought.
-  const isOfLine = ofLine !== '' && perPrice === ofLine && perCost === ofLine && price !== '';
-  const isOfPurchase = isOfLine && Number(price) < Number(cost) / 2;
   return {
     price: price || unitPrice,
     unitPrice: price && unitPrice,
@@ -142,8 +140,8 @@ function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amo
     unit: unitOf('price'),
     hasItems: positions.unit_price >= 0,
     per: {
-      price: isOfPurchase ? '' : perPrice,
-      cost: isOfLine && isCostOfItem(price, cost) ? '' : perCost,
+      price: perPrice,
+      cost: perCost,
       stock: cells('stock_unit') || (isDozens ? 'each' : isCounted ? unit : unitOf('quantity')) || ofLine,
       loose: further,
     },
@@ -173,48 +171,30 @@ function singleUnit(cells: Cells, { per, unitPrice }: Amounts): string {
   return named || priced || (isPackagingMeasureUnit(per.stock) ? per.stock : '');
 }
 
-/**
- * The row of goods in no pack. Where a carton has its own price or cost, or cartons are in stock, beside what is said of
- * single items, it waits for somebody to say how many a carton holds.
- */
+/** The row of goods for which the list counts no pack. */
 function withOpenCount(
   row: BulkProductRow,
   said: SaidAmounts,
   { per, price, unitPrice, cost, stock, unit: headed, hasItems }: Amounts,
 ): BulkProductRow {
-  const own = unitName(row.uom);
+  const own = unitName(rowPackaging(row).levels[0]?.name ?? row.uom);
   // "250 kg" of what is sold by the bag stands there as it is written, for somebody to say how many that are.
   if (stock && isPackagingMeasureUnit(per.stock) && !isSameUnit(per.stock, own))
     return asRead(row, { ...said, stock: [{ amount: `${stock} ${per.stock}`, of: '' }] });
-  // Rolls hold what is sold by the metre, as cartons do.
-  const isRoll = (word: string) => isPackagingMeasureUnit(own) && countsItems(word);
-  const isPack = (word: string) => isRoll(word) || (isPackagingWrapperUnit(word) && isHeldBy(own, word));
-  // "CTN, 240.00", and the stock is counted in pieces; or "CTN, 14/pc" and "CTN, 8/pkt".
-  const priced = per.price === 'each' && CARTONS.includes(own) ? 'Piece' : per.price;
-  const item = [priced, stock && per.stock].find((word) => countNounName(word) && isHeldBy(word, own));
-  if (item && isPackagingWrapperUnit(own)) return asUncounted({ ...row, uom: unitName(item) }, said, own);
-  // Where some are sold singly, 30 in stock beside a carton's price alone may be either.
-  if (hasItems && price && Number(stock) > 0 && !per.stock && isPackagingWrapperUnit(own))
-    return asUncounted({ ...row, uom: 'Piece' }, said, own);
-  // "Cost/pc 7.60" beside a carton at 456.00 is no cost of the carton.
-  if (isPackagingWrapperUnit(own) && cost && per.price !== 'each' && (per.cost === 'each' || isCostOfItem(price, cost)))
-    return asUncounted({ ...row, uom: 'Piece' }, { ...said, cost: [{ amount: cost, of: 'each' }] }, own);
-  if (isPackagingWrapperUnit(own) && price && cost && !per.price)
-    return asUncounted({ ...row, uom: 'Piece' }, { ...said, price: [{ amount: price, of: 'each' }] }, own);
   // Lists repeat the price of what comes singly, and count it below "cartons" too.
   if (unitPrice && priceRatio(price, unitPrice) === 1)
-    return asRead(row, { ...said, stock: said.stock.map(({ amount }) => ({ amount, of: '' })) });
-  const inPacks = Number(stock) > 0 && isPack(per.stock);
-  // "pcs, 240/ctn" is no price of a piece.
-  const paid = [cost && per.cost, price && per.price].find(isPack);
-  if (!unitPrice && !inPacks && !paid) return asRead(row, said);
-  const ofPack = (list: Said[]) => list.map((one) => (isRoll(one.of) ? { ...one, of: 'outer' } : one));
-  const unit = (inPacks && per.stock) || paid || (isPackagingWrapperUnit(headed) ? headed : 'Carton');
-  const packed = { price: ofPack(said.price), cost: ofPack(said.cost), stock: ofPack(said.stock) };
-  return asUncounted(row, packed, unitName(unit), inPacks);
+    return asRead(row, {
+      price: [{ amount: price, of: '' }],
+      cost: [{ amount: cost, of: '' }],
+      stock: said.stock.map(({ amount }) => ({ amount, of: '' })),
+    });
+  const pack = !unitPrice ? own : isPackagingWrapperUnit(headed) ? headed : 'Carton';
+  const named = (list: Said[]) => list.map((one) => (one.of === 'outer' ? { ...one, of: pack } : one));
+  const told = { price: named(said.price), cost: named(said.cost), stock: named(said.stock) };
+  // Where some are sold singly, 30 in stock beside a carton's price alone may be either.
+  const isEither = hasItems && price && Number(stock) > 0 && !per.stock && isPackagingWrapperUnit(own);
+  return isEither ? asUncounted({ ...row, uom: 'Piece' }, told, own) : asRead(row, told);
 }
-
-const CARTONS = ['Carton', 'Case', 'Crate'];
 
 /** What people and programs write where a product has no code. */
 const codeOf = (cell: string) => (/^(?:[-–—]+|n\.?\s*\/?\s*a\.?|nil|none|0+)$/i.test(cell.trim()) ? '' : cell);
@@ -238,14 +218,10 @@ function countIn(cell: string, uom: string, { per, unitPrice }: Amounts, countsP
 const packIn = (uom: string, { unit, per }: Amounts): string | undefined =>
   isPackagingMeasureUnit(uom) ? [unit, per.stock].filter((word) => countNounName(word)).map(unitName)[0] : undefined;
 
-/** A carton holds packets. A sack is a bag. */
-const isHeldBy = (unit: string, pack: string) =>
-  wrapperRank(unit) < wrapperRank(pack) && !(unitName(unit) === 'Bag' && unitName(pack) === 'Sack');
-
-const countsItems = (word: string) => countNounName(word) !== undefined && !isPackagingWrapperUnit(word);
-
 const isBareUnit = (cell: string) =>
   isUnitWord(cell.toLowerCase()) && !/\d/.test(cell) && countNounName(cell) !== 'Dozen';
+
+const isSize = (cell: string) => /\d/.test(cell) && isPackagingMeasureUnit(cell);
 
 /** "25kg bag" and "Bag (25 kg)" are bags, and the size is the product's. */
 function sizedUnit(cell: string): { unit: string; size: string } | null {
@@ -323,13 +299,13 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   };
   const hasPacks = options.profile !== 'single' && options.profile !== 'weighed';
   const packed = packaging || !hasPacks ? row : inferNamePackaging(row);
-  if (!packed.packaging) {
-    const unit = singleUnit(cells, amounts);
+  if (rowPackaging(packed).levels.length === 1) {
+    const unit = packed.packaging ? undefined : singleUnit(cells, amounts);
     return withOpenCount({ ...packed, uom: (unit && unitHint(unit)) || packed.uom }, said, amounts);
   }
   const told = asRead(packed, said);
   for (const unit of unnamedUnits(told)) reader.unnamed[unit] ??= told;
-  return withAmountUnits(told, options);
+  return withAmountUnits(told, options, undefined, reader.unnamed.priceUnit);
 }
 
 /** A line that its headings don't explain is shown as it stands, for somebody to say what it means. */
@@ -413,7 +389,11 @@ export function readListLines(reader: LineReader, lines: readonly string[]): Bul
     const unit = sized?.unit ?? cellOf(isOnlyUnit ? 'packaging' : 'uom');
     // A "bag" of what has a price per kg holds kilograms.
     const pack = isWeighed && countNounName(unit) ? unit : '';
+    // "5L" below "Packing" or "Unit" counts nothing either: two of one name differ by it.
+    const size = isWeighed ? undefined : (['packaging', 'uom'] as const).find((field) => isSize(written(field)));
     const cells: Cells = (field) => {
+      if (field === size) return '';
+      if (size && field === 'size') return written('size') || written(size);
       if (field === 'name' && isMerged) return reader.above ?? '';
       if (field === 'uom') return pack ? measure : unit || measure;
       if (pack && (field === 'stock_unit' || field === 'cost_unit')) return cellOf(field) || pack;

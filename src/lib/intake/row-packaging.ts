@@ -9,7 +9,7 @@ import {
 } from './packaging';
 import { isOutermostUnit, readNamePackaging, unitHint } from './packaging-text';
 import type { BulkProductRow } from './row';
-import { repacked, withAnswer } from './said';
+import { repacked, unitSaid, withAnswer } from './said';
 import { capitalised, pluralUnit } from './unit-words';
 
 // What a draft row's packaging and prices come to.
@@ -73,6 +73,9 @@ const KIND_OF = { priceUnit: 'price', costUnit: 'cost', stockUnit: 'stock' } as 
 /** The amounts of a pack whose unit neither the list nor a person has named. */
 export function unnamedUnits(row: BulkProductRow, { levels } = rowPackaging(row)): (keyof AmountUnits)[] {
   const { packaging } = row;
+  // Cartons in stock beside a plain price: it may be theirs.
+  if (packaging?.uncounted && levels.length === 1)
+    return readMoney(row.price) && !unitSaid(row, 'price') ? ['priceUnit'] : [];
   if (!packaging || levels.length < 2) return [];
   const isCounted = levels.some(({ key }) => key === packaging.stockUnitKey);
   const isPriced = packaging.priceUnitKey || levels.every(({ key }) => packaging.sellOverrides?.[key] !== undefined);
@@ -101,15 +104,28 @@ function priceUnitByCost(row: BulkProductRow, costUnit?: PackUnit): PackUnit | u
   return asOuter === asEach ? undefined : asOuter ? 'outer' : 'each';
 }
 
+/** Where 240.00 buys a carton, 14.00 rather buys a piece. */
+function isLike(row: BulkProductRow, example: BulkProductRow): boolean {
+  const times = (readMoney(row.price) ?? 0) / (readMoney(example.price) ?? 1);
+  return times > 1 / 7 && times < 7;
+}
+
 /**
  * The row with an answer for each amount whose unit is open, and for those that the same question settled before. What the
- * list or somebody named otherwise stays.
+ * list or somebody named otherwise stays. A price far from that of the example by which a list was asked about is asked again.
  */
-export function withAmountUnits(row: BulkProductRow, answers: AmountUnits, question?: string): BulkProductRow {
+export function withAmountUnits(
+  row: BulkProductRow,
+  answers: AmountUnits,
+  question?: string,
+  example?: BulkProductRow,
+): BulkProductRow {
   if (row.publishedProductId) return row;
   const open = unnamedUnits(row);
+  const isMeant = !example || isLike(row, example);
   return (['costUnit', 'priceUnit', 'stockUnit'] as const).reduce((now, unit) => {
-    const answer = (unit === 'priceUnit' && answers[unit] && priceUnitByCost(now, answers.costUnit)) || answers[unit];
+    const byCost = unit === 'priceUnit' && answers[unit] && priceUnitByCost(now, answers.costUnit);
+    const answer = byCost || (unit !== 'priceUnit' || isMeant ? answers[unit] : undefined);
     return answer ? withAnswer(now, KIND_OF[unit], answer, { by: question, isOpen: open.includes(unit) }) : now;
   }, row);
 }
@@ -131,7 +147,11 @@ export interface UnitQuestion {
 /** Asks by one product what all of them leave open: "Aburi malt: is 5.00 the price of a bottle or of a carton of 24?" */
 export function unitQuestion(row: BulkProductRow, unit: keyof AmountUnits): UnitQuestion {
   const { levels } = rowPackaging(row);
-  const [item, pack] = [lower(levels.at(-1)?.name), `${lower(levels[0]?.name)} of ${levels[0]?.factor}`];
+  const { uncounted } = row.packaging ?? {};
+  const [item, pack] = [
+    lower(levels.at(-1)?.name),
+    uncounted ? lower(uncounted.unit) : `${lower(levels[0]?.name)} of ${levels[0]?.factor}`,
+  ];
   const [one, whole] = [withArticle(item), withArticle(pack)];
   const money = (text: string) =>
     moneyWithSign(isCfaFranc(row.currency) ? getCurrencySymbol(row.currency) : '', readMoney(text) ?? 0);

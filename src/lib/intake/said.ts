@@ -32,6 +32,7 @@ export interface SaidAmounts {
 export type SaidKind = keyof SaidAmounts;
 
 const HAND = 'hand';
+export const CARTONS = ['Carton', 'Case', 'Crate'];
 const EACH = ['each', 'single', 'smallest', 'unit'];
 
 /** Of goods in one unit only that unit has amounts: a carton's price isn't the piece's. */
@@ -244,32 +245,78 @@ export function repacked(row: BulkProductRow, next: BulkRowPackaging): BulkProdu
   return withAmounts(row, { price: kept(price), cost: kept(cost), stock: kept(stock) }, next);
 }
 
+/** A carton holds packets, and a roll metres. A sack is a bag. */
+function holds(pack: string, unit: string): boolean {
+  if (isPackagingMeasureUnit(unit)) return countNounName(pack) !== undefined;
+  const isSack = unitName(pack) === 'Sack' && unitName(unit) === 'Bag';
+  return isPackagingWrapperUnit(pack) && wrapperRank(pack) > wrapperRank(unit) && !isSack;
+}
+
 /**
- * The row as a list has just been read. A word that names no unit of the row, as "Price/box" beside a carton of 20 pcs, says
- * nothing: it is asked for. Cartons in stock of single items wait for their count instead.
+ * Nothing is sold for less than half of what it cost, nor a whole pack for more than four times that. Of two such amounts the
+ * larger is a whole pack's, and the smaller for what is in it. Where a pack has several units, somebody says which.
  */
-export function asRead(row: BulkProductRow, said: SaidAmounts): BulkProductRow {
+function toldApart(said: SaidAmounts, plan: PackagingPlan): SaidAmounts {
+  const [whole, inner] = plan.levels;
+  const [[price, another], [cost]] = [said.price.filter(isGiven), said.cost.filter(isGiven)];
+  if (!whole || !price || another || !cost) return said;
+  const times = (readMoney(price.amount) ?? 0) / (readMoney(cost.amount) ?? 0);
+  const isForOne = [price, cost].every(({ of }) => levelOf(of, plan) === whole.key);
+  if (isPackagingWrapperUnit(whole.name)) {
+    const of = inner ? '' : 'Piece';
+    if (isForOne && times < 0.5) return { ...said, price: [{ ...price, of }] };
+    return isForOne && times > 4 ? { ...said, cost: [{ ...cost, of }] } : said;
+  }
+  if (inner || times >= 0.5) return said;
+  const pack = isPackagingMeasureUnit(whole.name) ? 'Bag' : 'Carton';
+  return {
+    ...said,
+    price: [{ ...price, of: price.of || 'each' }],
+    cost: [isForOne ? { ...cost, of: pack } : cost],
+  };
+}
+
+/** Where amounts of a product in one unit are for a whole pack and for what is in it, both units. */
+function packAndItem(own: string, { price, cost, stock }: SaidAmounts): { pack: string; item: string } | null {
+  const hasBoth = isPackagingWrapperUnit(own) && price.filter(isGiven).length > 1;
+  // One of what is sold by the carton is a piece, one of what is sold by the bag is a bag.
+  const one = hasBoth || CARTONS.includes(own) ? 'Piece' : own;
+  const named = [...stock, ...cost, ...price]
+    .filter(isGiven)
+    .map(({ of }) => (EACH.includes(of) || of === '?' ? one : of));
+  const units = [own, ...named.map((word) => (word === 'outer' ? 'Carton' : word))].filter(Boolean);
+  for (const pack of units) {
+    const item = units.find((unit) => holds(pack, unit));
+    if (item) return { pack: unitName(pack), item: unitName(item) };
+  }
+  return null;
+}
+
+/**
+ * The row as a list has just been read, or a newer one laid over it. A word that names no unit of its pack, as "Price/box"
+ * beside a carton of 20 pcs, says nothing: it is asked for. In a row without a pack it names one, which waits for its count.
+ */
+export function asRead(row: BulkProductRow, told: SaidAmounts): BulkProductRow {
   const plan = planOf(row);
-  const opened = (list: Said[], isKept = false) => {
+  const [only, another] = plan.levels;
+  const isWaiting = row.packaging?.uncounted !== undefined;
+  const said = isWaiting ? told : toldApart(told, plan);
+  const open = only && !another && !isWaiting && packAndItem(unitName(only.name), said);
+  if (open) return asUncounted({ ...row, uom: open.item }, said, open.pack);
+  const opened = (list: Said[], isKept = isWaiting) => {
     const given = list.filter(isGiven);
     const isKnown = isKept || !plan.levels.length || given.some(({ of }) => levelOf(of, plan));
-    return isKnown ? given : given.map((one) => ({ ...one, of: '' }));
+    return given.map((one) => (isKnown && one.of !== '?' ? one : { ...one, of: '' }));
   };
-  const isWaiting = row.packaging?.uncounted !== undefined;
-  return withAmounts(
-    row,
-    {
-      price: opened(said.price, isWaiting),
-      cost: opened(said.cost, isWaiting),
-      stock: opened(said.stock, isWaiting || plan.levels.length === 1),
-    },
-    row.packaging,
-  );
+  const stock = opened(said.stock, isWaiting || plan.levels.length === 1);
+  return withAmounts(row, { price: opened(said.price), cost: opened(said.cost), stock }, row.packaging);
 }
 
 /** The same for a row whose list has amounts of a pack without saying how many it holds. */
-export const asUncounted = (row: BulkProductRow, said: SaidAmounts, unit: string, isStocked = true): BulkProductRow =>
-  asRead({ ...row, packaging: openPack(unit, unitName(row.uom || 'Piece'), isStocked) }, said);
+export function asUncounted(row: BulkProductRow, said: SaidAmounts, unit: string): BulkProductRow {
+  const isStocked = said.stock.some((one) => isGiven(one) && isOfPack(one));
+  return asRead({ ...row, packaging: openPack(unit, unitName(row.uom || 'Piece'), isStocked) }, said);
+}
 
 /** Where the list or a person named the one unit that is sold, an amount is for that. Anything else is asked in a pack. */
 function unitOfEmpty(row: BulkProductRow, { levels }: PackagingPlan): string {
@@ -327,24 +374,34 @@ export function sayOwnPrice(row: BulkProductRow, key: string, amount?: string): 
 
 /** What the amounts of one line are for, beside another that names its unit: "Soap 5.00" is no carton of "Soap 240/ctn". */
 function unitBeside(one: BulkProductRow, other: BulkProductRow): string {
+  if (other.packaging?.uncounted && namesNoUnit(one)) return '';
   const isSaid = Object.values(amountsOf(one)).some((list: Said[]) => list.some(({ of }) => of));
   if (!namesNoUnit(one) || namesNoUnit(other) || isSaid) return one.uom;
   const isPack = isPackagingWrapperUnit(other.uom);
   // Like with like, as far as both say it.
   const both = (['price', 'cost'] as const).find((kind) => readMoney(one[kind]) && readMoney(other[kind]));
-  const amounts = [other, one].map((row) => readMoney(row[both ?? (row.price ? 'price' : 'cost')]) ?? 0);
-  const [whole = 0, item = 0] = isPack ? amounts : amounts.toReversed();
-  if (item === 0 || whole < 2 * item) return other.uom;
+  const moneyOf = (row: BulkProductRow) => readMoney(row[both ?? (row.price ? 'price' : 'cost')]) ?? 0;
+  if (!moneyOf(one)) return other.uom;
+  if (!moneyOf(other)) return '?';
+  const [whole, item] = isPack ? [moneyOf(other), moneyOf(one)] : [moneyOf(one), moneyOf(other)];
+  if (whole < 2 * item) return other.uom;
   return isPack ? 'Piece' : 'Carton';
 }
 
+/** "264.00" is the new price of a carton that was 240.00. */
+const unitOfLast = ({ amount }: Said, before: readonly Said[]): string | undefined =>
+  before.find((last) => {
+    const times = (readMoney(amount) ?? 0) / (readMoney(last.amount) ?? 0);
+    return last.of && times > 0.5 && times < 2;
+  })?.of;
+
 /**
- * The line of a newer list. What that has no columns for stays as it was said before, and so does a pack that the line
- * doesn't name, or of which it names a unit. Where one of the two is about a carton and the other about its pieces, the row
- * waits for their count.
+ * The line of a newer list. What that has no columns for stays as it was said before, and so do the prices of units that it
+ * doesn't name, and a pack of which it names no other size.
  */
 export function laidOver(line: BulkProductRow, row: BulkProductRow, lacks: readonly SaidKind[]): BulkProductRow {
   const [said, before] = [amountsOf(line), amountsOf(row)];
+  const plan = planOf(row);
   const { openingStockLocation, lowStockThreshold, stockChoice } = lacks.includes('stock') ? row : line;
   const next = {
     ...omit(line, 'packaging'),
@@ -356,23 +413,29 @@ export function laidOver(line: BulkProductRow, row: BulkProductRow, lacks: reado
   const isKept = (kind: SaidKind) =>
     lacks.includes(kind) || (kind !== 'stock' && !line.unread && !said[kind].some(isGiven));
   const merged = (now: string, then: string): SaidAmounts => {
+    const named = (list: readonly Said[], unit: string) => list.map((one) => ({ ...one, of: one.of || unit }));
     const of = (kind: SaidKind) =>
-      (isKept(kind) ? before : said)[kind].map((one) => ({ ...one, of: one.of || (isKept(kind) ? then : now) }));
-    return { price: of('price'), cost: of('cost'), stock: of('stock') };
+      isKept(kind)
+        ? named(before[kind], then)
+        : said[kind].map((one) => ({
+            ...one,
+            of: one.of || (kind !== 'stock' && unitOfLast(one, before[kind])) || now,
+          }));
+    const price = of('price');
+    const others = named(before.price, then).filter((one) => one.of && !price.some(({ of }) => of === one.of));
+    // Beside a price for each unit nobody would be asked what the new one is for.
+    const isAsked = price.some((one) => !one.of) && others.length >= plan.levels.length;
+    return { price: [...price, ...(isAsked ? [] : others)], cost: of('cost'), stock: of('stock') };
   };
-  const plan = planOf(row);
-  const isInPack = plan.levels.length > 1 && (!line.packaging || line.packaging.uncounted) && levelOf(line.uom, plan);
-  if (isInPack) return withAmounts({ ...next, uom: row.uom }, merged('', ''), row.packaging);
-  const isMixed = (['price', 'cost', 'stock'] as const).some((kind) => isKept(kind) && before[kind].some(isGiven));
-  const [now, then] = [unitBeside(line, row), unitBeside(row, line)];
-  if (isMixed && !line.packaging && (!row.packaging || row.packaging.uncounted)) {
-    const [pack, item] = isPackagingWrapperUnit(now) ? [now, then] : [then, now];
-    if (isPackagingWrapperUnit(pack) && !isPackagingWrapperUnit(item))
-      return asUncounted({ ...next, uom: unitName(item) }, merged(now, then), unitName(pack));
-  }
-  const isAsBefore = row.packaging && (namesNoUnit(line) || line.packaging?.uncounted);
-  const { uom, packaging } = isAsBefore ? row : { uom: now, packaging: line.packaging };
-  return withAmounts({ ...next, uom }, merged('', ''), packaging);
+  const isCounted = line.packaging && !line.packaging.uncounted;
+  if (plan.levels.length > 1 && !isCounted && levelOf(line.uom, plan))
+    return withAmounts({ ...next, uom: row.uom }, merged('', ''), row.packaging);
+  if (isCounted) return withAmounts(next, merged('', ''), line.packaging);
+  const { uom, packaging } = namesNoUnit(line) && !line.packaging ? row : { ...line, packaging: undefined };
+  return asRead(
+    { ...next, uom, ...(packaging && { packaging }) },
+    merged(unitBeside(line, row), unitBeside(row, line)),
+  );
 }
 
 export function withoutStock(row: BulkProductRow): BulkProductRow {
@@ -395,5 +458,8 @@ export function withAnswer(
   const answered = said[kind].filter(isMeant);
   if (!answered.length) return row;
   const next = answered.map(({ amount }): Said => ({ amount, of, ...(by && { by }) }));
-  return withAmounts(row, { ...said, [kind]: [...said[kind].filter((one) => !isMeant(one)), ...next] }, row.packaging);
+  const others = said[kind].filter((one) => !isMeant(one));
+  const typed = others.filter((one) => one.by === HAND);
+  const listed = others.filter((one) => one.by !== HAND);
+  return withAmounts(row, { ...said, [kind]: [...typed, ...next, ...listed] }, row.packaging);
 }

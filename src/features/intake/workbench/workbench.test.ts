@@ -4,6 +4,7 @@ import { getLocalDb } from '@/db';
 import { nowIso } from '@/lib/dates/time';
 import { failedImportRowsCsv, getBulkImportTemplate } from '@/lib/intake/product-list';
 import type { BulkProductRow } from '@/lib/intake/row';
+import { unitQuestion } from '@/lib/intake/row-packaging';
 import { packagingRowError, preparePackagingPublish } from '@/lib/intake/row-problems';
 import { stackShapeGroupKey } from '@/lib/intake/stack-groups';
 import { resolveRowUnitChoices, setGroupUnitChoice } from '@/lib/intake/unit-review';
@@ -276,6 +277,11 @@ it.each([
   ['price,stock\nMalt,11,60', 'ctn price,pc price\nMalt,264,12.5', COUNT],
   ['unit,price,stock\nMalt,ctn,240,3', 'price\nMalt,11', COUNT],
   ['unit,price,stock\nMalt,ctn,240,3', 'price,stock\nMalt,264,2', 'Carton 264, 2 in stock'],
+  ['unit,stock\nMalt,ctn,3', 'price\nMalt,11', COUNT],
+  ['price\nMalt,11', 'unit,stock\nMalt,ctn,3', COUNT],
+  ['price,stock\nMalt,11,48', 'cost\nMalt,200', COUNT],
+  ['packing,ctn price,pc price\nMalt,24,240,11', 'price\nMalt,12', 'Carton 240, Piece 12, 0 in stock'],
+  ['packing,ctn price,pc price\nMalt,24,240,11', 'ctn price\nMalt,252', 'Carton 252, Piece 11, 0 in stock'],
 ])('a newer list takes no carton for a piece: %j, then %j', async (first, second, told) => {
   const workbench = await opened(first + second);
   await addList(workbench, `name,${first}`);
@@ -286,6 +292,22 @@ it.each([
     return `${levels.map(({ name, sell }) => `${name} ${sell}`).join(', ')}, ${stockQuantity} in stock`;
   };
   expect(packagingRowError(row) ?? ready()).toBe(told);
+});
+
+it.each([
+  ['outer', 'Carton 264, 3 in stock'],
+  ['each', 'Carton 6336, Piece 264, 72 in stock'],
+] as const)('beside cartons that a storekeeper counted, a plain price is asked about: %s', async (answer, told) => {
+  const workbench = await opened(`counted ${answer}`);
+  await addList(workbench, 'name,unit,stock\nMalt,ctn,3');
+  await addList(workbench, 'name,price\nMalt,264');
+  const row = () => workbench.draft.latest().rows[0] as BulkProductRow;
+  expect(unitQuestion(row(), 'priceUnit').title).toBe('Malt: is 264.00 the price of a piece or of a carton?');
+  workbench.answerUnit('priceUnit', answer);
+  if (answer === 'outer') workbench.sellWhole([row().id]);
+  else workbench.setPackagingText(row(), '24');
+  const { levels, stockQuantity } = preparePackagingPublish(row());
+  expect(`${levels.map(({ name, sell }) => `${name} ${sell}`).join(', ')}, ${stockQuantity} in stock`).toBe(told);
 });
 
 it.each([

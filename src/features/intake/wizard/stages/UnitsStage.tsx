@@ -15,6 +15,7 @@ import { reviewForUnits } from '@/lib/intake/wizard-steps';
 import { formatCount } from '@/lib/text/count';
 import { ReadingChips, useWorkbenchStyles, WorkbenchButton, WorkbenchField } from '../../kit';
 import { useUnitTypes } from '../../questions/RowChoices';
+import { OpenUnits } from '../../questions/UnitQuestions';
 import { BucketBar } from '../../table/BucketBar';
 import { useReviewOptions, useWorkbench, useWorkbenchState } from '../../workbench';
 import { BucketRowList } from '../BucketRowList';
@@ -25,6 +26,7 @@ import type { IntakeWizardModel } from '../use-intake-wizard';
 /** By what shops weigh and measure. */
 const MEASURES = ['Kilogram', 'Gram', 'Litre', 'Millilitre', 'Metre', 'Yard'];
 const GROUPS_AT_ONCE = 12;
+const PRICE_UNIT = ['priceUnit'] as const;
 
 interface WizardUnitsStageProps {
   model: IntakeWizardModel;
@@ -69,6 +71,7 @@ export function WizardUnitsStage({ model, onEditRow, onOpenBucketInSheet }: Wiza
       ) : null}
       {review.buckets.pack ? (
         <>
+          <OpenUnits rows={rows.filter(({ packaging }) => packaging?.uncounted)} units={PRICE_UNIT} />
           <Label>Check pack sizes</Label>
           <BucketBar filter="pack" draft={draft} review={review} />
           <BucketRowList
