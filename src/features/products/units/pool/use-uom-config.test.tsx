@@ -60,3 +60,17 @@ it('saves no pack of unknown size, and leaves the price that a colleague changed
     expect(await boxNow()).toMatchObject({ sell_price_cents: cents });
   }
 });
+
+it('gives a product without units its base unit first, and asks no size for that', async () => {
+  const told = vi.fn<(request: SheetRequest | null) => void>();
+  registerActionSheet(told);
+  useAuthStore.setState({ selectedStore: { id: storeId, name: 'Shop', is_active: true } });
+  const { result } = renderHook(() => useUomConfig(products[1].id));
+  await waitFor(() => expect(result.current.product.data?.units).toEqual([]));
+  act(() => result.current.add({ id: pieceId, name: 'Piece', abbr: 'pc' }));
+  act(() => result.current.makeDefault(pieceId, 'is_default_pos'));
+  act(() => result.current.makeDefault(pieceId, 'is_default_marketplace'));
+  await act(() => result.current.save());
+  expect(told.mock.lastCall?.[0]).toMatchObject({ title: 'Success' });
+  expect(await getProductUomStack(products[1].id)).toMatchObject([{ uom_id: pieceId, conversion_factor: 1 }]);
+});

@@ -57,10 +57,11 @@ function typedProblem(stack: readonly StackDraft[]): string | null {
     : `Say how many base units one ${wrong.name} holds: a number above 0.`;
 }
 
-const added = ({ id, name, type }: GlobalUnitChoice): StackDraft => ({
+const added = ({ id, name, type }: GlobalUnitChoice, isBase: boolean): StackDraft => ({
   uom_id: id,
   name,
-  factor: '',
+  // Nobody is asked how many base units a base unit holds.
+  factor: isBase ? '1' : '',
   price: '',
   isSaved: false,
   allow_buying: true,
@@ -92,7 +93,8 @@ export function useUomConfig(productId: string | undefined) {
 
   const add = (unit: GlobalUnitChoice) => {
     if (!product.data || stack.some(({ uom_id }) => uom_id === unit.id)) return;
-    edit([...stack, added(unit)]);
+    const { baseUomId } = product.data;
+    edit([...stack, added(unit, baseUomId ? unit.id === baseUomId : stack.length === 0)]);
     showAlert('Added', `${unit.name} added to this product.`);
   };
 
