@@ -36,7 +36,7 @@ export function HistoryRow({ item }: { item: NotificationHistoryItem }) {
       </View>
       <View style={styles.words}>
         <RowText weight="semiBold">{item.title}</RowText>
-        {item.body ? <RowText numberOfLines={2}>{item.body}</RowText> : null}
+        {item.body ? <RowText numberOfLines={8}>{item.body}</RowText> : null}
         <View style={styles.meta}>
           <RowText tone="neutral">{receivedAgeText(item.receivedAt)}</RowText>
           {dot}

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
 import { returnDebtReductionIdForReturn } from '@/lib/ids/stable-ids';
+import { notificationHistoryService } from '@/services/messages/notification-history';
 import { credit, OWED_SALE, readBalance, readOwedSale, sync, withOwedSale } from '@/services/receivables/testing';
 import { insertRow, readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { queueRow, readRow as readQueued } from '@/services/sync/outbox/testing';
@@ -56,6 +57,10 @@ it('takes back the goods and the money of a return that a cashier may not make, 
   expect(useNoticeStore.getState().notices).toMatchObject([
     { title: 'Return not accepted', message: expect.stringMatching(/Sale #\w{6} of .+, GH₵\d+\.00\.$/) },
   ]);
+  // A phone may have synced without a screen.
+  expect(await notificationHistoryService.getAll()).toContainEqual(
+    expect.objectContaining({ type: 'sync_news', title: 'Return not accepted' }),
+  );
   expect(await stored()).toMatchObject({
     payment_status: 'cancelled',
     notes: 'Return: damp [rejected: Your role does not allow this change.]',

@@ -9,9 +9,9 @@ import { isDefinitiveMomoFailure, isFlaggedMomoCapture } from '@/lib/payments/mo
 import { DOUBLE_PAYMENT_FLAGGED_MESSAGE } from '@/lib/payments/verify-outcome';
 import type { PaymentResult } from '@/lib/sales/tenders';
 import { requestSync } from '@/services/local-write';
+import { showKeptNotice } from '@/services/messages/kept-notice';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
 import { dropPaidCarts } from '@/stores/cart/paid-carts';
-import { showNotice } from '@/stores/notices';
 import { isMidSale } from '@/stores/till';
 import { textOf } from './answers';
 import { verifyPayment } from './charges';
@@ -202,7 +202,7 @@ export async function followUpCharges(storeId: string): Promise<void> {
       if (!charge.wasSent) await forgetCharge(charge);
       else if (charge.storeId === storeId) {
         const news = await endCharge(charge, await askAbout(charge));
-        if (news) showNotice(news);
+        if (news) showKeptNotice(news);
       }
     }
     await dropPaidCarts();

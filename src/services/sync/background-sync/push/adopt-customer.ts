@@ -6,9 +6,9 @@ import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { CUSTOMER_MERGED_REVIEW_COPY } from '@/lib/sync/review/customer-merge';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
 import { existingIds, readUnsentRows } from '@/services/local-write/unsent-work';
+import { showKeptNotice } from '@/services/messages/kept-notice';
 import { adoptMergedCustomerInDb, repointLiveCartAndParked } from '@/services/sync/outbox';
 import { localDataEvents } from '@/stores/local-data-events';
-import { showNotice } from '@/stores/notices';
 import type { AnsweredRow } from './types';
 
 const ADOPT_VERSION = `
@@ -110,6 +110,6 @@ export function announceMergedCustomers(merges: readonly CustomerMerge[]): void 
   for (const { loserName, winner } of merges.filter((merge) => !merge.isRepeated && !merge.winner.is_default)) {
     const which =
       !loserName || loserName === winner.name ? `It is ${winner.name}.` : `${loserName} is now ${winner.name}.`;
-    showNotice({ title: 'Customer already saved', message: `${CUSTOMER_MERGED_REVIEW_COPY} ${which}` });
+    showKeptNotice({ title: 'Customer already saved', message: `${CUSTOMER_MERGED_REVIEW_COPY} ${which}` });
   }
 }

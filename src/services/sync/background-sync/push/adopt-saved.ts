@@ -2,10 +2,10 @@ import { splitCorrectionNotice } from '@/lib/sync/push/push-result';
 import type { ServerRow } from '@/lib/values/server-row';
 import { adoptServerDutySessions, dutyRowsFromPushResult } from '@/services/field/duty-days';
 import { adoptPushedVisits } from '@/services/field/visit-status';
+import { showKeptNotice } from '@/services/messages/kept-notice';
 import { notificationHistoryService } from '@/services/messages/notification-history';
 import { adoptPushedVanSettlement } from '@/services/stock/vans';
 import { adoptServerCodShortSupplyRow } from '@/services/sync/outbox';
-import { showNotice } from '@/stores/notices';
 import { adoptCustomerVersionFromPush } from './adopt-customer';
 import { adoptServerStock } from './adopt-stock';
 import type { AnsweredRow } from './types';
@@ -23,7 +23,7 @@ export async function adoptSavedResults(saved: readonly AnsweredRow[]): Promise<
     if (row.entity_type === 'credit_transactions') await adoptShortSupply(result.row);
     if (row.entity_type === 'van_settlements') await adoptVanCount(result.row);
     const notice = splitCorrectionNotice(result.correction);
-    if (notice) showNotice({ title: 'Payment re-applied', message: notice });
+    if (notice) showKeptNotice({ title: 'Payment re-applied', message: notice });
   }
 }
 

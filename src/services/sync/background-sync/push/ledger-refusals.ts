@@ -4,8 +4,8 @@ import { parseQueuePayload } from '@/lib/sync/outbox/queue-payload';
 import { isStoreCreditRefusalCode } from '@/lib/sync/push/push-rejection';
 import type { PushResult } from '@/lib/sync/push/push-result';
 import { readRecord } from '@/lib/values/server-row';
+import { showKeptNotice } from '@/services/messages/kept-notice';
 import { syncService } from '@/services/sync/outbox';
-import { showNotice } from '@/stores/notices';
 import { adoptServerChequeAfterRejectedCancel, adoptServerChequeLifecycle } from './refused-cheque';
 import { refusedStoreCreditAlert, reopenRefusedStoreCreditSpend } from './refused-store-credit';
 import type { Settlement } from './types';
@@ -23,7 +23,7 @@ async function settleCheque(row: OutboxEntry, { code, reason, row: saved, server
   // Left for somebody to decide, who has to hear of it while the customer can still be asked.
   if (code === 'DUPLICATE_CHEQUE') {
     const number = readRecord(parseQueuePayload(row.payload)?.cheque_details)?.cheque_number;
-    showNotice({ title: `Cheque ${number ?? ''} was taken twice`, message: CHEQUE_TAKEN_TWICE_ADVICE });
+    showKeptNotice({ title: `Cheque ${number ?? ''} was taken twice`, message: CHEQUE_TAKEN_TWICE_ADVICE });
   }
   const serverRow = saved ?? server_row;
   if (!serverRow) return false;
@@ -52,7 +52,7 @@ async function settleStoreCredit(row: OutboxEntry, { code = '' }: PushResult): P
   });
   if (!reopened) return false;
   if (!reopened.alreadyReopened) {
-    showNotice({ title: 'Store credit', message: refusedStoreCreditAlert(reopened) });
+    showKeptNotice({ title: 'Store credit', message: refusedStoreCreditAlert(reopened) });
   }
   return true;
 }

@@ -21,6 +21,7 @@ import { DEFAULT_CUSTOMER_CODE, isCustomerRemovalPayload } from '@/lib/sync/revi
 import { isRecord } from '@/lib/values/guards';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { hasOpenOutbox, OPEN_ROW_SQL } from '@/services/local-write';
+import { showKeptNotice } from '@/services/messages/kept-notice';
 import {
   isShareTable,
   reconcilePaymentAllocationAfterPushReject,
@@ -35,7 +36,6 @@ import {
   syncService,
 } from '@/services/sync/outbox';
 import { localDataEvents } from '@/stores/local-data-events';
-import { showNotice } from '@/stores/notices';
 import { settleLedgerRefusal } from './ledger-refusals';
 import { keepSaleAsItStands } from './refused-undoing';
 import type { Settlement } from './types';
@@ -183,7 +183,7 @@ const settleReturn: Settle = async (row, result, error) => {
   }
   const { saleId, totalCents } = returnedSaleOf(row);
   const which = saleId ? ` ${await tellWhichSale(saleId, totalCents)}` : '';
-  showNotice({ title: 'Return not accepted', message: error + which });
+  showKeptNotice({ title: 'Return not accepted', message: error + which });
   return 'closed';
 };
 
@@ -226,7 +226,7 @@ const settleUndoing: Settle = async (row, { code, sale_records: records }, error
     ? ['Cancel not accepted', `${error} The order stands.`]
     : ['Void not accepted', `${error} The sale stands.`];
   const which = await tellWhichSale(queueRecordId(row.entity_type, row.entity_id));
-  showNotice({ title, message: `${message} ${which}` });
+  showKeptNotice({ title, message: `${message} ${which}` });
   return 'closed';
 };
 
@@ -234,7 +234,7 @@ const settleUndoing: Settle = async (row, { code, sale_records: records }, error
 const settleDeletion: Settle = async (row, { code }, error) => {
   if (code !== PRODUCT_KEPT_CODE) return null;
   await syncService.resolveReviewKeepServer(row.id);
-  showNotice({ title: 'Not deleted', message: `${error} It stays on sale here.` });
+  showKeptNotice({ title: 'Not deleted', message: `${error} It stays on sale here.` });
   return 'closed';
 };
 
