@@ -206,6 +206,10 @@ test.describe('at a counter', () => {
     server.store.change({}, (write) => write.put('products', { id: COCOA.id, price_cents: 4700 }));
     await expect(total(till)).toContainText('47.00', { timeout: 20_000 });
     await expect(till.getByText('The price of 1 item was updated.')).toBeVisible();
+    await button(till, 'Checkout').click();
+    await expect(paymentSheet(till)).toContainText('GH₵47.00');
+    server.store.change({}, (write) => write.put('products', { id: COCOA.id, price_cents: 4900 }));
+    await expect(paymentSheet(till)).toContainText('GH₵47.00 before the prices changed');
   });
 });
 

@@ -13,6 +13,7 @@ import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
 import { namedCustomerOf } from '@/lib/checkout/checkout-sale';
 import type { TransactionItem } from '@/lib/checkout/transaction-items';
 import { formatCurrency } from '@/lib/money';
+import { useCartStore } from '@/stores/cart/cart-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { PaymentAccountStrip } from '../customer/PaymentAccountStrip';
 import { CouponBox } from './CouponBox';
@@ -29,6 +30,10 @@ export function SheetSummary({ sheet, onClose }: { sheet: PaymentSheet; onClose(
   // Money that is already counted for this customer and this total must not meet others.
   const isSettled = isProcessing || sheet.isWalletOpen || sheet.cashPart !== null;
   const takesCoupon = sheet.entry.step !== 'confirm_book';
+  // The customer may have been told, and have counted, what it came to before.
+  const priceChange = useCartStore((cart) => cart.priceUpdateNotice?.seq);
+  const [opened] = useState({ priceChange, cents: sale.chargeCents });
+  const isRepriced = priceChange !== opened.priceChange && sale.chargeCents !== opened.cents;
 
   return (
     <View
@@ -53,8 +58,15 @@ export function SheetSummary({ sheet, onClose }: { sheet: PaymentSheet; onClose(
         <PauseTillButton customerName={named?.name ?? undefined} />
       </View>
       <View>
-        <AppText variant="sm" weight="medium" style={{ color: colors.neutral }}>
-          Total
+        <AppText
+          variant="sm"
+          weight="medium"
+          aria-live="polite"
+          style={{ color: isRepriced ? colors.warningStrong : colors.neutral }}
+        >
+          {isRepriced
+            ? `Total · ${formatCheckoutMoney(opened.cents, sale.currency)} before the prices changed`
+            : 'Total'}
         </AppText>
         <FittedFigure
           text={formatCheckoutMoney(sale.chargeCents, sale.currency)}
