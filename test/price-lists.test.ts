@@ -290,8 +290,8 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '22-cases-and-bottles.txt',
     {},
     [
-      'Obra malt 330ml: carton of 24 264, piece 11, 77 in stock',
-      'Eko juice 1L: carton of 12 240, piece 20, 84 in stock',
+      'Obra malt 330ml: case of 24 264, piece 11, 77 in stock',
+      'Eko juice 1L: case of 12 240, piece 20, 84 in stock',
       'Left out: SUB TOTAL',
     ],
   ],
