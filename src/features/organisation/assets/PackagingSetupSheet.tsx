@@ -20,7 +20,7 @@ import {
   packagingRowHolds,
   previewProductPackaging,
 } from '@/lib/catalog/packaging-setup';
-import { formatCurrency } from '@/lib/money';
+import { formatCurrency, ungroupedFrancs } from '@/lib/money';
 import { pluralUnit } from '@/lib/quantities/packaging';
 import { applyMerchantProductPackaging } from '@/services/catalog/business-api-service';
 import { type LoadedPackaging, loadProductPackaging } from '@/services/catalog/packaging';
@@ -226,6 +226,7 @@ function PackagingForm({ merchantId, asset, currency, onClose, onSaved, packagin
                         : null
                     }
                     packaging={packaging}
+                    currency={currency}
                     onChange={(news) => changeLevel(at, news)}
                   />
                 ))
@@ -243,10 +244,11 @@ interface LevelFieldsProps {
   stockName: string | null;
   nextName: string | null;
   packaging: LoadedPackaging;
+  currency: string | null;
   onChange(news: Partial<PackagingLevelDraft>): void;
 }
 
-function LevelFields({ level, stockName, nextName, packaging, onChange }: LevelFieldsProps) {
+function LevelFields({ level, stockName, nextName, packaging, currency, onChange }: LevelFieldsProps) {
   const name = stockName ?? level.name;
   const known = packaging.units.find(({ uomId }) => uomId === level.uomId);
   return (
@@ -282,7 +284,7 @@ function LevelFields({ level, stockName, nextName, packaging, onChange }: LevelF
             placeholder={stockName ? 'As it is' : 'By what it holds'}
             inputMode="decimal"
             value={level.price}
-            onChangeText={(price) => onChange({ price })}
+            onChangeText={(text) => onChange({ price: ungroupedFrancs(text, currency) })}
             containerStyle={styles.half}
           />
         )}

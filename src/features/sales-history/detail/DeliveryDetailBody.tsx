@@ -5,6 +5,7 @@ import { DatePickerField } from '@/components/dates/DatePickerField';
 import { Button, FilterChip, TextField } from '@/components/kit';
 import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { formatStoreDate, parseStoreInstant } from '@/lib/dates/store-instant';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
 import { formatAmount } from '@/lib/money';
@@ -122,6 +123,7 @@ function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
   const suggestedCents = pricing.data ? getSuggestedDeliveryChargeCents(pricing.data, row.totalCents) : 0;
   const fee = useDeliveryWrite('update delivery fee');
   const settlement = useDeliveryWrite('update delivery settlement');
+  const { typed: plain } = useOutletMoney();
   const typed = parseOptionalCostCents(draft ?? '');
   const save = async () => {
     if (typed.invalid) return;
@@ -155,7 +157,7 @@ function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
           inputMode="decimal"
           value={draft}
           error={typed.invalid ? 'Type an amount, such as 9.50.' : undefined}
-          onChangeText={setDraft}
+          onChangeText={(text) => setDraft(plain(text))}
           onSubmitEditing={save}
         />
       )}

@@ -21,7 +21,7 @@ import {
   type ProductTargetRow,
 } from '@/lib/field/field-plan';
 import { maskIntegerGoalInput, maskMoneyGoalInput, parseGoalInput } from '@/lib/field/goal-inputs';
-import { formatCurrency } from '@/lib/money';
+import { formatCurrency, ungroupedFrancs } from '@/lib/money';
 import { cycleSellableUom, findSellableUom, formatFocusQty } from '@/lib/quantities/sellable-units';
 import { productService } from '@/services/catalog/product-service';
 import {
@@ -229,7 +229,10 @@ function FocusCard({ draft, onChange, onRemove }: FocusCardProps) {
           autoComplete="off"
           value={draft.target}
           onChangeText={(text) =>
-            onChange({ ...draft, target: isUnits ? maskIntegerGoalInput(text) : maskMoneyGoalInput(text) })
+            onChange({
+              ...draft,
+              target: isUnits ? maskIntegerGoalInput(text) : maskMoneyGoalInput(ungroupedFrancs(text, currency)),
+            })
           }
         />
         {isUnits ? (

@@ -5,6 +5,7 @@ import type { Edits } from '@/components/data/use-edits';
 import { Button, KIT_WIDE_BREAKPOINT, StatusBadge, TextField } from '@/components/kit';
 import { Hint, Label } from '@/components/kit/Words';
 import { showErrorToast, showInfoToast, showSuccessToast } from '@/components/overlays/toast';
+import { usePlace } from '@/components/place';
 import { TeamOpsSection } from '@/components/team-ops';
 import { recruitingSummaryLabel } from '@/lib/customers/owner-book';
 import {
@@ -17,6 +18,7 @@ import {
   teamTargetsRequest,
 } from '@/lib/field/field-plan';
 import { maskIntegerGoalInput, maskMoneyGoalInput } from '@/lib/field/goal-inputs';
+import { ungroupedFrancs } from '@/lib/money';
 import { hasChanges } from '@/lib/values/changes';
 import {
   type FieldPlanRecruiting,
@@ -137,6 +139,7 @@ interface GoalBoxesProps extends GoalsForm {
 
 /** Typing draws one rep's boxes anew, however many there are. */
 const GoalBoxes = memo(function GoalBoxes({ name, about, goals, change, ...form }: GoalBoxesProps) {
+  const { currencyCode } = usePlace();
   const isWide = useMinWidth(KIT_WIDE_BREAKPOINT);
   const isRow = useMinWidth(ONE_ROW);
   const hasLargeText = useUiDensity().stackTitleAndPrice;
@@ -145,7 +148,8 @@ const GoalBoxes = memo(function GoalBoxes({ name, about, goals, change, ...form 
     <View style={styles.boxes}>
       {BOXES.map(({ key, label, spoken, hint }) => {
         const isMoney = key === 'sales';
-        const mask = isMoney ? maskMoneyGoalInput : maskIntegerGoalInput;
+        const mask = (text: string) =>
+          isMoney ? maskMoneyGoalInput(ungroupedFrancs(text, currencyCode)) : maskIntegerGoalInput(text);
         return (
           <TextField
             key={key}

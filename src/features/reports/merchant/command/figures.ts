@@ -1,7 +1,7 @@
 import type { KpiItem } from '@/components/charts';
 import { formatCredit } from '@/lib/reports/merchant/labels';
 import type { CommandData, OutletFigures } from '@/lib/reports/merchant/query';
-import { formatCount } from '@/lib/text/count';
+import { countOf, formatCount } from '@/lib/text/count';
 import type { ThemeMode } from '@/theme/palettes';
 import { chartColorAt } from '@/theme/report-colors';
 
@@ -89,7 +89,7 @@ export function commandLeaders(outlets: readonly OutletFigures[], money: Money, 
       key: 'visits',
       label: 'Busiest outlet',
       value: busiest.name,
-      meta: `${formatCount(busiest.visit_count)} visits`,
+      meta: countOf(busiest.visit_count, 'visit'),
       icon: 'people-outline',
       iconColor: chartColorAt(1, mode),
     },
