@@ -1,10 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { isEarlierBalanceLineId } from '../../src/lib/receivables/earlier-balance';
-import { addedToCreditNote } from '../../src/lib/receivables/payment-notes';
 import { storeCreditAppliedNote } from '../../src/lib/sales/sale-charge';
 import { shortSupplyCentsOf } from '../../src/lib/sales/sale-due';
 import { redeemCoupon } from '../books/customers/partner-coupons';
-import { isOnAccount, openOn, planOntoDebts, putShare } from '../books/money/allocations';
+import { isOnAccount, noteAsCredit, openOn, planOntoDebts, putShare } from '../books/money/allocations';
 import { postCredit } from '../books/money/credit';
 import { holdPayment, notSupplied } from '../books/money/escrow';
 import { noteJobException } from '../books/money/job-exceptions';
@@ -13,7 +12,7 @@ import { notesOf, type OrderNotes, sourceNotes } from '../books/orders/notes';
 import { settleOrder } from '../books/orders/settle-order';
 import type { Row } from '../data/rows';
 import type { Store, Writer } from '../data/store';
-import { asInput, optionalText } from '../http/input';
+import { asInput } from '../http/input';
 import { WALLET_ANSWERS_AFTER_MS, walletAnswer } from './wallets';
 
 export const PAYMENTS = 'provider_payments';
@@ -210,11 +209,7 @@ export function paySale(write: Writer, store: Store, sale: Row, money: Money): v
 function payDebts(write: Writer, store: Store, payment: Row, ledgerRow: Row): void {
   const lines = planOntoDebts(store, ledgerRow);
   for (const line of lines) putShare(write, ledgerRow, line);
-  // Else it would be told as a debt that was paid.
-  if (lines.length === 0) {
-    const notes = addedToCreditNote(null, optionalText(ledgerRow, 'notes'));
-    write.put('credit_transactions', { id: ledgerRow.id, notes });
-  }
+  if (lines.length === 0) noteAsCredit(write, store, ledgerRow.id);
   for (const { saleId } of lines) if (!isEarlierBalanceLineId(saleId)) settlePaidSale(write, store, saleId);
   write.put(PAYMENTS, { id: payment.id, credit_transaction_id: ledgerRow.id });
 }

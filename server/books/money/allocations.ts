@@ -3,7 +3,7 @@ import { orderSettlementIdForSale, stableUuidFromSeed } from '../../../src/lib/i
 import { isMoneyRow } from '../../../src/lib/receivables/credit-balance';
 import { compareDebtLines } from '../../../src/lib/receivables/debt-lines';
 import { EARLIER_BALANCE_LINE_ID, isEarlierBalanceLineId } from '../../../src/lib/receivables/earlier-balance';
-import { ORDER_EDITED_NOTE } from '../../../src/lib/receivables/payment-notes';
+import { addedToCreditNote, isAddedToCreditNote, ORDER_EDITED_NOTE } from '../../../src/lib/receivables/payment-notes';
 import { openChequeCents } from '../../../src/lib/receivables/sale-debt';
 import { type AllocationLine, buildOldestFirstAllocationLines } from '../../../src/lib/sales/allocation/oldest-first';
 import { REJECTED_RETURN_NOTE, RETURN_DEBT_REDUCTION_NOTE } from '../../../src/lib/sales/void-rules';
@@ -256,6 +256,14 @@ export const putShare = (write: Writer, payment: Row, { saleId, amountCents }: A
     status: 'applied',
     recorded_by: payment.recorded_by ?? null,
   });
+
+/** Money that pays no debt at all says so. Else it would be told as one that was paid. */
+export function noteAsCredit(write: Writer, store: Store, paymentId: unknown): void {
+  const payment = store.get('credit_transactions', String(paymentId));
+  const notes = typeof payment?.notes === 'string' ? payment.notes : null;
+  if (!payment || isAddedToCreditNote(notes) || freeOf(store, payment)[0] !== 0 - Number(payment.amount_cents)) return;
+  write.put('credit_transactions', { id: payment.id, notes: addedToCreditNote(null, notes) });
+}
 
 /**
  * What a till says of its payment comes before what was made of it here. Gives the orders that owe it again. One that was

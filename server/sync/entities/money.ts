@@ -1,10 +1,11 @@
 import { canDecideOrphanPayment } from '../../../src/lib/sync/review/allocation-review';
 import { gateRoleOf } from '../../auth/roles';
-import { openOn, releasePlaced, unplacedStoreCredit } from '../../books/money/allocations';
+import { noteAsCredit, openOn, releasePlaced, unplacedStoreCredit } from '../../books/money/allocations';
 import { recordCashUp } from '../../books/money/cash-ups';
 import { chequeStatus } from '../../books/money/credit';
 import { settleOrder } from '../../books/orders/settle-order';
 import type { Row } from '../../data/rows';
+import type { Writer } from '../../data/store';
 import { asInput, requiredCents } from '../../http/input';
 import { type Books, type Entity, type Operation, Refused, waitsForPerson } from '../operation';
 import { denied } from '../rights';
@@ -99,7 +100,8 @@ function checkShare(table: string, share: Row, operation: Operation, books: Book
   }
   const open = openOn(store, sale, share.id);
   if (open === 0 || (amount > open && table === 'use_credit_allocations')) {
-    throw refuse('ALLOCATION_OVER_ORDER', 'Allocation exceeds order remaining balance');
+    const remember = (write: Writer) => noteAsCredit(write, store, share.credit_transaction_id);
+    throw Object.assign(refuse('ALLOCATION_OVER_ORDER', 'Allocation exceeds order remaining balance'), { remember });
   }
   if (table === 'use_credit_allocations' && amount > unplacedStoreCredit(store, sale.customer_id, share.id)) {
     throw refuse('ALLOCATION_OVER_PAYMENT', 'The customer does not hold this much store credit');

@@ -2,16 +2,19 @@ import { expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { previewCash } from '@/lib/checkout/cash-tender';
 import { newId } from '@/lib/ids';
-import { recordCustomerSettlement } from '@/services/receivables';
+import { recordCustomerPaymentWithAllocations, recordCustomerSettlement } from '@/services/receivables';
 import { confirmPosCodPaymentLocally } from '@/services/sales/collect/collect-cod';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { voidTransaction } from '@/services/sales/void-sale';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { putShare } from '../../../../server/books/money/allocations';
+import { postCredit } from '../../../../server/books/money/credit';
 import { TINY } from '../../../../server/testing';
 import { loadDashboardStats } from '../dashboard';
 import { loadMoneyIn } from '.';
 
 const { storeId, customerId, walkInId, cashier } = TINY;
-withOpenTill();
+const server = withOpenTill();
 
 /** Each line as "method source cents". */
 async function linesOf(preset = 'today') {
@@ -46,6 +49,19 @@ it('leaves a part payment on its day when the rest is paid later', async () => {
   await recordCustomerSettlement({ storeId, customerId, recordedBy: cashier.id, money, idempotencyKey: newId() });
   expect(await linesOf('yesterday')).toEqual(['cash todays_sales 6000']);
   expect(await linesOf()).toEqual(['momo old_debts 4000']);
+});
+
+it('tells money for a debt that another till was paid for meanwhile as store credit', async () => {
+  const saleId = await sell(cocoaFor(5000, 'on_account'));
+  await runSyncCycle('manual');
+  const { store } = server();
+  store.change({}, (write) => {
+    const row = { id: newId(), store_id: storeId, customer_id: customerId, type: 'payment', amount_cents: -5000 };
+    putShare(write, postCredit(write, store, row), { saleId, amountCents: 5000 });
+  });
+  await recordCustomerPaymentWithAllocations({ storeId, customerId, amountCents: 5000, type: 'payment' });
+  for (const _ of [1, 2]) await runSyncCycle('manual');
+  expect(await linesOf()).toEqual(['cash credit_topup 5000', 'cash todays_sales 5000']);
 });
 
 it.each([
