@@ -16,6 +16,8 @@ export function MembersScreen() {
     sortPartnersForList(await listPartners(storeId, { includeInactive: true })),
   );
   const partners = reading.data;
+  // One that somebody adds meanwhile doesn't take its place.
+  if (!chosenId && partners?.[0]) setChosenId(partners[0].id);
   const chosen = partners?.find(({ id }) => id === chosenId) ?? partners?.[0];
   const options = partners?.map(({ id, name, parent_partner_id, member_count }) => ({
     value: id,

@@ -1,4 +1,4 @@
-import { formatCurrency, unformatMoney } from '@/lib/money';
+import { formatCurrency, unformatMoney, ungroupedFrancs } from '@/lib/money';
 
 export const formatPartnerMoney = (cents: number | null | undefined, currency?: string | null): string =>
   typeof cents === 'number' && Number.isFinite(cents) ? formatCurrency(cents, currency) : '—';
@@ -9,9 +9,9 @@ export function formatMajorUnitsFromCents(cents: number | null | undefined): str
   return whole > 0 ? String(Math.round(whole / 100)) : '';
 }
 
-/** Null for what is no whole amount. */
+/** Null for what is no whole amount. Among whole ones “10.000” is ten thousand in any money. */
 export function parseMajorUnitsToCents(text: string): number | null {
-  const amount = Number(unformatMoney(text));
+  const amount = Number(unformatMoney(ungroupedFrancs(text, 'XOF')));
   return Number.isSafeInteger(amount * 100) && Number.isInteger(amount) && amount >= 0 ? amount * 100 : null;
 }
 
