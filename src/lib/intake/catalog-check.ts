@@ -52,10 +52,8 @@ export function nameKeysOf(row: BulkProductRow): string[] {
   const known = names.get(row);
   if (known) return known;
   const typed = row.originalName !== undefined && row.name !== (row.generatedName ?? row.originalName);
-  const keys = [row.name, ...(typed ? [] : [row.originalName, ...styledNames(row)])].flatMap((name) => [
-    intakeNameKey(name),
-    intakeWordsKey(name),
-  ]);
+  const spellings = new Set([row.name, ...(typed ? [] : [row.originalName, ...styledNames(row)])]);
+  const keys = [...spellings].flatMap((name) => [intakeNameKey(name), intakeWordsKey(name)]);
   const distinct = [...new Set(keys.filter(Boolean))];
   names.set(row, distinct);
   return distinct;
@@ -149,8 +147,12 @@ function withMatch(
   match: CatalogMatch | undefined,
   localOnly: CatalogCheck['localOnly'],
 ): BulkProductRow {
-  const { catalogMatch: old, ...rest } = row;
-  if (!match) return !old || localOnly || row.publishError ? row : rest;
+  const old = row.catalogMatch;
+  if (!match) {
+    if (!old || localOnly || row.publishError) return row;
+    const { catalogMatch, ...rest } = row;
+    return rest;
+  }
   const sameProduct = old?.productId === match.productId && old.by === match.by;
   if (sameProduct && sameFlags(old, match)) return row;
   return { ...row, catalogMatch: sameProduct && old.include ? { ...match, include: true } : match };

@@ -144,6 +144,8 @@ export async function prepareForDraft(
     prepared.add(next);
     ready.push(next);
   }
+  // The merge is a step of its own.
+  await breathe();
   return ready;
 }
 

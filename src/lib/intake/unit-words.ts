@@ -60,12 +60,10 @@ const UNIT_NAMES = byWord(COUNT_NOUNS, UNIT_PLURALS);
 const SIZES = byWord(SIZE_UNITS);
 
 /** How a unit word is looked up. */
-export const unitWord = (text: string): string =>
-  text
-    .trim()
-    .toLowerCase()
-    .replace(/\s+/g, ' ')
-    .replace(/\(s\)$/, 's');
+export function unitWord(text: string): string {
+  const word = text.trim().toLowerCase();
+  return /[\s)]/.test(word) ? word.replace(/\s+/g, ' ').replace(/\(s\)$/, 's') : word;
+}
 
 export const countNounName = (text: string): string | undefined => COUNTED.get(unitWord(text));
 

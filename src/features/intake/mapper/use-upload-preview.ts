@@ -26,6 +26,8 @@ export interface UploadPreview {
 }
 
 const MOST_KEPT = 4;
+/** Told of every few lines, the dialog would take longer to draw than its list to read. */
+const PROGRESS_EVERY_MS = 100;
 
 /** What earlier choices for the same text came to: people try one, and go back. */
 const kept = { text: '', results: new Map<string, BulkParseResult>() };
@@ -78,10 +80,13 @@ export function useUploadPreview(selection: IntakeCsvSelection | null): UploadPr
     const ended = new AbortController();
     const rows = estimateBulkCsvDataRows(text);
     if (shouldChunkBulkCsvParse(rows)) setProgress({ done: 0, total: rows, phase: 'parse' });
+    let toldAt = performance.now();
     parseIntakeUploadAsync(latest, analysis, {
       signal: ended.signal,
       onProgress: ({ dataRowsDone, totalDataRows }) => {
-        if (!ended.signal.aborted) setProgress({ done: dataRowsDone, total: totalDataRows, phase: 'parse' });
+        if (ended.signal.aborted || performance.now() - toldAt < PROGRESS_EVERY_MS) return;
+        toldAt = performance.now();
+        setProgress({ done: dataRowsDone, total: totalDataRows, phase: 'parse' });
       },
     })
       .then((result) => {
