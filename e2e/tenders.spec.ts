@@ -82,6 +82,25 @@ test('store credit, the account and a cheque', async ({ till, server }) => {
     .toMatchObject([{ amount_cents: -4500, cheque_details: { cheque_number: '004417', status: 'pending' } }]);
 });
 
+test('a coupon that was typed stays when the next key chooses the tender', async ({ till, server }) => {
+  server.store.change({}, (write) => {
+    const of = { merchant_id: TINY.merchantId, store_id: TINY.storeId, partner_id: 'school', is_active: true };
+    write.put('partners', { ...of, id: 'school', name: 'The School' });
+    write.put('partner_outlets', { ...of, id: 'outlet' });
+    write.put('partner_members', { ...of, id: 'member', customer_id: TINY.customerId });
+    write.put('partner_coupons', { ...of, id: 'coupon', code: 'TERM', percent_off: 20 });
+  });
+  await ringUpForCustomer(till);
+  await button(till, 'Checkout').click();
+  await button(paymentSheet(till), 'Coupon').click();
+  await till.keyboard.type('term', { delay: 150 });
+  await till.keyboard.press('Enter');
+  await expect(paymentSheet(till)).toContainText('Coupon applied (−GH₵9.00)');
+  await till.keyboard.press('1');
+  await expect(till.getByLabel('Amount received')).toBeFocused();
+  await expect(paymentSheet(till)).toContainText('GH₵36.00');
+});
+
 test('mobile money whose answer is lost once is one charge and one sale', async ({ till, server }) => {
   await addToCart(till, COCOA);
   const sheet = await payBy(till, 'Mobile Money');

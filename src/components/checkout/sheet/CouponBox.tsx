@@ -1,5 +1,5 @@
-import { useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { useRef, useState } from 'react';
+import { StyleSheet, type TextInput, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Button, TextField } from '@/components/kit';
 import { formatCheckoutMoney } from '@/lib/checkout/checkout-money';
@@ -11,6 +11,7 @@ import type { PaymentSheet } from './use-payment-sheet';
 export function CouponBox({ sheet }: { sheet: PaymentSheet }) {
   const colors = useThemeColor();
   const { sale, setCoupon } = sheet;
+  const field = useRef<TextInput>(null);
   const [text, setText] = useState(sale.coupon?.code ?? '');
   const [refusal, setRefusal] = useState<string>();
   const [isApplying, setIsApplying] = useState(false);
@@ -35,14 +36,17 @@ export function CouponBox({ sheet }: { sheet: PaymentSheet }) {
       })),
     });
     setIsApplying(false);
-    if (discountCents > 0 && validation) setCoupon({ code, discountCents, validation });
-    else setRefusal(message ?? 'Coupon not valid for this sale.');
+    if (!(discountCents > 0 && validation)) return setRefusal(message ?? 'Coupon not valid for this sale.');
+    setCoupon({ code, discountCents, validation });
+    // The next key chooses a tender. Typed into the code, it would take the coupon away again.
+    field.current?.blur();
   }
 
   return (
     <View style={styles.box}>
       <View style={styles.row}>
         <TextField
+          ref={field}
           autoFocus
           accessibilityLabel="Coupon code"
           placeholder="Coupon code"
