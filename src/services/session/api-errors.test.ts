@@ -53,6 +53,15 @@ it('uploads what was sold before it signs somebody out who lost the outlet, once
   expect(session().isAuthenticated).toBe(false);
 });
 
+it('leaves the next person at the till alone, who signed in while that went up', async () => {
+  upload.mockImplementation(async () => {
+    useAuthStore.setState(({ user }) => ({ user: user && { ...user, id: TINY.owner.id } }));
+    return { status: 'success' };
+  });
+  await drainSyncThenLogout({ reason: 'revoked', userId: cashier.id, storeId, showAlert: false });
+  expect(session()).toMatchObject({ isAuthenticated: true, user: { id: TINY.owner.id } });
+});
+
 it('asks whoever signed in without the server for the passcode, and leaves them at their work', async () => {
   session().setAuthMode('offline');
   handleApiError(new ApiError('Not authenticated', 401));

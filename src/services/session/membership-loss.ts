@@ -47,6 +47,9 @@ async function drain(loss: MembershipLoss): Promise<void> {
   if (affectedUserId && loss.storeId) await recordMembershipLoss(affectedUserId, loss.storeId, loss.reason);
   const cutoffAt = await uploadWhatWasSold(loss.cutoffAt);
   await freezeTheRest({ storeId, affectedUserId, cutoffAt });
+  // On a bad line that takes minutes, in which the next person may have signed in.
+  const { user } = useAuthStore.getState();
+  if (user && user.id !== affectedUserId) return;
   if (loss.showAlert !== false) await tellThePerson(loss);
   await signOutAndLeave().catch((error) => console.warn('[MembershipLoss] local sign-out failed', error));
 }
