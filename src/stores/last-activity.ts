@@ -26,7 +26,7 @@ export async function readLastActivityMs(): Promise<number | null> {
 /** Don't wait for it. It never fails, and a sale doesn't depend on it. */
 export async function recordMeaningfulActivity(now = Date.now()): Promise<void> {
   lastActivityMs = now;
-  if (lastWriteMs !== 0 && now - lastWriteMs < WRITE_INTERVAL_MS) return;
+  if (Math.abs(now - lastWriteMs) < WRITE_INTERVAL_MS) return;
   lastWriteMs = now;
   try {
     await keyValueStore.setItem(LAST_ACTIVITY_KEY, new Date(now).toISOString());

@@ -32,8 +32,9 @@ async function signOutIfIdle(now: number): Promise<boolean> {
 
 async function isIdle(now: number): Promise<boolean> {
   const lastActivityMs = await readLastActivityMs();
-  if (lastActivityMs !== null && !isUnsetClock(lastActivityMs)) return now - lastActivityMs >= getPosIdleLogoutMs();
-  // Nothing was sold in this session yet, or nobody knows when: its time starts to run here.
+  const isKnown = lastActivityMs !== null && lastActivityMs <= now && !isUnsetClock(lastActivityMs);
+  if (isKnown) return now - lastActivityMs >= getPosIdleLogoutMs();
+  // Nothing was sold in this session yet, or nobody knows when, as the clock was set: its time starts to run here.
   await recordMeaningfulActivity(now);
   return false;
 }

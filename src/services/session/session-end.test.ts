@@ -62,8 +62,11 @@ describe('a till that nobody sells at', () => {
     expect(await enforceIdleLogoutIfDue(now + 6 * HOUR)).toBe(true);
   });
 
-  it('sells on when the line brings the time to a clock that had lost it', async () => {
-    await recordMeaningfulActivity(Date.parse('2019-01-01T08:00:00Z'));
+  it.each([
+    ['had lost it', Date.parse('2019-01-01T08:00:00Z')],
+    ['was a day fast', now + 24 * HOUR],
+  ])('counts anew when the line brings the time to a clock that %s', async (_, wrongNow) => {
+    await recordMeaningfulActivity(wrongNow);
     expect(await enforceIdleLogoutIfDue(now)).toBe(false);
     expect(await enforceIdleLogoutIfDue(now + 6 * HOUR)).toBe(true);
   });
