@@ -451,6 +451,8 @@ describe('a server that comes back from a copy', { timeout: 60_000 }, () => {
     expect(server.store.get('sales', sold)).toBeDefined();
     await restart({ fromCopy: true });
     await till(async () => {
+      await take(TINY.cashier);
+      await sync();
       await take(owner);
       await sync();
       await sync();

@@ -270,11 +270,15 @@ it('what somebody has just been allowed holds, by a till whose clock is a little
   expect(stored('products', PRODUCT)).toMatchObject({ name: 'Cocoa' });
 });
 
-it('what somebody sold who has left, and never was online here, goes out under a manager’s eyes', async () => {
+it('what somebody sold who has left, and never was online here, goes out once the owner signs in, who is asked to', async () => {
   await takeOver(cashier, 'none');
   await sell(cocoaFor(1000, 'cash'));
   const office = await signIn(server(), owner);
   await office.delete(`/stores/${storeId}/staff/${cashier.memberId}`);
+  await takeOver(rep);
+  await expect(expectAllSent()).rejects.toThrow();
+  const [waiting] = await readRows("SELECT last_error FROM sync_queue WHERE sync_status <> 'synced'");
+  expect(waiting).toMatchObject({ last_error: expect.stringContaining(`${owner.first} ${owner.last} has to sign in`) });
   await takeOver(owner);
   await expectAllSent();
   expect(server().store.ofOutlet('transactions', storeId)).toMatchObject([{ cashier_id: cashier.id }]);
