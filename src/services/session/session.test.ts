@@ -193,6 +193,14 @@ describe('going online again with the passcode', () => {
     expect((await verifyOfflinePasscode({ phone: cashier.phone, passcode })).user.id).toBe(cashier.id);
   });
 
+  it('ends the session of somebody who was taken off the team meanwhile', async () => {
+    await signIn();
+    server.store.change({}, (write) => write.put('store_members', { id: cashier.memberId, status: 'revoked' }));
+    await expect(session().reconnectOnlineWithPasscode(cashier.passcode)).rejects.toThrow(/removed/);
+    expect(session()).toMatchObject({ isAuthenticated: false, user: null });
+    expect(useNoticeStore.getState().notices).toMatchObject([{ title: 'Access Ended' }]);
+  });
+
   it("leaves the till's session as it was when the passcode is somebody else's, and gives that session back", async () => {
     await signIn();
     const token = await storedToken();

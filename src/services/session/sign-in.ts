@@ -23,6 +23,7 @@ import {
   verifyOfflinePasscode,
 } from '@/services/access/offline-passcode';
 import { findUserIdsOfSignIn } from '@/services/access/offline-passcode/verify';
+import { leadToSignIn, logoutOrInvalidate } from '@/services/api/session-expiry';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { type Registration, useAuthStore } from '@/stores/auth-store';
 import { recordMeaningfulActivity } from '@/stores/last-activity';
@@ -294,6 +295,7 @@ async function requestReconnect(
     if (choice && !credentials.storeId) return requestReconnect({ ...credentials, storeId: choice.storeId }, refusal);
     await keepRefusal(error, credentials);
     if (!(error instanceof ApiError)) throw error;
+    if (isMembershipLossReason(error.reason)) await endSessionOfRemoved(error.message);
     if (error.statusCode === 401) throw new Error(WRONG_PASSCODE);
     if (NO_ANSWER.includes(error.reason)) {
       if (refusal) throw refusal;
@@ -301,6 +303,12 @@ async function requestReconnect(
     }
     throw new Error(error.message || 'Could not sync this till. Try again.');
   }
+}
+
+/** This device had let them in before it heard. What they sold here goes out once the owner signs in. */
+async function endSessionOfRemoved(message: string): Promise<void> {
+  await logoutOrInvalidate('[AuthStore] Sign-out failed; ending the session on this device', message);
+  leadToSignIn({ title: 'Access Ended', message });
 }
 
 /** For a device whose copy of the passcode is lost or outdated. False when the server couldn't be asked. */
