@@ -145,11 +145,14 @@ test('leaving edited units asks first, and staying keeps them for the save', asy
   void till.evaluate(() => location.reload());
   await (await asked).dismiss();
   const other = await till.context().newPage();
-  await goTo(other, server.url, TINY.owner);
-  await button(other, /^Account menu/).click();
-  await button(other.getByRole('dialog'), 'Sign out').click();
-  await button(other.getByRole('alertdialog', { name: 'Sign out?' }), 'Sign out').click();
-  await button(other.getByRole('alertdialog', { name: 'Leave without saving?' }), 'Stay').click();
+  await goTo(other, `${server.url}/merchant/outlets`, TINY.owner);
+  await field(other, 'Outlet Display Name').fill('Depot');
+  await other.getByRole('link', { name: 'Sign out' }).click();
+  await button(other.getByRole('alertdialog', { name: 'Sign Out' }), 'Sign Out').click();
+  // Before what was typed here is dropped.
+  const question = other.getByRole('alertdialog', { name: 'Leave without saving?' });
+  await expect(question).toContainText('another browser tab');
+  await button(question, 'Stay').click();
   await other.close();
   await button(till, 'Save units').click();
   await expect(till.getByText('This changes the price at every outlet')).toBeVisible();

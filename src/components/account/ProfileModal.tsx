@@ -4,11 +4,11 @@ import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
 import { Overlay } from '@/components/overlays/Overlay';
-import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { useAuthStore } from '@/stores/auth-store';
 import { OPACITY } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
+import { leaveSession } from './sign-out';
 import { UserMark } from './UserMark';
 
 interface ProfileModalProps {
@@ -27,7 +27,7 @@ export function ProfileModal({ visible, onClose }: ProfileModalProps) {
   };
   const signOut = () => {
     onClose();
-    void signOutAndLeave();
+    void leaveSession();
   };
   return (
     <Overlay visible={visible} onDismiss={onClose} label="Profile" style={styles.layer}>

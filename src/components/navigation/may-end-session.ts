@@ -2,7 +2,7 @@ import { isWorkTypedElsewhere } from '@/stores/typed-work';
 import { mayLeavePage } from './safe-back';
 import { askToDrop } from './use-leave-question';
 
-/** Asks before typed work goes with the session, in any tab of the browser. */
+/** Asks before typed work goes with the session, in any tab of the browser. What was typed here is dropped last. */
 export const mayEndSession = async (): Promise<boolean> =>
-  (await mayLeavePage()) &&
-  (!(await isWorkTypedElsewhere()) || (await askToDrop('Something typed in another browser tab isn’t saved yet.')));
+  (!(await isWorkTypedElsewhere()) || (await askToDrop('Something typed in another browser tab isn’t saved yet.'))) &&
+  (await mayLeavePage());

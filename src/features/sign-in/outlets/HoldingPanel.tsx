@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { StyleSheet } from 'react-native';
+import { leaveSession } from '@/components/account/sign-out';
 import type { IconName } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { Banner, Button } from '@/components/kit';
-import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { CentredPanel } from './CentredPanel';
@@ -38,7 +38,7 @@ export function HoldingPanel({ icon, title, text, wait, next, children }: Holdin
         style={styles.action}
       />
       {children}
-      <Button variant="ghost" title="Sign out" onPress={() => void signOutAndLeave()} />
+      <Button variant="ghost" title="Sign out" onPress={() => void leaveSession()} />
     </CentredPanel>
   );
 }

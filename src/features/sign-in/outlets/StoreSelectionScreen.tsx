@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { ChangePasscodeModal } from '@/components/account/ChangePasscodeModal';
+import { leaveSession } from '@/components/account/sign-out';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
@@ -10,7 +11,6 @@ import { Banner, Button, EmptyState } from '@/components/kit';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { confirm } from '@/components/overlays/alerts';
 import { SIGN_IN_ROUTE } from '@/services/api/session-expiry';
-import { signOutAndLeave } from '@/services/session/unauthenticated-landing';
 import { useAuthStore } from '@/stores/auth-store';
 import { FORM_SCREEN_DEFAULT_MAX_WIDTH } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
@@ -82,7 +82,7 @@ function OutletList({ flow, variant, targetStoreId }: OutletListProps) {
       confirmText: 'Sign Out',
       destructive: true,
     });
-    if (isSure) await signOutAndLeave();
+    if (isSure) await leaveSession();
   };
 
   if (isLoading) return <WaitingView text="Loading your stores…" />;
