@@ -42,17 +42,11 @@ export function spreadCents(cents: number, weights: readonly number[], currencyC
 const undoValueCents = (line: UndoSaleLine, quantity: number, currencyCode?: string | null): number =>
   nextShareCents(line.valueCents, line.quantity, line.alreadyReturnedQuantity, quantity, currencyCode);
 
-/** For show: on a sale that is half paid, half of the price. */
-export function paidUndoCents(
-  line: UndoSaleLine,
-  quantity: number,
-  sale?: Pick<UndoSaleInput, 'totalCents' | 'amountPaidCents' | 'storeCreditCents'>,
-): number {
-  const { unitPriceCents: price } = line;
-  const value = price === null ? nextShareCents(line.subtotalCents, line.quantity, 0, quantity) : quantity * price;
-  const total = wholeCents(sale?.totalCents);
-  const paid = wholeCents(sale?.amountPaidCents) + wholeCents(sale?.storeCreditCents);
-  return total > 0 ? nextShareCents(wholeCents(value), total, 0, paid) : wholeCents(value);
+/** For show: on a sale that is half paid, half of what the goods were sold for. */
+export function paidUndoCents(line: UndoSaleLine, quantity: number, sale: UndoSaleInput): number {
+  const value = undoValueCents(line, quantity, sale.currencyCode);
+  const paid = wholeCents(sale.amountPaidCents) + wholeCents(sale.storeCreditCents);
+  return sale.totalCents > 0 ? nextShareCents(value, sale.totalCents, 0, paid) : value;
 }
 
 export const sellableUndoPlaces = (places: readonly UndoPlace[]): UndoPlace[] =>

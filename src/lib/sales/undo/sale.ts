@@ -15,7 +15,6 @@ export interface UndoSaleLine {
   quantity: number;
   alreadyReturnedQuantity: number;
   unitPriceCents: number | null;
-  subtotalCents: number;
   /** What that quantity is worth, less its share of the sale's discount. */
   valueCents: number;
   isFractional?: boolean;

@@ -93,7 +93,8 @@ export function undoStep2(sale: UndoSaleInput, answers: UndoAnswers) {
       quantity,
       step: returnQuantityStep(line),
       overRemaining: numberOr(pick?.quantity, 0) > remainingOf(line) + 1e-9,
-      paidValueCents: paidUndoCents(line, quantity, sale),
+      // While nothing is picked, of all that is left.
+      paidValueCents: paidUndoCents(line, quantity || remainingOf(line), sale),
       condition,
       writeOff,
       dropdownEnabled: !writeOff,

@@ -119,7 +119,6 @@ function linesOf(
       quantity,
       alreadyReturnedQuantity: item.returnedQuantity,
       unitPriceCents: item.unitPriceCents,
-      subtotalCents: item.subtotalCents,
       valueCents,
       isFractional: item.isFractional || !Number.isInteger(quantity),
       minSellQuantity: item.minSellQuantity,

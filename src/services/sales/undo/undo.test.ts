@@ -3,7 +3,7 @@ import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
 import type { UndoApproval } from '@/lib/sales/undo/preview';
 import { UNDO_REASONS, type UndoCondition, type UndoOptionId, type UndoSaleInput } from '@/lib/sales/undo/sale';
-import { type UndoAnswers, undoSaleChoice, undoStep1 } from '@/lib/sales/undo/steps';
+import { type UndoAnswers, undoSaleChoice, undoStep1, undoStep2 } from '@/lib/sales/undo/steps';
 import { listCustomerDebtLines, recordCustomerPaymentWithAllocations } from '@/services/receivables';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
@@ -58,6 +58,8 @@ describe('a return', () => {
     const saleId = await sell(cocoaFor(1000, 'cash', 1000, { cartItems, discountCents: 200 }));
     await undo(saleId, 1, { refundMethod: 'cash' });
     const sale = await open(saleId);
+    const paidFor = (quantity: number) => undoStep2(sale, tins(sale, quantity)).items[0]?.paidValueCents;
+    expect([0, 1].map(paidFor)).toEqual([667, 334]);
     const damaged = { undoId: newId(), sale, answers: { ...tins(sale, 2, 'damaged'), refundMethod: 'cash' } };
     await expect(postUndoSale(storeId, { ...damaged, approval: MANAGER })).rejects.toThrow('needs the owner');
     await Promise.all([1, 2].map(() => postUndoSale(storeId, { ...damaged, approval: OWNER })));
