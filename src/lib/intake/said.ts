@@ -40,7 +40,7 @@ function isOfOnlyUnit(word: string, name: string): boolean {
   if (word === 'outer') return isPackagingWrapperUnit(name);
   if (EACH.includes(word)) return !isPackagingWrapperUnit(name);
   if (!word || isSameUnit(word, name)) return true;
-  return !isPackagingWrapperUnit(word) && !isPackagingWrapperUnit(name);
+  return !isPackagingWrapperUnit(word) && !isPackagingWrapperUnit(name) && !holds(word, name);
 }
 
 /** The level that a word names. A "box" may hold the pieces or be one of them: then somebody has to say. */
@@ -300,8 +300,10 @@ export function asRead(row: BulkProductRow, told: SaidAmounts): BulkProductRow {
   const plan = planOf(row);
   const [only, another] = plan.levels;
   const isWaiting = row.packaging?.uncounted !== undefined;
-  const said = isWaiting ? told : toldApart(told, plan);
-  const open = only && !another && !isWaiting && packAndItem(unitName(only.name), said);
+  // What is weighed gets its unit first.
+  const isJudged = !isWaiting && !row.packaging?.needsSellingUnit;
+  const said = isJudged ? toldApart(told, plan) : told;
+  const open = only && !another && isJudged && packAndItem(unitName(only.name), said);
   if (open) return asUncounted({ ...row, uom: open.item }, said, open.pack);
   const opened = (list: Said[], isKept = isWaiting) => {
     const given = list.filter(isGiven);
@@ -427,15 +429,13 @@ export function laidOver(line: BulkProductRow, row: BulkProductRow, lacks: reado
     const isAsked = price.some((one) => !one.of) && others.length >= plan.levels.length;
     return { price: [...price, ...(isAsked ? [] : others)], cost: of('cost'), stock: of('stock') };
   };
-  const isCounted = line.packaging && !line.packaging.uncounted;
-  if (plan.levels.length > 1 && !isCounted && levelOf(line.uom, plan))
+  const isSingle = planOf(line).levels.length === 1;
+  if (!isSingle) return withAmounts(next, merged('', ''), line.packaging);
+  if (plan.levels.length > 1 && levelOf(line.uom, plan))
     return withAmounts({ ...next, uom: row.uom }, merged('', ''), row.packaging);
-  if (isCounted) return withAmounts(next, merged('', ''), line.packaging);
-  const { uom, packaging } = namesNoUnit(line) && !line.packaging ? row : { ...line, packaging: undefined };
-  return asRead(
-    { ...next, uom, ...(packaging && { packaging }) },
-    merged(unitBeside(line, row), unitBeside(row, line)),
-  );
+  const { uom, packaging } = namesNoUnit(line) ? row : line;
+  const isKnown = packaging && (packaging === row.packaging || !packaging.uncounted);
+  return asRead({ ...next, uom, ...(isKnown && { packaging }) }, merged(unitBeside(line, row), unitBeside(row, line)));
 }
 
 export function withoutStock(row: BulkProductRow): BulkProductRow {

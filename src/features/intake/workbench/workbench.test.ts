@@ -266,7 +266,7 @@ it('a second list by the carton leaves pieces in stock pieces', async () => {
 
 const COUNT = 'How many pieces are in one carton? Type it as the pack size.';
 
-it.each([
+it.each<[first: string, second: string, told: string, profile?: 'single']>([
   [
     'packing,ctn price,stock (ctn)\nMalt,24 pcs,240,10',
     'price,cost,stock\nMalt,264,220,9',
@@ -279,11 +279,13 @@ it.each([
   ['unit,price,stock\nMalt,ctn,240,3', 'price,stock\nMalt,264,2', 'Carton 264, 2 in stock'],
   ['unit,stock\nMalt,ctn,3', 'price\nMalt,11', COUNT],
   ['price\nMalt,11', 'unit,stock\nMalt,ctn,3', COUNT],
+  ['price\nMalt,11', 'unit,stock\nMalt,ctn,3', COUNT, 'single'],
   ['price,stock\nMalt,11,48', 'cost\nMalt,200', COUNT],
   ['packing,ctn price,pc price\nMalt,24,240,11', 'price\nMalt,12', 'Carton 240, Piece 12, 0 in stock'],
   ['packing,ctn price,pc price\nMalt,24,240,11', 'ctn price\nMalt,252', 'Carton 252, Piece 11, 0 in stock'],
-])('a newer list takes no carton for a piece: %j, then %j', async (first, second, told) => {
-  const workbench = await opened(first + second);
+])('a newer list takes no carton for a piece: %j, then %j', async (first, second, told, profile) => {
+  const workbench = await opened(`${first}${second}${profile}`);
+  workbench.setWizard((wizard) => ({ ...wizard, profile }));
   await addList(workbench, `name,${first}`);
   await addList(workbench, `name,${second}`);
   const [row] = workbench.draft.latest().rows as [BulkProductRow];
