@@ -21,6 +21,7 @@ import { createProduct } from '@/services/stock/new-product';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { syncService } from '@/services/sync/outbox';
+import { useNoticeStore } from '@/stores/notices';
 import { moveStock } from '../server/books/stock/stock';
 import { TINY } from '../server/testing';
 import { goOffline } from './offline';
@@ -158,6 +159,23 @@ describe('two tills that take a customer’s money offline while a third changes
         expect(await readSale(saleId)).toMatchObject({ amount_paid_cents: 5000 });
       });
     }
+  });
+
+  it('tell of it where both took all that she owed', async () => {
+    const saleId = await sell(cocoaFor(9000, 'on_account'));
+    await sync();
+    const tills = [await openTill(server(), 'first'), await openTill(server(), 'second')];
+    for (const at of tills) {
+      await at(() => {
+        goOffline();
+        return settleOutstandingSalePayment({ saleId, storeId, amountCents: 9000 });
+      });
+    }
+    for (const at of tills) await at(sync);
+    expect(server().store.get('customers', customerId)?.credit_balance_cents).toBe(-9000);
+    expect(useNoticeStore.getState().notices).toMatchObject([
+      { title: 'Paid twice', message: expect.stringMatching(/credit now\. Sale #\w{6} of .+, GH₵90\.00\.$/) },
+    ]);
   });
 });
 

@@ -1,7 +1,7 @@
 import { CUSTOMER_CONTACT_FIELDS } from '@/lib/customers/customer';
 import type { ServerRow } from '@/lib/values/server-row';
 import type { ReviewItem } from '@/services/sync/outbox';
-import { asNumber, clean, firstClean, formatPrice, named, recordOr, type Side } from './values';
+import { asNumber, clean, firstClean, named, recordOr, type Side } from './values';
 
 interface Sides {
   local: Side;
@@ -41,7 +41,6 @@ const TEXT_FIELDS = CUSTOMER_CONTACT_FIELDS.filter((key) => key !== 'name').map(
 function fieldDifferences({ local, saved }: Sides): Difference[] {
   if (!local || !saved) return [];
   const quoted = (text: string | null) => text && `“${text}”`;
-  const credit = (side: ServerRow) => formatPrice(side.credit_balance_cents);
   const found: (readonly [string, string | null])[] = [
     ['name', twoValues('name', quoted(named(local)), quoted(named(saved)))],
     ...TEXT_FIELDS.map(([key, label]) => {
@@ -51,7 +50,6 @@ function fieldDifferences({ local, saved }: Sides): Difference[] {
       const cleared = `The saved version’s ${label} is ${there}. This phone cleared it.`;
       return [label, isCleared ? cleared : twoValues(label, here, there)] as const;
     }),
-    ['credit', twoValues('credit', credit(local), credit(saved))],
     ['shop location', pinDifference(shopPin(local), shopPin(saved))],
   ];
   return found.flatMap(([label, line]) => (line ? [[label, line] as const] : []));

@@ -25,6 +25,7 @@ it.each([
   [{ name: 'Amaa' }, { name: 'Ama' }, 'On this phone the name is “Amaa”. The saved version is “Ama”.'],
   [{ phone: '' }, { phone: '024' }, 'The saved version’s phone number is “024”. This phone cleared it.'],
   [{}, { phone: '024' }, null],
+  [{ credit_balance_cents: 0 }, { credit_balance_cents: -500 }, null],
   [pin(5.6002), pin(5.6), null],
   [pin(5.60021), pin(5.6), 'On this phone the shop location is different from the saved one.'],
   [{ is_active: 0 }, {}, 'This phone removed this customer. The saved version is still active.'],

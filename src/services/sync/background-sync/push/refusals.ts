@@ -112,11 +112,20 @@ const settleShare: Settle = async (row, result, error) => {
   const isSettled = (failure === 'auto_credit' || result.server_row) && (await takeServersWord(row, result));
   if (isSettled && failure === 'auto_credit') {
     await syncService.markSynced(row.id);
+    if (result.code === 'ALLOCATION_OVER_ORDER' && row.operation === 'create') await tellOfSecondPayment(row);
     return 'closed';
   }
   await syncService.markPushRejected(row.id, error, { retryPolicyReason: 'needs_review' });
   return 'refused';
 };
+
+/** The customer holds a receipt that says otherwise. */
+async function tellOfSecondPayment({ payload }: OutboxEntry): Promise<void> {
+  const { sale_id: saleId, amount_cents: cents } = parseQueuePayload(payload) ?? {};
+  const which = await tellWhichSale(String(saleId), Number(cents));
+  const message = `This was paid already when the payment of this till arrived. The money is the customer’s credit now. ${which}`;
+  showKeptNotice({ title: 'Paid twice', message });
+}
 
 async function takeServersWord(row: OutboxEntry, { server_row: serverRow }: PushResult): Promise<boolean> {
   const { id, entity_type: type, entity_id: shareId, operation } = row;
