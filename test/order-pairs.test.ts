@@ -457,3 +457,19 @@ describe('an order on which two tills work without hearing of each other', { tim
     },
   );
 });
+
+it('a payment stays with its sale when two tills take back the same goods', async () => {
+  const [one, two] = [await openTill(server(), 'till0'), await openTill(server(), 'till1')];
+  const { customerId, products } = TINY;
+  const order = await one(async () => {
+    const id = await sell(cocoaFor(2 * TIN, 'on_account'));
+    await sync();
+    return { id, customerId, productId: products[0].id };
+  });
+  await two(sync);
+  await one(() => pay(2 * TIN)(order).then(() => undo(order, 'return_everything', 'store_credit')));
+  await two(() => undo(order, 'return_everything', 'cash'));
+  for (const at of [one, two, two, one, two]) await at(sync);
+  const paid = server().store.having('payment_allocations', 'sale_id', order.id);
+  expect(paid).toMatchObject([{ status: 'applied', amount_cents: 2 * TIN }]);
+});

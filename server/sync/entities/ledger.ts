@@ -63,7 +63,9 @@ const creditTransactions: Entity = {
     if (row.type === 'cheque' && ['bounced', 'cancelled'].includes(chequeStatus(row)))
       setSharesAside(write, store, row);
     const saleId = saleOf(row, books);
-    if (saleId) settleOrder(write, store, saleId);
+    // What a refused return took off its sale is about to be owed there again, so what has paid that stays.
+    const isOfRefused = !before && store.having('refused_returns', 'reduction_id', id).length > 0;
+    if (saleId && !isOfRefused) settleOrder(write, store, saleId);
     return { row: store.get('credit_transactions', id) };
   },
 };

@@ -1,3 +1,4 @@
+import { returnDebtReductionIdForReturn } from '../../../src/lib/ids/stable-ids';
 import { gateRoleOf } from '../../auth/roles';
 import { isMoreThan } from '../../books/catalog/products';
 import { moveSaleStock, returnedSaleOf } from '../../books/money/sales';
@@ -60,7 +61,8 @@ export function rememberRefusal<T>(
     if (!(error instanceof Refused) || error.code === 'SALE_NOT_FOUND') throw error;
     const { outlet, author, queuedAt } = operation;
     error.remember = (write) => {
-      write.put('refused_returns', { id: `${outlet.id}:undo:${id}`, store_id: outlet.id });
+      const reduction_id = returnDebtReductionIdForReturn(String(id));
+      write.put('refused_returns', { id: `${outlet.id}:undo:${id}`, store_id: outlet.id, reduction_id });
       // What somebody says that they paid out is believed of those who may, whatever the refusal was for.
       if (!sale || !mayUndo(operation, sale) || typeof id !== 'string') return;
       notePaidBack(write, store, sale, { id, at: queuedAt, by: author.id, record });
