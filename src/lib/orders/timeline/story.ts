@@ -7,6 +7,7 @@ import { isCodPaymentMethodName } from '@/lib/sales/payment-methods';
 import { isLegacyPartialPaymentDebit } from '@/lib/sales/sale-charge';
 import type { SaleLedgerSnapshot } from '@/lib/sales/sale-due';
 import type { SaleDetail } from '@/lib/sales/sale-record';
+import type { EarlierPayment } from '@/lib/sales/unpaid-goods';
 import { wordOf } from '@/lib/values/words';
 import type { CommercialPresentation, OrderMoney } from '../commercial-presentation';
 import { dedupeChequeTenderTimelineEvents } from './cheque-steps';
@@ -52,6 +53,7 @@ export interface SaleStoryFacts {
   cancelReason: string | null;
   /** What the checkout took of an order that was edited since. */
   takenBeforeEditCents: number;
+  earlierPayments: readonly EarlierPayment[];
   /** With what it was collected at the door. */
   doorTender: string | null;
   ledgerRows: LedgerRows;
@@ -104,7 +106,17 @@ function promotionSteps({ detail }: SaleStoryFacts): OrderTimelineEvent[] {
 }
 
 function checkoutSteps(facts: SaleStoryFacts, ownRows: LedgerRows, owedCents: number, promotedCents: number) {
-  const { detail, applications } = facts;
+  const { detail, applications, earlierPayments } = facts;
+  if (earlierPayments.length > 0)
+    return earlierPayments.map(({ cents, at, method }, index) => ({
+      ...buildSynthesizedTenderEvent({
+        saleId: detail.id,
+        saleCreatedAt: at,
+        paymentMethod: method,
+        amountCents: cents,
+      }),
+      id: `tender-synth-${detail.id}:${index}`,
+    }));
   const totalCents = detail.totalCents - promotedCents;
   const sale = { ...detail, saleId: detail.id, saleCreatedAt: detail.createdAt, totalCents, ledgerRows: ownRows };
   if (wordOf(detail.paymentMethod) === 'cheque') {
@@ -180,12 +192,13 @@ function buildSteps(facts: SaleStoryFacts, commercial: Standing, formatDate: For
   return { steps: dedupeEscrowOverlayTenderSteps(dedupeChequeTenderTimelineEvents(steps)), ownRows, sharedIds };
 }
 
-/** Cash on delivery from somebody without an account leaves only the sale's paid mark. */
+/** What somebody without an account pays on delivery leaves only the sale's paid mark. */
 function doorstepSteps(
-  { detail, buyerPaidAt, updatedAt, doorTender: paymentMethod }: SaleStoryFacts,
+  { detail, earlierPayments, buyerPaidAt, updatedAt, doorTender: paymentMethod }: SaleStoryFacts,
   amountCents: number,
 ): OrderTimelineEvent[] {
-  if (amountCents <= 0 || !detail.buyerPaid || !isCodPaymentMethodName(detail.paymentMethod)) return [];
+  const isPaidLater = isCodPaymentMethodName(detail.paymentMethod) || earlierPayments.length > 0;
+  if (amountCents <= 0 || !detail.buyerPaid || !isPaidLater) return [];
   const saleCreatedAt = buyerPaidAt ?? updatedAt ?? detail.createdAt;
   return [
     buildSynthesizedTenderEvent({
