@@ -1,7 +1,8 @@
 import { lineTotalCents } from '../../../src/lib/money/line-total';
 import { type BookingDiscount, discountOnGoods } from '../../../src/lib/orders/booking-edit';
 import { spreadCents } from '../../../src/lib/sales/undo/goods';
-import { readTaxComponents } from '../../../src/lib/tax/components';
+import { getEnabledComponents, readTaxComponents } from '../../../src/lib/tax/components';
+import { resolveStoreTaxConfig, type StoreTaxConfig } from '../../../src/lib/tax/store-config';
 import { readRecord } from '../../../src/lib/values/server-row';
 import { isFigure, type Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
@@ -61,7 +62,7 @@ export function changeLines(write: Writer, store: Store, sale: Row, items: reado
     write.put('sale_items', { ...line, store_id: sale.store_id, sale_id: id });
     write.put('transaction_items', { ...line, store_id: sale.store_id, transaction_id: id });
   }
-  const tax_breakdown = breakdownOf(sale, tax);
+  const tax_breakdown = breakdownOf(store, sale, tax);
   // The rest is collected at the door as well, and the till tells of that as it did before.
   const isOwedAgain = Boolean(notesOf(sale).collected_at) && total > Number(sale.total_cents);
   const paidAlone = hasAccount(store, sale) ? 0 : Number(sale.amount_paid_cents ?? 0);
@@ -118,10 +119,17 @@ function paymentsSoFar(sale: Row, paidCents: number): SourceNotes & Row {
 const taxAfter = (sale: Row, ofLines: number, ofItems: number): number =>
   ofLines > 0 ? Math.round((Number(sale.tax_cents ?? 0) * ofItems) / ofLines) : Number(sale.tax_cents ?? 0) + ofItems;
 
-/** The taxes of the order, each grown or shrunk with their sum. */
-function breakdownOf(sale: Row, taxCents: number): Row['tax_breakdown'] {
-  const breakdown = readRecord(sale.tax_breakdown);
-  const components = readTaxComponents(breakdown?.components);
+/** As the outlet's tills tax: not at all, before somebody has switched taxes on. */
+export function taxesOf(store: Store, outletId: string): StoreTaxConfig {
+  const tax_configuration = store.get('store_settings', outletId)?.tax_configuration ?? { tax_included: false };
+  return resolveStoreTaxConfig({ ...store.get('stores', outletId), tax_configuration });
+}
+
+/** The taxes of the order, each grown or shrunk with their sum. One of untaxed goods had none before. */
+function breakdownOf(store: Store, sale: Row, taxCents: number): Row['tax_breakdown'] {
+  const known = readTaxComponents(readRecord(sale.tax_breakdown)?.components);
+  const isFirstTax = known.length === 0 && taxCents > 0;
+  const components = isFirstTax ? getEnabledComponents(taxesOf(store, String(sale.store_id)).components) : known;
   if (components.length === 0) return null;
   const rates = components.map(({ rate_percent }) => rate_percent);
   const shares = spreadCents(taxCents, rates);

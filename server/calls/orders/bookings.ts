@@ -5,14 +5,13 @@ import {
   type TillPrices,
   tillPriceCents,
 } from '../../../src/lib/orders/booking-edit';
-import { resolveStoreTaxConfig } from '../../../src/lib/tax/store-config';
 import { atNamedOutlet, findOwnRow, ownRow } from '../../auth/access';
 import { listedAt } from '../../books/catalog/listings';
 import { productsAtOutlet } from '../../books/catalog/products';
 import { bookOfCustomer, pricesUnder } from '../../books/customers/member-prices';
 import { owedAtCheckout } from '../../books/money/allocations';
 import { limitHeldTo } from '../../books/money/credit';
-import { changeLines, discountOf, lineOf } from '../../books/orders/edit';
+import { changeLines, discountOf, lineOf, taxesOf } from '../../books/orders/edit';
 import { linesOfOrder } from '../../books/orders/goods';
 import { settleCustomer, settleOrder } from '../../books/orders/settle-order';
 import { DECISIONS } from '../../books/orders/short-supply';
@@ -195,10 +194,8 @@ function editedLine(counter: Counter, lines: readonly Row[], item: Input): Row {
   return lineOf(line, quantity, taxShareAt(counter, line));
 }
 
-/** As the outlet's tills tax it: not at all, before somebody has switched taxes on. */
 function taxShareAt({ store, outlet }: Counter, { product_id }: Row): number {
-  const tax_configuration = store.get('store_settings', outlet.id)?.tax_configuration ?? { tax_included: false };
-  const { taxEnabled, taxRate } = resolveStoreTaxConfig({ ...outlet, tax_configuration });
+  const { taxEnabled, taxRate } = taxesOf(store, outlet.id);
   return taxEnabled && !store.get('products', String(product_id))?.tax_exempt ? taxRate / (1 + taxRate) : 0;
 }
 

@@ -118,9 +118,9 @@ it('keeps the taxes of the order, in what they are worth after the edit', async 
 });
 
 it.each([
-  { taxes: 'on', taxCents: 300 },
-  { taxes: 'off', taxCents: 0 },
-])('taxes what is added as the till does, with taxes $taxes', async ({ taxes, taxCents }) => {
+  { taxes: 'on', taxCents: 300, taxBreakdown: { components: [{ cents: 225 }, { code: 'NHIL' }, { code: 'GETFUND' }] } },
+  { taxes: 'off', taxCents: 0, taxBreakdown: null },
+])('taxes what is added as the till does, with taxes $taxes', async ({ taxes, ...tax }) => {
   server().store.change({}, (write) => {
     write.put('stores', { id: storeId, tax_rate: 20 });
     if (taxes === 'on') write.put('store_settings', { store_id: storeId, tax_configuration: { taxes_enabled: true } });
@@ -128,7 +128,8 @@ it.each([
   const { orderId } = await book('on_account');
   const items = [{ id: newId(), product_id: products[1].id, quantity: 1 }];
   await saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true });
-  expect(await getSaleDetail(storeId, orderId)).toMatchObject({ totalCents: 1800, taxCents });
+  await runSyncCycle('manual');
+  expect(await getSaleDetail(storeId, orderId)).toMatchObject({ totalCents: 1800, ...tax });
 });
 
 /** What a till sells the customer for one of so many. */
