@@ -775,6 +775,14 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Gas cooker: piece 1500, 3 in stock',
     ],
   ],
+  [
+    '77-one-in-a-carton.csv',
+    {},
+    [
+      'Obra malt 330ml: carton of 24 264, piece 11, cost 8.33, 48 in stock',
+      'Kanea torch: piece 55, cost 40, 6 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

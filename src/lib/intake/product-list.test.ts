@@ -150,6 +150,12 @@ test.each([
   expect(read(text).rows).toMatchObject([{ name: 'Milo', price: '12.5', stockQty: '3' }]);
 });
 
+test('one piece for more than the whole comes singly, and sells for its own price', () => {
+  const text = 'Item,Wholesale,Retail,Stock\nTorch,45,55,6';
+  const { rows } = parseBulkProductsWithMapping(text, ['name', 'price', 'unit_price', 'quantity']);
+  expect(rows).toMatchObject([{ price: '55', stockQty: '6' }]);
+});
+
 test('a column that somebody has to explain keeps the unit that its heading names', () => {
   const text = 'Item,Wholesale (ctn),Retail\nSoap,84,';
   const { rows } = parseBulkProductsWithMapping(text, ['name', 'price', 'skip'], { keepInvalidRows: true });
