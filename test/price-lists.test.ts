@@ -764,6 +764,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Asase sardines 125g: carton of 50 700, piece 14',
       'Asase mackerel 425g waits: Say which unit the price is for.',
       'Auntie Esi soap waits: Say which unit the price is for.',
+      'Densu oil 25L: carton of 4 1720, piece 430',
     ],
   ],
   [

@@ -104,10 +104,10 @@ function priceUnitByCost(row: BulkProductRow, costUnit?: PackUnit): PackUnit | u
   return asOuter === asEach ? undefined : asOuter ? 'outer' : 'each';
 }
 
-/** Where 240.00 buys a carton, 14.00 rather buys a piece. */
-function isLike(row: BulkProductRow, example: BulkProductRow): boolean {
+/** Where 240.00 buys a carton, 14.00 rather buys a piece, and 2,400.00 a carton too. */
+function isLike(row: BulkProductRow, example: BulkProductRow, answer: PackUnit): boolean {
   const times = (readMoney(row.price) ?? 0) / (readMoney(example.price) ?? 1);
-  return times > 1 / 7 && times < 7;
+  return answer === 'outer' ? times > 1 / 7 : times < 7;
 }
 
 /**
@@ -122,11 +122,12 @@ export function withAmountUnits(
 ): BulkProductRow {
   if (row.publishedProductId) return row;
   const open = unnamedUnits(row);
-  const isMeant = !example || isLike(row, example);
   return (['costUnit', 'priceUnit', 'stockUnit'] as const).reduce((now, unit) => {
-    const byCost = unit === 'priceUnit' && answers[unit] && priceUnitByCost(now, answers.costUnit);
-    const answer = byCost || (unit !== 'priceUnit' || isMeant ? answers[unit] : undefined);
-    return answer ? withAnswer(now, KIND_OF[unit], answer, { by: question, isOpen: open.includes(unit) }) : now;
+    const given = answers[unit];
+    if (!given) return now;
+    const byCost = unit === 'priceUnit' ? priceUnitByCost(now, answers.costUnit) : undefined;
+    if (unit === 'priceUnit' && !byCost && example && !isLike(row, example, given)) return now;
+    return withAnswer(now, KIND_OF[unit], byCost ?? given, { by: question, isOpen: open.includes(unit) });
   }, row);
 }
 
