@@ -235,6 +235,18 @@ export function planOntoDebts(store: Store, payment: Row): AllocationLine[] {
   return buildOldestFirstAllocationLines([balance, ...sales].sort(compareDebtLines), cents);
 }
 
+/** Money that came while a cheque stood for a debt stays on the account. Now it pays that debt. Gives the sales. */
+export function payInPlaceOf(write: Writer, store: Store, cheque: Row): string[] {
+  const came = store
+    .having('credit_transactions', 'customer_id', cheque.customer_id)
+    .filter((row) => String(row.created_at) >= String(cheque.created_at));
+  return came.flatMap((payment) => {
+    const lines = planOntoDebts(store, payment).filter(({ saleId }) => !isEarlierBalanceLineId(saleId));
+    for (const line of lines) putShare(write, payment, line, { is_placed: true });
+    return lines.map(({ saleId }) => saleId);
+  });
+}
+
 /** Since when the customer owes what no sale of this outlet explains. */
 function earlierSince(store: Store, { customer_id, store_id }: Row): string | null {
   const isOfOutlet = (saleId: unknown) => store.get('sales', String(saleId))?.store_id === store_id;
@@ -245,7 +257,12 @@ function earlierSince(store: Store, { customer_id, store_id }: Row): string | nu
   return times.sort()[0] ?? null;
 }
 
-export const putShare = (write: Writer, payment: Row, { saleId, amountCents }: AllocationLine): Row =>
+export const putShare = (
+  write: Writer,
+  payment: Row,
+  { saleId, amountCents }: AllocationLine,
+  notes: RowNotes = {},
+): Row =>
   write.put(isEarlierBalanceLineId(saleId) ? EARLIER_DEBT : 'payment_allocations', {
     id: randomUUID(),
     store_id: payment.store_id,
@@ -255,6 +272,7 @@ export const putShare = (write: Writer, payment: Row, { saleId, amountCents }: A
     amount_cents: amountCents,
     status: 'applied',
     recorded_by: payment.recorded_by ?? null,
+    ...notes,
   });
 
 /** Money that pays no debt at all says so. Else it would be told as one that was paid. */

@@ -10,6 +10,7 @@ import {
 } from '../../../src/lib/sales/void-rules';
 import { may } from '../../auth/roles';
 import { customerIdOf } from '../../books/customers/customers';
+import { payInPlaceOf } from '../../books/money/allocations';
 import {
   balanceEffect,
   CANCEL_RESTS,
@@ -60,8 +61,11 @@ const creditTransactions: Entity = {
 
     const row = postCredit(write, store, { ...changes, id });
     if (!before && row.type !== 'cheque') postHeldOpposite(row, books);
-    if (row.type === 'cheque' && ['bounced', 'cancelled'].includes(chequeStatus(row)))
+    if (row.type === 'cheque' && ['bounced', 'cancelled'].includes(chequeStatus(row))) {
       setSharesAside(write, store, row);
+      const isNews = !before || chequeStatus(before) !== chequeStatus(row);
+      for (const saleId of isNews ? payInPlaceOf(write, store, row) : []) settleOrder(write, store, saleId);
+    }
     const saleId = saleOf(row, books);
     // What a refused return took off its sale is about to be owed there again, so what has paid that stays.
     const isOfRefused = !before && store.having('refused_returns', 'reduction_id', id).length > 0;

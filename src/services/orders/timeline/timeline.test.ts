@@ -6,6 +6,7 @@ import { buildOrderTimelineStatementText } from '@/lib/orders/timeline/statement
 import { saleLookTransaction } from '@/lib/receipts/source-receipt';
 import { applyReceiptTenderFromLedger } from '@/services/printing/receipts';
 import {
+  cancelReceivedCheque,
   listCustomerDebtLines,
   recordCustomerPaymentWithAllocations,
   recordCustomerSettlement,
@@ -50,6 +51,13 @@ async function bank(answer: 'cleared' | 'bounced') {
   await updateChequeStatus(id, 'deposited');
   await updateChequeStatus(id, answer);
 }
+
+async function handBackCheque() {
+  const id = String((await readRow('credit_transactions', "type = 'cheque'"))?.id);
+  await cancelReceivedCheque(id, { userId: cashier.id, reason: 'Paid in cash' });
+}
+
+const sync = () => runSyncCycle('manual');
 
 /** As the payment sheet counts it, on an account that owes or holds credit. */
 async function cash(handedOver: number, balanceCents = 0, keepChange = false) {
@@ -200,6 +208,8 @@ describe('the money of a sale of 100.00 adds up, before and after a sync', () =>
     ['a bounced cheque', road(byCheque, () => bank('bounced')), {}, 10_000, 'bounced_cheque'],
     ['cash, then a cheque', cashThenCheque, { cash: 2000 }, 8000, 'pending_cheque'],
     ['cash, then a cheque that cleared', road(cashThenCheque, cleared), { cash: 2000, cheque: 8000 }, 0, 'paid'],
+    ['cash, then a cheque that was handed back for more cash', road(cashThenCheque, () => pay(8000), handBackCheque, sync, sync), { cash: 2000, account_applied: 8000 }, 0, 'paid'],
+    ['a cheque for a part of it that was handed back for cash', road(() => byCheque(2000, { chequeDetails: { ...CHEQUE, amountCents: 2000 } }), () => pay(10_000), handBackCheque, sync, sync), { account_applied: 10_000 }, 0, 'paid'],
     ['half returned of a cash sale', road(() => by('cash'), undo(1)), { cash: 10_000 }, 0, 'paid'],
     ['all returned of a cash sale', road(() => by('cash'), undo(1), undo(1)), { cash: 10_000 }, 0, 'returned'],
     ['half returned of an unpaid sale', road(() => by('on_account'), undo(1)), {}, 5000, 'partial'],
