@@ -319,7 +319,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '26-size-beside-two-prices.csv',
     {},
     [
-      'Obra malt 330ml waits: How many pieces are in one carton? Type it as the pack size.',
+      'Obra malt waits: How many pieces are in one carton? Type it as the pack size.',
       'Auntie Esi soap: carton of 24 110, piece 5',
     ],
   ],
@@ -739,10 +739,10 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '73-sizes-as-packing.csv',
     {},
     [
-      'Obra malt 330ml: carton 240, 6 in stock',
+      'Obra malt: carton 240, 6 in stock',
       'Densu oil 1L: piece 20, 24 in stock',
       'Densu oil 5L: piece 90, 10 in stock',
-      'Adom sugar 1kg: piece 14, 50 in stock',
+      'Adom sugar: piece 14, 50 in stock',
       'Cable waits: How many metres are in one roll? Type it as the pack size.',
     ],
   ],
@@ -771,7 +771,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '76-sizes-and-carton-price.csv',
     {},
     [
-      'Obra malt 330ml waits: How many pieces are in one carton? Type it as the pack size.',
+      'Obra malt waits: How many pieces are in one carton? Type it as the pack size.',
       'Obra water: carton of 24 36, piece 1.8',
       'Gas cooker: piece 1500, 3 in stock',
     ],

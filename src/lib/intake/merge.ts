@@ -30,6 +30,12 @@ export const intakeWordsKey = (text: string | null | undefined): string =>
     .sort()
     .join(' ');
 
+/** With the size that its list has beside the name; nothing where the name says it. */
+export function sizedName({ name, originalName = name, packaging }: BulkProductRow): string | undefined {
+  const size = packaging?.singleContent;
+  return size && !intakeNameKey(originalName).includes(intakeNameKey(size)) ? `${originalName} ${size}` : undefined;
+}
+
 const skuKey = (row: Pick<BulkProductRow, 'sku'>) => row.sku.trim().toLowerCase();
 const writtenNameKey = (row: BulkProductRow) => intakeNameKey(row.originalName ?? row.name);
 
@@ -46,7 +52,8 @@ export function identitiesOf(row: BulkProductRow): string[] {
 
 function findIdentities(row: BulkProductRow): string[] {
   const [barcode, sku, name] = [barcodeKey(row.barcode), skuKey(row), writtenNameKey(row)];
-  return [barcode && `b:${barcode}`, sku && `s:${sku}`, name && `n:${name}`].filter(
+  const sized = intakeNameKey(sizedName(row));
+  return [barcode && `b:${barcode}`, sku && `s:${sku}`, sized && `n:${sized}`, name && `n:${name}`].filter(
     (identity) => !!identity,
   ) as string[];
 }
@@ -128,6 +135,7 @@ function keepRowState(
   const next: BulkProductRow = {
     ...laidOver(line, row, lacks),
     id: row.id,
+    name: sizedName(line) === row.name ? row.name : line.name,
     publicationId: row.publicationId,
     shelfLabelId: row.shelfLabelId,
     shelfLabelName: row.shelfLabelName,

@@ -36,6 +36,7 @@ import {
   type LineReader,
   newLineReader,
   readListLines,
+  tellSizesApart,
 } from './list-rows';
 import { readMoney } from './money';
 import { type PackagingLevel, parsePackaging, plannedPackaging } from './packaging';
@@ -153,7 +154,7 @@ function finished(
   read: BulkProductRow[],
   { layout, lines, shortened, options, leftOut, unnamed }: Reader,
 ): BulkParseResult {
-  const joined = joinUnitLines(read);
+  const joined = joinUnitLines(tellSizesApart(read));
   const rows = options.keepInvalidRows ? joined : joined.filter(isBulkRowValid);
   const errors = [
     ...missingPrice(layout),

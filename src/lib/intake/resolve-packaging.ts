@@ -134,8 +134,6 @@ export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | u
 
   if (!column.length && inCell) {
     const single = singleOf(cell, inCell, hint);
-    // "330ml" beside a price for the carton and another for the bottle: how many it holds is still to be asked.
-    if (single && !name.length && ratio === null && price && unitPrice) return undefined;
     if (single && !name.length && (ratio ?? 1) === 1) return { ...single, ...evidence };
   }
   const adopted = all.find(fits) ?? all[0] ?? candidateOfPrices(ratio, options.unit)[0];

@@ -317,7 +317,12 @@ export function asRead(row: BulkProductRow, told: SaidAmounts): BulkProductRow {
 /** The same for a row whose list has amounts of a pack without saying how many it holds. */
 export function asUncounted(row: BulkProductRow, said: SaidAmounts, unit: string): BulkProductRow {
   const isStocked = said.stock.some((one) => isGiven(one) && isOfPack(one));
-  return asRead({ ...row, packaging: openPack(unit, unitName(row.uom || 'Piece'), isStocked) }, said);
+  const { singleContent } = row.packaging ?? {};
+  const packaging = {
+    ...openPack(unit, unitName(row.uom || 'Piece'), isStocked),
+    ...(singleContent && { singleContent }),
+  };
+  return asRead({ ...row, packaging }, said);
 }
 
 /** Where the list or a person named the one unit that is sold, an amount is for that. Anything else is asked in a pack. */

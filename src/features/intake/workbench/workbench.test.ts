@@ -297,6 +297,17 @@ it.each<[first: string, second: string, told: string, profile?: 'single']>([
 });
 
 it.each([
+  ['packing,price\nOil,5L,90', 'price\nOil,95', ['Oil 95']],
+  ['packing,price\nOil,5L,90', 'packing,price\nOil,1L,21', ['Oil 90', 'Oil 21']],
+  ['packing,price\nOil,5L,90\nOil,1L,20', 'packing,price\nOil,1L,21', ['Oil 5L 90', 'Oil 1L 21']],
+])('a newer list finds the size that it names: %j, then %j', async (first, second, told) => {
+  const workbench = await opened(first + second);
+  await addList(workbench, `name,${first}`);
+  await addList(workbench, `name,${second}`);
+  expect(workbench.draft.latest().rows.map(({ name, price }) => `${name} ${price}`)).toEqual(told);
+});
+
+it.each([
   ['outer', 'Carton 264, 3 in stock'],
   ['each', 'Carton 6336, Piece 264, 72 in stock'],
 ] as const)('beside cartons that a storekeeper counted, a plain price is asked about: %s', async (answer, told) => {
