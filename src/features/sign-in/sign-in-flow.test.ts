@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { setApiBaseUrlForTests } from '@/constants/api';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { readPendingStoreLogin } from '@/lib/session/sign-in-handoff';
 import { SECOND_OUTLET_ID, signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
@@ -220,6 +221,16 @@ describe('a sign-in that fails', () => {
       title: 'Offline Login Not Available',
       message: 'No passcode for these details is saved on this device. Connect to the internet and sign in once.',
     });
+  });
+
+  it('offline asks the server all the same once the line is back', async () => {
+    goOffline();
+    await signIn();
+    expect(alerts.current()?.title).toBe('Offline Login Not Available');
+    // What was found out a moment ago still says that there is none.
+    setApiBaseUrlForTests(till.server.url);
+    await flow.signIn();
+    expect(till.visited).toEqual(['/(tabs)/store']);
   });
 
   it('offline counts wrong passcodes', async () => {

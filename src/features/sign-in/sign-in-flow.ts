@@ -127,7 +127,10 @@ export function createSignInFlow(router: EntryRouter) {
   async function attempt(credentials: PasscodeCredentials): Promise<void> {
     if (!(await busily(isOnline))) {
       console.info('[LoginScreen] Attempting offline login as fallback...');
-      return tryOffline(credentials, NOT_SYNCED_YET);
+      const outcome = await busily(() => signInOffline(credentials));
+      // The line may have come back since it was last looked for, and the server knows passcodes that this device doesn't.
+      const isBack = typeof outcome !== 'string' && (await busily(() => isOnline({ forceProbe: true })));
+      if (!isBack) return settleOffline(outcome, credentials, NOT_SYNCED_YET);
     }
     const answer = await busily(() => askServer(credentials));
     if (answer === 'called-off') return tryOffline(credentials);
