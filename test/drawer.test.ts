@@ -282,18 +282,25 @@ it.each(['cash', 'cod'])(
   },
 );
 
-it.each<[string, () => Promise<string>, received: number, notSupplied: number]>([
+it.each<[string, () => Promise<string>, received: number, notSupplied: number, label: string]>([
   [
     'a part of it is missing',
     async () => collect(await supply(3, await edit(4, await order('cash', walkInId)))),
     15_000,
     5000,
+    'Paid',
   ],
-  ['all of it is missing', async () => supply(2, await edit(3, await order('cash', walkInId))), 10_000, 5000],
-  ['it is to come at the next door', async () => edit(3, await collect(await order('cod', walkInId))), 10_000, 0],
+  ['all of it is missing', async () => supply(2, await edit(3, await order('cash', walkInId))), 10_000, 5000, 'Paid'],
+  [
+    'it is to come at the next door',
+    async () => edit(3, await collect(await order('cod', walkInId))),
+    10_000,
+    0,
+    'Partial',
+  ],
 ])(
   'counts what a walk-in has paid where an order was edited to more, and %s',
-  async (_, road, received, notSupplied) => {
+  async (_, road, received, notSupplied, label) => {
     const saleId = await road();
     for (const step of [async () => {}, sync]) {
       await step();
@@ -307,6 +314,8 @@ it.each<[string, () => Promise<string>, received: number, notSupplied: number]>(
       const ticket = await loadFulfilmentTicket({ storeId, saleId, viewer: VIEWER });
       expect(ticket?.charges.unsuppliedPaidCents).toBe(0);
     }
+    const { orders } = await orderReportsService.getSnapshot({ storeId });
+    expect(orders.find(({ id }) => id === saleId)?.moneyStatusLabel).toBe(label);
   },
 );
 

@@ -5,7 +5,7 @@ import { shortSupplyCentsOf } from '../../src/lib/sales/sale-due';
 import { redeemCoupon } from '../books/customers/partner-coupons';
 import { isOnAccount, noteAsCredit, openOn, planOntoDebts, putShare } from '../books/money/allocations';
 import { postCredit } from '../books/money/credit';
-import { holdPayment, notSupplied } from '../books/money/escrow';
+import { holdPayment } from '../books/money/escrow';
 import { noteJobException } from '../books/money/job-exceptions';
 import { countPurchase, recordSale } from '../books/money/sales';
 import { notesOf, type OrderNotes, sourceNotes } from '../books/orders/notes';
@@ -196,11 +196,7 @@ export function paySale(write: Writer, store: Store, sale: Row, money: Money): v
   } else {
     const known = Number(notesOf(sale).paid_at_checkout_cents ?? 0);
     const notes: OrderNotes = { paid_at_checkout_cents: known + money.amountCents };
-    const paid = write.put('sales', { id: sale.id, ...notes });
-    // As at the door, nobody pays for what is known to be missing, and the order is paid without it.
-    const missingCents = shortSupplyCentsOf(sale) - notSupplied(sale);
-    const collected: OrderNotes = { collected_at: store.now().toISOString() };
-    if (openOn(store, paid) <= missingCents) write.put('sales', { id: sale.id, ...collected });
+    write.put('sales', { id: sale.id, ...notes });
   }
   settlePaidSale(write, store, String(sale.id));
 }

@@ -22,9 +22,11 @@ export const openPaymentsOf = (store: Store, storeId: string): Row[] => store.ha
 
 const isOpen = ({ held_for }: Row) => Boolean(held_for);
 
-/** At the door nobody pays for what wasn't supplied. */
+/** At the door nobody pays for what wasn't supplied, be it all of an order or what a walk-in's was edited to more by. */
 export const notSupplied = (sale: Row): number =>
-  sale.payment_method === 'cod' ? Number(sale.short_supply_goods_cents ?? 0) : 0;
+  sale.payment_method === 'cod' || sourceNotes(sale).earlier_payments !== undefined
+    ? Number(sale.short_supply_goods_cents ?? 0)
+    : 0;
 
 /**
  * Where the money of a paid sale is, while none of it has reached the outlet; null once some has. Cash that paid a part
