@@ -32,8 +32,9 @@ export function SheetSummary({ sheet, onClose }: { sheet: PaymentSheet; onClose(
   const takesCoupon = sheet.entry.step !== 'confirm_book';
   // The customer may have been told, and have counted, what it came to before.
   const priceChange = useCartStore((cart) => cart.priceUpdateNotice?.seq);
-  const [opened] = useState({ priceChange, cents: sale.chargeCents });
-  const isRepriced = priceChange !== opened.priceChange && sale.chargeCents !== opened.cents;
+  const goodsCents = sale.chargeCents + (sale.coupon?.discountCents ?? 0);
+  const [opened] = useState({ priceChange, cents: goodsCents });
+  const isRepriced = priceChange !== opened.priceChange && goodsCents !== opened.cents;
 
   return (
     <View
