@@ -6,7 +6,8 @@ import { Note } from '@/components/payments/Note';
 import { StepSheet } from '@/components/payments/StepSheet';
 import { useAttempt } from '@/components/payments/use-attempt';
 import { useChequeBanks } from '@/components/payments/use-cheque-banks';
-import { formatAmount } from '@/lib/money';
+import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { groupedFieldAmount } from '@/lib/money';
 import { type ChequeEntry, parseCollectAmountCents } from '@/lib/payments/collect-input';
 import { chequeDetailInputOf } from '@/lib/receivables/cheque-edit';
 import type { ChequeListRow } from '@/lib/receivables/cheque-list';
@@ -87,6 +88,7 @@ export function DeleteChequeSheet({ cheque, rights, onClose, onDeleted }: Cheque
 
 export function ChequeDetailEditor({ cheque, rights, onClose }: ChequeDialogProps) {
   const [opened] = useState(() => chequeDetailInputOf(cheque.chequeDetails, cheque.amountCents));
+  const { currencyCode } = useOutletMoney();
   const listed = useChequeBanks();
   const [typed, setTyped] = useState<Partial<ChequeEntry>>({});
   const { attempt, isBusy, error, setError } = useAttempt();
@@ -96,7 +98,7 @@ export function ChequeDetailEditor({ cheque, rights, onClose }: ChequeDialogProp
   const banks = bank || !bankCode ? listed : [...listed, { code: bankCode, name: bankCode }];
   const values: ChequeEntry = {
     ...texts,
-    amountText: formatAmount(amountCents),
+    amountText: groupedFieldAmount(amountCents, currencyCode),
     bankCode: bank?.code ?? bankCode,
     photoUrl: null,
     ...typed,

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { FigureRow } from '@/components/payments/FigureRow';
-import { formatAmount } from '@/lib/money';
+import { groupedFieldAmount } from '@/lib/money';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import { type PaymentPlan, paymentPlanBreakdown, paymentPlanNote } from '@/lib/receivables/payment-plan';
 import { deliveryFeeText, NO_PROMPT_MESSAGE } from '@/lib/sales/cod';
@@ -92,11 +92,12 @@ function settledText(result: SettlementResult, amount: string): string {
 
 function RecordSalePaymentForm({ sale, account, note, reread, step, setStep, onClose }: FormProps) {
   const { id: saleId, customerId, outstandingCents, standsOnAccount, isOnline, deliveryFeeCents } = sale;
-  const { storeId, money } = useOutletMoney();
+  const { storeId, money, currencyCode } = useOutletMoney();
   const recordedBy = useAuthStore((auth) => auth.user?.id);
   const [charge, setCharge] = useState<{ paymentRef: string; cartSessionId: string } | null>(null);
   const { attempt, isBusy, error, setError } = useAttempt();
-  const entry = useCollectEntry({ amountText: formatAmount(outstandingCents), takesCheques: standsOnAccount });
+  const amountText = groupedFieldAmount(outstandingCents, currencyCode);
+  const entry = useCollectEntry({ amountText, takesCheques: standsOnAccount });
   const { values, amountCents } = entry;
   const notes = trimmedText(values.notes);
   const isCheque = values.tender === 'cheque';

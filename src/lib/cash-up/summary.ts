@@ -1,5 +1,6 @@
 import { rowMillis } from '@/lib/dates/business-hour';
 import { businessDateInTimezone, storeLocalDayBounds } from '@/lib/dates/store-timezone';
+import { unformatMoney } from '@/lib/money';
 import { drawerCashOf } from '@/lib/reports/money-in/lines';
 import type { MoneyInEvent, MoneyInResult } from '@/lib/reports/money-in/types';
 import { signedCents } from '@/lib/sales/cents';
@@ -73,8 +74,7 @@ export function byWhoCounts<Held extends UncountedCash>(held: readonly Held[], c
 
 /** Null for what is no amount. An empty field is an empty drawer. */
 export function parseCountedCents(typed: string): number | null {
-  const ungrouped = typed.replace(/,(?=\d{3}(?!\d))/g, '');
-  const cents = Math.round(Number(ungrouped) * 100);
+  const cents = Math.round(Number(unformatMoney(typed)) * 100);
   return Number.isSafeInteger(cents) ? cents : null;
 }
 

@@ -106,7 +106,8 @@ export function plainMoneyInput(typed: string): string {
  * what it showed `before` takes a decimal comma too: only a deletion leaves a group with fewer than three digits.
  */
 export function formatMoneyInput(text: string, pad = false, before?: string): string {
-  const hasDecimalComma = text.endsWith(',') || (/,\d{1,2}$/.test(text) && !/,\d{3}$/.test(before ?? ''));
+  const wasGrouping = /^,\d{3}/.test((before ?? '').slice(text.lastIndexOf(',')));
+  const hasDecimalComma = text.endsWith(',') || (/,\d{1,2}$/.test(text) && !wasGrouping);
   if (before !== undefined && hasDecimalComma) return plainMoneyInput(text);
   const kept = text.replace(/[^\d.]/g, '');
   if (!kept) return '';
@@ -115,6 +116,10 @@ export function formatMoneyInput(text: string, pad = false, before?: string): st
   if (fraction !== undefined) return `${grouped}.${fraction.slice(0, 2)}`;
   return pad ? `${grouped}.00` : grouped;
 }
+
+/** The same where the field groups digits: "2,500.75". Behind ".00", one more digit would make thousands of francs. */
+export const groupedFieldAmount = (cents: number, currencyCode: string | null | undefined): string =>
+  formatMoneyInput(fieldAmount(cents, currencyCode));
 
 /** "1 250", as francs are written. */
 const withoutGaps = (typed: string): string => typed.replace(/(?<=\d)\s(?=\d{3}(?!\d))/g, '');

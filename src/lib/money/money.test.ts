@@ -5,6 +5,7 @@ import {
   formatCurrencyInFull,
   formatCurrencyStatShorthand,
   formatMoneyInput,
+  groupedFieldAmount,
   parseCurrency,
   SUPPORTED_CURRENCIES,
   ungroupedFrancs,
@@ -47,6 +48,14 @@ describe('money as a person types it', () => {
     }, '');
     expect(parseCurrency(shown)).toBe(cents);
   });
+
+  it.each([
+    ['1,234.50', '1,34.50', 13_450],
+    ['1,234.50', '1,23', 12_300],
+    [groupedFieldAmount(125_000, 'XOF'), `${groupedFieldAmount(125_000, 'XOF')}0`, 1_250_000],
+  ])('%s made into %s is %i cents', (before, text, cents) =>
+    expect(parseCurrency(formatMoneyInput(ungroupedFrancs(text, 'XOF'), false, before))).toBe(cents),
+  );
 
   it.each(Object.keys(SUPPORTED_CURRENCIES))('reads back what it wrote in %s', (code) => {
     expect(parseCurrency(formatCurrency(123_456_789, code))).toBe(123_456_789);

@@ -8,7 +8,7 @@ import { showSuccessToast, showWarningToast } from '@/components/overlays/toast'
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { formatStoreDate, parseStoreInstant } from '@/lib/dates/store-instant';
 import { businessDateInTimezone } from '@/lib/dates/store-timezone';
-import { formatAmount } from '@/lib/money';
+import { fieldAmount } from '@/lib/money';
 import { parseOptionalCostCents } from '@/lib/money/typed-amount';
 import { parseInputDate } from '@/lib/orders/delivery-metadata';
 import {
@@ -123,7 +123,7 @@ function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
   const suggestedCents = pricing.data ? getSuggestedDeliveryChargeCents(pricing.data, row.totalCents) : 0;
   const fee = useDeliveryWrite('update delivery fee');
   const settlement = useDeliveryWrite('update delivery settlement');
-  const { typed: plain } = useOutletMoney();
+  const { typed: plain, currencyCode } = useOutletMoney();
   const typed = parseOptionalCostCents(draft ?? '');
   const save = async () => {
     if (typed.invalid) return;
@@ -168,7 +168,9 @@ function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
             <Button
               variant="secondary"
               title={draft === null ? 'Change fee' : 'Cancel'}
-              onPress={() => setDraft(draft === null ? formatAmount(row.shippingCents || suggestedCents) : null)}
+              onPress={() =>
+                setDraft(draft === null ? fieldAmount(row.shippingCents || suggestedCents, currencyCode) : null)
+              }
             />
             {isFeeToCollect(row) ? (
               <Button

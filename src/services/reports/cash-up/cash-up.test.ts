@@ -141,7 +141,7 @@ it('is for those who end a shift, and only for their own cash', async () => {
 it.each([
   ['12.5', 1250],
   ['', 0],
-  ['12,50', null],
+  ['12,50', 1250],
   ['1,004,650.00', 100465000],
   ['1e400', null],
 ])('reads the typed "%s" as %s', (typed, cents) => {

@@ -1,7 +1,13 @@
 import { useState } from 'react';
 import { Text } from '@/components/base/Text';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { formatMoney, formatMoneyInput, getCurrencySymbol, parseMoneyToNumber, plainMoneyInput } from '@/lib/money';
+import {
+  dollarsToCents,
+  formatMoneyInput,
+  getCurrencySymbol,
+  groupedFieldAmount,
+  parseMoneyToNumber,
+} from '@/lib/money';
 import { Field } from '../Field';
 import { useStockloomStyles } from '../styles';
 import { FigureInput } from './FigureInput';
@@ -19,9 +25,14 @@ export function MoneyInput({ value, onChange, accessibilityLabel, blankWhenZero,
   const shared = useStockloomStyles();
   const { currencyCode, typed } = useOutletMoney();
   const [draft, setDraft] = useState<string | null>(null);
-  const resting = Number.isFinite(value) && value !== 0 ? formatMoney(value) : blankWhenZero ? '' : '0.00';
+  const resting =
+    Number.isFinite(value) && value !== 0
+      ? groupedFieldAmount(dollarsToCents(value), currencyCode)
+      : blankWhenZero
+        ? ''
+        : '0.00';
   const edit = (text: string) => {
-    const shown = formatMoneyInput(plainMoneyInput(typed(text)), false, draft ?? resting);
+    const shown = formatMoneyInput(typed(text), false, draft ?? resting);
     setDraft(shown);
     onChange(parseMoneyToNumber(shown));
   };
