@@ -12,6 +12,8 @@ import { useFittingColumns } from './fit-columns';
 
 interface LongListProps<Row> {
   rows: readonly Row[];
+  /** With another one the list begins again at its top: what was found last may stand above what is in view. */
+  rowsKey?: string;
   keyOf(row: Row): string;
   renderRow(row: Row): ReactElement;
   /** Scrolls away with the rows. */
@@ -28,7 +30,7 @@ interface LongListProps<Row> {
 }
 
 /** A bordered surface as high as its rows, at most as the room left. Only the rows in view are drawn. */
-export function LongList<Row>({ rows, keyOf, renderRow, heading, bare, ...list }: LongListProps<Row>) {
+export function LongList<Row>({ rows, rowsKey, keyOf, renderRow, heading, bare, ...list }: LongListProps<Row>) {
   const colors = useThemeColor();
   const clearance = useTabBarSafePadding(bare ? 0 : 12);
   return (
@@ -45,6 +47,7 @@ export function LongList<Row>({ rows, keyOf, renderRow, heading, bare, ...list }
     >
       {heading}
       <FlatList
+        key={rowsKey}
         data={rows}
         keyExtractor={keyOf}
         renderItem={({ item }) => <DrawnRow row={item} draw={renderRow} />}

@@ -14,6 +14,7 @@ import type { LabelledRow } from './use-grid-rows';
 
 interface InventoryGridTableProps {
   rows: readonly LabelledRow[];
+  rowsKey?: string;
   columns: readonly InventoryGridColumn[];
   /** While products are being chosen for price labels. */
   checkedIds: ReadonlySet<string> | null;

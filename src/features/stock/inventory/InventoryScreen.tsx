@@ -104,6 +104,7 @@ function Inventory() {
       {rows ? (
         <InventoryGridTable
           rows={rows}
+          rowsKey={grid.rowsKey}
           columns={columns}
           checkedIds={forLabels && new Set(forLabels.map(({ id }) => id))}
           onRowPress={pressRow}

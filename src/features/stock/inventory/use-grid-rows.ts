@@ -55,6 +55,7 @@ export function useGridRows(plan: InventoryQtyPlan | null, query: InventoryGridQ
     first,
     /** Of the last search, until the new one has answered. */
     rows: first.status === 'failed' ? undefined : shown?.all.rows,
+    rowsKey: shown?.key ?? undefined,
     hasMore: Boolean(shown?.all.nextCursor),
     loadMore: () => void loadMore().catch(first.retry),
   };

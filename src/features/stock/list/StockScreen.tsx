@@ -126,6 +126,7 @@ function Stock() {
           <LongList
             bare
             rows={rows}
+            rowsKey={searched}
             keyOf={(row) => row.product.id}
             renderRow={(row) => <StockRow row={row} selected={row.product.id === openRow.id} onSelect={openRow.open} />}
             empty={

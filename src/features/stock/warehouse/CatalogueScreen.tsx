@@ -24,7 +24,7 @@ export function CatalogueScreen() {
 
 function Catalogue({ warehouse, picker }: InWarehouse) {
   const [search, setSearch] = useState('');
-  const { reading, rows, loadMore } = useWarehouseProducts(warehouse.id, useDeferredValue(search));
+  const { reading, rows, searched, loadMore } = useWarehouseProducts(warehouse.id, useDeferredValue(search));
   return (
     <WarehouseScreen
       title={TITLE}
@@ -38,6 +38,7 @@ function Catalogue({ warehouse, picker }: InWarehouse) {
       {rows ? (
         <LongList
           rows={rows}
+          rowsKey={searched}
           keyOf={({ id }) => id}
           onEndReached={loadMore}
           renderRow={(product) => <ProductCard product={product} />}

@@ -60,6 +60,7 @@ function Stock({ warehouse, picker, start }: InWarehouse & { start: WarehouseSto
     <LongList
       bare
       rows={rows}
+      rowsKey={searched}
       keyOf={({ id }) => id}
       onEndReached={loadMore}
       renderRow={(row) => <StockRow row={row} isOpen={row.id === openRow.id} onOpen={openRow.open} />}
