@@ -402,6 +402,14 @@ const unitOfLast = ({ amount }: Said, before: readonly Said[]): string | undefin
     return last.of && times > 0.5 && times < 2;
   })?.of;
 
+/** "11.00" was a piece's price, beside 240.00 for the carton of 24 that a newer list names. */
+function unitByCount({ amount }: Said, [price, another]: readonly Said[], { levels }: PackagingPlan): string {
+  const count = levels[0]?.factor ?? 1;
+  if (!price?.of || another || count < 2) return '';
+  if (isPriceOfPack(price.amount, amount, count)) return 'each';
+  return isPriceOfPack(amount, price.amount, count) ? 'outer' : '';
+}
+
 /**
  * The line of a newer list. What that has no columns for stays as it was said before, and so do the prices of units that it
  * doesn't name, and a pack of which it names no other size.
@@ -429,7 +437,8 @@ export function laidOver(line: BulkProductRow, row: BulkProductRow, lacks: reado
             of: one.of || (kind !== 'stock' && unitOfLast(one, before[kind])) || now,
           }));
     const price = of('price');
-    const others = named(before.price, then).filter((one) => one.of && !price.some(({ of }) => of === one.of));
+    const last = before.price.map((one) => ({ ...one, of: one.of || unitByCount(one, price, planOf(line)) }));
+    const others = named(last, then).filter((one) => one.of && !price.some(({ of }) => of === one.of));
     // Beside a price for each unit nobody would be asked what the new one is for.
     const isAsked = price.some((one) => !one.of) && others.length >= plan.levels.length;
     return { price: [...price, ...(isAsked ? [] : others)], cost: of('cost'), stock: of('stock') };

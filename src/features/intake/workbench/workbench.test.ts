@@ -281,6 +281,7 @@ it.each<[first: string, second: string, told: string, profile?: 'single']>([
   ['price\nMalt,11', 'unit,stock\nMalt,ctn,3', COUNT],
   ['price\nMalt,11', 'unit,stock\nMalt,ctn,3', COUNT, 'single'],
   ['price,stock\nMalt,11,48', 'cost\nMalt,200', COUNT],
+  ['price\nMalt,11', 'packing,ctn price\nMalt,24,240', 'Carton 240, Piece 11, 0 in stock'],
   ['packing,ctn price,pc price\nMalt,24,240,11', 'price\nMalt,12', 'Carton 240, Piece 12, 0 in stock'],
   ['packing,ctn price,pc price\nMalt,24,240,11', 'ctn price\nMalt,252', 'Carton 252, Piece 11, 0 in stock'],
 ])('a newer list takes no carton for a piece: %j, then %j', async (first, second, told, profile) => {
