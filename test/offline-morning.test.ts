@@ -258,6 +258,30 @@ it('sales made while the server answers nothing but errors go by themselves afte
   expect(salesAt(storeId)).toEqual([1000, 2000, 3000]);
 }, 60_000);
 
+it('forty sales get through a line that brings five kilobytes a second', async () => {
+  await session().login(HIRED.phone, HIRED.passcode, storeId);
+  await openOutlet(storeId);
+  goOffline();
+  const cartItems = Array.from({ length: 8 }, (_, index) => ({
+    product_id: TINY.products[index % 3]?.id,
+    product_name: `Something with a name of its own, ${index}`,
+    quantity: 1,
+    unit_price_cents: 100,
+  }));
+  const of = { store_id: storeId, cashier_id: session().user?.id, customer_id: undefined };
+  for (let sales = 0; sales < 40; sales += 1) await sell(cocoaFor(800, 'cash', 800, { ...of, cartItems }));
+  goOnline(server.url);
+  const { fetch } = globalThis;
+  vi.spyOn(globalThis, 'fetch').mockImplementation((url, options) =>
+    // Cut off by the time that a request is given.
+    String(options?.body ?? '').length > 60 * 5000
+      ? Promise.reject(new TypeError('Failed to fetch'))
+      : fetch(url, options),
+  );
+  await expectAllSent();
+  expect(salesAt(storeId)).toHaveLength(40);
+});
+
 it('an outlet that is here opens within seconds on a line that has just died', async () => {
   const visited: string[] = [];
   const enter = (id: string) =>

@@ -5,9 +5,12 @@ import { LAST_RANK, outboxKind } from '../outbox/kinds';
 import { type OutboxEntry, queueRecordId } from '../outbox/outbox-row';
 import { parseQueuePayload } from '../outbox/queue-payload';
 
-/** What one request may hold. A single row may be larger: it then goes alone. */
+/**
+ * What one request may hold: a village's line brings five kilobytes a second, and may be gone again after a minute. A
+ * single row may be larger: it then goes alone.
+ */
 export const PUSH_CHUNK_MAX_ROWS = 50;
-export const PUSH_CHUNK_MAX_BYTES = 512 * 1024;
+export const PUSH_CHUNK_MAX_BYTES = 64 * 1024;
 
 const MIN_ROW_BYTES = 256;
 const REQUEST_OVERHEAD_BYTES = 64;
