@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { mayEndSession } from '@/components/navigation/may-end-session';
+import { mayLeavePage } from '@/components/navigation/safe-back';
 import { apkUpdateService, DOWNLOAD_CANCELLED } from '@/services/device/app-updates/apk';
 import { type ReinstallInfo, updateService } from '@/services/device/app-updates/update-service';
 import { isDownloadUnderWay, useApkDownloadStore } from '@/stores/apk-download-store';
@@ -16,12 +16,12 @@ export function usePackageUpdate(release: ReinstallInfo, onInstallerOpened: () =
   if (isUnderWay && step === 'preparing') setStep('installing');
 
   const openDownloadPage = async () => {
-    if (await mayEndSession()) await updateService.openDownloadPage(true);
+    if (await mayLeavePage()) await updateService.openDownloadPage(true);
   };
 
   const start = async () => {
     if (!apkUpdateService.isSupported()) return openDownloadPage();
-    if (!(await mayEndSession())) return;
+    if (!(await mayLeavePage())) return;
     setProblem('');
     setStep('preparing');
     const result = await apkUpdateService.downloadAndInstall(release);
