@@ -99,6 +99,12 @@ test('a coupon that was typed stays when the next key chooses the tender', async
   await till.keyboard.press('1');
   await expect(till.getByLabel('Amount received')).toBeFocused();
   await expect(paymentSheet(till)).toContainText('GH₵36.00');
+
+  server.store.change({}, (write) => write.put('products', { id: COCOA.id, price_cents: 5000 }));
+  await expect(paymentSheet(till)).toContainText('Apply the coupon again');
+  await button(paymentSheet(till), 'Apply').click();
+  await expect(paymentSheet(till)).toContainText('GH₵45.00 before the prices changed');
+  await expect(paymentSheet(till)).toContainText('GH₵40.00');
 });
 
 test('mobile money whose answer is lost once is one charge and one sale', async ({ till, server }) => {

@@ -16,6 +16,7 @@ export function CouponBox({ sheet }: { sheet: PaymentSheet }) {
   const [refusal, setRefusal] = useState<string>();
   const [isApplying, setIsApplying] = useState(false);
   const code = text.trim();
+  const outdated = code && sheet.isCouponOutdated ? 'The total has changed. Apply the coupon again.' : undefined;
   const money = (cents: number) => formatCheckoutMoney(cents, sale.currency);
 
   async function apply() {
@@ -53,7 +54,7 @@ export function CouponBox({ sheet }: { sheet: PaymentSheet }) {
           autoCapitalize="characters"
           autoCorrect={false}
           value={text}
-          error={refusal}
+          error={refusal ?? outdated}
           onChangeText={(typed) => {
             setText(typed.toUpperCase());
             setCoupon(null);

@@ -210,6 +210,7 @@ export function usePaymentSheet(props: PaymentCheckoutProps) {
     take: (tender: Tender) => void attempt(() => takeTender(sale, tender, ask)),
     /** For a sale that the server has made. */
     finish: (outcome: TenderOutcome) => void conclude(outcome),
+    isCouponOutdated: Boolean(checked?.coupon) && coupon === null,
     setCoupon: (applied: AppliedCoupon | null) => setChecked({ key: couponKey, coupon: applied }),
     pickCustomer: () => setPicking('account'),
     stopPicking: () => setPicking(null),
