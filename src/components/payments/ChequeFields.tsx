@@ -7,6 +7,7 @@ import { TextField } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
 import { calendarYmd, dateFromYmdOrToday } from '@/lib/dates/calendar-date';
 import { formatDateOnly } from '@/lib/dates/date-only';
+import { formatMoneyInput } from '@/lib/money';
 import type { ChequeEntry } from '@/lib/payments/collect-input';
 import { filterBanksByQuery } from '@/lib/receivables/cheque-banks';
 import { useThemeColor } from '@/theme/theme-store';
@@ -49,7 +50,7 @@ export function ChequeFields({ values, banks, disabled = false, showPhoto = true
           selectTextOnFocus
           value={values.amountText}
           editable={!disabled}
-          onChangeText={(text) => onChange({ amountText: typed(text) })}
+          onChangeText={(text) => onChange({ amountText: formatMoneyInput(typed(text), false, values.amountText) })}
           containerStyle={styles.half}
         />
       </View>

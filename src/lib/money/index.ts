@@ -136,16 +136,14 @@ export const ungroupedFrancs = (typed: string, currencyCode?: string | null): st
 /** A typed amount with its decimal point. "1,250" is 1250, and "9,50" is what some keypads make of 9.50. */
 export const unformatMoney = (typed: string): string => plainQuantityText(withoutGaps(typed));
 
-const GROUPED = /^\s*\d{1,3}(,\d{3})+(?![\d,])/;
-
 /**
- * The number that a typed amount begins with. "1.234,50" may be either of two: it is none. "1 250" is 1250, and so is
- * "0,500" 500: money has no thousandths, and a field that groups digits makes that of "0500".
+ * The number that a typed amount begins with. "1.234,50" may be either of two: it is none. "1 250" is 1250, and so are
+ * "0,500" 500 and "1,2500" 12500: money has no thousandths, and fields that group digits leave such texts behind.
  */
 export function typedAmount(typed: string): number {
   const text = withoutGaps(typed);
-  const plain = GROUPED.test(text) ? text.replaceAll(',', '') : unformatMoney(text);
-  return text.includes(',') && /\..*\./.test(plain) ? Number.NaN : Number.parseFloat(plain);
+  const plain = text.replace(/,(?=\d{3})/g, '').replaceAll(',', '.');
+  return /\..*,/.test(text) || (text.includes(',') && /\..*\./.test(plain)) ? Number.NaN : Number.parseFloat(plain);
 }
 
 /** Money as a person types it, with or without sign and commas, in major units; 0 when there is no number. */

@@ -31,7 +31,7 @@ export function ListingsPane({ merchantId, product, stores, edits, isChanged, is
   const drafts = product.listings.map((listing) => {
     const { store_id } = listing;
     const key = listingKey(product.id, store_id);
-    const now = draftOf(listing);
+    const now = draftOf(listing, stores.find(({ id }) => id === store_id)?.currency_code);
     const { price_cents: cents = product.base_price_cents, label = null } = listing.catalog_price ?? {};
     return {
       store_id,

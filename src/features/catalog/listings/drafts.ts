@@ -1,5 +1,5 @@
 import type { Edits } from '@/components/data/use-edits';
-import { formatAmount } from '@/lib/money';
+import { fieldAmount } from '@/lib/money';
 import { parseRequiredPriceCents } from '@/lib/money/typed-amount';
 import type { CatalogProduct, ProductListing } from '@/services/catalog/business-api-service';
 import type { ListingChange } from '@/services/catalog/save-at-outlets';
@@ -12,9 +12,12 @@ export interface ListingDraft {
 
 export const listingKey = (productId: string, storeId: string) => `${productId} ${storeId}`;
 
-export const draftOf = ({ is_active, price_cents }: CatalogProduct['listings'][number]): ListingDraft => ({
+export const draftOf = (
+  { is_active, price_cents }: CatalogProduct['listings'][number],
+  currencyCode?: string | null,
+): ListingDraft => ({
   is_active,
-  price: price_cents === null ? '' : formatAmount(price_cents),
+  price: price_cents === null ? '' : fieldAmount(price_cents, currencyCode),
 });
 
 export const isPriceWrong = (price = ''): boolean => price.trim() !== '' && parseRequiredPriceCents(price) === null;

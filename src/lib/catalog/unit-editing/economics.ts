@@ -1,4 +1,4 @@
-import { formatMoney } from '@/lib/money';
+import { fieldAmount } from '@/lib/money';
 
 // What a way of packing means in money. Amounts are in major units unless their name ends in `Cents`.
 
@@ -41,7 +41,7 @@ export const formatCents = (cents: number | null | undefined): string =>
 
 /** What a money field opens with: empty for no amount, so that saving it can't make the unit free. */
 export const amountText = (cents: number | null | undefined): string =>
-  cents == null || cents < 0 ? '' : formatMoney(cents / 100);
+  cents == null || cents < 0 ? '' : fieldAmount(cents, null);
 
 export function computeUnitMargin(sell: number | null, cost: number | null) {
   if (!isPositive(sell) || !isPositive(cost)) return null;

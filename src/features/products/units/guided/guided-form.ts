@@ -11,7 +11,7 @@ import {
 } from '@/lib/catalog/unit-editing/units-draft';
 import { newId } from '@/lib/ids';
 import { isOutermostUnit, wrapperRank } from '@/lib/intake/packaging-text';
-import { formatMoney } from '@/lib/money';
+import { dollarsToCents, fieldAmount } from '@/lib/money';
 import { parseOptionalCostCents, parseRequiredPriceCents } from '@/lib/money/typed-amount';
 import { positiveQuantity } from '@/lib/quantities/typed';
 
@@ -53,7 +53,7 @@ export function formFromDraft(draft: UnitsDraft): GuidedForm {
     basePrice: draft.base.sellPrice,
     purchaseName: bought?.name ?? '',
     purchaseQty: bought?.qty ?? '',
-    purchaseCost: cost === null ? '' : formatMoney(cost),
+    purchaseCost: cost === null ? '' : fieldAmount(dollarsToCents(cost), null),
     packs: draft.packs
       .filter((pack) => pack.allowSelling)
       .map(({ id, name, qty, sellPrice, posEnabled, marketplaceEnabled }) => ({

@@ -8,7 +8,7 @@ import { validateUomStackBeforeSave } from '@/lib/catalog/unit-editing/stack-rul
 import type { GlobalUnitChoice } from '@/lib/catalog/unit-editing/unit-choices';
 import type { StackEntry } from '@/lib/catalog/unit-stack';
 import { defaultFractionalForUnitType } from '@/lib/catalog/units';
-import { formatAmount } from '@/lib/money';
+import { fieldAmount } from '@/lib/money';
 import { parseOptionalCostCents } from '@/lib/money/typed-amount';
 import { positiveQuantity, typedQuantity } from '@/lib/quantities/typed';
 import { loadEditableUnits } from '@/services/catalog/units/edit-units';
@@ -26,14 +26,14 @@ export interface StackDraft extends StackEntry {
   isSaved: boolean;
 }
 
-async function loadProduct(productId: string, storeId: string) {
+async function loadProduct(productId: string, storeId: string, currencyCode?: string | null) {
   const stored = await loadEditableUnits(productId, { kind: 'store', storeId, merchantId: null });
   const units = stored.stack.map(
     (unit): StackDraft => ({
       ...unit,
       name: unit.display_name || unit.uom_name || 'Unit',
       factor: String(unit.conversion_factor ?? ''),
-      price: unit.sell_price_cents == null ? '' : formatAmount(unit.sell_price_cents),
+      price: unit.sell_price_cents == null ? '' : fieldAmount(unit.sell_price_cents, currencyCode),
       isSaved: true,
     }),
   );
@@ -74,10 +74,10 @@ const added = ({ id, name, type }: GlobalUnitChoice, isBase: boolean): StackDraf
 
 /** The shared units and, with a product, the ones that it has. */
 export function useUomConfig(productId: string | undefined) {
-  const { storeId } = useOutletMoney();
+  const { storeId, currencyCode } = useOutletMoney();
   const pool = useServerData<GlobalUnitChoice[]>('shared-unit-pool', (_, later) => loadGlobalUnitCatalog(later));
   const product = useServerData(productId ? `product-units:${productId}` : null, () =>
-    loadProduct(productId ?? '', storeId),
+    loadProduct(productId ?? '', storeId, currencyCode),
   );
   /** With the units as they stood when the editing began. */
   const [edited, setEdited] = useState<{ from: StackDraft[]; units: StackDraft[] } | null>(null);
@@ -103,7 +103,7 @@ export function useUomConfig(productId: string | undefined) {
     const typed = typedProblem(stack);
     if (typed) return showError('Validation required', typed);
     try {
-      const { baseUomId, units: current } = await loadProduct(productId, storeId);
+      const { baseUomId, units: current } = await loadProduct(productId, storeId, currencyCode);
       const units = withOthersUnits({ opened: edited?.from ?? loaded, rows: stack }, current);
       const entries = units.map(entryOf);
       const problem = validateUomStackBeforeSave(entries, nameOf);
