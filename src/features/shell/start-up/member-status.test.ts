@@ -35,10 +35,16 @@ it('sends what they had sold before it signs out whoever was suspended, and says
   expect(alerts).toMatchObject([{ title: 'Account Suspended', message: expect.stringContaining('Tiny Shop') }]);
 });
 
-it('leaves the session of somebody else alone who took over the till meanwhile', async () => {
+it.each(['the answer comes', 'their sales go up'])('leaves whoever took over the till alone while %s', async (when) => {
+  const takeOver = () =>
+    useAuthStore.setState({ user: { id: owner.id, username: 'ama', phone: owner.phone, role: 'owner' } });
+  installSyncEngine(async () => {
+    takeOver();
+    return resultWithoutWork('manual', { status: 'success' });
+  });
   suspendAtOpenOutlet();
   const check = checkMemberStatus();
-  useAuthStore.setState({ user: { id: owner.id, username: 'ama', phone: owner.phone, role: 'owner' } });
+  if (when === 'the answer comes') takeOver();
   await check;
   expect(useAuthStore.getState().isAuthenticated).toBe(true);
   expect(alerts).toEqual([]);

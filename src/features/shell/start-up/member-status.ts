@@ -34,6 +34,8 @@ export async function checkMemberStatus(): Promise<void> {
     if (now.selectedStore?.id === selectedStore.id) {
       const cutoffAt = status === 'suspended' ? suspendedAt : revokedAt;
       await drainSyncThenLogout({ reason: status, storeId: selectedStore.id, cutoffAt, showAlert: false });
+      // Or while that went up.
+      if (useAuthStore.getState().user) return;
     }
     showAlert(...lossOfAccess(status, storeName ?? selectedStore.name ?? 'Outlet'));
   } catch (error) {
