@@ -51,9 +51,12 @@ export function openSession(): { userId: string; storeId: string; merchantId: st
 
 export const read = (sql: string, params: readonly SqlValue[]) => withLocalDb((db) => db.getAllAsync(sql, params));
 
-/** What a person may be told: another till was quicker, or the server couldn't be asked. */
+/**
+ * What a person may be told: another till was quicker, the server couldn't be asked, or it came back from a copy and the
+ * other till has yet to send its sale again.
+ */
 const REFUSALS =
-  /^Connect |already exists|already been voided|This sale changed|cannot undo|Customer not found|Unable to verify phone|Stock is not there yet|already marked as paid|already has a short-pick|Another device has recorded/;
+  /^Connect |already exists|already been voided|This sale changed|cannot undo|(?:Customer|Sale) not found|Unable to verify phone|Stock is not there yet|already marked as paid|already has a short-pick|Another device has recorded/;
 
 /** False when it was refused. */
 async function unlessRefused(write: Promise<unknown>): Promise<boolean> {
