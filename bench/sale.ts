@@ -28,6 +28,8 @@ const { db, queriesOf } = await openLargeOutlet();
 
 await measureCatalogue();
 await measurePhone();
+// A till that has been selling is measured: its first sales are slow, as their code is still being compiled.
+for (let number = 0; number < 300; number++) await sell(number);
 await addPastSales(db, 0, SHORT_HISTORY);
 await measureSale(`${SHORT_HISTORY} past sales`);
 await addPastSales(db, SHORT_HISTORY, LONG_HISTORY);
