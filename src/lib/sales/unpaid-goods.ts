@@ -8,7 +8,7 @@ import { shortSupplyCentsOf } from './sale-due';
 
 // A sale keeps its total where goods weren't supplied. What of them nobody paid for counts as neither received nor owed.
 
-/** As any table or table's copy has it. */
+/** What `transactions`, `sales` and the server's own rows have in common. */
 interface SaleRow {
   total_cents?: unknown;
   amount_paid_cents?: unknown;
