@@ -25,6 +25,8 @@ it.each([
   [[line('b'), line('b', 1)], /appear once/],
   [[line('b', 1.5)], /whole units/],
   [[line('b', Number.NaN)], /valid quantity/],
+  // The owner has taken cartons off the product meanwhile.
+  [[{ ...line('b'), qtyByUom: { carton: 5, pc: 2 } }], /units have changed/],
 ])('holds back the count %j', (lines, reason) => expect(firstCountError(lines, products)).toMatch(reason));
 
 it.each([

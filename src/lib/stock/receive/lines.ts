@@ -44,12 +44,12 @@ export function sumKnown(amounts: readonly (number | null)[]): number | null {
   return known.length > 0 ? roundMoney(known.reduce((sum, amount) => sum + amount, 0)) : null;
 }
 
-/** A sync may take a unit away under a line. Its quantity then goes to the largest pack, unless another unit has one. */
+/** A sync may take a unit away under a line. Its quantity goes to the largest pack; beside another unit's it is refused. */
 export function reconcileReceiveQtyByUom(product: StockloomProduct, qtyByUom: QtyByUom): QtyByUom {
   const typed = Object.entries(qtyByUom).filter(([, qty]) => qty !== 0);
-  const own = typed.filter(([uomId]) => uomById(product, uomId));
-  const stray = own.length > 0 ? 0 : typed.reduce((sum, [, qty]) => sum + qty, 0);
-  return { ...emptyQtyByUom(product), [primaryReceiveUom(product).id]: stray, ...Object.fromEntries(own) };
+  if (typed.some(([uomId]) => uomById(product, uomId))) return { ...emptyQtyByUom(product), ...qtyByUom };
+  const stray = typed.reduce((sum, [, qty]) => sum + qty, 0);
+  return { ...emptyQtyByUom(product), [primaryReceiveUom(product).id]: stray };
 }
 
 /** Not a number while an entry can't be read. */

@@ -44,7 +44,7 @@ export function withScan<Line extends DraftLine>(line: Line, usualUomId: string)
 /** Several scans were a count, and stay beside what is typed for another pack. */
 export function withTyped<Line extends DraftLine>(line: Line, qtyByUom: QtyByUom, typedUomId: string): Line {
   const { uomId = typedUomId, scans } = line;
-  const isOnlyNamed = scans === 1 && uomId !== typedUomId;
+  const isOnlyNamed = scans === 1 && uomId !== typedUomId && uomId in qtyByUom;
   return { ...line, scans: undefined, qtyByUom: isOnlyNamed ? withMore(qtyByUom, uomId, -1) : qtyByUom };
 }
 

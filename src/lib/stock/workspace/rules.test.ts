@@ -136,6 +136,7 @@ describe('a delivery', () => {
     [{ placeId: 'gone' }, 'Pick Floor or a warehouse.'],
     [{ lines: [...delivery.lines, line('Malt', { crate: 2.5 })] }, TRANSFER_WHOLE_UNIT_MESSAGE],
     [{ lines: [...delivery.lines, line(RICE.id, { kg: Number.NaN })] }, 'Enter a valid quantity.'],
+    [{ lines: [line('Malt', { gone: 5, pc: 2 })] }, 'A product’s units have changed. Enter its quantity again.'],
     [{ lines: [...delivery.lines, line('', {})] }, null],
   ])('is checked: %#', (change, problem) =>
     expect(firstReceiveError({ ...delivery, ...change }, productsById, PLACES)).toBe(problem),

@@ -16,6 +16,7 @@ export type QtyByUom = Readonly<Record<string, number>>;
 type WithUnits = Pick<StockloomProduct, 'uoms'>;
 
 export const UNKNOWN_UNIT_REASON = 'Pick a unit defined on this product.';
+const LOST_UNIT_REASON = 'A product’s units have changed. Enter its quantity again.';
 
 export const productUoms = (product: WithUnits) => product.uoms;
 
@@ -69,10 +70,10 @@ export function uomQtyToBase(
   wholeMessage?: string,
 ): { ok: true; base: number } | EntryRefusal {
   let base = 0;
-  for (const unit of product.uoms) {
-    const typed = qtyByUom[unit.id];
-    if (typed === undefined || typed === 0) continue;
-    const entry = entryInUom(unit, typed, wholeMessage);
+  for (const { uomId, qty } of flattenProductQtyByUom(product, qtyByUom)) {
+    const unit = uomById(product, uomId);
+    if (!unit) return { ok: false, error: 'invalid', message: LOST_UNIT_REASON };
+    const entry = entryInUom(unit, qty, wholeMessage);
     if (!entry.ok) return entry;
     base = addBaseQuantities([base, entry.base]);
   }
@@ -85,12 +86,11 @@ export function typedBaseQty(product: WithUnits, qtyByUom: QtyByUom): number {
   return total.ok ? total.base : Number.NaN;
 }
 
-/** Each unit in which something was typed, also what its unit will refuse. */
+/** Each unit in which something was typed, also what will be refused: a colleague may have taken the unit away since. */
 export const flattenProductQtyByUom = (product: WithUnits, qtyByUom: QtyByUom) =>
-  product.uoms.flatMap(({ id: uomId }) => {
-    const qty = qtyByUom[uomId];
-    return qty === undefined || qty === 0 ? [] : { uomId, qty };
-  });
+  Object.entries({ ...emptyQtyByUom(product), ...qtyByUom }).flatMap(([uomId, qty]) =>
+    qty === 0 ? [] : { uomId, qty },
+  );
 
 export const flattenCatalogQtyByUom = (
   products: readonly StockloomProduct[],

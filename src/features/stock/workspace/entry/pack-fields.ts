@@ -1,10 +1,10 @@
-import { emptyQtyByUom, type QtyByUom, type StockloomProduct, type StockloomUom } from '@/lib/stock/workspace';
+import type { QtyByUom, StockloomProduct, StockloomUom } from '@/lib/stock/workspace';
 import type { QtyInputProps } from './QtyInput';
 
 export interface PackEntryProps {
   product: StockloomProduct;
   qtyByUom: QtyByUom;
-  /** Gets every unit of the product, and which one was typed. */
+  /** Gets every unit of the product and no other, and which one was typed. */
   onChange(qtyByUom: QtyByUom, typedUomId: string): void;
   accessibilityPrefix: string;
 }
@@ -16,7 +16,11 @@ export function unitField(
 ): QtyInputProps {
   return {
     value: qtyByUom[unit.id] ?? 0,
-    onChange: (qty) => onChange({ ...emptyQtyByUom(product), ...qtyByUom, [unit.id]: qty }, unit.id),
+    onChange: (qty) =>
+      onChange(
+        Object.fromEntries(product.uoms.map(({ id }) => [id, id === unit.id ? qty : (qtyByUom[id] ?? 0)])),
+        unit.id,
+      ),
     accessibilityLabel: `${accessibilityPrefix} ${product.name} ${unit.label}`,
     allowFraction: unit.isFractional,
     unitLabel: unit.label,
