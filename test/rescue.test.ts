@@ -298,8 +298,12 @@ describe('the repair', () => {
   it('still has them when the device died right after the wipe', async () => {
     const typed = keptDocumentName('count', storeId, TINY.owner.id);
     await withDbTransaction((db) => writeAppState(db, typed, '{"id":"typed"}'));
+    const onDisk = await keyValueStore.getAllKeys();
     vi.spyOn(database, 'reinitializeLocalDbAfterWipe').mockRejectedValueOnce(new Error('Killed'));
     expect(await runQuickFixAction('repair_device')).toMatchObject({ ok: false });
+    // A browser writes its files at once, and its keys seconds later.
+    const isLost = (key: string) => !key.startsWith('file:') && !onDisk.includes(key);
+    await keyValueStore.multiRemove((await keyValueStore.getAllKeys()).filter(isLost));
     await finishInterruptedInstall();
     expect([await isOldFile(), await count('products')]).toEqual([false, 3]);
     expect(await readAppState(await getLocalDb(), typed)).toBe('{"id":"typed"}');

@@ -1,14 +1,12 @@
 import { withExclusiveDbAccess, withLocalDb } from '@/db';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { normalizeId } from '@/lib/ids/normalize-id';
-import { textFile } from '@/platform/files/files';
-import { keyValueStore } from '@/platform/storage/key-value';
 import { withWebLock } from '@/platform/tabs/web-lock';
 import { restorePendingUploadsBackupIfNeeded } from '@/services/sync/emergency-rescue-service';
 import { localStoreService } from '@/services/sync/local-store';
 import { storeService } from '@/services/sync/store';
 import { readSnapshotId } from '@/services/sync/sync-apply/pull-position';
-import { INSTALL_OWED_KEY } from './install-owed';
+import { snapshotsToInstall } from './install-owed';
 import { bringBackKeptRows } from './kept-rows';
 import { type Progress, type Snapshot, shopProgress } from './snapshots';
 
@@ -18,30 +16,33 @@ interface Install {
   formerStoreIds: readonly string[];
 }
 
-const keptFile = () => textFile('documents', 'snapshots-to-install.json');
-
 /** A tab that starts meanwhile must not take the work of another for an interrupted one. */
 export const withInstallToItself = <T>(work: () => Promise<T>): Promise<T> => withWebLock('replace-device-data', work);
 
 export async function keepSnapshots(snapshots: readonly Snapshot[]): Promise<Install> {
   const former = await withLocalDb((db) => db.getAllAsync<{ id: string }>('SELECT id FROM stores')).catch(() => []);
   const install = { snapshots, formerStoreIds: former.map(({ id }) => id) };
-  await keptFile().write(JSON.stringify(install));
-  await keyValueStore.setItem(INSTALL_OWED_KEY, '1');
+  await snapshotsToInstall().write(JSON.stringify(install));
   return install;
 }
 
-export async function dropKeptSnapshots(): Promise<void> {
-  await keyValueStore.removeItem(INSTALL_OWED_KEY);
-  await keptFile().remove();
-}
+export const dropKeptSnapshots = (): Promise<void> => snapshotsToInstall().remove();
 
 export function installKeptSnapshots(): Promise<void> {
   return withInstallToItself(async () => {
     await withExclusiveDbAccess(bringBackKeptRows);
-    const text = await keptFile().read();
-    await (text ? installSnapshots(JSON.parse(text), () => {}) : dropKeptSnapshots());
+    const install = parseInstall(await snapshotsToInstall().read());
+    await (install ? installSnapshots(install, () => {}) : dropKeptSnapshots());
   });
+}
+
+/** Null where its own writing was cut off: that wipe never began. */
+function parseInstall(text: string | null): Install | null {
+  try {
+    return JSON.parse(text ?? 'null');
+  } catch {
+    return null;
+  }
 }
 
 /** False when the old file is still there. Its outbox proves nothing: another tab may have sold since. */

@@ -1,10 +1,9 @@
-import { keyValueStore } from '@/platform/storage/key-value';
-import { INSTALL_OWED_KEY } from './install-owed';
+import { snapshotsToInstall } from './install-owed';
 
 /** At the start, before anybody asks for an outlet: a device that died after its wipe gets its data, also offline. */
 export async function finishInterruptedInstall(): Promise<void> {
   try {
-    if (!(await keyValueStore.getItem(INSTALL_OWED_KEY))) return;
+    if ((await snapshotsToInstall().size()) === null) return;
     const { installKeptSnapshots } = await import('./install');
     await installKeptSnapshots();
   } catch (error) {
