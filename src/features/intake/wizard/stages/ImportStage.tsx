@@ -139,7 +139,7 @@ function Results({ model, session, summary, onFix, onAddMore }: ResultsProps) {
             onPress={() => void workbench.publish()}
           />
         ) : null}
-        {results.failed ? (
+        {results.failed || retryable.length ? (
           <WorkbenchButton
             variant={ready ? 'outline' : 'primary'}
             title="Retry"
