@@ -112,7 +112,7 @@ export function productIntakeCalls(routes: Router, services: Services): void {
   });
 
   routes.post('/merchants/:merchantId/product-intake/publish', (call) => {
-    const { outlet, user, member } = atIntake(call, IMPORT);
+    const { outlet, user, member, session } = atIntake(call, IMPORT);
     const { body } = call;
     const requestId = requiredName(body, 'request_id');
     const before = store.get('intake_requests', requestId);
@@ -128,6 +128,14 @@ export function productIntakeCalls(routes: Router, services: Services): void {
     if (!catalog) throw notFound('There is no such catalog.');
     const wanted = productOf(body, store, outlet);
     const levels = levelsOf(body, store);
+    const twin =
+      optionalFlag(body, 'unless_in_catalog') && twinOf(store, String(catalog.id), wanted, levels, session.id);
+    if (twin)
+      throw conflict(`${twin.name} is in this catalog already.`, {
+        code: 'NAME_EXISTS',
+        existing_id: twin.id,
+        existing_name: twin.name,
+      });
     const quantity = optionalNumber(body, 'stock_quantity', { min: 0, max: 999_999.9999 }) ?? 0;
     if (quantity > 0 && !may(member, 'inventory:adjust'))
       throw forbidden('Opening stock needs the right to adjust stock.', { permission: 'inventory:adjust' });
@@ -159,11 +167,31 @@ export function productIntakeCalls(routes: Router, services: Services): void {
       for (const store_id of listing) write.put('store_products', { store_id, product_id: productId, is_active: true });
       if (quantity > 0)
         receiveOpeningStock(write, store, { storeId: outlet.id, productId, quantity, by: user.id, locationId });
-      write.put('intake_requests', { id: requestId, merchant_id: outlet.merchant_id, product_id: productId });
+      write.put('intake_requests', {
+        id: requestId,
+        merchant_id: outlet.merchant_id,
+        product_id: productId,
+        session_id: session.id,
+      });
       const uom_stacks = unitsOf(store, productId);
       return { product: { ...product, uom_stacks }, units: levels.map(({ unit }) => unit) };
     });
   });
+}
+
+/**
+ * The same name and pack, from another device: two people may bring in one list at once, before either till has heard of the
+ * other's products. What one list has twice, its own device has asked about.
+ */
+function twinOf(store: Store, catalogId: string, { name }: Row, levels: readonly Level[], sessionId: string) {
+  const largest = (units: readonly number[]) => Math.max(1, ...units);
+  const pack = largest(levels.map(({ factor }) => factor));
+  const isOwn = ({ id }: Row) =>
+    store.ofProduct('intake_requests', String(id)).some(({ session_id }) => session_id === sessionId);
+  return store
+    .having('products', 'name', name)
+    .filter((row) => row.catalog_id === catalogId && !row.deleted_at && !isOwn(row))
+    .find(({ id }) => largest(unitsOf(store, id).map((unit) => Number(unit.conversion_factor))) === pack);
 }
 
 /** Free codes for a product that comes without any. */

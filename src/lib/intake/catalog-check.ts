@@ -149,7 +149,8 @@ function withMatch(
 ): BulkProductRow {
   const old = row.catalogMatch;
   if (!match) {
-    if (!old || localOnly || row.publishError) return row;
+    // The server may know a product that this device has yet to hear of.
+    if (!old || old.include || localOnly || row.publishError) return row;
     const { catalogMatch, ...rest } = row;
     return rest;
   }

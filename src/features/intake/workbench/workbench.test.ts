@@ -13,6 +13,7 @@ import { type KeptDraft, keepIntakeDraft } from '@/services/catalog/intake/kept-
 import { withOpenTill } from '@/services/sales/testing';
 import { readRows } from '@/services/sync/background-sync/pull/testing';
 import { useAuthStore } from '@/stores/auth-store';
+import { signIn } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { intakeCsvSelectionFromFile } from './adding';
 import { createIntakeWorkbench, type IntakeWorkbench } from './workbench';
@@ -82,6 +83,21 @@ it('sends rows whose answer was lost again, and each product is made once', asyn
   expect(made('Lamp')).toHaveLength(12);
   expect(workbench.draft.latest().rows.every(({ publishedProductId }) => publishedProductId)).toBe(true);
   expect(workbench.draft.latest().wizard.importSession?.phase).toBe('done');
+});
+
+it('what a colleague imports at the same moment is made once, unless somebody wants it twice', async () => {
+  const workbench = await opened('colleague');
+  await addList(workbench, 'name,price\nFunnel,9\nLadle,12');
+  const colleague = await signIn(server(), TINY.owner);
+  const levels = [{ uom_id: TINY.pieceId, name: 'Piece', factor: 1, sell_price_cents: 900 }];
+  const funnel = { request_id: 'theirs', catalog_id: catalogId, store_id: storeId, name: 'Funnel', levels };
+  await colleague.post(PUBLISH, funnel);
+  await workbench.publish();
+  expect(workbench.store.getState().notice).toContain('1 imported · 0 failed. 1 held back: already in your catalog.');
+  expect(made('Funnel')).toHaveLength(1);
+  workbench.include(workbench.actions().include);
+  await workbench.publish();
+  expect(made('Funnel')).toHaveLength(2);
 });
 
 it('a cleared draft still knows what it imported', async () => {

@@ -80,10 +80,15 @@ function messageOf(error: unknown, statusCode = 0): string {
   );
 }
 
-function existingProduct({ payload }: Refusal): CatalogMatch | undefined {
-  const { existing_id: productId, existing_name: name, code } = payload;
-  if (!productId) return undefined;
-  return { productId: String(productId), name: String(name ?? ''), by: code === 'SKU_EXISTS' ? 'sku' : 'barcode' };
+const EXISTS = new Map<unknown, CatalogMatch['by']>([
+  ['BARCODE_EXISTS', 'barcode'],
+  ['SKU_EXISTS', 'sku'],
+  ['NAME_EXISTS', 'name'],
+]);
+
+function existingProduct({ payload }: Refusal, by: CatalogMatch['by']): CatalogMatch | undefined {
+  const { existing_id: productId, existing_name: name } = payload;
+  return productId ? { productId: String(productId), name: String(name ?? ''), by } : undefined;
 }
 
 export interface ClassifiedError {
@@ -117,9 +122,10 @@ export function classifyPublishError(error: unknown, sent: boolean, at: number):
   }
   if (code === 'INTAKE_ALREADY_IMPORTED' && payload.product_id)
     return { outcome: { kind: 'published', productId: String(payload.product_id), adopted: true } };
-  if (code !== 'BARCODE_EXISTS' && code !== 'SKU_EXISTS') return failed('rejected', false);
+  const by = EXISTS.get(code);
+  if (!by) return failed('rejected', false);
   const exists = failed('exists', false);
-  const catalogMatch = existingProduct(refusal);
+  const catalogMatch = existingProduct(refusal, by);
   return { outcome: { ...exists.outcome, ...(catalogMatch && { catalogMatch }) } as PublishOutcome };
 }
 

@@ -211,6 +211,8 @@ export async function publishIntakeRow(
       shelf_label_id: row.shelfLabelId,
       ...(row.taxonomyLeafId && { taxonomy_leaf_id: row.taxonomyLeafId }),
       low_stock_threshold: Number(row.lowStockThreshold.trim() || 10),
+      // A colleague may bring in the same list at this moment.
+      unless_in_catalog: !row.catalogMatch?.include,
       levels,
       ...stock,
       store_id: outlet,
