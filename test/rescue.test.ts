@@ -40,6 +40,7 @@ import { queueRow } from '@/services/sync/outbox/testing';
 import { refreshCreditFromServer } from '@/services/sync/server-refresh';
 import { storeService } from '@/services/sync/store';
 import { useAuthStore } from '@/stores/auth-store';
+import { CART_STORAGE_KEY, getTill } from '@/stores/till';
 import { openSecondOutlet, TINY } from '../server/testing';
 import { goOffline, goOnline } from './offline';
 
@@ -295,8 +296,10 @@ describe('the repair', () => {
     expect(await withDbTransaction((db) => notePaidCart(db, 'a cart', []))).toBe(false);
   });
 
-  it('still has them when the device died right after the wipe', async () => {
+  it('still has them, and the open sale, when the device died right after the wipe', async () => {
     const typed = keptDocumentName('count', storeId, TINY.owner.id);
+    getTill()?.setStoreId(storeId);
+    await getTill()?.flush();
     await withDbTransaction((db) => writeAppState(db, typed, '{"id":"typed"}'));
     const onDisk = await keyValueStore.getAllKeys();
     vi.spyOn(database, 'reinitializeLocalDbAfterWipe').mockRejectedValueOnce(new Error('Killed'));
@@ -307,6 +310,7 @@ describe('the repair', () => {
     await finishInterruptedInstall();
     expect([await isOldFile(), await count('products')]).toEqual([false, 3]);
     expect(await readAppState(await getLocalDb(), typed)).toBe('{"id":"typed"}');
+    expect(await keyValueStore.getItem(CART_STORAGE_KEY)).toContain(storeId);
   });
 
   it('sends what only lacked a column of the old database', async () => {

@@ -9,7 +9,6 @@ import { listUnrestoredBackups, retireBackups } from '@/services/sync/emergency-
 import { syncService } from '@/services/sync/outbox';
 import type { SchemaHandshakeResult } from '@/services/sync/schema-handshake';
 import { useAuthStore } from '@/stores/auth-store';
-import { getTill } from '@/stores/till';
 import { type FixEnd, type Report, shakeHands, updateApp } from './steps';
 import * as texts from './texts';
 
@@ -83,8 +82,6 @@ export function rebuildOutlet(storeId: string, report: Report): Promise<void> {
           payload,
           flush: true,
         });
-        // The open sale's stored copy went with the data.
-        await getTill()?.flush();
       },
       notInstalled: texts.NOT_DOWNLOADED,
     });

@@ -5,6 +5,7 @@ import { delay } from '@/lib/dates/time';
 import { OPEN_ROW_SQL } from '@/services/local-write/open-rows';
 import { resetUnauthenticatedLandingCache } from '@/services/session/unauthenticated-landing';
 import { withBackupsToItself } from '@/services/sync/emergency-rescue-service/take-over';
+import { getTill } from '@/stores/till';
 import { bringBackKeptRows, saveKeptRows } from './kept-rows';
 
 /** The outbox rows that are safe elsewhere; "unreadable" when a person has agreed to do without them. */
@@ -24,6 +25,10 @@ export function wipeUnlessUnsaved(saved: SavedRows): Promise<'wiped' | 'unsaved'
       await saveKeptRows();
       resetUnauthenticatedLandingCache();
       await clearLocalDatabaseStorage();
+      // The stored copy of the open sale went with the data, and the device may die at any moment.
+      await getTill()
+        ?.flush()
+        .catch((error) => console.warn('[DeviceRestore] The open sale was not kept', error));
       // Still under the lock: a sale that waited must not have its connection closed under it.
       await reinitializeLocalDbAfterWipe();
       await bringBackKeptRows(await getLocalDb());
