@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest';
+import type { CartLine } from '@/lib/cart/records';
+import { itemsTotalCents, toTransactionItem } from '@/lib/checkout/transaction-items';
 import { newId } from '@/lib/ids';
 import { buildCustomerStatement } from '@/lib/receivables/statement';
 import type { UndoOptionId } from '@/lib/sales/undo/sale';
@@ -131,4 +133,25 @@ it('comes to the same for both tills, the server, the timeline and the statement
   await expectEverywhere(14_220);
   await undo('return_some');
   await expectEverywhere(10_170);
+});
+
+it('comes to whole francs for weighed goods, at the till and when it is edited', async () => {
+  server().store.change({}, (write) => write.put('stores', { id: storeId, currency_code: 'XOF' }));
+  const desk = await openTill(server(), 'desk');
+  const weighed = { name: 'Cocoa', product_id: cocoa.id, price_cents: 75_000, is_fractional: true };
+  const itemOf = (quantity: number) =>
+    toTransactionItem({ ...weighed, quantity } as CartLine, { components: [], taxEnabled: false }, null, 'XOF');
+  const totalOf = (saleId: string) => server().store.get('sales', saleId)?.total_cents;
+  await desk(async () => {
+    const later = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+    const cartItems = [itemOf(1.25)];
+    const saleId = await sell(cocoaFor(itemsTotalCents(cartItems), 'on_account', undefined, { ...later, cartItems }));
+    await runSyncCycle('manual');
+    expect(totalOf(saleId)).toBe(93_800);
+
+    const { items } = await loadRepBookingEditContext(storeId, saleId);
+    const edited = items.map(({ id }) => ({ id, quantity: 0.35 }));
+    await saveRepBookingEdit({ storeId, orderId: saleId, items: edited, customerConfirmed: true });
+    expect(totalOf(saleId)).toBe(26_300);
+  });
 });

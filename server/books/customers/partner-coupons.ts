@@ -66,8 +66,8 @@ export function offerCoupon(
   for (const { product, uomId, quantity, unitCents } of lines) {
     const everybody = publicPriceAt(store, outlet, product, uomId, quantity);
     const members = unitCents ?? tillPriceCents(pricesUnder(store, outlet, book, product, uomId), quantity);
-    asked += lineTotalCents(members, quantity);
-    open += lineTotalCents(everybody, quantity);
+    asked += lineTotalCents(members, quantity, outlet.currency_code);
+    open += lineTotalCents(everybody, quantity, outlet.currency_code);
   }
   const percent = Number(coupon.percent_off ?? 0);
   const full = coupon.stacks_on_partner_book ? asked : open;

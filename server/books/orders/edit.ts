@@ -18,9 +18,9 @@ const sumOf = (lines: readonly Row[], column: string) =>
   lines.reduce((sum, line) => sum + Number(line[column] ?? 0), 0);
 
 /** A line in another quantity, at its price. */
-export function lineOf(line: Row, quantity: number, taxShare = taxShareOf(line)): Row {
+export function lineOf(line: Row, quantity: number, currencyCode: string | null, taxShare = taxShareOf(line)): Row {
   const { version, sale_id, updated_at, ...known } = line;
-  const subtotal = lineTotalCents(Number(line.unit_price_cents), quantity);
+  const subtotal = lineTotalCents(Number(line.unit_price_cents), quantity, currencyCode);
   return {
     ...known,
     quantity,
@@ -42,6 +42,8 @@ export function discountOf(store: Store, sale: Row): BookingDiscount {
   return { discount_cents: Number(sale.discount_cents ?? 0), goods_cents: goods };
 }
 
+const currencyOf = (store: Store, sale: Row) => store.get('stores', String(sale.store_id))?.currency_code ?? null;
+
 /** Gives the new totals. What they do to the customer's account follows when the order is settled. */
 export function changeLines(write: Writer, store: Store, sale: Row, items: readonly Row[]) {
   const id = String(sale.id);
@@ -49,8 +51,7 @@ export function changeLines(write: Writer, store: Store, sale: Row, items: reado
   // A discount follows the goods. What else the total holds beside its lines stays.
   const discount = discountOf(store, sale);
   const goods = sumOf(items, 'subtotal_cents');
-  const currency = store.get('stores', String(sale.store_id))?.currency_code;
-  const discount_cents = discountOnGoods(discount, goods, String(currency ?? ''));
+  const discount_cents = discountOnGoods(discount, goods, currencyOf(store, sale));
   const grown = goods - sumOf(lines, 'subtotal_cents') - (discount_cents - Number(sale.discount_cents ?? 0));
   const total = Math.max(0, Number(sale.total_cents) + grown);
   const tax = Math.min(total, taxAfter(sale, sumOf(lines, 'tax_cents'), sumOf(items, 'tax_cents')));
@@ -148,10 +149,12 @@ export function keepToPacked(
   /** In base units. */
   gets: (line: Row) => number,
 ): void {
+  const currency = currencyOf(store, sale);
   const items = packed.flatMap((line) => {
     const known = store.get('sale_items', String(line.id));
     const quantity = inOrderedUnit(known, gets(line));
-    return known && known.sale_id === sale.id && quantity > 0 ? [{ ...lineOf(known, quantity), deleted_at: null }] : [];
+    const isHere = known && known.sale_id === sale.id && quantity > 0;
+    return isHere ? [{ ...lineOf(known, quantity, currency), deleted_at: null }] : [];
   });
   if (items.length === 0) return;
   changeLines(write, store, sale, items);

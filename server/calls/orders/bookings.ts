@@ -189,9 +189,10 @@ function editedLine(counter: Counter, lines: readonly Row[], item: Input): Row {
   const id = requiredText(item, 'id');
   const quantity = requiredNumber(item, 'quantity', { min: 0.01, max: 1_000_000 });
   const known = lines.find((line) => line.id === id);
-  if (known) return lineOf(pricedAnew(counter, known, quantity), quantity);
+  const { currency_code } = counter.outlet;
+  if (known) return lineOf(pricedAnew(counter, known, quantity), quantity, currency_code);
   const line = newLine(counter, id, item, quantity);
-  return lineOf(line, quantity, taxShareAt(counter, line));
+  return lineOf(line, quantity, currency_code, taxShareAt(counter, line));
 }
 
 function taxShareAt({ store, outlet }: Counter, { product_id }: Row): number {

@@ -58,7 +58,7 @@ export function CheckoutLineRow({
       </View>
       <View style={styles.amount}>
         <FittedFigure
-          text={formatCurrency(lineTotalCents(line.price_cents, line.quantity), currency)}
+          text={formatCurrency(lineTotalCents(line.price_cents, line.quantity, currency), currency)}
           smallest={0.6}
           style={[styles.figure, { color }]}
         />

@@ -89,7 +89,7 @@ export function ItemsPane({ counter: { selected: ticket, change } }: { counter: 
 function LineRow({ line, disabled, onPress }: { line: WalkUpLine; disabled: boolean; onPress(): void }) {
   const colors = useThemeColor();
   const { name, ready } = line;
-  const { money } = useOutletMoney();
+  const { money, currencyCode } = useOutletMoney();
   const quantity = lineQuantityLabel(line);
   return (
     <Pressable
@@ -120,7 +120,7 @@ function LineRow({ line, disabled, onPress }: { line: WalkUpLine; disabled: bool
         </AppText>
         <Aside text={`${quantity} · ${money(line.unitCents)} each`} />
       </View>
-      <Strong text={money(lineAmountCents(line))} />
+      <Strong text={money(lineAmountCents(line, currencyCode))} />
     </Pressable>
   );
 }

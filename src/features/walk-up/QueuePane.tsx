@@ -44,9 +44,9 @@ export function QueuePane({ counter, isCompact }: { counter: Counter; isCompact:
 
 function TicketCard({ ticket, isSelected, onPress }: { ticket: WalkUpTicket; isSelected: boolean; onPress(): void }) {
   const colors = useThemeColor();
-  const { money } = useOutletMoney();
+  const { money, currencyCode } = useOutletMoney();
   const phase = deriveCounterPhase(ticket);
-  const total = money(ticketTotalCents(ticket));
+  const total = money(ticketTotalCents(ticket, currencyCode));
   const dots = { waiting: colors.neutral, serving: colors.warning, ready: colors.primary, closed: colors.success };
   return (
     <Card

@@ -32,12 +32,12 @@ function hintOf({ paymentStatus, paymentMethod }: WalkUpTicket): string {
 export function TillPane({ counter }: { counter: Counter }) {
   const colors = useThemeColor();
   const exists = useScreenExists();
-  const { money } = useOutletMoney();
+  const { money, currencyCode } = useOutletMoney();
   const { selected: ticket } = counter;
   if (!ticket)
     return <EmptyState title={COUNTER_TITLE} description="Pick a ticket from the counter queue to serve it." />;
 
-  const total = money(ticketTotalCents(ticket));
+  const total = money(ticketTotalCents(ticket, currencyCode));
   const verdict = canCloseSale(ticket);
   return (
     <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.stack}>

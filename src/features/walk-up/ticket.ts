@@ -35,10 +35,11 @@ export interface WalkUpTicket {
 
 export const NO_PHONE = '—';
 
-export const lineAmountCents = (line: WalkUpLine): number => lineTotalCents(line.unitCents, line.qty);
+export const lineAmountCents = (line: WalkUpLine, currencyCode: string): number =>
+  lineTotalCents(line.unitCents, line.qty, currencyCode);
 
-export const ticketTotalCents = ({ lines }: WalkUpTicket): number =>
-  lines.reduce((sum, line) => sum + lineAmountCents(line), 0);
+export const ticketTotalCents = ({ lines }: WalkUpTicket, currencyCode: string): number =>
+  lines.reduce((sum, line) => sum + lineAmountCents(line, currencyCode), 0);
 
 export const readyLineCount = ({ lines }: WalkUpTicket): number => lines.filter(({ ready }) => ready).length;
 

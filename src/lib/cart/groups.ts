@@ -25,10 +25,11 @@ export function groupCartItemsByProduct(lines: readonly CartLine[]): CartGroup[]
 export const getCartLineUnitLabel = (line: CartLine): string | null =>
   line.selected_uom_label?.trim() || line.selected_uom_abbreviation?.trim() || line.selected_uom_name?.trim() || null;
 
-export const cartLineTotalCents = (line: CartLine): number => lineTotalCents(line.price_cents, line.quantity);
+export const cartLineTotalCents = (line: CartLine, currencyCode: string): number =>
+  lineTotalCents(line.price_cents, line.quantity, currencyCode);
 
-export const cartGroupTotalCents = ({ lines }: Pick<CartGroup, 'lines'>): number =>
-  lines.reduce((sum, line) => sum + cartLineTotalCents(line), 0);
+export const cartGroupTotalCents = ({ lines }: Pick<CartGroup, 'lines'>, currencyCode: string): number =>
+  lines.reduce((sum, line) => sum + cartLineTotalCents(line, currencyCode), 0);
 
 /** Quantities added up whatever their units, fractions included. */
 export function cartItemCountLabel(lines: readonly CartLine[]): string {

@@ -17,8 +17,13 @@ interface TaxRule {
 }
 
 /** A cart line as it is sold, with the tax that is inside its price. */
-export function toTransactionItem(line: CartLine, tax: TaxRule, partnerPricing: PartnerPricing | null) {
-  const subtotalCents = lineTotalCents(line.price_cents, line.quantity);
+export function toTransactionItem(
+  line: CartLine,
+  tax: TaxRule,
+  partnerPricing: PartnerPricing | null,
+  currencyCode: string,
+) {
+  const subtotalCents = lineTotalCents(line.price_cents, line.quantity, currencyCode);
   const taxExempt = Boolean(line.tax_exempt);
   const components = tax.taxEnabled ? componentsOrSingleRate(tax.components, tax.taxRate) : tax.components;
   const inside = decomposeInclusiveFlat(subtotalCents, components, { taxEnabled: tax.taxEnabled, taxExempt });

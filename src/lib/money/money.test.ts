@@ -10,6 +10,7 @@ import {
   SUPPORTED_CURRENCIES,
   ungroupedFrancs,
 } from './index';
+import { lineTotalCents } from './line-total';
 
 describe('money as a person types it', () => {
   it.each([
@@ -62,6 +63,14 @@ describe('money as a person types it', () => {
     expect(parseCurrency(formatCurrency(123_456_789, code))).toBe(123_456_789);
   });
 });
+
+it.each([
+  [75_000, 1.25, 'XOF', 93_800],
+  [75_000, 1.25, 'GHS', 93_750],
+  [50, 0.29, 'GHS', 15],
+])('%i cents a kilogram come to what can be paid for %f in %s', (unitCents, quantity, currency, cents) =>
+  expect(lineTotalCents(unitCents, quantity, currency)).toBe(cents),
+);
 
 it.each([
   [9_999_999, '₵99,999.99'],

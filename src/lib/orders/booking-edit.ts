@@ -91,12 +91,17 @@ export function computeRepBookingEditTotals(edit: {
   lines: readonly { quantity: number; unitPriceCents: number; taxExempt?: boolean }[];
   taxConfig: Pick<StoreTaxConfig, 'taxEnabled' | 'taxRate' | 'components'>;
   fixedCents?: number;
+  currencyCode?: string | null;
 }) {
   const { taxRate, taxEnabled, components } = edit.taxConfig;
   const lines = edit.lines
     .filter(({ quantity }) => Number.isFinite(quantity) && quantity > 0)
-    .map((line) => ({ ...line, priceCents: line.unitPriceCents }));
-  const gross = sumCents(lines, (line) => lineTotalCents(line.priceCents, line.quantity));
+    .map(({ unitPriceCents, quantity, taxExempt }) => ({
+      quantity: 1,
+      priceCents: lineTotalCents(unitPriceCents, quantity, edit.currencyCode),
+      taxExempt,
+    }));
+  const gross = sumCents(lines, (line) => line.priceCents);
   const taxCents = taxEnabled ? calculateCartTax(lines, taxRate, true, components) : 0;
   return { subtotalCents: gross - taxCents, taxCents, totalCents: gross + (edit.fixedCents ?? 0) };
 }

@@ -25,9 +25,14 @@ export function marginPercent(priceCents: number, costCents: Cost): number | nul
 export const isBelowCost = (priceCents: number, costCents: Cost): boolean =>
   Number.isFinite(costCents) && priceCents < Number(costCents);
 
-export const givenAwayCents = (priorUnitCents: number, agreedUnitCents: number, quantity: number): number =>
+export const givenAwayCents = (
+  priorUnitCents: number,
+  agreedUnitCents: number,
+  quantity: number,
+  currency?: string | null,
+): number =>
   Number.isFinite(quantity) && quantity > 0
-    ? Math.max(0, lineTotalCents(priorUnitCents - agreedUnitCents, quantity))
+    ? Math.max(0, lineTotalCents(priorUnitCents - agreedUnitCents, quantity, currency))
     : 0;
 
 /** New unit prices by line id. It only lowers, and whole coins may leave it a little off the target. */

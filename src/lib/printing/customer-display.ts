@@ -30,12 +30,13 @@ export function buildCustomerDisplayState(
   lines: readonly DisplayedLine[],
   store: DisplayedStore | null,
 ): CustomerDisplayState {
+  const currencyCode = store?.currency_code?.trim() || 'GHS';
   const items = lines.map((line) => {
     const quantity = line.selected_quantity ?? line.quantity ?? 0;
     return {
       name: line.name,
       quantity,
-      lineTotalCents: lineTotalCents(line.selected_unit_price_cents ?? line.price_cents ?? 0, quantity),
+      lineTotalCents: lineTotalCents(line.selected_unit_price_cents ?? line.price_cents ?? 0, quantity, currencyCode),
       unitLabel: line.selected_uom_abbreviation || line.selected_uom_label || null,
     };
   });
@@ -43,7 +44,7 @@ export function buildCustomerDisplayState(
     mode: items.length ? 'cart' : 'idle',
     storeName: store?.name?.trim() || 'Welcome',
     logoUrl: store?.logo_url?.trim() || null,
-    currencyCode: store?.currency_code?.trim() || 'GHS',
+    currencyCode,
     items,
     totalCents: items.reduce((sum, item) => sum + item.lineTotalCents, 0),
   };

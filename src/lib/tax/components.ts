@@ -149,7 +149,7 @@ type CartTaxArguments = [
 export function calculateCartTaxBreakdown(...[lines, rate, taxEnabled, components]: CartTaxArguments) {
   const applied = componentsOrSingleRate(components, rate);
   const splits = (taxEnabled ? lines : []).map(({ priceCents, quantity, taxExempt }) =>
-    decomposeInclusiveFlat(lineTotalCents(priceCents, quantity), applied, { taxExempt }),
+    decomposeInclusiveFlat(lineTotalCents(priceCents, quantity, null), applied, { taxExempt }),
   );
   const merged = mergeComponentAmounts(...splits.map((split) => split.components));
   return {
@@ -163,7 +163,7 @@ export const calculateCartTax = (...cart: CartTaxArguments): number => calculate
 
 /** The part of the cart's total that isn't tax. */
 export function calculateCartSubtotal(...cart: CartTaxArguments): number {
-  const gross = sumCents(cart[0], (line) => lineTotalCents(line.priceCents, line.quantity));
+  const gross = sumCents(cart[0], (line) => lineTotalCents(line.priceCents, line.quantity, null));
   return scaleInclusiveParts(gross, calculateCartTax(...cart)).subtotalCents;
 }
 

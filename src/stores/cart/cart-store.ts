@@ -200,8 +200,14 @@ export const useCartStore = create<CartStore>()((setState, get) => {
     return changedNames.length > 0 ? { items, priceUpdateNotice: { count: changedNames.length, seq } } : { items };
   }
 
+  const currencyCode = () => useAuthStore.getState().selectedStore?.currency_code;
+
   const taxLines = () =>
-    get().items.map((line) => ({ quantity: line.quantity, priceCents: line.price_cents, taxExempt: line.tax_exempt }));
+    get().items.map((line) => ({
+      quantity: 1,
+      priceCents: lineTotalCents(line.price_cents, line.quantity, currencyCode()),
+      taxExempt: line.tax_exempt,
+    }));
 
   return {
     ...EMPTY_CART,
@@ -352,7 +358,7 @@ export const useCartStore = create<CartStore>()((setState, get) => {
     clearActiveVisit: () => set({ activeVisit: null }),
 
     getItemCount: () => addBaseQuantities(get().items.map((line) => line.quantity)),
-    getTotal: () => cartTotalCents(get().items),
+    getTotal: () => cartTotalCents(get().items, currencyCode()),
     getSubtotal: (rate = 0, enabled = false, components) =>
       calculateCartSubtotal(taxLines(), rate, enabled, components),
     getTax: (...tax) => get().getTaxBreakdown(...tax).taxCents,
@@ -361,5 +367,5 @@ export const useCartStore = create<CartStore>()((setState, get) => {
   };
 });
 
-export const cartTotalCents = (lines: readonly CartLine[]): number =>
-  sumCents(lines, (line) => lineTotalCents(line.price_cents, line.quantity));
+export const cartTotalCents = (lines: readonly CartLine[], currencyCode: string | null | undefined): number =>
+  sumCents(lines, (line) => lineTotalCents(line.price_cents, line.quantity, currencyCode));

@@ -101,9 +101,15 @@ export function PricingStep({ lines, currency, approverName, onApply, onClose }:
           {isWide ? targetField : null}
           <FigureRow
             label="Given away"
-            figure={sum((line) => givenAwayCents(line.priorUnitPriceCents, line.unitPriceCents, line.quantity))}
+            figure={sum((line) =>
+              givenAwayCents(line.priorUnitPriceCents, line.unitPriceCents, line.quantity, currency),
+            )}
           />
-          <FigureRow isMain label="Total" figure={sum((line) => lineTotalCents(line.unitPriceCents, line.quantity))} />
+          <FigureRow
+            isMain
+            label="Total"
+            figure={sum((line) => lineTotalCents(line.unitPriceCents, line.quantity, currency))}
+          />
           <Button size="lg" title="Apply prices" onPress={() => onApply(priced)} />
         </Card>
       </View>

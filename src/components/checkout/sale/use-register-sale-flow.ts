@@ -89,7 +89,7 @@ export function useRegisterSaleFlow({ onSaleClosed }: { onSaleClosed?(): void } 
     return () => setTillPaymentCloser(null);
   }, [showPaymentModal]);
 
-  const transactionItems = lines.map((line) => toTransactionItem(line, tax, partnerPricing));
+  const transactionItems = lines.map((line) => toTransactionItem(line, tax, partnerPricing, currencyCode));
   const paymentMetadata: PaymentMetadata = {
     store_id: storeId ?? '',
     cashier_id: user?.id ?? '',

@@ -62,12 +62,12 @@ type Currency = RepBookingEditModalProps['currencyCode'];
 /** Prices hold their tax, so the total doesn't depend on it. */
 const WITHOUT_TAX = { taxEnabled: false, taxRate: 0, components: [] };
 
-function grossOf(lines: readonly (BookingOption & { quantity: number })[]): number {
+function grossOf(lines: readonly (BookingOption & { quantity: number })[], currencyCode: Currency): number {
   const priced = lines.map((line) => ({
     quantity: line.quantity,
     unitPriceCents: bookingPriceCents(line, line.quantity),
   }));
-  return computeRepBookingEditTotals({ lines: priced, taxConfig: WITHOUT_TAX }).totalCents;
+  return computeRepBookingEditTotals({ lines: priced, taxConfig: WITHOUT_TAX, currencyCode }).totalCents;
 }
 
 /** The discount follows the goods, and what else the total holds stays. */
@@ -77,7 +77,7 @@ function totalAfter(
   currencyCode: Currency,
 ): number {
   const paidFor = (goods: number) => goods - (discount ? discountOnGoods(discount, goods, currencyCode) : 0);
-  return Math.max(0, totals.total_cents + paidFor(goodsCents) - paidFor(grossOf(items)));
+  return Math.max(0, totals.total_cents + paidFor(goodsCents) - paidFor(grossOf(items, currencyCode)));
 }
 
 function quantityOf(line: EditLine): number {
@@ -198,7 +198,10 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
   };
 
   const previousTotalCents = context.totals.total_cents;
-  const grossCents = grossOf(lines.map((line) => ({ ...line, quantity: quantityOf(line) })));
+  const grossCents = grossOf(
+    lines.map((line) => ({ ...line, quantity: quantityOf(line) })),
+    currencyCode,
+  );
   const nextTotalCents = totalAfter(context, grossCents, currencyCode);
   const discountCents = context.discount ? discountOnGoods(context.discount, grossCents, currencyCode) : 0;
   const preview = bookingEditMoneyPreview({

@@ -52,7 +52,7 @@ export const CartProductGroup = memo(function CartProductGroup({ group, ...look 
             </AppText>
           </WithOutOfStockIcon>
           {hasUnits ? (
-            <Hint>{`${lines.length} units · ${formatCurrency(cartGroupTotalCents(group), look.currencyCode)}`}</Hint>
+            <Hint>{`${lines.length} units · ${formatCurrency(cartGroupTotalCents(group, look.currencyCode), look.currencyCode)}`}</Hint>
           ) : null}
         </View>
         <View style={styles.remove}>
@@ -104,7 +104,7 @@ function LineBlock(props: LineProps) {
         <LineStepper {...props} />
         <View style={dense ? styles.totalColumn : styles.words}>
           <FittedFigure
-            text={formatCurrency(cartLineTotalCents(line), currencyCode)}
+            text={formatCurrency(cartLineTotalCents(line, currencyCode), currencyCode)}
             smallest={0.6}
             style={[styles.total, { color: colors.neutralStrong }]}
           />

@@ -37,7 +37,7 @@ export function StoreFloatingCartBar({ currencyCode }: { currencyCode: string })
   const isLarge = useUiDensity().stackTitleAndPrice;
   if (!isShown) return null;
 
-  const total = formatCurrency(cartGroupTotalCents({ lines }), currencyCode);
+  const total = formatCurrency(cartGroupTotalCents({ lines }, currencyCode), currencyCode);
   const white = colors.primaryOnSurface;
   return (
     <View style={[styles.place, { paddingBottom: bottomSafePadding(insets.bottom, 12) }]}>

@@ -61,7 +61,7 @@ export function ParkedTillPopover({ currencyCode, onResume }: ParkedTillPopoverP
           {session.label}
         </AppText>
         <AppText weight="semiBold" style={{ color: colors.neutralStrong }}>
-          {formatCurrency(cartGroupTotalCents({ lines: session.cart.items }), currencyCode)}
+          {formatCurrency(cartGroupTotalCents({ lines: session.cart.items }, currencyCode), currencyCode)}
         </AppText>
       </View>
       <Hint numberOfLines={1}>{session.cart.items.map(({ name }) => name).join(', ')}</Hint>

@@ -36,7 +36,7 @@ export function BarcodeScannerModal({ currencyCode, onScan, onClose }: BarcodeSc
     if (isNew) setOutcome(onScan(code));
   }
 
-  const total = formatCurrency(cartGroupTotalCents({ lines }), currencyCode);
+  const total = formatCurrency(cartGroupTotalCents({ lines }, currencyCode), currencyCode);
   return (
     <Sheet visible scroll title="Scan barcode" onClose={onClose}>
       <View style={styles.body}>

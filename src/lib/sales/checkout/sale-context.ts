@@ -49,12 +49,12 @@ export function numberFrom(record: CheckoutMetadata, keys: readonly string[]): n
 }
 
 /** Null without an outlet or without lines. */
-export function extractSaleContext({ amount, metadata }: PaymentRequest): SaleContext | null {
+export function extractSaleContext({ amount, currency, metadata }: PaymentRequest): SaleContext | null {
   if (!isRecord(metadata)) return null;
   const text = (...keys: string[]) => stringFrom(metadata, keys);
   const number = (...keys: string[]) => numberFrom(metadata, keys);
   const storeId = text('store_id', 'storeId');
-  const lines = normalizeCartItems(metadata);
+  const lines = normalizeCartItems(metadata, currency);
   if (!storeId || lines.length === 0) {
     console.warn(`[paymentService] Missing ${storeId ? 'cart items' : 'store identifier'} in cash payment metadata`);
     return null;
@@ -84,9 +84,9 @@ export function extractSaleContext({ amount, metadata }: PaymentRequest): SaleCo
   };
 }
 
-export function normalizeCartItems(metadata: CheckoutMetadata): SaleLineInput[] {
+export function normalizeCartItems(metadata: CheckoutMetadata, currency: string): SaleLineInput[] {
   const list = metadata.cartItems ?? metadata.items ?? metadata.transactionItems;
-  return Array.isArray(list) ? list.filter(isRecord).map(lineOf) : [];
+  return Array.isArray(list) ? list.filter(isRecord).map((item) => lineOf(item, currency)) : [];
 }
 
 const PRICE_SOURCES = ['price_book', 'public', 'agreed'] as const;
@@ -99,7 +99,7 @@ const UNIT_PRICE_KEYS = [
   'priceCents',
 ];
 
-function lineOf(item: CheckoutMetadata): SaleLineInput {
+function lineOf(item: CheckoutMetadata, currency: string): SaleLineInput {
   const text = (...keys: string[]) => stringFrom(item, keys);
   const number = (...keys: string[]) => numberFrom(item, keys);
   const quantity = number('quantity', 'qty') ?? 1;
@@ -126,7 +126,8 @@ function lineOf(item: CheckoutMetadata): SaleLineInput {
     selectedUomName: text('selected_uom_name', 'selectedUomName'),
     selectedUomAbbreviation: text('selected_uom_abbreviation', 'selectedUomAbbreviation'),
     unitPriceCents,
-    subtotalCents: number('subtotal_cents', 'subtotalCents') ?? lineTotalCents(unitPriceCents, selectedQuantity),
+    subtotalCents:
+      number('subtotal_cents', 'subtotalCents') ?? lineTotalCents(unitPriceCents, selectedQuantity, currency),
     taxCents: number('tax_cents', 'taxCents') ?? 0,
     priceSource: PRICE_SOURCES.find((source) => source === item.price_source) ?? null,
     publicUnitPriceCents: number('public_unit_price_cents', 'publicUnitPriceCents'),

@@ -52,7 +52,9 @@ async function saleTo(balanceCents: number, more: Partial<CheckoutSale> = {}, se
   return {
     register: { store_id: storeId, cashier_id: TINY.cashier.id, cashier_name: 'Kofi' },
     cartMark: newId(),
-    items: [toTransactionItem(LINE as CartLine, { components: GHANA_DEFAULT_TAX_COMPONENTS, taxEnabled: true }, null)],
+    items: [
+      toTransactionItem(LINE as CartLine, { components: GHANA_DEFAULT_TAX_COMPONENTS, taxEnabled: true }, null, 'GHS'),
+    ],
     chargeCents: 9000,
     currency: 'GHS',
     customer: await customerService.getCustomerById(customerId),
@@ -189,7 +191,7 @@ it('opens a new card page for another total, once the cashier knows of the first
   await takeTender(sale, CARD, says(false));
   const half: Partial<CartLine> = { ...LINE, quantity: 1 };
   const tax = { components: GHANA_DEFAULT_TAX_COMPONENTS, taxEnabled: true };
-  const less = { ...sale, items: [toTransactionItem(half as CartLine, tax, null)], chargeCents: 4500 };
+  const less = { ...sale, items: [toTransactionItem(half as CartLine, tax, null, 'GHS')], chargeCents: 4500 };
   expect(await takeTender(less, CARD, says(false))).toEqual({ kind: 'stopped' });
   const goesOn = says(false).mockResolvedValueOnce(true);
   await takeTender(less, CARD, goesOn);
@@ -211,7 +213,7 @@ it('asks about a second card page also when the first has paid a part of the car
   const tax = { components: GHANA_DEFAULT_TAX_COMPONENTS, taxEnabled: true };
   const of = (quantity: number) => ({
     ...sale,
-    items: [toTransactionItem({ ...LINE, quantity } as CartLine, tax, null)],
+    items: [toTransactionItem({ ...LINE, quantity } as CartLine, tax, null, 'GHS')],
     chargeCents: quantity * 4500,
   });
   await takeTender(sale, CARD, says(false));

@@ -312,7 +312,7 @@ describe('what a line costs', () => {
   it('holds the tax of an outlet that has one rate and no components', async () => {
     await add('ctn');
     const tax = resolveStoreTaxConfig({ tax_included: 1, tax_rate: 10, country_code: 'NG' });
-    expect(cart().items.map((line) => toTransactionItem(line, tax, null))).toMatchObject([
+    expect(cart().items.map((line) => toTransactionItem(line, tax, null, 'GHS'))).toMatchObject([
       { tax_cents: 100, metadata: { tax_components: [{ code: 'TAX', cents: 100 }] } },
     ]);
   });
