@@ -232,7 +232,7 @@ export function formatMovementQuantityLabel(
   baseUomId?: UnitId,
   { signed = false }: { signed?: boolean } = {},
 ): string {
-  const value = roundBaseQuantity(change) || 0;
+  const value = isNothing(change, sizesOf(units)) ? 0 : roundBaseQuantity(change) || 0;
   const sign = value < 0 ? '-' : signed && value > 0 ? '+' : '';
   const ordered = normalizePackagingUnits(units, baseUomId);
   const hasPacks = ordered.length > 1 || ordered.some((unit) => unit.conversionFactor > 1);

@@ -71,6 +71,8 @@ it('counts in packs wherever a quantity fills them', () => {
   expect(decomposeStock(3.3, [PIECE, { ...CARTON, conversionFactor: 1.1 }]).short).toBe('3 ctn');
   expect(formatMovementQuantityLabel(-30, UNITS, 'pc')).toBe('-2 ctn · 6 pc');
   expect(formatMovementQuantityLabel(5, [PIECE], 'pc', { signed: true })).toBe('+5');
+  // What rounding leaves of a carton that was sold by the packet.
+  expect(formatMovementQuantityLabel(-0.0001, [PIECE, { ...CARTON, conversionFactor: 1 / 24 }])).toBe('0 ctn');
   expect([30, 8].map((quantity) => formatQuantityInPacks(quantity, UNITS, 'pc', 'pc'))).toEqual([
     '2 ctn · 6 pc',
     '8 pc',
