@@ -50,7 +50,8 @@ export function mayDecideSupply(store: Store, member: MemberRow, sale: Row): boo
 }
 
 export function quoteSupply(store: Store, sale: Row, supply: readonly SupplyLine[]): ShortPickQuote {
-  const quote = quoteShortPick(sale, linesOfOrder(store, sale), supply);
+  const outlet = store.get('stores', String(sale.store_id));
+  const quote = quoteShortPick(sale, linesOfOrder(store, sale), supply, outlet?.currency_code);
   return { ...quote, marketplace: sale.origin_platform === 'marketplace' };
 }
 

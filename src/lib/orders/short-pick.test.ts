@@ -20,8 +20,14 @@ it.each<[string, object, Record<string, number>, number[]]>([
   ['more than was ordered', {}, { a: 5 }, [0, 0, 0, 10_000]],
 ])('quotes goods, shipping, refund and due: %s', (_, sale, supplied, figures) => {
   const lines = Object.entries(supplied).map(([itemId, fulfilledSelectedQuantity]) => ({ itemId, fulfilledSelectedQuantity }));
-  const quote = quoteShortPick({ ...SALE, ...sale }, ITEMS, lines);
+  const quote = quoteShortPick({ ...SALE, ...sale }, ITEMS, lines, 'GHS');
   expect([quote.shortSupplyGoodsCents, quote.shortSupplyShippingCents, quote.refundCents, quote.remainingDueCents]).toEqual(figures);
+});
+
+it('takes whole francs off for what was weighed short', () => {
+  const [sale, items] = [{ total_cents: 150_000 }, [{ id: 'a', quantity: 2, subtotal_cents: 150_000 }]];
+  const supply = [{ itemId: 'a', fulfilledSelectedQuantity: 1.85 }];
+  expect(quoteShortPick(sale, items, supply, 'XOF').remainingDueCents).toBe(138_700);
 });
 
 const PAID = { buyerPaid: true, storeFundsState: 'paid_out', customerId: 'c', customerName: 'Ama' };

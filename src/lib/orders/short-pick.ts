@@ -1,7 +1,7 @@
 import { roundBaseQuantity } from '@/lib/quantities/base';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
-import { allocateCents } from '@/lib/sales/returns/quote';
+import { nextShareCents } from '@/lib/sales/undo/goods';
 import { numberOr, readRecord } from '@/lib/values/server-row';
 import { trimmedText, wordOf } from '@/lib/values/words';
 
@@ -48,13 +48,18 @@ type Columns = Readonly<Record<string, unknown>>;
 const PREPAID_STATUSES = ['paid', 'completed', 'partially_paid', 'partially_refunded'];
 
 /** An item without a supply line is supplied in full. A line's subtotal holds its tax. */
-export function quoteShortPick(sale: Columns, items: readonly Columns[], supply: readonly SupplyLine[]) {
-  const decided = items.map((item) => decideLine(item, supply));
+export function quoteShortPick(
+  sale: Columns,
+  items: readonly Columns[],
+  supply: readonly SupplyLine[],
+  currencyCode: string | null | undefined,
+) {
+  const decided = items.map((item) => decideLine(item, supply, currencyCode));
   const lines = decided.map(({ line }) => line);
   const anythingShips = suppliesAnything(lines);
   const shortCents = sumCents(decided, (one) => one.shortCents);
   const goodsCents = sumCents(items, (item) => wholeCents(item.subtotal_cents));
-  const discountShare = allocateCents(wholeCents(sale.discount_cents), shortCents, goodsCents);
+  const discountShare = nextShareCents(wholeCents(sale.discount_cents), goodsCents, 0, shortCents, currencyCode);
   const shortSupplyGoodsCents = wholeCents(shortCents - discountShare);
   const shortSupplyShippingCents = anythingShips ? 0 : wholeCents(sale.shipping_cents);
 
@@ -85,14 +90,14 @@ function paidCentsOf(sale: Columns): number {
   return Math.min(total, wholeCents(sale.amount_paid_cents) + creditAppliedCentsFromMetadata(readRecord(sale.source)));
 }
 
-function decideLine(item: Columns, supply: readonly SupplyLine[]) {
+function decideLine(item: Columns, supply: readonly SupplyLine[], currencyCode: string | null | undefined) {
   const ordered = orderedQuantityOf({ selectedQuantity: item.selected_quantity, quantity: item.quantity });
   const said = supply.find(({ itemId }) => itemId === item.id);
   const supplied = said ? withinOrdered(numberOr(said.fulfilledSelectedQuantity, 0), ordered) : ordered;
   const unavailable = roundBaseQuantity(ordered - supplied);
   const factor = numberOr(item.conversion_factor, 0) || 1;
   return {
-    shortCents: allocateCents(wholeCents(item.subtotal_cents), unavailable, ordered),
+    shortCents: nextShareCents(wholeCents(item.subtotal_cents), ordered, 0, unavailable, currencyCode),
     line: {
       itemId: String(item.id),
       fulfilledSelectedQuantity: supplied,

@@ -91,7 +91,11 @@ async function quoteLocalShortPick(db: ReadDb, { saleId, storeId, lines }: Suppl
     [saleId],
   );
   if (items.some((item) => item.fulfilled_selected_quantity !== null)) throw new Error(ALREADY_DECIDED_MESSAGE);
-  return quoteShortPick({ ...records.sale }, items, lines);
+  const outlet = await db.getFirstAsync<{ currency_code: string | null }>(
+    'SELECT currency_code FROM stores WHERE id = ?',
+    [storeId],
+  );
+  return quoteShortPick({ ...records.sale }, items, lines, outlet?.currency_code);
 }
 
 /** A till order that gets no answer is decided here, under the same key: the server then has it once. */
