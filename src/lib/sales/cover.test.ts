@@ -65,6 +65,19 @@ it.each<[string, Partial<SalesCoverTicket>, Partial<SaleLedgerSnapshot>, object]
     { receivedCents: 0, stillDueCents: 7800 },
   ],
   [
+    'cash beside a cheque that is for more than the goods that stayed',
+    { paymentMethod: 'cheque', totalCents: 13_500, amountPaidCents: 6000, paymentStatus: 'partially_refunded' },
+    {
+      rows: [
+        { type: 'debit', amount_cents: 7500, notes: 'Cheque sale sale' },
+        { type: 'cheque', amount_cents: -7500, cheque_details: '{"status":"pending"}' },
+        { type: 'adjustment', amount_cents: -4500, notes: 'Return: goods taken off amount owed' },
+      ],
+      returnedCents: 4500,
+    },
+    { returnedCents: 4500, receivedCents: 6000, stillDueCents: 3000 },
+  ],
+  [
     'an order on delivery that came short after store credit had paid it',
     { paymentMethod: 'cod', totalCents: 2100, creditAppliedCents: 2100, unpaidShortSupplyCents: 1050 },
     { rows: [{ type: 'debit', amount_cents: 2100, notes: 'Store credit applied to sale sale' }] },

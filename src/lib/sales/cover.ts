@@ -48,7 +48,6 @@ type Ticket = SalesCoverTicket;
 type Ledgers = ReadonlyMap<string, SaleLedgerSnapshot>;
 type Covers = ReadonlyMap<string, SalesTicketCover>;
 
-const isCheque = (word: unknown) => ['cheque', 'check'].includes(wordOf(word));
 const hasOpenCheque = (ticket: Ticket, ledgers: Ledgers) => openChequeCents(ledgers.get(ticket.id)?.rows) > 0;
 
 function classOf(ticket: Ticket) {
@@ -111,12 +110,12 @@ export function salesTicketClearedReceivedCents(ticket: Ticket, ledgers: Ledgers
   const payable = wholeCents(
     wholeCents(net.totalCents) - notSuppliedOn(net) - salesTicketVerifiedCreditCents(net, ledgers),
   );
-  const cheques = isCheque(net.paymentMethod) ? (ledger?.rows ?? []).filter((row) => isCheque(row.type)) : [];
-  const faceValue = sumCents(cheques, (row) => Math.abs(Number(row.amount_cents)));
-  const atTill = Math.min(wholeCents(net.amountPaidCents), wholeCents(payable - faceValue));
   // The sale's paid figure may hold the later payments already: what is still due hasn't come in, whatever both add up to.
   const most = wholeCents(payable - salesTicketStillDueCents(net, ledgers));
-  return Math.min(most, atTill + wholeCents(ledger?.collectedCents) + wholeCents(ledger?.movedFromReturnsCents));
+  return Math.min(
+    most,
+    wholeCents(net.amountPaidCents) + wholeCents(ledger?.collectedCents) + wholeCents(ledger?.movedFromReturnsCents),
+  );
 }
 
 const heldOnTicket = (ticket: Ticket, ledgers: Ledgers): number =>
