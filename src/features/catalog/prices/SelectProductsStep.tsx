@@ -1,3 +1,4 @@
+import { use } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Icon } from '@/components/base/Icon';
@@ -16,7 +17,7 @@ import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { MoreProducts } from '../MoreProducts';
 import { useCatalogProducts } from '../use-catalog-products';
-import { Foot, usePriceText } from './parts';
+import { Foot, PriceCurrency, priceText } from './parts';
 import type { PriceSession } from './price-session';
 
 interface PriceHead {
@@ -37,12 +38,14 @@ interface SelectProductsStepProps {
 /** Which products are to have new prices. */
 export function SelectProductsStep({ session, head, merchantId, catalogs, catalogId }: SelectProductsStepProps) {
   const { isMobile } = useResponsive();
-  const priceText = usePriceText();
+  const currency = use(PriceCurrency);
   const picked = useStore(session.state, (state) => state.picked);
   const busy = useStore(session.state, (state) => state.busy);
   const list = useCatalogProducts(merchantId, '', catalogId);
   const chosen = new Set(picked);
-  const { products = [], total = 0 } = list.page ?? {};
+  const { products = [], total = 0, stores = [] } = list.page ?? {};
+  const priceOf = ({ base_price_cents, catalog_id }: CatalogProduct) =>
+    priceText(base_price_cents, stores.find((outlet) => outlet.catalog_id === catalog_id)?.currency_code ?? currency);
   const isChecked = ({ id }: CatalogProduct) => chosen.has(id);
   const rows = {
     rows: products,
@@ -97,13 +100,18 @@ export function SelectProductsStep({ session, head, merchantId, catalogs, catalo
         <LongList
           {...rows}
           renderRow={(product) => (
-            <ProductCard product={product} isPicked={isChecked(product)} onPress={() => session.toggle(product.id)} />
+            <ProductCard
+              product={product}
+              price={priceOf(product)}
+              isPicked={isChecked(product)}
+              onPress={() => session.toggle(product.id)}
+            />
           )}
         />
       ) : (
         <LongTable
           {...rows}
-          columns={columnsWith(isChecked, priceText)}
+          columns={columnsWith(isChecked, priceOf)}
           isChecked={isChecked}
           labelOf={(product) => spoken(product, isChecked(product))}
           onRowPress={({ id }) => session.toggle(id)}
@@ -138,7 +146,7 @@ function Tick({ isPicked }: { isPicked: boolean }) {
 
 const columnsWith = (
   isPicked: (product: CatalogProduct) => boolean,
-  priceText: ReturnType<typeof usePriceText>,
+  priceOf: (product: CatalogProduct) => string,
 ): LongTableColumn<CatalogProduct>[] => [
   {
     label: 'Product',
@@ -159,13 +167,19 @@ const columnsWith = (
     width: 110,
     isFigure: true,
     isKept: true,
-    render: (product) => priceText(product.base_price_cents),
+    render: priceOf,
   },
 ];
 
-function ProductCard({ product, isPicked, onPress }: { product: CatalogProduct; isPicked: boolean; onPress(): void }) {
+interface ProductCardProps {
+  product: CatalogProduct;
+  price: string;
+  isPicked: boolean;
+  onPress(): void;
+}
+
+function ProductCard({ product, price, isPicked, onPress }: ProductCardProps) {
   const colors = useThemeColor();
-  const priceText = usePriceText();
   const { name, sku, barcode } = product;
   return (
     <Pressable
@@ -185,7 +199,7 @@ function ProductCard({ product, isPicked, onPress }: { product: CatalogProduct; 
         <Hint numberOfLines={1}>{[sku || 'No SKU', barcode].filter(Boolean).join(' · ')}</Hint>
         <View style={styles.line}>
           <Hint style={styles.grow}>{unitsText(product)}</Hint>
-          <RowText weight="semiBold">{priceText(product.base_price_cents)}</RowText>
+          <RowText weight="semiBold">{price}</RowText>
         </View>
       </View>
     </Pressable>

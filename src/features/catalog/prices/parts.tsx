@@ -21,9 +21,12 @@ export const PriceCurrency = createContext<string | null>(null);
 
 export const usePriceSign = (): string => editorCurrencySign(use(PriceCurrency));
 
+export const priceText = (cents: number | null | undefined, currency: string | null | undefined): string =>
+  formatCents(cents) ? moneyWithSign(editorCurrencySign(currency), Number(cents) / 100) : '—';
+
 export function usePriceText(): (cents: number | null | undefined) => string {
-  const sign = usePriceSign();
-  return (cents) => (formatCents(cents) ? moneyWithSign(sign, Number(cents) / 100) : '—');
+  const currency = use(PriceCurrency);
+  return (cents) => priceText(cents, currency);
 }
 
 export const outletsKeepOwn = (count: number): string =>
