@@ -66,6 +66,9 @@ it('sends what is whole, with its cost only from somebody who sees costs', () =>
   expect(firstDeliveryError({ ...delivery, lines: lines.slice(1, 2) }, products)).toBe(
     'Please add at least one valid item',
   );
+  // Five pieces are no five cartons once the product has no pieces any more.
+  const inPieces = { ...line(5), qtyByUom: { pc: 5 } };
+  expect(firstDeliveryError({ ...delivery, lines: [inPieces] }, products)).toContain('units have changed');
 });
 
 it('names the state of an entry', () => {

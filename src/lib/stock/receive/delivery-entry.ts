@@ -9,6 +9,7 @@ import {
   type StockloomProduct,
   type StockloomUom,
   uomById,
+  uomQtyToBase,
 } from '@/lib/stock/workspace';
 import type { ReceiveFlatLine } from './lines';
 
@@ -95,7 +96,12 @@ export function firstDeliveryError({ supplierId, placeId, lines }: Delivery, pro
   if (!placeId) return 'Please select a destination warehouse';
   const usable = lines.filter(isFilled);
   if (usable.length === 0) return 'Please add at least one valid item';
-  if (usable.some((line) => !products.has(line.productId))) return 'Items missing UOM or Product ID';
+  for (const { productId, qtyByUom } of usable) {
+    const product = products.get(productId);
+    if (!product) return 'Items missing UOM or Product ID';
+    const quantity = uomQtyToBase(product, qtyByUom);
+    if (!quantity.ok) return quantity.message;
+  }
   const isWrong = usable.some(({ cost }) => cost !== undefined && Number.isNaN(typedCostCents(cost)));
   return isWrong ? 'Enter each cost as a number, such as 12.50' : null;
 }

@@ -16,7 +16,7 @@ import {
   inBuyingUnits,
   resolveUnitCostCents,
 } from '@/lib/stock/receive';
-import { inOnlyPack, onlyQty, type StockloomProduct, type StockloomUom, withTyped } from '@/lib/stock/workspace';
+import { inOnlyPack, type StockloomProduct, type StockloomUom, withTyped } from '@/lib/stock/workspace';
 import { rowHighlight, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
 import { Field, QtyInput, type SelectOption, useStockloom, useStockloomStyles } from '../../workspace';
@@ -42,7 +42,7 @@ export function DeliveryLineWell({ line, number, product, options, showsCosts, o
   const { productsById } = useStockloom();
   const [isChoosing, setIsChoosing] = useState(false);
   const unit = product && deliveryUnit(product, line);
-  const quantity = onlyQty(line);
+  const quantity = (unit && line.qtyByUom[unit.id]) ?? 0;
   const base = product ? deliveryBaseQty(product, line) : 0;
   const cents = product ? deliveryLineCents(product, line) : null;
 
@@ -57,7 +57,7 @@ export function DeliveryLineWell({ line, number, product, options, showsCosts, o
     onChange({ ...inOnlyPack(line, id), cost: undefined });
   };
   const hint =
-    unit && unit.factor > 1 && base > 0 ? (
+    unit && unit.factor > 1 && quantity > 0 ? (
       <Text style={shared.meta}>
         {`${formatObservedQuantity(quantity)} ${unit.label} → ${formatObservedQuantity(base)} base units into warehouse`}
       </Text>
