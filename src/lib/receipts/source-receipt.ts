@@ -18,7 +18,8 @@ export const chequeSourceReceiptLabel = (kind: Kind): string =>
   kind === 'sale' ? 'Open sale receipt' : 'Open collection receipt';
 
 export function mapSaleDetailToTransaction(detail: SaleDetail): ReceiptTransaction {
-  const { receiptType: _stored, ...metadata } = detail.metadata;
+  // What the checkout noted of its taxes no longer holds once the order was edited.
+  const { receiptType: _stored, subtotal_cents: _atCheckout, ...metadata } = detail.metadata;
   return {
     id: detail.id,
     store_id: detail.storeId,
@@ -62,7 +63,7 @@ export function saleLookTransaction(detail: SaleDetail): ReceiptTransaction {
     customerName: metadata?.customerName || detail.customerName,
     customerId: metadata?.customerId || detail.customerId,
     institutionName: metadata?.institutionName || detail.institutionName,
-    tax_breakdown: metadata?.tax_breakdown ?? detail.taxBreakdown,
+    tax_breakdown: detail.taxBreakdown,
   };
   return {
     ...transaction,

@@ -3,6 +3,8 @@ import { withLocalDb } from '@/db';
 import { applyQuantityToCartLine, newCartLine } from '@/lib/cart/line-pricing';
 import { newId } from '@/lib/ids';
 import { bookingPriceCents } from '@/lib/orders/booking-edit';
+import { buildReceiptTaxSummary } from '@/lib/receipts/figures';
+import { saleLookTransaction } from '@/lib/receipts/source-receipt';
 import { productService } from '@/services/catalog/product-service';
 import { loadPartnerPriceBookForCustomer } from '@/services/customers/partner-pricing';
 import { listCustomerDebtLines } from '@/services/receivables';
@@ -114,7 +116,10 @@ it('keeps the taxes of the order, in what they are worth after the edit', async 
   const items = context.items.map(({ id }) => ({ id, quantity: 1 }));
   await saveRepBookingEdit({ storeId, orderId, items, customerConfirmed: true });
   await runSyncCycle('manual');
-  expect(await getSaleDetail(storeId, orderId)).toMatchObject({ taxCents: 160, taxBreakdown: taxes(120, 20, 20) });
+  const detail = await getSaleDetail(storeId, orderId);
+  expect(detail).toMatchObject({ taxCents: 160, taxBreakdown: taxes(120, 20, 20) });
+  const receipt = detail && buildReceiptTaxSummary(saleLookTransaction(detail));
+  expect(receipt).toMatchObject({ subtotalCents: 840, taxCents: 160, components: [{ cents: 120 }, {}, {}] });
 });
 
 it.each([
