@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { Fragment, memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { CartUnitPrice, PartnerBookLineLabel, WithOutOfStockIcon } from '@/components/cart/line-parts';
@@ -41,7 +41,6 @@ export const CartProductGroup = memo(function CartProductGroup({ group, ...look 
   const colors = useThemeColor();
   const { name, lines } = group;
   const hasUnits = lines.length > 1;
-  const unsellable = lines.map(unsellableReason).find(Boolean);
   return (
     <View role="listitem" style={[styles.group, { borderColor: colors.surfaceBorder }]}>
       <View style={[styles.row, styles.head]}>
@@ -66,16 +65,24 @@ export const CartProductGroup = memo(function CartProductGroup({ group, ...look 
         </View>
       </View>
       {lines.map((line) => (
-        <LineBlock key={line.id} line={line} siblings={lines} {...look} />
+        <Fragment key={line.id}>
+          <LineBlock line={line} siblings={lines} {...look} />
+          <Unsellable line={line} />
+        </Fragment>
       ))}
-      {unsellable ? (
-        <AppText role="alert" variant="sm" weight="semiBold" style={{ color: colors.danger }}>
-          {unsellable}
-        </AppText>
-      ) : null}
     </View>
   );
 }, isSameGroup);
+
+function Unsellable({ line }: { line: CartLine }) {
+  const colors = useThemeColor();
+  const reason = unsellableReason(line);
+  return reason ? (
+    <AppText role="alert" variant="sm" weight="semiBold" style={{ color: colors.danger }}>
+      {reason}
+    </AppText>
+  ) : null;
+}
 
 interface LineProps extends LineLook {
   line: CartLine;
