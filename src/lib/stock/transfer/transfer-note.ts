@@ -98,7 +98,7 @@ export function transferNoteFromLocal(
   const noteLines = lines.flatMap((line) => {
     const product = products.get(line.productId);
     const qty = product ? typedBaseQty(product, line.qtyByUom) : 0;
-    if (!product || qty <= 0) return [];
+    if (!product || !(qty > 0)) return [];
     return {
       productName: product.name,
       sku: product.sku,
