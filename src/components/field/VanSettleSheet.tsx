@@ -99,7 +99,7 @@ function CountForm({
 }: VanSettleSheetProps & { draft: VanSettleDraft }) {
   const [draft, setDraft] = useState(opened);
   const [moved, setMoved] = useState<ReadonlyMap<string, number>>(new Map());
-  const { money, currencyCode, typed } = useOutletMoney();
+  const { money, currencyCode } = useOutletMoney();
   const [id] = useState(() => countId ?? newId());
   const [quantities, setQuantities] = useState<Readonly<Record<string, string>>>({});
   const [cash, setCash] = useState<string>();
@@ -179,12 +179,13 @@ function CountForm({
         ))}
         <TextField
           label={`Cash counted (${currencyCode})`}
+          currency={currencyCode}
           value={cash ?? ''}
           keyboardType="decimal-pad"
           editable={!busy}
           onChangeText={(text) => {
             setProblem('');
-            setCash(typed(text));
+            setCash(text);
           }}
         />
         {cashExpected === null ? (

@@ -17,11 +17,14 @@ import { KIT_RADIUS } from '@/theme/kit-tokens';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { useFieldFontSize } from '@/theme/use-type-scale';
+import { useAmount } from './use-amount';
 
 const CLEAR_GLYPH = 18;
 
 export interface TextFieldProps extends Omit<TextInputProps, 'style'> {
   label?: string;
+  /** Of the amount that is typed. */
+  currency?: string | null;
   error?: string;
   /** Offers a control that empties the field through `onChangeText`. */
   clearable?: boolean;
@@ -43,7 +46,9 @@ export function TextField({
   trailing,
   containerStyle,
   inputStyle,
+  currency,
   value,
+  placeholder,
   onChangeText,
   editable = true,
   onFocus,
@@ -55,6 +60,7 @@ export function TextField({
   const errorId = useId();
   const fontSize = useFieldFontSize();
   const look = fieldColors(colors);
+  const amount = useAmount(currency, { value, placeholder, onChangeText });
   const borderColor = error ? colors.danger : focused ? colors.primary : look.borderColor;
   return (
     <View style={containerStyle}>
@@ -70,8 +76,7 @@ export function TextField({
           {...input}
           aria-invalid={Boolean(error)}
           aria-describedby={error ? errorId : undefined}
-          value={value}
-          onChangeText={onChangeText}
+          {...amount}
           editable={editable}
           onFocus={(event) => {
             setFocused(true);

@@ -30,7 +30,7 @@ export function newChequeEntry(amountText: string): ChequeEntry {
 /** What is written on a cheque. */
 export function ChequeFields({ values, banks, disabled = false, showPhoto = true, onChange }: ChequeFieldsProps) {
   const colors = useThemeColor();
-  const { typed } = useOutletMoney();
+  const { currencyCode } = useOutletMoney();
   const { chequeDate, dueDate } = values;
   return (
     <View style={styles.fields}>
@@ -48,9 +48,10 @@ export function ChequeFields({ values, banks, disabled = false, showPhoto = true
           label="Amount"
           inputMode="decimal"
           selectTextOnFocus
+          currency={currencyCode}
           value={values.amountText}
           editable={!disabled}
-          onChangeText={(text) => onChange({ amountText: formatMoneyInput(typed(text), false, values.amountText) })}
+          onChangeText={(text) => onChange({ amountText: formatMoneyInput(text, false, values.amountText) })}
           containerStyle={styles.half}
         />
       </View>

@@ -1,5 +1,5 @@
 import { usePlace } from '@/components/place';
-import { formatCurrency, ungroupedFrancs } from '@/lib/money';
+import { formatCurrency } from '@/lib/money';
 import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { useAuthStore } from '@/stores/auth-store';
 
@@ -13,7 +13,5 @@ export function useOutletMoney() {
     /** Beside a field for an amount. */
     sign: editorCurrencySign(currencyCode),
     money: (cents: number) => formatCurrency(cents, currencyCode),
-    /** What a field for an amount keeps of what is typed into it. */
-    typed: (text: string) => ungroupedFrancs(text, currencyCode),
   };
 }

@@ -20,7 +20,7 @@ import { Variance } from './Variance';
 
 export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timezone: string }) {
   const colors = useThemeColor();
-  const { storeId, money, currencyCode, typed: plain } = useOutletMoney();
+  const { storeId, money, currencyCode } = useOutletMoney();
   const [saveCount] = useState(createCashCounter);
   const [typed, setTyped] = useState('');
   const [includesOlderCash, setIncludesOlderCash] = useState(false);
@@ -51,7 +51,7 @@ export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timez
   }
 
   const type = (text: string) => {
-    setTyped(plain(text));
+    setTyped(text);
     setOutcome(null);
   };
   // A second tap must not record an empty drawer after the real count.
@@ -85,6 +85,7 @@ export function CountForm({ summary, timezone }: { summary: LoadedCashUps; timez
         label={`Cash counted (${getCurrencySymbol(currencyCode)})`}
         placeholder="0.00"
         inputMode="decimal"
+        currency={currencyCode}
         value={typed}
         onChangeText={type}
         onSubmitEditing={() => isDone || void save()}

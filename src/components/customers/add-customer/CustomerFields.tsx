@@ -194,14 +194,14 @@ function PlaceFields(props: FieldsProps) {
 }
 
 function CreditFields(props: FieldsProps) {
-  const { form, draft } = props;
-  const { typed } = useOutletMoney();
+  const { draft } = props;
+  const { currencyCode } = useOutletMoney();
   return (
     <>
       {canHoldCreditLimit(draft) ? (
         <TextField
           {...bound(props, 'creditLimitText')}
-          onChangeText={(text) => form.draft.setState({ creditLimitText: typed(text) })}
+          currency={currencyCode}
           label="Credit limit"
           placeholder="The outlet’s default"
           inputMode="decimal"

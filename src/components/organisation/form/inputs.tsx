@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, TextInput, type TextInputProps, View } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { Text } from '@/components/base/Text';
+import { useAmount } from '@/components/kit/use-amount';
 import { demoHub } from '@/theme/demo-hub';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { OPACITY, TOUCH_TARGET, touchSlop } from '@/theme/interaction';
@@ -10,13 +11,19 @@ import { useTypeScale } from '@/theme/use-type-scale';
 
 export const DemoLabel = ({ children }: { children: ReactNode }) => <Text style={styles.label}>{children}</Text>;
 
-export function DemoInput({ editable = true, style, ...input }: TextInputProps) {
+interface DemoInputProps extends TextInputProps {
+  /** Of the amount that is typed. */
+  currency?: string | null;
+}
+
+export function DemoInput({ editable = true, currency, style, ...input }: DemoInputProps) {
   const fontSize = Math.min(useTypeScale().sm, FONT_SIZE.lg);
   return (
     <TextInput
       placeholderTextColor={demoHub.slate400}
       editable={editable}
       {...input}
+      {...useAmount(currency, input)}
       style={[styles.input, { fontSize }, !editable && styles.readOnly, style]}
     />
   );

@@ -24,7 +24,7 @@ interface CollectFieldsProps {
 
 export function CollectFields({ entry, disabled = false, onSubmit, children }: CollectFieldsProps) {
   const { values, tenders, banks, change } = entry;
-  const { currencyCode, typed } = useOutletMoney();
+  const { currencyCode } = useOutletMoney();
   return (
     <>
       {tenders.length > 1 ? (
@@ -51,9 +51,10 @@ export function CollectFields({ entry, disabled = false, onSubmit, children }: C
           selectTextOnFocus
           inputMode="decimal"
           placeholder="0.00"
+          currency={currencyCode}
           value={values.amountText}
           editable={!disabled}
-          onChangeText={(text) => change({ amountText: formatMoneyInput(typed(text), false, values.amountText) })}
+          onChangeText={(text) => change({ amountText: formatMoneyInput(text, false, values.amountText) })}
           onSubmitEditing={onSubmit}
           inputStyle={styles.amount}
         />

@@ -7,7 +7,7 @@ import { Toggle } from '@/components/kit/Toggle';
 import { Hint, Label } from '@/components/kit/Words';
 import { DetailCard } from '@/components/split';
 import { merchantPriceText, priceOrDash } from '@/lib/catalog/merchant-products';
-import { getCurrencySymbol, ungroupedFrancs } from '@/lib/money';
+import { getCurrencySymbol } from '@/lib/money';
 import type { CatalogProduct, MerchantCatalogPage } from '@/services/catalog/business-api-service';
 import { draftOf, isPriceWrong, type ListingDraft, listingKey } from './drafts';
 import { StoreProductSellOptionsSection, type UnitDraft } from './StoreProductSellOptionsSection';
@@ -79,11 +79,12 @@ export function ListingsPane({ merchantId, product, stores, edits, isChanged, is
                       editable={!isSaving}
                       clearable
                       trailing={draft.price && draft.label ? <Hint>{`per ${draft.label}`}</Hint> : undefined}
+                      currency={outlet?.currency_code}
                       value={draft.price}
                       error={
                         isPriceWrong(draft.price) ? `Type an amount above 0 in ${sign}, or leave it empty.` : undefined
                       }
-                      onChangeText={(price) => draft.change({ price: ungroupedFrancs(price, outlet?.currency_code) })}
+                      onChangeText={(price) => draft.change({ price })}
                     />
                   </View>
                 </View>

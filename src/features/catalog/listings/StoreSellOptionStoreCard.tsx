@@ -6,7 +6,6 @@ import { OptionRow } from '@/components/kit/OptionRow';
 import { Toggle } from '@/components/kit/Toggle';
 import { Hint, Label } from '@/components/kit/Words';
 import { effectivePosAfterChoice } from '@/lib/catalog/workspace/switch-payloads';
-import { ungroupedFrancs } from '@/lib/money';
 import { parseOptionalCostCents } from '@/lib/money/typed-amount';
 import { deviceService } from '@/services/access/devices';
 import type { OutletSellOptions } from '@/services/catalog/business-api-service';
@@ -126,9 +125,10 @@ function UnitFields({ draft, read, storeName, hasChannelControls, disabled, curr
         keyboardType="decimal-pad"
         editable={!disabled}
         clearable
+        currency={currency}
         value={draft.price_ghs}
         error={isNoPrice(draft) ? 'Type an amount, or leave it empty.' : undefined}
-        onChangeText={(typed) => onChange({ price_ghs: ungroupedFrancs(typed, currency) })}
+        onChangeText={(price_ghs) => onChange({ price_ghs })}
       />
     </View>
   );

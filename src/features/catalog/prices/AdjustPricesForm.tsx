@@ -5,7 +5,6 @@ import { OptionRow } from '@/components/kit/OptionRow';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint } from '@/components/kit/Words';
-import { ungroupedFrancs } from '@/lib/money';
 import { opMessage, opNumber, readOpText, withOpNumber, writeOpNumber } from '@/lib/pricing/session/op-value';
 import type { PriceOp } from '@/lib/pricing/session/review';
 import { useResponsive } from '@/theme/responsive';
@@ -157,14 +156,14 @@ export function OpValueInput({ op, disabled, canPreview, onChangeOp, onSubmit }:
         inputMode="decimal"
         returnKeyType="done"
         editable={!disabled}
+        currency={op.kind === 'percent' ? null : currency}
         value={text}
         error={tone === 'error' ? message : undefined}
         leading={op.kind === 'percent' ? undefined : <Hint style={styles.currency}>{sign}</Hint>}
         trailing={op.kind === 'percent' ? <Hint>%</Hint> : undefined}
         onChangeText={(written) => {
-          const next = op.kind === 'percent' ? written : ungroupedFrancs(written, currency);
-          const parsed = readOpText(op.kind, next);
-          setTyped({ text: next, parsed, before: value });
+          const parsed = readOpText(op.kind, written);
+          setTyped({ text: written, parsed, before: value });
           onChangeOp(withOpNumber(op, parsed));
         }}
         onSubmitEditing={() => canPreview && onSubmit()}

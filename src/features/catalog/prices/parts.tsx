@@ -2,9 +2,10 @@ import { createContext, use, useState } from 'react';
 import { type StyleProp, StyleSheet, TextInput, type TextStyle, View } from 'react-native';
 import { Button, type ButtonProps } from '@/components/kit/Button';
 import { RowText } from '@/components/kit/LongList';
+import { useAmount } from '@/components/kit/use-amount';
 import { Hint, Label } from '@/components/kit/Words';
 import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
-import { isCfaFranc, moneyWithSign, ungroupedFrancs } from '@/lib/money';
+import { moneyWithSign } from '@/lib/money';
 import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { formatCents } from '@/lib/pricing/session/money-cells';
 import { FONT_WEIGHT } from '@/theme/font-presets';
@@ -105,10 +106,7 @@ interface MoneyCellProps {
 export function MoneyCell({ label, value, placeholder, look, disabled, onChange, onFocus, onBlur }: MoneyCellProps) {
   const colors = useThemeColor();
   const currency = use(PriceCurrency);
-  const written = (text: string) => (isCfaFranc(currency) ? text.replace(/\.00$/, '') : text);
   const [isFocused, setFocused] = useState(false);
-  // On the way to "18.000" stands "18.00".
-  const [isTyping, setTyping] = useState(false);
   const fontSize = useFieldFontSize();
   const marked = { plain: null, changed: colors.primary, cleared: colors.warning, wrong: colors.danger }[look];
   return (
@@ -118,20 +116,14 @@ export function MoneyCell({ label, value, placeholder, look, disabled, onChange,
       inputMode="decimal"
       editable={!disabled}
       selectTextOnFocus
-      placeholder={written(placeholder)}
       placeholderTextColor={colors.neutralSubtle}
-      value={isTyping ? value : written(value)}
-      onChangeText={(text) => {
-        setTyping(true);
-        onChange(ungroupedFrancs(text, currency));
-      }}
+      {...useAmount(currency, { value, placeholder, onChangeText: onChange })}
       onFocus={() => {
         setFocused(true);
         onFocus?.();
       }}
       onBlur={() => {
         setFocused(false);
-        setTyping(false);
         onBlur?.();
       }}
       style={[

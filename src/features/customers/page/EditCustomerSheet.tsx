@@ -60,7 +60,7 @@ interface EditCustomerSheetProps {
 
 export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: EditCustomerSheetProps) {
   const { customer } = page;
-  const { typed } = useOutletMoney();
+  const { currencyCode } = useOutletMoney();
   const [opened] = useState(() => formOf(page));
   const [form, setForm] = useState(opened);
   const [openedPin] = useState(() => optionalCustomerCoordinates(customer.latitude, customer.longitude));
@@ -145,7 +145,7 @@ export function EditCustomerSheet({ page, storeId, mayManageCredit, onClose }: E
             placeholder="The outlet's usual limit"
             inputMode="decimal"
             {...bound('limit')}
-            onChangeText={(text) => change({ limit: typed(text) })}
+            currency={currencyCode}
           />
         )}
         {mayManageCredit && holdsLimit && isBusiness && (

@@ -20,7 +20,7 @@ import {
   packagingRowHolds,
   previewProductPackaging,
 } from '@/lib/catalog/packaging-setup';
-import { formatCurrency, ungroupedFrancs } from '@/lib/money';
+import { formatCurrency } from '@/lib/money';
 import { pluralUnit } from '@/lib/quantities/packaging';
 import { applyMerchantProductPackaging } from '@/services/catalog/business-api-service';
 import { type LoadedPackaging, loadProductPackaging } from '@/services/catalog/packaging';
@@ -283,8 +283,9 @@ function LevelFields({ level, stockName, nextName, packaging, currency, onChange
             label={`Price of one${name ? ` ${name}` : ''}`}
             placeholder={stockName ? 'As it is' : 'By what it holds'}
             inputMode="decimal"
+            currency={currency}
             value={level.price}
-            onChangeText={(text) => onChange({ price: ungroupedFrancs(text, currency) })}
+            onChangeText={(price) => onChange({ price })}
             containerStyle={styles.half}
           />
         )}

@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { getCurrencySymbol, ungroupedFrancs } from '@/lib/money';
+import { getCurrencySymbol } from '@/lib/money';
 import type { OutletForm } from '@/lib/organisation/outlet-form';
 import { Field, HubChip } from './fields';
 
@@ -17,7 +17,6 @@ interface DeliveryPricingProps {
 /** What an outlet's customers pay for a delivery. */
 export function DeliveryPricing({ form, onChange }: DeliveryPricingProps) {
   const sign = getCurrencySymbol(form.currencyCode);
-  const typed = (text: string) => ungroupedFrancs(text, form.currencyCode);
   return (
     <>
       <View style={styles.chips}>
@@ -34,16 +33,18 @@ export function DeliveryPricing({ form, onChange }: DeliveryPricingProps) {
         <Field
           label={`Flat fee (${sign})`}
           keyboardType="decimal-pad"
+          currency={form.currencyCode}
           value={form.deliveryFlatFee}
-          onChangeText={(text) => onChange({ deliveryFlatFee: typed(text) })}
+          onChangeText={(deliveryFlatFee) => onChange({ deliveryFlatFee })}
         />
       )}
       {form.deliveryMode === 'free_over_threshold' ? (
         <Field
           label={`Free over threshold (${sign})`}
           keyboardType="decimal-pad"
+          currency={form.currencyCode}
           value={form.freeDeliveryThreshold}
-          onChangeText={(text) => onChange({ freeDeliveryThreshold: typed(text) })}
+          onChangeText={(freeDeliveryThreshold) => onChange({ freeDeliveryThreshold })}
         />
       ) : null}
     </>

@@ -12,6 +12,8 @@ const CHIP_HEIGHT = 36;
 interface FieldProps extends Omit<TextInputProps, 'style'> {
   label: string;
   hint?: string;
+  /** Of the amount that is typed. */
+  currency?: string | null;
 }
 
 export const Field = ({ label, hint, multiline, ...input }: FieldProps) => (

@@ -38,9 +38,9 @@ export function NumberField({ stepping, containerStyle, ...field }: NumberFieldP
 }
 
 /** An amount in the money of the outlet that the page is about. */
-export function MoneyField({ label, onChangeText, ...field }: NumberFieldProps) {
-  const { sign, typed } = useOutletMoney();
-  return <NumberField label={`${label} (${sign})`} {...field} onChangeText={(text) => onChangeText(typed(text))} />;
+export function MoneyField({ label, ...field }: NumberFieldProps) {
+  const { sign, currencyCode } = useOutletMoney();
+  return <NumberField label={`${label} (${sign})`} currency={currencyCode} {...field} />;
 }
 
 export const fieldRow = StyleSheet.create({

@@ -123,7 +123,7 @@ function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
   const suggestedCents = pricing.data ? getSuggestedDeliveryChargeCents(pricing.data, row.totalCents) : 0;
   const fee = useDeliveryWrite('update delivery fee');
   const settlement = useDeliveryWrite('update delivery settlement');
-  const { typed: plain, currencyCode } = useOutletMoney();
+  const { currencyCode } = useOutletMoney();
   const typed = parseOptionalCostCents(draft ?? '');
   const save = async () => {
     if (typed.invalid) return;
@@ -155,9 +155,10 @@ function DeliveryFee({ report: { gate }, row }: DeliveryProps) {
           selectTextOnFocus
           label="Fee"
           inputMode="decimal"
+          currency={currencyCode}
           value={draft}
           error={typed.invalid ? 'Type an amount, such as 9.50.' : undefined}
-          onChangeText={(text) => setDraft(plain(text))}
+          onChangeText={setDraft}
           onSubmitEditing={save}
         />
       )}

@@ -21,7 +21,7 @@ import {
   type ProductTargetRow,
 } from '@/lib/field/field-plan';
 import { maskIntegerGoalInput, maskMoneyGoalInput, parseGoalInput } from '@/lib/field/goal-inputs';
-import { formatCurrency, ungroupedFrancs } from '@/lib/money';
+import { formatCurrency } from '@/lib/money';
 import { cycleSellableUom, findSellableUom, formatFocusQty } from '@/lib/quantities/sellable-units';
 import { productService } from '@/services/catalog/product-service';
 import {
@@ -227,11 +227,12 @@ function FocusCard({ draft, onChange, onRemove }: FocusCardProps) {
           keyboardType={isUnits ? 'number-pad' : 'decimal-pad'}
           autoCorrect={false}
           autoComplete="off"
+          currency={isUnits ? null : currency}
           value={draft.target}
           onChangeText={(text) =>
             onChange({
               ...draft,
-              target: isUnits ? maskIntegerGoalInput(text) : maskMoneyGoalInput(ungroupedFrancs(text, currency)),
+              target: isUnits ? maskIntegerGoalInput(text) : maskMoneyGoalInput(text),
             })
           }
         />

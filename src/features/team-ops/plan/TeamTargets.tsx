@@ -18,7 +18,6 @@ import {
   teamTargetsRequest,
 } from '@/lib/field/field-plan';
 import { maskIntegerGoalInput, maskMoneyGoalInput } from '@/lib/field/goal-inputs';
-import { ungroupedFrancs } from '@/lib/money';
 import { hasChanges } from '@/lib/values/changes';
 import {
   type FieldPlanRecruiting,
@@ -148,8 +147,7 @@ const GoalBoxes = memo(function GoalBoxes({ name, about, goals, change, ...form 
     <View style={styles.boxes}>
       {BOXES.map(({ key, label, spoken, hint }) => {
         const isMoney = key === 'sales';
-        const mask = (text: string) =>
-          isMoney ? maskMoneyGoalInput(ungroupedFrancs(text, currencyCode)) : maskIntegerGoalInput(text);
+        const mask = isMoney ? maskMoneyGoalInput : maskIntegerGoalInput;
         return (
           <TextField
             key={key}
@@ -159,6 +157,7 @@ const GoalBoxes = memo(function GoalBoxes({ name, about, goals, change, ...form 
             keyboardType={isMoney ? 'decimal-pad' : 'number-pad'}
             autoCorrect={false}
             autoComplete="off"
+            currency={isMoney ? currencyCode : null}
             value={form[key]}
             onChangeText={(text) => change(about, goalsToForm(goals), { [key]: mask(text) })}
             containerStyle={[styles.box, { flexBasis }]}

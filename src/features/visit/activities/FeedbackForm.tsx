@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Banner, FilterChip, TextField } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
+import { usePlace } from '@/components/place';
 import {
   buildFeedbackPayload,
   FEEDBACK_OUTCOME_LABELS,
@@ -25,6 +26,7 @@ export function FeedbackForm(form: ActivityFormProps) {
   const [outcome, setOutcome] = useState<FeedbackOutcome | null>(null);
   const [notes, setNotes] = useState('');
   const [price, setPrice] = useState('');
+  const { currencyCode } = usePlace();
   const [coords, setCoords] = useState<Coords | null>(null);
   const [isLocating, setIsLocating] = useState(false);
   const photos = usePhotos({
@@ -79,6 +81,7 @@ export function FeedbackForm(form: ActivityFormProps) {
         <TextField label="Note" value={notes} onChangeText={setNotes} maxLength={500} multiline />
         <TextField
           label="Competitor’s price (optional)"
+          currency={currencyCode}
           value={price}
           onChangeText={setPrice}
           keyboardType="decimal-pad"

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { MerchantStatusPill } from '@/components/organisation/chrome/MerchantStatusPill';
 import { DemoCard, DemoLabel, DemoSectionHeader, DemoToggleRow } from '@/components/organisation/form';
-import { getCurrencySymbol, ungroupedFrancs } from '@/lib/money';
+import { getCurrencySymbol } from '@/lib/money';
 import { MARKETPLACE_ONLINE_ONLY_NOTE } from '@/lib/organisation/online-methods';
 import type { OutletPaymentOption } from '@/lib/organisation/outlet-form';
 import {
@@ -172,8 +172,9 @@ function CreditPolicy({ editor: { form, change, isRead } }: { editor: OutletEdit
         hint="Leave it blank for unlimited."
         keyboardType="decimal-pad"
         editable={form.creditPolicyFromServer}
+        currency={form.currencyCode}
         value={form.defaultCreditLimit}
-        onChangeText={(text) => change({ defaultCreditLimit: ungroupedFrancs(text, form.currencyCode) })}
+        onChangeText={(defaultCreditLimit) => change({ defaultCreditLimit })}
       />
       <View style={styles.rows}>
         <DemoToggleRow

@@ -9,7 +9,7 @@ import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
 import { outletPriceConfirmMessage } from '@/lib/catalog/product-permissions';
 import { unitLabelOf } from '@/lib/catalog/workspace/data';
 import { NO_DISCOUNT, openPriceForm, type PriceForm, typedCents, typeInto } from '@/lib/catalog/workspace/price-form';
-import { fieldAmount, getCurrencySymbol, ungroupedFrancs } from '@/lib/money';
+import { fieldAmount, getCurrencySymbol } from '@/lib/money';
 import { useAuthStore } from '@/stores/auth-store';
 import { Hint, layout, Strong } from '../../parts';
 import { KeptPrices } from '../../units/KeptPrices';
@@ -44,9 +44,9 @@ export function PriceSheet(workspace: Workspace) {
       if (await handleUpdatePrice({ ...workspace, currency: currencyCode }, form, timeZone, opened)) openSheet(null);
       reload();
     });
-  const change = (name: keyof PriceForm) => (text: string) =>
-    setTyped({ form: typeInto(form, name, ungroupedFrancs(text, currencyCode)), opened });
+  const change = (name: keyof PriceForm) => (text: string) => setTyped({ form: typeInto(form, name, text), opened });
   const amount = (name: keyof PriceForm) => ({
+    currency: currencyCode,
     value: form[name],
     onChangeText: change(name),
     keyboardType: 'decimal-pad' as const,
@@ -114,6 +114,7 @@ export function PriceSheet(workspace: Workspace) {
               label="Discount Percentage (%)"
               placeholder="e.g. 10"
               {...amount('discountPercentage')}
+              currency={null}
               keyboardType="number-pad"
             />
             <View style={layout.wrap}>

@@ -38,7 +38,7 @@ interface Props {
 export function DeliveryLineWell({ line, number, product, options, showsCosts, onChange, onRemove }: Props) {
   const shared = useStockloomStyles();
   const isWide = useIsWide();
-  const { money, currencyCode, typed } = useOutletMoney();
+  const { money, currencyCode } = useOutletMoney();
   const { productsById } = useStockloom();
   const [isChoosing, setIsChoosing] = useState(false);
   const unit = product && deliveryUnit(product, line);
@@ -117,8 +117,9 @@ export function DeliveryLineWell({ line, number, product, options, showsCosts, o
             placeholder="0.00"
             align="right"
             leading={<Text style={shared.meta}>{getCurrencySymbol(currencyCode)}</Text>}
+            currency={currencyCode}
             value={deliveryCostText(product, line)}
-            onChangeText={(text) => onChange({ ...line, cost: typed(text) })}
+            onChangeText={(cost) => onChange({ ...line, cost })}
           />
           <Text style={[shared.qty, styles.total]}>{cents === null ? ' ' : money(cents)}</Text>
         </Field>

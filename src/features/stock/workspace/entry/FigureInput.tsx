@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { type StyleProp, StyleSheet, TextInput, type TextInputProps, View, type ViewStyle } from 'react-native';
+import { useAmount } from '@/components/kit/use-amount';
 import { FONT_WEIGHT } from '@/theme/font-presets';
 import { focusHalo, TOUCH_TARGET } from '@/theme/interaction';
 import { useThemeColor } from '@/theme/theme-store';
@@ -9,13 +10,15 @@ import { useStockloomStyles } from '../styles';
 interface Props extends Omit<TextInputProps, 'style' | 'onBlur' | 'onFocus'> {
   /** Inside the frame, before the figure. */
   leading?: ReactNode;
+  /** Of the amount that is typed. */
+  currency?: string | null;
   align?: 'center' | 'right';
   style?: StyleProp<ViewStyle>;
   onBlur?(): void;
 }
 
 /** A figure in its frame. */
-export function FigureInput({ leading, align = 'center', style, onBlur, ...input }: Props) {
+export function FigureInput({ leading, currency, align = 'center', style, onBlur, ...input }: Props) {
   const colors = useThemeColor();
   const shared = useStockloomStyles();
   const fontSize = useTypeScale().md;
@@ -30,6 +33,7 @@ export function FigureInput({ leading, align = 'center', style, onBlur, ...input
         selectTextOnFocus={Boolean(input.value)}
         placeholderTextColor={colors.neutralSubtle}
         {...input}
+        {...useAmount(currency, input)}
         onFocus={() => setIsFocused(true)}
         onBlur={() => {
           setIsFocused(false);

@@ -23,7 +23,7 @@ interface Props {
 
 export function MoneyInput({ value, onChange, accessibilityLabel, blankWhenZero, infieldLabel }: Props) {
   const shared = useStockloomStyles();
-  const { currencyCode, typed } = useOutletMoney();
+  const { currencyCode } = useOutletMoney();
   const [draft, setDraft] = useState<string | null>(null);
   const resting =
     Number.isFinite(value) && value !== 0
@@ -32,7 +32,7 @@ export function MoneyInput({ value, onChange, accessibilityLabel, blankWhenZero,
         ? ''
         : '0.00';
   const edit = (text: string) => {
-    const shown = formatMoneyInput(typed(text), false, draft ?? resting);
+    const shown = formatMoneyInput(text, false, draft ?? resting);
     setDraft(shown);
     onChange(parseMoneyToNumber(shown));
   };
@@ -44,6 +44,7 @@ export function MoneyInput({ value, onChange, accessibilityLabel, blankWhenZero,
         placeholder="0.00"
         align="right"
         leading={<Text style={shared.meta}>{getCurrencySymbol(currencyCode)}</Text>}
+        currency={currencyCode}
         value={draft ?? resting}
         onChangeText={edit}
         onBlur={() => setDraft(null)}
