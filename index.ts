@@ -1,3 +1,5 @@
+// Before the router reads the address.
+import './src/platform/screen/opening-address';
 import 'expo-router/entry';
 // It has to hear of a step back before the router, which listens once it is drawn.
 import './src/platform/screen/modal-dismiss';

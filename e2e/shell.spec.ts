@@ -1,7 +1,7 @@
 import type { BrowserContext, Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
-import { expect, PHONE, stepsAreDone, test } from './fixtures';
+import { expect, goTo, PHONE, stepsAreDone, test } from './fixtures';
 import { addToCart, cartIsKept, underSecondTap } from './selling';
 import { enterOutlet, locked, signIn, unlock } from './sign-in';
 
@@ -55,6 +55,24 @@ test('a reload locks the till, and only the passcode of the person at it opens i
   await page.keyboard.type(TINY.cashier.passcode);
   await expect(locked(page)).toBeHidden();
   await expect(page).toHaveURL(/\/store$/);
+});
+
+test('whoever reloads again before the page is there stays at it', async ({ till: page, server }) => {
+  await goTo(page, `${server.url}/customers`, TINY.cashier);
+  await page.addInitScript(() => {
+    const replace = history.replaceState;
+    history.replaceState = function (...entry) {
+      replace.apply(this, entry);
+      const isElsewhere = !location.pathname.endsWith('/customers');
+      if (!isElsewhere || sessionStorage.getItem('again')) return;
+      sessionStorage.setItem('again', 'yes');
+      requestAnimationFrame(() => location.reload());
+    };
+  });
+  await page.reload();
+  await expect.poll(() => page.evaluate(() => sessionStorage.getItem('again')).catch(() => null)).toBe('yes');
+  await unlock(page, TINY.cashier);
+  await expect(page).toHaveURL(/\/customers$/);
 });
 
 test('a double tap that opens a part of the menu presses nothing in it', async ({ till: page }) => {

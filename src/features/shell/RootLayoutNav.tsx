@@ -5,6 +5,7 @@ import { withInFront } from '@/components/navigation/InFront';
 import { DoubleTapShield } from '@/components/overlays/DoubleTapShield';
 import { isAuthSegment } from '@/lib/navigation/paths';
 import { keepFocusOnButtons } from '@/platform/screen/focus';
+import { noteAddressStands } from '@/platform/screen/opening-address';
 import { noteObservedPathname, provideNavigation } from '@/stores/navigation';
 import { useThemeColor } from '@/theme/theme-store';
 import { ElectronQuitConfirmModal } from './desktop/ElectronQuitConfirmModal';
@@ -52,6 +53,8 @@ export function RootLayoutNav() {
 
   // Before any screen's own effects: they may ask where the person is.
   useLayoutEffect(() => noteObservedPathname(pathname), [pathname]);
+  const hasTabs = segments[0] === '(tabs)';
+  useEffect(() => (hasTabs ? undefined : noteAddressStands()), [hasTabs]);
   useEffect(() => provideNavigation((href) => router.replace(href)), [router]);
   useEffect(() => subscribeCrossTabAuthReload(), []);
   useEffect(() => keepFocusOnButtons(), []);

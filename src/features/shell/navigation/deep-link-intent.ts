@@ -1,5 +1,6 @@
 import { isAuthOnboardingScreen, normalizeNavPath, withoutQuery, withoutTrailingSlashes } from '@/lib/navigation/paths';
 import { isRecord } from '@/lib/values/guards';
+import { askedAddress } from '@/platform/screen/opening-address';
 import { useAuthStore } from '@/stores/auth-store';
 
 // A page opened at a deep path goes through signing in and the landings, which would throw that path away. It is kept
@@ -47,9 +48,8 @@ export function isRestorableDeepLink(path: string): boolean {
 
 /** Before the first redirect replaces the address. */
 export function captureInitialDeepLink(at = Date.now()): string | null {
-  const { location } = globalThis;
-  if (!location) return null;
-  const path = location.pathname + location.search;
+  if (!globalThis.location) return null;
+  const path = askedAddress();
   if (!isRestorableDeepLink(path)) return null;
   // A step on the way in, such as a wall or a waiting screen: whoever gets past it must not be brought back.
   if (isAuthOnboardingScreen(normalizeNavPath(path).slice(1))) return null;

@@ -13,6 +13,7 @@ import { DrawerContext } from '@/components/workspace/drawer';
 import { TILL_HOME_HREF } from '@/lib/landing/routes';
 import { normalizeNavPath } from '@/lib/navigation/paths';
 import { bareTeamMemberMustLeavePath } from '@/lib/navigation/route-tables';
+import { noteAddressStands } from '@/platform/screen/opening-address';
 import { resolveTabsInitialRouteName } from '@/services/session/landing';
 import { getBootstrapMetadata } from '@/services/sync/store/stamps';
 import { onboardingData } from '@/stores/onboarding-store';
@@ -38,6 +39,7 @@ import { useOwnerFirstRunWizard } from './use-owner-first-run-wizard';
 export function WorkspaceTabsLayout() {
   const storeId = useOpenWorkspace();
   const isLatest = useIsLatestWorkspace();
+  useEffect(() => noteAddressStands(), []);
   return storeId && isLatest ? <Workspace key={storeId} storeId={storeId} /> : <ClosedWorkspace />;
 }
 

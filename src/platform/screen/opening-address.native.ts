@@ -1,0 +1,3 @@
+/** A device has no addresses. */
+export const askedAddress = (): string => '';
+export const noteAddressStands = (): void => {};
