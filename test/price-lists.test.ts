@@ -346,8 +346,8 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '29-unit-price-of-cartons.csv',
     {},
     [
-      'Eko gin: is 600.00 the price of a bottle or of a carton of 12?',
-      'Obra malt: carton of 24 240, piece 10, 120 in stock',
+      'Obra malt: is 240.00 the price of a piece or of a carton of 24?',
+      'Obra malt waits: Say which unit the price is for.',
       'Auntie Esi soap: carton of 48 240, piece 5, 96 in stock',
       'Eko gin waits: Say which unit the price is for.',
     ],
@@ -782,6 +782,44 @@ test.each<[file: string, person: Person, lines: string[]]>([
     [
       'Obra malt 330ml: carton of 24 264, piece 11, cost 8.33, 48 in stock',
       'Kanea torch: piece 55, cost 40, 6 in stock',
+    ],
+  ],
+  [
+    '78-unit-price-in-a-pack.csv',
+    { answers: { priceUnit: 'each', costUnit: 'each' } },
+    [
+      'Obra malt: is 11.00 the price of a piece or of a carton of 24?',
+      'Obra malt: is 9.00 the cost of a piece or of a carton of 24?',
+      'Obra malt: carton of 24 264, piece 11, cost 9, 72 in stock',
+      'Sukuu milk: carton of 48 456, piece 9.5, cost 7, 101 in stock',
+      'Kanea torch: piece 35, cost 28, 4 in stock',
+    ],
+  ],
+  [
+    '79-cost-of-the-carton.csv',
+    {},
+    [
+      'Obra malt: is 200.00 the cost of a piece or of a carton of 24?',
+      'Obra malt waits: Say which unit the cost is for.',
+      'Sukuu milk: carton of 48 456, piece 9.5, cost 7.2',
+    ],
+  ],
+  [
+    '80-carton-cost-beside-two-prices.csv',
+    { count: '24' },
+    [
+      'Obra malt: carton of 24 240, bottle 11, cost 8.33, 77 in stock',
+      'Eko noodles: carton of 24 109, packet 3, cost 3.96, 48 in stock',
+    ],
+  ],
+  [
+    '81-carton-quantity-beside-stock.csv',
+    {},
+    [
+      'What is “Ctn qty”?',
+      'Auntie Esi soap waits: How many pieces are in one carton? Type it as the pack size.',
+      'Kanea torch: piece 35, 2 in stock',
+      'Sukuu ruler: piece 2, 30 in stock',
     ],
   ],
 ])('%s', async (file, person, lines) => {

@@ -154,9 +154,15 @@ function holdPacks(cells: readonly string[]): boolean {
  * "Carton qty" counts what is in one. Beside a column that says this, and where it would be three, it is the cartons in
  * stock; "Qty ctn" may be either.
  */
-function countedIn(reading: HeadingUnit | null, cell: string, below: readonly string[], hasPacks: boolean) {
+function countedIn(
+  reading: HeadingUnit | null,
+  cell: string,
+  below: readonly string[],
+  { hasPacks, hasStock }: { hasPacks: boolean; hasStock: boolean },
+) {
   if (reading?.field !== 'packaging' || !/qty|quantity/i.test(cell) || /\bper\b|\//i.test(cell)) return reading;
   const areFew = below.filter((count) => Number(count) <= 5).length > below.length / 2;
+  if (areFew && hasStock && !hasPacks) return null;
   if (hasPacks || areFew) return { ...reading, field: 'quantity' as const };
   return /^\s*(?:qty|quantity)\s+(?!in\b)/i.test(cell) ? null : reading;
 }
@@ -182,11 +188,12 @@ function headingsOf(lines: readonly string[], index: number, delimiter: string):
     products.every((cells) => isNoAmount(cells[at] ?? '') || parseNumericCell(cells[at]) !== null);
   const cellsBelow = (at: number) => products.flatMap((line) => line[at] || []);
   const hasPacks = plain.some((header, at) => namesOf('packaging').includes(header) && holdPacks(cellsBelow(at)));
+  const hasStock = headerIndex(plain, namesOf('quantity')) >= 0;
   const told = own.map((cell, at) => {
     const isTold = Boolean(upper[at] && lower[at] && isUnit(lower[at] ?? ''));
     const reading = readHeading(isTold ? `${upper[at]} (${lower[at]})` : cell);
     const isSaid = isTold || cell.includes('(') ? reading?.field !== 'packaging' && holdsAmounts(at) : true;
-    const said = isSaid ? countedIn(reading, cell, cellsBelow(at), hasPacks) : null;
+    const said = isSaid ? countedIn(reading, cell, cellsBelow(at), { hasPacks, hasStock }) : null;
     return { shown: said && isTold ? `${upper[at]} ${lower[at]}` : cell, header: plain[at] ?? '', said };
   });
   const read = readHeadings(told);
@@ -565,13 +572,17 @@ export function readInvoiceCosts(
   );
 }
 
-const AMOUNT_OF_UNIT: Partial<Record<ColumnField, 'unit_price' | 'unit_cost'>> = {
+const AMOUNT_OF_UNIT: Partial<Record<ColumnField, 'unit_price' | 'unit_cost' | 'packaging'>> = {
   selling_unit: 'unit_price',
   cost_unit: 'unit_cost',
   uom: 'unit_price',
+  stock_unit: 'packaging',
 };
 
-/** A "selling unit" column full of amounts is the price of one unit. So is one for the unit, where no other has prices. */
+/**
+ * A "selling unit" column full of amounts is the price of one unit. So is one for the unit, where no other has prices.
+ * "Qty/unit" counts what is in one.
+ */
 export function readNumericUnitColumns(
   lines: readonly string[],
   layout: BulkCsvLayout,
@@ -581,7 +592,9 @@ export function readNumericUnitColumns(
   for (const [at, column] of columns.entries()) {
     const target = AMOUNT_OF_UNIT[column.field];
     if (!target || read.some(({ field }) => field === target)) continue;
-    const cells = sampled(lines, layout).flatMap((line) => line[column.index] || []);
+    const cells = sampled(lines, layout)
+      .flatMap((line) => line[column.index] || [])
+      .filter((cell) => !isNoAmount(cell));
     const amounts = cells.filter((cell) => parseNumericCell(cell) !== null).length;
     if (cells.length < 2 || amounts < cells.length * 0.8) continue;
     const isPriced = column.field === 'uom' && read.some(({ field }) => field === 'price');

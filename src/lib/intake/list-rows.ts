@@ -120,8 +120,9 @@ function readAmounts(cells: Cells, { layout, options, headed }: LineReader): Amo
     }
     if (isNoAmount(cells(single))) return '';
     if (unitOf(single) !== 'each' || !uom) return ['', 'Piece'].includes(unitOf(single)) ? 'each' : unitOf(single);
-    // The "Unit price" of what comes by the "ctn" is the carton's; that of "24pcs/ctn" may be either's.
-    return isPackInUnit ? '' : uom;
+    // The "Unit price" of a carton of 24 may be either's. A cost beside another price is held against that.
+    const isKnown = plain === 'cost' && !isNoAmount(cells('price'));
+    return isPackInUnit || (isPackagingWrapperUnit(uom) && !isKnown) ? '' : uom;
   };
   const quantity = options.ignoreQuantity ? '' : cells('quantity');
   const [, counted = '', unit = '', besides = '', further = ''] = COUNTED.exec(quantity) ?? [];

@@ -252,40 +252,76 @@ function holds(pack: string, unit: string): boolean {
   return isPackagingWrapperUnit(pack) && wrapperRank(pack) > wrapperRank(unit) && !isSack;
 }
 
-/**
- * Nothing is sold for less than half of what it cost, nor a whole pack for more than four times that. Of two such amounts the
- * larger is a whole pack's, and the smaller for what is in it. Where a pack has several units, somebody says which.
- */
-function toldApart(said: SaidAmounts, plan: PackagingPlan): SaidAmounts {
-  const [whole, inner] = plan.levels;
-  const [[price, another], [cost]] = [said.price.filter(isGiven), said.cost.filter(isGiven)];
-  if (!whole || !price || another || !cost) return said;
-  const times = (readMoney(price.amount) ?? 0) / (readMoney(cost.amount) ?? 0);
-  const isForOne = [price, cost].every(({ of }) => levelOf(of, plan) === whole.key);
-  if (isPackagingWrapperUnit(whole.name)) {
-    const of = inner ? '' : 'Piece';
-    if (isForOne && times < 0.5) return { ...said, price: [{ ...price, of }] };
-    return isForOne && times > 4 ? { ...said, cost: [{ ...cost, of }] } : said;
-  }
-  if (inner || times >= 0.5) return said;
-  const pack = isPackagingMeasureUnit(whole.name) ? 'Bag' : 'Carton';
+const moneyOf = ({ amount }: Said) => readMoney(amount) ?? 0;
+
+/** Nothing is sold for less than half of what it cost, nor for more than four times that. */
+const canBeSold = (times: number) => times >= 0.5 && times <= 4;
+
+/** Of two such amounts for one unit the larger is a whole pack's. In a pack of several units somebody says which. */
+function openedApart(said: SaidAmounts, plan: PackagingPlan): SaidAmounts {
+  const levelFor = (one?: Said) => one && plan.levels.find(({ key }) => key === levelOf(one.of, plan));
+  const [prices, [cost]] = [said.price.filter(isGiven), said.cost.filter(isGiven)];
+  const ofCost = levelFor(cost);
+  const price = prices.find((one) => levelFor(one) === ofCost) ?? prices[0];
+  const ofPrice = levelFor(price);
+  if (!cost || !ofCost || !price || !ofPrice) return said;
+  const times = moneyOf(price) / ofPrice.factor / (moneyOf(cost) / ofCost.factor);
+  if (canBeSold(times)) return said;
+  const isSame = ofPrice === ofCost;
+  const isPriceOpen = prices.length === 1 && (!isSame || times < 0.5 === (ofCost === plan.levels[0]));
   return {
     ...said,
-    price: [{ ...price, of: price.of || 'each' }],
-    cost: [isForOne ? { ...cost, of: pack } : cost],
+    ...(isPriceOpen && { price: [{ ...price, of: '' }] }),
+    ...((!isSame || !isPriceOpen) && { cost: [{ ...cost, of: '' }] }),
+  };
+}
+
+const allOf = ({ stock, cost, price }: SaidAmounts) => [...stock, ...cost, ...price].filter(isGiven);
+
+/** What is named beside goods in one unit, and holds several of them: the carton of what is sold by the packet. */
+const packOver = (own: string, said: SaidAmounts): string | undefined =>
+  allOf(said)
+    .map(({ of }) => (of === 'outer' ? 'Carton' : of))
+    .find((of) => holds(of, own));
+
+/** One of what is sold by the carton is a piece, one of what is sold by the bag, or by the packet in a carton, is that. */
+function itemOf(own: string, said: SaidAmounts): string {
+  const hasBoth = isPackagingWrapperUnit(own) && said.price.filter(isGiven).length > 1;
+  return (hasBoth && !packOver(own, said)) || CARTONS.includes(own) ? 'Piece' : own;
+}
+
+/** The same for goods in one unit: of a price and a cost that are too far apart one is for another unit. */
+function toldApart(said: SaidAmounts, plan: PackagingPlan): SaidAmounts {
+  const [whole, inner] = plan.levels;
+  if (inner) return openedApart(said, plan);
+  const [prices, [cost]] = [said.price.filter(isGiven), said.cost.filter(isGiven)];
+  const isForOne = ({ of }: Said) =>
+    whole && levelOf(EACH.includes(of) ? itemOf(whole.name, said) : of, plan) === whole.key;
+  const price = prices.length > 1 ? prices.find(isForOne) : prices[0];
+  if (!whole || !price || !cost || (prices.length > 1 && !isForOne(cost))) return said;
+  const times = moneyOf(price) / moneyOf(cost);
+  const withPriceOf = (of: string) => said.price.map((one) => (one === price ? { ...one, of } : one));
+  const pack = packOver(whole.name, said);
+  if (isPackagingWrapperUnit(whole.name) && !pack) {
+    if (!isForOne(price) || !isForOne(cost) || canBeSold(times)) return said;
+    return times < 0.5 ? { ...said, price: withPriceOf('Piece') } : { ...said, cost: [{ ...cost, of: 'Piece' }] };
+  }
+  // A carton for 113.00 holds no two pieces that cost 96.00: both may be for the carton.
+  if (!isForOne(price) && isForOne(cost) && canBeSold(times)) return { ...said, cost: [{ ...cost, of: '' }] };
+  if (times >= 0.5) return said;
+  return {
+    ...said,
+    price: withPriceOf(price.of || 'each'),
+    cost: [isForOne(cost) ? { ...cost, of: pack ?? (isPackagingMeasureUnit(whole.name) ? 'Bag' : 'Carton') } : cost],
   };
 }
 
 /** Where amounts of a product in one unit are for a whole pack and for what is in it, both units. */
-function packAndItem(own: string, { price, cost, stock }: SaidAmounts): { pack: string; item: string } | null {
-  const hasBoth = isPackagingWrapperUnit(own) && price.filter(isGiven).length > 1;
-  // One of what is sold by the carton is a piece, one of what is sold by the bag is a bag.
-  const one = hasBoth || CARTONS.includes(own) ? 'Piece' : own;
-  const named = [...stock, ...cost, ...price]
-    .filter(isGiven)
-    .map(({ of }) => (EACH.includes(of) || of === '?' ? one : of));
+function packAndItem(own: string, said: SaidAmounts): { pack: string; item: string } | null {
+  const one = itemOf(own, said);
+  const named = allOf(said).map(({ of }) => (EACH.includes(of) || of === '?' ? one : of));
   const units = [own, ...named.map((word) => (word === 'outer' ? 'Carton' : word))].filter(Boolean);
-  for (const pack of units) {
+  for (const pack of units.toSorted((a, b) => wrapperRank(b) - wrapperRank(a))) {
     const item = units.find((unit) => holds(pack, unit));
     if (item) return { pack: unitName(pack), item: unitName(item) };
   }
