@@ -15,6 +15,7 @@ import { sortPartnersForList } from '@/lib/customers/partners/record';
 import { gridToPreviewRows, type TillPreviewRow } from '@/lib/customers/partners/till-preview';
 import { sumCents } from '@/lib/sales/cents';
 import { findTillProducts, getPartnerTillPrices, listPartners, type TillProduct } from '@/services/customers/partners';
+import { useResponsive } from '@/theme/responsive';
 import { PartnersPage } from './frame/PartnersPage';
 import { useOpenScope } from './frame/scope';
 import { readBookNames } from './PartnersListScreen';
@@ -121,6 +122,8 @@ function toneOf({ fromBook, publicCents, partnerCents }: TillPreviewRow) {
 
 function Prices({ partnerId, productIds }: { partnerId: string; productIds: readonly string[] }) {
   const { storeId } = useOpenScope();
+  // "F CFA 17 500" has to fit.
+  const width = useResponsive().isMobile ? 100 : 132;
   const key = productIds.length > 0 ? `till-prices:${storeId}:${partnerId}:${productIds.join(',')}` : null;
   const reading = useServerData(key, () => getPartnerTillPrices(storeId, partnerId, productIds));
   if (!key) return <EmptyState icon="pricetags-outline" title="Pick products to compare their prices." />;
@@ -151,14 +154,14 @@ function Prices({ partnerId, productIds }: { partnerId: string; productIds: read
                 {
                   key: 'publicCents',
                   label: 'Everybody',
-                  width: 88,
+                  width,
                   align: 'right',
                   render: (row) => <RowText>{money(row.publicCents)}</RowText>,
                 },
                 {
                   key: 'partnerCents',
                   label: 'Members',
-                  width: 88,
+                  width,
                   align: 'right',
                   render: (row) => (
                     <RowText weight="semiBold" tone={toneOf(row)}>
