@@ -122,7 +122,9 @@ function Results({ model, session, summary, onFix, onAddMore }: ResultsProps) {
       <Card style={{ gap: 8 }}>
         <Text style={[styles.body, { fontWeight: '700' }]}>{`${results.imported} imported`}</Text>
         {results.adopted ? (
-          <Text style={styles.muted}>{`${results.adopted} were already on the server from an earlier attempt.`}</Text>
+          <Text
+            style={styles.muted}
+          >{`${results.adopted} were already on the server from an earlier attempt. What you changed since isn’t in them: change it on the product’s page.`}</Text>
         ) : null}
         {lines.map(([count, what]) => (count > 0 ? line(`${count} ${what}`) : null))}
         {line(`${results.failed} failed`)}
