@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { balanceAt } from '../server/books/stock/stock';
-import { TINY } from '../server/testing';
+import { openSecondOutlet, TINY } from '../server/testing';
 import { DESKTOP, expect, goTo, openAddress, test } from './fixtures';
 import { button } from './selling';
 import { enterOutlet, unlock } from './sign-in';
@@ -113,6 +113,24 @@ test.describe('the owner', () => {
     await till.close({ runBeforeUnload: true });
     await expect(second.getByRole('textbox', { name: 'Price · row 1' })).toHaveValue('45');
     await expect(second.getByRole('textbox', { name: 'Product name · row 1' })).toHaveValue('Straw hat');
+  });
+
+  test('comes back to the list of a shop that sells in francs, beside one that sells in cedis', async ({
+    till,
+    server,
+  }) => {
+    const { id } = openSecondOutlet(server.store);
+    server.store.change({}, (write) => {
+      write.put('catalogs', { id: 'abidjan', merchant_id: TINY.merchantId, name: 'Abidjan', is_active: true });
+      write.put('stores', { id, catalog_id: 'abidjan', currency_code: 'XOF' });
+    });
+    const open = () => goTo(till, `${server.url}/merchant/bulk?view=table&catalogId=abidjan`, TINY.owner);
+    await open();
+    await button(till, 'Type them in').click();
+    await till.getByRole('textbox', { name: 'Product name · row 1' }).fill('Savon');
+    await expect(till.getByText('Draft saved on this device')).toBeVisible();
+    await open();
+    await expect(till.getByRole('textbox', { name: 'Product name · row 1' })).toHaveValue('Savon');
   });
 
   test('photographs a label offline, and its product shows the photo', async ({ till, server }) => {

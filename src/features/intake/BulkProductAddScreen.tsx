@@ -33,16 +33,16 @@ export function BulkProductAddScreen({ merchantId, userId, ...place }: BulkProdu
   const onBack = useSafeBackHandler();
   const target = useTargetCatalog(merchantId, userId);
   const { selectedId } = target;
-  // The list's amounts are those of the outlets that sell from the catalog.
   const sellerPlace = useOutletPlace(selectedId && target.sellers[selectedId]?.[0]);
   const here = usePlace();
-  const { currencyCode } = sellerPlace ?? here;
-  const draft = useIntakeDraft(selectedId && `${userId}:${merchantId}:${selectedId}`, currencyCode);
+  // The outlets that sell from it are known later, when somebody may be typing already.
+  const currency = target.catalogs.find(({ id }) => id === selectedId)?.currency_code ?? here.currencyCode;
+  const draft = useIntakeDraft(selectedId && `${userId}:${merchantId}:${selectedId}`, currency);
   if (selectedId && draft)
     return (
       <PlaceOf place={sellerPlace}>
         <OpenDraft
-          key={draft.scope}
+          key={`${draft.scope} ${draft.currency}`}
           draft={draft}
           merchantId={merchantId}
           catalogId={selectedId}

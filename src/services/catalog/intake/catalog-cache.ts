@@ -9,6 +9,8 @@ export interface IntakeCatalog {
   id: string;
   name: string;
   is_default: boolean;
+  /** A list that was kept by an older build has none. */
+  currency_code?: string | null;
 }
 
 export async function readIntakeCatalogs(
