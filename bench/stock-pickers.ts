@@ -40,17 +40,12 @@ try {
 }
 process.exit();
 
-/** For the first time after a start, from another screen. */
+/** For the first time after a start, from Home. */
 async function openTransfer(): Promise<number> {
-  await page.goto(`${server.url}/help`);
+  await page.goto(`${server.url}/home`);
   await unlock(page, TINY.owner);
-  await page.getByText('Help & Support').last().click({ trial: true });
-  return untilChanged(page, '[aria-label="Product row 1"]', () =>
-    page.evaluate(() => {
-      history.pushState({}, '', '/stockloom/transfer');
-      dispatchEvent(new PopStateEvent('popstate'));
-    }),
-  );
+  await button(page, /^Inventory/).click();
+  return untilChanged(page, '[aria-label="Product row 1"]', () => button(page, 'Transfer').click());
 }
 
 async function timeKeys(field: Locator, texts: readonly string[], watched: string): Promise<number> {

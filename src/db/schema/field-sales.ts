@@ -46,6 +46,7 @@ CREATE TABLE IF NOT EXISTS agent_visits (
 );
 CREATE INDEX IF NOT EXISTS idx_agent_visits_rep ON agent_visits(store_id, agent_user_id, started_at);
 CREATE INDEX IF NOT EXISTS idx_agent_visits_day ON agent_visits(store_id, started_at);
+CREATE INDEX IF NOT EXISTS idx_agent_visits_open ON agent_visits(store_id, agent_user_id, started_at) WHERE status = 'active';
 CREATE INDEX IF NOT EXISTS idx_agent_visits_customer ON agent_visits(customer_id);
 
 CREATE TABLE IF NOT EXISTS agent_visit_activities (
