@@ -110,7 +110,7 @@ export function resendSupply(write: Writer, store: Store, sale: Row): void {
   write.put('sales', { id: sale.id });
 }
 
-/** The till that packed may not have known what was to be left out. What it packed counts. */
+/** A till may pack an order before it hears of an edit, or of what is to be left out. What it packed counts. */
 export function settleSupply(write: Writer, store: Store, sale: Row): void {
   if (isClosed(sale)) return;
   const lines = linesOfOrder(store, sale);

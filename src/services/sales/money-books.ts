@@ -106,7 +106,7 @@ async function readShares(read: Read, table: string, ledger: readonly MoneyInLed
   return (await read(sql, [JSON.stringify(ledger.map((row) => row.id))])).map(mapAllocation);
 }
 
-/** Reads whatever these days' money may belong to, with some hours to spare. The rules pick from it. */
+/** Reads every row that money of these days may come from, and some hours around them. The rules say which day a row counts for. */
 export async function readMoneyBooks(
   storeId: string,
   dates: readonly string[],
