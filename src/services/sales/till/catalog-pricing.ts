@@ -1,7 +1,7 @@
 import { createSingleTimer } from '@/lib/async/single-timer';
 import { changesWhatIsSold } from '@/lib/catalog/register-tables';
 import { productService } from '@/services/catalog/product-service';
-import { cartRestored, useCartStore } from '@/stores/cart';
+import { type CartState, cartRestored, useCartStore } from '@/stores/cart';
 import { localDataEvents } from '@/stores/local-data-events';
 
 /** A sync tells of many pages, which are read once. */
@@ -10,6 +10,8 @@ const QUIET_MS = 400;
 const CLOCK_MS = 60_000;
 
 const cart = useCartStore.getState;
+
+const countAgreed = ({ items }: CartState) => items.filter((line) => line.price_source === 'agreed').length;
 
 async function priceAnew(): Promise<void> {
   const { storeId, items } = cart();
@@ -29,10 +31,15 @@ export function startCatalogPricing(): () => void {
   const stop = localDataEvents.subscribe(({ tables }) => {
     if (changesWhatIsSold(tables)) quiet.arm(QUIET_MS, price);
   });
+  // When an agreement ends, its line gets the price from before it, which may be another by now.
+  const stopCart = useCartStore.subscribe((now, before) => {
+    if (now.items !== before.items && countAgreed(now) < countAgreed(before)) price();
+  });
   void cartRestored.then(price);
   const clock = setInterval(price, CLOCK_MS);
   return () => {
     stop();
+    stopCart();
     clearInterval(clock);
     quiet.disarm();
   };

@@ -212,6 +212,18 @@ describe('what a line costs', () => {
     expect(prices()).toEqual([120, 1000]);
   });
 
+  it('is the new one when it rose while the line was agreed, and the agreement ends', async () => {
+    onTestFinished(startTill());
+    await add('pc');
+    cart().setCheckout({ customerId });
+    const agreed = { id: `${milk}:pc`, unitPriceCents: 70, priorUnitPriceCents: 100, unitCostCents: null };
+    cart().applyAgreedPrices([agreed], APPROVAL);
+    await run('UPDATE products SET price_cents = 120');
+    await reprice();
+    await add('pc');
+    await vi.waitFor(() => expect(prices()).toEqual([120]));
+  });
+
   it('is one for a discount and a tier, whichever was worked out last', async () => {
     await run(discount('2001-01-01', '2999-01-01'));
     await add('pc', 10);
