@@ -822,6 +822,49 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Sukuu ruler: piece 2, 30 in stock',
     ],
   ],
+  [
+    '82-points-between-thousands.csv',
+    {},
+    ['Densu rice 50kg waits: The list says 1.250. Type the price: 1250 or 1.25?', 'Kanea fan: piece 450, 2 in stock'],
+  ],
+  [
+    '83-three-decimals.csv',
+    {},
+    ['Sukuu milk: piece 55, cost 48, 12 in stock', 'Kanea television: piece 1300, cost 1150, 1 in stock'],
+  ],
+  [
+    '84-naira-without-headings.txt',
+    { currency: 'NGN' },
+    ['Eko flour: piece 52000', 'Eko sugar: piece 71500', 'Eko salt: piece 950'],
+  ],
+  [
+    '85-crate-and-each.txt',
+    { currency: 'NGN' },
+    [
+      'What is “Column 2”?',
+      'What is “Column 3”?',
+      'Obra cola waits: How many pieces are in one crate? Type it as the pack size.',
+      'Obra water: pack 1500, cost 150',
+    ],
+  ],
+  [
+    '86-boxes-of-kilos-alone.csv',
+    {},
+    [
+      'Chicken thighs: box of 10 420, kg 45, 120 in stock',
+      'Gizzard: box of 10 350, kg 35, 30 in stock',
+      'Sausage (pkt) waits: How many kgs are in one packet? Type it as the pack size.',
+      'Left out: B/F 770 15, Total stock value 1152',
+    ],
+  ],
+  [
+    '87-casiers.csv',
+    { currency: 'XOF' },
+    [
+      'Eko bière 65cl: crate of 12 7200, piece 650, 60 in stock',
+      'Eko limonade: crate of 24 7800, piece 350, 192 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -67,6 +67,8 @@ export const FIELDS = [
       'prix_vente',
       'pv',
       'prix_public',
+      'prix_detail',
+      'prix_de_detail',
       'prix_unitaire',
       'pu',
       'prix',
@@ -333,8 +335,8 @@ export interface HeadingUnit {
   of: 'pack' | 'one';
 }
 
-const SMALL_WORDS = ['per', 'of', 'in', 'a', 'the', 'for', 'by', 'is'];
-const EACH = ['unit', 'units', 'each', 'single', 'pce'];
+const SMALL_WORDS = ['per', 'of', 'in', 'a', 'the', 'for', 'by', 'is', 'par', 'du'];
+const EACH = ['unit', 'units', 'each', 'single', 'pce', 'unite'];
 /** What a heading may count: "Carton Qty", "No. of pcs per ctn". */
 const COUNTING = [
   'qty',
@@ -349,6 +351,8 @@ const COUNTING = [
   'item',
   'pack',
   'packing',
+  'nbre',
+  'nombre',
 ];
 
 const wordsOf = (text: string) =>

@@ -65,8 +65,8 @@ export interface BulkCsvLayout {
   units: string[];
   /** As people see the columns. */
   rawHeaders: string[];
-  /** Its commas part cells only before a blank: "Rice, 1,250, 10". */
-  isSpaced: boolean;
+  /** Its commas part no thousands: "Rice, 1,250, 10", and "Rice,52,000" without headings. */
+  hasGroups: boolean;
   /** Which column feeds a field; -1 where none does. */
   positions: Record<ImportField, number>;
 }
@@ -88,11 +88,11 @@ const isGroup = (cell = '') => /^\d{3}(?!\d)/.test(cell) && parseNumericCell(cel
  * The cells of a line. In a list parted by commas an amount such as 1,250 comes in two: they are put together where that
  * can be meant in one way only.
  */
-export function cellsOfLine(line: string, { delimiter, headers, headerless, isSpaced }: BulkCsvLayout): LineCells {
+export function cellsOfLine(line: string, { delimiter, headers, headerless, hasGroups }: BulkCsvLayout): LineCells {
   const cells = splitDelimitedLine(line, delimiter).map(unwrapExcelCell);
   const further = headerless ? 0 : cells.slice(headers.length).filter(Boolean).length;
-  if (delimiter !== ',' || (!isSpaced && !further)) return { cells, fits: !further };
-  const whole = isSpaced
+  if (delimiter !== ',' || (!hasGroups && !further)) return { cells, fits: !further };
+  const whole = hasGroups
     ? splitDelimitedLine(line.replace(/(?<=\d),(?=\d{3}(?!\d))/g, ''), delimiter).map(unwrapExcelCell)
     : [];
   if (whole.length && !whole.slice(headers.length).some(Boolean)) return { cells: whole, fits: true };
@@ -285,7 +285,10 @@ export function layoutFromHeaderRow(
     headingLines: lines.slice(lineIndex, dataStartIndex),
     headers,
     units: headers.map((_, index) => (headerless ? '' : (found.units[index] ?? ''))),
-    isSpaced: delimiter === ',' && /, /.test(lines[lineIndex] ?? '') && !/,(?=[^ ])/.test(lines[lineIndex] ?? ''),
+    hasGroups:
+      delimiter === ',' &&
+      ((/, /.test(lines[lineIndex] ?? '') && !/,(?=[^ ])/.test(lines[lineIndex] ?? '')) ||
+        (headerless && lines.some((line) => /\d,0\d\d(?!\d)/.test(line)))),
     rawHeaders: headers.map((_, index) => (headerless ? '' : found.shown[index]) || `Column ${index + 1}`),
     positions,
   };
@@ -528,7 +531,9 @@ export function markOpenColumns(
   const found = sampled(lines, layout);
   const amountsAt = (index: number) => found.map((cells) => parseNumericCell(cells[index]));
   const isAmounts = ({ index }: BulkCsvColumn) => {
-    const cells = found.flatMap((line) => (isNoAmount(line[index] ?? '') ? [] : [parseNumericCell(line[index])]));
+    const cells = found.flatMap(({ [index]: cell = '' }) =>
+      isNoAmount(cell) ? [] : [parseNumericCell(unitInAmount(cell)?.amount ?? cell)],
+    );
     return cells.length > 0 && cells.filter((amount) => amount !== null).length >= cells.length * 0.8;
   };
   const guessed = layout.headerless ? columns.filter((column) => column.field !== 'name' && isAmounts(column)) : [];

@@ -259,9 +259,8 @@ export const estimateBulkCsvDataRows = (text: string): number =>
 export const shouldChunkBulkCsvParse = (dataRows: number, inBrowser = typeof document !== 'undefined'): boolean =>
   inBrowser && dataRows >= CHUNKED_FROM_ROWS;
 
-function samplesOf(lines: readonly string[], delimiter: string, index: number): string[] {
-  const cells = lines.slice(0, SAMPLE_LINES).map((line) => unwrapExcelCell(splitDelimitedLine(line, delimiter)[index]));
-  return [...new Set(cells.filter(Boolean))];
+function samplesOf(lines: readonly string[], layout: BulkCsvLayout, index: number): string[] {
+  return [...new Set(lines.slice(0, SAMPLE_LINES).flatMap((line) => cellsOfLine(line, layout).cells[index] || []))];
 }
 
 /** The columns of a list with what they seem to hold, for a person to confirm. */
@@ -277,7 +276,7 @@ export function sniffBulkProductsCsv(text: string, options: { headerMode?: Heade
   const columns = layout.rawHeaders.map((header, index): BulkCsvColumn => {
     const field = fieldForColumn(layout, index);
     const match = field !== 'skip' && { match: headerless ? ('position' as const) : ('header' as const) };
-    return { index, header, samples: samplesOf(lines, delimiter, index), field, ...match };
+    return { index, header, samples: samplesOf(lines, layout, index), field, ...match };
   });
   const suggested = headerless ? columns : suggestSimilarHeaders(columns);
   return {

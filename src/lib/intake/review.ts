@@ -108,16 +108,20 @@ function photosProblem({ extraction, capture }: BulkProductRow): string | null {
   return null;
 }
 
-/** Only what the list gave in another currency still has its sign. */
-const foreignMessage = (text: string, what: 'price' | 'cost'): string | null =>
-  parseNumericCell(text) !== null && /[^\d.,\s-]/.test(text)
+/** Only what the list gave in another currency still has its sign, and what can be read in two ways is marked. */
+const listedMessage = (text: string, what: 'price' | 'cost'): string | null => {
+  const [, whole = '', part = ''] = /(\d+)\.(\d{3}) \?$/.exec(text) ?? [];
+  if (part)
+    return `The list says ${whole}.${part}. Type the ${what}: ${whole}${part} or ${Number(`${whole}.${part}`)}?`;
+  return parseNumericCell(text) !== null && /[^\d.,\s-]/.test(text)
     ? `The list says ${text}. Type the ${what} in your own currency.`
     : null;
+};
 
 const unpricedMessage = ({ unread, price }: BulkProductRow): string => {
   if (unread && !price.trim())
     return `This line doesn’t fit the headings: “${unread}”. Type its price, and what else it says.`;
-  return foreignMessage(price, 'price') ?? 'Selling price must be greater than 0.';
+  return listedMessage(price, 'price') ?? 'Selling price must be greater than 0.';
 };
 
 function lowStockProblem({ lowStockThreshold }: BulkProductRow): boolean {
@@ -135,7 +139,7 @@ function findRowProblem(row: BulkProductRow, options?: ReviewOptions): ReviewPro
   if (photos) return problem('photos', photos);
   if (!readMoney(row.price)) return problem('price', unpricedMessage(row));
   if (row.cost.trim() && readMoney(row.cost) === null)
-    return problem('price', foreignMessage(row.cost, 'cost') ?? 'Enter a valid cost, or leave it blank.');
+    return problem('price', listedMessage(row.cost, 'cost') ?? 'Enter a valid cost, or leave it blank.');
   const pack = packagingRowProblem(row, options);
   if (pack && pack.code !== 'other')
     return problem(pack.code === 'price' || pack.code === 'pack' ? pack.code : 'units', pack.message);

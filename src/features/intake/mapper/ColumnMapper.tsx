@@ -109,7 +109,14 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
               <WorkbenchButton
                 variant="outline"
                 title={sniff.headerless ? 'All of them are right' : `Leave all ${open.length} out`}
-                onPress={() => settle(open.map(({ index }) => index))}
+                onPress={() =>
+                  change({
+                    fields: sniff.headerless
+                      ? fields
+                      : fields.map((field, at) => (open.some(({ index }) => index === at) ? 'skip' : field)),
+                    settled: [...settled, ...open.map(({ index }) => index)],
+                  })
+                }
               />
             ) : null}
             {open.map(cardOf)}
