@@ -825,7 +825,11 @@ test.each<[file: string, person: Person, lines: string[]]>([
   [
     '82-points-between-thousands.csv',
     {},
-    ['Densu rice 50kg waits: The list says 1.250. Type the price: 1250 or 1.25?', 'Kanea fan: piece 450, 2 in stock'],
+    [
+      'Densu rice 50kg waits: The list says 1.250. Type the price: 1250 or 1.25?',
+      'Kanea fan: piece 450, 2 in stock',
+      'Eko bread: piece 7.5, 20 in stock',
+    ],
   ],
   [
     '83-three-decimals.csv',
