@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { packingIdForLine, stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
-import { countInOne, roundBaseQuantity } from '../../../src/lib/quantities/base';
+import { countInOne, inBaseUnits, roundBaseQuantity } from '../../../src/lib/quantities/base';
 import { cancelStockIdSeed, voidStockIdSeed } from '../../../src/lib/sales/void-rules';
 import type { Json, Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
@@ -25,11 +25,9 @@ export const linesOfOrder = (store: Store, sale: Row): Row[] =>
 
 /** In base units, what is to leave for a line. */
 export const suppliedOf = ({ fulfilled_selected_quantity: fulfilled, ...line }: Row): number =>
-  roundBaseQuantity(
-    typeof fulfilled === 'number'
-      ? fulfilled * (Number(line.conversion_factor) || 1)
-      : Number(line.base_quantity ?? line.quantity ?? 0),
-  );
+  typeof fulfilled === 'number'
+    ? inBaseUnits(fulfilled, Number(line.conversion_factor) || 1)
+    : roundBaseQuantity(Number(line.base_quantity ?? line.quantity ?? 0));
 
 /** So many base units in the unit that the line was ordered in. */
 export const inOrderedUnit = (line: Row | undefined, quantity: number): number =>

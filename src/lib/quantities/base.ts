@@ -9,6 +9,13 @@ export function roundBaseQuantity(value: number | string): number {
   return Number.isFinite(number) ? Number(number.toFixed(4)) + 0 : Number.NaN;
 }
 
+/** So many of a unit in base units. 5 of a carton of 12 are typed as 0.4167, and aren't 5.0004 pieces. */
+export function inBaseUnits(quantity: number, factor: number): number {
+  const [base, whole] = [quantity * factor, Math.round(quantity * factor)];
+  // A part that is known to four places says no more than this of what is in it.
+  return Math.abs(base - whole) <= factor * 0.000051 ? whole : roundBaseQuantity(base);
+}
+
 /** Rounds after every step, so that 0.1 and 0.2 make 0.3. */
 export function addBaseQuantities(quantities: readonly (number | null | undefined)[]): number {
   return quantities.reduce<number>((sum, quantity) => roundBaseQuantity(sum + (quantity ?? 0)), 0);

@@ -1,4 +1,4 @@
-import { roundBaseQuantity } from '@/lib/quantities/base';
+import { inBaseUnits, roundBaseQuantity } from '@/lib/quantities/base';
 import { formatMovementQuantityLabel, type PackagingUnit } from '@/lib/quantities/packaging';
 import type { StockSourceType } from './delivery-source';
 
@@ -18,8 +18,10 @@ export interface CaptureLine {
 export function captureBaseQuantity(line: CaptureLine, supplyQuantity?: number | null): number {
   const fulfilled = line.fulfilled_selected_quantity ?? supplyQuantity ?? null;
   const base =
-    fulfilled === null ? (line.base_quantity ?? line.quantity ?? 0) : fulfilled * (line.conversion_factor || 1);
-  return Math.abs(roundBaseQuantity(base)) || 0;
+    fulfilled === null
+      ? roundBaseQuantity(line.base_quantity ?? line.quantity ?? 0)
+      : inBaseUnits(fulfilled, line.conversion_factor || 1);
+  return Math.abs(base) || 0;
 }
 
 export interface StockShortfall {

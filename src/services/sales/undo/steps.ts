@@ -1,5 +1,5 @@
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
-import { roundBaseQuantity } from '@/lib/quantities/base';
+import { inBaseUnits } from '@/lib/quantities/base';
 import { isEarlierBalanceLineId } from '@/lib/receivables/earlier-balance';
 import type { SaleDetail, SaleItemLine } from '@/lib/sales/sale-record';
 import { legCents, UNDO_CREDIT_KEY } from '@/lib/sales/undo/legs';
@@ -46,7 +46,7 @@ export function undoRecordOf({ undoId, sale, choice, approval }: Undoing) {
 }
 
 export const baseQuantityOf = (item: SaleItemLine, quantity: number): number =>
-  roundBaseQuantity((item.baseQuantity * quantity) / item.selectedQuantity);
+  inBaseUnits(quantity, item.baseQuantity / item.selectedQuantity);
 
 export function undoneLines({ choice, detail }: Undoing) {
   return choice.lines.flatMap((line) =>

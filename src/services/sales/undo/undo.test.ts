@@ -85,6 +85,18 @@ describe('a return', () => {
     expect((await readReturns()).map((back) => back.total_cents)).toEqual([-33_300, -66_700]);
   });
 
+  it('of some pieces of a carton puts back whole ones, and the last of them can be sold', async () => {
+    const carton = { product_id: products[0].id, product_name: 'Cocoa', quantity: 2, base_quantity: 24 };
+    const cartItems = [{ ...carton, conversion_factor: 12, unit_price_cents: 5000 }];
+    const saleId = await sell(cocoaFor(10_000, 'cash', 10_000, { cartItems }));
+    expect(await readCocoaStock()).toBe(0);
+    await undo(saleId, 0.0833, { refundMethod: 'cash' });
+    expect(await readCocoaStock()).toBe(1);
+    await undo(saleId, 0.4167, { refundMethod: 'cash' });
+    expect(await readCocoaStock()).toBe(6);
+    await expectServerToAgree(server());
+  });
+
   it('on an unpaid sale lowers its debt, and the rest can be paid', async () => {
     const saleId = await sell(cocoaFor(10_000, 'on_account'));
     await undo(saleId, 1, { refundMethod: 'cash' });
