@@ -75,6 +75,32 @@ test("a browser that died after a receipt doesn't bring the paid cart back", asy
   await expect.poll(() => salesOf(server)).toHaveLength(1);
 });
 
+/** The copy that a power cut leaves. */
+async function readLastingCart(): Promise<string> {
+  const files = await (await navigator.storage.getDirectory()).getDirectoryHandle('app-files');
+  const file = await files.getFileHandle('documents-pos-cart-storage.json');
+  return (await file.getFile()).text();
+}
+
+test('after a power cut the cart has also what was rung up last', async ({ till, server }) => {
+  await addToCart(till, COCOA);
+  await cartIsKept(till, COCOA.name);
+  const kept = await till.evaluate((key) => localStorage.getItem(key) ?? '', CART);
+  await addToCart(till, SUGAR);
+  await expect.poll(() => till.evaluate(readLastingCart).catch(() => '')).toContain(SUGAR.name);
+  await till.goto(`${server.url}/healthz`);
+  await till.evaluate(
+    ([key = '', cart = '']) => {
+      localStorage.setItem(key, cart);
+      sessionStorage.setItem(key, cart);
+    },
+    [CART, kept],
+  );
+  await goTo(till, `${server.url}/store`, TINY.cashier);
+  await expect(button(till, `Remove ${COCOA.name}`)).toBeVisible();
+  await expect(button(till, `Remove ${SUGAR.name}`)).toBeVisible();
+});
+
 test('a card that was closed and paid since pays its goods, and only the rest is still to be paid', async ({
   till,
   server,

@@ -9,6 +9,7 @@ import { keyValueStore } from '@/platform/storage/key-value';
 import { useAuthStore } from '@/stores/auth-store';
 import { CART_STORAGE_KEY } from '@/stores/till';
 import { buildQtyByProductId, type CartState, useCartStore } from './cart-store';
+import { readLasting, stamped, writeLasting } from './lasting';
 import { parkSale } from './park';
 import { flushParkedTills } from './parked-tills';
 
@@ -43,9 +44,15 @@ function keepInTab(cart: string): void {
 
 /** Once the device holds none, as after its reset, the tab's counts no more. */
 async function readKept(): Promise<string | null> {
-  const kept = await keyValueStore.getItem(CART_STORAGE_KEY);
-  return kept && (ownTab?.getItem(CART_STORAGE_KEY) ?? kept);
+  const kept = await readLasting(CART_STORAGE_KEY);
+  const own = ownTab?.getItem(CART_STORAGE_KEY);
+  if (!kept || !own) return kept?.text ?? null;
+  const mark = markOf(own);
+  // A tab that had a sale of its own comes back with that, however old.
+  return kept.isRescued && (mark === null || mark === markOf(kept.text)) ? kept.text : own;
 }
+
+const markOf = (cart: string): string | null => filledText(readRecord(readRecord(cart)?.state)?.mark);
 
 async function forgetKept(): Promise<void> {
   if (ownTab?.getItem(CART_STORAGE_KEY)) ownTab.removeItem(CART_STORAGE_KEY);
@@ -64,9 +71,9 @@ export async function flushCart(): Promise<void> {
   const cart = useCartStore.getState();
   const fields = Object.fromEntries(STORED_FIELDS.map((field) => [field, cart[field]]));
   const state = { ...fields, userId, partnerPricing: cart.partnerPricing && withoutPrices(cart.partnerPricing) };
-  const written = JSON.stringify({ state, version: 0 });
+  const written = stamped(state);
   keepInTab(written);
-  await keyValueStore.setItem(CART_STORAGE_KEY, written);
+  await writeLasting(CART_STORAGE_KEY, written);
 }
 
 /** A book may hold tens of thousands of prices, and the cart is written after every tap. */
