@@ -111,7 +111,8 @@ type TableRowProps = DrawnRowProps & { cells: readonly Cell[] };
 
 function TableRow({ row, number, reason, onTill, isSelected, disabled, status, title, cells }: TableRowProps) {
   const colors = useThemeColor();
-  const { store } = useWorkbench();
+  const { store, draft } = useWorkbench();
+  const [photo] = capturePhotos(row);
   const isFinished = Boolean(row.publishedProductId);
   const note = reason ?? row.publishWarning ?? (bulkRowHasWarning(row) ? DEAR : undefined);
   // Where a row says what it needs, "Needs review" on each would only take its room.
@@ -120,8 +121,13 @@ function TableRow({ row, number, reason, onTill, isSelected, disabled, status, t
     <View style={isSelected && { backgroundColor: colors.primarySoft }}>
       <View style={styles.line}>
         {cells.map((cell) => (
-          <View key={cell.field} style={{ flex: cell.flex }}>
-            <CellField row={row} cell={cell} number={number} disabled={disabled || isFinished} />
+          <View key={cell.field} style={[styles.cell, { flex: cell.flex }]}>
+            {photo && cell.field === 'name' ? (
+              <IntakePhoto photo={photo} scope={draft.scope} style={styles.photo} label={`Photo of ${title}`} />
+            ) : null}
+            <View style={styles.words}>
+              <CellField row={row} cell={cell} number={number} disabled={disabled || isFinished} />
+            </View>
           </View>
         ))}
         <Pressable
@@ -243,6 +249,7 @@ const NO_PACKAGING = { text: '', outerUnit: 'Carton', confirmed: true };
 
 const styles = StyleSheet.create({
   line: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingHorizontal: EDGE, paddingVertical: 8 },
+  cell: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   headingLine: { paddingVertical: 10 },
   heading: { fontSize: FONT_SIZE.sm, fontWeight: '700' },
   status: { width: STATUS_WIDTH },
