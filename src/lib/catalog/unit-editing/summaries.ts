@@ -110,3 +110,7 @@ export function stepNumericInputValue(text: string, direction: 1 | -1, options: 
   const stepped = Math.max(min, (Number.isFinite(typed) ? typed : min) + direction * step);
   return integer ? String(Math.round(stepped)) : toTwoPlaces(stepped);
 }
+
+/** Said before a product gets another base unit. */
+export const baseUnitChangeText = (from: string, to = 'of the new unit'): string =>
+  `Stock is not converted: 10 × ${from} become 10 ${to}. Prices that outlets and price books have of their own for one ${from} no longer count.`;

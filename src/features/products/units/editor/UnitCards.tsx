@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import { FilterChip } from '@/components/kit';
 import { confirm } from '@/components/overlays/alerts';
+import { baseUnitChangeText } from '@/lib/catalog/unit-editing/summaries';
 import {
   buildQuickUnitPills,
   FALLBACK_BASE_UNIT_NAMES,
@@ -55,7 +56,7 @@ export function UnitCards({ draft, outletPrices, isNewProduct, disabled, onChang
   }
 
   async function changeBaseUnit() {
-    const warning = `Stock is not converted: 10 × ${base.name} become 10 of the new unit. To sell another size, add a pack instead.`;
+    const warning = `${baseUnitChangeText(base.name)} To sell another size, add a pack instead.`;
     if (isNewProduct || (await confirm('Change the base unit?', warning, { confirmText: 'Change' })))
       setPicking('base');
   }

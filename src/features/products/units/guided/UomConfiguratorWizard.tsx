@@ -5,6 +5,7 @@ import { showAlert } from '@/components/overlays/alerts';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { computeEconomics } from '@/lib/catalog/unit-editing/economics';
 import { GH_FMCG_PRESETS } from '@/lib/catalog/unit-editing/presets';
+import { baseUnitChangeText } from '@/lib/catalog/unit-editing/summaries';
 import { DEFAULT_QUICK_UNITS, FALLBACK_BASE_UNIT_NAMES } from '@/lib/catalog/unit-editing/unit-choices';
 import { Hint, layout, Strong } from '../../parts';
 import { EditorFooter } from '../editor/EditorFooter';
@@ -88,7 +89,7 @@ export function UomConfiguratorWizard({ readOnly = false, ...props }: UnitsFormP
           onPick={bound('baseName').onChangeText}
         />
         {isSameName(form.baseName, initialDraft.base.name) ? null : (
-          <Banner tone="warning">{`Stock is not converted: 10 × ${initialDraft.base.name} become 10 × ${baseUnitLabel}.`}</Banner>
+          <Banner tone="warning">{baseUnitChangeText(initialDraft.base.name, `× ${baseUnitLabel}`)}</Banner>
         )}
       </Question>
       <Question title="How do you buy it?">
