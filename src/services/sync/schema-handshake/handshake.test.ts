@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { withDbTurn } from '@/db/db-turn';
+import { SQLITE_BUSY, SqliteError } from '@/db/driver/sqlite-error';
 import { acquireExclusiveWriter } from '@/db/exclusive-writer';
 import { isOplogChangefeedCapable, setOplogChangefeedCapability } from '@/db/marks/oplog-cursor';
 import { getOutboxAuthorToken } from '@/lib/access/outbox-author-token-storage';
@@ -39,6 +40,12 @@ const serverSays = (answer: object, status = 200) =>
 async function loseColumn(column = COLUMN): Promise<void> {
   await (await getLocalDb()).execAsync(`ALTER TABLE ${TABLE} DROP COLUMN ${column}`);
 }
+
+it('asks for no repair when another browser tab took the file over in the middle of a reading', async () => {
+  const db = await getLocalDb();
+  vi.spyOn(db, 'getAllAsync').mockRejectedValueOnce(new SqliteError('This change was interrupted', SQLITE_BUSY));
+  expect((await shakeHands()).effectiveRecommendedAction).toBe('none');
+});
 
 async function hasColumn(column = COLUMN): Promise<boolean> {
   const columns = await (await getLocalDb()).getAllAsync<{ name: string }>(`PRAGMA table_info(${TABLE})`);

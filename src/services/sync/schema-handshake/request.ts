@@ -1,4 +1,5 @@
 import { withLocalDb } from '@/db';
+import { withUnbrickRetry } from '@/db/faults/unbrick-local-sqlite';
 import { setOplogChangefeedCapability } from '@/db/marks/oplog-cursor';
 import { LOCAL_SCHEMA_VERSION, MIRRORED_ENSURES_SHAPE_VERSION } from '@/db/migrations';
 import { rememberOutboxAuthorFromHandshake } from '@/lib/access/outbox-author-token-storage';
@@ -65,10 +66,10 @@ export async function requestHandshake(input: HandshakeInput): Promise<SchemaHan
   return judge({ storeId, answer, failure, local: hasMended ? await readLocalShape() : before });
 }
 
-/** Null when this device's storage can't be read. */
+/** Null when this device's storage can't be read. A browser tab that closes interrupts the others, which says nothing of it. */
 async function readLocalShape(): Promise<LocalFingerprint | null> {
   try {
-    return await withLocalDb((db) => computeLocalFingerprint(db));
+    return await withUnbrickRetry('schema-handshake', () => withLocalDb((db) => computeLocalFingerprint(db)));
   } catch (error) {
     console.warn('[schemaHandshake] The local schema could not be read', error);
     return null;
