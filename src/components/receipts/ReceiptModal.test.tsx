@@ -143,7 +143,7 @@ it('puts the stamp on an A4 receipt that is printed right after the sale, or off
 
 it.each([
   ['cash', /^Transaction voided successfully. Give the customer ₵45.00 back.$/],
-  ['card', /^Transaction voided successfully. Give the customer ₵45.00 back by hand.$/],
+  ['card', /^Transaction voided successfully. Give the customer ₵45.00 back by card yourself, not from the drawer.$/],
 ])('voids a sale paid by %s when a manager confirms it', async (payment_method, notice) => {
   await openOutletAs('manager');
   renderOnDevice(receipt(sales[0], {}, { payment_method }));

@@ -6,6 +6,8 @@ import { Button } from '@/components/kit';
 import { confirm, showAlert } from '@/components/overlays/alerts';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { saleNeedsCashMethodSwitch } from '@/lib/sales/payment-methods';
+import { REFUND_WAYS } from '@/lib/sales/undo/legs';
+import { canonicalMethod } from '@/lib/sales/undo/tenders';
 import { messageOr } from '@/lib/values/error-message';
 import { type VoidedMoney, voidTransaction } from '@/services/sales/void-sale';
 import { useThemeColor } from '@/theme/theme-store';
@@ -28,11 +30,12 @@ export function VoidSaleButton({ sale, onVoided }: VoidSaleButtonProps) {
 
   const voided = ({ toGiveBackCents, olderDebtCents, chequeBackCents, chequeKeptCents }: VoidedMoney) => {
     const back = money(toGiveBackCents);
-    // No card or wallet is given anything back by a void.
-    const byHand = saleNeedsCashMethodSwitch(sale.payment_method) ? ' by hand' : '';
+    // No card or wallet is given anything back by a void, and cash for it would be missing at the cash-up.
+    const way = REFUND_WAYS[canonicalMethod(sale.payment_method)];
+    const byYou = saleNeedsCashMethodSwitch(sale.payment_method) ? ` by ${way} yourself, not from the drawer` : '';
     const lines = [
       'Transaction voided successfully.',
-      toGiveBackCents > 0 && `Give the customer ${back} back${byHand}.`,
+      toGiveBackCents > 0 && `Give the customer ${back} back${byYou}.`,
       chequeBackCents > 0 && `Hand back the cheque for ${money(chequeBackCents)}.`,
       chequeKeptCents > 0 && `The cheque for ${money(chequeKeptCents)} stays in “Cheques”.`,
       olderDebtCents > 0 && `${money(olderDebtCents)} of it had paid older debts, which are owed again.`,

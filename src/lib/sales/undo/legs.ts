@@ -10,6 +10,14 @@ export const UNDO_CREDIT_KEY = 'undo:';
 /** How a refund is paid that a manager fetches from elsewhere: it never was in the drawer, and isn't missing there. */
 export const BROUGHT_CASH = 'brought_cash';
 
+export const REFUND_WAYS: Readonly<Record<string, string>> = {
+  cash: 'cash',
+  [BROUGHT_CASH]: 'cash',
+  momo: 'mobile money',
+  card: 'card',
+  transfer: 'bank transfer',
+};
+
 export interface UndoLeg {
   kind: string;
   method: string | null;

@@ -3,7 +3,7 @@ import { numberOr } from '@/lib/values/server-row';
 import { returnQuantityStep } from '../returns/eligibility';
 import { undoStep4 } from './approval';
 import { paidUndoCents, placeRefOf, remainingOf } from './goods';
-import { BROUGHT_CASH } from './legs';
+import { BROUGHT_CASH, REFUND_WAYS } from './legs';
 import type { PlannedLeg, UndoMoneyPlan } from './money';
 import { planUndo, type UndoRequest } from './planner';
 import {
@@ -123,14 +123,6 @@ export type UndoItemRow = ReturnType<typeof undoStep2>['items'][number];
 export const UNDO_COUPON_STAYS_USED = 'The coupon stays used.';
 
 export const UNDO_CASH_IS_YOURS = 'This cash counts as paid out by you, not by whoever made the sale.';
-
-export const REFUND_WAYS: Readonly<Record<string, string>> = {
-  cash: 'cash',
-  [BROUGHT_CASH]: 'cash',
-  momo: 'mobile money',
-  card: 'card',
-  transfer: 'bank transfer',
-};
 
 function legText({ kind, method, amountCents, label }: PlannedLeg, currency: string): string {
   const money = formatCurrency(amountCents, currency);
