@@ -19,7 +19,7 @@ export interface Fix {
 /** What a pile waits for, in a line over its rows. */
 export const BUCKET_HINTS: Record<ReasonCode, string> = {
   failed: 'These were not imported. Each row says why.',
-  catalog: `Your catalog seems to have these products already. ${PRICES_STAY}`,
+  catalog: `Your catalog seems to have these products already. ${PRICES_STAY} “Catalog listings” turns them on at an outlet that doesn’t sell them yet.`,
   duplicate: 'These repeat another row, or a product that was imported before.',
   photos: 'Their photos still have to be read.',
   price: 'Type a selling price, or fill it from the cost.',
