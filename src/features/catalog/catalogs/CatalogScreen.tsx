@@ -38,9 +38,9 @@ import {
   updateMerchantCatalog,
 } from '@/services/catalog/business-api-service';
 import { addProductMasterHref, catalogProductsHref } from '@/services/catalog/catalog-routes';
+import { priceUpdateRoute } from '@/stores/products-to-price';
 import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
-import { priceUpdateRoute } from '../prices/chosen-products';
 import { reviewProducts } from '../unit-review/chosen-products';
 import { useTypedSearch } from '../use-catalog-products';
 import { MoveProductsSheet } from './MoveProductsSheet';

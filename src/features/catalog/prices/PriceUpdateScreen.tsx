@@ -7,7 +7,7 @@ import { useMerchantRights } from '@/components/organisation/navigation/use-plac
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import { ReportScreenLayout } from '@/components/report';
 import { sanitizeReturnTo } from '@/lib/navigation/return-path';
-import { productsToPrice } from './chosen-products';
+import { productsToPrice } from '@/stores/products-to-price';
 import { catalogPrices } from './editors';
 import { PriceSessionPages } from './PriceSessionPages';
 import { PriceSession } from './price-session';

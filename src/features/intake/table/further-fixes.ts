@@ -7,7 +7,7 @@ import type { BulkProductRow } from '@/lib/intake/row';
 import type { SheetFilter } from '@/lib/intake/sheet';
 import { canSellWhole } from '@/lib/intake/unit-fixes';
 import { rowsNeedingUnitReview } from '@/lib/intake/unit-review';
-import { priceUpdateHref } from '@/lib/pricing/corrections';
+import { priceUpdateRoute } from '@/stores/products-to-price';
 import type { IntakeWorkbench } from '../workbench';
 import { isLinking } from '../workbench/cleanup';
 
@@ -88,7 +88,7 @@ export function furtherFixes(
         ...offer(
           known,
           () => 'Update their prices',
-          (ids) => router.push(priceUpdateHref(ids)),
+          (ids) => router.push(priceUpdateRoute(ids, '/merchant/bulk?view=table')),
         ),
         ...offer(actions.include, (n) => `Import ${n} anyway`, workbench.include),
         ...offer(
