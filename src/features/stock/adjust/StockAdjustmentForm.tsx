@@ -14,6 +14,7 @@ import {
   buildStockLinesForUnits,
   formatOpeningStockTotal,
   formatUnitsTotal,
+  type StockEntryLine,
   stackToStockCountUnits,
   totalBaseFromStockLines,
 } from '@/lib/stock/count-units';
@@ -55,7 +56,11 @@ export function StockAdjustmentForm(props: StockAdjustmentFormProps) {
   const network = useNetworkStatus();
   const units = stackToStockCountUnits(stack, product.base_uom_id);
   const [mode, setMode] = useState<AdjustMode>(isOpening ? 'set' : 'remove');
-  const [lines, setLines] = useState(() => buildStockLinesForUnits(units));
+  const unitIds = units.map(({ uomId }) => uomId).join();
+  const [entered, setEntered] = useState({ unitIds, lines: buildStockLinesForUnits(units) });
+  // A unit that is taken away meanwhile takes its field along: its cartons would count as pieces.
+  const lines = entered.unitIds === unitIds ? entered.lines : buildStockLinesForUnits(units);
+  const setLines = (next: StockEntryLine[]) => setEntered({ unitIds, lines: next });
   const [chosenReason, setReason] = useState('');
   const [notes, setNotes] = useState('');
   const [busy, run] = useOneAtATime();
