@@ -82,23 +82,30 @@ async function readLastingCart(): Promise<string> {
   return (await file.getFile()).text();
 }
 
-test('after a power cut the cart has also what was rung up last', async ({ till, server }) => {
+test('after a power cut the cart has also what was rung up last, and what was paused still waits', async ({
+  till,
+  server,
+}) => {
   await addToCart(till, COCOA);
-  await cartIsKept(till, COCOA.name);
-  const kept = await till.evaluate((key) => localStorage.getItem(key) ?? '', CART);
+  await button(till, 'Pause sale').click();
   await addToCart(till, SUGAR);
-  await expect.poll(() => till.evaluate(readLastingCart).catch(() => '')).toContain(SUGAR.name);
+  await cartIsKept(till, SUGAR.name);
+  const kept = await till.evaluate((key) => localStorage.getItem(key) ?? '', CART);
+  await addToCart(till, COCOA);
+  await expect.poll(() => till.evaluate(readLastingCart).catch(() => '')).toContain(COCOA.name);
   await till.goto(`${server.url}/healthz`);
   await till.evaluate(
     ([key = '', cart = '']) => {
+      localStorage.removeItem('pos-parked-tills-v1');
       localStorage.setItem(key, cart);
       sessionStorage.setItem(key, cart);
     },
     [CART, kept],
   );
   await goTo(till, `${server.url}/store`, TINY.cashier);
-  await expect(button(till, `Remove ${COCOA.name}`)).toBeVisible();
+  await expect(button(till, 'Paused sales: 1')).toBeVisible();
   await expect(button(till, `Remove ${SUGAR.name}`)).toBeVisible();
+  await expect(button(till, `Remove ${COCOA.name}`)).toBeVisible();
 });
 
 test('a card that was closed and paid since pays its goods, and only the rest is still to be paid', async ({

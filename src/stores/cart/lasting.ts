@@ -25,12 +25,16 @@ export interface Lasting {
   isRescued: boolean;
 }
 
-/** Null where the key was removed, whatever its file says. */
 export async function readLasting(key: string): Promise<Lasting | null> {
   const kept = await keyValueStore.getItem(key);
-  if (!kept) return null;
   const copy = await copyOf(key)
     ?.read()
     .catch(() => null);
-  return copy && writtenAt(copy) > writtenAt(kept) ? { text: copy, isRescued: true } : { text: kept, isRescued: false };
+  if (copy && (kept === null || writtenAt(copy) > writtenAt(kept))) return { text: copy, isRescued: true };
+  return kept === null ? null : { text: kept, isRescued: false };
+}
+
+export async function removeLasting(key: string): Promise<void> {
+  await keyValueStore.removeItem(key);
+  await copyOf(key)?.remove();
 }

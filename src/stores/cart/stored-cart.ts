@@ -5,11 +5,10 @@ import type { AgreedPriceApproval, CartLine, PartnerPricing } from '@/lib/cart/r
 import { bookPriceKey } from '@/lib/pricing/partner-book';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, readRecord } from '@/lib/values/server-row';
-import { keyValueStore } from '@/platform/storage/key-value';
 import { useAuthStore } from '@/stores/auth-store';
 import { CART_STORAGE_KEY } from '@/stores/till';
 import { buildQtyByProductId, type CartState, useCartStore } from './cart-store';
-import { readLasting, stamped, writeLasting } from './lasting';
+import { readLasting, removeLasting, stamped, writeLasting } from './lasting';
 import { parkSale } from './park';
 import { flushParkedTills } from './parked-tills';
 
@@ -56,7 +55,7 @@ const markOf = (cart: string): string | null => filledText(readRecord(readRecord
 
 async function forgetKept(): Promise<void> {
   if (ownTab?.getItem(CART_STORAGE_KEY)) ownTab.removeItem(CART_STORAGE_KEY);
-  else await keyValueStore.removeItem(CART_STORAGE_KEY);
+  else await removeLasting(CART_STORAGE_KEY);
 }
 
 /** Whose sale it is. At a start the cart is there before it is known who goes on. */
