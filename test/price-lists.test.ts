@@ -869,6 +869,30 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Eko limonade: crate of 24 7800, piece 350, 192 in stock',
     ],
   ],
+  [
+    '88-quantite-par-carton.csv',
+    { currency: 'XOF', answers: { stockUnit: 'each' } },
+    [
+      'Eko lait: does its stock of 96 count pieces or cartons of 48?',
+      'Eko lait: carton of 48 21000, piece 500, 96 in stock',
+      'Eko savon: carton of 24 6500, piece 300, 30 in stock',
+    ],
+  ],
+  [
+    '89-kilos-of-bags-in-stock.csv',
+    {},
+    ['Densu rice: bag of 50 816, kg 18, 405 in stock', 'Densu maize: bag of 25 205, kg 9, 129.5 in stock'],
+  ],
+  [
+    '90-kilo-price-beside-bags.csv',
+    {},
+    [
+      'Densu beans: does its stock of 9 count kgs or cartons of 100?',
+      'Densu beans waits: Choose the unit for opening stock.',
+      'Densu salt: carton of 25 125, kg 5, 3 in stock',
+    ],
+  ],
+  ['91-bags-and-kilos-in-stock.csv', {}, ['Densu sugar waits: Opening stock must be zero or greater.']],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

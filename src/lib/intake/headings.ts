@@ -335,7 +335,7 @@ export interface HeadingUnit {
   of: 'pack' | 'one';
 }
 
-const SMALL_WORDS = ['per', 'of', 'in', 'a', 'the', 'for', 'by', 'is', 'par', 'du'];
+const SMALL_WORDS = ['per', 'of', 'in', 'a', 'the', 'for', 'by', 'is', 'par', 'du', 'la'];
 const EACH = ['unit', 'units', 'each', 'single', 'pce', 'unite'];
 /** What a heading may count: "Carton Qty", "No. of pcs per ctn". */
 const COUNTING = [
@@ -351,6 +351,8 @@ const COUNTING = [
   'item',
   'pack',
   'packing',
+  'qte',
+  'quantite',
   'nbre',
   'nombre',
 ];

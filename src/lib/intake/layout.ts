@@ -145,7 +145,8 @@ const spread = (cells: readonly string[]) => {
 };
 
 /** Among sizes of 160 and 400 grams "24" would be one too. */
-function holdPacks(cells: readonly string[]): boolean {
+function holdPacks(below: readonly string[]): boolean {
+  const cells = below.filter((cell) => !isNoAmount(cell));
   const isPack = (cell: string) => /^\d{1,3}$/.test(cell) || readPackagingText(cell).candidates.length > 0;
   return cells.every(isPack) && cells.filter((cell) => !(Number(cell) >= 50)).length > cells.length / 2;
 }
@@ -160,11 +161,13 @@ function countedIn(
   below: readonly string[],
   { hasPacks, hasStock }: { hasPacks: boolean; hasStock: boolean },
 ) {
-  if (reading?.field !== 'packaging' || !/qty|quantity/i.test(cell) || /\bper\b|\//i.test(cell)) return reading;
+  const heading = normalizeHeader(cell);
+  if (reading?.field !== 'packaging' || !/qty|quantity|qte|quantite/.test(heading) || /\b(?:per|par)\b|\//i.test(cell))
+    return reading;
   const areFew = below.filter((count) => Number(count) <= 5).length > below.length / 2;
   if (areFew && hasStock && !hasPacks) return null;
   if (hasPacks || areFew) return { ...reading, field: 'quantity' as const };
-  return /^\s*(?:qty|quantity)\s+(?!in\b)/i.test(cell) ? null : reading;
+  return /^(?:qty|quantity|qte|quantite)_(?!in_)/.test(heading) ? null : reading;
 }
 
 /**

@@ -216,7 +216,9 @@ const countsPieces = (unit: string, count: number) =>
 function countIn(cell: string, uom: string, { per, unitPrice }: Amounts, countsPacks = false): string | undefined {
   const [, count = '', word = ''] = /^(\d+)\s*([a-z]*)$/i.exec(cell) ?? [];
   const isMeasured = isPackagingMeasureUnit(uom);
-  const hasPacks = unitPrice !== '' || [per.price, per.stock].some((of) => countNounName(of) !== undefined);
+  // What is priced by the kilogram has a bag of "50 kg", and no size.
+  const isPack = word !== '' && isSameUnit(per.price, uom);
+  const hasPacks = isPack || unitPrice !== '' || [per.price, per.stock].some((of) => countNounName(of) !== undefined);
   if (count && isMeasured && hasPacks && (!word || isSameUnit(word, uom))) return countedText(count, uom);
   const isCount = count !== '' && !word && (countsPacks || countsPieces(uom, Number(count)));
   const isItem = isMeasured || !(['', 'each', 'ea'].includes(uom.toLowerCase()) || isPackagingWrapperUnit(uom));
@@ -418,7 +420,12 @@ export function readListLines(reader: LineReader, lines: readonly string[]): Bul
     const cells: Cells = (field) => {
       if (field === 'name' && isMerged) return reader.above ?? '';
       if (field === 'uom') return pack ? measure : unit || measure;
-      if (pack && (field === 'stock_unit' || field === 'cost_unit')) return cellOf(field) || pack;
+      if (field === 'cost_unit') return cellOf(field) || (unitOf('cost') || unitOf('unit_cost') ? '' : pack);
+      if (field === 'stock_unit') {
+        const isSaid = unitOf('quantity') || /[a-z]/i.test(cellOf('quantity'));
+        // Below "Price per kg" 6 in stock may be bags.
+        return cellOf(field) || (isSaid ? '' : pack || (measure && !cellOf('uom') ? '?' : ''));
+      }
       if (pack && field === 'packaging') return cellOf(field) || (sized?.size ?? '');
       if (field === 'packaging' && (sized || isOnlyUnit) && !isNamed) return '';
       return cellOf(field) || (field === 'size' && sized?.size) || '';

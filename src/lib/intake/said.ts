@@ -145,6 +145,9 @@ function shownIn(kind: SaidKind, list: readonly Placed[], plan: PackagingPlan, i
 function countedStock(shown: readonly Placed[], { levels }: PackagingPlan): { amount: string; key?: string } {
   const [only, another] = shown;
   const unread = shown.find(({ said }) => readMoney(said.amount || '0') === null);
+  // Bags and kilograms of what comes by the carton add up to nothing.
+  if (another && levels.length > 1 && shown.some(({ key }) => !key))
+    return { amount: shown.map(({ said }) => said.amount).join(' + ') };
   if (!only || !another || unread) return { amount: (unread ?? only)?.said.amount ?? '0', key: only?.key };
   const factor = (key?: string) => levels.find((level) => level.key === key)?.factor ?? 1;
   const total = shown.reduce((sum, { said, key }) => sum + (readMoney(said.amount) ?? 0) * factor(key), 0);
