@@ -37,6 +37,10 @@ function isSoldWhole(row: BulkProductRow): boolean {
   return only !== undefined && !another && isPackagingWrapperUnit(only.name);
 }
 
+/** "Coils 10 pieces" is one product wherever it is called so, also where it is set up as a piece that comes in cartons of 60. */
+const isPackOfName = ({ packaging, name, originalName = name }: BulkProductRow, other: string | null): boolean =>
+  packaging?.source === 'name' && intakeNameKey(originalName) === intakeNameKey(other);
+
 export const heldByCatalog = ({ catalogMatch }: BulkProductRow): boolean =>
   Boolean(catalogMatch && !catalogMatch.include);
 
@@ -133,7 +137,10 @@ export function matchCatalog(
     const namesakes = nameKeysOf(row).flatMap((key) => byName.get(key) ?? []);
     if (!namesakes.length) continue;
     const factor = namesNoUnit(row) || isSoldWhole(row) ? null : outerPackFactor(row);
-    const named = namesakes.find(({ packFactor }) => packFactor === null || factor === null || packFactor === factor);
+    const named = namesakes.find(
+      ({ name, packFactor }) =>
+        packFactor === null || factor === null || packFactor === factor || isPackOfName(row, name),
+    );
     if (named) matches.set(row.id, { productId: named.id, name: named.name ?? '', by: 'name' });
   }
   return matches;

@@ -75,6 +75,12 @@ test.each<[string, Partial<BulkProductRow>, Partial<CatalogKey>, object | undefi
   ['a name of another catalog', {}, { catalogId: 'other' }, undefined],
   ['the same name and pack', {}, {}, { by: 'name' }],
   ['the same name in another pack', { packaging: pack('24 TINS') }, { packFactor: 12 }, undefined],
+  [
+    'the very name from which a pack was read',
+    { name: 'Coils 10 pieces', packaging: pack('10 PIECES', { source: 'name' }) },
+    { name: 'Coils 10 pieces', packFactor: 60 },
+    { by: 'name' },
+  ],
   ['a carton of which the list tells no count', { uom: 'ctn' }, { packFactor: 24 }, { by: 'name' }],
   ['a product that only the server has', { packaging: pack('24 TINS') }, { packFactor: null }, { by: 'name' }],
 ])('finds %s in the catalog', (_, changes, known, match) => {
