@@ -1,12 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '@/components/base/Text';
-import {
-  catalogBuyCostGhs,
-  formatReceiveCost,
-  receiveLineTotalGhs,
-  reconcileReceiveQtyByUom,
-} from '@/lib/stock/receive';
+import { catalogBuyCostGhs, formatReceiveCost, receiveLineTotalGhs } from '@/lib/stock/receive';
 import { type DraftLine, primaryReceiveUom, type StockloomProduct, withTyped } from '@/lib/stock/workspace';
 import { Field, PrimaryPackQty, UomPackModal, useStockloomStyles } from '../workspace';
 import { LineWell, type LineWellProps, NoProductYet, useIsJustChosen, useIsWide } from '../workspace/document/parts';
@@ -22,7 +17,6 @@ export function ReceiveLineWell({ product, costsIn, ...well }: Props) {
   const [isChoosingPacks, setIsChoosingPacks] = useState(false);
   const { line, number, onChange } = well;
   const isJustChosen = useIsJustChosen(line.productId);
-  const qtyByUom = product ? reconcileReceiveQtyByUom(product, line.qtyByUom) : {};
   // Crates and loose pieces arrive side by side: who asks for the other packs has counted the scanned one.
   const choosePacks = () => {
     if (line.scans) onChange({ ...line, scans: undefined });
@@ -37,7 +31,7 @@ export function ReceiveLineWell({ product, costsIn, ...well }: Props) {
             key={`${product.id}:${line.isNext}`}
             autoFocus={isJustChosen || Boolean(line.isNext)}
             product={product}
-            qtyByUom={qtyByUom}
+            qtyByUom={line.qtyByUom}
             onChange={(typed, uomId) => onChange(withTyped(line, typed, uomId))}
             onMore={choosePacks}
             accessibilityPrefix="Receive"
@@ -55,7 +49,7 @@ export function ReceiveLineWell({ product, costsIn, ...well }: Props) {
       <UomPackModal
         visible={isChoosingPacks}
         product={product}
-        qtyByUom={qtyByUom}
+        qtyByUom={line.qtyByUom}
         showCatalogCost={costsIn !== null}
         onChange={(typed, uomId) => onChange(withTyped(line, typed, uomId))}
         onClear={() => onChange({ ...line, qtyByUom: {} })}

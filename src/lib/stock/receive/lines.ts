@@ -1,7 +1,6 @@
 import { calendarYmd, ymdParts } from '@/lib/dates/calendar-date';
 import {
   type DraftLine,
-  emptyQtyByUom,
   type FlatLine,
   flattenProductQtyByUom,
   NO_PLACE_REASON,
@@ -9,8 +8,6 @@ import {
   NO_QTY_REASON,
   type ProductsById,
   placeById,
-  primaryReceiveUom,
-  type QtyByUom,
   type StockloomPlace,
   type StockloomProduct,
   type StockloomUom,
@@ -44,24 +41,16 @@ export function sumKnown(amounts: readonly (number | null)[]): number | null {
   return known.length > 0 ? roundMoney(known.reduce((sum, amount) => sum + amount, 0)) : null;
 }
 
-/** A sync may take a unit away under a line. Its quantity goes to the largest pack; beside another unit's it is refused. */
-export function reconcileReceiveQtyByUom(product: StockloomProduct, qtyByUom: QtyByUom): QtyByUom {
-  const typed = Object.entries(qtyByUom).filter(([, qty]) => qty !== 0);
-  if (typed.some(([uomId]) => uomById(product, uomId))) return { ...emptyQtyByUom(product), ...qtyByUom };
-  const stray = typed.reduce((sum, [, qty]) => sum + qty, 0);
-  return { ...emptyQtyByUom(product), [primaryReceiveUom(product).id]: stray };
-}
-
 /** Not a number while an entry can't be read. */
 export const receiveLineBaseQty = (product: StockloomProduct | undefined, line: DraftLine): number =>
-  product ? typedBaseQty(product, reconcileReceiveQtyByUom(product, line.qtyByUom)) : 0;
+  product ? typedBaseQty(product, line.qtyByUom) : 0;
 
 export const catalogBuyCostGhs = (unit?: StockloomUom): number | null =>
   unit?.buyCostGhs && unit.buyCostGhs > 0 ? roundMoney(unit.buyCostGhs) : null;
 
 function costedUnits(product: StockloomProduct | undefined, line: DraftLine) {
   if (!product) return [];
-  return flattenProductQtyByUom(product, reconcileReceiveQtyByUom(product, line.qtyByUom)).map(({ uomId, qty }) => {
+  return flattenProductQtyByUom(product, line.qtyByUom).map(({ uomId, qty }) => {
     const unitCostGhs = catalogBuyCostGhs(uomById(product, uomId));
     return { uomId, qty, unitCostGhs, lineTotalGhs: unitCostGhs === null ? null : roundMoney(unitCostGhs * qty) };
   });
@@ -107,7 +96,7 @@ export function firstReceiveError(
   for (const line of delivery.lines) {
     const product = products.get(line.productId);
     if (!product && Object.values(line.qtyByUom).some((qty) => qty !== 0)) return NO_PRODUCT_REASON;
-    const total = product && uomQtyToBase(product, reconcileReceiveQtyByUom(product, line.qtyByUom));
+    const total = product && uomQtyToBase(product, line.qtyByUom);
     if (total?.ok === false) return total.message;
     if (total && total.base > 0 && !placeById(places, delivery.placeId)) return NO_PLACE_REASON;
   }

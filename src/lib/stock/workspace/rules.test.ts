@@ -123,7 +123,7 @@ describe('a delivery', () => {
     [[line('Malt', { crate: 2 }), line(RICE.id, { kg: 2.5 })], 226],
     [[line('Malt', { crate: 2, pc: 1 }), line(RICE.id, { kg: 1 })], 10],
     [[line('Malt', { pc: 1 })], null],
-    [[line('Malt', { gone: 3 })], 301.5],
+    [[line('Malt', { gone: 3 })], null],
     [[line('', {})], 0],
   ])('is worth what its wholly costed lines are: %#', (lines, total) =>
     expect(receiveGrandTotalGhs(lines, productsById)).toBe(total),
@@ -136,6 +136,7 @@ describe('a delivery', () => {
     [{ placeId: 'gone' }, 'Pick Floor or a warehouse.'],
     [{ lines: [...delivery.lines, line('Malt', { crate: 2.5 })] }, TRANSFER_WHOLE_UNIT_MESSAGE],
     [{ lines: [...delivery.lines, line(RICE.id, { kg: Number.NaN })] }, 'Enter a valid quantity.'],
+    [{ lines: [line('Malt', { gone: 5 })] }, 'A product’s units have changed. Enter its quantity again.'],
     [{ lines: [line('Malt', { gone: 5, pc: 2 })] }, 'A product’s units have changed. Enter its quantity again.'],
     [{ lines: [...delivery.lines, line('', {})] }, null],
   ])('is checked: %#', (change, problem) =>
