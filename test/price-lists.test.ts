@@ -921,3 +921,55 @@ test.each(NAME_STYLES.map(({ value }) => value))(
     }
   },
 );
+
+/** A heading with what stands below it; nothing where a list lacks the column. */
+type Column = [heading: string, cell: string] | [];
+
+/** Malt by the carton of 24 for 240 or the piece for 11, bought at 190 or 8, as any list with these columns tells it. */
+function* listsOfMalt(): Generator<Column[]> {
+  const amounts = (what: string, carton: string, piece: string): Column[][] => [
+    [[what, carton]],
+    [[what, piece]],
+    [[`${what}/ctn`, carton]],
+    [[`${what}/pc`, piece]],
+    [
+      [`${what}/ctn`, carton],
+      [`${what}/pc`, piece],
+    ],
+    [[`Unit ${what.toLowerCase()}`, piece]],
+  ];
+  const units: Column[] = [[], ['Unit', 'ctn'], ['Unit', 'pcs']];
+  const packs: Column[] = [[], ['Pcs/ctn', '24']];
+  const stocks: Column[] = [[], ['Stock (ctn)', '3'], ['Stock (pcs)', '72']];
+  for (const unit of units)
+    for (const pack of packs)
+      for (const price of amounts('Price', '240', '11'))
+        for (const cost of [[], ...amounts('Cost', '190', '8')])
+          for (const stock of stocks) {
+            const [[heading, cell] = []] = price;
+            const isByCarton = unit[1] === 'ctn';
+            // What a list says wrongly, nobody can know better.
+            const isTrue = heading === 'Price' && unit.length ? (cell === '240') === isByCarton : cell === '11';
+            const isKnown = heading?.includes('/') || (unit.length && heading === 'Price' ? isTrue : pack.length > 0);
+            if (isKnown || (isTrue && !isByCarton)) yield [['Item', 'Malt'], unit, pack, ...price, ...cost, stock];
+          }
+}
+
+test('whatever units a list is in, no carton comes in at the price, the cost or the count of a piece', () => {
+  const isAbout = (amount: number | null, right: number) => amount === null || Math.abs(amount / right - 1) < 0.15;
+  const wrong = [...listsOfMalt()].flatMap((columns) => {
+    const text = [0, 1].map((line) => columns.flatMap((column) => column[line] ?? []).join(';')).join('\n');
+    const sniff = sniffBulkProductsCsv(text).columns;
+    const fields = sniff.map(({ field, isOpen }) => (isOpen ? 'skip' : field));
+    const { ready } = reviewIntakeDraft(parseIntakeUpload({ text, fields, options: {} }).rows, true);
+    return ready.flatMap((row) => {
+      const { levels, stockQuantity } = preparePackagingPublish(row);
+      const isCarton = levels.at(-1)?.name === 'Carton';
+      const isRight = levels.every(({ name, sell, cost }) =>
+        name === 'Carton' ? isAbout(sell, 240) && isAbout(cost, 190) : isAbout(sell, 10.5) && isAbout(cost, 8),
+      );
+      return isRight && [0, isCarton ? 3 : 72].includes(stockQuantity) ? [] : [`${text}\n${onTill(row)}`];
+    });
+  });
+  expect(wrong).toEqual([]);
+});
