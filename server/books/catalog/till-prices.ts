@@ -1,4 +1,5 @@
 import { pickDefaultEligibleUnit } from '../../../src/lib/cart/sell-options';
+import { pickEffectivePriceTierRows } from '../../../src/lib/catalog/price-tiers';
 import type { TierChannel } from '../../../src/lib/catalog/product';
 import { resolvePosUnitPriceCents } from '../../../src/lib/pricing/unit-price';
 import { isFigure, type Row, type StoreRow } from '../../data/rows';
@@ -75,7 +76,6 @@ function questionOf(store: Store, outlet: StoreRow, product: Row, uomId: unknown
     .ofProduct('product_price_tiers', String(product.id))
     .filter((tier) => !tier.deleted_at && !tier.price_book_id && (tier.store_id ?? outlet.id) === outlet.id)
     .filter((tier) => (tier.uom_id ?? product.base_uom_id) === uomId);
-  const ofOutlet = tiers.filter((tier) => tier.store_id);
   return {
     product: {
       ...discountOf(product),
@@ -88,7 +88,7 @@ function questionOf(store: Store, outlet: StoreRow, product: Row, uomId: unknown
       conversion_factor: Number(unit.conversion_factor ?? 1),
     },
     now: store.now(),
-    priceTiers: (ofOutlet.length > 0 ? ofOutlet : tiers).map((tier) => ({
+    priceTiers: pickEffectivePriceTierRows(tiers, outlet.id).map((tier) => ({
       channel: channelOf(tier),
       min_quantity: Number(tier.min_quantity ?? 0),
       max_quantity: cents(tier.max_quantity),

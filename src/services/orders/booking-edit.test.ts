@@ -155,6 +155,14 @@ it.each([
     rows: { product_price_tiers: { min_quantity: 4, unit_price_cents: 1500 } },
   },
   {
+    price: "catalog's volume",
+    quantity: 5,
+    cents: 1600,
+    // The outlet has one of its own too.
+    catalogTier: { id: 'all', min_quantity: 4, unit_price_cents: 1600 },
+    rows: { product_price_tiers: { min_quantity: 4, unit_price_cents: 1500 } },
+  },
+  {
     price: 'discount',
     quantity: 5,
     cents: 1620,
@@ -176,7 +184,7 @@ it.each([
       partner_outlets: { partner_id: 'x', is_active: true },
     },
   },
-])('adds a product at the $price price, as the till sells it', async ({ quantity, cents, rows }) => {
+])('adds a product at the $price price, as the till sells it', async ({ quantity, cents, rows, catalogTier }) => {
   const sugar = products[1].id;
   server().store.change({}, (write) => {
     for (const [table, row] of Object.entries(rows)) {
@@ -189,6 +197,8 @@ it.each([
         ...row,
       });
     }
+    const ofCatalog = { merchant_id: merchantId, product_id: sugar, uom_id: pieceId, channel: 'both' };
+    if (catalogTier) write.put('product_price_tiers', { ...ofCatalog, ...catalogTier });
   });
   const { orderId, context } = await book('on_account');
   expect(await tillAsks(sugar, quantity)).toBe(cents);
