@@ -59,7 +59,7 @@ export function ChequeDetailPanel({ cheque, onlyBankSteps, onOpenCustomer, onDel
   const [dialog, setDialog] = useState<Dialog | null>(null);
 
   const mayBounce = () =>
-    confirm('Bounce this cheque?', `${money(amountCents)} is still owed. The customer's Due does not change.`, {
+    confirm('Bounce this cheque?', `Its ${money(amountCents)} won't come. The customer's Due does not change.`, {
       confirmText: 'Bounce cheque',
       destructive: true,
     });
