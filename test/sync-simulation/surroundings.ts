@@ -26,7 +26,7 @@ export function createGlobals(outside: Outside) {
     ...createTimers(outside),
     Date: createClock(now),
     Math: Object.create(Math, { random: { value: random.next } }),
-    performance: { now: () => timeline.now - startedAt },
+    performance: { now: () => timeline.now - startedAt, getEntriesByType: () => [] },
     crypto: {
       getRandomValues(bytes: Uint8Array) {
         random.fill(bytes);
