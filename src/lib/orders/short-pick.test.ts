@@ -27,7 +27,7 @@ it.each<[string, object, Record<string, number>, number[]]>([
 it('takes whole francs off for what was weighed short', () => {
   const [sale, items] = [{ total_cents: 150_000 }, [{ id: 'a', quantity: 2, subtotal_cents: 150_000 }]];
   const supply = [{ itemId: 'a', fulfilledSelectedQuantity: 1.85 }];
-  expect(quoteShortPick(sale, items, supply, 'XOF').remainingDueCents).toBe(138_700);
+  expect(quoteShortPick(sale, items, supply, 'XOF').remainingDueCents).toBe(138_800);
 });
 
 const PAID = { buyerPaid: true, storeFundsState: 'paid_out', customerId: 'c', customerName: 'Ama' };

@@ -97,7 +97,8 @@ function decideLine(item: Columns, supply: readonly SupplyLine[], currencyCode: 
   const unavailable = roundBaseQuantity(ordered - supplied);
   const factor = numberOr(item.conversion_factor, 0) || 1;
   return {
-    shortCents: nextShareCents(wholeCents(item.subtotal_cents), ordered, 0, unavailable, currencyCode),
+    // What is supplied is rounded, as at the till.
+    shortCents: nextShareCents(wholeCents(item.subtotal_cents), ordered, supplied, unavailable, currencyCode),
     line: {
       itemId: String(item.id),
       fulfilledSelectedQuantity: supplied,

@@ -3,6 +3,7 @@ import { Button } from '@/components/kit';
 import { SupplyRow, TickRow } from '@/components/orders/OrderLines';
 import { OrderText } from '@/components/orders/OrderText';
 import { workStyles as styles } from '@/components/orders/WorkPage';
+import { payableCents } from '@/lib/money';
 import { isAtOrPast } from '@/lib/orders/fulfillment-stages';
 import { isShort } from '@/lib/orders/short-pick';
 import { useThemeColor } from '@/theme/theme-store';
@@ -10,7 +11,7 @@ import type { Serving } from './use-serving';
 import { serveLineOrderedMeta, serveLineSupplyMeta } from './wording';
 
 export function TicketGoods({ serving }: { serving: Serving }) {
-  const { ticket, ticks, supply, isSupplying, money } = serving;
+  const { ticket, ticks, supply, isSupplying, money, currencyCode } = serving;
   const colors = useThemeColor();
   const isPacked = isAtOrPast(ticket.stage, 'packed');
   const shortPick = serving.actionOf('short_pick');
@@ -46,7 +47,7 @@ export function TicketGoods({ serving }: { serving: Serving }) {
               name={line.name}
               isTicked={toFetch.includes(line) && (isPacked || ticks.includes(line.id))}
               onToggle={isPacked || !toFetch.includes(line) ? undefined : () => serving.toggleLine(line.id)}
-              trailing={<OrderText>{money(line.lineTotalCents)}</OrderText>}
+              trailing={<OrderText>{money(payableCents(line.lineTotalCents, currencyCode))}</OrderText>}
             >
               <OrderText as="note">{serveLineOrderedMeta(line, money)}</OrderText>
               {serveLineSupplyMeta(line) ? (

@@ -75,6 +75,7 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
       canUndo,
       running,
       money: viewer.money,
+      currencyCode: viewer.currencyCode,
       timezone: viewer.timezone,
       isOnline: queue.viewer.online,
       takesMomo: momo.data === true,
