@@ -124,14 +124,14 @@ export const groupedFieldAmount = (cents: number, currencyCode: string | null | 
 /** "1 250", as francs are written. */
 const withoutGaps = (typed: string): string => typed.replace(/(?<=\d)\s(?=\d{3}(?!\d))/g, '');
 
-const FRANCS_IN_GROUPS = /^\s*-?[1-9][\d,]*(?:\.\d{3})+\s*$/;
+const FRANCS_IN_GROUPS = /^\s*-?[^\d.,]*[1-9][\d,]*(?:\.\d{3})+\D*$/;
 
 /**
  * Francs have no hundredths, so "17.200" are seventeen thousand. In a field the first point of "1.250.000" has gone, or become
  * a comma, by the time the second is typed.
  */
 export const ungroupedFrancs = (typed: string, currencyCode?: string | null): string =>
-  isCfaFranc(currencyCode) && FRANCS_IN_GROUPS.test(typed) ? typed.replace(/[.,]/g, '') : typed;
+  isCfaFranc(currencyCode) && FRANCS_IN_GROUPS.test(typed) ? typed.trim().replace(/(?!^-)\D/g, '') : typed;
 
 /** A typed amount with its decimal point. "1,250" is 1250, and "9,50" is what some keypads make of 9.50. */
 export const unformatMoney = (typed: string): string => plainQuantityText(withoutGaps(typed));
