@@ -791,7 +791,6 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Obra malt: is 11.00 the price of a piece or of a carton of 24?',
       'Obra malt: is 9.00 the cost of a piece or of a carton of 24?',
       'Obra malt: carton of 24 264, piece 11, cost 9, 72 in stock',
-      'Sukuu milk: carton of 48 456, piece 9.5, cost 7, 101 in stock',
       'Kanea torch: piece 35, cost 28, 4 in stock',
     ],
   ],

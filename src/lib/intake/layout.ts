@@ -604,7 +604,7 @@ export function readNumericUnitColumns(
       .flatMap((line) => line[column.index] || [])
       .filter((cell) => !isNoAmount(cell));
     const amounts = cells.filter((cell) => parseNumericCell(cell) !== null).length;
-    if (cells.length < 2 || amounts < cells.length * 0.8) continue;
+    if (cells.length < (target === 'packaging' ? 1 : 2) || amounts < cells.length * 0.8) continue;
     const isPriced = column.field === 'uom' && read.some(({ field }) => field === 'price');
     // "12" is no name for a unit, whatever else the column holds.
     read[at] = isPriced
