@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vites
 import { setApiBaseUrlForTests } from '@/constants/api';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { readPendingStoreLogin } from '@/lib/session/sign-in-handoff';
+import { restoreStoreStateForUser } from '@/services/session/open-outlet';
 import { SECOND_OUTLET_ID, signInAt, withNewTill } from '@/services/session/outlet-entry/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { isNavigationCheckHeld, subscribeToNavigationHold } from '@/stores/navigation';
@@ -140,6 +141,8 @@ describe('after signing in', () => {
     await signIn(owner);
     expect(till.visited).toEqual(['/merchant']);
     expect(session()).toMatchObject({ isAuthenticated: true, selectedStore: null, currentStoreId: null });
+    // Nor does a reload open one.
+    expect(await restoreStoreStateForUser(owner.id)).toMatchObject({ currentStoreId: null });
   });
 
   it('somebody without an outlet has the Control Centre to create one', async () => {

@@ -2,9 +2,10 @@ import { OfflinePasscodeError } from '@/lib/access/offline-passcode';
 import { isMerchantHomeRole } from '@/lib/landing/post-login';
 import { rememberPendingStoreLogin } from '@/lib/session/sign-in-handoff';
 import { storeChoiceOnDevice, storeChoicesOf } from '@/lib/session/store-choice';
+import { getBootstrapMetadata } from '@/services/sync/store/stamps';
 import { useAuthStore } from '@/stores/auth-store';
 import { outletToSendFor } from './home-outlet';
-import { closeOpenOutlet } from './open-outlet';
+import { closeForbiddenOutlet, closeOpenOutlet } from './open-outlet';
 
 export interface PasscodeCredentials {
   phone: string;
@@ -35,6 +36,8 @@ export async function signInOnline(
       return 'choose-outlet';
     }
     await login(phone, passcode, home.storeId, signal);
+    // It only lent the session its place. A reload would download it, and open it unasked.
+    if (!(await getBootstrapMetadata(home.storeId))) await closeForbiddenOutlet(home.storeId);
     await closeOpenOutlet();
     return 'control-centre';
   }
