@@ -124,7 +124,7 @@ export const groupedFieldAmount = (cents: number, currencyCode: string | null | 
 /** "1 250", as francs are written. */
 const withoutGaps = (typed: string): string => typed.replace(/(?<=\d)\s(?=\d{3}(?!\d))/g, '');
 
-const FRANCS_IN_GROUPS = /^\s*-?[^\d.,]*[1-9][\d,]*(?:\.\d{3})+\D*$/;
+const FRANCS_IN_GROUPS = /^\s*-?[^\d.,]*0*[1-9][\d,]*(?:\.\d{3})+\D*$/;
 
 /**
  * Francs have no hundredths, so "17.200" are seventeen thousand. In a field the first point of "1.250.000" has gone, or become

@@ -55,6 +55,7 @@ describe('money as a person types it', () => {
     ['1,234.50', '1,34.50', 13_450],
     ['1,234.50', '1,23', 12_300],
     ['', '12.500 F', 1_250_000],
+    ['0', '01.500', 150_000],
     [groupedFieldAmount(125_000, 'XOF'), `${groupedFieldAmount(125_000, 'XOF')}0`, 1_250_000],
   ])('%s made into %s is %i cents', (before, text, cents) =>
     expect(parseCurrency(formatMoneyInput(ungroupedFrancs(text, 'XOF'), false, before))).toBe(cents),
