@@ -41,11 +41,11 @@ export function withScan<Line extends DraftLine>(line: Line, usualUomId: string)
   return { ...line, uomId, scans: scans + 1, qtyByUom: withMore(qtyByUom, uomId, 1) };
 }
 
-/** Several scans were a count, and stay beside what is typed for another pack. */
+/** Several scans were a count, and stay beside what is typed for another pack. A pack that is gone isn't scanned on in. */
 export function withTyped<Line extends DraftLine>(line: Line, qtyByUom: QtyByUom, typedUomId: string): Line {
-  const { uomId = typedUomId, scans } = line;
-  const isOnlyNamed = scans === 1 && uomId !== typedUomId && uomId in qtyByUom;
-  return { ...line, scans: undefined, qtyByUom: isOnlyNamed ? withMore(qtyByUom, uomId, -1) : qtyByUom };
+  const uomId = line.uomId !== undefined && line.uomId in qtyByUom ? line.uomId : undefined;
+  const isOnlyNamed = line.scans === 1 && uomId !== undefined && uomId !== typedUomId;
+  return { ...line, uomId, scans: undefined, qtyByUom: isOnlyNamed ? withMore(qtyByUom, uomId, -1) : qtyByUom };
 }
 
 /** Another pack takes the scans along. What was typed stays with its own. */

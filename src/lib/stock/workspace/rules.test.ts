@@ -200,6 +200,11 @@ it.each([
   expect(line.qtyByUom).toEqual(quantities);
 });
 
+it('goes on scanning in a pack that the product has, once the old one’s quantity was typed anew', () => {
+  const typed = withTyped(withScan(emptyDraftLine('Malt'), 'gone'), { pc: 0, crate: 5 }, 'crate');
+  expect(withScan(typed, 'crate').qtyByUom).toEqual({ pc: 0, crate: 6 });
+});
+
 it('leaves of a delivery what goes beyond the one that was posted, whatever its packs', () => {
   const flat = (productId: string, uomId: string, qty: number) => ({ productId, uomId, qty });
   const typed = [flat('Malt', 'crate', 3), flat('Malt', 'pc', 6), flat(RICE.id, 'kg', 1)];
