@@ -75,33 +75,23 @@ test("a browser that died after a receipt doesn't bring the paid cart back", asy
   await expect.poll(() => salesOf(server)).toHaveLength(1);
 });
 
-/** The copy that a power cut leaves. */
-async function readLastingCart(): Promise<string> {
-  const files = await (await navigator.storage.getDirectory()).getDirectoryHandle('app-files');
-  const file = await files.getFileHandle('documents-pos-cart-storage.json');
-  return (await file.getFile()).text();
-}
-
 test('after a power cut the cart has also what was rung up last, and what was paused still waits', async ({
   till,
   server,
 }) => {
-  await addToCart(till, COCOA);
-  await button(till, 'Pause sale').click();
   await addToCart(till, SUGAR);
   await cartIsKept(till, SUGAR.name);
-  const kept = await till.evaluate((key) => localStorage.getItem(key) ?? '', CART);
+  const onDisk = await till.evaluate(() => ({ ...localStorage }));
+  await button(till, 'Pause sale').click();
+  await addToCart(till, SUGAR);
   await addToCart(till, COCOA);
-  await expect.poll(() => till.evaluate(readLastingCart).catch(() => '')).toContain(COCOA.name);
+  await cartIsKept(till, COCOA.name);
   await till.goto(`${server.url}/healthz`);
-  await till.evaluate(
-    ([key = '', cart = '']) => {
-      localStorage.removeItem('pos-parked-tills-v1');
-      localStorage.setItem(key, cart);
-      sessionStorage.setItem(key, cart);
-    },
-    [CART, kept],
-  );
+  await till.evaluate((settings) => {
+    sessionStorage.clear();
+    localStorage.clear();
+    for (const [key, value] of Object.entries(settings)) localStorage.setItem(key, value);
+  }, onDisk);
   await goTo(till, `${server.url}/store`, TINY.cashier);
   await expect(button(till, 'Paused sales: 1')).toBeVisible();
   await expect(button(till, `Remove ${SUGAR.name}`)).toBeVisible();

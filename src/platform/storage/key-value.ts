@@ -1,3 +1,5 @@
+import { logChange, restoreLostChanges } from './change-log';
+
 /**
  * The device's ordinary key-value store: preferences, caches and persisted state. Nothing secret belongs here.
  * In a browser it is local storage; outside a page (tests, scripts) it lives in memory.
@@ -8,32 +10,53 @@ export interface KeyValueStore {
   removeItem(key: string): Promise<void>;
   getAllKeys(): Promise<string[]>;
   multiRemove(keys: readonly string[]): Promise<void>;
+  /** A power cut had taken the last change of this key from the browser, so whatever else it kept of it is as old. */
+  wasRestored?(key: string): boolean;
 }
 
 const memory = new Map<string, string>();
 
 const storage = (): Storage | null => (typeof localStorage === 'undefined' ? null : localStorage);
 
+let restored: ReadonlySet<string> | null = null;
+let restoring: Promise<void> | undefined;
+
+/** Waits only at a start: a page that goes has no time for more than the write itself. */
+async function onceRestored(page: Storage): Promise<void> {
+  restoring ??= restoreLostChanges(page).then((keys) => {
+    restored = keys;
+  });
+  await restoring;
+}
+
 export const keyValueStore: KeyValueStore = {
   async getItem(key) {
     const page = storage();
+    if (page && !restored) await onceRestored(page);
     return page ? page.getItem(key) : (memory.get(key) ?? null);
   },
   async setItem(key, value) {
     const page = storage();
-    if (page) page.setItem(key, value);
-    else memory.set(key, value);
+    if (!page) return void memory.set(key, value);
+    if (!restored) await onceRestored(page);
+    page.setItem(key, value);
+    logChange(page, key, value);
   },
   async removeItem(key) {
     const page = storage();
-    if (page) page.removeItem(key);
-    else memory.delete(key);
+    if (!page) return void memory.delete(key);
+    if (!restored) await onceRestored(page);
+    if (page.getItem(key) === null) return;
+    page.removeItem(key);
+    logChange(page, key, null);
   },
   async getAllKeys() {
     const page = storage();
+    if (page && !restored) await onceRestored(page);
     return page ? Object.keys(page) : [...memory.keys()];
   },
   async multiRemove(keys) {
     for (const key of keys) await keyValueStore.removeItem(key);
   },
+  wasRestored: (key) => restored?.has(key) ?? false,
 };

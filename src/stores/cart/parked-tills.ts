@@ -3,8 +3,8 @@ import { createTabChannel } from '@/db/driver/cross-tab';
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { PARKED_TILL_CAP, type ParkedTillSession, parseParkedTillSessions } from '@/lib/cart/parked-till';
 import { readRecord } from '@/lib/values/server-row';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { withSharedKeys } from '@/platform/storage/shared-keys';
-import { readLasting, stamped, writeLasting } from './lasting';
 
 export const PARKED_TILLS_STORAGE_KEY = 'pos-parked-tills-v1';
 
@@ -58,14 +58,15 @@ export function changeParkedTills(change: Change): void {
   flushParkedTills().catch((error) => console.warn('[ParkedTills] The list could not be kept', error));
 }
 
-const store = (sessions: Sessions) => writeLasting(PARKED_TILLS_STORAGE_KEY, stamped({ sessions }));
+const store = (sessions: Sessions) =>
+  keyValueStore.setItem(PARKED_TILLS_STORAGE_KEY, JSON.stringify({ state: { sessions }, version: 0 }));
 
 /** Has the stored list to itself, across tabs, and stores what the work makes of it. The work may store a step between. */
 export function withStoredParkedTills(
   work: (sessions: Sessions, storeMeanwhile: typeof store) => Sessions | Promise<Sessions>,
 ): Promise<void> {
   const inLock = async () => {
-    const state = readRecord(readRecord((await readLasting(PARKED_TILLS_STORAGE_KEY))?.text)?.state);
+    const state = readRecord(readRecord(await keyValueStore.getItem(PARKED_TILLS_STORAGE_KEY))?.state);
     const stored = parseParkedTillSessions(state?.sessions);
     const taken = unstored.length;
     const sessions = await work(withUnstored(stored), store);

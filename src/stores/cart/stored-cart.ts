@@ -5,10 +5,10 @@ import type { AgreedPriceApproval, CartLine, PartnerPricing } from '@/lib/cart/r
 import { bookPriceKey } from '@/lib/pricing/partner-book';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, readRecord } from '@/lib/values/server-row';
+import { keyValueStore } from '@/platform/storage/key-value';
 import { useAuthStore } from '@/stores/auth-store';
 import { CART_STORAGE_KEY } from '@/stores/till';
 import { buildQtyByProductId, type CartState, useCartStore } from './cart-store';
-import { readLasting, removeLasting, stamped, writeLasting } from './lasting';
 import { parkSale } from './park';
 import { flushParkedTills } from './parked-tills';
 
@@ -43,19 +43,20 @@ function keepInTab(cart: string): void {
 
 /** Once the device holds none, as after its reset, the tab's counts no more. */
 async function readKept(): Promise<string | null> {
-  const kept = await readLasting(CART_STORAGE_KEY);
+  const kept = await keyValueStore.getItem(CART_STORAGE_KEY);
   const own = ownTab?.getItem(CART_STORAGE_KEY);
-  if (!kept || !own) return kept?.text ?? null;
+  if (!kept || !own) return kept;
   const mark = markOf(own);
   // A tab that had a sale of its own comes back with that, however old.
-  return kept.isRescued && (mark === null || mark === markOf(kept.text)) ? kept.text : own;
+  const isOlder = keyValueStore.wasRestored?.(CART_STORAGE_KEY) && (mark === null || mark === markOf(kept));
+  return isOlder ? kept : own;
 }
 
 const markOf = (cart: string): string | null => filledText(readRecord(readRecord(cart)?.state)?.mark);
 
 async function forgetKept(): Promise<void> {
   if (ownTab?.getItem(CART_STORAGE_KEY)) ownTab.removeItem(CART_STORAGE_KEY);
-  else await removeLasting(CART_STORAGE_KEY);
+  else await keyValueStore.removeItem(CART_STORAGE_KEY);
 }
 
 /** Whose sale it is. At a start the cart is there before it is known who goes on. */
@@ -70,9 +71,9 @@ export async function flushCart(): Promise<void> {
   const cart = useCartStore.getState();
   const fields = Object.fromEntries(STORED_FIELDS.map((field) => [field, cart[field]]));
   const state = { ...fields, userId, partnerPricing: cart.partnerPricing && withoutPrices(cart.partnerPricing) };
-  const written = stamped(state);
+  const written = JSON.stringify({ state, version: 0 });
   keepInTab(written);
-  await writeLasting(CART_STORAGE_KEY, written);
+  await keyValueStore.setItem(CART_STORAGE_KEY, written);
 }
 
 /** A book may hold tens of thousands of prices, and the cart is written after every tap. */

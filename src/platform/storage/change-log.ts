@@ -1,0 +1,79 @@
+import { entries, get, promisifyRequest, setMany, type UseStore } from 'idb-keyval';
+
+// Chromium writes local storage to the disk up to a minute late, and a power cut takes that minute with it: what was rung
+// up last, or a photo that waits for the network. So each key's last change also stands in a log that is on the disk at once.
+// Changes are numbered, and a start at which local storage has a lower number than the log brings it up to date.
+
+const NUMBER_KEY = 'storage:last_change';
+/** A browser that doesn't answer must not keep the till from starting. */
+const PATIENCE_MS = 3000;
+
+interface Change {
+  number: number;
+  /** Null where the key was removed. */
+  value: string | null;
+}
+
+let database: Promise<IDBDatabase> | undefined;
+
+async function openDatabase(): Promise<IDBDatabase> {
+  const request = indexedDB.open('key-value-log');
+  request.onupgradeneeded = () => request.result.createObjectStore('changes');
+  const opened = await promisifyRequest(request);
+  opened.onclose = () => {
+    database = undefined;
+  };
+  return opened;
+}
+
+const log: UseStore = async (mode, work) => {
+  database ??= openDatabase();
+  return work((await database).transaction('changes', mode, { durability: 'strict' }).objectStore('changes'));
+};
+
+const lastNumber = (storage: Storage) => Number(storage.getItem(NUMBER_KEY));
+
+/** After the change itself. Nobody waits for the log. */
+export function logChange(storage: Storage, key: string, value: string | null): void {
+  if (typeof indexedDB === 'undefined') return;
+  // A clock that was set back counts on.
+  const number = Math.max(Date.now(), lastNumber(storage) + 1);
+  const warn = (error: unknown) => console.warn('[Storage] A power cut could now take this with it:', key, error);
+  try {
+    storage.setItem(NUMBER_KEY, String(number));
+    setMany(
+      [
+        [key, { number, value } satisfies Change],
+        [NUMBER_KEY, number],
+      ],
+      log,
+    ).catch(warn);
+  } catch (error) {
+    warn(error);
+  }
+}
+
+/** Gives the keys whose last change the browser had lost. */
+export async function restoreLostChanges(storage: Storage): Promise<ReadonlySet<string>> {
+  const none = new Set<string>();
+  if (typeof indexedDB === 'undefined') return none;
+  const tooLate = new Promise<'too late'>((resolve) => setTimeout(resolve, PATIENCE_MS, 'too late'));
+  try {
+    const last = await Promise.race([get<number>(NUMBER_KEY, log), tooLate]);
+    if (typeof last !== 'number' || last <= lastNumber(storage)) return none;
+    const changes = await Promise.race([entries<string, Change>(log), tooLate]);
+    if (changes === 'too late') return none;
+    // Looked at again, and at one go: another tab may have done this meanwhile, and have written since.
+    const known = lastNumber(storage);
+    const lost = changes.filter(([key, { number }]) => key !== NUMBER_KEY && number > known);
+    for (const [key, { value }] of lost) {
+      if (value === null) storage.removeItem(key);
+      else storage.setItem(key, value);
+    }
+    if (last > known) storage.setItem(NUMBER_KEY, String(last));
+    return new Set(lost.map(([key]) => key));
+  } catch (error) {
+    console.warn('[Storage] What a power cut may have taken was not looked for', error);
+    return none;
+  }
+}
