@@ -563,7 +563,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '54-units-of-issue.csv',
     {},
     [
-      'Amlodipine 5mg: carton of 30 24, tablet 0.8, 900 in stock',
+      'Amlodipine 5mg: box of 30 24, tablet 0.8, 900 in stock',
       'Ceftriaxone 1g: carton of 10 120, vial 12, 40 in stock',
       'Cough syrup: bottle 18, 24 in stock',
     ],
@@ -892,6 +892,25 @@ test.each<[file: string, person: Person, lines: string[]]>([
     ],
   ],
   ['91-bags-and-kilos-in-stock.csv', {}, ['Densu sugar waits: Opening stock must be zero or greater.']],
+  [
+    '92-tablets-by-the-box.csv',
+    { answers: { priceUnit: 'outer', costUnit: 'outer' } },
+    [
+      'Paracetamol 500mg: is 46.00 the price of a tablet or of a box of 100?',
+      'Paracetamol 500mg: is 39.00 the cost of a tablet or of a box of 100?',
+      'Paracetamol 500mg: box of 100 46, tablet 0.46, cost 0.39, 200 in stock',
+      'Cetirizine 10mg: box of 20 18, tablet 0.9, cost 0.75, 60 in stock',
+    ],
+  ],
+  [
+    '93-answer-beside-a-cost.csv',
+    { answers: { priceUnit: 'outer' } },
+    [
+      'Paracetamol 500mg (100pcs): is 44.00 the price of a piece or of a pack of 100?',
+      'Paracetamol 500mg (100pcs) waits: Say which unit the price is for.',
+      'Vitamin C (100pcs) waits: Say which unit the price is for.',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -49,7 +49,8 @@ interface PackagingReadingCandidate {
 const MOST_ALTERNATIVES = 2;
 
 /** Medicines come as strips in a box. */
-function pillIn(name: string): string | undefined {
+function pillIn(name: string, unit = ''): string | undefined {
+  if (['Tablet', 'Capsule'].includes(unit)) return unit;
   if (/\btab(let)?s?\b/i.test(name)) return 'Tablet';
   return /\bcap(sule)?s\b/i.test(name) ? 'Capsule' : undefined;
 }
@@ -116,7 +117,7 @@ export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | u
   const { cell = '', price, unitPrice } = clues;
   const hint = unitHint(clues.uom);
   // A list that counts in cartons names the pack, not what is in it. A packet may be either.
-  const pill = pillIn(clues.name);
+  const pill = pillIn(clues.name, hint);
   const options = {
     unit: hint && !isPackagingWrapperUnit(hint) ? hint : (pill ?? 'Piece'),
     ...(hint && isOutermostUnit(hint)

@@ -126,6 +126,9 @@ export function withAmountUnits(
     const given = answers[unit];
     if (!given) return now;
     const byCost = unit === 'priceUnit' ? priceUnitByCost(now, answers.costUnit) : undefined;
+    // Where even the product that was asked by has a cost against the answer, the costs are for another unit.
+    const isCostWrong = byCost && example && (priceUnitByCost(example, answers.costUnit) ?? given) !== given;
+    if (isCostWrong && byCost !== given) return now;
     if (unit === 'priceUnit' && !byCost && example && !isLike(row, example, given)) return now;
     return withAnswer(now, KIND_OF[unit], byCost ?? given, { by: question, isOpen: open.includes(unit) });
   }, row);
