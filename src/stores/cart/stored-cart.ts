@@ -2,6 +2,7 @@ import { secureStorage } from '@/lib/access/secure-storage';
 import { createSingleTimer } from '@/lib/async/single-timer';
 import { parseCheckout, parseSale } from '@/lib/cart/parked-till';
 import type { AgreedPriceApproval, CartLine, PartnerPricing } from '@/lib/cart/records';
+import { newId } from '@/lib/ids';
 import { bookPriceKey } from '@/lib/pricing/partner-book';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, readRecord } from '@/lib/values/server-row';
@@ -41,18 +42,18 @@ function keepInTab(cart: string): void {
   }
 }
 
+const tabOf = (cart: string): string | null => filledText(readRecord(readRecord(cart)?.state)?.tab);
+
+const tab = tabOf(ownTab?.getItem(CART_STORAGE_KEY) ?? '') ?? newId();
+
 /** Once the device holds none, as after its reset, the tab's counts no more. */
 async function readKept(): Promise<string | null> {
   const kept = await keyValueStore.getItem(CART_STORAGE_KEY);
   const own = ownTab?.getItem(CART_STORAGE_KEY);
   if (!kept || !own) return kept;
-  const mark = markOf(own);
-  // A tab that had a sale of its own comes back with that, however old.
-  const isOlder = keyValueStore.wasRestored?.(CART_STORAGE_KEY) && (mark === null || mark === markOf(kept));
-  return isOlder ? kept : own;
+  // What another tab wrote last is that one's sale: this one comes back with its own, however old.
+  return keyValueStore.wasRestored?.(CART_STORAGE_KEY) && tabOf(kept) === tab ? kept : own;
 }
-
-const markOf = (cart: string): string | null => filledText(readRecord(readRecord(cart)?.state)?.mark);
 
 async function forgetKept(): Promise<void> {
   if (ownTab?.getItem(CART_STORAGE_KEY)) ownTab.removeItem(CART_STORAGE_KEY);
@@ -70,7 +71,7 @@ export async function flushCart(): Promise<void> {
   const userId = await sellerId();
   const cart = useCartStore.getState();
   const fields = Object.fromEntries(STORED_FIELDS.map((field) => [field, cart[field]]));
-  const state = { ...fields, userId, partnerPricing: cart.partnerPricing && withoutPrices(cart.partnerPricing) };
+  const state = { ...fields, userId, tab, partnerPricing: cart.partnerPricing && withoutPrices(cart.partnerPricing) };
   const written = JSON.stringify({ state, version: 0 });
   keepInTab(written);
   await keyValueStore.setItem(CART_STORAGE_KEY, written);
