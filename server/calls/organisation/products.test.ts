@@ -102,6 +102,18 @@ it('lets a manager list products at their own outlet only', async () => {
   }
 });
 
+it('tells a manager the money of a catalog that only another outlet sells from', async () => {
+  server.store.change({}, (write) => {
+    write.put('store_members', { id: TINY.cashier.memberId, role: 'manager' });
+    write.put('stores', { id: kiosk.id, catalog_id: 'abidjan', currency_code: 'XOF' });
+    write.put('products', { id: soap.id, catalog_id: 'abidjan' });
+  });
+  const manager = await signIn(server, TINY.cashier, { storeId });
+  const { products: listed } = await manager.get(`${at}/catalog`);
+  const moneyOf = (id: string) => listed.find((product: StoreRow) => product.id === id)?.currency_code;
+  expect([cocoa, soap].map(({ id }) => moneyOf(id))).toEqual(['GHS', 'XOF']);
+});
+
 it('lists a product at an outlet with a price of its own, which is the base unit’s there', async () => {
   const listings = [{ store_id: kiosk.id, is_active: true, price_cents: 4700 }];
   const saved = await owner.put(`${at}/products/${cocoa.id}/listings`, { listings });

@@ -5,20 +5,20 @@ const on = { is_listed: true, is_active: true };
 const row = {
   sku: 'R-1',
   catalog_id: 'main',
+  currency_code: 'NGN',
   uom_name: 'Bag',
   stock_quantity: 2.5,
   base_price_cents: 1250,
   default_sell_unit: { price_cents: 1250, label: 'Bag' },
   listings: [on, { is_listed: false, is_active: false }],
 };
-const SELLERS = [
-  { catalog_id: 'other', currency_code: 'GHS' },
-  { catalog_id: 'main', currency_code: 'NGN' },
-];
 
 it.each([
   [{}, '₦12.50 / Bag · R-1 · 2.5 Bag · Main · 1/2 selling'],
-  [{ catalog_id: 'gone', default_sell_unit: undefined }, '₵12.50 · R-1 · 2.5 Bag · Catalog · 1/2 selling'],
+  [
+    { catalog_id: 'gone', currency_code: 'GHS', default_sell_unit: undefined },
+    '₵12.50 · R-1 · 2.5 Bag · Catalog · 1/2 selling',
+  ],
   [
     { catalog_id: null, sku: '', default_sell_unit: undefined, base_price_cents: null, listings: [] },
     '— · 2.5 Bag · No catalog · 0/0 selling',
@@ -28,7 +28,7 @@ it.each([
     'Not available to sell · R-1 · 0 piece · Main · 1/2 selling',
   ],
 ])('describes a product with %j', (changes, text) =>
-  expect(merchantProductSubtitle({ ...row, ...changes }, SELLERS, new Map([['main', 'Main']]))).toBe(text),
+  expect(merchantProductSubtitle({ ...row, ...changes }, new Map([['main', 'Main']]))).toBe(text),
 );
 
 it.each([

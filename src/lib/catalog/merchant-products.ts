@@ -14,6 +14,8 @@ interface ListedAt {
 interface MerchantProductRow {
   sku: string | null;
   catalog_id: string | null;
+  /** Its catalog's. */
+  currency_code: string | null;
   is_active?: boolean;
   uom_name: string | null;
   stock_quantity: number | string | null;
@@ -22,11 +24,6 @@ interface MerchantProductRow {
   base_price_cents: number | null;
   default_sell_unit?: { price_cents: number | null; label: string | null } | null;
   listings: readonly ListedAt[];
-}
-
-interface Seller {
-  catalog_id: string | null;
-  currency_code: string;
 }
 
 /** A row that has moved to the next page meanwhile stays where it is. */
@@ -65,11 +62,7 @@ export const hasProductStatus = (
   status: string,
 ): boolean => (Object.hasOwn(STATUSES, status) ? STATUSES[status as keyof typeof STATUSES] : STATUSES.all)(product);
 
-/** A catalog's prices are those of the first outlet that sells it, else of the organisation's first. */
-const catalogCurrency = (sellers: readonly Seller[], catalogId: string | null): string | undefined =>
-  (sellers.find(({ catalog_id }) => catalogId !== null && catalog_id === catalogId) ?? sellers[0])?.currency_code;
-
-export const priceOrDash = (cents: number | null | undefined, currencyCode?: string): string =>
+export const priceOrDash = (cents: number | null | undefined, currencyCode?: string | null): string =>
   Number.isFinite(cents) ? formatCurrency(cents, currencyCode) : '—';
 
 export function catalogLabelOf(catalogId: string | null, names: ReadonlyMap<string, string>): string {
@@ -82,17 +75,16 @@ export function merchantStockText({ stock_quantity, stock_quantity_label, uom_na
   return `${Number.isFinite(quantity) ? quantity : 0} ${uom_name || 'piece'}`;
 }
 
-export const merchantPriceText = (product: MerchantProductRow, sellers: readonly Seller[]): string =>
-  formatCatalogListPrice(product, (cents) => priceOrDash(cents, catalogCurrency(sellers, product.catalog_id))).text;
+export const merchantPriceText = (product: MerchantProductRow): string =>
+  formatCatalogListPrice(product, (cents) => priceOrDash(cents, product.currency_code)).text;
 
 export function merchantProductSubtitle(
   product: MerchantProductRow,
-  sellers: readonly Seller[],
   catalogNames: ReadonlyMap<string, string>,
 ): string {
   const { sku, listings, catalog_id } = product;
   return [
-    merchantPriceText(product, sellers),
+    merchantPriceText(product),
     sku,
     merchantStockText(product),
     catalogLabelOf(catalog_id, catalogNames),

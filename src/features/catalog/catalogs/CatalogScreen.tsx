@@ -234,7 +234,7 @@ interface ProductListProps {
 const soldAt = ({ listings }: CatalogProduct) =>
   `${listings.filter(({ is_active }) => is_active).length} of ${listings.length}`;
 
-function ProductList({ page: { products, stores }, chosen, onPress, empty }: ProductListProps) {
+function ProductList({ page: { products }, chosen, onPress, empty }: ProductListProps) {
   const { isDesktop } = useResponsive();
   const list = { rows: products, keyOf: ({ id }: CatalogProduct) => id, empty };
   if (!isDesktop) {
@@ -245,7 +245,7 @@ function ProductList({ page: { products, stores }, chosen, onPress, empty }: Pro
           <AvatarListRow
             variant="inset"
             title={product.name}
-            subtitle={`${merchantPriceText(product, stores)} · Sold at ${soldAt(product)}`}
+            subtitle={`${merchantPriceText(product)} · Sold at ${soldAt(product)}`}
             avatarSeed={product.id}
             avatarImageUrl={product.image_url}
             leading={chosen ? <Tick isChecked={chosen.has(product.id)} /> : undefined}
@@ -287,7 +287,7 @@ function ProductList({ page: { products, stores }, chosen, onPress, empty }: Pro
       width: 150,
       isFigure: true,
       isKept: true,
-      render: (product) => merchantPriceText(product, stores),
+      render: merchantPriceText,
     },
   ];
   return (

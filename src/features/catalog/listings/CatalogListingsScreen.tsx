@@ -121,7 +121,7 @@ function Listings({ merchantId, start }: { merchantId: string; start: { product:
                 <AvatarListRow
                   variant="inset"
                   title={item.name}
-                  subtitle={[merchantPriceText(item, stores), soldAt(item)].join(' · ')}
+                  subtitle={[merchantPriceText(item), soldAt(item)].join(' · ')}
                   avatarSeed={item.id}
                   avatarImageUrl={item.image_url}
                   trailingBadge={isChanged(item) ? 'Not saved' : undefined}

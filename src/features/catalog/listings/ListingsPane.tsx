@@ -46,7 +46,7 @@ export function ListingsPane({ merchantId, product, stores, edits, isChanged, is
       <View style={styles.column}>
         <View>
           <SectionHeading inCard>{product.name}</SectionHeading>
-          <Hint>{`Catalog price ${merchantPriceText(product, stores)}`}</Hint>
+          <Hint>{`Catalog price ${merchantPriceText(product)}`}</Hint>
         </View>
         {drafts.length === 0 ? (
           <Hint>No outlet sells from this product’s catalog. Give an outlet the catalog under Outlet assets.</Hint>

@@ -1,4 +1,3 @@
-import { use } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Icon } from '@/components/base/Icon';
@@ -17,7 +16,7 @@ import { useResponsive } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { MoreProducts } from '../MoreProducts';
 import { useCatalogProducts } from '../use-catalog-products';
-import { Foot, PriceCurrency, priceText } from './parts';
+import { Foot, priceText } from './parts';
 import type { PriceSession } from './price-session';
 
 interface PriceHead {
@@ -38,14 +37,11 @@ interface SelectProductsStepProps {
 /** Which products are to have new prices. */
 export function SelectProductsStep({ session, head, merchantId, catalogs, catalogId }: SelectProductsStepProps) {
   const { isMobile } = useResponsive();
-  const currency = use(PriceCurrency);
   const picked = useStore(session.state, (state) => state.picked);
   const busy = useStore(session.state, (state) => state.busy);
   const list = useCatalogProducts(merchantId, '', catalogId);
   const chosen = new Set(picked);
-  const { products = [], total = 0, stores = [] } = list.page ?? {};
-  const priceOf = ({ base_price_cents, catalog_id }: CatalogProduct) =>
-    priceText(base_price_cents, stores.find((outlet) => outlet.catalog_id === catalog_id)?.currency_code ?? currency);
+  const { products = [], total = 0 } = list.page ?? {};
   const isChecked = ({ id }: CatalogProduct) => chosen.has(id);
   const rows = {
     rows: products,
@@ -100,18 +96,13 @@ export function SelectProductsStep({ session, head, merchantId, catalogs, catalo
         <LongList
           {...rows}
           renderRow={(product) => (
-            <ProductCard
-              product={product}
-              price={priceOf(product)}
-              isPicked={isChecked(product)}
-              onPress={() => session.toggle(product.id)}
-            />
+            <ProductCard product={product} isPicked={isChecked(product)} onPress={() => session.toggle(product.id)} />
           )}
         />
       ) : (
         <LongTable
           {...rows}
-          columns={columnsWith(isChecked, priceOf)}
+          columns={columnsWith(isChecked)}
           isChecked={isChecked}
           labelOf={(product) => spoken(product, isChecked(product))}
           onRowPress={({ id }) => session.toggle(id)}
@@ -144,10 +135,9 @@ function Tick({ isPicked }: { isPicked: boolean }) {
   return <Icon name={isPicked ? 'checkbox' : 'square-outline'} size={22} color={isPicked ? primary : neutralSubtle} />;
 }
 
-const columnsWith = (
-  isPicked: (product: CatalogProduct) => boolean,
-  priceOf: (product: CatalogProduct) => string,
-): LongTableColumn<CatalogProduct>[] => [
+const priceOf = ({ base_price_cents, currency_code }: CatalogProduct) => priceText(base_price_cents, currency_code);
+
+const columnsWith = (isPicked: (product: CatalogProduct) => boolean): LongTableColumn<CatalogProduct>[] => [
   {
     label: 'Product',
     width: 280,
@@ -173,12 +163,11 @@ const columnsWith = (
 
 interface ProductCardProps {
   product: CatalogProduct;
-  price: string;
   isPicked: boolean;
   onPress(): void;
 }
 
-function ProductCard({ product, price, isPicked, onPress }: ProductCardProps) {
+function ProductCard({ product, isPicked, onPress }: ProductCardProps) {
   const colors = useThemeColor();
   const { name, sku, barcode } = product;
   return (
@@ -199,7 +188,7 @@ function ProductCard({ product, price, isPicked, onPress }: ProductCardProps) {
         <Hint numberOfLines={1}>{[sku || 'No SKU', barcode].filter(Boolean).join(' · ')}</Hint>
         <View style={styles.line}>
           <Hint style={styles.grow}>{unitsText(product)}</Hint>
-          <RowText weight="semiBold">{price}</RowText>
+          <RowText weight="semiBold">{priceOf(product)}</RowText>
         </View>
       </View>
     </Pressable>

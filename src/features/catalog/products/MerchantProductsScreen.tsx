@@ -179,7 +179,7 @@ function Products({ merchantId }: { merchantId: string }) {
               renderItem={({ item }) => (
                 <ProductRow
                   product={item}
-                  subtitle={merchantProductSubtitle(item, stores, catalogNames)}
+                  subtitle={merchantProductSubtitle(item, catalogNames)}
                   merchantId={merchantId}
                   isSelected={item.id === openRow.id}
                   isExpanded={item.id === expanded.expandedId}

@@ -35,7 +35,7 @@ export function ProductDetailPane({ product, stores, catalogNames, ...actions }:
         <View>
           <Hint>Catalog price</Hint>
           <AppText variant="xl" weight="bold" style={[styles.figure, { color: colors.neutralStrong }]}>
-            {merchantPriceText(product, stores)}
+            {merchantPriceText(product)}
           </AppText>
           <Hint>{`${merchantStockText(product)} in stock at your outlets`}</Hint>
         </View>

@@ -21,6 +21,8 @@ export interface CatalogProduct {
   sku: string | null;
   barcode: string | null;
   catalog_id: string | null;
+  /** Its catalog's, also where the person sees no outlet that sells from it. */
+  currency_code: string | null;
   shelf_label_id: string | null;
   taxonomy_leaf_id: string | null;
   is_active: boolean;
