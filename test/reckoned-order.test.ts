@@ -2,7 +2,9 @@ import { expect, it } from 'vitest';
 import type { CartLine } from '@/lib/cart/records';
 import { itemsTotalCents, toTransactionItem } from '@/lib/checkout/transaction-items';
 import { newId } from '@/lib/ids';
+import { aggregateLineItemsByProduct, buildLineItemRows } from '@/lib/orders/report/product-sales';
 import { buildCustomerStatement } from '@/lib/receivables/statement';
+import { sumCents } from '@/lib/sales/cents';
 import type { UndoOptionId } from '@/lib/sales/undo/sale';
 import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
 import { packOrders } from '@/services/orders/packing';
@@ -153,5 +155,25 @@ it('comes to whole francs for weighed goods, at the till and when it is edited',
     const edited = items.map(({ id }) => ({ id, quantity: 0.35 }));
     await saveRepBookingEdit({ storeId, orderId: saleId, items: edited, customerConfirmed: true });
     expect(totalOf(saleId)).toBe(26_300);
+  });
+});
+
+it('gives back whole francs for weighed goods, and takes as many off what was sold', async () => {
+  server().store.change({}, (write) => write.put('stores', { id: storeId, currency_code: 'XOF' }));
+  const desk = await openTill(server(), 'desk');
+  await desk(async () => {
+    const line = { product_id: cocoa.id, product_name: 'Cocoa', quantity: 1.25, unit_price_cents: 75_000 };
+    const saleId = await sell({ ...cocoaFor(93_800, 'cash', 93_800, { cartItems: [line] }), currency: 'XOF' });
+    const approval = { userId: owner.id, role: 'owner', label: 'Ama' } as const;
+    for (const quantity of [0.35, 0.35]) {
+      const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor: { ...approval, name: 'Ama' } });
+      if (!sale) throw new Error('no sale');
+      const picks = [{ lineId: sale.lines[0]?.id ?? '', quantity, condition: 'sellable' as const, staffPlaceId: null }];
+      const answers = { option: 'return_some' as const, picks, reasonCode: 'wrong_item' };
+      await postUndoSale(storeId, { undoId: newId(), sale, answers, approval });
+    }
+    const { orders } = await orderReportsService.getSnapshot({ storeId, unbounded: true });
+    const [kept] = aggregateLineItemsByProduct(buildLineItemRows(orders, 'XOF'));
+    expect([sumCents(orders, (order) => order.totalCents), kept?.salesCents]).toEqual([41_300, 41_300]);
   });
 });

@@ -83,13 +83,13 @@ const productColumnsOf = ({ gate: { money } }: OrderReport): TableColumn<Product
 /** What was sold, by product or line by line. Returned goods come off. */
 export function ProductSalesScreen() {
   const report = useOrderReport(LINE_ITEMS_VIEW);
-  const { money, storeId } = report.gate;
+  const { money, currencyCode, storeId } = report.gate;
   const isTable = useMinWidth(KIT_WIDE_BREAKPOINT);
   const [isByProduct, setIsByProduct] = useState(true);
   const known = lineColumnsOf(report);
   const choice = useColumnChoice(`sales-line-items-columns:${storeId}`, known, DEFAULT_COLUMNS);
   const [lineColumns, productColumns] = [choice.keys.map((key) => known[key]), productColumnsOf(report)];
-  const lines = buildLineItemRows(report.rows);
+  const lines = buildLineItemRows(report.rows, currencyCode);
   const products = isByProduct ? aggregateLineItemsByProduct(lines) : [];
 
   const notSupplied = sumCents(report.rows, (row) => row.unpaidShortSupplyCents);

@@ -73,7 +73,7 @@ export function DeliveryDetailBody({ report, row }: DeliveryProps) {
       </View>
       <DeliveryDate report={report} row={row} />
       <DeliveryFee report={report} row={row} />
-      <PurchasedItems row={row} money={gate.money} />
+      <PurchasedItems row={row} currencyCode={gate.currencyCode} />
       <Button variant="secondary" title="Print delivery receipt" loading={isPrinting} onPress={print} />
     </View>
   );

@@ -1,10 +1,17 @@
 import { StyleSheet, View } from 'react-native';
+import { formatCurrency } from '@/lib/money';
 import { productSalesLineValueCents } from '@/lib/orders/report/product-sales';
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import { joinFacts, unitLabelOf } from '@/lib/orders/report/wording';
 import { Words } from '../list/Words';
 
-export function PurchasedItems({ row, money }: { row: OrderReportRow; money(cents: number): string }) {
+interface PurchasedItemsProps {
+  row: OrderReportRow;
+  currencyCode: string;
+}
+
+export function PurchasedItems({ row, currencyCode }: PurchasedItemsProps) {
+  const money = (cents: number) => formatCurrency(cents, currencyCode);
   return (
     <View style={detailStyles.block}>
       <Words as="label">{row.isReturn ? 'Returned items' : 'Purchased items'}</Words>
@@ -17,7 +24,7 @@ export function PurchasedItems({ row, money }: { row: OrderReportRow; money(cent
               {joinFacts(`qty ${item.quantity}`, unitLabelOf(item), `${money(item.unitPriceCents)} ea`)}
             </Words>
           </View>
-          <Words as="figure">{money(productSalesLineValueCents(item))}</Words>
+          <Words as="figure">{money(productSalesLineValueCents(item, currencyCode))}</Words>
         </View>
       ))}
     </View>

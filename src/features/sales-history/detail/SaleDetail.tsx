@@ -53,7 +53,7 @@ export function SaleDetail({ report: { gate, timezone }, row, actions, reviewNot
         {dueCents > 0 ? <Words as="title" tone="warning">{`${gate.money(dueCents)} still due`}</Words> : null}
       </View>
       {reviewNote ? <Banner tone="warning">{reviewNote}</Banner> : null}
-      <PurchasedItems row={row} money={gate.money} />
+      <PurchasedItems row={row} currencyCode={gate.currencyCode} />
       <TicketActions title={customerNameOf(row)} {...actions} />
     </View>
   );

@@ -1,24 +1,30 @@
-import { sumCents } from '@/lib/sales/cents';
+import { isCfaFranc, payableCents } from '@/lib/money';
+import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { groupBy } from '@/lib/values/group-by';
 import { addQuantities, type OrderReportItem, type OrderReportRow } from './row';
 import { unitLabelOf } from './wording';
 
 /** The line of a return has no subtotal of its own; its goods come off the sales value. */
-export function productSalesLineValueCents({
-  metadata,
-  quantity,
-  subtotalCents,
-  unitPriceCents,
-}: OrderReportItem): number {
+export function productSalesLineValueCents(
+  { metadata, quantity, subtotalCents, unitPriceCents }: OrderReportItem,
+  currencyCode?: string | null,
+): number {
   const isUndone =
     metadata?.undo === true && metadata.chargedLineRefund !== true && quantity < 0 && subtotalCents === 0;
-  return isUndone && unitPriceCents ? Math.round(quantity * unitPriceCents) : subtotalCents;
+  if (!isUndone || !unitPriceCents) return subtotalCents;
+  const valueCents = payableCents(quantity * unitPriceCents, currencyCode);
+  // Of weighed goods that come back in parts, each part takes the francs that the others leave.
+  const givenCents = 0 - wholeCents(metadata.valueCents);
+  return isCfaFranc(currencyCode) && Math.abs(givenCents - valueCents) <= 100 ? givenCents : valueCents;
 }
 
 export type OrderReportLineRow = OrderReportItem & { rowKey: string; order: OrderReportRow };
 
 /** Goods of a cancelled sale were never sold. */
-export const buildLineItemRows = (orders: readonly OrderReportRow[]): OrderReportLineRow[] =>
+export const buildLineItemRows = (
+  orders: readonly OrderReportRow[],
+  currencyCode?: string | null,
+): OrderReportLineRow[] =>
   orders
     .filter(({ displayStatusKey }) => displayStatusKey !== 'cancelled')
     .sort((a, b) => (a.id < b.id ? -1 : 1))
@@ -27,7 +33,7 @@ export const buildLineItemRows = (orders: readonly OrderReportRow[]): OrderRepor
         ...item,
         order,
         rowKey: `${order.id}:${item.id}`,
-        subtotalCents: productSalesLineValueCents(item),
+        subtotalCents: productSalesLineValueCents(item, currencyCode),
       })),
     );
 
@@ -54,7 +60,7 @@ export function aggregateLineItemsByProduct(soldLines: readonly OrderReportItem[
       uomLabel: mixedUom ? 'Mixed' : (units[0]?.[0] ?? ''),
       /** Null when it was sold at several prices. */
       unitPriceCents: prices.length > 1 ? null : (prices[0] ?? null),
-      salesCents: sumCents(lines, productSalesLineValueCents),
+      salesCents: sumCents(lines, (line) => productSalesLineValueCents(line)),
       orderCount: new Set(lines.map((line) => line.orderId)).size,
       lineCount: lines.length,
     };
