@@ -1,4 +1,5 @@
 import { entries, get, promisifyRequest, setMany, type UseStore } from 'idb-keyval';
+import { nextTask } from '../next-task';
 
 // Chromium writes local storage to the disk up to a minute late, and a power cut takes that minute with it: what was rung
 // up last, or a photo that waits for the network. So each key's last change also stands in a log that is on the disk at once.
@@ -33,23 +34,31 @@ const log: UseStore = async (mode, work) => {
 
 const lastNumber = (storage: Storage) => Number(storage.getItem(NUMBER_KEY));
 
+const unwritten = new Map<string, Change | number>();
+
 /** After the change itself. Nobody waits for the log. */
 export function logChange(storage: Storage, key: string, value: string | null): void {
   if (typeof indexedDB === 'undefined') return;
   // A clock that was set back counts on.
   const number = Math.max(Date.now(), lastNumber(storage) + 1);
-  const warn = (error: unknown) => console.warn('[Storage] A power cut could now take this with it:', key, error);
+  if (unwritten.size === 0) nextTask(() => void write());
+  unwritten.set(key, { number, value }).set(NUMBER_KEY, number);
   try {
     storage.setItem(NUMBER_KEY, String(number));
-    setMany(
-      [
-        [key, { number, value } satisfies Change],
-        [NUMBER_KEY, number],
-      ],
-      log,
-    ).catch(warn);
+  } catch {
+    // Where there is no room for a number, the log is ahead, and says what local storage says.
+  }
+}
+
+/** What was changed at one go stands together: a session is never half one person's and half another's. */
+async function write(): Promise<void> {
+  const changes = [...unwritten];
+  unwritten.clear();
+  try {
+    await setMany(changes, log);
   } catch (error) {
-    warn(error);
+    const keys = changes.map(([key]) => key);
+    console.warn('[Storage] A power cut could now take this with it:', keys, error);
   }
 }
 
