@@ -911,6 +911,31 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Vitamin C (100pcs) waits: Say which unit the price is for.',
     ],
   ],
+  [
+    '94-contents-in-names.csv',
+    { catalog: [{ name: 'Asase batteries AA 4 pack', packFactor: 48 }] },
+    [
+      'Asase pads 10 pcs: piece 14, 27 in stock',
+      'Asase batteries AA 4 pack waits: Already in your catalog as “Asase batteries AA 4 pack” · same name and pack.',
+      'Nkunim vitamin 100mg x 1000: tin 90, 3 in stock',
+    ],
+  ],
+  [
+    '95-contents-beside-cartons.csv',
+    {},
+    [
+      'Obra tea 100 bags: carton of 24 1230, piece 55',
+      'Kanea candles 8 pcs: carton of 50 560, piece 12',
+      'Nkunim stock cubes 12x10g waits: Check the pack size, then apply the units.',
+    ],
+  ],
+  [
+    '96-shillings.txt',
+    {},
+    [
+      'This is a text, not a list. Put the prices in a column of their own: one product a line, its name, then a comma or a tab, then its price.',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

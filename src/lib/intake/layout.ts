@@ -352,7 +352,7 @@ function headerlessLayout(lines: readonly string[]): BulkCsvLayout | null {
 
 /** "Cocoa tin 400g - 55": words with a price at the end are no columns. */
 export function isPlainText(lines: readonly string[]): boolean {
-  const texts = lines.filter(isData);
+  const texts = lines.filter(isData).map((line) => line.replace(/\/[=-]\s*$/, ''));
   const priced = texts.filter((line) => {
     const isParted = /,(?!\d{3}(?!\d))/.test(line);
     const [, price = ''] =

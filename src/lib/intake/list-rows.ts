@@ -14,7 +14,7 @@ import {
   unitHint,
   wrapperRank,
 } from './packaging-text';
-import type { ProfileChoice } from './profile';
+import { type ProfileChoice, soldBy } from './profile';
 import { resolveRowPackaging } from './resolve-packaging';
 import { type BulkProductRow, createEmptyBulkRow, isBulkRowBlank, ownCurrency } from './row';
 import { type AmountUnits, inferNamePackaging, rowPackaging, unnamedUnits, withAmountUnits } from './row-packaging';
@@ -311,7 +311,11 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
     ...(packaging && { packaging }),
   };
   const hasPacks = options.profile !== 'single' && options.profile !== 'weighed';
-  const packed = packaging || !hasPacks ? row : inferNamePackaging(row);
+  const named = packaging || !hasPacks ? row : inferNamePackaging(row);
+  // "Pads 10 pcs" by the piece are one of what the name says.
+  const isOfUnit = Object.values(amounts.per).every((of) => !of || of === 'each' || isSameUnit(of, uom));
+  const isSoldSo = named !== row && uom !== '' && !isPackagingWrapperUnit(uom) && isOfUnit;
+  const packed = isSoldSo ? row : named;
   if (rowPackaging(packed).levels.length === 1) {
     const content = packed.packaging?.singleContent;
     const unit = unitHint((!packed.packaging || content) && !isPackInUnit ? singleUnit(cells, amounts) : '');
@@ -319,6 +323,7 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
       ...packed,
       ...(unit && { uom: unit }),
       ...(unit && packed.packaging && { packaging: { ...packed.packaging, singleUnit: unitName(unit) } }),
+      ...(isSoldSo && { packaging: { ...soldBy(unitName(uom)), source: 'name' as const } }),
     };
     return withOpenCount(single, said, amounts, cells('packaging') === '1');
   }

@@ -322,7 +322,8 @@ interface NamedPack {
 function readChunk(chunk: string, options: PackagingTextOptions): PackagingTextReading | null {
   const dozens = readDozens(chunk, options.unit);
   if (dozens) return dozens;
-  if (!chunk.includes('/')) return readSegment(chunk, options, false);
+  // "Batteries 4 pack" are four in a pack.
+  if (!chunk.includes('/')) return readSegment(chunk.replace(/^(\d+)\s*pack$/i, '$1 pcs'), options, false);
   const reading = /^[1-3]\s*\//.test(chunk) ? null : readSegment(chunk.replaceAll('/', 'x'), options, false);
   const content = reading?.candidates[0]?.structure.content;
   // "20/120mg" is what a tablet holds.

@@ -96,7 +96,8 @@ export function clearNeedsSellingUnitWhenNamed(packaging: BulkRowPackaging): Bul
   return packaging.text.trim() && !plan.error && plan.levels.length ? named : packaging;
 }
 
-const single = (unit: string): BulkRowPackaging => ({
+/** In one unit, whatever the name counts. */
+export const soldBy = (unit: string): BulkRowPackaging => ({
   text: '',
   outerUnit: 'Piece',
   singleUnit: unit,
@@ -109,7 +110,7 @@ function weighedPackaging(row: BulkProductRow): BulkRowPackaging {
   const unit = explicitWeighedSellingUnit(row);
   return {
     ...(unit
-      ? single(unit)
+      ? soldBy(unit)
       : { text: '', outerUnit: 'Piece', singleUnit: '', confirmed: false, needsSellingUnit: true }),
     ...(size && { singleContent: size, generatedFromName: size, source: 'name' as const }),
   };
@@ -123,5 +124,5 @@ export function settleRowPackagingForProfile(row: BulkProductRow, profile: Profi
   if (profile !== 'single' && profile !== 'weighed') return inferNamePackaging(row);
   if (packaging && hasExplicitPackagingImport(row))
     return { ...row, packaging: { ...packaging, confirmed: false, autoConfirmed: false } };
-  return repacked(row, profile === 'single' ? single(unitName(row.uom || 'Piece')) : weighedPackaging(row));
+  return repacked(row, profile === 'single' ? soldBy(unitName(row.uom || 'Piece')) : weighedPackaging(row));
 }

@@ -108,6 +108,10 @@ const isDiscount = (ratio: number | null, { levels }: PackagingPlan) =>
     return ratio < count && ratio >= (count * 2) / 3;
   });
 
+/** "Tea 100 bags" tells what is in each of the boxes that a column counts in a carton. */
+const isInside = ({ source, plan }: PackagingReadingCandidate) =>
+  source === 'name' && !plan.content && plan.levels.length === 2;
+
 /**
  * Weighs what a line's packaging column, name and prices say of its pack. What the prices confirm needs nobody's look;
  * where the sources disagree the merchant decides, with the other readings at hand. A pack that only the name tells is
@@ -154,7 +158,11 @@ export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | u
   if (adopted.source === 'name' && !cell && matches === undefined) return undefined;
 
   const signature = planSignature(adopted.plan);
-  const others = all.filter(({ plan }) => planSignature(plan) !== signature);
+  const isPriced = ({ plan }: PackagingReadingCandidate) =>
+    isPriceOfPack(price ?? '', unitPrice ?? '', plan.levels[0]?.factor ?? 1);
+  const speaksFor = (other: PackagingReadingCandidate) =>
+    adopted.source !== 'column' || !isInside(other) || isPriced(other);
+  const others = all.filter((other) => planSignature(other.plan) !== signature && speaksFor(other));
   const seconded = all.some(({ source, plan }) => source !== adopted.source && planSignature(plan) === signature);
   const contradicted = !seconded && others.some(({ source }) => source !== adopted.source);
   const issues = [
