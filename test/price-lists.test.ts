@@ -936,6 +936,12 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'This is a text, not a list. Put the prices in a column of their own: one product a line, its name, then a comma or a tab, then its price.',
     ],
   ],
+  ['97-bags-of-sachets.csv', {}, ['Densu water: bag of 30 12, piece 0.5, 2400 in stock']],
+  [
+    '98-quincaillerie.csv',
+    { currency: 'XOF' },
+    ['Pointes 80: kg 900, 12.5 in stock', 'Ciment 50kg: bag 4500, 200 in stock'],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -188,7 +188,20 @@ export const FIELDS = [
   {
     field: 'uom',
     label: 'Unit',
-    names: ['uom', 'unit', 'unit_of_measure', 'units', 'measure', 'um', 'u_m', 'u_o_m', 'unit_of_issue', 'unite'],
+    names: [
+      'uom',
+      'unit',
+      'unit_of_measure',
+      'units',
+      'measure',
+      'um',
+      'u_m',
+      'u_o_m',
+      'unit_of_issue',
+      'unit_type',
+      'unite',
+      'u',
+    ],
   },
   {
     field: 'opening_location',
