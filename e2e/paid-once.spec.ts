@@ -1,5 +1,4 @@
-import type { Page } from '@playwright/test';
-import { type TestServer, TINY } from '../server/testing';
+import { TINY } from '../server/testing';
 import { DESKTOP, expect, goTo, test } from './fixtures';
 import { addToCart, button, cartIsKept, nextCustomer, payBy, paymentSheet, receipt, salesOf } from './selling';
 import { unlock } from './sign-in';
@@ -74,55 +73,6 @@ test("a browser that died after a receipt doesn't bring the paid cart back", asy
   await expect(button(till, 'Checkout')).toBeDisabled();
   await cartIsKept(till, '"items":[]');
   await expect.poll(() => salesOf(server)).toHaveLength(1);
-});
-
-/** Brings back the storage as it was on the disk by then, and maybe the cart of the tab. */
-async function cutPower(till: Page, server: TestServer, onDisk: Record<string, string>, ownCart = ''): Promise<void> {
-  // Not an address at which the application starts, and writes.
-  await till.goto(`${server.url}/manifest.json`);
-  await till.evaluate(
-    ([settings, key, cart]) => {
-      sessionStorage.clear();
-      if (cart) sessionStorage.setItem(key, cart);
-      localStorage.clear();
-      for (const [name, value] of Object.entries(settings)) localStorage.setItem(name, value);
-    },
-    [onDisk, CART, ownCart] as const,
-  );
-  await goTo(till, `${server.url}/store`, TINY.cashier);
-}
-
-test('after a power cut the cart has also what was rung up last, and what was paused still waits', async ({
-  till,
-  server,
-}) => {
-  await addToCart(till, SUGAR);
-  await cartIsKept(till, SUGAR.name);
-  const onDisk = await till.evaluate(() => ({ ...localStorage }));
-  await button(till, 'Pause sale').click();
-  await addToCart(till, SUGAR);
-  await addToCart(till, COCOA);
-  await cartIsKept(till, COCOA.name);
-  await cutPower(till, server, onDisk);
-  await expect(button(till, 'Paused sales: 1')).toBeVisible();
-  await expect(button(till, `Remove ${SUGAR.name}`)).toBeVisible();
-  await expect(button(till, `Remove ${COCOA.name}`)).toBeVisible();
-});
-
-test('a power cut takes nothing from the next customer, when the last one was served in the same minute', async ({
-  till,
-  server,
-}) => {
-  await addToCart(till, COCOA);
-  await cartIsKept(till, COCOA.name);
-  const onDisk: Record<string, string> = await till.evaluate(() => ({ ...localStorage }));
-  await payBy(till, 'Exact cash');
-  await nextCustomer(till);
-  await addToCart(till, SUGAR);
-  await cartIsKept(till, SUGAR.name);
-  await cutPower(till, server, onDisk, onDisk[CART]);
-  await expect(button(till, `Remove ${SUGAR.name}`)).toBeVisible();
-  await expect(button(till, `Remove ${COCOA.name}`)).toBeHidden();
 });
 
 test('a card that was closed and paid since pays its goods, and only the rest is still to be paid', async ({

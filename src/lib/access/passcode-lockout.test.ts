@@ -68,8 +68,7 @@ it('clears every identity of a person in both scopes', async () => {
       await recordPasscodeFailure(passcodeLockKey(scope, identity));
     }
   }
-  // Each with its copy on disk.
-  expect(await keyValueStore.getAllKeys()).toHaveLength(others.length + 12);
+  expect(await keyValueStore.getAllKeys()).toHaveLength(others.length + 6);
   await clearPasscodeLocksFor(who);
   expect(await keyValueStore.getAllKeys()).toEqual(others);
 });

@@ -1,7 +1,6 @@
 import { createKeyedQueue } from '@/lib/async/keyed-queue';
 import { normalizePhoneDigits } from '@/lib/countries/phone';
 import { isRecord } from '@/lib/values/guards';
-import { textFile } from '@/platform/files/files';
 import { keyValueStore } from '@/platform/storage/key-value';
 
 /**
@@ -75,14 +74,10 @@ export function applyLockFailure(record: LockRecord | null, now: number): LockRe
   };
 }
 
-/** A browser writes its key-value store to disk seconds later, and one that is killed before forgets the lock. */
-const copyOnDisk = (key: string) => textFile('documents', `${key.replace(/[^\w-]/g, '_')}.json`);
-
 async function readRecord(key: string, now: number): Promise<LockRecord | null> {
-  const [kept, copy] = await Promise.all([keyValueStore.getItem(key), copyOnDisk(key).read()].map(parseRecord));
-  const record = (copy?.lastFailureAt ?? 0) > (kept?.lastFailureAt ?? 0) ? copy : kept;
+  const record = await parseRecord(keyValueStore.getItem(key));
   // Begun by a clock that was fast and has been set right since, a lock of a minute would last for days.
-  return record && (record.lastFailureAt ?? 0) > now ? { ...record, lockedUntil: null } : (record ?? null);
+  return record && (record.lastFailureAt ?? 0) > now ? { ...record, lockedUntil: null } : record;
 }
 
 async function parseRecord(text: Promise<string | null>): Promise<LockRecord | null> {
@@ -111,9 +106,8 @@ export async function recordPasscodeFailure(key: string | null, now = Date.now()
   if (!key) return 0;
   return inTurn(key, async () => {
     const record = applyLockFailure(await readRecord(key, now), now);
-    const text = JSON.stringify(record);
     // Stored or not, the person hears of the lock that this failure started.
-    await Promise.allSettled([keyValueStore.setItem(key, text), copyOnDisk(key).write(text)]);
+    await keyValueStore.setItem(key, JSON.stringify(record)).catch(() => {});
     return lockRemainingMs(record, now);
   });
 }
@@ -121,7 +115,7 @@ export async function recordPasscodeFailure(key: string | null, now = Date.now()
 export async function clearPasscodeLock(key: string | null): Promise<void> {
   if (!key) return;
   try {
-    await inTurn(key, () => Promise.all([keyValueStore.removeItem(key), copyOnDisk(key).remove()]));
+    await inTurn(key, () => keyValueStore.removeItem(key));
   } catch {
     // The record then fades by itself.
   }

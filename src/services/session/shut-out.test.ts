@@ -77,15 +77,6 @@ describe('somebody who was suspended', () => {
   });
 });
 
-it('keeps a lock-out that the browser had not yet written to disk', async () => {
-  await signInAt(storeId);
-  await session().logout();
-  for (let guess = 0; guess < 3; guess++) await signInOffline({ ...cashier, passcode: '000001' });
-  const keys = await keyValueStore.getAllKeys();
-  await keyValueStore.multiRemove(keys.filter((key) => key.startsWith('passcode-lockout:')));
-  expect(await signInOffline(cashier)).toMatchObject({ refused: 'locked' });
-});
-
 it('does not store a profile that arrives after somebody else has signed in', async () => {
   await signInAt(storeId);
   till.server.faults.next('/auth/profile', { kind: 'slow', ms: 1500 });
