@@ -86,7 +86,8 @@ export function adjustCents(start: number | null, op: PriceOp, currency?: string
 
 function startOf(row: BulkUnitRow, { editor, startValue }: ReviewOptions) {
   const isPublic = editor === 'book' && (startValue === 'public' || row.current_cents === null);
-  const cents = isPublic ? row.public_cents : row.current_cents;
+  // A product that nobody has priced yet costs 0. Worked out from that, partners would have it free for good.
+  const cents = isPublic ? row.public_cents || null : row.current_cents;
   const fallback = isPublic && startValue !== 'public' && cents !== null;
   return { cents, isPublic: isPublic && cents !== null, fallback };
 }

@@ -122,6 +122,14 @@ test('a book’s price that starts from the public one is saved only while that 
   expect(toSaveChanges(review)).toMatchObject([{ sell_price_cents: 450, expected_public_token: 'public' }]);
 });
 
+test('a product without a price yet isn’t free in a price book', () => {
+  const rows = [unit({ current_cents: null, public_cents: 0 })];
+  const op: PriceOp = { kind: 'percent', direction: 'decrease', percent: 10 };
+  const typed = (manual: ReadonlyMap<string, number>) =>
+    buildReviewRows(rows, op, { editor: 'book', manual, excluded: new Set() }).map(({ state }) => state);
+  expect([typed(new Map()), typed(new Map([['p:piece', 700]]))]).toEqual([['invalid'], ['changed']]);
+});
+
 test('picks up to a thousand products, and never a part of a page', () => {
   const full = addMany([], ids(1000)).selection;
   expect(togglePick(full, 'more')).toBe(full);
