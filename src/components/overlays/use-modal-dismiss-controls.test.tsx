@@ -171,13 +171,18 @@ describe("the browser's Back", () => {
     expect(location.search).toBe('?filter=own');
   });
 
-  it('finds a busy modal again', async () => {
+  it.each([
+    ['', () => null],
+    [', also one in which a payment waits for its answer', () => open({ closeOnBrowserBack: false })],
+  ])('finds a busy modal again%s', async (_which, wait) => {
     const { onDismiss, unmount } = open({ disabled: true });
+    const payment = wait();
     const held = history.state;
     history.back();
     await waitFor(() => expect(history.state).toEqual(PAGE));
     await waitFor(() => expect(history.state).toEqual(held));
     expect(onDismiss).not.toHaveBeenCalled();
+    payment?.unmount();
     unmount();
   });
 });

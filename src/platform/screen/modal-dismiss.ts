@@ -21,6 +21,7 @@ const STEP_LIMIT_MS = 2000;
 const CLOSING_MS = 20;
 
 const open: HeldModal[] = [];
+const topForBack = () => open.findLast((modal) => modal.closeOnBrowserBack);
 /**
  * Held pages under which a modal was open already, and those of which a Back has taken the entry while they ask: each
  * takes one when it is the topmost again.
@@ -100,10 +101,10 @@ function endRouterStep(): void {
 
 /** A modal that stays open without its entry needs one for the next Back. */
 function keepEntryOfTop(): void {
-  const top = open.at(-1);
-  if (!top?.closeOnBrowserBack) return;
+  const top = topForBack();
+  if (!top) return;
   setTimeout(() => {
-    if (open.at(-1) === top && currentModal() !== top.id) takeEntry(top.id);
+    if (topForBack() === top && currentModal() !== top.id) takeEntry(top.id);
   }, VACANT_MS);
 }
 
@@ -182,7 +183,7 @@ function onPopState(event: PopStateEvent): void {
     else endRouterStep();
     return;
   }
-  const top = open.findLast((modal) => modal.closeOnBrowserBack);
+  const top = topForBack();
   if (vacant && landedOn !== vacant.id) {
     // A step back right after a modal has closed only left its entry; the page it was meant for lies one further.
     keepVacantEntry();
