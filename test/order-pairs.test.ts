@@ -12,7 +12,7 @@ import { changeOrderStage, markOrderDelivered } from '@/services/orders/stages';
 import { listCustomerDebtLines, recordCustomerSettlement } from '@/services/receivables';
 import { loadMoneyIn } from '@/services/reports/money-in';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
-import { cocoaFor, readSale, sell, withOpenTill } from '@/services/sales/testing';
+import { CHEQUE, cocoaFor, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -472,4 +472,19 @@ it('a payment stays with its sale when two tills take back the same goods', asyn
   for (const at of [one, two, two, one, two]) await at(sync);
   const paid = server().store.having('payment_allocations', 'sale_id', order.id);
   expect(paid).toMatchObject([{ status: 'applied', amount_cents: 2 * TIN }]);
+});
+
+it('no drawer lacks the cash beside a cheque that went back with a void, when the sale stands', async () => {
+  const [one, two] = [await openTill(server(), 'till0'), await openTill(server(), 'till1')];
+  const order = await one(async () => {
+    const cash = { isPartial: true, splitCashReceivedCents: 800, salePaidCents: 800 };
+    const id = await sell(cocoaFor(2 * TIN, 'cheque', 1200, { chequeDetails: CHEQUE, ...cash }));
+    await sync();
+    return { id, customerId: TINY.customerId, productId: TINY.products[0].id };
+  });
+  await two(sync);
+  await one(() => undo(order, 'return_some', 'cash').then(sync));
+  expect(await two(() => voidTransaction(order.id))).toMatchObject({ toGiveBackCents: 800 });
+  await two(sync);
+  expect(await two(() => sync().then(() => drawerOf(order)))).toEqual({ in: 800, out: 800 });
 });

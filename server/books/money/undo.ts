@@ -345,6 +345,12 @@ export function notePaidBackByCancel(write: Writer, store: Store, sale: Row, pai
   write.derive('sales', { id: sale.id, before_close });
 }
 
+/** What a cheque sale takes at once is the cash beside the cheque. */
+const PAID_BACK_BY = new Map<unknown, string>([
+  ['mobile_money', 'momo'],
+  ['cheque', 'cash'],
+]);
+
 /** A void lists no money: it gives back what the sale had taken. */
 export function notePaidBackByVoid(
   write: Writer,
@@ -352,7 +358,7 @@ export function notePaidBackByVoid(
   sale: Row,
   { at, by, cents }: { at: string; by: Json; cents: number },
 ): void {
-  const method = sale.payment_method === 'mobile_money' ? 'momo' : String(sale.payment_method);
+  const method = PAID_BACK_BY.get(sale.payment_method) ?? String(sale.payment_method);
   const record = { undoLegs: { money: [{ kind: 'refund', method, amountCents: cents }] }, refundLabel: 'Sale voided' };
   notePaidBack(write, store, sale, { id: stableUuidFromSeed(`vesk:void-paid-back:${sale.id}`), at, by, record });
 }
