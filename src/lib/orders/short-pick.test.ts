@@ -24,10 +24,20 @@ it.each<[string, object, Record<string, number>, number[]]>([
   expect([quote.shortSupplyGoodsCents, quote.shortSupplyShippingCents, quote.refundCents, quote.remainingDueCents]).toEqual(figures);
 });
 
-it('takes whole francs off for what was weighed short', () => {
-  const [sale, items] = [{ total_cents: 150_000 }, [{ id: 'a', quantity: 2, subtotal_cents: 150_000 }]];
-  const supply = [{ itemId: 'a', fulfilledSelectedQuantity: 1.85 }];
-  expect(quoteShortPick(sale, items, supply, 'XOF').remainingDueCents).toBe(138_800);
+it.each([
+  [150_000, 0, 1.85, 138_800 + 211_400],
+  [250_000, 72_600, 1.8, 371_100],
+])('what was weighed short takes whole francs off %i, less a coupon of %i', (cents, discount_cents, supplied, due) => {
+  const items = [
+    { id: 'a', quantity: 2, subtotal_cents: cents },
+    { id: 'b', quantity: 1.75, subtotal_cents: 234_200 },
+  ];
+  const supply = [
+    { itemId: 'a', fulfilledSelectedQuantity: supplied },
+    { itemId: 'b', fulfilledSelectedQuantity: 1.58 },
+  ];
+  const sale = { total_cents: cents + 234_200 - discount_cents, discount_cents };
+  expect(quoteShortPick(sale, items, supply, 'XOF').remainingDueCents).toBe(due);
 });
 
 const PAID = { buyerPaid: true, storeFundsState: 'paid_out', customerId: 'c', customerName: 'Ama' };

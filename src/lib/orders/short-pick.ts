@@ -1,7 +1,7 @@
 import { roundBaseQuantity } from '@/lib/quantities/base';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
 import { creditAppliedCentsFromMetadata } from '@/lib/sales/part-paid';
-import { nextShareCents } from '@/lib/sales/undo/goods';
+import { nextShareCents, spreadCents } from '@/lib/sales/undo/goods';
 import { numberOr, readRecord } from '@/lib/values/server-row';
 import { trimmedText, wordOf } from '@/lib/values/words';
 
@@ -54,13 +54,16 @@ export function quoteShortPick(
   supply: readonly SupplyLine[],
   currencyCode: string | null | undefined,
 ) {
-  const decided = items.map((item) => decideLine(item, supply, currencyCode));
-  const lines = decided.map(({ line }) => line);
+  const lines = items.map((item) => decideLine(item, supply));
   const anythingShips = suppliesAnything(lines);
-  const shortCents = sumCents(decided, (one) => one.shortCents);
-  const goodsCents = sumCents(items, (item) => wholeCents(item.subtotal_cents));
-  const discountShare = nextShareCents(wholeCents(sale.discount_cents), goodsCents, 0, shortCents, currencyCode);
-  const shortSupplyGoodsCents = wholeCents(shortCents - discountShare);
+  const subtotals = items.map((item) => wholeCents(item.subtotal_cents));
+  const goodsCents = wholeCents(sumCents(subtotals, (cents) => cents) - wholeCents(sale.discount_cents));
+  // As “Undo sale” takes them off: what is supplied is rounded, as at the till.
+  const values = spreadCents(goodsCents, subtotals, currencyCode);
+  const shortSupplyGoodsCents = sumCents(lines, (line) => {
+    const { fulfilledSelectedQuantity: supplied, unavailableSelectedQuantity: missing } = line;
+    return nextShareCents(values[lines.indexOf(line)] ?? 0, supplied + missing, supplied, missing, currencyCode);
+  });
   const shortSupplyShippingCents = anythingShips ? 0 : wholeCents(sale.shipping_cents);
 
   const reducedCents = wholeCents(wholeCents(sale.total_cents) - shortSupplyGoodsCents - shortSupplyShippingCents);
@@ -90,23 +93,19 @@ function paidCentsOf(sale: Columns): number {
   return Math.min(total, wholeCents(sale.amount_paid_cents) + creditAppliedCentsFromMetadata(readRecord(sale.source)));
 }
 
-function decideLine(item: Columns, supply: readonly SupplyLine[], currencyCode: string | null | undefined) {
+function decideLine(item: Columns, supply: readonly SupplyLine[]) {
   const ordered = orderedQuantityOf({ selectedQuantity: item.selected_quantity, quantity: item.quantity });
   const said = supply.find(({ itemId }) => itemId === item.id);
   const supplied = said ? withinOrdered(numberOr(said.fulfilledSelectedQuantity, 0), ordered) : ordered;
   const unavailable = roundBaseQuantity(ordered - supplied);
   const factor = numberOr(item.conversion_factor, 0) || 1;
   return {
-    // What is supplied is rounded, as at the till.
-    shortCents: nextShareCents(wholeCents(item.subtotal_cents), ordered, supplied, unavailable, currencyCode),
-    line: {
-      itemId: String(item.id),
-      fulfilledSelectedQuantity: supplied,
-      unavailableSelectedQuantity: unavailable,
-      fulfilledBaseQuantity: roundBaseQuantity(supplied * factor),
-      unavailableBaseQuantity: roundBaseQuantity(unavailable * factor),
-      shortReason: unavailable > 0 ? (trimmedText(said?.shortReason) ?? DEFAULT_SHORT_REASON) : null,
-    },
+    itemId: String(item.id),
+    fulfilledSelectedQuantity: supplied,
+    unavailableSelectedQuantity: unavailable,
+    fulfilledBaseQuantity: roundBaseQuantity(supplied * factor),
+    unavailableBaseQuantity: roundBaseQuantity(unavailable * factor),
+    shortReason: unavailable > 0 ? (trimmedText(said?.shortReason) ?? DEFAULT_SHORT_REASON) : null,
   };
 }
 
