@@ -942,6 +942,11 @@ test.each<[file: string, person: Person, lines: string[]]>([
     { currency: 'XOF' },
     ['Pointes 80: kg 900, 12.5 in stock', 'Ciment 50kg: bag 4500, 200 in stock'],
   ],
+  [
+    '99-box-weights.csv',
+    {},
+    ['Densu chicken thighs: box of 10 400, kg 42, 120 in stock', 'Densu mackerel: box of 20 760, kg 40, 160 in stock'],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

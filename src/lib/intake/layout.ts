@@ -22,7 +22,7 @@ import {
   unitInAmount,
   unitNamedBy,
 } from './headings';
-import { readPackagingText } from './packaging-text';
+import { isPackagingMeasureUnit, isPackagingWrapperUnit, readPackagingText } from './packaging-text';
 
 // What the columns of a product list hold.
 
@@ -612,4 +612,16 @@ export function readNumericUnitColumns(
       : { ...column, field: target, match: 'numeric' };
   }
   return read;
+}
+
+/** Beside a price per carton and one per kilogram, "Weight" is what a carton holds. */
+export function readPackWeights(layout: BulkCsvLayout, columns: readonly BulkCsvColumn[]): BulkCsvColumn[] {
+  const unitOf = (field: ColumnField) =>
+    layout.units[columns.find((column) => column.field === field)?.index ?? -1] ?? '';
+  const isSoldBoth = isPackagingWrapperUnit(unitOf('price')) && isPackagingMeasureUnit(unitOf('unit_price'));
+  const isWeight = ({ field, header }: BulkCsvColumn) =>
+    ['skip', 'size'].includes(field) && /(^|_)(weight|poids)(_|$)/.test(normalizeHeader(header));
+  const weight = columns.find(isWeight);
+  if (!isSoldBoth || !weight || columns.some(({ field }) => field === 'packaging')) return [...columns];
+  return columns.map((column) => (column === weight ? { ...column, field: 'packaging', match: 'header' } : column));
 }

@@ -25,6 +25,7 @@ import {
   markOpenColumns,
   readInvoiceCosts,
   readNumericUnitColumns,
+  readPackWeights,
   resolveLayout,
   stackBlocks,
   suggestSimilarHeaders,
@@ -286,7 +287,7 @@ export function sniffBulkProductsCsv(text: string, options: { headerMode?: Heade
     columns: markOpenColumns(
       rawLines,
       layout,
-      readInvoiceCosts(rawLines, layout, readNumericUnitColumns(rawLines, layout, suggested)),
+      readInvoiceCosts(rawLines, layout, readPackWeights(layout, readNumericUnitColumns(rawLines, layout, suggested))),
     ),
   };
 }
