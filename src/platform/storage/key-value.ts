@@ -60,3 +60,6 @@ export const keyValueStore: KeyValueStore = {
   },
   wasRestored: (key) => restored?.has(key) ?? false,
 };
+
+// The first look begins while the page still loads, so that its start doesn't wait for it.
+keyValueStore.getItem('').catch(() => {});
