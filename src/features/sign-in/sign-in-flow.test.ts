@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setApiBaseUrlForTests } from '@/constants/api';
+import { getLocalDb } from '@/db';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { readPendingStoreLogin } from '@/lib/session/sign-in-handoff';
 import { restoreStoreStateForUser } from '@/services/session/open-outlet';
@@ -143,6 +144,15 @@ describe('after signing in', () => {
     expect(session()).toMatchObject({ isAuthenticated: true, selectedStore: null, currentStoreId: null });
     // Nor does a reload open one.
     expect(await restoreStoreStateForUser(owner.id)).toMatchObject({ currentStoreId: null });
+  });
+
+  it('an owner gets in also where this device can’t read its storage', async () => {
+    await signInAt(storeId, owner);
+    await session().logout();
+    till.addSecondOutlet(owner.id, 'owner');
+    vi.spyOn(await getLocalDb(), 'getFirstAsync').mockRejectedValue(new Error('disk I/O error'));
+    await signIn(owner);
+    expect(till.visited).toEqual(['/merchant']);
   });
 
   it('somebody without an outlet has the Control Centre to create one', async () => {

@@ -37,7 +37,8 @@ export async function signInOnline(
     }
     await login(phone, passcode, home.storeId, signal);
     // It only lent the session its place. A reload would download it, and open it unasked.
-    if (!(await getBootstrapMetadata(home.storeId))) await closeForbiddenOutlet(home.storeId);
+    const copy = await getBootstrapMetadata(home.storeId).catch(() => 'unreadable');
+    if (!copy) await closeForbiddenOutlet(home.storeId);
     await closeOpenOutlet();
     return 'control-centre';
   }
