@@ -112,6 +112,7 @@ it('tells a manager the money of a catalog that only another outlet sells from',
   const { products: listed } = await manager.get(`${at}/catalog`);
   const moneyOf = (id: string) => listed.find((product: StoreRow) => product.id === id)?.currency_code;
   expect([cocoa, soap].map(({ id }) => moneyOf(id))).toEqual(['GHS', 'XOF']);
+  expect((await manager.get(`${at}/products/${soap.id}`)).product.currency_code).toBe('XOF');
 });
 
 it('lists a product at an outlet with a price of its own, which is the base unit’s there', async () => {

@@ -29,15 +29,16 @@ export function useOutletPlace(storeId: string | null | undefined): Place | null
   return outlet ? placeOf(outlet) : null;
 }
 
-/** For a catalog's product: the first outlet that lists it, else the first of its organisation. Null for an outlet's own. */
+/** For a catalog's product: the first outlet that lists it, else the first of its organisation, in the catalog's money. Null for an outlet's own. */
 export function useProductPlace(
   context: ProductContext | null,
   listings: readonly { store_id: string; listed: boolean }[] = [],
+  currencyCode?: string | null,
 ): Place | null {
   const outlets = useOutletPlaces();
   if (context?.kind !== 'catalog') return null;
   const { store_id: listedAt } = listings.find(({ listed }) => listed) ?? {};
   const outlet =
     outlets?.find(({ id }) => id === listedAt) ?? outlets?.find(({ merchantId }) => merchantId === context.merchantId);
-  return outlet ? placeOf(outlet) : null;
+  return outlet ? placeOf(currencyCode ? { ...outlet, currencyCode } : outlet) : null;
 }

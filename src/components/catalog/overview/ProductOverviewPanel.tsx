@@ -37,7 +37,7 @@ export function ProductOverviewPanel({
   const { canUpdateProduct, canManageOutletUnits } = useProductWorkspacePermissions(context, model);
   const { isOnline } = useNetworkStatus();
   const [isBusy, setIsBusy] = useState(false);
-  const place = useProductPlace(context, model?.listings);
+  const place = useProductPlace(context, model?.listings, model?.product.currency_code);
   if (!model) return <OverviewWait {...overview} />;
 
   const { banner, packaging, units } = buildOverviewModel(model, {

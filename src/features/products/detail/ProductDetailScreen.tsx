@@ -69,7 +69,8 @@ export function ProductDetailScreen({
   const access = usePermission();
   const page = useProductPage(context, productId);
   const granted = useProductWorkspacePermissions(context, page.data?.model);
-  const place = useProductPlace(context, page.data?.model.listings);
+  const { listings, product } = page.data?.model ?? {};
+  const place = useProductPlace(context, listings, product?.currency_code);
   const workspaceMode = useWorkspaceModeStore((workspace) => workspace.mode);
   const [sheet, openSheet] = useState<SheetName | null>(null);
 

@@ -57,7 +57,7 @@ function ProductUnits({ productId, context, editor, goBack }: ProductUnitsProps)
   const { can, loading } = usePermission();
   const [way, setWay] = useState<'editor' | 'guided'>('editor');
   const units = useEditableUnits(productId, context, way);
-  const place = useProductPlace(context, units.data?.listings);
+  const place = useProductPlace(context, units.data?.listings, units.data?.currencyCode);
 
   function confirmSave({ status }: TierSaveResult) {
     if (status === 'queued_offline') showAlert('Saved', TIER_SAVE_QUEUED_OFFLINE_MSG);

@@ -9,6 +9,8 @@ export interface WorkspaceProduct {
   id: string;
   merchant_id: string | null;
   catalog_id: string | null;
+  /** The catalog's, where the server tells it. */
+  currency_code?: string | null;
   name: string;
   sku: string | null;
   barcode: string | null;

@@ -15,6 +15,7 @@ export function readWorkspaceProduct(row: ServerRow): WorkspaceProduct {
     id: text(row.id) ?? '',
     merchant_id: text(row.merchant_id),
     catalog_id: text(row.catalog_id),
+    currency_code: text(row.currency_code),
     name: text(row.name) ?? '',
     sku: text(row.sku),
     barcode: text(row.barcode),

@@ -44,6 +44,7 @@ export interface EditableUnits extends StoredUnits {
   permissions?: ProductWorkspacePermissions;
   /** Of a catalog's product. */
   listings?: readonly OutletListing[];
+  currencyCode?: string | null;
 }
 
 export function loadEditableUnits(productId: string, context: Context): Promise<EditableUnits> {
@@ -84,6 +85,7 @@ async function loadFromCatalog(productId: string, { merchantId, catalogId }: Cat
     outletPrices: new Map(),
     permissions: mapDetailPermissions(permissions),
     listings,
+    currencyCode: filledText(product.currency_code),
   };
 }
 
