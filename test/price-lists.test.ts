@@ -14,7 +14,7 @@ import { applyRowUnits, canApplyUnitsInBulk, withPackText } from '@/lib/intake/u
 
 interface Person {
   /** Answers to what the list leaves open. */
-  answers?: Pick<IntakeImportOptions, keyof AmountUnits>;
+  answers?: Pick<IntakeImportOptions, keyof AmountUnits | 'points'>;
   /** Typed where a row asks how many are in its carton. */
   count?: string;
   /** The outlet's. */
@@ -826,6 +826,15 @@ test.each<[file: string, person: Person, lines: string[]]>([
     {},
     [
       'Densu rice 50kg waits: The list says 1.250. Type the price: 1250 or 1.25?',
+      'Kanea fan: piece 450, 2 in stock',
+      'Eko bread: piece 7.5, 20 in stock',
+    ],
+  ],
+  [
+    '82-points-between-thousands.csv',
+    { answers: { points: 'thousands' } },
+    [
+      'Densu rice 50kg: piece 1250, 3 in stock',
       'Kanea fan: piece 450, 2 in stock',
       'Eko bread: piece 7.5, 20 in stock',
     ],

@@ -66,6 +66,8 @@ export interface BulkParseResult {
   leftOut?: LeftOutLine[];
   /** For each amount of a pack whose unit the list leaves open, the first product to ask by, also once it is answered. */
   unnamed?: LineReader['unnamed'];
+  /** The first amount like "1.250", which may be more than a thousand or one and a quarter. */
+  pointed?: string;
   /** What the list says nothing of. */
   lacks?: SaidKind[];
 }
@@ -153,7 +155,7 @@ function lackedBy(layout: BulkCsvLayout, lines: readonly string[]): SaidKind[] {
 
 function finished(
   read: BulkProductRow[],
-  { layout, lines, shortened, options, leftOut, unnamed }: Reader,
+  { layout, lines, shortened, options, leftOut, unnamed, pointed }: Reader,
 ): BulkParseResult {
   const joined = joinUnitLines(tellSizesApart(read));
   const rows = options.keepInvalidRows ? joined : joined.filter(isBulkRowValid);
@@ -170,6 +172,7 @@ function finished(
     lacks: lackedBy(layout, lines),
     ...(leftOut.length && { leftOut }),
     ...(Object.keys(unnamed).length && { unnamed }),
+    ...(pointed && { pointed }),
   };
 }
 

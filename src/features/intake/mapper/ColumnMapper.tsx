@@ -38,7 +38,7 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
     useWorkbenchState(({ businessProfile }) => businessProfile),
     wizard.profile,
   );
-  const { analysis, preview, progress, unnamed } = useUploadPreview(selection);
+  const { analysis, preview, progress, unnamed, pointed } = useUploadPreview(selection);
   const hasMore = mapperFieldsForProfile(profile, canAdjustStock).more.length > 0;
   const { fields, options, sniff, settled = [] } = selection;
   const issues = bulkMappingIssues(fields, sniff.columns, settled);
@@ -126,6 +126,7 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
           <Questions
             analysis={analysis}
             unnamed={unnamed}
+            pointed={pointed}
             options={options}
             canAdjustStock={canAdjustStock}
             onChoose={(choice) => change({ options: { ...options, ...choice } })}
@@ -179,13 +180,14 @@ export function ColumnMapper({ selection, onAdded }: ColumnMapperProps) {
 interface QuestionsProps {
   analysis: BulkCsvAnalysis;
   unnamed: UploadPreview['unnamed'];
+  pointed: UploadPreview['pointed'];
   options: IntakeImportOptions;
   canAdjustStock: boolean;
   onChoose: (options: Partial<IntakeImportOptions>) => void;
 }
 
 /** What only the person knows about the list. Each is asked only where the list leaves it open. */
-function Questions({ analysis, unnamed, options, canAdjustStock, onChoose }: QuestionsProps) {
+function Questions({ analysis, unnamed, pointed, options, canAdjustStock, onChoose }: QuestionsProps) {
   const { packaging, placeholderQuantity } = analysis;
   const { columnTrust = 'suspect', ignoreQuantity = true } = options;
   const units = (['priceUnit', 'costUnit', ...(canAdjustStock ? ['stockUnit' as const] : [])] as const).flatMap(
@@ -211,6 +213,23 @@ function Questions({ analysis, unnamed, options, canAdjustStock, onChoose }: Que
           answers={[
             ['No, leave quantities out', ignoreQuantity, () => onChoose({ ignoreQuantity: true })],
             ['Yes, add it', !ignoreQuantity, () => onChoose({ ignoreQuantity: false })],
+          ]}
+        />
+      ) : null}
+      {pointed ? (
+        <Question
+          title={`How are amounts like ${pointed} meant?`}
+          answers={[
+            [
+              `${formatCount(Number(pointed) * 1000)}: the point parts thousands`,
+              options.points === 'thousands',
+              () => onChoose({ points: 'thousands' }),
+            ],
+            [
+              `${Number(pointed)}: the point parts decimals`,
+              options.points === 'decimals',
+              () => onChoose({ points: 'decimals' }),
+            ],
           ]}
         />
       ) : null}

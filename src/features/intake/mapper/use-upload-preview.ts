@@ -23,6 +23,7 @@ export interface UploadPreview {
   progress: PreviewProgress | null;
   /** Of the last reading, also while the next one is under way. */
   unnamed: NonNullable<BulkParseResult['unnamed']>;
+  pointed: BulkParseResult['pointed'];
 }
 
 const MOST_KEPT = 4;
@@ -108,5 +109,5 @@ export function useUploadPreview(selection: IntakeCsvSelection | null): UploadPr
   }, [latest, analysis]);
   // Added by the choices from before, a list would bring other prices than those that stand here.
   const preview = read && read.of === selection ? read.result : null;
-  return { analysis, preview, progress, unnamed: read?.result.unnamed ?? {} };
+  return { analysis, preview, progress, unnamed: read?.result.unnamed ?? {}, pointed: read?.result.pointed };
 }
