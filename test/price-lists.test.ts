@@ -845,6 +845,11 @@ test.each<[file: string, person: Person, lines: string[]]>([
     ['Sukuu milk: piece 55, cost 48, 12 in stock', 'Kanea television: piece 1300, cost 1150, 1 in stock'],
   ],
   [
+    '83-three-decimals.csv',
+    { currency: 'XOF' },
+    ['Sukuu milk: piece 55, cost 48, 12 in stock', 'Kanea television: piece 1300, cost 1150, 1 in stock'],
+  ],
+  [
     '84-naira-without-headings.txt',
     { currency: 'NGN' },
     ['Eko flour: piece 52000', 'Eko sugar: piece 71500', 'Eko salt: piece 950'],

@@ -171,9 +171,9 @@ export function parseNumericCell(cell: string | null | undefined, currency?: str
 export const plainNumber = (value: number): string => String(Number(value.toFixed(6)));
 
 /** An amount as digits and a point. What is none, or isn't the outlet's money, stays as it was written. */
-export function amountText(cell: string, currency?: string): string {
+export function amountText(cell: string, currency?: string, hasThousandths = false): string {
   if (isNoAmount(cell)) return '';
-  const amount = parseNumericCell(cell, currency);
+  const amount = parseNumericCell(cell, hasThousandths ? undefined : currency);
   return amount === null || amount < 0 || foreignCurrency(cell, currency) ? cell : plainNumber(amount);
 }
 

@@ -120,7 +120,7 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
   const money = (field: ImportField) => {
     const cell = cells(field);
     if (cell && headed[field]) return `${headed[field]} ${cell}`;
-    const amount = amountText(cell, options.currency);
+    const amount = amountText(cell, options.currency, hasThousandths);
     if (hasThousandths || !THOUSANDTHS.test(cell) || !(Number(amount) < 1000)) return amount;
     reader.pointed ??= /\d+\.\d+/.exec(cell)?.[0];
     if (options.points === 'thousands') return plainNumber(Number(amount) * 1000);
@@ -162,7 +162,9 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
     price: price || unitPrice,
     unitPrice: price && unitPrice,
     cost,
-    stock: isDozens ? plainNumber(12 * Number(counted)) : amountText(isCounted ? counted : quantity, options.currency),
+    stock: isDozens
+      ? plainNumber(12 * Number(counted))
+      : amountText(isCounted ? counted : quantity, options.currency, hasThousandths),
     loose: options.ignoreQuantity ? '' : (isCounted && besides) || amountText(cells('unit_quantity')),
     unit: unitOf('price'),
     hasItems: positions.unit_price >= 0,
