@@ -932,6 +932,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Asase pads 10 pcs: piece 14, 27 in stock',
       'Asase batteries AA 4 pack waits: Already in your catalog as “Asase batteries AA 4 pack” · same name and pack.',
       'Nkunim vitamin 100mg x 1000: tin 90, 3 in stock',
+      'Obra gloves 100 pcs: box 50, 12 in stock',
     ],
   ],
   [

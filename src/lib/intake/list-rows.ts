@@ -333,9 +333,10 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   };
   const hasPacks = options.profile !== 'single' && options.profile !== 'weighed';
   const named = packaging || !hasPacks ? row : inferNamePackaging(row);
-  // "Pads 10 pcs" by the piece are one of what the name says.
+  // "Pads 10 pcs" by the piece and "Gloves 100 pcs" by the box are one of what the name says.
   const isOfUnit = Object.values(amounts.per).every((of) => !of || of === 'each' || isSameUnit(of, uom));
-  const isSoldSo = named !== row && uom !== '' && !isPackagingWrapperUnit(uom) && isOfUnit;
+  const isPack = isSameUnit(rowPackaging(named).levels[0]?.name ?? '', uom);
+  const isSoldSo = named !== row && uom !== '' && !isPack && isOfUnit;
   const packed = isSoldSo ? row : named;
   if (rowPackaging(packed).levels.length === 1) {
     const content = packed.packaging?.singleContent;
