@@ -40,7 +40,7 @@ interface CampaignDetailProps {
 export function CampaignDetail({ storeId, campaign, isOnline, hasTable }: CampaignDetailProps) {
   const colors = useThemeColor();
   const { isMobile } = useResponsive();
-  const { money } = useOutletMoney();
+  const { currencyCode } = useOutletMoney();
   const paddingBottom = useTabBarSafePadding(8);
   const list = useCampaignProducts(storeId, campaign, isOnline);
   const [isGrid, setIsGrid] = useState(false);
@@ -78,7 +78,14 @@ export function CampaignDetail({ storeId, campaign, isOnline, hasTable }: Campai
       ListFooterComponent={as === 'table' ? null : pager}
       contentContainerStyle={{ paddingBottom: list.selection.size > 0 ? 16 : paddingBottom }}
       renderItem={({ item }) => (
-        <ProductOffer product={item} campaign={campaign} list={list} isOnline={isOnline} money={money} as={as} />
+        <ProductOffer
+          product={item}
+          campaign={campaign}
+          list={list}
+          isOnline={isOnline}
+          currencyCode={currencyCode}
+          as={as}
+        />
       )}
       ListEmptyComponent={<EmptyState icon="pricetags-outline" title="No products match." />}
     />

@@ -6,6 +6,7 @@ import { ProductListThumb } from '@/components/catalog/ProductListThumb';
 import { Button, StatusBadge } from '@/components/kit';
 import { RowText } from '@/components/kit/LongList';
 import { Hint } from '@/components/kit/Words';
+import { formatCurrency } from '@/lib/money';
 import {
   type CampaignProduct,
   getSubscriptionStatusLabel,
@@ -36,15 +37,16 @@ interface ProductOfferProps {
   campaign: MarketplaceCampaign;
   list: CampaignProducts;
   isOnline: boolean;
-  money(cents: number): string;
+  currencyCode: string;
   as: 'table' | 'card' | 'tile';
 }
 
 /** One product of the campaign: its discount, what it would cost, and whether it takes part. */
-export function ProductOffer({ product, campaign, list, isOnline, money, as }: ProductOfferProps) {
+export function ProductOffer({ product, campaign, list, isOnline, currencyCode, as }: ProductOfferProps) {
+  const money = (cents: number) => formatCurrency(cents, currencyCode);
   const colors = useThemeColor();
   const entry = list.entryOf(product);
-  const state = promotionRowState(product, entry, campaign);
+  const state = promotionRowState(product, entry, campaign, currencyCode);
   const { subscription } = product;
   const isBusy = list.busy.has(product.id);
   const isTicked = list.selection.has(product.id);

@@ -1,3 +1,4 @@
+import { payableCents } from '@/lib/money';
 import { wholeNumberAtStart } from './discount-entry';
 
 // Campaigns of the marketplace, which an outlet joins with products of its choice.
@@ -80,8 +81,8 @@ export const isDiscountValid = (percent: number | null, campaign: Bounds): perce
   percent !== null && percent >= campaign.min_discount_percentage && percent <= campaign.max_discount_percentage;
 
 /** Halves go up. */
-export const computeCampaignPriceCents = (priceCents: number, percent: number): number =>
-  Math.round(priceCents * (1 - percent / 100));
+export const computeCampaignPriceCents = (priceCents: number, percent: number, currency?: string | null): number =>
+  payableCents(Math.round(priceCents * (1 - percent / 100)), currency);
 
 export const getSubscriptionStatusLabel = (status: string): string =>
   status === 'approved' ? 'Approved' : status === 'rejected' ? 'Rejected' : 'Pending approval';
@@ -99,14 +100,19 @@ export async function subscribeInBatches<Item, Result>(
 }
 
 /** What a row offers, by what is typed in it and what the marketplace knows. */
-export function promotionRowState(product: CampaignProduct, entry: string, campaign: MarketplaceCampaign) {
+export function promotionRowState(
+  product: CampaignProduct,
+  entry: string,
+  campaign: MarketplaceCampaign,
+  currency?: string | null,
+) {
   const discount = wholeNumberAtStart(entry);
   const isValid = isDiscountValid(discount, campaign);
   const { subscription } = product;
   return {
     discount,
     isValid,
-    campaignPriceCents: isValid ? computeCampaignPriceCents(product.price_cents, discount) : null,
+    campaignPriceCents: isValid ? computeCampaignPriceCents(product.price_cents, discount, currency) : null,
     canUpdate: subscription !== null && isValid && discount !== subscription.discount_percentage,
   };
 }

@@ -42,8 +42,9 @@ test.each([
   [1999, 15, 1699],
   [333, 50, 167],
   [45, 30, 31],
-])('%i less %i %% is %i', (cents, percent, price) => {
-  expect(computeCampaignPriceCents(cents, percent)).toBe(price);
+  [125_000, 7, 116_300, 'XOF'],
+])('%i less %i %% is %i', (cents, percent, price, currency = 'GHS') => {
+  expect(computeCampaignPriceCents(cents, percent, currency)).toBe(price);
 });
 
 test('hot deals name no dates', () => {
