@@ -226,6 +226,17 @@ async function watch(order: Order, act: Act): Promise<Deed> {
 }
 
 const TIN = 1000;
+
+/** What a sale of two tins puts into the drawer at once. */
+const AT_CHECKOUT: Record<string, number> = { cash: 2 * TIN, cheque: 800 };
+
+function sellTins(method: string, chequeNumber: string, metadata: object): Promise<string> {
+  const cash = Number(AT_CHECKOUT.cheque);
+  const split = { isPartial: true, splitCashReceivedCents: cash, salePaidCents: cash };
+  const cheque = { ...metadata, ...split, chequeDetails: { ...CHEQUE, chequeNumber } };
+  if (method === 'cheque') return sell(cocoaFor(2 * TIN, method, 2 * TIN - cash, cheque));
+  return sell(cocoaFor(2 * TIN, method, 2 * TIN, metadata));
+}
 const sum = (numbers: readonly number[]) => numbers.reduce((total, one) => total + one, 0);
 
 /** What must hold after the two, as somebody would tell it who saw both. */
@@ -244,7 +255,7 @@ function truthOf(method: string, deeds: readonly Deed[], walletCents: number) {
   const tookIn = deeds.map((deed) => deed.tookIn);
   const paidOut = deeds.map((deed) => deed.paidOut);
   const drawers = (isOneCollection ? tookIn : [sum(tookIn)]).map(
-    (cents) => (method === 'cash' ? 2 * TIN : 0) + cents - (isOneVoid ? Math.max(...paidOut) : sum(paidOut)),
+    (cents) => (AT_CHECKOUT[method] ?? 0) + cents - (isOneVoid ? Math.max(...paidOut) : sum(paidOut)),
   );
 
   function worth(parcel: number | undefined): number {
@@ -305,7 +316,7 @@ async function tryPairs({ method, first, isDebtLate }: PairRun, pairs: readonly 
   await selling(async () => {
     for (const order of orders) {
       const cartItems = [{ product_id: order.productId, product_name: order.name, quantity: 2, unit_price_cents: TIN }];
-      order.id = await sell(cocoaFor(2 * TIN, method, 2 * TIN, { ...LATER, customer_id: order.customerId, cartItems }));
+      order.id = await sellTins(method, order.productId, { ...LATER, customer_id: order.customerId, cartItems });
     }
     await sync();
   });
@@ -433,7 +444,7 @@ interface PairRun {
   isDebtLate: boolean;
 }
 
-const RUNS = ['cod', 'on_account', 'cash'].flatMap((method) =>
+const RUNS = ['cod', 'on_account', 'cash', 'cheque'].flatMap((method) =>
   [false, true].flatMap((isDebtLate): PairRun[] =>
     isDebtLate && method !== 'cod' ? [] : ([0, 1] as const).map((first) => ({ method, first, isDebtLate })),
   ),
@@ -477,8 +488,7 @@ it('a payment stays with its sale when two tills take back the same goods', asyn
 it('no drawer lacks the cash beside a cheque that went back with a void, when the sale stands', async () => {
   const [one, two] = [await openTill(server(), 'till0'), await openTill(server(), 'till1')];
   const order = await one(async () => {
-    const cash = { isPartial: true, splitCashReceivedCents: 800, salePaidCents: 800 };
-    const id = await sell(cocoaFor(2 * TIN, 'cheque', 1200, { chequeDetails: CHEQUE, ...cash }));
+    const id = await sellTins('cheque', '000123', {});
     await sync();
     return { id, customerId: TINY.customerId, productId: TINY.products[0].id };
   });
