@@ -12,6 +12,7 @@ import {
 } from '@/components/organisation/StoreCatalogSetupPrompt';
 import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { showInfoToast } from '@/components/overlays/toast';
+import { PlaceOf, usePlace } from '@/components/place';
 import { useScan } from '@/components/shortcuts';
 import { catalogProductsHref } from '@/services/catalog/catalog-routes';
 import { useAuthStore } from '@/stores/auth-store';
@@ -51,38 +52,43 @@ export function CreateProductWizard() {
 function Wizard({ storeId, takesPhotos, leave }: { storeId: string; takesPhotos: boolean; leave(): void }) {
   const wizard = useCreateWizard(storeId, takesPhotos, leave);
   const colors = useThemeColor();
-  const { step, saved, ways } = wizard;
+  const { step, saved, ways, whereabouts } = wizard;
+  const here = usePlace();
+  const { isMaster, catalogs, home } = whereabouts;
+  const currencyCode = isMaster ? catalogs.find(({ id }) => id === home.catalogId)?.currency_code : null;
   const isCapture = step === 'capture';
   const isSplit = useWindowDimensions().width >= KIT_WIDE_BREAKPOINT && !isCapture;
   const header = <WizardHeader wizard={wizard} onLeave={leave} />;
   const footer = <Footer wizard={wizard} leave={leave} />;
   return (
-    <FormScreenLayout header={header} scrollable={false} maxWidth={WIZARD_MAX_WIDTH} contentStyle={layout.fill}>
-      <PageWithin onClose={wizard.closeStep}>
-        <View style={[layout.fill, isSplit && styles.split]}>
-          <View style={styles.formPane}>
-            {step === 'uom' && ways === 'multi' && saved ? (
-              <SizesEditor wizard={wizard} productId={saved.id} />
-            ) : (
-              <FormScreenLayout key={step} embedded keyboardAvoiding={false} contentStyle={styles.body}>
-                <StepBody wizard={wizard} />
-                {isSplit || isCapture ? null : <LivePreview wizard={wizard} />}
+    <PlaceOf place={currencyCode ? { ...here, currencyCode } : null}>
+      <FormScreenLayout header={header} scrollable={false} maxWidth={WIZARD_MAX_WIDTH} contentStyle={layout.fill}>
+        <PageWithin onClose={wizard.closeStep}>
+          <View style={[layout.fill, isSplit && styles.split]}>
+            <View style={styles.formPane}>
+              {step === 'uom' && ways === 'multi' && saved ? (
+                <SizesEditor wizard={wizard} productId={saved.id} />
+              ) : (
+                <FormScreenLayout key={step} embedded keyboardAvoiding={false} contentStyle={styles.body}>
+                  <StepBody wizard={wizard} />
+                  {isSplit || isCapture ? null : <LivePreview wizard={wizard} />}
+                </FormScreenLayout>
+              )}
+            </View>
+            {isSplit ? (
+              <FormScreenLayout embedded keyboardAvoiding={false} style={styles.summaryPane} contentStyle={styles.body}>
+                <LivePreview wizard={wizard} />
+                {footer}
               </FormScreenLayout>
+            ) : isCapture ? null : (
+              <View style={[styles.bar, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
+                {footer}
+              </View>
             )}
           </View>
-          {isSplit ? (
-            <FormScreenLayout embedded keyboardAvoiding={false} style={styles.summaryPane} contentStyle={styles.body}>
-              <LivePreview wizard={wizard} />
-              {footer}
-            </FormScreenLayout>
-          ) : isCapture ? null : (
-            <View style={[styles.bar, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
-              {footer}
-            </View>
-          )}
-        </View>
-      </PageWithin>
-    </FormScreenLayout>
+        </PageWithin>
+      </FormScreenLayout>
+    </PlaceOf>
   );
 }
 

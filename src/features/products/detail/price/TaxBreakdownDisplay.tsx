@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { useLocalData } from '@/components/data';
 import { KIT_RADIUS } from '@/components/kit';
+import { usePlace } from '@/components/place';
 import { formatCurrency } from '@/lib/money';
 import { taxSwitchName } from '@/lib/tax';
 import { componentsOrSingleRate, decomposeInclusiveFlat } from '@/lib/tax/components';
@@ -19,18 +20,14 @@ export function useStoreTaxPreview(store: (StoreTaxSettings & { id: string }) | 
   return { ...config, loading: store !== null && settings.status === 'loading' };
 }
 
-/** The price split by the open outlet's taxes. */
+/** The price split by the open outlet's taxes. Of one in another's money they say nothing. */
 export function OutletTaxBreakdown({ priceCents, taxExempt }: { priceCents: number; taxExempt: boolean }) {
   const store = useAuthStore((auth) => auth.selectedStore);
   const { loading, ...config } = useStoreTaxPreview(store);
-  if (!store || loading) return null;
+  const { currencyCode } = usePlace();
+  if (!store || loading || currencyCode !== (store.currency_code || 'GHS')) return null;
   return (
-    <TaxBreakdownDisplay
-      {...config}
-      displayPriceCents={priceCents}
-      taxExempt={taxExempt}
-      currencyCode={store.currency_code}
-    />
+    <TaxBreakdownDisplay {...config} displayPriceCents={priceCents} taxExempt={taxExempt} currencyCode={currencyCode} />
   );
 }
 
