@@ -933,6 +933,8 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Asase batteries AA 4 pack waits: Already in your catalog as “Asase batteries AA 4 pack” · same name and pack.',
       'Nkunim vitamin 100mg x 1000: tin 90, 3 in stock',
       'Obra gloves 100 pcs: box 50, 12 in stock',
+      'Asase milk 48 pcs: piece 10, 20 in stock',
+      'Asase milk 48 pcs waits: Same name and pack as “Asase milk 48 pcs”.',
     ],
   ],
   [

@@ -345,7 +345,9 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
       ...packed,
       ...(unit && { uom: unit }),
       ...(unit && packed.packaging && { packaging: { ...packed.packaging, singleUnit: unitName(unit) } }),
-      ...(isSoldSo && { packaging: { ...soldBy(unitName(uom)), source: 'name' as const } }),
+      ...(isSoldSo && {
+        packaging: { ...soldBy(unitName(uom)), source: 'name' as const, generatedFromName: named.packaging?.text },
+      }),
     };
     return withOpenCount(single, said, amounts, cells('packaging') === '1');
   }

@@ -180,7 +180,10 @@ function keysOf(row: BulkProductRow): RowKeys {
   const barcode = barcodeKey(row.barcode);
   const sku = row.sku.trim().toLowerCase() || null;
   const nameKey = intakeNameKey(row.name);
-  const pack = row.packaging ? describePackaging(row.packaging) : row.uom.trim().toLowerCase();
+  const { singleUnit, singleContent, generatedFromName: text } = row.packaging ?? {};
+  // "Milk 48 pcs" by the piece is the one that another line sells by the carton.
+  const packed = singleUnit && text && !singleContent ? { text } : row.packaging;
+  const pack = packed ? describePackaging(packed) : row.uom.trim().toLowerCase();
   const keys = { barcode, sku, coded: Boolean(barcode || sku), name: nameKey ? `${nameKey}|${pack}` : null };
   keysByRow.set(row, keys);
   return keys;
