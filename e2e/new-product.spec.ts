@@ -174,3 +174,19 @@ test.describe('a cashier', () => {
     }
   });
 });
+
+test('a product for the shop in Abidjan is priced in francs while one in Accra is open', async ({ till, server }) => {
+  const { id } = openSecondOutlet(server.store);
+  server.store.change({}, (write) => {
+    write.put('catalogs', { id: 'abidjan', merchant_id: TINY.merchantId, name: 'Abidjan', is_active: true });
+    write.put('stores', { id, catalog_id: 'abidjan', currency_code: 'XOF' });
+  });
+  const address = new URLSearchParams({ mode: 'master', merchantId: TINY.merchantId, catalogId: 'abidjan' });
+  await goTo(till, `${server.url}/product/create?${address}`, TINY.owner);
+  await button(till, 'Skip to About').click();
+  await field(till, 'Product name').fill('Savon');
+  await button(till, 'Next: Price').click();
+  await field(till, 'Sell price (CFA)').fill('54.500');
+  await button(till, 'Next: Ways to sell').click();
+  await expect.poll(() => server.store.having('products', 'name', 'Savon')).toMatchObject([{ price_cents: 5_450_000 }]);
+});
