@@ -35,6 +35,9 @@ test('restyles only names that nobody changed, and gives the old one back', () =
   expect(applyNameStyle(styled, 'original').name).toBe('Orange Juice 1L (12x1L)');
   expect(applyNameStyle(row('Candles 6 pieces', '24 pcs'), 'size').name).toBe('Candles 6 pieces');
   expect(applyNameStyle(row('Soap 12 bars', '12 BARS'), 'size').name).toBe('Soap');
+  const whole = row('Stock cubes 12x10g', '');
+  const packaging = { text: '', outerUnit: 'Piece', singleUnit: 'Box', confirmed: true };
+  expect(applyNameStyle({ ...whole, packaging }, 'size').name).toBe('Stock cubes 12x10g');
   const edited = { ...styled, name: 'Juice' };
   expect(applyNameStyle(edited, 'size')).toBe(edited);
 });

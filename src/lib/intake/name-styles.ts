@@ -104,7 +104,7 @@ interface WrittenName {
   base: string;
   tellsPack: boolean;
   size?: string;
-  /** How many it tells of, where it doesn't say of what size. */
+  /** How many it tells of. */
   count?: number;
 }
 
@@ -122,7 +122,7 @@ function readWrittenName(text: string): WrittenName {
     base: nameWithoutPackaging(text),
     tellsPack: Boolean(best || single),
     size: plan ? plan.content : single,
-    ...(plan && !plan.content && { count: plan.levels[0]?.factor }),
+    ...(plan && { count: plan.levels[0]?.factor }),
   };
   if (read.size >= MOST_READ) read.clear();
   read.set(text, found);
@@ -135,8 +135,9 @@ export function rowNameParts(row: BulkProductRow): ProductNameParts | null {
   const base = row.nameBase || written.base;
   if (!base || !written.tellsPack) return null;
   const parts = rowPackParts(row);
-  // "Candles 6 pieces" in cartons of 24: the six belong to the product.
-  const isOwnCount = written.count && written.count !== rowPackaging(row).levels[0]?.factor;
+  // "Candles 6 pieces" in cartons of 24: the six belong to the product, as twelve do to "Stock cubes 12x10g" by the box.
+  const isOther = written.count && written.count !== rowPackaging(row).levels[0]?.factor;
+  const isOwnCount = isOther && (!written.size || row.packaging?.singleUnit);
   if (isOwnCount && !row.nameBase) return null;
   return { base, ...parts, size: parts.size ?? written.size };
 }
