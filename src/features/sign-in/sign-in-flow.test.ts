@@ -100,6 +100,8 @@ describe('after signing in', () => {
     expect(till.visited).toEqual([href]);
     expect(isNavigationCheckHeld()).toBe(true);
     if (open) expect(session().selectedStore?.id).toBe(open);
+    // So it is after a reload.
+    expect((await restoreStoreStateForUser(person.id)).currentStoreId).toBe(open ?? null);
   });
 
   it('the next cashier at a till waits for two answers, one after the other', async () => {

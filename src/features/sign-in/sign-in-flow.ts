@@ -16,7 +16,7 @@ import { getLoginFailureDetails, LOGIN_SUPPORT_CODE, type LoginFailureDetails } 
 import { logoutOrInvalidate } from '@/services/api/session-expiry';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { navigateAfterStoreEntry } from '@/services/session/landing';
-import { closeOpenOutlet } from '@/services/session/open-outlet';
+import { closeOpenOutlet, forgetUnopenedOutlet } from '@/services/session/open-outlet';
 import {
   destinationHref,
   type EntryRouter,
@@ -290,7 +290,10 @@ export function createSignInFlow(router: EntryRouter) {
       merchants,
     );
     const only = destination.type === 'auto-enter' && outlets.find(({ id }) => id === destination.storeId);
-    if (!only) return leaveFor(destinationHref(destination));
+    if (!only) {
+      await Promise.all(outlets.map(({ id }) => forgetUnopenedOutlet(id)));
+      return leaveFor(destinationHref(destination));
+    }
     await enter(only);
     set({ isRouting: false });
   }

@@ -56,6 +56,15 @@ export async function closeForbiddenOutlet(storeId: string): Promise<void> {
   if ((selectedStore?.id ?? currentStoreId) === storeId) await closeOpenOutlet();
 }
 
+/** An outlet may have lent a sign-in no more than its place. A reload would download it, and open it unasked. */
+export async function forgetUnopenedOutlet(storeId: string): Promise<void> {
+  try {
+    if (!(await getBootstrapMetadata(storeId))) await closeForbiddenOutlet(storeId);
+  } catch (error) {
+    console.warn('[AuthStore] The outlet of the sign-in could not be forgotten', error);
+  }
+}
+
 function persistInBackground(storeId: string, failure: string): void {
   persistOpenStoreId(storeId).catch((error) => console.error(failure, error));
 }

@@ -2,10 +2,9 @@ import { OfflinePasscodeError } from '@/lib/access/offline-passcode';
 import { isMerchantHomeRole } from '@/lib/landing/post-login';
 import { rememberPendingStoreLogin } from '@/lib/session/sign-in-handoff';
 import { storeChoiceOnDevice, storeChoicesOf } from '@/lib/session/store-choice';
-import { getBootstrapMetadata } from '@/services/sync/store/stamps';
 import { useAuthStore } from '@/stores/auth-store';
 import { outletToSendFor } from './home-outlet';
-import { closeForbiddenOutlet, closeOpenOutlet } from './open-outlet';
+import { closeOpenOutlet, forgetUnopenedOutlet } from './open-outlet';
 
 export interface PasscodeCredentials {
   phone: string;
@@ -36,9 +35,7 @@ export async function signInOnline(
       return 'choose-outlet';
     }
     await login(phone, passcode, home.storeId, signal);
-    // It only lent the session its place. A reload would download it, and open it unasked.
-    const copy = await getBootstrapMetadata(home.storeId).catch(() => 'unreadable');
-    if (!copy) await closeForbiddenOutlet(home.storeId);
+    await forgetUnopenedOutlet(home.storeId);
     await closeOpenOutlet();
     return 'control-centre';
   }
