@@ -233,7 +233,6 @@ function AssetHub({ merchantId }: { merchantId: string }) {
         <PackagingSetupSheet
           merchantId={merchantId}
           asset={dialog.asset}
-          currency={assets.catalogs?.find(({ id }) => id === dialog.asset.catalogId)?.currency_code ?? null}
           onClose={close}
           onSaved={(count) => {
             showSuccessToast(count === 0 ? 'Price saved.' : count === 1 ? '1 unit added.' : `${count} units added.`);

@@ -29,7 +29,6 @@ import type { ProductAsset } from '@/services/organisation/assets';
 interface PackagingSetupSheetProps {
   merchantId: string;
   asset: ProductAsset;
-  currency: string | null;
   onClose(): void;
   /** With the number of units that were added. */
   onSaved(count: number): void;
@@ -74,7 +73,7 @@ interface FormProps extends PackagingSetupSheetProps {
   onReload(): void;
 }
 
-function PackagingForm({ merchantId, asset, currency, onClose, onSaved, packaging, onReload }: FormProps) {
+function PackagingForm({ merchantId, asset, onClose, onSaved, packaging, onReload }: FormProps) {
   const [draft, setDraft] = useState<PackagingDraft>({
     levelCount: null,
     stockAt: null,
@@ -87,6 +86,7 @@ function PackagingForm({ merchantId, asset, currency, onClose, onSaved, packagin
   const [isStale, setIsStale] = useState(false);
   const isUnderWay = useRef(false);
   const stockName = packaging.stock.name;
+  const { currency } = asset;
 
   const change = (news: Partial<PackagingDraft>) => {
     setDraft({ ...draft, ...news });

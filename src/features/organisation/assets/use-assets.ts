@@ -48,7 +48,6 @@ export function useAssets(merchantId: string, { catalogId, search, page, size }:
   const wanted = search.trim().toLowerCase();
   const found = <Asset extends MerchantAsset>(assets: Asset[]) =>
     wanted ? assets.filter((asset) => matches(asset, wanted)) : assets;
-  const currency = shown?.stores[0]?.currency_code;
   const readings: Record<AssetKind, ServerData<unknown>> = {
     catalog: catalogs,
     warehouse: warehouses,
@@ -67,7 +66,6 @@ export function useAssets(merchantId: string, { catalogId, search, page, size }:
         productToAsset(product, {
           merchantId,
           catalog: catalogs.data?.find(({ id }) => id === product.catalog_id),
-          currency,
         }),
       ),
       catalog: found((catalogs.data ?? []).map(catalogToAsset)),

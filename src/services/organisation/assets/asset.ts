@@ -30,6 +30,8 @@ interface AssetTexts {
 export interface ProductAsset extends AssetTexts {
   type: 'product';
   catalogId: string | null;
+  /** Its prices'. */
+  currency: string | null;
   outlets: string;
   /** It can be sold in more than one size. */
   hasPacks: boolean;
@@ -69,16 +71,15 @@ const priceText = (currency: string | null | undefined) => (cents: number | null
     ? moneyWithSign(`${getCurrencySymbol(currency)} `, cents / 100)
     : '—';
 
-/** Without a catalog the price carries the currency of the organisation's first outlet. */
 export function productToAsset(
   product: CatalogProduct,
-  of: { merchantId: string; catalog?: Pick<MerchantCatalog, 'name' | 'currency_code'>; currency?: string | null },
+  of: { merchantId: string; catalog?: Pick<MerchantCatalog, 'name'> },
 ): ProductAsset {
-  const { id, name, sku, barcode, listings = [] } = product;
+  const { id, name, sku, barcode, currency_code: currency, listings = [] } = product;
   const isActive = product.is_active !== false;
   const catalogId = product.catalog_id?.trim() || null;
   const listed = listings.filter(({ is_listed }) => is_listed).length;
-  const price = formatCatalogListPrice(product, priceText(of.catalog?.currency_code ?? of.currency));
+  const price = formatCatalogListPrice(product, priceText(currency));
   return {
     type: 'product',
     id: `product-${id}`,
@@ -93,6 +94,7 @@ export function productToAsset(
     status: activeWord(isActive),
     isActive,
     catalogId,
+    currency,
     outlets: listings.length > 0 ? `${listed} of ${listings.length} outlets` : 'Unlisted',
     hasPacks: product.has_alternate_sell_units ?? product.sellable_unit_count > 1,
     href: productBackHref(id, { kind: 'catalog', merchantId: of.merchantId, catalogId }),

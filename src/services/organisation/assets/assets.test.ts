@@ -36,7 +36,7 @@ it('switches a product off on the server and here, and says its price in the cat
     return page.map((product) => productToAsset(product, { merchantId, catalog }));
   };
   const [asset] = await read();
-  expect(asset).toMatchObject({ status: 'Active', outlets: '1 of 1 outlets', catalogId });
+  expect(asset).toMatchObject({ status: 'Active', outlets: '1 of 1 outlets', catalogId, currency: 'NGN' });
   expect(asset?.facts[0]).toMatch(/^Price: ₦ \d+\.\d\d/);
   if (asset) await removeAsset(merchantId, asset);
   expect(await read()).toMatchObject([{ status: 'Inactive' }]);
