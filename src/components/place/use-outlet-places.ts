@@ -3,7 +3,7 @@ import type { ProductContext } from '@/lib/catalog/product-context';
 import { peekCachedUserStores } from '@/services/access/auth/user-stores';
 import { loadMembershipStores } from '@/services/session/outlet-entry';
 import { useAuthStore } from '@/stores/auth-store';
-import { type OutletFacts, type Place, placeOf } from './place';
+import { type OutletFacts, type Place, placeOf, usePlace } from './place';
 
 /** Each outlet that the person belongs to. Null until the list is known, which it mostly is since they signed in. */
 export function useOutletPlaces(): readonly OutletFacts[] | null {
@@ -36,9 +36,11 @@ export function useProductPlace(
   currencyCode?: string | null,
 ): Place | null {
   const outlets = useOutletPlaces();
+  const here = usePlace();
   if (context?.kind !== 'catalog') return null;
   const { store_id: listedAt } = listings.find(({ listed }) => listed) ?? {};
   const outlet =
     outlets?.find(({ id }) => id === listedAt) ?? outlets?.find(({ merchantId }) => merchantId === context.merchantId);
-  return outlet ? placeOf(currencyCode ? { ...outlet, currencyCode } : outlet) : null;
+  const place = outlet ? placeOf(outlet) : null;
+  return currencyCode ? { ...(place ?? here), currencyCode } : place;
 }
