@@ -12,7 +12,7 @@ import {
 } from '@/components/organisation/StoreCatalogSetupPrompt';
 import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { showInfoToast } from '@/components/overlays/toast';
-import { PlaceOf, usePlace } from '@/components/place';
+import { PlaceOf, useProductPlace } from '@/components/place';
 import { useScan } from '@/components/shortcuts';
 import { catalogProductsHref } from '@/services/catalog/catalog-routes';
 import { useAuthStore } from '@/stores/auth-store';
@@ -53,15 +53,15 @@ function Wizard({ storeId, takesPhotos, leave }: { storeId: string; takesPhotos:
   const wizard = useCreateWizard(storeId, takesPhotos, leave);
   const colors = useThemeColor();
   const { step, saved, ways, whereabouts } = wizard;
-  const here = usePlace();
-  const { isMaster, catalogs, home } = whereabouts;
-  const currencyCode = isMaster ? catalogs.find(({ id }) => id === home.catalogId)?.currency_code : null;
+  const { catalogs, home } = whereabouts;
+  const catalog = catalogs.find(({ id }) => id === home.catalogId);
+  const place = useProductPlace(useProductContext(), [], catalog?.currency_code);
   const isCapture = step === 'capture';
   const isSplit = useWindowDimensions().width >= KIT_WIDE_BREAKPOINT && !isCapture;
   const header = <WizardHeader wizard={wizard} onLeave={leave} />;
   const footer = <Footer wizard={wizard} leave={leave} />;
   return (
-    <PlaceOf place={currencyCode ? { ...here, currencyCode } : null}>
+    <PlaceOf place={place}>
       <FormScreenLayout header={header} scrollable={false} maxWidth={WIZARD_MAX_WIDTH} contentStyle={layout.fill}>
         <PageWithin onClose={wizard.closeStep}>
           <View style={[layout.fill, isSplit && styles.split]}>
