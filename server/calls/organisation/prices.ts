@@ -1,4 +1,5 @@
 import { atMerchant, findOwnRow } from '../../auth/access';
+import { currencyOfCatalog, outletsWithCatalog } from '../../books/catalog/catalogs';
 import {
   highestVolumePriceOf,
   publicPriceOf,
@@ -65,7 +66,7 @@ export function priceUpdateCalls(routes: Router, services: Services): void {
                 kind: row.kind,
                 store_name: store.get('stores', String(row.outlet_id))?.name ?? null,
                 status: row.status,
-                currency_code: (store.get('stores', String(row.outlet_id)) ?? outlet).currency_code,
+                currency_code: currencyOfCatalog(store, row.merchant_id, outletsWithCatalog(store, product.catalog_id)),
               },
             ]
           : [];
