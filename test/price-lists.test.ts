@@ -964,6 +964,17 @@ test.each<[file: string, person: Person, lines: string[]]>([
     {},
     ['Densu chicken thighs: box of 10 400, kg 42, 120 in stock', 'Densu mackerel: box of 20 760, kg 40, 160 in stock'],
   ],
+  [
+    '101-invoice-with-vat.csv',
+    {},
+    [
+      'What is “Unit Price”?',
+      'What is “VAT”?',
+      'What is “Total”?',
+      'Nkunim milk 160g: piece 10, 10 in stock',
+      'Densu rice 5kg: piece 80, 4 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

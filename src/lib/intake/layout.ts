@@ -568,13 +568,14 @@ export function readInvoiceCosts(
   if (quantity < 0 || paid < 0 || columns.some(isOther)) return [...columns];
   const found = sampled(lines, layout).map((cells) => cells.map((cell) => parseNumericCell(cell)));
   const totals = found.map((cells) => (cells[quantity] ?? Number.NaN) * (cells[paid] ?? Number.NaN));
+  const isSold = price >= 0 && single >= 0;
+  // With VAT, or less a discount, which is near enough to ask.
+  const most = isSold ? 0.001 : 0.25;
   const isAmount = ({ index, field }: BulkCsvColumn) =>
     field === 'skip' &&
-    // Some lines may have a discount.
-    found.filter((cells, line) => Math.abs((cells[index] ?? Number.NaN) - (totals[line] ?? 0)) < 0.011).length >
+    found.filter((cells, line) => Math.abs((cells[index] ?? Number.NaN) / (totals[line] ?? 0) - 1) < most).length >
       found.length / 2;
   if (!columns.some(isAmount)) return [...columns];
-  const isSold = price >= 0 && single >= 0;
   return columns.map((column) =>
     column.index !== paid ? column : isSold ? { ...column, field: 'cost' } : { ...column, isOpen: true },
   );
