@@ -975,6 +975,14 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Densu rice 5kg: piece 80, 4 in stock',
     ],
   ],
+  [
+    '102-outers.csv',
+    {},
+    [
+      'Kanea matches: carton of 10 55, piece 5.5, 40 in stock',
+      'Auntie Esi soap 175g: carton of 24 1680, piece 70, 48 in stock',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

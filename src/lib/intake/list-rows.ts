@@ -242,7 +242,8 @@ function countIn(cell: string, uom: string, { per, unitPrice }: Amounts, countsP
   const hasPacks = isPack || unitPrice !== '' || [per.price, per.stock].some((of) => countNounName(of) !== undefined);
   if (count && isMeasured && hasPacks && (!word || isSameUnit(word, uom))) return countedText(count, uom);
   const isCount = count !== '' && !word && (countsPacks || countsPieces(uom, Number(count)));
-  const isItem = isMeasured || !(['', 'each', 'ea'].includes(uom.toLowerCase()) || isPackagingWrapperUnit(uom));
+  const isItem =
+    isMeasured || !(['', 'each', 'ea', 'outer'].includes(uom.toLowerCase()) || isPackagingWrapperUnit(uom));
   return isCount ? countedText(count, isItem ? uom : 'pcs') : undefined;
 }
 
