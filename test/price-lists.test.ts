@@ -965,6 +965,16 @@ test.each<[file: string, person: Person, lines: string[]]>([
     ['Densu chicken thighs: box of 10 400, kg 42, 120 in stock', 'Densu mackerel: box of 20 760, kg 40, 160 in stock'],
   ],
   [
+    '100-line-for-each-unit.csv',
+    {},
+    [
+      'Obra cola 350ml: carton of 24 96, piece 4.5, cost 3.5, 247 in stock',
+      'Densu water: crate of 12 144, piece 13',
+      'Asase biscuits: carton of 48 90, piece 1.88',
+      'Asase biscuits: packet 24',
+    ],
+  ],
+  [
     '101-invoice-with-vat.csv',
     {},
     [
