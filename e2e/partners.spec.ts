@@ -1,4 +1,5 @@
 import { OWNER } from '../server/demo/people';
+import { formatShortOrderReference } from '../src/lib/orders/order-texts';
 import { expect, openAddress, PHONE, test } from './fixtures';
 
 test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' } });
@@ -44,4 +45,16 @@ test('the partners of another outlet are chosen over the list, and their pages s
   await expect(till.getByText('Active at Adom Corner Shop, Osu')).toBeVisible();
   await till.getByRole('button', { name: 'Till preview' }).click();
   await expect(till.getByText(/at the till of Adom Corner Shop, Osu/)).toBeVisible();
+});
+
+test('what a member bought at another outlet than the open one opens there', async ({ till, server }) => {
+  const osu = server.store.all('stores').find(({ name }) => name === 'Adom Corner Shop, Osu');
+  const sale = server.store.all('sales').find((row) => row.partner_id && row.lifecycle_status !== 'voided');
+  server.store.change({}, (write) =>
+    write.put('sales', { id: String(sale?.id), store_id: osu?.id, placed_at: server.store.now().toISOString() }),
+  );
+  await openAddress(till, `/partners/sales?storeId=${osu?.id}`);
+  await till.getByRole('row').nth(1).click();
+  await till.waitForURL(/order-history-report\?saleId=/);
+  await expect(till.getByText(formatShortOrderReference(String(sale?.id))).first()).toBeVisible();
 });

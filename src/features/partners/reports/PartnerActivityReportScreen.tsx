@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { useServerData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { FilterSelect } from '@/components/kit/FilterSelect';
+import { openAtOutlet } from '@/components/organisation/enter-outlet';
 import { showToast } from '@/components/overlays/toast';
 import { ReportFrame } from '@/components/report/frame';
 import { useTillDatePreset } from '@/components/report/use-till-date-preset';
@@ -93,26 +94,23 @@ const KINDS = {
 
 const ALL = 'all';
 
-export const PartnerSalesScreen = () => (
-  <PartnerActivityReportScreen kind="sales" onOpenLine={(id) => router.push(partnerSaleHistoryHref(id))} />
-);
+export const PartnerSalesScreen = () => <PartnerActivityReportScreen kind="sales" hrefOf={partnerSaleHistoryHref} />;
 
 export const PartnerOrdersScreen = () => (
   <PartnerActivityReportScreen
     kind="orders"
-    onOpenLine={(id) =>
-      router.push({ pathname: '/(tabs)/orders', params: { openOrderId: id, openedAt: String(Date.now()) } })
-    }
+    hrefOf={(id) => `/(tabs)/orders?openOrderId=${encodeURIComponent(id)}&openedAt=${Date.now()}`}
   />
 );
 
 interface PartnerActivityReportProps {
   kind: keyof typeof KINDS;
-  onOpenLine(id: string): void;
+  /** Its page at the till of the outlet. */
+  hrefOf(id: string): string;
 }
 
 /** What members bought, and what they saved by being members. */
-function PartnerActivityReportScreen({ kind, onOpenLine }: PartnerActivityReportProps) {
+function PartnerActivityReportScreen({ kind, hrefOf }: PartnerActivityReportProps) {
   const { title, counts, load } = KINDS[kind];
   const { storeId, storeName } = useOpenScope();
   const timezone = useStoreTimezone(storeId);
@@ -197,7 +195,7 @@ function PartnerActivityReportScreen({ kind, onOpenLine }: PartnerActivityReport
       ]}
       rows={loaded?.rows}
       keyExtractor={(row) => row.id}
-      onRowPress={(row) => onOpenLine(row.id)}
+      onRowPress={({ id }) => void openAtOutlet({ id: storeId, name: storeName ?? '' }, hrefOf(id), router)}
       emptyTitle={kind === 'sales' ? 'No partner sales in this period' : 'No partner orders in this period'}
       emptyHint="Try another period."
       footerText={

@@ -84,10 +84,8 @@ export function filterPartnersByName<Partner extends { name: string }>(
 }
 
 /** The sale in the order history. */
-export const partnerSaleHistoryHref = (saleId: string) => ({
-  pathname: '/(tabs)/order-history-report' as const,
-  params: { saleId },
-});
+export const partnerSaleHistoryHref = (saleId: string): string =>
+  `/(tabs)/order-history-report?saleId=${encodeURIComponent(saleId)}`;
 
 export function partnerErrorMessage(error: unknown, fallback: string): string {
   return (error instanceof Error && error.message.trim()) || fallback;
