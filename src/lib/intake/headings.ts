@@ -427,8 +427,8 @@ export function readHeading(text: string): HeadingUnit | null {
   const rest = isBracketed ? words : words.filter((word) => word !== unit);
   const of = isOuter(unit) ? 'pack' : 'one';
   const isOfPack = of === 'pack' && !isBracketed && countNounName(unit) !== undefined && !/[^s]s$/.test(unit);
-  const counts = rest.length > 0 || /\bper\b|\//i.test(text);
-  if (isOfPack && counts && rest.every((word) => COUNTING.includes(word) || isOne(word)))
+  // "Per carton" alone may have its price.
+  if (isOfPack && rest.length && rest.every((word) => COUNTING.includes(word) || isOne(word)))
     return { field: 'packaging', unit: nameOfUnit(unit), of };
   const amount = rest.join('_');
   const field = (['price', 'cost', 'quantity'] as const).find((each) => namesOf(each).includes(amount));
