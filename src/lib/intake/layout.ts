@@ -569,12 +569,12 @@ export function readInvoiceCosts(
   const found = sampled(lines, layout).map((cells) => cells.map((cell) => parseNumericCell(cell)));
   const totals = found.map((cells) => (cells[quantity] ?? Number.NaN) * (cells[paid] ?? Number.NaN));
   const isSold = price >= 0 && single >= 0;
-  // With VAT, or less a discount, which is near enough to ask.
-  const most = isSold ? 0.001 : 0.25;
+  // With VAT, or less a discount, is near enough to ask. A stock's value at cost is further below.
+  const [least, most] = isSold ? [0.999, 1.001] : [0.9, 1.25];
+  const isNear = (times: number) => times > least && times < most;
   const isAmount = ({ index, field }: BulkCsvColumn) =>
     field === 'skip' &&
-    found.filter((cells, line) => Math.abs((cells[index] ?? Number.NaN) / (totals[line] ?? 0) - 1) < most).length >
-      found.length / 2;
+    found.filter((cells, line) => isNear((cells[index] ?? Number.NaN) / (totals[line] ?? 0))).length > found.length / 2;
   if (!columns.some(isAmount)) return [...columns];
   return columns.map((column) =>
     column.index !== paid ? column : isSold ? { ...column, field: 'cost' } : { ...column, isOpen: true },
