@@ -994,6 +994,17 @@ test.each<[file: string, person: Person, lines: string[]]>([
     ],
   ],
   ['103-per-carton.csv', {}, ['What is “Per carton”?', 'Nkunim milk 160g: piece 7', 'Obra malt 330ml: piece 8']],
+  [
+    '104-unit-price-of-packs.csv',
+    { answers: { priceUnit: 'outer', costUnit: 'outer' } },
+    [
+      'Obra malt 24x330ml: is 180.00 the price of a piece or of a pack of 24?',
+      'Obra malt 24x330ml: is 160.00 the cost of a piece or of a pack of 24?',
+      'Obra malt 24x330ml: pack of 24 180, piece 7.5, cost 6.67',
+      'Densu water 12x1.5L: pack of 12 42, piece 3.5, cost 3',
+      'Auntie Esi soap 150g: piece 9, cost 7',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -145,6 +145,8 @@ function readAmounts(cells: Cells, reader: LineReader): Amounts {
       return plain === 'cost' && unitOf(plain) === 'each' ? ofLine : unitOf(plain) || ofLine;
     }
     if (isNoAmount(cells(single))) return '';
+    // Of "Malt 24x330ml" alone it may be either's too.
+    if (unitOf(single) === 'each' && !uom && positions[plain] < 0 && positions.packaging < 0) return '';
     if (unitOf(single) !== 'each' || !uom) return ['', 'Piece'].includes(unitOf(single)) ? 'each' : unitOf(single);
     // The "Unit price" of a carton of 24 may be either's. A cost beside another price is held against that.
     const isKnown = plain === 'cost' && !isNoAmount(cells('price'));
