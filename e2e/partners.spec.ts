@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { OWNER } from '../server/demo/people';
 import { formatShortOrderReference } from '../src/lib/orders/order-texts';
 import { expect, openAddress, PHONE, test } from './fixtures';
@@ -50,11 +51,13 @@ test('the partners of another outlet are chosen over the list, and their pages s
 test('what a member bought at another outlet than the open one opens there', async ({ till, server }) => {
   const osu = server.store.all('stores').find(({ name }) => name === 'Adom Corner Shop, Osu');
   const sale = server.store.all('sales').find((row) => row.partner_id && row.lifecycle_status !== 'voided');
+  const id = randomUUID();
   server.store.change({}, (write) =>
-    write.put('sales', { id: String(sale?.id), store_id: osu?.id, placed_at: server.store.now().toISOString() }),
+    write.put('sales', { ...sale, id, store_id: osu?.id, placed_at: server.store.now().toISOString() }),
   );
   await openAddress(till, `/partners/sales?storeId=${osu?.id}`);
   await till.getByRole('row').nth(1).click();
   await till.waitForURL(/order-history-report\?saleId=/);
-  await expect(till.getByText(formatShortOrderReference(String(sale?.id))).first()).toBeVisible();
+  const number = till.getByText(formatShortOrderReference(id)).filter({ visible: true });
+  await expect(number.first()).toBeVisible();
 });
