@@ -7,13 +7,13 @@ interface SoldLine {
   public_unit_price_cents?: unknown;
   /** In the unit that was sold. */
   quantity?: unknown;
-  unit_price_cents?: unknown;
+  subtotal_cents?: unknown;
 }
 
 /** How much less a partner's member paid for these lines than everybody else. */
-export const bookSavingsCents = (lines: readonly SoldLine[]): number =>
-  sumCents(lines, ({ price_source, public_unit_price_cents, quantity, unit_price_cents }) => {
+export const bookSavingsCents = (lines: readonly SoldLine[], currencyCode: string | null | undefined): number =>
+  sumCents(lines, ({ price_source, public_unit_price_cents, quantity, subtotal_cents }) => {
     if (price_source !== 'price_book') return 0;
-    const less = numberOr(public_unit_price_cents, 0) - numberOr(unit_price_cents, 0);
-    return Math.max(0, lineTotalCents(less, numberOr(quantity, 0), null));
+    const everybody = lineTotalCents(numberOr(public_unit_price_cents, 0), numberOr(quantity, 0), currencyCode);
+    return Math.max(0, everybody - numberOr(subtotal_cents, 0));
   });

@@ -1,3 +1,4 @@
+import { formatCurrencyInFull } from '@/lib/money';
 import { bookSavingsCents } from '@/lib/pricing/book-savings';
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
 import { isVoidStatus } from '@/lib/sales/void-rules';
@@ -48,10 +49,11 @@ export const receiptLineRemarks = (item: ReceiptLineItem): [label: string, quant
 };
 
 /** What the sale did to the customer's account, and what they saved by their partner's prices and coupon. */
-export function receiptNoteLines(transaction: ReceiptTransaction, money: (cents: number) => string): string[] {
+export function receiptNoteLines(transaction: ReceiptTransaction, currencyCode?: string | null): string[] {
   // Calling a sale off takes back all that it did to the account.
   if (isVoidStatus(transaction.status)) return [];
-  const savedCents = receiptDiscountCents(transaction) + bookSavingsCents(transaction.items);
+  const savedCents = receiptDiscountCents(transaction) + bookSavingsCents(transaction.items, currencyCode);
+  const money = (cents: number) => formatCurrencyInFull(cents, currencyCode);
   const isSale = transaction.total_amount_cents > 0;
   return [
     ...(isSale && savedCents > 0 ? [`You saved ${money(savedCents)}`] : []),

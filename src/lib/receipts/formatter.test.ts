@@ -125,6 +125,18 @@ const MEMBER_SALE: Partial<ReceiptTransaction> = {
   metadata: { coupon_discount_cents: 1520 },
 };
 
+it.each([
+  ['GHS', 1.25, 800, 750, 938, 'You saved GH₵0.62\n'],
+  ['XOF', 1.85, 75_000, 70_300, 130_100, 'You saved F\u00a0CFA\u00a087\n'],
+])('says in %s what a member saved on weighed goods, as their lines add up', (currency_code, ...figures) => {
+  const [quantity, public_unit_price_cents, unit_price_cents, subtotal_cents, saved] = figures;
+  const prices = { public_unit_price_cents, unit_price_cents, subtotal_cents, price_source: 'price_book' };
+  const items = [{ product_id: 'rice', product_name: 'Rice', quantity, ...prices }];
+  const data = receiptOf({ items, total_amount_cents: subtotal_cents });
+  const { escpos } = formatReceipt({ ...data, store: { name: 'Adom', currency_code } }, '80mm');
+  expect(escposToPlainText(escpos)).toContain(saved);
+});
+
 it('breaks no amount and no word on narrow paper', () => {
   const store = {
     name: 'Oluwaseun & Daughters Wholesale Provisions',

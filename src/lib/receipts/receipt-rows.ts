@@ -69,6 +69,6 @@ export function describeReceiptMoney(transaction: ReceiptTransaction, currencyCo
       // Or it would look like one for goods that were sold.
       isVoidStatus(transaction.status) && ['Status', transaction.status.toUpperCase()],
     ]),
-    notes: [...receiptNoteLines(transaction, money), ...(accountNote?.split('\n') ?? [])],
+    notes: [...receiptNoteLines(transaction, currencyCode), ...(accountNote?.split('\n') ?? [])],
   };
 }

@@ -27,7 +27,10 @@ export function partnerReportCalls(routes: Router, services: Services): void {
   /** As the receipt says it: what the coupon took off, and the partner's prices. */
   const savingsOf = (sale: Row) =>
     cents(sale.discount_cents) +
-    bookSavingsCents(store.having('sale_items', 'sale_id', sale.id).filter((line) => !line.deleted_at));
+    bookSavingsCents(
+      store.having('sale_items', 'sale_id', sale.id).filter((line) => !line.deleted_at),
+      store.get('stores', String(sale.store_id))?.currency_code,
+    );
 
   function find(call: Call, kind: 'sales' | 'orders') {
     const { outlet } = atNamedOutlet(services, call, 'partners:read');

@@ -99,7 +99,7 @@ export function formatTaxLines({ paper, data }: Slip, singleName = 'Tax'): strin
 
 export const formatAccountNoteLines = (paper: Paper, transaction: ReceiptTransaction): string =>
   (transaction.standing ?? []).map(({ label, cents }) => paper.amountLine(`${label}:`, cents)).join('') +
-  paper.lines(...receiptNoteLines(transaction, paper.money));
+  paper.lines(...receiptNoteLines(transaction, paper.currencyCode));
 
 export function formatPaymentInfo(paper: Paper, transaction: ReceiptTransaction): string {
   const clearance = formatChequeClearanceStatus(transaction);

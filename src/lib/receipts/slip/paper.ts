@@ -50,6 +50,7 @@ export function createPaper(width: number, currencyCode?: string | null) {
   };
   return {
     width,
+    currencyCode,
     printableWidth,
     lineEnd,
     money,
