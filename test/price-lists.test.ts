@@ -1005,6 +1005,12 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Auntie Esi soap 150g: piece 9, cost 7',
     ],
   ],
+  ['105-two-columns.txt', {}, ['Obra malt: piece 8', 'Densu rice 5kg: piece 95']],
+  [
+    '106-quantite-par-unite.csv',
+    { currency: 'XOF' },
+    ['Savon: carton of 48 11500, piece 275', 'Lait: carton of 24 16500, piece 688'],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

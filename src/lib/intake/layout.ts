@@ -354,9 +354,8 @@ function headerlessLayout(lines: readonly string[]): BulkCsvLayout | null {
 export function isPlainText(lines: readonly string[]): boolean {
   const texts = lines.filter(isData).map((line) => line.replace(/\/[=-]\s*$/, ''));
   const priced = texts.filter((line) => {
-    const isParted = /,(?!\d{3}(?!\d))/.test(line);
-    const [, price = ''] =
-      /^[^\t;|]*\p{L}[^\t;|]*?(?:\s*[-–—:=@]+\s*|\s)([^-–—:=@\s]*\s?\d[\d.,]*[^-–—:=@\d]*)$/u.exec(line) ?? [];
+    const isParted = /[\t;|]|,(?!\d{3}(?!\d))/.test(line);
+    const [, price = ''] = /^.*\p{L}.*?(?:\s*[-–—:=@]+\s*|\s)([^-–—:=@\s]*\s?\d[\d.,]*[^-–—:=@\d]*)$/u.exec(line) ?? [];
     return !isParted && price !== '' && parseNumericCell(price) !== null;
   });
   return priced.length > 0 && priced.length >= texts.length / 2;
