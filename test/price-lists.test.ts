@@ -989,8 +989,12 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '102-outers.csv',
     {},
     [
+      'Bic pens: is 140.00 the price of a piece or of a carton of 144?',
+      'Bic pens: does its stock of 3 count pieces or cartons of 144?',
       'Kanea matches: carton of 10 55, piece 5.5, 40 in stock',
       'Auntie Esi soap 175g: carton of 24 1680, piece 70, 48 in stock',
+      'Bic pens waits: Choose the unit for opening stock.',
+      'Double A paper A4 waits: Choose the unit for opening stock.',
     ],
   ],
   ['103-per-carton.csv', {}, ['What is “Per carton”?', 'Nkunim milk 160g: piece 7', 'Obra malt 330ml: piece 8']],

@@ -245,7 +245,8 @@ function countIn(cell: string, uom: string, { per, unitPrice }: Amounts, countsP
   if (count && isMeasured && hasPacks && (!word || isSameUnit(word, uom))) return countedText(count, uom);
   const isCount = count !== '' && !word && (countsPacks || countsPieces(uom, Number(count)));
   const isItem =
-    isMeasured || !(['', 'each', 'ea', 'outer'].includes(uom.toLowerCase()) || isPackagingWrapperUnit(uom));
+    isMeasured ||
+    !(['', 'each', 'ea', 'outer', 'gross', 'ream'].includes(uom.toLowerCase()) || isPackagingWrapperUnit(uom));
   return isCount ? countedText(count, isItem ? uom : 'pcs') : undefined;
 }
 
