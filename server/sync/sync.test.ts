@@ -63,9 +63,14 @@ describe('push', () => {
     };
     const sale = saleRow();
     const { id } = Object.assign(sale.payload.transaction, { customer_id: twin.id });
-    for (const row of when === 'before' ? [sale, customer] : [customer, sale]) await cashier.push(row);
+    const [first, second] = when === 'before' ? [sale, customer] : [customer, sale];
+    await cashier.push(first);
+    const taken = server.store.get('sales', id);
+    await cashier.push(second);
     for (const table of ['transactions', 'sales'])
       expect(server.store.get(table, id)?.customer_id).toBe(TINY.customerId);
+    // Another till that has taken the sale by then only takes a newer one.
+    expect(Number(server.store.get('sales', id)?.version)).toBeGreaterThan(Number(taken?.version ?? 0));
   });
 
   it('takes from a customer whom a payment sends along only where they are, and whom nobody knew', async () => {

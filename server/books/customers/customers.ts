@@ -50,11 +50,9 @@ export function mergeCustomer(write: Writer, store: Store, loserId: string, winn
   const storeId = String(winner.store_id);
   const loser = store.get('customers', loserId);
   write.put('customer_merges', { id: loserId, store_id: storeId, winner_id: winner.id });
-  // From a long queue money goes out first: their sales may be here before them. No other till knows of those.
-  const save = loser ? write.put : write.derive;
   const theirs = (table: string) => store.ofOutlet(table, storeId).filter((row) => row.customer_id === loserId);
   for (const table of NAMING_A_CUSTOMER) {
-    for (const row of theirs(table)) save(table, { id: row.id, customer_id: winner.id });
+    for (const row of theirs(table)) write.put(table, { id: row.id, customer_id: winner.id });
   }
   for (const { id, partner_id } of store.having('partner_members', 'customer_id', loserId)) {
     const isMember = store
