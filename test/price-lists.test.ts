@@ -1015,6 +1015,26 @@ test.each<[file: string, person: Person, lines: string[]]>([
     { currency: 'XOF' },
     ['Savon: carton of 48 11500, piece 275', 'Lait: carton of 24 16500, piece 688'],
   ],
+  [
+    '107-sizes-below-qty.csv',
+    {},
+    [
+      'What is “Qty”?',
+      'Densu rice 5kg: piece 95',
+      'Densu rice 25kg: piece 450',
+      'Obra milk 400g: piece 45',
+      'Kanea oil 1L: piece 42',
+    ],
+  ],
+  [
+    '108-carton-price-paid.csv',
+    {},
+    [
+      'What is “Carton price”?',
+      'Obra milk 160g: carton of 48 330, piece 8, cost 6.88',
+      'Asase sardines: carton of 50 650, piece 14.5, cost 13',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -522,8 +522,8 @@ function saysNothing(
 }
 
 /**
- * Marks the columns of amounts that the list gives no meaning: those that nothing is read into, and, where there are no
- * headings, those that only their place explains.
+ * Marks the columns of amounts that the list gives no meaning: those that nothing is read into, those that only their
+ * place explains, where there are no headings, and a carton's price that is no more than its pieces cost.
  */
 export function markOpenColumns(
   lines: readonly string[],
@@ -544,10 +544,18 @@ export function markOpenColumns(
   const totals = found.map((_, at) =>
     prices.map((price) => (quantities?.[at] ?? Number.NaN) * (price[at] ?? Number.NaN)),
   );
+  const [packs, [packPrices = [], piecePrices = [], costs = [], pieceCosts = []]] = [amountsOf('packaging'), prices];
+  const atCost = found.filter((_, at) => {
+    const paid = (packs[at] ?? Number.NaN) * (pieceCosts[at] ?? costs[at] ?? Number.NaN);
+    return piecePrices[at] && packs[at] !== 1 && Math.abs((packPrices[at] ?? Number.NaN) / paid - 1) < 0.005;
+  });
   return columns.map((column) => {
     const isUnused =
       column.field === 'skip' && isAmounts(column) && !saysNothing(column.header, amountsAt(column.index), totals);
-    return isUnused || (guessed.length > 1 && guessed.includes(column)) ? { ...column, isOpen: true } : column;
+    const isPaid = column.field === 'price' && atCost.length > found.length / 2;
+    return isUnused || isPaid || (guessed.length > 1 && guessed.includes(column))
+      ? { ...column, isOpen: true }
+      : column;
   });
 }
 
@@ -577,6 +585,27 @@ export function readInvoiceCosts(
   if (!columns.some(isAmount)) return [...columns];
   return columns.map((column) =>
     column.index !== paid ? column : isSold ? { ...column, field: 'cost' } : { ...column, isOpen: true },
+  );
+}
+
+/** "400g" below "Qty" is mostly the size of one. "20kg" may be in stock, so a person says which. */
+export function readSizesAsQuantity(
+  lines: readonly string[],
+  layout: BulkCsvLayout,
+  columns: readonly BulkCsvColumn[],
+): BulkCsvColumn[] {
+  const isQuantity = ({ field, header }: BulkCsvColumn) =>
+    field === 'quantity' && ['qty', 'quantity', 'qte', 'quantite'].includes(normalizeHeader(header));
+  // These say what is counted.
+  const isTold = ({ field, index }: BulkCsvColumn) =>
+    ['size', 'uom', 'packaging'].includes(field) || isPackagingMeasureUnit(layout.units[index] ?? '');
+  const quantity = columns.find(isQuantity);
+  if (!quantity || columns.some(isTold)) return [...columns];
+  const cells = sampled(lines, layout).flatMap((line) => line[quantity.index] || []);
+  const sizes = cells.filter((cell) => /\d/.test(cell) && isPackagingMeasureUnit(cell));
+  if (!sizes.length || sizes.length < cells.length / 2) return [...columns];
+  return columns.map((column) =>
+    column === quantity ? { ...column, field: 'size', match: 'similar', isOpen: true } : column,
   );
 }
 

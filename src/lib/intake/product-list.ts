@@ -26,6 +26,7 @@ import {
   readInvoiceCosts,
   readNumericUnitColumns,
   readPackWeights,
+  readSizesAsQuantity,
   resolveLayout,
   stackBlocks,
   suggestSimilarHeaders,
@@ -282,7 +283,7 @@ export function sniffBulkProductsCsv(text: string, options: { headerMode?: Heade
     const match = field !== 'skip' && { match: headerless ? ('position' as const) : ('header' as const) };
     return { index, header, samples: samplesOf(lines, layout, index), field, ...match };
   });
-  const suggested = headerless ? columns : suggestSimilarHeaders(columns);
+  const suggested = headerless ? columns : suggestSimilarHeaders(readSizesAsQuantity(rawLines, layout, columns));
   return {
     delimiter,
     headerless,
