@@ -146,6 +146,8 @@ test.each([
   ['a slip in a heading', 'product,sellng_price,quantiti\nMilo,12.5,3'],
   ['a single known heading above its amounts', 'What we sell,Unit price,Qty\nMilo,12.5,3'],
   ['names and sizes in one column', 'Item/size,Price,Qty\nMilo,12.5,3'],
+  ['initials', 'Item,B.P,S.P,Qty\nMilo,9,12.5,3'],
+  ['French initials', 'Article;P.A;P.V;Stock\nMilo;9;12,5;3'],
 ])('reads a list with %s', (_, text) => {
   expect(read(text).rows).toMatchObject([{ name: 'Milo', price: '12.5', stockQty: '3' }]);
 });
