@@ -1,4 +1,4 @@
-import { vi } from 'vitest';
+import { afterAll, vi } from 'vitest';
 
 /** All checks share the machine in `npm test`: what is awaited may come late, and only its absence is a fault. */
 const PATIENCE_MS = 15_000;
@@ -8,6 +8,8 @@ vi.waitFor = (callback, options = { timeout: PATIENCE_MS }) => waitFor(callback,
 vi.waitUntil = (callback, options = { timeout: PATIENCE_MS }) => waitUntil(callback, options);
 
 if (typeof document !== 'undefined') {
-  const { configure } = await import('@testing-library/react');
+  const { cleanup, configure } = await import('@testing-library/react');
   configure({ asyncUtilTimeout: PATIENCE_MS });
+  // What is still mounted could have to be drawn when the page is gone.
+  afterAll(cleanup);
 }
