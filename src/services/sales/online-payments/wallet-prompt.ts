@@ -386,8 +386,8 @@ export class WalletPrompt {
   }
 
   /**
-   * The earlier prompt was paid after all. Was it for this cart, the cart is paid with it. On an account or an open sale it
-   * was a payment of its own, and the one that is asked for now is still to come.
+   * The earlier prompt was paid after all. If it was for a cart, that cart is now sold. If it was for an account or an open
+   * sale, it counts there as a payment of its own, and the person still asks for the new one.
    */
   private async takeEarlierPayment(kept: KeptCharge, saleId: string | null): Promise<null> {
     const { sale } = this.host;
