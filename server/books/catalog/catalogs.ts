@@ -30,6 +30,21 @@ export function addCatalog(
   return write.put('catalogs', { id: newId(), merchant_id: merchantId, name, code, is_active: true });
 }
 
+/**
+ * What a new outlet begins with, where nobody chooses. Prices stand in a catalog without their money: 500 francs would be
+ * 500 cedis at an outlet in Accra, which gets a catalog of its own.
+ */
+export function firstCatalogOf(write: Writer, store: Store, merchantId: string, outlet: Row): string {
+  const { name, currency_code = 'GHS' } = outlet;
+  const usual = defaultCatalogOf(store, merchantId);
+  const inUse = catalogsOf(store, merchantId).filter((row) => row.is_active !== false);
+  const fitting = [...(usual ? [usual] : []), ...inUse].find((catalog) => {
+    const currency = currencyOfCatalog(store, merchantId, outletsWithCatalog(store, catalog.id));
+    return (currency ?? currency_code) === currency_code;
+  });
+  return String((fitting ?? addCatalog(write, { merchantId, name: usual ? String(name) : 'Main catalogue' })).id);
+}
+
 export function makeDefaultCatalog(write: Writer, store: Store, catalog: Row): void {
   for (const { id, is_default } of catalogsOf(store, String(catalog.merchant_id))) {
     if (Boolean(is_default) !== (id === catalog.id)) write.put('catalogs', { id, is_default: id === catalog.id });

@@ -84,3 +84,21 @@ it('is for owners and administrators; an administrator’s outlet belongs to the
   const listed = (await cashier.get('/settings/stores')).find(({ id }: { id: string }) => id === store.id);
   expect(listed).toMatchObject({ role: 'admin', org_role: 'admin' });
 });
+
+it('gives an outlet that sells in another money a catalog of its own, whichever way it is added', async () => {
+  const abidjan = { country_code: 'CI', currency_code: 'XOF' };
+  const [first, second] = ['111-222-CI', '111-333-CI'].map((store_code) => ({
+    ...abidjan,
+    store_code,
+    name: store_code,
+  }));
+  const { id, catalog_id } = await owner.post('/settings/stores', first);
+  expect(catalog_id).not.toBe(catalogId);
+  expect(await owner.post('/settings/stores', second)).toMatchObject({ catalog_id });
+  const unlisted = { ...REQUEST, copy_listings_from_store_id: null, inherit_channel_from_store_id: id };
+  const added = await owner.post(CALL, { ...unlisted, countryCode: 'CI', currencyCode: 'XOF' });
+  expect(added.store).toMatchObject({ currency_code: 'XOF', catalog_id });
+  expect((await owner.post(CALL, { ...unlisted, idempotency_key: 'cedis' })).store).toMatchObject({
+    catalog_id: catalogId,
+  });
+});

@@ -2,7 +2,13 @@ import { randomUUID } from 'node:crypto';
 import { stableUuidFromSeed } from '../../../src/lib/ids/stable-ids';
 import { atMerchant, ownRow, roleInMerchant, signedIn } from '../../auth/access';
 import { hasMadeAccount } from '../../auth/organisation-members';
-import { addCatalog, catalogsOf, defaultCatalogOf, outletsWithCatalog } from '../../books/catalog/catalogs';
+import {
+  addCatalog,
+  catalogsOf,
+  defaultCatalogOf,
+  firstCatalogOf,
+  outletsWithCatalog,
+} from '../../books/catalog/catalogs';
 import { giveCatalog, listedAt, setListed } from '../../books/catalog/listings';
 import { freeStoreCode, joinTeam, openOutlet } from '../../books/outlets';
 import { setServedOutlets } from '../../books/stock/serving';
@@ -97,9 +103,9 @@ function fillShelves(write: Writer, store: Store, outlet: StoreRow, body: Input)
   }
   const sourceId = optionalText(body, 'copy_listings_from_store_id');
   const source = sourceId ? ownRow(store, outlet, 'stores', sourceId, 'outlet') : undefined;
-  const catalogId = source?.catalog_id ?? defaultCatalogOf(store, outlet.merchant_id)?.id ?? null;
+  const catalog_id = source?.catalog_id ?? firstCatalogOf(write, store, outlet.merchant_id, outlet);
   const mode = source?.catalog_listing_mode === 'auto_all' ? 'auto_all' : 'manual';
-  write.put('stores', { id: outlet.id, catalog_id: catalogId && String(catalogId), catalog_listing_mode: mode });
+  write.put('stores', { id: outlet.id, catalog_id, catalog_listing_mode: mode });
   const wanted = new Set(source ? listedAt(store, source.id) : []);
   const unwanted = listedAt(store, outlet.id).filter((id) => !wanted.has(id));
   setListed(write, store, { storeId: outlet.id, isListed: false }, unwanted);

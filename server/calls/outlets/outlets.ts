@@ -4,7 +4,7 @@ import { checkPasscode, setPasscode } from '../../auth/credentials';
 import { hiredBy, isStrangerTo } from '../../auth/organisation-members';
 import { onlyAdministers } from '../../auth/roles';
 import { outletCard } from '../../auth/sessions';
-import { addCatalog, defaultCatalogOf } from '../../books/catalog/catalogs';
+import { firstCatalogOf } from '../../books/catalog/catalogs';
 import { booksMoved } from '../../books/catalog/price-books';
 import { clearSamples } from '../../books/catalog/samples';
 import { freeStoreCode, joinWithoutJob, openOutlet } from '../../books/outlets';
@@ -93,7 +93,7 @@ export function outletCalls(routes: Router, services: Services): void {
       throw conflict('This store code is taken.', { errors: { store_code: 'taken' } });
     }
     return store.change({ userId: user.id }, (write) => {
-      const { merchantId, catalogId } = organisationOf(write, user, String(columns.name));
+      const { merchantId, catalogId } = organisationOf(write, user, columns);
       return openOutlet(write, { columns: { ...columns, store_code: code }, merchantId, catalogId, owner: user }).store;
     });
   });
@@ -228,20 +228,18 @@ export function outletCalls(routes: Router, services: Services): void {
   }
 
   /** A first outlet brings its organisation with it. */
-  function organisationOf(write: Writer, user: UserRow, name: string): { merchantId: string; catalogId: string } {
+  function organisationOf(write: Writer, user: UserRow, outlet: Row): { merchantId: string; catalogId: string } {
     const merchant =
       store.all('merchants').find((row) => row.owner_user_id === user.id) ??
       write.put('merchants', {
         id: randomUUID(),
-        name,
+        name: String(outlet.name),
         owner_user_id: user.id,
         entity_type: user.account_kind === 'personal' ? 'individual' : 'business',
         status: 'active',
         metadata: booksMoved(services.now()),
       });
-    const catalog =
-      defaultCatalogOf(store, merchant.id) ?? addCatalog(write, { merchantId: merchant.id, name: 'Main catalogue' });
-    return { merchantId: merchant.id, catalogId: String(catalog.id) };
+    return { merchantId: merchant.id, catalogId: firstCatalogOf(write, store, merchant.id, outlet) };
   }
 }
 
