@@ -15,7 +15,9 @@ import {
   startDutySession,
 } from '@/services/field';
 import { readFieldLedger } from '@/services/field/ledger';
+import { commitShortPick } from '@/services/orders/short-pick';
 import { writeSaleTransition } from '@/services/orders/stages';
+import { confirmPosCodPaymentLocally } from '@/services/sales/collect';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { voidTransaction } from '@/services/sales/void-sale';
@@ -114,6 +116,41 @@ it.each([
   const office = await signIn(server(), owner);
   const { rows } = await office.get(`/merchants/${TINY.merchantId}/reports/agent_visits/data`);
   expect(rows).toMatchObject([{ van_sale_cents: 6000, booked_cents: 0 }]);
+});
+
+it('counts of an order that came short only what was handed over, on the phone and in the office', async () => {
+  const phone = await openPhone('phone', rep);
+  const onPhone = await phone(async () => {
+    await startDutySession(me);
+    const { id } = await beginVisit({ ...me, customerId });
+    const order = {
+      visit_id: id,
+      cashier_id: rep.id,
+      fulfillmentMode: 'deliver_later',
+      fulfillment_mode: 'deliver_later',
+    };
+    const saleId = await sell(cocoaFor(6000, 'cod', 6000, order));
+    await sync();
+    const [line] = await readRows(`SELECT id FROM sale_items WHERE sale_id = '${saleId}'`);
+    const lines = [{ itemId: String(line?.id), fulfilledSelectedQuantity: 1 }];
+    await commitShortPick({ saleId, storeId, lines, marketplace: false, online: true });
+    const now = { storeId, currentUserId: rep.id };
+    const booked = await getVisitMetrics(now);
+    await confirmPosCodPaymentLocally(saleId);
+    const handOver = { saleId, storeId, stage: 'delivered', push: { kind: 'outbox' } } as const;
+    await writeSaleTransition({ ...handOver, fulfillmentVisitId: id });
+    await sync();
+    return [booked, await getVisitMetrics(now), (await listVisits(now))[0], await getVisitCommercialBreakdown(id)];
+  });
+  expect(onPhone).toMatchObject([
+    { bookedCents: 3000 },
+    { moneyCents: 3000, bookedCents: 0 },
+    { sale_total_cents: 3000 },
+    { vanSaleCents: 3000 },
+  ]);
+  const office = await signIn(server(), owner);
+  const { summary } = await office.get(`/merchants/${TINY.merchantId}/reports/field_agent_run/data`);
+  expect(summary).toMatchObject({ booked_cents: 3000 });
 });
 
 it('ends a rep’s day once, though the manager did so while the rep was selling on the road', async () => {

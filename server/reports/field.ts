@@ -33,6 +33,7 @@ import {
 } from '../../src/lib/reports/merchant/table/visit-collections';
 import { isVoided } from '../../src/lib/reports/sale-rules';
 import { paidSaleIdOf } from '../../src/lib/sales/checkout/ledger-rows';
+import { soldCentsOf } from '../../src/lib/sales/unpaid-goods';
 import { isVisitProductive } from '../books/field/visits';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
@@ -105,7 +106,7 @@ function moneyOfVisit(store: Store, visitId: Row[string]): Visit['lines'] {
         fulfillmentStatus: sale.fulfillment_status,
       }),
       saleId: String(sale.id),
-      amountCents: Number(sale.total_cents ?? 0),
+      amountCents: soldCentsOf(sale),
       chequePending: false,
     }));
   const collections = store

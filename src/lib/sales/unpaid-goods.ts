@@ -45,6 +45,14 @@ export function unpaidShortSupplyCents(sale: SaleRow, source: unknown): number {
   return shortCents > wholeCents(sale.total_cents) - paidBeforeCents ? 0 : shortCents;
 }
 
+export interface SoldRow extends SaleRow {
+  source?: unknown;
+}
+
+/** What was sold: less than the total, where goods were missing and nobody paid for them. */
+export const soldCentsOf = (sale: SoldRow): number =>
+  signedCents(sale.total_cents) - unpaidShortSupplyCents(sale, sale.source);
+
 /** What has reached the outlet for such an order so far. The till's record of its checkout doesn't tell. */
 export function paidInPartsCents(sale: SaleRow, source: unknown): number | undefined {
   if (earlierPaymentsOf(source).length === 0) return undefined;

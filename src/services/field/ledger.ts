@@ -10,6 +10,7 @@ import {
 } from '@/lib/field/ledger';
 import { type FieldLedgerLine, type FieldTakings, fieldTakingsOf } from '@/lib/field/ledger-lines';
 import { paidSaleIdOf } from '@/lib/sales/checkout/ledger-rows';
+import { soldCentsOf } from '@/lib/sales/unpaid-goods';
 import { groupBy } from '@/lib/values/group-by';
 import { trimmedText } from '@/lib/values/words';
 import { LIVE_SALE_PRED } from './sale-scope';
@@ -113,7 +114,8 @@ async function linesOf(db: ReadDb, visits: readonly LedgerVisitRow[]): Promise<F
   const ids = JSON.stringify(visits.map(({ id }) => id));
   const [sales, collections, goods] = [
     await db.getAllAsync<SqlRow>(
-      `SELECT s.id, s.visit_id, s.customer_id, s.total_cents, s.placed_at, s.fulfillment_status, s.metadata, s.source,
+      `SELECT s.id, s.visit_id, s.customer_id, s.total_cents, s.payment_method, s.short_supply_goods_cents,
+         s.short_supply_shipping_cents, s.placed_at, s.fulfillment_status, s.metadata, s.source,
          c.name AS customer_name
        FROM json_each(?) seen CROSS JOIN sales s ON s.visit_id = seen.value LEFT JOIN customers c ON c.id = s.customer_id
        WHERE ${LIVE_SALE_PRED}`,
@@ -162,7 +164,7 @@ async function linesOf(db: ReadDb, visits: readonly LedgerVisitRow[]): Promise<F
       kind: kindOf(sale),
       saleId: String(sale.id),
       occurredAt: String(sale.placed_at ?? ''),
-      amountCents: Number(sale.total_cents ?? 0),
+      amountCents: soldCentsOf(sale),
       lines: (bySale.get(String(sale.id)) ?? []).map((line) => ({
         productName: trimmedText(line.product_name) ?? 'Product',
         quantity: Number(line.selected_quantity ?? line.quantity ?? 0),

@@ -1,5 +1,7 @@
 import type { ReadDb, SqlValue } from '@/db';
 import { OPEN_TICKET_STATUSES as OPEN_STATUSES } from '@/lib/field/ledger';
+import { sumCents } from '@/lib/sales/cents';
+import { type SoldRow, soldCentsOf } from '@/lib/sales/unpaid-goods';
 
 // Which sales and collections count as a rep's work. The conditions read `sales s` and `credit_transactions ct`.
 
@@ -22,6 +24,16 @@ export const LIVE_SALE_PRED =
   "s.deleted_at IS NULL AND COALESCE(s.lifecycle_status, '') NOT IN ('cancelled', 'voided')";
 export const SETTLED_SALE_STATUSES = "('not_required', 'delivered', 'fulfilled')";
 export const OPEN_TICKET_STATUSES = `(${OPEN_STATUSES.map((status) => `'${status}'`).join(', ')})`;
+
+/** What `soldCentsOf` reads of `sales s`. Only an order that came short needs its long source. */
+export const SOLD_COLUMNS = `s.total_cents, s.payment_method, s.short_supply_goods_cents, s.short_supply_shipping_cents,
+  CASE WHEN s.short_supply_goods_cents > 0 OR s.short_supply_shipping_cents > 0 THEN s.source END AS source`;
+
+/** The worth of the `sales s` that are named. */
+export async function readSoldCents(db: ReadDb, { sql, params }: SqlFragment): Promise<number> {
+  const sales = await db.getAllAsync<SoldRow>(`SELECT ${SOLD_COLUMNS} FROM ${sql}`, params);
+  return sumCents(sales, soldCentsOf);
+}
 
 const CHEQUE_STATUS_SQL =
   "(CASE WHEN json_valid(ct.cheque_details) THEN json_extract(ct.cheque_details, '$.status') END)";
@@ -66,17 +78,20 @@ export async function readTakings(
   const notHandedOver =
     'NOT EXISTS (SELECT 1 FROM agent_visits handed WHERE handed.id = s.fulfillment_visit_id AND handed.deleted_at IS NULL)';
   // Few orders are handed over on a visit, and little comes back, so those begin at the window's visits.
-  const fromVisits = (link: string, isCounted: string) => `SELECT v.started_at, s.total_cents
+  const fromVisits = (link: string, isCounted: string) => `SELECT v.started_at, ${SOLD_COLUMNS}
      FROM agent_visits v CROSS JOIN sales s ON s.${link} = v.id
      WHERE v.store_id = ? AND ${begun.sql} AND v.deleted_at IS NULL AND s.store_id = ? AND ${isCounted} AND ${counts}`;
   const visitParams = [scope.storeId, ...begun.params, scope.storeId, ...owned.params];
-  const rows = await db.getAllAsync<{ at: string | null; cents: number | null }>(
-    `SELECT s.placed_at AS at, s.total_cents AS cents FROM sales s
+  const rows = await db.getAllAsync<SoldRow & { at: string | null }>(
+    `SELECT s.placed_at AS at, ${SOLD_COLUMNS} FROM sales s
      WHERE s.store_id = ? AND ${placed.sql} AND ${counts} AND (s.total_cents >= 0 OR s.visit_id IS NULL)
        AND ${notHandedOver}
      UNION ALL ${fromVisits('fulfillment_visit_id', '1')}
      UNION ALL ${fromVisits('visit_id', `s.total_cents < 0 AND ${notHandedOver}`)}`,
     [scope.storeId, ...placed.params, ...owned.params, ...visitParams, ...visitParams],
   );
-  return rows.flatMap(({ at, cents }) => (at && Number(cents) ? { atIso: at, cents: Number(cents) } : []));
+  return rows.flatMap((sale) => {
+    const cents = soldCentsOf(sale);
+    return sale.at && cents !== 0 ? { atIso: sale.at, cents } : [];
+  });
 }

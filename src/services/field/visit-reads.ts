@@ -1,12 +1,17 @@
 import { type SqlValue, withLocalDb } from '@/db';
 import type { AgentVisit, VisitMetrics } from '@/lib/field/visit';
 import { strikeRatePercent, type VisitBreakdown } from '@/lib/field/visit-end';
+import { sumCents } from '@/lib/sales/cents';
+import { type SoldRow, soldCentsOf } from '@/lib/sales/unpaid-goods';
+import { groupBy } from '@/lib/values/group-by';
 import {
   CLEARED_COLLECTION_PRED,
   LIVE_SALE_PRED,
   OPEN_TICKET_STATUSES,
+  readSoldCents,
   readTakings,
   SETTLED_SALE_STATUSES,
+  SOLD_COLUMNS,
 } from './sale-scope';
 import {
   ACTIVE_VISIT_SQL,
@@ -81,15 +86,24 @@ export async function listVisits(query: VisitQuery): Promise<AgentVisit[]> {
     ['v.started_at <= ?', until || undefined],
   ];
   const asked = conditions.filter((condition): condition is [string, SqlValue] => condition[1] !== undefined);
-  const ofVisit = (figure: string) => `(SELECT ${figure} FROM sales s WHERE s.visit_id = v.id AND ${LIVE_SALE_PRED})`;
-  const rows = await withLocalDb((db) =>
-    db.getAllAsync<NamedVisitRow>(
-      `${SELECT_NAMED_VISITS.replace('v.*,', `v.*, ${ofVisit('COUNT(CASE WHEN s.total_cents >= 0 THEN 1 END)')} AS sale_count, ${ofVisit('SUM(s.total_cents)')} AS sale_total_cents,`)}
+  return withLocalDb(async (db) => {
+    const visits = await db.getAllAsync<NamedVisitRow>(
+      `${SELECT_NAMED_VISITS}
        WHERE v.deleted_at IS NULL AND ${asked.map(([sql]) => sql).join(' AND ')} ${NEWEST_VISIT_SQL} LIMIT ?`,
       [...asked.map(([, value]) => value), allRows ? -1 : Math.min(MOST_ROWS, Math.max(1, Math.trunc(limit)))],
-    ),
-  );
-  return rows.map(toVisit);
+    );
+    const sales = await db.getAllAsync<SoldRow & { visit_id: string }>(
+      `SELECT s.visit_id, ${SOLD_COLUMNS} FROM json_each(?) seen CROSS JOIN sales s ON s.visit_id = seen.value
+       WHERE ${LIVE_SALE_PRED}`,
+      [JSON.stringify(visits.map(({ id }) => id))],
+    );
+    const salesOf = groupBy(sales, (sale) => sale.visit_id);
+    return visits.map((visit) => {
+      const own = salesOf.get(visit.id) ?? [];
+      const sale_count = own.filter((sale) => Number(sale.total_cents) >= 0).length;
+      return toVisit({ ...visit, sale_count, sale_total_cents: sumCents(own, soldCentsOf) });
+    });
+  });
 }
 
 export interface VisitMetricsQuery {
@@ -124,14 +138,14 @@ export async function getVisitMetrics(query: VisitMetricsQuery): Promise<VisitMe
     AND v.started_at >= ?${untilIso ? ' AND v.started_at < ?' : ''}`;
   const window = [storeId, ...rep, sinceIso, ...(untilIso ? [untilIso] : [])];
   return withLocalDb(async (db) => {
-    const visits = await db.getFirstAsync<Record<'total' | 'productive' | 'booked' | 'seconds', number | null>>(
+    const visits = await db.getFirstAsync<Record<'total' | 'productive' | 'seconds', number | null>>(
       `SELECT COUNT(*) AS total, SUM(${PRODUCTIVE_VISIT_SQL}) AS productive,
-         SUM((SELECT SUM(s.total_cents) FROM sales s
-           WHERE s.visit_id = v.id AND ${LIVE_SALE_PRED} AND s.fulfillment_status IN ${OPEN_TICKET_STATUSES})) AS booked,
          AVG(CASE WHEN v.ended_at <> '' THEN (julianday(v.ended_at) - julianday(v.started_at)) * 86400 END) AS seconds
        FROM agent_visits v WHERE ${isInWindow}`,
       window,
     );
+    const booked = `agent_visits v CROSS JOIN sales s ON s.visit_id = v.id
+      WHERE ${isInWindow} AND ${LIVE_SALE_PRED} AND s.fulfillment_status IN ${OPEN_TICKET_STATUSES}`;
     const active = await db.getFirstAsync<{ count: number }>(
       `SELECT COUNT(*) AS count FROM agent_visits v WHERE v.store_id = ?${repSql} AND ${ACTIVE_VISIT_SQL}`,
       [storeId, ...rep],
@@ -153,7 +167,7 @@ export async function getVisitMetrics(query: VisitMetricsQuery): Promise<VisitMe
       strikeRate: strikeRatePercent(productive, total),
       moneyCents: takings.reduce((sum, { cents }) => sum + cents, 0),
       collectedCents: collected && Number(collected.cents ?? 0),
-      bookedCents: visits?.booked ?? 0,
+      bookedCents: await readSoldCents(db, { sql: booked, params: window }),
       avgDurationMinutes: visits?.seconds == null ? null : Math.round((visits.seconds / 60) * 10) / 10,
       activeCount: active?.count ?? 0,
     };

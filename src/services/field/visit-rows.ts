@@ -3,7 +3,13 @@ import type { AgentVisitRow } from '@/db/schema/rows';
 import type { AgentVisit } from '@/lib/field/visit';
 import { isVisitProductive, type VisitBreakdown } from '@/lib/field/visit-end';
 import type { LocalWrite } from '@/services/local-write';
-import { CLEARED_COLLECTION_PRED, LIVE_SALE_PRED, OPEN_TICKET_STATUSES, SETTLED_SALE_STATUSES } from './sale-scope';
+import {
+  CLEARED_COLLECTION_PRED,
+  LIVE_SALE_PRED,
+  OPEN_TICKET_STATUSES,
+  readSoldCents,
+  SETTLED_SALE_STATUSES,
+} from './sale-scope';
 
 // The steps of reading and ending a visit that visits and duty days share.
 
@@ -71,12 +77,10 @@ export async function readActiveVisit(db: ReadDb, storeId: string, agentUserId: 
 
 export async function readVisitBreakdown(db: ReadDb, visitId: string): Promise<VisitBreakdown> {
   const row = await db.getFirstAsync<Record<keyof VisitBreakdown, number | null>>(
-    `SELECT made.vanSaleCents, made.bookedCents, made.madeCount + handed.fulfilledCount AS saleCount, handed.fulfilledCount,
+    `SELECT made.madeCount + handed.fulfilledCount AS saleCount, handed.fulfilledCount,
        money.collectedCents, money.chequeRecorded, done.activityCount
      FROM
-      (SELECT SUM(CASE WHEN s.fulfillment_status IN ${SETTLED_SALE_STATUSES} THEN s.total_cents END) AS vanSaleCents,
-         SUM(CASE WHEN s.fulfillment_status IN ${OPEN_TICKET_STATUSES} THEN s.total_cents END) AS bookedCents,
-         COUNT(CASE WHEN s.fulfillment_status IN ${SETTLED_SALE_STATUSES} AND s.total_cents >= 0 THEN 1 END) AS madeCount
+      (SELECT COUNT(CASE WHEN s.fulfillment_status IN ${SETTLED_SALE_STATUSES} AND s.total_cents >= 0 THEN 1 END) AS madeCount
        FROM sales s WHERE s.visit_id = ?1 AND ${LIVE_SALE_PRED}) made,
       (SELECT COUNT(*) AS fulfilledCount FROM sales s WHERE s.fulfillment_visit_id = ?1 AND ${LIVE_SALE_PRED}
          AND s.total_cents >= 0 AND s.fulfillment_status IN ${SETTLED_SALE_STATUSES}) handed,
@@ -87,9 +91,14 @@ export async function readVisitBreakdown(db: ReadDb, visitId: string): Promise<V
     [visitId],
   );
   const figure = (name: keyof VisitBreakdown) => Number(row?.[name] ?? 0);
+  const soldCents = (statuses: string) =>
+    readSoldCents(db, {
+      sql: `sales s WHERE s.visit_id = ? AND ${LIVE_SALE_PRED} AND s.fulfillment_status IN ${statuses}`,
+      params: [visitId],
+    });
   return {
-    vanSaleCents: figure('vanSaleCents'),
-    bookedCents: figure('bookedCents'),
+    vanSaleCents: await soldCents(SETTLED_SALE_STATUSES),
+    bookedCents: await soldCents(OPEN_TICKET_STATUSES),
     collectedCents: figure('collectedCents'),
     fulfilledCount: figure('fulfilledCount'),
     saleCount: figure('saleCount'),

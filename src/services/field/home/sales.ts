@@ -8,6 +8,7 @@ import { orderCountNote } from '@/lib/field/home-figures';
 import type { FieldDatePreset, FieldTopAccount } from '@/lib/field/home-model';
 import { tillBusinessRange } from '@/lib/reports/business-range';
 import { paidSaleIdOf } from '@/lib/sales/checkout/ledger-rows';
+import { type SoldRow, soldCentsOf } from '@/lib/sales/unpaid-goods';
 import { trimmedText } from '@/lib/values/words';
 import {
   CLEARED_COLLECTION_PRED,
@@ -15,6 +16,7 @@ import {
   LIVE_SALE_PRED,
   OPEN_TICKET_STATUSES,
   SETTLED_SALE_STATUSES,
+  SOLD_COLUMNS,
   visitScope,
 } from '../sale-scope';
 import { ownSalesSql } from './own-sales';
@@ -34,13 +36,13 @@ export async function readTodayVisitFacts(db: ReadDb, scope: FieldScope, dayStar
   const params = [scope.storeId, ...rep.params, dayStart];
   const today = `WITH today AS (SELECT v.id, v.customer_id, v.status FROM agent_visits v
        WHERE v.store_id = ?${rep.sql} AND v.started_at >= ? AND v.deleted_at IS NULL AND v.status IS NOT 'cancelled'),
-     sold AS (SELECT s.id, s.total_cents, today.id AS visit_id FROM today CROSS JOIN sales s ON s.visit_id = today.id
+     sold AS (SELECT s.id, today.customer_id, ${SOLD_COLUMNS} FROM today CROSS JOIN sales s ON s.visit_id = today.id
        WHERE ${LIVE_SALE_PRED} AND s.fulfillment_status IN ${SETTLED_SALE_STATUSES})`;
-  const visits = await db.getAllAsync<{ customer_id: string | null; ended: number; cents: number | null }>(
-    `${today} SELECT customer_id, status = 'ended' AS ended,
-       (SELECT SUM(total_cents) FROM sold WHERE visit_id = today.id) AS cents FROM today`,
+  const visits = await db.getAllAsync<{ customer_id: string | null; ended: number; cents: number }>(
+    `${today} SELECT customer_id, status = 'ended' AS ended, 0 AS cents FROM today`,
     params,
   );
+  const sales = await db.getAllAsync<SoldRow & { customer_id: string | null }>(`${today} SELECT * FROM sold`, params);
   const collections = await db.getAllAsync<{
     customer_id: string | null;
     id: string;
@@ -57,13 +59,14 @@ export async function readTodayVisitFacts(db: ReadDb, scope: FieldScope, dayStar
   );
   const others = collections.filter((row) => !(row.is_sold && paidSaleIdOf(row)));
   const facts = new Map<string, { endedToday: boolean; soldCents: number }>();
-  for (const row of [...visits, ...others.map((row) => ({ ...row, ended: 0 }))]) {
+  const sold = sales.map((sale) => ({ customer_id: sale.customer_id, cents: soldCentsOf(sale) }));
+  for (const row of [...visits, ...[...sold, ...others].map((row) => ({ ...row, ended: 0 }))]) {
     const customerId = trimmedText(row.customer_id);
     if (!customerId) continue;
     const known = facts.get(customerId);
     facts.set(customerId, {
       endedToday: row.ended === 1 || known?.endedToday === true,
-      soldCents: Number(row.cents ?? 0) + (known?.soldCents ?? 0),
+      soldCents: row.cents + (known?.soldCents ?? 0),
     });
   }
   return facts;
