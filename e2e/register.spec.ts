@@ -174,12 +174,15 @@ test.describe('at a counter', () => {
     await expect(button(till, `Qty 14 ${COCOA.name}`)).toBeVisible();
   });
 
-  test('what is scanned while the till opens is sold, or the cashier is told', async ({ till, server }) => {
+  test('what is scanned while the till opens is sold, however slowly its code comes', async ({ till, server }) => {
     await goTo(till, `${server.url}/customers`, TINY.cashier);
+    await till.route(/\.js/, async (code) => {
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      await code.continue();
+    });
     await till.getByRole('link', { name: 'Till', exact: true }).click();
     await scan(till, SUGAR.barcode);
-    const isTold = till.getByText(`${SUGAR.barcode} was not added.`);
-    await expect(button(till, `Qty 1 ${SUGAR.name}`).or(isTold)).toBeVisible();
+    await expect(button(till, `Qty 1 ${SUGAR.name}`)).toBeVisible();
     await expect(till.getByRole('searchbox')).toHaveValue('');
   });
 

@@ -1,7 +1,8 @@
 import { useIsFocused, usePathname } from 'expo-router';
-import { type ReactNode, use, useState } from 'react';
+import { type ReactNode, use, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { InFrontContext, useIsInFront } from '@/components/data/in-front';
+import { useScansAhead } from '@/components/shortcuts/use-unsold-scans';
 import { normalizeNavPath } from '@/lib/navigation/paths';
 import { InMenuContext, MenuPlacesContext } from './frame-menu';
 
@@ -18,12 +19,15 @@ function InFront({ children }: { children: ReactNode }) {
   const isFocused = useIsFocused();
   const isInFront = isNavigatorInFront && isFocused;
   const isInMenu = use(MenuPlacesContext).has(normalizeNavPath(useOwnPath(isInFront)));
+  const frame = useRef<View>(null);
+  // Nothing stands in it until the screen's code has come.
+  useScansAhead(() => isInFront && frame.current instanceof Element && frame.current.childElementCount === 0);
   // In a browser Tab would go through the screens behind as well.
   const inert = { inert: !isInFront };
   return (
     <InFrontContext value={isInFront}>
       <InMenuContext value={isInMenu}>
-        <View {...inert} style={styles.noBox}>
+        <View ref={frame} {...inert} style={styles.noBox}>
           {children}
         </View>
       </InMenuContext>

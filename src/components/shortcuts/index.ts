@@ -1,4 +1,4 @@
 export { KeyCap } from './KeyCap';
 export { useTillShortcuts } from './till-shortcuts';
 export { Shortcut, usePaymentDigitShortcuts, useScan, useShortcut, useShortcutBindings } from './use-shortcut';
-export { useUnsoldScans } from './use-unsold-scans';
+export { useScansAhead, useUnsoldScans } from './use-unsold-scans';

@@ -1,17 +1,21 @@
 import { showWarningToast } from '@/components/overlays/toast';
-import { REGISTER_HREF } from '@/lib/landing/routes';
-import { pathsMatch } from '@/lib/navigation/paths';
-import { getObservedPathname } from '@/stores/navigation';
+import { passScanOn } from '@/platform/screen/shortcut-keys';
 import { useScan } from './use-shortcut';
 
 /** Whoever scans goes by the scanner's beep, and takes the article for sold. */
 export function useUnsoldScans(): void {
-  const tell = (code: string) => {
-    const isOpening = pathsMatch(getObservedPathname(), REGISTER_HREF);
-    const way = isOpening
-      ? 'The till is still opening: scan it again.'
-      : 'Scan it at the till, or into a search field.';
-    showWarningToast(`${code} was not added. ${way}`);
-  };
+  const tell = (code: string) =>
+    showWarningToast(`${code} was not added. Scan it at the till, or into a search field.`);
   useScan(tell, { when: () => true, overDialogs: true, isFallback: true });
+}
+
+const LOOK_AGAIN_MS = 50;
+
+/** What is scanned while a page is still on its way is meant for that page. */
+export function useScansAhead(isOpening: () => boolean): void {
+  const hold = async (code: string) => {
+    while (isOpening()) await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
+    passScanOn(code);
+  };
+  useScan(hold, { when: isOpening });
 }

@@ -168,16 +168,24 @@ function putBack(field: Field, text: string): void {
   field.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
+const isInDialog = () => document.querySelector(DIALOG) !== null;
+
+function findTaker(): ScanBinding | undefined {
+  const inReach = [...scans].filter((scan) => scan.isListening() && (scan.overDialogs || !isInDialog()));
+  return inReach.findLast((scan) => !scan.isFallback) ?? inReach.at(-1);
+}
+
+/** For a code that was held back: to whoever would get it if it were scanned now. */
+export const passScanOn = (code: string): void => findTaker()?.take(code);
+
 /** True when the code was taken out of the keyboard's way: its Enter then presses and submits nothing. */
 function takeScan(event: KeyboardEvent, { text, began, fields, undo }: NonNullable<typeof burst>): boolean {
-  const isInDialog = document.querySelector(DIALOG) !== null;
-  const inReach = [...scans].filter((scan) => scan.isListening() && (scan.overDialogs || !isInDialog));
-  const taker = inReach.findLast((scan) => !scan.isFallback) ?? inReach.at(-1);
+  const taker = findTaker();
   const field = fieldOf(event);
   // A screen that opened meanwhile has put the focus into its search, which then lacks the beginning of the code. Or it
   // is typed on to what stood there.
   const isCodeAlone = field?.value === text;
-  const isWanted = taker && !taker.isFallback && (isInDialog || !isCodeAlone || taker.fromEmptyFields);
+  const isWanted = taker && !taker.isFallback && (isInDialog() || !isCodeAlone || taker.fromEmptyFields);
   if (field && mayHoldCode(field) && !isWanted) return false;
   take(event);
   lastScanAt = performance.now();
