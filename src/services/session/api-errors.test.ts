@@ -1,5 +1,6 @@
 import { afterAll, beforeEach, expect, it, vi } from 'vitest';
 import { ApiError } from '@/lib/api/api-error';
+import { forgetServerClock, noteServerDate } from '@/lib/api/server-clock';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { syncService } from '@/services/sync/outbox';
 import { queueRow, readRow } from '@/services/sync/outbox/testing';
@@ -51,6 +52,17 @@ it('uploads what was sold before it signs somebody out who lost the outlet, once
   if (notice) answerNotice(notice, notice.buttons[0]);
   await vi.waitFor(() => expect(visited).toEqual(['/auth/login']));
   expect(session().isAuthenticated).toBe(false);
+});
+
+it('gives up nothing that was sold in time by a till whose clock is an hour fast', async () => {
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000);
+  noteServerDate(minutesAgo(60).toUTCString(), Date.now());
+  upload.mockRejectedValue(new Error('offline'));
+  const sale = await queueRow({ entity_type: 'transactions', payload: { store_id: storeId, cashier_id: cashier.id } });
+  const cutoffAt = minutesAgo(30).toISOString();
+  await drainSyncThenLogout({ reason: 'revoked', userId: cashier.id, storeId, cutoffAt, showAlert: false });
+  expect(await readRow(sale)).toMatchObject({ sync_status: 'pending', retry_policy_reason: 'auth_required' });
+  forgetServerClock();
 });
 
 it('leaves the next person at the till alone, who signed in while that went up', async () => {

@@ -1,3 +1,4 @@
+import { onServerClock } from '@/lib/api/server-clock';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import type { OutboxEntry } from '../outbox/outbox-row';
 import { parseQueuePayload } from '../outbox/queue-payload';
@@ -23,7 +24,7 @@ export type MembershipLossVerdict =
 
 export interface MembershipLoss {
   affectedUserId: unknown;
-  /** When the access ended. */
+  /** When the access ended, by the server's clock. */
   cutoffAt: unknown;
 }
 
@@ -49,7 +50,7 @@ export function classifyMembershipLossRow(row: DatedRow, loss: MembershipLoss): 
   if (cutoff === null) return keep('missing_cutoff');
   const writtenAt = parseQueueTimestampMs(row.created_at) ?? parseQueueTimestampMs(row.client_timestamp);
   if (writtenAt === null) return keep('invalid_row_timestamp');
-  if (writtenAt < cutoff) return keep('pre_cutoff');
+  if (onServerClock(writtenAt) < cutoff) return keep('pre_cutoff');
   return { action: 'freeze_non_retriable', authorUserId: affectedUserId };
 }
 
