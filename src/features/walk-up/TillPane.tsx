@@ -5,8 +5,10 @@ import { Banner, Button, Card, EmptyState, KIT_RADIUS } from '@/components/kit';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
+import { useFulfilmentMode } from '@/components/orders/use-fulfilment-mode';
 import { DirectReceivePrompt } from '@/components/payments';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { isFulfilmentPathHidden } from '@/lib/navigation/fulfilment-menu';
 import { useThemeColor } from '@/theme/theme-store';
 import { FONT_SIZE } from '@/theme/type-scale';
 import { COUNTER_TITLE, paymentLabel } from './labels';
@@ -32,6 +34,7 @@ function hintOf({ paymentStatus, paymentMethod }: WalkUpTicket): string {
 export function TillPane({ counter }: { counter: Counter }) {
   const colors = useThemeColor();
   const exists = useScreenExists();
+  const { mode } = useFulfilmentMode();
   const { money, currencyCode } = useOutletMoney();
   const { selected: ticket } = counter;
   if (!ticket)
@@ -39,6 +42,7 @@ export function TillPane({ counter }: { counter: Counter }) {
 
   const total = money(ticketTotalCents(ticket, currencyCode));
   const verdict = canCloseSale(ticket);
+  const teamScreens = TEAM_SCREENS.filter(({ href }) => exists(href) && !isFulfilmentPathHidden(href, mode));
   return (
     <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.stack}>
       <SectionHeading>Till</SectionHeading>
@@ -78,10 +82,8 @@ export function TillPane({ counter }: { counter: Counter }) {
         <Button size="lg" fullWidth title="Close sale" disabled={!verdict.ok} onPress={() => counter.close(ticket)} />
         <Aside text={verdict.ok ? 'Hand over · delivered' : verdict.reason} />
       </View>
-      {TEAM_SCREENS.some(({ href }) => exists(href)) ? (
-        <SectionHeading>Multi-staff path still here</SectionHeading>
-      ) : null}
-      {TEAM_SCREENS.map((screen) => (
+      {teamScreens.length > 0 ? <SectionHeading>Multi-staff path still here</SectionHeading> : null}
+      {teamScreens.map((screen) => (
         <ScreenLink key={screen.href} {...screen} />
       ))}
     </ScrollView>
