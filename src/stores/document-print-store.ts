@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
 import { STORAGE_KEYS } from '@/constants/printing';
 import type { DocumentKind, DocumentPrintTarget, DocumentTargets } from '@/lib/documents/kinds';
-import { storedPreferences } from '@/lib/values/stored-preferences';
+import { followOtherTabs, storedPreferences } from '@/lib/values/stored-preferences';
 
 /** How this device prints documents. */
 export interface DocumentPrintPrefs {
@@ -59,9 +59,12 @@ export const useDocumentPrintStore = create<DocumentPrintState>()(
         a4Silent,
         targets,
       }),
-      onRehydrateStorage: () => () => {
-        useDocumentPrintStore.setState({ hydrated: true });
-      },
+      onRehydrateStorage:
+        ({ hydrated }) =>
+        () => {
+          if (!hydrated) useDocumentPrintStore.setState({ hydrated: true });
+        },
     },
   ),
 );
+followOtherTabs(useDocumentPrintStore);

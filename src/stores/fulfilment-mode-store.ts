@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
 import { type FulfilmentMode, isFulfilmentMode } from '@/lib/navigation/fulfilment-menu';
 import { isRecord } from '@/lib/values/guards';
-import { storedPreferences } from '@/lib/values/stored-preferences';
+import { followOtherTabs, storedPreferences } from '@/lib/values/stored-preferences';
 
 interface FulfilmentModeState {
   overridesByStoreId: Record<string, FulfilmentMode>;
@@ -31,3 +31,4 @@ export const useFulfilmentModeStore = create<FulfilmentModeState>()(
     },
   ),
 );
+followOtherTabs(useFulfilmentModeStore);

@@ -8,7 +8,7 @@ import {
 } from '@/lib/shortcuts/actions';
 import { chordsMatch, isBindableChord, normalizeChord } from '@/lib/shortcuts/chords';
 import { isRecord } from '@/lib/values/guards';
-import { storedPreferences } from '@/lib/values/stored-preferences';
+import { followOtherTabs, storedPreferences } from '@/lib/values/stored-preferences';
 
 /** Only what differs from the defaults. */
 export type Bindings = Partial<Record<ShortcutActionId, string>>;
@@ -71,3 +71,4 @@ export const useKeyboardShortcutsStore = create<KeyboardShortcutsState>()(
     },
   ),
 );
+followOtherTabs(useKeyboardShortcutsStore);

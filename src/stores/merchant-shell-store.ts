@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
 import { isRecord } from '@/lib/values/guards';
-import { storedPreferences } from '@/lib/values/stored-preferences';
+import { followOtherTabs, storedPreferences } from '@/lib/values/stored-preferences';
 
 export type MerchantMenuMode = 'simple' | 'full';
 
@@ -53,6 +53,7 @@ export const useMerchantShellStore = create<MerchantShellState>()(
     },
   ),
 );
+followOtherTabs(useMerchantShellStore);
 
 export interface MerchantChromeMode {
   effectiveMode: MerchantMenuMode;

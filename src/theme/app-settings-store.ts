@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
 import { isRecord } from '@/lib/values/guards';
-import { storedPreferences } from '@/lib/values/stored-preferences';
+import { followOtherTabs, storedPreferences } from '@/lib/values/stored-preferences';
 import { DEFAULT_FONT_PRESET, isFontPresetId } from './font-presets';
 import {
   DEFAULT_TEXT_SIZE_PRESET,
@@ -92,6 +92,7 @@ export const useAppSettingsStore = create<AppSettingsState>()(
     },
   ),
 );
+followOtherTabs(useAppSettingsStore);
 
 registerTypeScaleReader(() => {
   const { textSizePreset, textSizeOverrides } = useAppSettingsStore.getState();

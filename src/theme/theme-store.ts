@@ -2,7 +2,7 @@ import { createContext, useContext } from 'react';
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
 import { isRecord } from '@/lib/values/guards';
-import { storedPreferences } from '@/lib/values/stored-preferences';
+import { followOtherTabs, storedPreferences } from '@/lib/values/stored-preferences';
 import { paintPage } from '@/platform/screen/page-look';
 import { darkColors, lightColors, type Palette, type ThemeMode } from './palettes';
 
@@ -32,6 +32,7 @@ export const useThemeStore = create<ThemeState>()(
     },
   ),
 );
+followOtherTabs(useThemeStore);
 
 const paint = ({ mode, colors }: ThemeState) =>
   paintPage({ mode, background: colors.background, focusRing: colors.primary });

@@ -1,5 +1,6 @@
 import type { PersistStorage } from 'zustand/middleware';
 import { keyValueStore } from '@/platform/storage/key-value';
+import { onKeysChangedElsewhere } from '@/platform/storage/shared-keys';
 import { isRecord } from './guards';
 
 /**
@@ -27,4 +28,18 @@ export function storedPreferences(): PersistStorage<unknown> {
     },
     removeItem: (name) => keyValueStore.removeItem(name),
   };
+}
+
+interface PreferenceStore {
+  persist: { getOptions(): { name?: string; version?: number }; rehydrate(): Promise<void> | void };
+}
+
+/** Each tab has the entry in memory, and would undo with its next choice what was chosen in another one since. */
+export function followOtherTabs({ persist }: PreferenceStore): void {
+  const { name = '', version } = persist.getOptions();
+  onKeysChangedElsewhere([name], async () => {
+    const stored = await storedPreferences().getItem(name);
+    // Two releases would go on bringing it each to its own form.
+    if (stored?.version === version) await persist.rehydrate();
+  });
 }
