@@ -28,7 +28,7 @@ test.each([
   ['Juice (12x1L)', '12x1l'],
   ['Contents: 12x1L', '12x1l'],
   ['12', 'nothing'],
-  ['1,5L', 'nothing'],
+  ['1,5L', 'one of 1.5l'],
   ['Pack of 12', 'Pack of 12'],
 ])('reads the packaging "%s" as %s', (text, expected) => {
   expect(told(readPackagingText(text))).toBe(expected);

@@ -103,6 +103,7 @@ export const cleanPackagingText = (text: string): string =>
     .replace(/(?<=\d)\s*\ufffd\s*(?=[\d.])/g, 'x')
     .replaceAll('\ufffd', ' ')
     .replace(/[×✕✖*]/g, 'x')
+    .replace(/(?<=\d),(?=\d\d?\s*[a-z])/gi, '.')
     .replaceAll('\u00a0', ' ')
     .replace(/^\s*contents?\s*:\s*/i, '')
     .replace(/\s+/g, ' ')
