@@ -563,8 +563,8 @@ test.each<[file: string, person: Person, lines: string[]]>([
     '54-units-of-issue.csv',
     {},
     [
-      'Amlodipine 5mg: box of 30 24, tablet 0.8, 900 in stock',
-      'Ceftriaxone 1g: carton of 10 120, vial 12, 40 in stock',
+      'Amlodipine 5mg: pack of 30 24, tablet 0.8, 900 in stock',
+      'Ceftriaxone 1g: pack of 10 120, vial 12, 40 in stock',
       'Cough syrup: bottle 18, 24 in stock',
     ],
   ],
@@ -953,7 +953,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'This is a text, not a list. Put the prices in a column of their own: one product a line, its name, then a comma or a tab, then its price.',
     ],
   ],
-  ['97-bags-of-sachets.csv', {}, ['Densu water: bag of 30 12, piece 0.5, 2400 in stock']],
+  ['97-bags-of-sachets.csv', {}, ['Densu water: bag of 30 12, sachet 0.5, 2400 in stock']],
   [
     '98-quincaillerie.csv',
     { currency: 'XOF' },
@@ -977,13 +977,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
   [
     '101-invoice-with-vat.csv',
     {},
-    [
-      'What is “Unit Price”?',
-      'What is “VAT”?',
-      'What is “Total”?',
-      'Nkunim milk 160g: piece 10, 10 in stock',
-      'Densu rice 5kg: piece 80, 4 in stock',
-    ],
+    ['What is “Unit Price”?', 'Nkunim milk 160g: piece 10, 10 in stock', 'Densu rice 5kg: piece 80, 4 in stock'],
   ],
   [
     '102-outers.csv',
@@ -1035,6 +1029,33 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Asase sardines: carton of 50 650, piece 14.5, cost 13',
     ],
   ],
+  [
+    '109-prices-with-tax.csv',
+    {},
+    ['Obra lager 500ml: piece 250, cost 180, 120 in stock', 'Densu water 1L: piece 70, cost 48, 200 in stock'],
+  ],
+  [
+    '110-facture.csv',
+    { currency: 'XOF', answers: { priceUnit: 'outer', stockUnit: 'outer' } },
+    [
+      'What is “P.U. HT”?',
+      'Eko eau 1,5L x 6: is F\u00a0CFA\u00a01\u00a0800 the price of a piece or of a pack of 6?',
+      'Eko eau 1,5L x 6: does its stock of 30 count pieces or packs of 6?',
+      'Eko eau 1,5L x 6: pack of 6 1800, piece 300, 180 in stock',
+      'Eko jus 33cl x 24: pack of 24 5400, piece 225, 240 in stock',
+      'Left out: Total HT 108000, TVA 18% 19440, Net à payer 127440',
+    ],
+  ],
+  ['111-strips-per-box.csv', {}, ['Paracetamol 500mg: box of 10 18, strip 2, 120 in stock']],
+  ['112-packs-in-cartons.csv', { currency: 'NGN' }, ['Eko noodles 70g: carton of 40 9500, pack 250, 320 in stock']],
+  [
+    '113-unit-of-sale.csv',
+    {},
+    ['Eggs: crate of 30 62, piece 2.07, cost 1.83, 600 in stock', 'Kanea matches: packet 5, cost 4, 10 in stock'],
+  ],
+  ['114-recommended-price.csv', {}, ['What is “Case price”?', 'Obra cola 500ml: case of 12 640, piece 70']],
+  ['115-prix-de-la-bouteille.csv', { currency: 'XOF' }, ['Eko bière 65cl: crate of 12 7200, bottle 650, 60 in stock']],
+  ['116-price-per-strip.csv', {}, ['Ibuprofen 400mg: box of 100 35, strip of 10 3.5, tablet 0.35, cost 0.28']],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

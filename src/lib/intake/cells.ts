@@ -179,7 +179,7 @@ export function amountText(cell: string, currency?: string, hasThousandths = fal
 
 const HEADING_CURRENCY = /gh[sc¢₵?]|ngn|kes|ksh|usd|cedis?|naira|f?\s?cfa|xof|xaf/gi;
 
-/** "Selling Price (GH₵)" is "selling_price". */
+/** "Selling Price (GH₵)" is "selling_price", and "P.U." is "pu". */
 export const normalizeHeader = (text: string): string =>
   text
     .replace(/^\ufeff/, '')
@@ -192,7 +192,8 @@ export const normalizeHeader = (text: string): string =>
     .replace(/\s*\([^()]*\)\s*/g, ' ')
     .replaceAll('*', '')
     .replace(/[^a-z0-9]+/g, '_')
-    .replace(/^_+|_+$/g, '');
+    .replace(/^_+|_+$/g, '')
+    .replace(/(?<![a-z0-9])([a-z])_(?=[a-z](?:_|$))/g, '$1');
 
 const SEP = /^sep\s*=\s*(\S.*)$/i;
 
@@ -203,7 +204,7 @@ export const delimiterFromSepLine = (line: string): string | null =>
   /^\s*sep\s*=\t/i.test(line) ? '\t' : (SEP.exec(line.trim())?.[1]?.[0] ?? null);
 
 const CHARGE =
-  /^(?:(?:grand |sub[ -]?)?totals?(?: (?:stock|sales|selling|cost|retail|qty|quantity|items?|value|amount|price|ht|ttc))*|[bc]\/f|(?:brought|carried) forward|(?:amount|balance|total)(?: due)?|(?:less )?discount|v\.?a\.?t\.?|tax|(?:nhil|getfund)[a-z /-]*|(?:[a-z0-9-]+ )?lev(?:y|ies)|(?:transport|delivery|freight|carriage|shipping|handling)(?:ation)?(?: (?:cost|fee|charge)s?)?)\s*(?:\(?\d+(?:\.\d+)?\s*%\)?)?[ :]*$/i;
+  /^(?:(?:grand |sub[ -]?)?totals?(?: (?:stock|sales|selling|cost|retail|qty|quantity|items?|value|amount|price|ht|ttc))*|[bc]\/f|(?:brought|carried) forward|(?:amount|balance|total)(?: due)?|(?:less )?discount|remise|net [àa] payer|v\.?a\.?t\.?|t\.?v\.?a\.?|tax|(?:nhil|getfund)[a-z /-]*|(?:[a-z0-9-]+ )?lev(?:y|ies)|(?:transport|delivery|livraison|freight|carriage|shipping|handling)(?:ation)?(?: (?:cost|fee|charge)s?)?)\s*(?:\(?\d+(?:\.\d+)?\s*%\)?)?[ :]*$/i;
 
 /** What adds a list up, and what an invoice charges besides its goods. */
 export const isCharge = (cells: readonly string[]) => CHARGE.test(cells.find((cell) => /\p{L}/u.test(cell)) ?? '');

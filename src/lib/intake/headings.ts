@@ -1,5 +1,5 @@
 import { normalizeHeader } from './cells';
-import { isPackagingMeasureUnit, isPackagingWrapperUnit } from './packaging-text';
+import { isPackagingMeasureUnit, isPackagingWrapperUnit, wrapperRank } from './packaging-text';
 import { countNounName } from './unit-words';
 
 // What the headings of a product list say.
@@ -48,6 +48,7 @@ export const FIELDS = [
       'sales_price',
       'retail_price',
       'rrp',
+      'mrp',
       'srp',
       'recommended_retail_price',
       'recommended_price',
@@ -56,25 +57,20 @@ export const FIELDS = [
       'sale_price',
       'selling',
       'sell',
-      'sell_inc_vat',
-      'price_inc_vat',
-      'price_incl_vat',
-      'sale_price_incl_tax',
       'list_price',
       'rate',
       'u_price',
+      's_price',
       'sp',
-      's_p',
       'regular_price',
       'prix_de_vente',
       'prix_vente',
+      'p_vente',
       'pv',
-      'p_v',
       'pu_vente',
-      'pv_ttc',
-      'prix_de_vente_ttc',
       'prix_public',
       'prix_detail',
+      'p_detail',
       'prix_de_detail',
       'prix_unitaire',
       'pu',
@@ -99,16 +95,15 @@ export const FIELDS = [
       'avg_cost',
       'cp',
       'bp',
-      'b_p',
-      'c_p',
-      'cost_ex_vat',
+      'b_price',
+      'c_price',
       'prix_d_achat',
       'prix_achat',
+      'p_achat',
       'pa',
-      'p_a',
       'pu_achat',
-      'pa_ht',
       'prix_de_revient',
+      'prix_cession',
       'cout',
     ],
   },
@@ -137,6 +132,8 @@ export const FIELDS = [
     names: [
       'barcode',
       'bar_code',
+      'unit_barcode',
+      'piece_barcode',
       'ean',
       'ean13',
       'upc',
@@ -170,6 +167,12 @@ export const FIELDS = [
       'stock_qty',
       'stock',
       'balance',
+      'stock_balance',
+      'qty_available',
+      'available_qty',
+      'available_stock',
+      'remaining_stock',
+      'inventory',
       'opening_stock',
       'opening_qty',
       'stock_actuel',
@@ -208,11 +211,11 @@ export const FIELDS = [
       'uom',
       'unit',
       'unit_of_measure',
+      'unit_of_sale',
+      'unit_of_measurement',
       'units',
       'measure',
       'um',
-      'u_m',
-      'u_o_m',
       'unit_of_issue',
       'unit_type',
       'unite',
@@ -342,8 +345,8 @@ export const BULK_CSV_HEADERS = [
 ] as const;
 
 const namesByField = new Map<ImportField, readonly string[]>(
-  // First the column that names the whole pack itself.
-  FIELDS.map(({ field, names }) => [field, [`carton_${field}`, ...names]]),
+  // First the column that names the whole pack itself. Its barcode would sell a piece.
+  FIELDS.map(({ field, names }) => [field, field === 'barcode' ? names : [`carton_${field}`, ...names]]),
 );
 
 export const namesOf = (field: ImportField): readonly string[] => namesByField.get(field) ?? [];
@@ -358,6 +361,32 @@ export function headerIndex(headers: readonly string[], names: readonly string[]
 export const countsPack = (heading: string): boolean =>
   /(^|_)(per|pcs|pieces|qty|quantity|units|conversion)(_|$)/.test(normalizeHeader(heading));
 
+const TAXED =
+  /\b(?:(t\.?t\.?c|inc\w*[. ]*(?:of )?(?:vat|tva|tax\w*)|(?:vat|tva|tax\w*) inc\w*)|h\.?t|ex\w*[. ]*(?:of )?(?:vat|tva|tax\w*)|(?:vat|tva|tax\w*) ex\w*)\b/i;
+export const BEFORE_TAX = 'before_tax';
+
+/** "Price (excl. VAT)" and "P.U. HT": a till's prices hold their tax. */
+export function isBeforeTax(heading: string): boolean {
+  const [words, paid] = TAXED.exec(heading) ?? [];
+  return words !== undefined && !paid;
+}
+
+const KIND_OF_PRICE = /(?:^|_)(?:unit|selling|sales?|unitaire|de|vente)(?=_|$)/g;
+
+/** Headings without what they say of tax. Beside "Price incl. VAT" or "Prix TTC" the price before tax says nothing. */
+export function withoutTax(headings: readonly string[]): string[] {
+  const read = headings.map((heading) => {
+    const plain = heading.replace(TAXED, ' ');
+    const amount = normalizeHeader(plain).replace(KIND_OF_PRICE, '').replace(/^_/, '');
+    return { heading, plain, amount, isPaid: TAXED.test(heading) && !isBeforeTax(heading) };
+  });
+  const paid = read.flatMap(({ amount, isPaid }) => (isPaid && amount ? [amount] : []));
+  return read.map(({ heading, plain, amount, isPaid }) => {
+    if (!amount) return heading;
+    return !isPaid && paid.includes(amount) ? BEFORE_TAX : plain;
+  });
+}
+
 type Amount = 'price' | 'cost' | 'quantity';
 
 export interface HeadingUnit {
@@ -365,9 +394,11 @@ export interface HeadingUnit {
   /** "Carton", "Piece", "kg"; "outer" and "each" where the heading names only the kind. */
   unit: string;
   of: 'pack' | 'one';
+  /** What is in the pack: "Bottles/crate". */
+  item?: string;
 }
 
-const SMALL_WORDS = ['per', 'of', 'in', 'a', 'the', 'for', 'by', 'is', 'par', 'du', 'la'];
+const SMALL_WORDS = ['per', 'of', 'in', 'a', 'the', 'for', 'by', 'is', 'par', 'du', 'de', 'd', 'la', 'le', 'l'];
 const EACH = ['unit', 'units', 'each', 'single', 'pce', 'unite'];
 /** What a heading may count: "Carton Qty", "No. of pcs per ctn". */
 const COUNTING = [
@@ -385,6 +416,7 @@ const COUNTING = [
   'packing',
   'qte',
   'quantite',
+  'nb',
   'nbre',
   'nombre',
 ];
@@ -395,12 +427,20 @@ const wordsOf = (text: string) =>
     .filter((word) => word && !SMALL_WORDS.includes(word));
 
 const isOuter = (word: string) => word === 'outer' || isPackagingWrapperUnit(word);
+/** What only headings call a unit: in a name, "LED strip" is none. */
+const FURTHER_UNITS = /^(strip|vial|ampoule|olonka|mudu)s?$/;
 const isOne = (word: string) =>
-  EACH.includes(word) || (!isOuter(word) && countNounName(word) !== undefined) || isMeasure(word);
+  EACH.includes(word) ||
+  FURTHER_UNITS.test(word) ||
+  (!isOuter(word) && countNounName(word) !== undefined) ||
+  isMeasure(word);
 const isMeasure = (word: string) => word.length > 1 && isPackagingMeasureUnit(word);
-const nameOfUnit = (word: string) => (EACH.includes(word) ? 'each' : (countNounName(word) ?? word));
+const nameOfUnit = (word: string) =>
+  EACH.includes(word) ? 'each' : (countNounName(word) ?? FURTHER_UNITS.exec(word)?.[1] ?? word);
 
-const unitIn = (words: readonly string[]) => words.find(isOuter) ?? words.find(isOne);
+/** "Packs per carton" are what a carton holds. */
+const unitIn = (words: readonly string[]) =>
+  words.filter(isOuter).toSorted((a, b) => wrapperRank(b) - wrapperRank(a))[0] ?? words.find(isOne);
 
 export const isUnitWord = (word: string): boolean => isOuter(word) || isOne(word);
 
@@ -438,8 +478,13 @@ export function readHeading(text: string): HeadingUnit | null {
   const of = isOuter(unit) ? 'pack' : 'one';
   const isOfPack = of === 'pack' && !isBracketed && countNounName(unit) !== undefined && !/[^s]s$/.test(unit);
   // "Per carton" alone may have its price.
-  if (isOfPack && rest.length && rest.every((word) => COUNTING.includes(word) || isOne(word)))
-    return { field: 'packaging', unit: nameOfUnit(unit), of };
+  if (isOfPack && rest.length && rest.every((word) => COUNTING.includes(word) || isUnitWord(word)))
+    return {
+      field: 'packaging',
+      unit: nameOfUnit(unit),
+      of,
+      item: rest.find((word) => isUnitWord(word) && !COUNTING.includes(word) && !EACH.includes(word)),
+    };
   const amount = rest.join('_');
   const field = (['price', 'cost', 'quantity'] as const).find((each) => namesOf(each).includes(amount));
   return field ? { field, unit: nameOfUnit(unit), of } : null;
@@ -465,8 +510,14 @@ export function readHeadings(headings: readonly { header: string; said: HeadingU
     if (column) column.header = header;
   };
   for (const field of ['price', 'cost', 'quantity'] as const) {
-    const at = (of: HeadingUnit['of']) => headings.findIndex(({ said }) => said?.field === field && said.of === of);
-    const [pack, one] = [at('pack'), at('one')];
+    // Beside "Price per carton" that "per pack" is for one item.
+    const told = headings.flatMap(({ said }, at) => (said?.field === field ? [{ at, ...said }] : []));
+    const [first, second] = told
+      .filter(({ of }) => of === 'pack')
+      .toSorted((a, b) => wrapperRank(b.unit) - wrapperRank(a.unit));
+    const isInside = first && second && wrapperRank(second.unit) < wrapperRank(first.unit);
+    const pack = first?.at ?? -1;
+    const one = told.find(({ of }) => of === 'one')?.at ?? (isInside ? second.at : -1);
     const plain = headerIndex(
       next.map(({ header }) => header),
       namesOf(field),

@@ -9,18 +9,21 @@ import {
   unwrapExcelCell,
 } from './cells';
 import {
+  BEFORE_TAX,
   BULK_CSV_HEADERS,
   type ColumnField,
   FIELDS,
   type HeadingUnit,
   headerIndex,
   type ImportField,
+  isBeforeTax,
   isUnitWord,
   namesOf,
   readHeading,
   readHeadings,
   unitInAmount,
   unitNamedBy,
+  withoutTax,
 } from './headings';
 import { isPackagingMeasureUnit, isPackagingWrapperUnit, readPackagingText } from './packaging-text';
 
@@ -176,7 +179,8 @@ function countedIn(
  */
 function headingsOf(lines: readonly string[], index: number, delimiter: string): Headings {
   const cellsAt = (at: number) => splitDelimitedLine(lines[at] ?? '', delimiter);
-  const own = cellsAt(index);
+  const written = cellsAt(index);
+  const own = withoutTax(written);
   const plain = own.map(normalizeHeader);
   const below = cellsAt(index + 1);
   const isUnit = (cell: string) => !normalizeHeader(cell) || isUnitWord(normalizeHeader(cell));
@@ -197,7 +201,7 @@ function headingsOf(lines: readonly string[], index: number, delimiter: string):
     const reading = readHeading(isTold ? `${upper[at]} (${lower[at]})` : cell);
     const isSaid = isTold || cell.includes('(') ? reading?.field !== 'packaging' && holdsAmounts(at) : true;
     const said = isSaid ? countedIn(reading, cell, cellsBelow(at), { hasPacks, hasStock }) : null;
-    return { shown: said && isTold ? `${upper[at]} ${lower[at]}` : cell, header: plain[at] ?? '', said };
+    return { shown: said && isTold ? `${upper[at]} ${lower[at]}` : (written[at] ?? ''), header: plain[at] ?? '', said };
   });
   const read = readHeadings(told);
   return {
@@ -470,9 +474,10 @@ function isSlipOf(a: string, b: string): boolean {
 /** Gives skipped columns the free field that their heading nearly names. Two that resemble one field stay skipped. */
 export function suggestSimilarHeaders(columns: readonly BulkCsvColumn[]): BulkCsvColumn[] {
   const taken = new Set(columns.map(({ field }) => field));
-  const suggestions = columns.map(({ field, header }) => {
+  const headings = withoutTax(columns.map(({ header }) => header)).map(normalizeHeader);
+  const suggestions = columns.map(({ field }, at) => {
     if (field !== 'skip') return null;
-    const heading = normalizeHeader(header);
+    const heading = headings[at] ?? '';
     // A second "Stock" is no slip of "Stack".
     if (FIELDS.some(({ field: other, names }) => taken.has(other) && (names as readonly string[]).includes(heading)))
       return null;
@@ -499,22 +504,33 @@ const sampled = (lines: readonly string[], layout: BulkCsvLayout): string[][] =>
     .map((line) => cellsOfLine(line, layout).cells)
     .filter((cells) => !isCharge(cells));
 
-const SERIALS = ['s_n', 'sn', 's_no', 'sno', 'no', 'nos', 'serial', 'serial_no', 'line', 'row'];
-const WORKED_OUT = ['profit', 'gross_profit', 'margin', 'profit_margin', 'mark_up', 'markup'];
+const SERIALS = ['sn', 's_no', 'sno', 'no', 'nos', 'serial', 'serial_no', 'line', 'row'];
+const WORKED_OUT = ['profit', 'gross_profit', 'margin', 'profit_margin', 'mark_up', 'markup', BEFORE_TAX];
+/** "VAT 16%", "Tax rate", "Montant TVA". */
+const TAX_OR_DISCOUNT =
+  /^(?:(?:rate|taux|amount|montant|de)_)*(?:vat|tva|tax|taxe|disc|discount|remise)(?:_(?:rate|amount|code|\d+))*$/;
+const SUM = /(?:^|_)(?:total|amount|montant|value|valeur)(?:_|$)/;
+/** With VAT, or less a discount, as an invoice adds its lines up. A stock's value at cost is further below its price. */
+const isBilled = (times: number) => times > 0.9 && times < 1.25;
 
-/** Numbered lines, codes, and what follows from cost, price and quantity: figures that say nothing new. */
+/** Numbered lines, codes, taxes, and what follows from cost, price and quantity: figures that say nothing new. */
 function saysNothing(
   header: string,
   amounts: readonly (number | null)[],
   totals: readonly (readonly number[])[],
+  isTaxed: boolean,
 ): boolean {
   const known = amounts.filter((amount) => amount !== null);
   const most = (count: number) => count >= known.length * 0.8;
   const steps = known.filter((amount, at) => at > 0 && amount === (known[at - 1] ?? 0) + 1).length + 1;
   const isTotal = (amount: number | null, at: number) =>
-    amount !== null && totals[at]?.some((total) => Math.abs(total - amount) < 0.011);
+    amount !== null &&
+    totals[at]?.some(
+      (total) => Math.abs(total - amount) < 0.011 || (isTaxed && SUM.test(header) && isBilled(amount / total)),
+    );
   return (
-    [...SERIALS, ...WORKED_OUT].includes(normalizeHeader(header)) ||
+    [...SERIALS, ...WORKED_OUT].includes(header) ||
+    TAX_OR_DISCOUNT.test(header) ||
     (known.length > 2 && steps === known.length) ||
     most(known.filter((amount) => amount === 0 || (Number.isInteger(amount) && amount >= 10_000_000)).length) ||
     (known.length > 0 && most(amounts.filter(isTotal).length))
@@ -523,7 +539,7 @@ function saysNothing(
 
 /**
  * Marks the columns of amounts that the list gives no meaning: those that nothing is read into, those that only their
- * place explains, where there are no headings, and a carton's price that is no more than its pieces cost.
+ * place explains, where there are no headings, and a carton's price that may be what the shop pays.
  */
 export function markOpenColumns(
   lines: readonly string[],
@@ -549,11 +565,23 @@ export function markOpenColumns(
     const paid = (packs[at] ?? Number.NaN) * (pieceCosts[at] ?? costs[at] ?? Number.NaN);
     return piecePrices[at] && packs[at] !== 1 && Math.abs((packPrices[at] ?? Number.NaN) / paid - 1) < 0.005;
   });
+  // Who recommends a price asks another one of the shop.
+  const isSuppliers = columns.some(
+    ({ field, header }) => field === 'unit_price' && /\b(?:rrp|srp|recommended)\b/i.test(header),
+  );
+  const headingOf = ({ index, header }: BulkCsvColumn) => layout.headers[index] || normalizeHeader(header);
+  const isTaxed = columns.some((column) => TAX_OR_DISCOUNT.test(headingOf(column)));
   return columns.map((column) => {
     const isUnused =
-      column.field === 'skip' && isAmounts(column) && !saysNothing(column.header, amountsAt(column.index), totals);
-    const isPaid = column.field === 'price' && atCost.length > found.length / 2;
-    return isUnused || isPaid || (guessed.length > 1 && guessed.includes(column))
+      column.field === 'skip' &&
+      isAmounts(column) &&
+      !saysNothing(headingOf(column), amountsAt(column.index), totals, isTaxed);
+    const isPrice = column.field === 'price' || column.field === 'unit_price';
+    const isPaid = column.field === 'price' && (isSuppliers || atCost.length > found.length / 2);
+    return isUnused ||
+      isPaid ||
+      (isPrice && isBeforeTax(column.header)) ||
+      (guessed.length > 1 && guessed.includes(column))
       ? { ...column, isOpen: true }
       : column;
   });
@@ -576,9 +604,7 @@ export function readInvoiceCosts(
   const found = sampled(lines, layout).map((cells) => cells.map((cell) => parseNumericCell(cell)));
   const totals = found.map((cells) => (cells[quantity] ?? Number.NaN) * (cells[paid] ?? Number.NaN));
   const isSold = price >= 0 && single >= 0;
-  // With VAT, or less a discount, is near enough to ask. A stock's value at cost is further below.
-  const [least, most] = isSold ? [0.999, 1.001] : [0.9, 1.25];
-  const isNear = (times: number) => times > least && times < most;
+  const isNear = (times: number) => (isSold ? Math.abs(times - 1) < 0.001 : isBilled(times));
   const isAmount = ({ index, field }: BulkCsvColumn) =>
     field === 'skip' &&
     found.filter((cells, line) => isNear((cells[index] ?? Number.NaN) / (totals[line] ?? 0))).length > found.length / 2;

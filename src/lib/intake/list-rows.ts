@@ -59,6 +59,8 @@ export interface LineReader {
   unnamed: Partial<Record<keyof AmountUnits, BulkProductRow>>;
   /** What the heading over the pack sizes calls the pack: "Sachets per bag". */
   packHeaded?: string;
+  /** And what is in it. */
+  itemHeaded?: string;
   /** The other currency that the heading of a column names. */
   headed: Partial<Record<ImportField, string>>;
 }
@@ -78,7 +80,7 @@ export function newLineReader(layout: BulkCsvLayout, options: LineOptions): Line
     leftOut: [],
     unnamed: {},
     headed: Object.fromEntries(headed),
-    ...(counted?.field === 'packaging' && counted.unit !== 'Pack' && { packHeaded: counted.unit }),
+    ...(counted?.field === 'packaging' && { packHeaded: counted.unit, itemHeaded: counted.item }),
   };
 }
 
@@ -236,7 +238,12 @@ const countsPieces = (unit: string, count: number) =>
   unitName(unit) === 'Box' || (count <= 200 && CARTONS.includes(unitName(unit)));
 
 /** A number that counts what is in the pack, with its unit. A carton or roll of what is sold by the kg or yard holds these. */
-function countIn(cell: string, uom: string, { per, unitPrice }: Amounts, countsPacks = false): string | undefined {
+function countIn(
+  cell: string,
+  uom: string,
+  { per, unitPrice }: Amounts,
+  { countsPacks = false, itemHeaded = 'pcs' }: LineReader,
+): string | undefined {
   const [, count = '', word = ''] = /^(\d+)\s*([a-z]*)$/i.exec(cell) ?? [];
   const isMeasured = isPackagingMeasureUnit(uom);
   // What is priced by the kilogram has a bag of "50 kg", and no size.
@@ -247,7 +254,7 @@ function countIn(cell: string, uom: string, { per, unitPrice }: Amounts, countsP
   const isItem =
     isMeasured ||
     !(['', 'each', 'ea', 'outer', 'gross', 'ream'].includes(uom.toLowerCase()) || isPackagingWrapperUnit(uom));
-  return isCount ? countedText(count, isItem ? uom : 'pcs') : undefined;
+  return isCount ? countedText(count, isItem ? uom : itemHeaded) : undefined;
 }
 
 /** What the headings call the pack: a crate, or the bag or roll of what is sold by the kg or yard. A "box" may be in it. */
@@ -317,12 +324,13 @@ function rowOfCells(cells: Cells, reader: LineReader): BulkProductRow {
   const pack = isPacked ? cells('packaging') : inUnit;
   const packaging = resolveRowPackaging({
     name,
-    cell: countIn(pack, uom, amounts, reader.countsPacks) ?? pack,
+    cell: countIn(pack, uom, amounts, reader) ?? pack,
     // A price given for one bottle says nothing of the carton.
     price: cells('selling_unit') ? '' : amounts.price,
     unitPrice: amounts.unitPrice,
     uom,
     pack: packIn(uom, amounts) ?? reader.packHeaded,
+    hasStrips: layout.units.includes('strip'),
     columnTrust: options.columnTrust,
   });
   const row: BulkProductRow = {
@@ -403,7 +411,7 @@ function holdsCounts(lines: readonly string[], layout: BulkCsvLayout): boolean {
 export function readListLines(reader: LineReader, lines: readonly string[]): BulkProductRow[] {
   const { layout, leftOut } = reader;
   reader.isSection ??= sectionFinder(lines, layout);
-  reader.countsPacks ??= holdsCounts(lines, layout);
+  reader.countsPacks ??= reader.itemHeaded !== undefined || holdsCounts(lines, layout);
   reader.hasThousandths ??= lines.slice(0, LINES_TO_JUDGE_BY).some((line) => {
     const { cells } = cellsOfLine(line, layout);
     return MONEY_FIELDS.some((field) => SURE_THOUSANDTHS.test(cells[layout.positions[field]] ?? ''));

@@ -63,6 +63,12 @@ test('the template’s juice costs 15 a bottle, sells at 20 and 240, and brings 
   expect(preparePackagingPublish(rice)).toMatchObject({ baseName: 'Bag', stockQuantity: 10, priceCents: 11_000 });
 });
 
+test('a product has the barcode of its pieces, not that of their carton', () => {
+  expect(read('Item,Carton barcode,Barcode,Price\nMalt,16034000011118,6034000011111,8').rows[0]?.barcode).toBe(
+    '6034000011111',
+  );
+});
+
 const LIST = `Adom Wholesale,,,,
 Price list December,,,,
 ITEM,PACKING,PRICE (GH₵),UNIT PRICE,QTY

@@ -35,6 +35,8 @@ export interface PackagingClues {
   uom?: string;
   /** What the headings call the pack: "Price per bag". */
   pack?: string;
+  /** "Price per strip" of "10x10". */
+  hasStrips?: boolean;
   /** The packaging column disagrees with the names too often to be believed first. */
   columnTrust?: 'trusted' | 'suspect';
 }
@@ -121,7 +123,7 @@ export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | u
   const { cell = '', price, unitPrice } = clues;
   const hint = unitHint(clues.uom);
   // A list that counts in cartons names the pack, not what is in it. A packet may be either.
-  const pill = pillIn(clues.name, hint);
+  const pill = pillIn(clues.name, hint) ?? (clues.hasStrips ? 'Tablet' : undefined);
   const options = {
     unit: hint && !isPackagingWrapperUnit(hint) ? hint : (pill ?? 'Piece'),
     ...(hint && isOutermostUnit(hint)
