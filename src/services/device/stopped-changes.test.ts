@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { getLocalDb } from '@/db';
 import { useTestDb } from '@/db/testing';
 import { resultWithoutWork } from '@/lib/sync/cycle/cycle-results';
+import { AFTER_ACCESS_ENDED } from '@/lib/sync/push/push-rejection';
 import { ALLOCATION_PARENT_REVIEW_MESSAGE } from '@/lib/sync/review/allocation-review';
 import { installSyncEngine } from '@/services/local-write/sync-calls';
 import { queueRow, readRow, syncAs } from '@/services/sync/outbox/testing';
@@ -101,6 +102,16 @@ it('lets only those who manage the outlet give up what stands nowhere else', asy
   expect(await only(cashier)).toMatchObject({ labels: [], why: expect.stringContaining('Ask an owner or manager') });
   await (await only(manager)).choose('Leave it on this phone');
   expect(await readRow(id)).toBeNull();
+});
+
+it('sends a manager to the owner with what somebody did who had left', async () => {
+  const refusal = { retry_policy_reason: 'non_retriable', last_error: AFTER_ACCESS_ENDED };
+  await refused({ entity_type: 'customers', operation: 'create', ...refusal });
+  expect(await only(manager)).toMatchObject({
+    labels: ['Leave it on this phone'],
+    why: expect.stringMatching(/The owner can sign in here and send it again\.$/),
+  });
+  expect((await only({ ...manager, role: gate('owner') })).labels).toContain('Try sending again');
 });
 
 it('brings a customer back whose removal was refused', async () => {

@@ -12,12 +12,12 @@ import { CATALOG_PERMISSION_DENIED_MESSAGE, type OutboundStatusItem, syncService
 import {
   discardUploadConfirmBody,
   HELD_FOR_OTHER_OUTLET_COPY,
-  isForWantOfRight,
   keepsOnlineCopy,
   plainLanguagePushError,
   SEND_AGAIN,
   type StoppedUpload,
   type StoppedUploadAction,
+  whoMayAllow,
 } from '@/services/sync/outbox/wording/upload-copy';
 import {
   canDiscardBlockedOutbound,
@@ -105,7 +105,8 @@ function stoppedUpload(item: OutboundStatusItem, hold: StoppedUpload, viewer: Qu
     const advice = canKeepDeviceCopy(viewer.role) ? '' : ' An owner or manager can sign in here and decide.';
     return { ...change, where, why: why + advice, refusal: null, choices: [], competes: true };
   }
-  const canAllow = isForWantOfRight(hold) && canKeepDeviceCopy(viewer.role);
+  const who = whoMayAllow(hold);
+  const canAllow = who === 'The owner' ? viewer.role === 'owner' : who !== null && canKeepDeviceCopy(viewer.role);
   // Money is never given up, so where that was the only way out it can be sent again instead.
   const isSentAgain = (canAllow || hold.actions.length === 0) && canRetryBlockedOutbound(item);
   const actions = isSentAgain ? [SEND_AGAIN, ...hold.actions] : hold.actions;
@@ -113,14 +114,14 @@ function stoppedUpload(item: OutboundStatusItem, hold: StoppedUpload, viewer: Qu
     const run = actionOf(item, action, viewer);
     return run ? [choiceOf(item, action, run)] : [];
   });
-  const told = [why, adviceFor(hold, choices.length > 0, canAllow)].filter(Boolean).join(' ');
+  const told = [why, adviceFor(who, choices.length > 0, canAllow)].filter(Boolean).join(' ');
   return { ...change, where, why: told, refusal: refusalOf(item, viewer), choices };
 }
 
-function adviceFor(hold: StoppedUpload, hasChoice: boolean, canAllow: boolean): string | null {
+function adviceFor(who: string | null, hasChoice: boolean, canAllow: boolean): string | null {
   if (canAllow) return 'You can allow it: send it again.';
   if (!hasChoice) return 'Ask an owner or manager what to do with it.';
-  return isForWantOfRight(hold) ? 'An owner or manager can sign in here and send it again.' : null;
+  return who && `${who} can sign in here and send it again.`;
 }
 
 function refusalOf({ lastError, retryPolicyReason, customerRemoval }: OutboundStatusItem, viewer: QueueViewer) {

@@ -13,6 +13,10 @@ const REVIEW_ERRORS: readonly unknown[] = ['sale_projection_rejected', 'Insuffic
 
 /** The server's words to a change of somebody who was suspended or removed by then. */
 export const AFTER_ACCESS_ENDED = 'This was done after the access to this outlet had ended.';
+/** The device's own, where the server couldn't be asked. */
+export const ACCESS_ENDED_UNSENT = 'Access ended — could not sync this change';
+
+export const wasAfterAccess = (error: string): boolean => error === AFTER_ACCESS_ENDED || error === ACCESS_ENDED_UNSENT;
 
 /** Refused for good: sending it again can't help. */
 export function isNonRetriablePushRejection(result: Answer): boolean {

@@ -2,6 +2,7 @@ import { withDbTransaction } from '@/db/db-queue';
 import { nowIso } from '@/lib/dates/time';
 import { normalizeId } from '@/lib/ids/normalize-id';
 import type { OutboxEntry } from '@/lib/sync/outbox/outbox-row';
+import { ACCESS_ENDED_UNSENT } from '@/lib/sync/push/push-rejection';
 import { classifyMembershipLossRow, type MembershipLoss } from '@/lib/sync/review/membership-loss';
 import { resolveQueueStoreId } from '../owner';
 import { AUTH_REQUIRED_MESSAGE, HOLD_FOR_AUTH_SQL } from './auth-hold';
@@ -27,7 +28,7 @@ const UNDECIDED_ROWS_SQL = `
  */
 export function applyScopedMembershipLossFreeze({
   storeId,
-  freezeMessage = 'Access ended — could not sync this change',
+  freezeMessage = ACCESS_ENDED_UNSENT,
   recoverableMessage = AUTH_REQUIRED_MESSAGE,
   limit = 500,
   rows,

@@ -6,7 +6,7 @@ import {
   UNCONFIRMED_SAVED_ROW_MESSAGE,
 } from '@/db/outbox-sql';
 import { CHEQUE_TAKEN_TWICE_ADVICE, DUPLICATE_CHEQUE_MESSAGE } from '@/lib/receivables/cheque-details';
-import { AFTER_ACCESS_ENDED } from '@/lib/sync/push/push-rejection';
+import { wasAfterAccess } from '@/lib/sync/push/push-rejection';
 import { addsRecord, attemptsUsedUp, type QueuedChange, removesCustomer } from './upload-rules';
 
 // What a person reads about a change that stopped on its way. Each list of cases is read from the top.
@@ -177,7 +177,7 @@ export function explainStoppedUpload(
     (reason === 'needs_review' || reason === 'non_retriable') &&
     isRefusedMoneyCreate(change.entityType, change.operation, facts)
   ) {
-    const way = says(AFTER_ACCESS_ENDED)
+    const way = wasAfterAccess(error)
       ? 'Its cashier had no access any more. The owner can send it.'
       : says('over the credit limit')
         ? 'Have a manager raise the customer’s credit limit, or take a payment from them. Then send it again.'
@@ -268,6 +268,7 @@ function whyRemovalStopped(reason: string | null | undefined): string {
 }
 
 function whyNotAllowed(error: string): string {
+  if (wasAfterAccess(error)) return HAD_NO_ACCESS;
   if (error.includes(NOT_ON_LIST)) {
     return 'Sync stopped because this product is not on this outlet’s list, so it was not turned on here.';
   }
@@ -278,9 +279,13 @@ function whyNotAllowed(error: string): string {
 }
 
 const NOT_ALLOWED = 'Sync stopped because this phone is not allowed to send this change.';
+const HAD_NO_ACCESS = 'Sync stopped because whoever made this change had no access any more.';
 
-/** Whoever made the change may not, or no longer. Who has the right can send it all the same, and stands behind it. */
-export const isForWantOfRight = ({ why }: StoppedUpload): boolean => why === NOT_ALLOWED;
+/** Whoever made the change may not, or no longer. These can send it all the same, and stand behind it. */
+export function whoMayAllow({ why }: StoppedUpload): 'The owner' | 'An owner or manager' | null {
+  if (why === HAD_NO_ACCESS) return 'The owner';
+  return why === NOT_ALLOWED ? 'An owner or manager' : null;
+}
 
 export const HELD_FOR_OTHER_OUTLET_COPY =
   'Held for Control Centre. This change is for another outlet. This till sends it only when that outlet is open, never to a different store.';
