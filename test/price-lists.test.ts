@@ -1056,6 +1056,22 @@ test.each<[file: string, person: Person, lines: string[]]>([
   ['114-recommended-price.csv', {}, ['What is “Case price”?', 'Obra cola 500ml: case of 12 640, piece 70']],
   ['115-prix-de-la-bouteille.csv', { currency: 'XOF' }, ['Eko bière 65cl: crate of 12 7200, bottle 650, 60 in stock']],
   ['116-price-per-strip.csv', {}, ['Ibuprofen 400mg: box of 100 35, strip of 10 3.5, tablet 0.35, cost 0.28']],
+  [
+    '117-stock-summary.csv',
+    {},
+    ['What is “Rate”?', 'Densu flour 2kg: packet 150, 24 in stock', 'Densu salt 1kg: packet 28, 60 in stock'],
+  ],
+  [
+    '118-program-export.csv',
+    {},
+    ['Densu flour 2kg: piece 175, cost 150, 24 in stock', 'Densu salt 1kg: piece 35, cost 28, 60 in stock'],
+  ],
+  ['119-pack-of.csv', {}, ['Sukuu pens: pack of 50 45, piece 1']],
+  [
+    '120-carton-and-piece.csv',
+    { currency: 'NGN' },
+    ['Eko noodles 70g x 40: pack of 40 9500, piece 250', 'Eko spaghetti 500g x 20: pack of 20 17500, piece 900'],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

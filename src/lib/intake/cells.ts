@@ -189,7 +189,7 @@ export const normalizeHeader = (text: string): string =>
     .replace(/\p{M}/gu, '')
     .toLowerCase()
     .replace(HEADING_CURRENCY, ' ')
-    .replace(/\s*\([^()]*\)\s*/g, ' ')
+    .replace(/\s*(?:\([^()]*\)|\[[^[\]]*\])\s*/g, ' ')
     .replaceAll('*', '')
     .replace(/[^a-z0-9]+/g, '_')
     .replace(/^_+|_+$/g, '')

@@ -63,6 +63,7 @@ export const FIELDS = [
       's_price',
       'sp',
       'regular_price',
+      'default_price',
       'prix_de_vente',
       'prix_vente',
       'p_vente',
@@ -112,6 +113,7 @@ export const FIELDS = [
     label: 'SKU',
     names: [
       'sku',
+      'sku_code',
       'item_code',
       'product_code',
       'stock_code',
@@ -121,6 +123,7 @@ export const FIELDS = [
       'part_no',
       'plu',
       'reference',
+      'reference_article',
       'ref',
       'code_article',
       'code_produit',
@@ -160,12 +163,12 @@ export const FIELDS = [
       'quantity_in_stock',
       'soh',
       'on_hand',
-      'in_stock',
       'quantity',
       'qty',
       'stock_quantity',
       'stock_qty',
       'stock',
+      'in_stock',
       'balance',
       'stock_balance',
       'qty_available',
@@ -178,6 +181,8 @@ export const FIELDS = [
       'stock_actuel',
       'stock_initial',
       'stock_reel',
+      'qte_reelle',
+      'quantite_reelle',
       'qte_en_stock',
       'quantite_en_stock',
       'en_stock',
@@ -477,8 +482,9 @@ export function readHeading(text: string): HeadingUnit | null {
   const rest = isBracketed ? words : words.filter((word) => word !== unit);
   const of = isOuter(unit) ? 'pack' : 'one';
   const isOfPack = of === 'pack' && !isBracketed && countNounName(unit) !== undefined && !/[^s]s$/.test(unit);
-  // "Per carton" alone may have its price.
-  if (isOfPack && rest.length && rest.every((word) => COUNTING.includes(word) || isUnitWord(word)))
+  // "Pack of" counts, while "Per carton" alone may have its price.
+  const isCounted = rest.length > 0 || /\b(?:of|de)\s*$/i.test(text);
+  if (isOfPack && isCounted && rest.every((word) => COUNTING.includes(word) || isUnitWord(word)))
     return {
       field: 'packaging',
       unit: nameOfUnit(unit),

@@ -8,6 +8,7 @@ import {
   splitDelimitedLine,
   unwrapExcelCell,
 } from './cells';
+import { isPriceOfPack } from './evidence';
 import {
   BEFORE_TAX,
   BULK_CSV_HEADERS,
@@ -25,7 +26,8 @@ import {
   unitNamedBy,
   withoutTax,
 } from './headings';
-import { isPackagingMeasureUnit, isPackagingWrapperUnit, readPackagingText } from './packaging-text';
+import { parsePackaging } from './packaging';
+import { isPackagingMeasureUnit, isPackagingWrapperUnit, readNamePackaging, readPackagingText } from './packaging-text';
 
 // What the columns of a product list hold.
 
@@ -504,8 +506,24 @@ const sampled = (lines: readonly string[], layout: BulkCsvLayout): string[][] =>
     .map((line) => cellsOfLine(line, layout).cells)
     .filter((cells) => !isCharge(cells));
 
-const SERIALS = ['sn', 's_no', 'sno', 'no', 'nos', 'serial', 'serial_no', 'line', 'row'];
-const WORKED_OUT = ['profit', 'gross_profit', 'margin', 'profit_margin', 'mark_up', 'markup', BEFORE_TAX];
+/** Accounting programs write "24 PKT" at "150.00/PKT". */
+const figureIn = (cell = ''): number | null =>
+  parseNumericCell(unitInAmount(cell)?.amount ?? cell.replace(/(?<=\d)\s*[a-z]+\.?$/i, ''));
+
+/** "S/N", "Batch No", "HS Code". */
+const SERIAL_OR_CODE = /^(?:sn|sno|nos|serial|line|row)$|(?:^|_)(?:no|code|id)$/;
+const WORKED_OUT = [
+  'profit',
+  'gross_profit',
+  'margin',
+  'profit_margin',
+  'marge',
+  'mark_up',
+  'markup',
+  'variance',
+  'ecart',
+  BEFORE_TAX,
+];
 /** "VAT 16%", "Tax rate", "Montant TVA". */
 const TAX_OR_DISCOUNT =
   /^(?:(?:rate|taux|amount|montant|de)_)*(?:vat|tva|tax|taxe|disc|discount|remise)(?:_(?:rate|amount|code|\d+))*$/;
@@ -529,7 +547,8 @@ function saysNothing(
       (total) => Math.abs(total - amount) < 0.011 || (isTaxed && SUM.test(header) && isBilled(amount / total)),
     );
   return (
-    [...SERIALS, ...WORKED_OUT].includes(header) ||
+    SERIAL_OR_CODE.test(header) ||
+    WORKED_OUT.includes(header) ||
     TAX_OR_DISCOUNT.test(header) ||
     (known.length > 2 && steps === known.length) ||
     most(known.filter((amount) => amount === 0 || (Number.isInteger(amount) && amount >= 10_000_000)).length) ||
@@ -547,7 +566,7 @@ export function markOpenColumns(
   columns: readonly BulkCsvColumn[],
 ): BulkCsvColumn[] {
   const found = sampled(lines, layout);
-  const amountsAt = (index: number) => found.map((cells) => parseNumericCell(cells[index]));
+  const amountsAt = (index: number) => found.map((cells) => figureIn(cells[index]));
   const isAmounts = ({ index }: BulkCsvColumn) => {
     const cells = found.flatMap(({ [index]: cell = '' }) =>
       isNoAmount(cell) ? [] : [parseNumericCell(unitInAmount(cell)?.amount ?? cell)],
@@ -601,7 +620,7 @@ export function readInvoiceCosts(
   const paid = single < 0 ? price : single;
   const isOther = ({ field }: BulkCsvColumn) => field === 'cost' || field === 'unit_cost';
   if (quantity < 0 || paid < 0 || columns.some(isOther)) return [...columns];
-  const found = sampled(lines, layout).map((cells) => cells.map((cell) => parseNumericCell(cell)));
+  const found = sampled(lines, layout).map((cells) => cells.map(figureIn));
   const totals = found.map((cells) => (cells[quantity] ?? Number.NaN) * (cells[paid] ?? Number.NaN));
   const isSold = price >= 0 && single >= 0;
   const isNear = (times: number) => (isSold ? Math.abs(times - 1) < 0.001 : isBilled(times));
@@ -667,6 +686,32 @@ export function readNumericUnitColumns(
       : { ...column, field: target, match: 'numeric' };
   }
   return read;
+}
+
+/** "Carton" alone heads prices where the pieces that it holds come to about as much. */
+export function readPricesOfCartons(
+  lines: readonly string[],
+  layout: BulkCsvLayout,
+  columns: readonly BulkCsvColumn[],
+): BulkCsvColumn[] {
+  const columnOf = (field: ColumnField) => columns.find((column) => column.field === field);
+  const free = columns.filter(({ field }) => field === 'skip');
+  const carton = free.find(({ header }) => isPackagingWrapperUnit(header));
+  const single = free.find((column) => column !== carton && isUnitWord(normalizeHeader(column.header)));
+  const [item, another] = [columnOf('price'), columnOf('unit_price'), single].filter((column) => column !== undefined);
+  if (!carton || !item || another) return [...columns];
+  const [packAt, nameAt] = [columnOf('packaging')?.index ?? -1, columnOf('name')?.index ?? -1];
+  const fits = sampled(lines, layout).map((cells) => {
+    const pack = readPackagingText((cells[packAt] ?? '').replace(/^\d+$/, '$& pcs'));
+    const [read] = [...pack.candidates, ...readNamePackaging(cells[nameAt] ?? '').candidates];
+    const [price, each] = [carton, item].map(({ index }) => String(figureIn(cells[index]) ?? ''));
+    return read && isPriceOfPack(price ?? '', each ?? '', parsePackaging(read).levels[0]?.factor ?? 1);
+  });
+  if (fits.filter(Boolean).length <= fits.length / 2) return [...columns];
+  return columns.map((column) => {
+    if (column === carton) return { ...column, field: 'price', match: 'numeric' };
+    return column === item ? { ...column, field: 'unit_price', match: 'numeric' } : column;
+  });
 }
 
 /** Beside a price per carton and one per kilogram, "Weight" is what a carton holds. */

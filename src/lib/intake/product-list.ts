@@ -26,6 +26,7 @@ import {
   readInvoiceCosts,
   readNumericUnitColumns,
   readPackWeights,
+  readPricesOfCartons,
   readSizesAsQuantity,
   resolveLayout,
   stackBlocks,
@@ -283,7 +284,9 @@ export function sniffBulkProductsCsv(text: string, options: { headerMode?: Heade
     const match = field !== 'skip' && { match: headerless ? ('position' as const) : ('header' as const) };
     return { index, header, samples: samplesOf(lines, layout, index), field, ...match };
   });
-  const suggested = headerless ? columns : suggestSimilarHeaders(readSizesAsQuantity(rawLines, layout, columns));
+  const suggested = headerless
+    ? columns
+    : readPricesOfCartons(rawLines, layout, suggestSimilarHeaders(readSizesAsQuantity(rawLines, layout, columns)));
   return {
     delimiter,
     headerless,
