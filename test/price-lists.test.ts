@@ -989,6 +989,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Auntie Esi soap 175g: carton of 24 1680, piece 70, 48 in stock',
       'Bic pens waits: Choose the unit for opening stock.',
       'Double A paper A4 waits: Choose the unit for opening stock.',
+      'Densu wafers: outer 220, 4 in stock',
     ],
   ],
   ['103-per-carton.csv', {}, ['What is “Per carton”?', 'Nkunim milk 160g: piece 7', 'Obra malt 330ml: piece 8']],

@@ -528,24 +528,18 @@ const WORKED_OUT = [
 const TAX_OR_DISCOUNT =
   /^(?:(?:rate|taux|amount|montant|de)_)*(?:vat|tva|tax|taxe|disc|discount|remise)(?:_(?:rate|amount|code|\d+))*$/;
 const SUM = /(?:^|_)(?:total|amount|montant|value|valeur)(?:_|$)/;
-/** With VAT, or less a discount, as an invoice adds its lines up. A stock's value at cost is further below its price. */
-const isBilled = (times: number) => times > 0.9 && times < 1.25;
 
 /** Numbered lines, codes, taxes, and what follows from cost, price and quantity: figures that say nothing new. */
 function saysNothing(
   header: string,
   amounts: readonly (number | null)[],
   totals: readonly (readonly number[])[],
-  isTaxed: boolean,
 ): boolean {
   const known = amounts.filter((amount) => amount !== null);
   const most = (count: number) => count >= known.length * 0.8;
   const steps = known.filter((amount, at) => at > 0 && amount === (known[at - 1] ?? 0) + 1).length + 1;
   const isTotal = (amount: number | null, at: number) =>
-    amount !== null &&
-    totals[at]?.some(
-      (total) => Math.abs(total - amount) < 0.011 || (isTaxed && SUM.test(header) && isBilled(amount / total)),
-    );
+    amount !== null && totals[at]?.some((total) => Math.abs(total - amount) < 0.011);
   return (
     SERIAL_OR_CODE.test(header) ||
     WORKED_OUT.includes(header) ||
@@ -589,12 +583,14 @@ export function markOpenColumns(
     ({ field, header }) => field === 'unit_price' && /\b(?:rrp|srp|recommended)\b/i.test(header),
   );
   const headingOf = ({ index, header }: BulkCsvColumn) => layout.headers[index] || normalizeHeader(header);
-  const isTaxed = columns.some((column) => TAX_OR_DISCOUNT.test(headingOf(column)));
+  const has = (...fields: ColumnField[]) => columns.some(({ field }) => fields.includes(field));
+  const isSummed = has('quantity') && has('price', 'unit_price');
   return columns.map((column) => {
     const isUnused =
       column.field === 'skip' &&
       isAmounts(column) &&
-      !saysNothing(headingOf(column), amountsAt(column.index), totals, isTaxed);
+      !(isSummed && SUM.test(headingOf(column))) &&
+      !saysNothing(headingOf(column), amountsAt(column.index), totals);
     const isPrice = column.field === 'price' || column.field === 'unit_price';
     const isPaid = column.field === 'price' && (isSuppliers || atCost.length > found.length / 2);
     return isUnused ||
@@ -623,7 +619,9 @@ export function readInvoiceCosts(
   const found = sampled(lines, layout).map((cells) => cells.map(figureIn));
   const totals = found.map((cells) => (cells[quantity] ?? Number.NaN) * (cells[paid] ?? Number.NaN));
   const isSold = price >= 0 && single >= 0;
-  const isNear = (times: number) => (isSold ? Math.abs(times - 1) < 0.001 : isBilled(times));
+  // With VAT, or less a discount, is near enough to ask. A stock's value at cost is further below.
+  const [least, most] = isSold ? [0.999, 1.001] : [0.9, 1.25];
+  const isNear = (times: number) => times > least && times < most;
   const isAmount = ({ index, field }: BulkCsvColumn) =>
     field === 'skip' &&
     found.filter((cells, line) => isNear((cells[index] ?? Number.NaN) / (totals[line] ?? 0))).length > found.length / 2;

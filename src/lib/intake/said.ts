@@ -37,9 +37,9 @@ const EACH = ['each', 'single', 'smallest', 'unit'];
 
 /** Of goods in one unit only that unit has amounts: a carton's price isn't the piece's. */
 function isOfOnlyUnit(word: string, name: string): boolean {
+  if (!word || isSameUnit(word, name)) return true;
   if (word === 'outer') return isPackagingWrapperUnit(name);
   if (EACH.includes(word)) return !isPackagingWrapperUnit(name);
-  if (!word || isSameUnit(word, name)) return true;
   return !isPackagingWrapperUnit(word) && !isPackagingWrapperUnit(name) && !holds(word, name);
 }
 
