@@ -320,6 +320,17 @@ it('a price that waits for its author doesn’t come back over a later one', asy
   expect(stored('products', PRODUCT)).toMatchObject({ name: 'Cocoa drink', description: 'Sweet' });
 });
 
+it('a new product that waits for its author is still sold after a new download', async () => {
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'manager' }));
+  await takeOver(cashier, 'lost');
+  await createProduct({ name: 'Milk', priceCents: 700, stockQuantity: 5, storeId });
+  await takeOver(owner);
+  goOnline(server().url);
+  await storeService.downloadAndBootstrapStore(storeId, { force: true });
+  const register = await productService.loadRegisterCatalog(storeId);
+  expect(register.map(({ name }) => name)).toContain('Milk');
+});
+
 const balanceHere = async () => (await readRow('customers', `id = '${customerId}'`))?.credit_balance_cents;
 
 function oweElsewhere(amount_cents: number) {

@@ -186,7 +186,14 @@ export async function replaceStoreProducts(
   listings: readonly ServerRow[],
   now: string,
 ): Promise<void> {
-  const scope = { table: 'store_products', where: 'store_id = ?', params: [storeId], key: ['store_id', 'product_id'] };
+  // A product that was made here is listed by the server only once it gets there.
+  const made = (await readUnsentChanges(db, ['products'])).filter(({ operation }) => operation === 'create');
+  const scope = {
+    table: 'store_products',
+    where: 'store_id = ? AND product_id NOT IN (SELECT value FROM json_each(?))',
+    params: [storeId, JSON.stringify(made.map(({ entity_id }) => entity_id))],
+    key: ['store_id', 'product_id'],
+  };
   const rows = listings.map((listing) => ({ ...listing, store_id: listing.store_id ?? storeId }));
   await replaceRows(db, scope, rows, (free) => applyStoreProductListings(db, free, { now }));
 }
