@@ -1073,6 +1073,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     { currency: 'NGN' },
     ['Eko noodles 70g x 40: pack of 40 9500, piece 250', 'Eko spaghetti 500g x 20: pack of 20 17500, piece 900'],
   ],
+  ['121-count-in-name-too.csv', {}, ['Obra malt 330ml x 24: carton of 24 240, piece 10']],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -159,13 +159,17 @@ export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | u
   const matches = fits(adopted) || (isDiscount(ratio, adopted.plan) ? undefined : fits(adopted));
   if (adopted.source === 'name' && !cell && matches === undefined) return undefined;
 
-  const signature = planSignature(adopted.plan);
+  const { levels, content } = adopted.plan;
+  // "24" in a column and "330ml x 24" in a name are one pack.
+  const isAdopted = ({ plan }: PackagingReadingCandidate) =>
+    planSignature({ levels: plan.levels }) === planSignature({ levels }) &&
+    (!content || !plan.content || plan.content === content);
   const isPriced = ({ plan }: PackagingReadingCandidate) =>
     isPriceOfPack(price ?? '', unitPrice ?? '', plan.levels[0]?.factor ?? 1);
   const speaksFor = (other: PackagingReadingCandidate) =>
     adopted.source !== 'column' || !isInside(other) || isPriced(other);
-  const others = all.filter((other) => planSignature(other.plan) !== signature && speaksFor(other));
-  const seconded = all.some(({ source, plan }) => source !== adopted.source && planSignature(plan) === signature);
+  const others = all.filter((other) => !isAdopted(other) && speaksFor(other));
+  const seconded = all.some((other) => other.source !== adopted.source && isAdopted(other));
   const contradicted = !seconded && others.some(({ source }) => source !== adopted.source);
   const issues = [
     matches === false && `Your prices imply ${ratio} per pack.`,
