@@ -60,6 +60,7 @@ export function UndoSaleWizard({ sale, storeId, currency, onClose, onRestart, on
   const frame = {
     subject: `Undo sale · #${formatShortOrderReference(sale.saleId)} · ${formatCurrency(sale.totalCents, currency)}`,
     progress: result ? 1 : step / STEPS,
+    holds: !isPosting && !result && Object.keys(lines).length > 0 && 'This sale isn’t undone yet.',
     onClose: () => !isPosting && onClose(),
   };
   const goTo = (next: number) => {

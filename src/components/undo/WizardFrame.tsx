@@ -6,6 +6,7 @@ import { Icon } from '@/components/base/Icon';
 import { AppText } from '@/components/base/Text';
 import { Button, KIT_RADIUS } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
+import { askToDrop } from '@/components/navigation/use-leave-question';
 import { Overlay } from '@/components/overlays/Overlay';
 import { PaymentSheetLayout } from '@/components/payments/PaymentSheetLayout';
 import { ELEVATION } from '@/theme/elevation';
@@ -20,14 +21,19 @@ interface WizardFrameProps {
   progress?: number;
   footer?: ReactNode;
   children: ReactNode;
+  /** What would be lost with it, as a sentence: it is asked for before the dialog closes. */
+  holds?: string | false | null;
   onClose(): void;
 }
 
 /** The whole screen of a phone, a dialog of one size in wider windows. A tap beside it loses no answers. */
-export function WizardFrame({ title, subject, progress, footer, children, onClose }: WizardFrameProps) {
+export function WizardFrame({ title, subject, progress, footer, children, holds, onClose }: WizardFrameProps) {
   const colors = useThemeColor();
   const { isMobile } = useResponsive();
   const { top } = useSafeAreaInsets();
+  const close = async () => {
+    if (!holds || (await askToDrop(holds))) onClose();
+  };
   const header = (
     <>
       <View style={styles.header}>
@@ -43,7 +49,7 @@ export function WizardFrame({ title, subject, progress, footer, children, onClos
           variant="ghost"
           accessibilityLabel="Close"
           icon={<Icon name="close" size={22} color={colors.neutralStrong} />}
-          onPress={onClose}
+          onPress={() => void close()}
           style={styles.close}
         />
       </View>
@@ -53,7 +59,11 @@ export function WizardFrame({ title, subject, progress, footer, children, onClos
     </>
   );
   return (
-    <Overlay onDismiss={onClose} label={subject} style={[styles.backdrop, { backgroundColor: colors.backdropOverlay }]}>
+    <Overlay
+      onDismiss={() => void close()}
+      label={subject}
+      style={[styles.backdrop, { backgroundColor: colors.backdropOverlay }]}
+    >
       <View style={[styles.panel, isMobile ? { paddingTop: top } : styles.dialog, { backgroundColor: colors.surface }]}>
         <PaymentSheetLayout key={title} header={header} footer={footer} keyboardAvoiding showsVerticalScrollIndicator>
           {children}

@@ -26,6 +26,7 @@ import {
   OFFLINE_BOOKING_EDIT_NOTE,
 } from '@/lib/orders/booking-edit';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
+import { isSame } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
 import {
   type BookingEditAnswer,
@@ -140,6 +141,7 @@ function BookingEditor({ order, storeId, currencyCode, onClose, onSaved }: Booki
   const frame = {
     title: 'Edit order',
     subject: [`Order #${formatShortOrderReference(orderId)}`, customerName].filter(Boolean).join(' · '),
+    holds: !isSaving && context && !isSame(lines, linesOf(context)) && 'The order isn’t changed yet.',
     onClose: () => !isSaving && onClose(),
   };
   if (!context)

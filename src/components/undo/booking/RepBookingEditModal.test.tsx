@@ -1,0 +1,35 @@
+// @vitest-environment jsdom
+import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { answerSheet, registerActionSheet, type SheetRequest } from '@/components/overlays/alerts';
+import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { runSyncCycle } from '@/services/sync/background-sync/engine';
+import { TINY } from '../../../../server/testing';
+import { renderOnDevice } from '../../testing';
+import { RepBookingEditModal } from './RepBookingEditModal';
+
+withOpenTill();
+
+it('asks before Back drops the lines that were changed', async () => {
+  const id = await sell(cocoaFor(2000, 'cod', 2000, { fulfillmentMode: 'deliver_later' }));
+  await runSyncCycle('manual');
+  const asked = vi.fn<(request: SheetRequest | null) => void>();
+  registerActionSheet(asked);
+  const onClose = vi.fn();
+  renderOnDevice(<RepBookingEditModal visible order={{ id }} storeId={TINY.storeId} onClose={onClose} />);
+  const back = () => fireEvent.keyDown(document.body, { key: 'Escape' });
+
+  fireEvent.click(await screen.findByRole('button', { name: 'Increase Cocoa' }));
+  back();
+  await waitFor(() => expect(asked.mock.lastCall?.[0]).toMatchObject({ message: 'The order isn’t changed yet.' }));
+  const question = asked.mock.lastCall?.[0];
+  if (question)
+    answerSheet(
+      question,
+      question.buttons.find(({ text }) => text === 'Stay'),
+    );
+  fireEvent.click(screen.getByRole('button', { name: 'Decrease Cocoa' }));
+  expect(onClose).not.toHaveBeenCalled();
+  back();
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+});
