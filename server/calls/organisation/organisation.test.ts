@@ -92,6 +92,8 @@ it('gives an outlet another catalog with what the preview said, and once', async
   server.store.change({}, (write) => write.put('products', { id: products[2].id, catalog_id: drinksId }));
   const preview = await owner.get(`${at}/outlets/${storeId}/catalog-preview?catalog_id=${drinksId}`);
   expect(preview).toEqual({
+    catalog_currency: 'GHS',
+    outlet_currency: 'GHS',
     products_leaving: 2,
     products_joining: 0,
     stranded_floor_stock: 2,

@@ -1,4 +1,5 @@
 import { confirm } from '@/components/overlays/alerts';
+import { keptFiguresNotice } from '@/lib/organisation/catalog-preview';
 import { type CatalogAssignPreview, previewOutletCatalogAssign } from '@/services/catalog/business-api-service';
 
 const PARTS: readonly [keyof CatalogAssignPreview, string][] = [
@@ -11,8 +12,11 @@ const PARTS: readonly [keyof CatalogAssignPreview, string][] = [
 
 function catalogChangeMessage(preview: CatalogAssignPreview | null): string {
   const parts = PARTS.flatMap(([field, what]) => (preview?.[field] == null ? [] : `${preview[field]} ${what}`));
+  const notice = preview?.products_joining
+    ? keptFiguresNotice(preview.catalog_currency, preview.outlet_currency)
+    : null;
   return parts.length > 0
-    ? `${parts.join('. ')}. New products on the catalog will be listed here.`
+    ? `${notice ? `${notice} ` : ''}${parts.join('. ')}. New products on the catalog will be listed here.`
     : 'This outlet will sell the catalog you picked. New products on that catalog will be listed here.';
 }
 

@@ -1,4 +1,4 @@
-import { getCurrencySymbol, moneyWithSign } from '@/lib/money';
+import { formatCurrency, getCurrencySymbol, moneyWithSign } from '@/lib/money';
 
 /** The outlet sells another catalog until somebody saves. */
 export const isCatalogPreview = (chosenCatalogId?: string | null, savedCatalogId?: string | null): boolean =>
@@ -25,3 +25,9 @@ export function catalogPreviewRowMeta(categoryName?: string | null, priceText?: 
   const category = categoryName?.trim() || 'No category';
   return priceText ? `${priceText} · ${category}` : category;
 }
+
+/** Null where products go on being sold in the money that they are priced in. */
+export const keptFiguresNotice = (from?: string | null, to?: string | null): string | null =>
+  from && to && from !== to
+    ? `Prices and costs keep their figures: ${formatCurrency(2000, from)} becomes ${formatCurrency(2000, to)}.`
+    : null;

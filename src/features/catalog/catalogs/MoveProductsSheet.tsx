@@ -6,7 +6,7 @@ import { CheckRow } from '@/components/kit/CheckRow';
 import { LinkRow } from '@/components/kit/LinkRow';
 import { SheetActions } from '@/components/kit/SheetActions';
 import { Hint, Label } from '@/components/kit/Words';
-import { formatCurrency } from '@/lib/money';
+import { keptFiguresNotice } from '@/lib/organisation/catalog-preview';
 import { formatCatalogProductCount } from '@/lib/organisation/product-counts';
 import { messageOr } from '@/lib/values/error-message';
 import {
@@ -216,14 +216,11 @@ interface PreviewProps {
 
 function Preview({ currencies: [from, to], preview, confirmsStock, onConfirmStock }: PreviewProps) {
   const { product_count, target_catalog, outlets_losing, outlets_gaining, stranded_product_count } = preview;
+  const keptFigures = keptFiguresNotice(from, to);
   return (
     <>
       <Label>{`${formatCatalogProductCount(product_count)} to ${target_catalog.name}`}</Label>
-      {from && to && from !== to ? (
-        <Banner tone="warning">
-          {`Prices and costs keep their figures: ${formatCurrency(2000, from)} becomes ${formatCurrency(2000, to)}.`}
-        </Banner>
-      ) : null}
+      {keptFigures ? <Banner tone="warning">{keptFigures}</Banner> : null}
       {outlets_losing.map(({ id, name, product_count: lost }) => (
         <Hint key={id}>{`${name} stops selling ${formatCatalogProductCount(lost)}.`}</Hint>
       ))}

@@ -27,8 +27,10 @@ export async function putOutletAssets(
   return apiClient.put(assetsPath(merchantId, outletId), Object.fromEntries(touched));
 }
 
-/** Numbers of products, stock lines and open orders. */
+/** Numbers of products, stock lines and open orders, and the money of both sides. */
 export interface CatalogAssignPreview {
+  catalog_currency?: string | null;
+  outlet_currency?: string | null;
   products_leaving?: number;
   products_joining?: number;
   stranded_floor_stock?: number;
