@@ -1052,7 +1052,11 @@ test.each<[file: string, person: Person, lines: string[]]>([
   [
     '113-unit-of-sale.csv',
     {},
-    ['Eggs: crate of 30 62, piece 2.07, cost 1.83, 600 in stock', 'Kanea matches: packet 5, cost 4, 10 in stock'],
+    [
+      'Eggs: crate of 30 62, piece 2.07, cost 1.83, 600 in stock',
+      'Kanea matches: packet 5, cost 4, 10 in stock',
+      'Vitamin C 500mg tabs: strip of 10 2, piece 0.2, cost 0.15, 600 in stock',
+    ],
   ],
   ['114-recommended-price.csv', {}, ['What is “Case price”?', 'Obra cola 500ml: case of 12 640, piece 70']],
   ['115-prix-de-la-bouteille.csv', { currency: 'XOF' }, ['Eko bière 65cl: crate of 12 7200, bottle 650, 60 in stock']],

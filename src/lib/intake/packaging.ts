@@ -132,7 +132,8 @@ function readCount(part: string): Count | null {
 /** A pack named by its wrapper, as counts and the wrapper's name. */
 function unwrapped(text: string): { text: string; wrapper?: string } {
   const [, before, count = '', unit = '', counted = '', each = '', after] = WRAPPED.exec(text) ?? [];
-  const wrapper = countNounName(before ?? after ?? '');
+  const word = before ?? after ?? '';
+  const wrapper = countNounName(word) ?? (/^strip$/i.test(word) ? 'Strip' : undefined);
   if (!wrapper) return { text };
   return { text: `${count || counted} ${unit || each || 'pieces'}`, wrapper };
 }
