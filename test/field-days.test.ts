@@ -14,6 +14,7 @@ import {
   listVisits,
   startDutySession,
 } from '@/services/field';
+import { loadStopHubCustomerBrief } from '@/services/field/customer-brief';
 import { readFieldLedger } from '@/services/field/ledger';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { writeSaleTransition } from '@/services/orders/stages';
@@ -136,14 +137,22 @@ it('counts of an order that came short only what was handed over, on the phone a
     await commitShortPick({ saleId, storeId, lines, marketplace: false, online: true });
     const now = { storeId, currentUserId: rep.id };
     const booked = await getVisitMetrics(now);
+    const [waiting] = (await loadStopHubCustomerBrief(storeId, customerId)).orders;
     await confirmPosCodPaymentLocally(saleId);
     const handOver = { saleId, storeId, stage: 'delivered', push: { kind: 'outbox' } } as const;
     await writeSaleTransition({ ...handOver, fulfillmentVisitId: id });
     await sync();
-    return [booked, await getVisitMetrics(now), (await listVisits(now))[0], await getVisitCommercialBreakdown(id)];
+    return [
+      booked,
+      waiting,
+      await getVisitMetrics(now),
+      (await listVisits(now))[0],
+      await getVisitCommercialBreakdown(id),
+    ];
   });
   expect(onPhone).toMatchObject([
     { bookedCents: 3000 },
+    { totalCents: 3000, moneyLabel: 'Unpaid' },
     { moneyCents: 3000, bookedCents: 0 },
     { sale_total_cents: 3000 },
     { vanSaleCents: 3000 },

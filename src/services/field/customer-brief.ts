@@ -8,6 +8,7 @@ import {
   STOP_HUB_PAYMENT_TYPES,
   stopHubOrderMoneyLabel,
 } from '@/lib/field/customer-brief';
+import { soldCentsOf } from '@/lib/sales/unpaid-goods';
 import { readRecord } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
 import { withLinkedPaymentMoneyLabels } from '@/services/receivables/linked-money';
@@ -74,7 +75,7 @@ export async function loadStopHubCustomerBrief(storeId: string, customerId: stri
       .catch(() => null);
     const orders = await db.getAllAsync<SqlRow>(
       `SELECT s.id, s.placed_at, s.total_cents, s.fulfillment_status, s.payment_method, s.buyer_payment_status,
-         s.amount_paid_cents, s.store_funds_status, s.source,
+         s.amount_paid_cents, s.store_funds_status, s.source, s.short_supply_goods_cents, s.short_supply_shipping_cents,
          (SELECT COUNT(*) FROM sale_items i WHERE i.sale_id = s.id AND i.deleted_at IS NULL) AS item_count,
          (SELECT i.product_name FROM sale_items i WHERE i.sale_id = s.id AND i.deleted_at IS NULL
           ORDER BY i.created_at LIMIT 1) AS first_item_name
@@ -100,7 +101,7 @@ async function withMoneyLabels(rows: readonly SqlRow[]): Promise<BriefOrder[]> {
     (row): BriefOrder => ({
       id: String(row.id),
       placedAt: text(row.placed_at),
-      totalCents: count(row.total_cents),
+      totalCents: soldCentsOf(row),
       fulfillmentStatus: text(row.fulfillment_status) ?? 'placed',
       paymentMethod: text(row.payment_method),
       buyerPaymentStatus: text(row.buyer_payment_status),
@@ -112,7 +113,8 @@ async function withMoneyLabels(rows: readonly SqlRow[]): Promise<BriefOrder[]> {
   const labelled = await withLinkedPaymentMoneyLabels(
     orders.map((order, at) => ({
       id: order.id,
-      totalCents: order.totalCents,
+      totalCents: count(rows[at]?.total_cents),
+      unpaidShortSupplyCents: count(rows[at]?.total_cents) - order.totalCents,
       paymentMethod: order.paymentMethod,
       amountPaidCents: rows[at]?.amount_paid_cents == null ? null : count(rows[at].amount_paid_cents),
       storeFundsReceived: wordOf(rows[at]?.store_funds_status) === 'received',
