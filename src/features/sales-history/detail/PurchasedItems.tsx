@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { formatCurrency } from '@/lib/money';
+import { formatItemQuantity } from '@/lib/orders/order-texts';
 import { productSalesLineValueCents } from '@/lib/orders/report/product-sales';
 import type { OrderReportRow } from '@/lib/orders/report/row';
 import { joinFacts, unitLabelOf } from '@/lib/orders/report/wording';
@@ -21,12 +22,26 @@ export function PurchasedItems({ row, currencyCode }: PurchasedItemsProps) {
           <View style={detailStyles.grows}>
             <Words>{item.productName}</Words>
             <Words as="note">
-              {joinFacts(`qty ${item.quantity}`, unitLabelOf(item), `${money(item.unitPriceCents)} ea`)}
+              {joinFacts(
+                `qty ${item.quantity}`,
+                unitLabelOf(item),
+                `${money(item.unitPriceCents)} ea`,
+                item.unavailableSelectedQuantity > 0 &&
+                  `${formatItemQuantity(item.unavailableSelectedQuantity)} not supplied`,
+              )}
             </Words>
           </View>
           <Words as="figure">{money(productSalesLineValueCents(item, currencyCode))}</Words>
         </View>
       ))}
+      {row.unpaidShortSupplyCents > 0 ? (
+        <View style={detailStyles.line}>
+          <View style={detailStyles.grows}>
+            <Words>Not supplied</Words>
+          </View>
+          <Words as="figure">{`−${money(row.unpaidShortSupplyCents)}`}</Words>
+        </View>
+      ) : null}
     </View>
   );
 }
