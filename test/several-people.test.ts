@@ -12,6 +12,7 @@ import { updateCustomer } from '@/services/customers/update';
 import { beginVisit, checkoutDutySession, getActiveVisit, startDutySession } from '@/services/field';
 import { writeLocally } from '@/services/local-write';
 import { recordCreditTransaction } from '@/services/receivables/ledger';
+import { settleOutstandingSalePayment } from '@/services/sales/collect';
 import { cocoaFor, sell } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale, verifyUndoApprovalPin } from '@/services/sales/undo';
 import { createProduct } from '@/services/stock/new-product';
@@ -329,6 +330,28 @@ it('a new product that waits for its author is still sold after a new download',
   await storeService.downloadAndBootstrapStore(storeId, { force: true });
   const register = await productService.loadRegisterCatalog(storeId);
   expect(register.map(({ name }) => name)).toContain('Milk');
+});
+
+it('what was paid on a sale, or came back of it, is seen here while it waits for its author', async () => {
+  server().store.change({}, (write) => write.put('store_members', { id: cashier.memberId, role: 'manager' }));
+  await takeOver(cashier);
+  const [onAccount, inCash] = [await sell(cocoaFor(1000, 'on_account')), await sell(cocoaFor(1000, 'cash'))];
+  await expectAllSent();
+  await takeOver(cashier, 'lost');
+  await settleOutstandingSalePayment({ saleId: onAccount, storeId, recordedBy: cashier.id, collectType: 'payment' });
+  await returnOne(inCash, 'manager');
+  await takeOver(owner);
+  goOnline(server().url);
+  const states = async () =>
+    Promise.all([onAccount, inCash].map(async (id) => (await readRow('sales', `id = '${id}'`))?.buyer_payment_status));
+  const seen = ['paid', 'partially_refunded'];
+  server().store.change({ deviceId: 'other' }, (write) => {
+    for (const id of [onAccount, inCash]) write.put('sales', { id, notes: 'Called' });
+  });
+  await runSyncCycle('manual');
+  expect(await states()).toEqual(seen);
+  await storeService.downloadAndBootstrapStore(storeId, { force: true });
+  expect(await states()).toEqual(seen);
 });
 
 const balanceHere = async () => (await readRow('customers', `id = '${customerId}'`))?.credit_balance_cents;

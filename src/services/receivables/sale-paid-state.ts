@@ -24,14 +24,16 @@ export async function refreshSalePaidStateForAllocations(
   { tx }: { tx?: QueueToken } = {},
 ): Promise<void> {
   if (saleIds.length === 0) return;
-  const refreshAll = async (db: LocalDb) => {
-    const sales = await db.getAllAsync<SaleRow>(
-      'SELECT * FROM sales WHERE id IN (SELECT value FROM json_each(?)) AND +store_id = ? AND deleted_at IS NULL',
-      [JSON.stringify(saleIds), storeId],
-    );
-    for (const sale of sales) await refreshSale(db, sale);
-  };
-  await withDbTransaction(refreshAll, `refreshSalePaidState:${saleIds[0]}`, tx);
+  await withDbTransaction((db) => refreshPaidStates(db, storeId, saleIds), `refreshSalePaidState:${saleIds[0]}`, tx);
+}
+
+/** The same as a part of the caller's transaction. */
+export async function refreshPaidStates(db: LocalDb, storeId: string, saleIds: readonly string[]): Promise<void> {
+  const sales = await db.getAllAsync<SaleRow>(
+    'SELECT * FROM sales WHERE id IN (SELECT value FROM json_each(?)) AND +store_id = ? AND deleted_at IS NULL',
+    [JSON.stringify(saleIds), storeId],
+  );
+  for (const sale of sales) await refreshSale(db, sale);
 }
 
 async function refreshSale(db: LocalDb, sale: SaleRow): Promise<void> {

@@ -47,6 +47,7 @@ import {
   readClosedRefunds,
   readLedgerRowsOfSale,
   readReturnedLines,
+  readStandingReturns,
 } from './returns-history';
 import { readStageBeforeVoid, writeStanding } from './write-standing';
 
@@ -100,7 +101,7 @@ async function requireVoidableSale(db: ReadDb, saleId: string): Promise<TillSale
   const sale = await db.getFirstAsync<SaleRow>('SELECT * FROM sales WHERE id = ?', [saleId]);
   const statuses = [till.payment_status, till.lifecycle_status, sale?.buyer_payment_status, sale?.lifecycle_status];
   if (statuses.some(isVoidStatus)) throw new Error('This sale has already been voided or cancelled.');
-  if (!statuses.every(saleCanBeVoided))
+  if (!statuses.every(saleCanBeVoided) || (await readStandingReturns(db, saleId)).length > 0)
     throw new Error('Goods of this sale have been returned, so it can no longer be voided.');
   // A void gives back all that was paid.
   if ((await readClosedRefunds(db, saleId)).length > 0)

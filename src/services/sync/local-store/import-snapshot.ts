@@ -24,6 +24,7 @@ import {
   createSaleItemProjectionBatch,
   reconcileSaleItemProjections,
 } from '@/services/sync/sync-apply/sale-item-projection';
+import { showUnsentMoney } from '@/services/sync/sync-apply/unsent-money';
 import {
   replaceCategories,
   replaceGlobalUnits,
@@ -84,6 +85,7 @@ export async function importBootstrapPayload(
       await dropWaitingRows(db, outlet.id, (table) => rowsOfTable(snapshot, table));
       await importOutlet(snapshot, owner ?? null);
       await importTrade(snapshot);
+      await showUnsentMoney(db, outlet.id);
       if (payload.orders) await forgetFreedOrders(db, outlet.id);
       await writeSalesSince(db, outlet.id, payload.salesSince ?? null);
       await oweWhatUnsentWorkKept(db, outlet.id);

@@ -11,6 +11,7 @@ import {
   type SwallowedProjectionError,
 } from '@/services/sync/sync-apply/sale-item-projection';
 import { type RowRef, readUnsentIndex } from '@/services/sync/sync-apply/unsent-index';
+import { showUnsentMoney } from '@/services/sync/sync-apply/unsent-money';
 import { type Page, type RowChange, readRowChange } from './row-change';
 import { TABLE_RULES } from './tables';
 
@@ -60,8 +61,12 @@ function rowsBehind({ id, storeId, row }: RowChange): RowRef[] {
 export const salesProjectionRepairKey = (storeId: string, saleId: string): string =>
   `sales_projection_repair:${storeId}:${saleId}`;
 
+const SALE_COPIES = ['sales', 'transactions'];
+
 /** Puts the lines of the sales right that the changes touched, each once. Call it before the commit. */
-export async function closePage({ db, projection, storeId }: Page): Promise<void> {
+export async function closePage({ db, projection, storeId, changes }: Page): Promise<void> {
+  const sales = new Set(changes.flatMap(({ table, id }) => (SALE_COPIES.includes(table) && id ? id : [])));
+  if (storeId && sales.size > 0) await showUnsentMoney(db, storeId, (id) => sales.has(id));
   const failures: SwallowedProjectionError[] = [];
   await flushSaleItemProjectionBatch(db, projection, {
     swallowErrors: true,
