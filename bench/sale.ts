@@ -19,7 +19,7 @@ const MOST_PHONE_MS = 50;
 const SHORT_HISTORY = 1000;
 const UNSENT_SALES = 5000;
 const LINES = 10;
-const ROUNDS = 60;
+const ROUNDS = 300;
 
 const SALE_TABLES = ['transactions', 'transaction_items', 'sales', 'sale_items', 'inventory_adjustments', 'sync_queue'];
 
@@ -76,9 +76,13 @@ async function sell(number: number): Promise<void> {
 
 async function measureSale(history: string): Promise<void> {
   const rows = await rowsOfOneSale();
-  const copies = Array.from({ length: ROUNDS }, () => plainSale(rows));
-  const plain = await bestMs(ROUNDS, (round) => db.runManyAsync(copies[round] ?? []));
-  const recorded = await bestMs(ROUNDS, sell);
+  let [plain, recorded] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+  // In turns: whatever else the machine does meanwhile slows both.
+  for (let round = 0; round < ROUNDS; round++) {
+    const copy = plainSale(rows);
+    plain = Math.min(plain, await bestMs(1, () => db.runManyAsync(copy)));
+    recorded = Math.min(recorded, await bestMs(1, () => sell(round)));
+  }
   print(`a cash sale of ${LINES} lines, ${history}: ${recorded.toFixed(2)} ms, its rows alone: ${plain.toFixed(2)} ms`);
   judge('  ratio', recorded / plain, MOST_RATIO);
 }

@@ -36,7 +36,7 @@ export function chunkList<T>(list: readonly T[], size = SQLITE_IN_CHUNK_SIZE): T
 }
 
 export function sqliteInPlaceholders(count: number): string {
-  return count <= 0 ? '' : Array.from({ length: count }, () => '?').join(', ');
+  return count <= 0 ? '' : `?${', ?'.repeat(count - 1)}`;
 }
 
 /** How many ids one chunk may hold when the statement binds the list several times, besides other values. */

@@ -125,7 +125,7 @@ export async function writeStockMovements(
   adjustments: readonly InventoryAdjustment[],
 ): Promise<StockMovementPayload[]> {
   const movements: StockMovementPayload[] = [];
-  const statements: SqlStatement[] = [];
+  const figures: SqlStatement[] = [];
   const now = nowIso();
   const named = adjustments.flatMap(({ id }) => id ?? []);
   const moved = named.length > 0 ? await existingIds(write.db, 'inventory_adjustments', named) : new Set();
@@ -144,13 +144,12 @@ export async function writeStockMovements(
       const after = roundBaseQuantity(before + movement.quantity_change);
       stock.set(key, after);
       movements.push(movement);
-      statements.push(ledgerRow(movement));
-      if (place) statements.push(placeBalance({ ...adjustment, locationId: place }, after, now));
-      if (isFloor && !adjustment.skipFloorInventory) statements.push(...floorFigures(adjustment, after, now));
+      if (place) figures.push(placeBalance({ ...adjustment, locationId: place }, after, now));
+      if (isFloor && !adjustment.skipFloorInventory) figures.push(...floorFigures(adjustment, after, now));
     }
   }
   if (movements.length === 0) return [];
-  await write.db.runManyAsync(statements);
+  await write.db.runManyAsync([...ledgerRows(movements), ...figures]);
   write.touch(
     STOCK_TABLES,
     movements.map((movement) => movement.product_id),
@@ -221,11 +220,14 @@ function planMovement(
   };
 }
 
-function ledgerRow({ adjustment_id, metadata, ...columns }: StockMovementPayload): SqlStatement {
-  const row = { id: adjustment_id, ...columns, metadata: jsonText(metadata), applies_balance: 1 };
-  const names = Object.keys(row);
-  return {
-    sql: `INSERT INTO inventory_adjustments (${names.join(', ')}) VALUES (${sqliteInPlaceholders(names.length)})`,
-    params: Object.values(row),
-  };
+function ledgerRows(movements: readonly StockMovementPayload[]): SqlStatement[] {
+  const rows = movements.map(({ adjustment_id, metadata, ...columns }) => ({
+    id: adjustment_id,
+    ...columns,
+    metadata: jsonText(metadata),
+    applies_balance: 1,
+  }));
+  const names = Object.keys(rows[0] ?? {});
+  const sql = `INSERT INTO inventory_adjustments (${names.join(', ')}) VALUES (${sqliteInPlaceholders(names.length)})`;
+  return rows.map((row) => ({ sql, params: Object.values(row) }));
 }

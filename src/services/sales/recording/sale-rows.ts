@@ -48,22 +48,22 @@ export async function insertSaleRows(db: LocalDb, sale: NewSale): Promise<void> 
     metadata: jsonText(metadata),
     created_at,
   }));
+  const commerceLines = lines.map(
+    ({ prior_unit_price_cents, unit_cost_cents, agreed_approver_user_id, agreed_approved_at, ...line }) => line,
+  );
   await db.runManyAsync([
-    insert('transactions', tillRowOf(sale)),
-    insert('sales', commerceRowOf(sale)),
-    ...lines.map((line) => insert('transaction_items', { ...line, transaction_id: id })),
-    ...lines.map(({ prior_unit_price_cents, unit_cost_cents, agreed_approver_user_id, agreed_approved_at, ...line }) =>
-      insert('sale_items', { ...line, sale_id: id }),
-    ),
+    ...inserts('transactions', [tillRowOf(sale)]),
+    ...inserts('sales', [commerceRowOf(sale)]),
+    ...inserts('transaction_items', lines, { transaction_id: id }),
+    ...inserts('sale_items', commerceLines, { sale_id: id }),
   ]);
 }
 
-function insert(table: string, row: Row): SqlStatement {
-  const columns = Object.keys(row);
-  return {
-    sql: `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${sqliteInPlaceholders(columns.length)})`,
-    params: Object.values(row),
-  };
+/** The rows have the same columns, besides those that have one value in all of them. */
+function inserts(table: string, rows: readonly Row[], shared: Row = {}): SqlStatement[] {
+  const columns = Object.keys({ ...rows[0], ...shared });
+  const sql = `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${sqliteInPlaceholders(columns.length)})`;
+  return rows.map((row) => ({ sql, params: [...Object.values(row), ...Object.values(shared)] }));
 }
 
 function tillRowOf({ header }: NewSale): Row {
