@@ -1,3 +1,4 @@
+import { givenAwayCents } from '../../../src/lib/pricing/agreed-price';
 import { atNamedOutlet } from '../../auth/access';
 import { CLOSED, isReturn } from '../../books/money/sales';
 import { isFigure, type Row } from '../../data/rows';
@@ -73,6 +74,11 @@ function agreedLine(store: Store, sale: Row, line: Row) {
     cashier_name: nameOf(store, sale.cashier_id),
     approver_name: nameOf(store, line.agreed_approver_user_id),
     created_at: sale.created_at,
-    given_away_cents: Math.round(Math.max(0, prior - agreed) * quantity),
+    given_away_cents: givenAwayCents(
+      prior,
+      agreed,
+      quantity,
+      store.get('stores', String(sale.store_id))?.currency_code,
+    ),
   };
 }

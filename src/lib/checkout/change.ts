@@ -8,7 +8,7 @@ interface Denominations {
 }
 
 const CEDI: Denominations = { notes: [200, 100, 50, 20, 10, 5, 2, 1], coins: [50, 20, 10, 5, 1], coinSign: 'p' };
-const FRANC: Denominations = { notes: [10000, 5000, 2000, 1000, 500, 100, 50, 25, 10, 5], coins: [], coinSign: '' };
+const FRANC: Denominations = { notes: [10000, 5000, 2000, 1000, 500, 100, 50, 25, 10, 5, 1], coins: [], coinSign: '' };
 const OTHER: Denominations = { notes: [100, 50, 20, 10, 5, 1], coins: [50, 20, 10, 5, 1], coinSign: 'c' };
 
 const BY_CURRENCY: Record<string, Denominations> = {

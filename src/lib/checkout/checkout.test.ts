@@ -129,7 +129,10 @@ it('counts change in the fewest pieces', () => {
     '50p': 1,
     '20p': 1,
   });
-  expect([...calculateChangeBreakdown(100_000, 'XOF').keys()]).toEqual(['F\u00a0CFA\u00a01\u00a0000']);
+  expect([...calculateChangeBreakdown(100_300, 'XOF')]).toEqual([
+    ['F\u00a0CFA\u00a01\u00a0000', 1],
+    ['F\u00a0CFA\u00a01', 3],
+  ]);
 });
 
 it('never charges below nothing, nor more for a negative coupon', () => {

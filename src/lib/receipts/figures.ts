@@ -1,6 +1,7 @@
-import { formatCurrencyInFull } from '@/lib/money';
+import { formatCurrencyInFull, isCfaFranc, payableCents } from '@/lib/money';
 import { bookSavingsCents } from '@/lib/pricing/book-savings';
 import { signedCents, sumCents, wholeCents } from '@/lib/sales/cents';
+import { spreadCents } from '@/lib/sales/undo/goods';
 import { isVoidStatus } from '@/lib/sales/void-rules';
 import { readTaxComponents, type TaxComponentAmount } from '@/lib/tax';
 import { isRecord } from '@/lib/values/guards';
@@ -18,21 +19,35 @@ export interface ReceiptTaxSummary {
   components: { code: string; name: string; cents: number }[];
 }
 
-export function taxBreakdownOf(transaction: ReceiptTransaction): TaxComponentAmount[] {
+/** A sale keeps its tax to the hundredth, for the reports. On a receipt in francs it is whole, as all else there. */
+export function taxBreakdownOf(transaction: ReceiptTransaction, currencyCode?: string | null): TaxComponentAmount[] {
   const breakdown = transaction.tax_breakdown ?? metadataOf(transaction).tax_breakdown;
-  return readTaxComponents(isRecord(breakdown) ? breakdown.components : null);
+  const components = readTaxComponents(isRecord(breakdown) ? breakdown.components : null);
+  if (!isCfaFranc(currencyCode)) return components;
+  const exact = components.map(({ cents }) => cents);
+  const whole = payableCents(
+    sumCents(exact, (cents) => cents),
+    currencyCode,
+  );
+  const shares = spreadCents(whole, exact, currencyCode);
+  return components.map((component, index) => ({ ...component, cents: shares[index] ?? 0 }));
 }
 
-export function buildReceiptTaxSummary(transaction: ReceiptTransaction): ReceiptTaxSummary {
+export function buildReceiptTaxSummary(
+  transaction: ReceiptTransaction,
+  currencyCode?: string | null,
+): ReceiptTaxSummary {
   const metadata = metadataOf(transaction);
   const total = transaction.total_amount_cents;
-  const components = taxBreakdownOf(transaction)
+  const components = taxBreakdownOf(transaction, currencyCode)
     .filter(({ code, cents }) => code && cents > 0)
     .map(({ code, name, cents }) => ({ code: code.toUpperCase(), name, cents }));
   const stated = [transaction.tax_cents, metadata.tax_cents].find((cents) => typeof cents === 'number');
   const beyondLines = total - sumCents(transaction.items, (item) => numberOr(item.subtotal_cents, 0));
-  const taxCents = wholeCents(stated ?? (sumCents(components, ({ cents }) => cents) || beyondLines));
-  return { subtotalCents: wholeCents(metadata.subtotal_cents) || wholeCents(total - taxCents), taxCents, components };
+  const exactCents = wholeCents(stated ?? (sumCents(components, ({ cents }) => cents) || beyondLines));
+  const taxCents = payableCents(exactCents, currencyCode);
+  const beforeTax = wholeCents(metadata.subtotal_cents) || wholeCents(total - exactCents);
+  return { subtotalCents: beforeTax + exactCents - taxCents, taxCents, components };
 }
 
 /** Taken off the lines as a whole: without it they would come to more than the total. */

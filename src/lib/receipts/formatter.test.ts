@@ -5,10 +5,12 @@ import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import { ESCPOS } from '@/constants/printing';
 import { toPrinterBytes } from '@/lib/printing/code-page';
 import { rasterImageSizeDots, splitEscpos } from '@/lib/printing/escpos-text';
+import { buildTaxBreakdownSnapshot } from '@/lib/tax';
 import { buildSaleReceiptA4Html } from './a4-receipt';
 import { formatReceipt, type ReceiptFormatOptions } from './formatter';
 import { formatPriceLabel } from './labels';
 import type { ReceiptTransaction } from './receipt-data';
+import { describeReceiptMoney } from './receipt-rows';
 import { escposToPlainText } from './slip/renderings';
 import { receiptOf, STAMP } from './testing';
 
@@ -135,6 +137,17 @@ it.each([
   const data = receiptOf({ items, total_amount_cents: subtotal_cents });
   const { escpos } = formatReceipt({ ...data, store: { name: 'Adom', currency_code } }, '80mm');
   expect(escposToPlainText(escpos)).toContain(saved);
+});
+
+it('states tax in whole francs, on paper and on the page', () => {
+  const tax_breakdown = buildTaxBreakdownSnapshot([{ code: 'TVA', name: 'TVA', rate_percent: 18, cents: 306_563 }]);
+  const total = { total_amount_cents: 2_009_700, metadata: { subtotal_cents: 1_703_137 } };
+  const data = receiptOf({ ...total, tax_cents: 306_563, tax_breakdown });
+  const { plainText } = formatReceipt({ ...data, store: { name: 'Vivres', currency_code: 'XOF' } }, '80mm');
+  const page = describeReceiptMoney(data.transaction, 'XOF').totals;
+  const lines = [/Subtotal:? +F CFA 17 031$/m, /TVA:? +F CFA 3 066$/m];
+  for (const text of [plainText, page.map((row) => row.join(' ')).join('\n')])
+    for (const line of lines) expect(text.replaceAll('\u00a0', ' ')).toMatch(line);
 });
 
 it('breaks no amount and no word on narrow paper', () => {

@@ -41,7 +41,7 @@ export function describeReceiptLine(item: ReceiptLineItem, currencyCode?: string
 export function describeReceiptMoney(transaction: ReceiptTransaction, currencyCode?: string | null) {
   const money = (cents: number) => formatCurrencyInFull(cents, currencyCode);
   const amountRow = (label: string, cents: number): ReceiptRow => [label, money(cents)];
-  const { subtotalCents, taxCents, components } = buildReceiptTaxSummary(transaction);
+  const { subtotalCents, taxCents, components } = buildReceiptTaxSummary(transaction, currencyCode);
   const taxes = components.length > 0 ? components : [{ name: 'Tax', cents: taxCents }];
   const { delivery, cents: totalCents } = receiptGrandTotal(transaction);
   const { receivedCents, changeCents } = receiptCash(transaction);

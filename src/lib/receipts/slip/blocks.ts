@@ -2,6 +2,7 @@ import { ESCPOS } from '@/constants/printing';
 import type { FiscalEvent } from '@/lib/fiscal/event';
 import type { FiscalMode, FiscalSeller } from '@/lib/fiscal/mode';
 import { type EvatReceiptView, formatEvatPlainText, splitEvatLine } from '@/lib/fiscal/receipt-view';
+import { payableCents } from '@/lib/money';
 import { sumCents } from '@/lib/sales/cents';
 import { receiptCash, receiptDiscountCents, receiptNoteLines, receiptTenderAmounts, taxBreakdownOf } from '../figures';
 import { receiptPaymentMethodDisplay } from '../ledger-tenders';
@@ -79,8 +80,12 @@ export function formatCustomerSection({ paper, data: { customer } }: Slip): stri
 export const formatReceiptTypeSection = ({ paper, data }: Slip): string =>
   data.receiptType ? paper.lines(data.receiptType.toUpperCase()) + paper.doubleRule : '';
 
-export const taxCentsOf = ({ transaction, items }: ReceiptData): number =>
-  transaction.tax_cents ?? Math.max(0, transaction.total_amount_cents - sumCents(items, (item) => item.subtotal_cents));
+export const taxCentsOf = ({ transaction, items, store }: ReceiptData): number =>
+  payableCents(
+    transaction.tax_cents ??
+      Math.max(0, transaction.total_amount_cents - sumCents(items, (item) => item.subtotal_cents)),
+    store.currency_code,
+  );
 
 export function formatDiscountLine({ paper, data }: Slip): string {
   const cents = receiptDiscountCents(data.transaction);
@@ -92,7 +97,7 @@ export function formatDiscountLine({ paper, data }: Slip): string {
 }
 
 export function formatTaxLines({ paper, data }: Slip, singleName = 'Tax'): string {
-  const breakdown = taxBreakdownOf(data.transaction);
+  const breakdown = taxBreakdownOf(data.transaction, paper.currencyCode);
   const taxes = breakdown.length > 0 ? breakdown : [{ name: singleName, cents: taxCentsOf(data) }];
   return taxes.map(({ name, cents }) => (cents > 0 ? paper.amountLine(`${name}:`, cents) : '')).join('');
 }
