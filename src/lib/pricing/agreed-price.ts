@@ -46,6 +46,7 @@ export function spreadTargetTotalAcrossLines(
   const prices = new Map(lines.map((line) => [line.id, line.unitPriceCents]));
   if (!(targetCents > 0 && targetCents < current)) return prices;
 
+  const totalAt = (line: PricedLine, price: number) => lineTotalCents(price, line.quantity, currency);
   let remainder = targetCents;
   for (const line of lines.filter(({ quantity }) => quantity > 0)) {
     const price = Math.max(
@@ -53,19 +54,18 @@ export function spreadTargetTotalAcrossLines(
       payableCents(Math.round(totalOf(line) * (targetCents / current)) / line.quantity, currency),
     );
     prices.set(line.id, price);
-    remainder -= price * line.quantity;
+    remainder -= totalAt(line, price);
   }
+  const priceOf = (line: PricedLine) => prices.get(line.id) ?? 0;
+  const withRest = (line: PricedLine) => Math.max(0, priceOf(line) + payableCents(remainder / line.quantity, currency));
   // A franc too many is seen, unlike a pesewa: there a line that can take all of the rest is better than the largest.
   const takers = isCfaFranc(currency)
-    ? lines.filter(({ quantity }) => payableCents(remainder / quantity, currency) * quantity === remainder)
+    ? lines.filter((line) => totalAt(line, withRest(line)) - totalAt(line, priceOf(line)) === remainder)
     : [];
   const largest = (takers.length > 0 ? takers : lines).reduce((best, line) =>
     totalOf(line) > totalOf(best) ? line : best,
   );
-  return prices.set(
-    largest.id,
-    Math.max(0, (prices.get(largest.id) ?? 0) + payableCents(remainder / largest.quantity, currency)),
-  );
+  return prices.set(largest.id, withRest(largest));
 }
 
 /** A draft that is no amount leaves its line's price as it is. */

@@ -333,6 +333,7 @@ describe('what a line costs', () => {
     ['2 × 500, 1 × 1000, 3 × 333', 2500, 'GHS', [416, 834, 278]],
     ['1 × 1000, 3 × 700', 2000, 'GHS', [645, 452]],
     ['2 × 50000, 1 × 100000, 3 × 33300', 250_100, 'XOF', [41_700, 83_300, 27_800]],
+    ['2.35 × 70500, 1 × 32500', 190_000, 'XOF', [67_600, 31_100]],
   ])('comes down with the others, %s, to an agreed total of %i %s', (cart, target, currency, prices) => {
     const lines = cart.split(', ').map((line) => {
       const [quantity = 0, unitPriceCents = 0] = line.split(' × ').map(Number);
