@@ -76,16 +76,19 @@ async function takeUpWhatWasLeft(): Promise<void> {
 export async function writeKeptDocuments(): Promise<void> {
   delayedWrite.disarm();
   const names = [...unwritten];
-  unwritten.clear();
+  const written: Record<string, object | null | undefined> = {};
   if (names.length === 0) return;
   try {
     await withDbTransaction(async (db) => {
       for (const name of names) {
         const content = keptDocuments.getState()[name];
+        written[name] = content;
         await (content ? writeAppState(db, name, JSON.stringify(content)) : deleteAppState(db, name));
       }
     }, 'stock-documents');
-    await keyValueStore.removeItem(LEFT_KEY);
+    // Not before: the page may go during the write, and what was typed meanwhile is still to come.
+    for (const name of names) if (keptDocuments.getState()[name] === written[name]) unwritten.delete(name);
+    if (unwritten.size === 0) await keyValueStore.removeItem(LEFT_KEY);
   } catch (error) {
     console.warn('[Stockloom] could not keep what is typed', error);
   }
