@@ -10,7 +10,7 @@ import { stockPlacePath } from '@/lib/stock/inventory-paths';
 import { baseUnitsLabel, placeById, productMatchesOpeningQuery, statusLabel } from '@/lib/stock/workspace';
 import { formatCount } from '@/lib/text/count';
 import { ProductThumb } from '../ProductThumb';
-import { StockloomScreen, useStockloom } from '../workspace';
+import { StockloomScreen, useStockWithRecords } from '../workspace';
 import { LowStockDetailPane } from './LowStockDetailPane';
 import {
   defaultLowStockPlaceId,
@@ -31,13 +31,15 @@ export function LowStockScreen() {
 }
 
 function LowStock() {
-  const { snapshot, locations } = useStockloom();
+  const stock = useStockWithRecords();
+  const { locations } = stock;
+  const isLoading = stock.hydrate === 'loading';
   const isWide = useMasterDetailSplit(PATTERN_B.splitMinWidth);
   const [chosenPlaceId, setPlaceId] = useState('');
   const [query, setQuery] = useState('');
 
   const place = placeById(locations, chosenPlaceId) ?? placeById(locations, defaultLowStockPlaceId(locations));
-  const alerts = lowStockRowsForPlace(snapshot, place?.id ?? '');
+  const alerts = lowStockRowsForPlace(stock, place?.id ?? '');
   const rows = alerts.filter((row) => productMatchesOpeningQuery(row.product, query));
   const rowOf = (key: string | null) => rows.find((row) => lowStockRowKey(row) === key);
   const openRow = useOpenRow({
@@ -88,7 +90,8 @@ function LowStock() {
   return (
     <StockloomScreen
       title={TITLE}
-      subtitle={place && `${formatCount(alerts.length)} to replenish · ${place.name}`}
+      loading={isLoading}
+      subtitle={isLoading || !place ? undefined : `${formatCount(alerts.length)} to replenish · ${place.name}`}
       actions={[
         { key: 'place', label: 'All stock here', icon: 'layers-outline', disabled: !place, onPress: openPlace },
       ]}

@@ -8,6 +8,7 @@ import {
   type StockloomPlace,
   type StockloomProduct,
   type StockloomSnapshot,
+  type StockRecords,
   type StockStatus,
   stockStatus,
 } from '@/lib/stock/workspace';
@@ -36,7 +37,7 @@ export function lowStockRowsForPlace(
     products,
     balances,
     records,
-  }: Pick<StockloomSnapshot, 'locations' | 'products' | 'balances' | 'records'>,
+  }: Pick<StockloomSnapshot, 'locations' | 'products' | 'balances'> & { records: StockRecords },
   placeId: string,
 ): LowStockRow[] {
   const place = placeById(locations, placeId);

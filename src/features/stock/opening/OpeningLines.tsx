@@ -15,7 +15,7 @@ import {
   unusedOpeningPlaces,
 } from '@/lib/stock/workspace';
 import { useThemeColor } from '@/theme/theme-store';
-import { SearchableSelect, useStockloom, useStockloomStyles } from '../workspace';
+import { SearchableSelect, useStockloomStyles, useStockWithRecords } from '../workspace';
 import { PackFields } from '../workspace/entry/PackFields';
 import { TypedTotal } from '../workspace/entry/TypedTotal';
 import { ALL_OPENED_NOTE, openingAlreadyOnHandLabel, openingPlaceLabel } from './opening-labels';
@@ -29,7 +29,7 @@ interface OpeningLinesProps {
 /** What stands under the expanded product: a line for each place that it starts at. */
 export function OpeningLines({ product, lines, onChange }: OpeningLinesProps) {
   const shared = useStockloomStyles();
-  const { openingPlaces, balances, records } = useStockloom();
+  const { openingPlaces, balances, records } = useStockWithRecords();
   const eligible = eligibleOpeningPlaces(product.id, openingPlaces, balances, records);
   const onHand = openedOpeningPlaces(product.id, openingPlaces, balances, records).map(
     (place) => `${place.name} ${baseUnitsLabel(product, qtyAt(balances, product.id, place.id))}`,

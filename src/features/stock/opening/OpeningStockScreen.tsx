@@ -29,8 +29,8 @@ import {
   StockloomScreen,
   toastStockSaved,
   useFirstRows,
-  useStockloom,
   useStockloomStyles,
+  useStockWithRecords,
 } from '../workspace';
 import { useSingleSave } from '../workspace/document/hooks';
 import { useIsWide } from '../workspace/document/parts';
@@ -56,7 +56,8 @@ function listFor(products: readonly StockloomProduct[], query: string, askedId: 
 function Opening() {
   const shared = useStockloomStyles();
   const report = useReportScreenStyles();
-  const { products, productsById, openingPlaces, balances, records, hydrate, reload, saveOpening } = useStockloom();
+  const { products, productsById, openingPlaces, balances, records, hydrate, reload, saveOpening } =
+    useStockWithRecords();
   const firstRows = useFirstRows();
   const { isOnline } = useNetworkStatus();
   const isInFront = useIsInFront();

@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import { usePermission } from '@/components/access/use-permission';
 import { useIsInFront } from '@/components/data';
 import { useNetworkStatus } from '@/components/status/use-network-status';
-import type { StockloomSnapshot } from '@/lib/stock/workspace';
+import type { StockloomSnapshot, StockRecords } from '@/lib/stock/workspace';
 import { displayNameOf } from '@/lib/text/person-name';
 import {
   type BulkOpeningInput,
@@ -92,6 +92,18 @@ export function useStockloom() {
   const { live, actions } = useWorkspace();
   const { hydrate, snapshot } = useStore(live.state);
   return { ...snapshot, snapshot, hydrate, ...actions };
+}
+
+const NONE: StockRecords = new Set();
+
+/** For what depends on a product's past. There are no products until the ledger's records are read too. */
+export function useStockWithRecords() {
+  const { live } = useWorkspace();
+  useEffect(() => live.readRecords(), [live]);
+  const stock = useStockloom();
+  const { records, hydrate } = stock;
+  if (records) return { ...stock, records };
+  return { ...stock, records: NONE, products: [], hydrate: hydrate === 'ready' ? ('loading' as const) : hydrate };
 }
 
 /** For a list: its first products while the others are read. */

@@ -10,6 +10,6 @@ export { placeOptions, productOptions, type SelectOption, supplierOptions } from
 export { PlaceMultiSelect } from './pickers/PlaceMultiSelect';
 export { SearchableSelect } from './pickers/SearchableSelect';
 export { Chip, SelectDropdown, SelectRow } from './pickers/selects';
-export { StockloomProvider, useFirstRows, useStockloom } from './StockloomProvider';
+export { StockloomProvider, useFirstRows, useStockloom, useStockWithRecords } from './StockloomProvider';
 export { StockloomBanner, StockloomScreen, toastStockSaved } from './StockloomScreen';
 export { useStockloomStyles } from './styles';

@@ -114,7 +114,8 @@ export interface StockloomSnapshot {
   balances: StockBalances;
   /** Of the newest ledger rows only, newest first. */
   documents: readonly StockDocument[];
-  records: StockRecords;
+  /** Null until a screen has asked for them, and they were read. */
+  records: StockRecords | null;
 }
 
 export const EMPTY_SNAPSHOT: StockloomSnapshot = {
@@ -131,5 +132,5 @@ export const EMPTY_SNAPSHOT: StockloomSnapshot = {
   supplierReading: 'loading',
   balances: new Map(),
   documents: [],
-  records: new Set(),
+  records: null,
 };

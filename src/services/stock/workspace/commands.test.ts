@@ -3,6 +3,7 @@ import { TRANSFER_WHOLE_UNIT_MESSAGE } from '@/lib/quantities/entry';
 import { receivedAtFromDate } from '@/lib/stock/receive';
 import { qtyAt } from '@/lib/stock/workspace';
 import { cocoaFor, sell } from '@/services/sales/testing';
+import { insertRow } from '@/services/sync/background-sync/pull/testing';
 import { balanceAt } from '../../../../server/books/stock/stock';
 import { signIn } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
@@ -332,6 +333,17 @@ it('opens a place with two packs in one call, which is whole or nothing', async 
   server().faults.clear();
   expect(await saveOpening(manager, snapshot, { productId, lines })).toMatchObject({ ok: true });
   expect(held()).toEqual([24, 27]);
+});
+
+it('opens no place with a stock record, also when the screen had not read the ledger', async () => {
+  const row = { id: 'counted', store_id: storeId, product_id: productId, location_id: WAREHOUSE_ID };
+  await insertRow('inventory_adjustments', { ...row, reference_type: 'count' });
+  const snapshot = { ...(await loadSnapshot(manager)), records: null };
+  const lines = [{ placeId: WAREHOUSE_ID, uomId: boxId, qty: 2 }];
+  expect(await saveOpening(manager, snapshot, { productId, lines })).toMatchObject({
+    reason: expect.stringContaining('Depot already has stock'),
+  });
+  expect(held()).toEqual([24, 0]);
 });
 
 it('records an opening once, however many saves overlap', async () => {

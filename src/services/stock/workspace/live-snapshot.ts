@@ -46,6 +46,7 @@ export function createLiveSnapshot(contextNow: () => LiveCommandDeps) {
   let stale: Stale | null = { catalog: true, stock: 'all' };
   let isInFront = false;
   let beginsWithFirstRows = false;
+  let needsRecords = false;
   let reading = Promise.resolve();
   let ledger: ReadRecords | undefined;
   let listedWarehouses: Warehouse[] | null = null;
@@ -95,24 +96,27 @@ export function createLiveSnapshot(contextNow: () => LiveCommandDeps) {
     const moved = stock === 'all' || arePlacesOthers ? undefined : [...stock];
     // A product that isn't listed here belongs to the outlet for as long as it has stock.
     const isCatalogNew = catalog || moved?.some((id) => !shown.productsById.has(id));
+    const isStockNew = moved?.length !== 0;
+    const [products, balances, records] = await Promise.all([
+      isCatalogNew && readProductFields(storeId),
+      isStockNew && readBalances(storeId, locations, moved),
+      needsRecords && (isStockNew || !shown.records) && readRecords(storeId),
+    ]);
     return {
       storeId,
       merchantId,
       actorUserId,
       actorName,
       ...(arePlacesNew && placeFields(locations)),
-      ...(isCatalogNew && (await readProductFields(storeId))),
-      ...(moved?.length !== 0 && (await readStock(storeId, { ...shown, locations }, moved))),
+      ...products,
+      ...(balances && { balances: moved ? new Map([...shown.balances, ...balances]) : balances }),
+      ...(records && { records }),
     };
   }
 
-  async function readStock(storeId: string, { locations, balances }: StockloomSnapshot, moved?: string[]) {
-    const read = await readBalances(storeId, locations, moved);
+  async function readRecords(storeId: string) {
     ledger = await readStockRecords(storeId, ledger);
-    return {
-      balances: moved ? new Map([...balances, ...read]) : read,
-      records: ledger.records,
-    };
+    return ledger.records;
   }
 
   async function askServer(): Promise<void> {
@@ -157,6 +161,13 @@ export function createLiveSnapshot(contextNow: () => LiveCommandDeps) {
     follow: () => localDataEvents.subscribe(noteEvent),
     beginWithFirstRows(): void {
       beginsWithFirstRows = true;
+    },
+    /** Most screens do without them. */
+    readRecords(): void {
+      if (needsRecords) return;
+      needsRecords = true;
+      markStale({});
+      if (isInFront) void catchUp();
     },
     setInFront(next: boolean): void {
       isInFront = next;

@@ -23,6 +23,7 @@ import {
   refusal,
 } from './context';
 import { liveQtyAt } from './read-balances';
+import { readStockRecords } from './read-ledger';
 import { writeFloorAdjustment, writeWarehouseAdjustment } from './writes';
 
 export interface OpeningInput {
@@ -113,8 +114,9 @@ function prepareBulkLines(snapshot: StockloomSnapshot, input: BulkOpeningInput):
 
 function applyOpeningLines(context: LiveCommandDeps, snapshot: StockloomSnapshot, lines: OpeningLine[]) {
   return inTurn<LiveCommandResult>(context.storeId, async () => {
+    const records = snapshot.records ?? (await readStockRecords(context.storeId)).records;
     for (const { productId, place } of lines) {
-      const isEligible = isOpeningEligibleAtPlace(productId, place.id, snapshot.balances, snapshot.records);
+      const isEligible = isOpeningEligibleAtPlace(productId, place.id, snapshot.balances, records);
       if (!isEligible || (await liveQtyAt(context.storeId, productId, place)) > 0)
         return refusal(`${place.name} already has stock or a stock record for this product. Use Physical Count.`);
     }

@@ -1,20 +1,21 @@
-import { withLocalDb } from '@/db';
+import { type SqlParams, type SqlValue, withLocalDb } from '@/db';
 import { pendingLocalImagePath } from '@/lib/catalog/product-images';
 import { DEFAULT_LOW_STOCK_THRESHOLD } from '@/lib/stock/low-stock';
 import type { StockloomProduct, StockloomUom } from '@/lib/stock/workspace';
+import { groupBy } from '@/lib/values/group-by';
 import { buildInventoryListFilterClause } from '../inventory-list';
 
 type Text = string | null;
 type Figure = number | null;
-type StackRow = [
-  uomId: string,
-  label: Text,
+type PackRow = [
+  productId: string,
+  unitId: string,
+  displayName: Text,
   factor: Figure,
   costCents: Figure,
   isFractional: Figure,
   order: Figure,
   inWarehouse: Figure,
-  name: Text,
   isBought: Figure,
   isUsualBuy: Figure,
 ];
@@ -26,37 +27,77 @@ type ProductRow = [
   costCents: Figure,
   priceCents: Figure,
   threshold: Figure,
-  baseUomId: Text,
-  baseLabel: Text,
+  baseUnitId: Text,
   imageUrl: Text,
   imageThumbnailUrl: Text,
   imagePath: Text,
-  stack: StackRow[],
 ];
+interface Unit {
+  id: string;
+  name: Text;
+  abbreviation: Text;
+}
+
+const PRODUCTS_SQL = `SELECT json_group_array(json_array(p.id, p.name, p.sku, p.barcode, p.cost_cents, p.price_cents,
+  p.low_stock_threshold, p.base_uom_id, p.image_url, p.image_thumbnail_url, p.image_path)) AS rows FROM products p`;
+const PACKS_SQL = `SELECT json_group_array(json_array(product_id, uom_id, display_name, conversion_factor, buy_cost_cents,
+  is_fractional, display_order, warehouse_enabled, allow_buying, is_default_buy)) AS rows
+  FROM product_uom_stacks WHERE deleted_at IS NULL`;
+/** Of one read. A sale that waits for the database gets its turn between two. */
+const ROWS_A_SLICE = 2500;
 
 /**
- * Every active product of the outlet with its units, by name. Each comes as one JSON text: handing over the columns of
- * 20,000 products and their packs one by one takes longer than finding them. They are sorted afterwards: along the
- * index of names the same pages would be fetched again and again. For only the `first` few that index is the short way.
+ * Every active product of the outlet with its units, by name; with `first` only so many. The units are put together here:
+ * looking up the packs of 20,000 products one by one takes longer than reading them all.
  */
 export async function readProducts(storeId: string, first?: number): Promise<StockloomProduct[]> {
   const { clause, bindParams } = buildInventoryListFilterClause({ storeId });
-  const order = first ? `p.name, p.id LIMIT ${first}` : '+p.name, p.id';
-  const rows = await withLocalDb((db) =>
-    db.getAllAsync<{ product: string }>(
-      `SELECT json_array(p.id, p.name, p.sku, p.barcode, p.cost_cents, p.price_cents, p.low_stock_threshold, p.base_uom_id,
-         COALESCE(base.abbreviation, base.name), p.image_url, p.image_thumbnail_url, p.image_path,
-         (SELECT json_group_array(json_array(pus.uom_id, COALESCE(pus.display_name, gu.abbreviation, gu.name),
-            pus.conversion_factor, pus.buy_cost_cents, pus.is_fractional, pus.display_order, pus.warehouse_enabled,
-            COALESCE(pus.display_name, gu.name, gu.abbreviation), pus.allow_buying, pus.is_default_buy))
-          FROM product_uom_stacks pus JOIN global_units gu ON gu.id = pus.uom_id
-          WHERE pus.product_id = p.id AND pus.deleted_at IS NULL)) AS product
-       FROM products p LEFT JOIN global_units base ON base.id = p.base_uom_id
-       WHERE ${clause} ORDER BY ${order}`,
-      bindParams,
-    ),
+  const all = await withLocalDb((db) => db.getAllAsync<Unit>('SELECT id, name, abbreviation FROM global_units'));
+  const units = new Map(all.map((unit) => [unit.id, unit]));
+  if (first) {
+    const named = `SELECT p.id FROM products p WHERE ${clause} ORDER BY p.name, p.id LIMIT ${first}`;
+    const rows = await readRows<ProductRow>(`${PRODUCTS_SQL} WHERE p.id IN (${named})`, bindParams);
+    const ids = JSON.stringify(rows.map(([id]) => id));
+    const packs = await readRows<PackRow>(`${PACKS_SQL} AND product_id IN (SELECT value FROM json_each(?))`, [ids]);
+    const packsOf = groupBy(packs, ([productId]) => productId);
+    return rows.map((row) => productOf(row, packsOf.get(row[0]), units)).sort(byName);
+  }
+  const packsOf = new Map<string, PackRow[]>();
+  await readInSlices<PackRow>('product_uom_stacks', `${PACKS_SQL} AND rowid`, [], (pack) => {
+    const known = packsOf.get(pack[0]);
+    if (known) known.push(pack);
+    else packsOf.set(pack[0], [pack]);
+  });
+  const products: StockloomProduct[] = [];
+  await readInSlices<ProductRow>('products', `${PRODUCTS_SQL} WHERE ${clause} AND p.rowid`, bindParams, (row) =>
+    products.push(productOf(row, packsOf.get(row[0]), units)),
   );
-  return rows.map((row) => productOf(JSON.parse(row.product)));
+  return products.sort(byName);
+}
+
+async function readRows<Row>(sql: string, binds: SqlParams): Promise<Row[]> {
+  const read = await withLocalDb((db) => db.getFirstAsync<{ rows: string }>(sql, binds));
+  return JSON.parse(read?.rows ?? '[]');
+}
+
+/** Two slices at a time: while the rows of one are taken in, the engine reads the other. */
+async function readInSlices<Row>(table: string, sql: string, binds: SqlValue[], take: (row: Row) => void) {
+  const last = await withLocalDb((db) => db.getFirstAsync<{ id: number }>(`SELECT MAX(rowid) AS id FROM ${table}`));
+  let upTo = 0;
+  const readOn = async () => {
+    while (upTo < (last?.id ?? 0)) {
+      const after = upTo;
+      upTo += ROWS_A_SLICE;
+      const rows = await readRows<Row>(`${sql} BETWEEN ? AND ?`, [...binds, after + 1, upTo]);
+      rows.forEach(take);
+    }
+  };
+  await Promise.all([readOn(), readOn()]);
+}
+
+function byName(a: StockloomProduct, b: StockloomProduct): number {
+  const by = a.name === b.name ? 'id' : 'name';
+  return a[by] < b[by] ? -1 : 1;
 }
 
 export type ProductPicture = Pick<StockloomProduct, 'imageUrl' | 'imageThumbnailUrl' | 'imagePath'>;
@@ -69,13 +110,13 @@ export const readProductPicture = (productId: string): Promise<ProductPicture | 
     ),
   );
 
-function productOf(row: ProductRow): StockloomProduct {
-  const [id, name, sku, barcode, cost, price, threshold, baseId, baseLabel, imageUrl, imageThumbnailUrl, path, stack] =
-    row;
+function productOf(row: ProductRow, packs: PackRow[] = [], units: ReadonlyMap<string, Unit>): StockloomProduct {
+  const [id, name, sku, barcode, cost, price, threshold, baseId, imageUrl, imageThumbnailUrl, path] = row;
+  const { abbreviation, name: baseName } = units.get(baseId ?? '') ?? { abbreviation: null, name: null };
   const base = baseId
-    ? { id: baseId, label: labelOf(baseLabel), factor: 1, isFractional: false, buyCostGhs: costOf(cost) }
+    ? { id: baseId, label: labelOf(abbreviation ?? baseName), factor: 1, isFractional: false, buyCostGhs: costOf(cost) }
     : null;
-  const [first = { id: 'unit', label: 'Unit', factor: 1 }, ...packs] = unitsOf(base, stack);
+  const [first = { id: 'unit', label: 'Unit', factor: 1 }, ...others] = unitsOf(base, packs, units);
   return {
     id,
     name: name ?? '',
@@ -84,33 +125,36 @@ function productOf(row: ProductRow): StockloomProduct {
     unitCostGhs: (cost ?? 0) / 100,
     unitPriceGhs: (price ?? 0) / 100,
     reorderFloor: threshold ?? DEFAULT_LOW_STOCK_THRESHOLD,
-    uoms: [first, ...packs],
+    uoms: [first, ...others],
     imageUrl,
     imageThumbnailUrl,
     imagePath: pendingLocalImagePath(path),
   };
 }
 
-function unitsOf(base: StockloomUom | null, stack: StackRow[]): StockloomUom[] {
+function unitsOf(base: StockloomUom | null, packs: PackRow[], known: ReadonlyMap<string, Unit>): StockloomUom[] {
   const units = base ? [base] : [];
-  stack.sort((a, b) => (a[5] ?? 0) - (b[5] ?? 0) || (a[2] ?? 0) - (b[2] ?? 0));
-  for (const [id, label, factor, cost, fractional, , inWarehouse, name, isBought, isUsual] of stack) {
-    const listed = units.find((unit) => unit.id === id);
-    const bought = isBought !== 0 && { buying: { name: name ?? 'Unit', isUsual: isUsual === 1, costCents: cost } };
+  packs.sort((a, b) => (a[6] ?? 0) - (b[6] ?? 0) || (a[3] ?? 0) - (b[3] ?? 0));
+  for (const [, id, displayName, factor, cost, fractional, , inWarehouse, isBought, isUsual] of packs) {
+    const unit = known.get(id);
+    if (!unit) continue;
+    const listed = units.find((other) => other.id === id);
+    const name = displayName ?? unit.name ?? unit.abbreviation ?? 'Unit';
+    const buying = isBought === 0 ? undefined : { name, isUsual: isUsual === 1, costCents: cost };
     if (listed) {
-      Object.assign(listed, bought);
+      listed.buying = buying ?? listed.buying;
       listed.buyCostGhs = costOf(cost) ?? listed.buyCostGhs;
       listed.isFractional ||= fractional === 1;
       if (inWarehouse === 0) listed.inWarehouse = false;
     } else {
       units.push({
-        id,
-        label: labelOf(label),
+        id: unit.id,
+        label: labelOf(displayName ?? unit.abbreviation ?? unit.name),
         factor: factor || 1,
         isFractional: fractional === 1,
         buyCostGhs: costOf(cost),
-        ...(inWarehouse === 0 && { inWarehouse: false }),
-        ...bought,
+        inWarehouse: inWarehouse !== 0,
+        buying,
       });
     }
   }

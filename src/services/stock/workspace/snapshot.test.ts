@@ -3,6 +3,7 @@ import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
 import { mapAdjustmentToDocType, placeHasStockDocument, qtyAt } from '@/lib/stock/workspace';
 import { insertRow } from '@/services/sync/background-sync/pull/testing';
+import { localDataEvents } from '@/stores/local-data-events';
 import { TINY } from '../../../../server/testing';
 import { goOffline } from '../../../../test/offline';
 import { recordInventoryAdjustment } from '../movements';
@@ -25,6 +26,10 @@ const addLedgerRow = (row: object) =>
   });
 
 it('has the products with their packs, the suppliers, and what each place holds', async () => {
+  // Thousands of rows are read in several goes.
+  await (await getLocalDb()).execAsync(`
+    UPDATE products SET rowid = rowid + 9000 WHERE id = '${COCOA.id}';
+    UPDATE product_uom_stacks SET rowid = rowid + 20000 WHERE conversion_factor = 12`);
   const { productsById, suppliers, balances, documents } = await loadSnapshot(actingWith());
   expect(productsById.get(COCOA.id)?.uoms).toMatchObject([
     { label: 'pc', factor: 1, buyCostGhs: 38 },
@@ -73,7 +78,7 @@ it('knows of a stock record however old it is, and of no other row', async () =>
     SELECT i, '${storeId}', 'other', 'manual', '2999' FROM n`);
   const { records, documents } = await loadSnapshot(actingWith());
   expect(documents).toEqual([]);
-  expect(kinds.map((_, index) => placeHasStockDocument(records, `p${index}`, WAREHOUSE_ID))).toEqual(
+  expect(kinds.map((_, index) => placeHasStockDocument(records ?? new Set(), `p${index}`, WAREHOUSE_ID))).toEqual(
     kinds.map((kind) => mapAdjustmentToDocType(kind) !== null),
   );
 });
@@ -96,6 +101,7 @@ it('is there before the server answers, and reads only what moved, only in front
   const first = now();
   expect([begun[0], live.state.getState().firstRows]).toEqual([24, undefined]);
   expect([first.products.length, first.locations.length, first.suppliers.length]).toEqual([3, 2, 0]);
+  expect(first.records).toBeNull();
 
   await recordInventoryAdjustment({ storeId, productId: COCOA.id, delta: -4, adjustmentType: 'manual' });
   expect(now()).toBe(first);
@@ -107,5 +113,13 @@ it('is there before the server answers, and reads only what moved, only in front
     () => expect([now().suppliers.length, now().locations[1]?.scopeTag]).toEqual([1, 'All outlets']),
     5000,
   );
+
+  live.readRecords();
+  await live.catchUp();
+  expect(placeHasStockDocument(now().records ?? new Set(), COCOA.id, floorId)).toBe(true);
+  await addLedgerRow({ product_id: COCOA.id, adjustment_type: 'received' });
+  localDataEvents.emit({ source: 'local-write', reason: 'received', tables: ['inventory_adjustments'] });
+  await live.catchUp();
+  expect(placeHasStockDocument(now().records ?? new Set(), COCOA.id, WAREHOUSE_ID)).toBe(true);
   stop();
 });

@@ -45,7 +45,7 @@ export function SearchableSelect(props: Props) {
         isEmpty={!chosen}
         isOpen={isOpen}
         lines={props.wrapValue ? (isLarge ? 4 : 2) : 1}
-        leading={props.avatar && chosen ? <Avatar {...chosen} /> : null}
+        leading={props.avatar && chosen ? <Avatar option={chosen} /> : null}
         accessibilityLabel={chosen ? `${props.accessibilityLabel}: ${chosen.label}` : props.accessibilityLabel}
         onPress={() => setIsOpen(true)}
       />
@@ -132,7 +132,7 @@ function OptionRow({
         isSelected && { backgroundColor: colors.surfaceAccent },
       ]}
     >
-      <Avatar {...option} />
+      <Avatar option={option} />
       <View style={[shared.fill, styles.texts]}>
         <View style={!isLarge && shared.row}>
           <Text numberOfLines={isLarge ? 4 : 2} style={[shared.name, !isLarge && shared.fill]}>
@@ -156,7 +156,7 @@ function OptionRow({
   );
 }
 
-function Avatar({ label, picture }: SelectOption) {
+function Avatar({ option: { label, picture } }: { option: SelectOption }) {
   const colors = useThemeColor();
   const letter = (
     <Initials letters={[...label.trim()][0]?.toUpperCase() ?? ''} color={colors.primary} within={AVATAR} />

@@ -21,33 +21,49 @@ export interface SelectOption {
   picture?: ProductImageSources;
 }
 
+/** There are thousands, of which few are drawn: all but the product itself is worked out when it is asked for. */
+class ProductOption implements SelectOption {
+  readonly #product: StockloomProduct;
+  readonly #hintOf: (product: StockloomProduct) => string | undefined;
+
+  constructor(product: StockloomProduct, hintOf: (product: StockloomProduct) => string | undefined) {
+    this.#product = product;
+    this.#hintOf = hintOf;
+  }
+  get id() {
+    return this.#product.id;
+  }
+  get label() {
+    return this.#product.name;
+  }
+  get meta() {
+    const { sku, barcode } = this.#product;
+    return sku && barcode ? `${sku} · ${barcode}` : sku || barcode;
+  }
+  get hint() {
+    return this.#hintOf(this.#product);
+  }
+  get chips() {
+    return this.#product.uoms.map(({ label }) => label);
+  }
+  get picture() {
+    const { imageUrl, imageThumbnailUrl, imagePath } = this.#product;
+    return { imageUrl, thumbnailUrl: imageThumbnailUrl, localPath: imagePath };
+  }
+}
+
 export function productOptions(
   products: readonly StockloomProduct[],
   balances?: StockBalances,
   placeId?: string,
   suffix = 'in source',
 ): SelectOption[] {
-  const hintOf = (product: Pick<StockloomProduct, 'id' | 'uoms'>, held: StockBalances) => {
-    const quantity = placeId ? qtyAt(held, product.id, placeId) : qtyTotal(held, product.id);
+  const hintOf = (product: StockloomProduct) => {
+    if (!balances) return undefined;
+    const quantity = placeId ? qtyAt(balances, product.id, placeId) : qtyTotal(balances, product.id);
     return `${formatGroupedQuantity(inLooseUnits(product, quantity))} ${placeId ? suffix : 'in stock'}`;
   };
-  return products.map(({ id, name, sku, barcode, uoms, ...product }) => ({
-    id,
-    label: name,
-    picture: {
-      imageUrl: product.imageUrl,
-      thumbnailUrl: product.imageThumbnailUrl,
-      localPath: product.imagePath,
-    },
-    meta: sku && barcode ? `${sku} · ${barcode}` : sku || barcode,
-    // Worked out only for the rows that are drawn.
-    get hint() {
-      return balances && hintOf({ id, uoms }, balances);
-    },
-    get chips() {
-      return uoms.map(({ label }) => label);
-    },
-  }));
+  return products.map((product) => new ProductOption(product, hintOf));
 }
 
 export const placeOptions = (places: readonly StockloomPlace[]): SelectOption[] =>
