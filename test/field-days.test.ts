@@ -15,6 +15,7 @@ import {
   startDutySession,
 } from '@/services/field';
 import { loadStopHubCustomerBrief } from '@/services/field/customer-brief';
+import { loadFieldTopAccounts } from '@/services/field/home';
 import { readFieldLedger } from '@/services/field/ledger';
 import { commitShortPick } from '@/services/orders/short-pick';
 import { writeSaleTransition } from '@/services/orders/stages';
@@ -142,7 +143,9 @@ it('counts of an order that came short only what was handed over, on the phone a
     const handOver = { saleId, storeId, stage: 'delivered', push: { kind: 'outbox' } } as const;
     await writeSaleTransition({ ...handOver, fulfillmentVisitId: id });
     await sync();
+    const accounts = await loadFieldTopAccounts({ storeId, agentUserId: rep.id }, 'today');
     return [
+      accounts,
       booked,
       waiting,
       await getVisitMetrics(now),
@@ -151,6 +154,7 @@ it('counts of an order that came short only what was handed over, on the phone a
     ];
   });
   expect(onPhone).toMatchObject([
+    [{ salesCents: 3000 }],
     { bookedCents: 3000 },
     { totalCents: 3000, moneyLabel: 'Unpaid' },
     { moneyCents: 3000, bookedCents: 0 },

@@ -7,8 +7,9 @@ import { placeHintFromAddress } from '@/lib/field/home/stops';
 import { orderCountNote } from '@/lib/field/home-figures';
 import type { FieldDatePreset, FieldTopAccount } from '@/lib/field/home-model';
 import { tillBusinessRange } from '@/lib/reports/business-range';
+import { sumCents } from '@/lib/sales/cents';
 import { paidSaleIdOf } from '@/lib/sales/checkout/ledger-rows';
-import { type SoldRow, soldCentsOf } from '@/lib/sales/unpaid-goods';
+import { type SoldRow, soldCentsOf, unpaidShortSupplyCents } from '@/lib/sales/unpaid-goods';
 import { trimmedText } from '@/lib/values/words';
 import {
   CLEARED_COLLECTION_PRED,
@@ -143,10 +144,21 @@ export async function readTopAccounts(
        MAX(own.fulfillment_status IN ${OPEN_TICKET_STATUSES}) AS open
      FROM (${own.sql}) own JOIN customers c ON c.id = own.customer_id
      WHERE c.deleted_at IS NULL AND COALESCE(c.is_default, 0) = 0
-     GROUP BY c.id HAVING SUM(own.total_cents) > 0 ORDER BY cents DESC LIMIT ${MOST_ACCOUNTS}`,
+     GROUP BY c.id`,
     own.params,
   );
-  return rows.map((row) => ({
+  const short = await db.getAllAsync<SoldRow & { customer_id: string | null }>(
+    `SELECT * FROM (${own.sql}) WHERE short_supply_goods_cents > 0 OR short_supply_shipping_cents > 0`,
+    own.params,
+  );
+  const neverPaidBy = (id: SqlValue) =>
+    sumCents(
+      short.filter((sale) => sale.customer_id === id),
+      (sale) => unpaidShortSupplyCents(sale, sale.source),
+    );
+  const accounts = rows.map((row) => ({ ...row, cents: row.cents - neverPaidBy(row.id) }));
+  const most = accounts.filter(({ cents }) => cents > 0).sort((a, b) => b.cents - a.cents);
+  return most.slice(0, MOST_ACCOUNTS).map((row) => ({
     customerId: String(row.id),
     name: trimmedText(row.name) ?? 'Customer',
     placeHint: placeHintFromAddress(trimmedText(row.address)),
