@@ -201,7 +201,9 @@ test.describe('at a counter', () => {
       await expect(till.getByRole('img', { name: '0 of 6 digits entered' })).toBeVisible();
     }
     await unlock(till, TINY.cashier);
-    await expect(total(till)).toContainText('45.00');
+    // The passcode's digits don't belong to a code that follows at once.
+    await scan(till, SUGAR.barcode);
+    await expect(button(till, `Qty 1 ${SUGAR.name}`)).toBeVisible();
   });
 
   test('a price that changes elsewhere reaches the open cart, and the cashier is told', async ({ till, server }) => {

@@ -252,7 +252,10 @@ export function bindScan(scan: ScanBinding): () => void {
 export async function typedByHand(): Promise<boolean> {
   const began = performance.now();
   while (performance.now() - lastKeyAt < SCAN_GAP_MS) await new Promise((resolve) => setTimeout(resolve, 20));
-  return lastScanAt < began;
+  const isTyped = lastScanAt < began;
+  // A scanner that falters would go on with them.
+  if (isTyped) burst = null;
+  return isTyped;
 }
 
 /** Every key press goes to the listener alone, until the returned function is called. */
