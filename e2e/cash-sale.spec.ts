@@ -101,6 +101,19 @@ test.describe('in a hurry', () => {
     await expect.poll(() => salesOf(server)).toMatchObject([{ total_cents: 4500, buyer_payment_status: 'paid' }]);
   });
 
+  test('a phone shows a price in francs whole beside its stepper', async ({ till, server }) => {
+    await till.setViewportSize(PHONE);
+    server.store.change({}, (write) => {
+      write.put('stores', { id: TINY.storeId, currency_code: 'XOF' });
+      write.put('products', { id: COCOA.id, price_cents: 14_450_000 });
+    });
+    const price = till.getByText('F\u00a0CFA\u00a0144\u00a0500', { exact: true }).last();
+    await expect(price).toBeVisible();
+    await addToCart(till, COCOA);
+    await expect(button(till, `Decrease ${COCOA.name}`)).toBeVisible();
+    await expect.poll(() => price.evaluate((text) => text.scrollWidth - text.clientWidth)).toBe(0);
+  });
+
   test('a desktop sells by keyboard alone, from the search to the next customer', async ({ till, server }) => {
     await till.setViewportSize(DESKTOP);
     await expect(button(till, `Add ${COCOA.name}`)).toBeVisible();

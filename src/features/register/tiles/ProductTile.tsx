@@ -7,6 +7,7 @@ import { Text } from '@/components/base/Text';
 import { Stepper } from '@/components/cart/Stepper';
 import { ProductImage } from '@/components/catalog/ProductImage';
 import { Initials } from '@/components/kit/Initials';
+import { FittedFigure } from '@/components/money/FittedFigure';
 import { resolveRegisterSellOption } from '@/lib/cart/sell-options';
 import { isTakingOrder } from '@/lib/cart/stock-caps';
 import { compactUnitLabel, formatQuantity, isMeasureUnit } from '@/lib/cart/unit-quantity';
@@ -53,6 +54,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
   const takesOrder = useCartStore(isTakingOrder);
   const isOut = stress.isOutOfStock && !takesOrder;
   const stockLabel = isOut ? 'Out of stock' : stress.isOutOfStock ? 'Not on the van' : stockInWords(product);
+  const isBesideStepper = styles.isRow && lines.length > 0;
   const tap = () => actionsRef.current.tap(product);
   const edit = () => actionsRef.current.editQuantity(product);
 
@@ -71,8 +73,8 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
         <View style={styles.words}>
           <ProductCardName name={product.name} styles={styles} onPress={tap} />
           <View style={styles.figures}>
-            <TilePrice product={product} currencyCode={currencyCode} now={now} styles={styles} />
-            {stockLabel === null || (styles.isRow && lines.length > 0) ? null : (
+            <TilePrice {...{ product, currencyCode, now, styles, isBesideStepper }} />
+            {stockLabel === null || isBesideStepper ? null : (
               <ProductCardStockLine
                 prefix={stress.isOutOfStock ? null : fieldRegisterStockLabel({ bagScoped: bagScopedRegister })}
                 label={stockLabel}
@@ -155,24 +157,41 @@ function TilePicture({ product, isDark, isFaded, styles }: TilePictureProps) {
   );
 }
 
-type TilePriceProps = Pick<ProductTileProps, 'product' | 'currencyCode' | 'now' | 'styles'>;
+type TilePriceProps = Pick<ProductTileProps, 'product' | 'currencyCode' | 'now' | 'styles'> & {
+  isBesideStepper: boolean;
+};
 
 /** Of the unit that a scan sells, for this customer. */
-function TilePrice({ product, currencyCode, now, styles }: TilePriceProps) {
+function TilePrice({ product, currencyCode, now, styles, isBesideStepper }: TilePriceProps) {
   const resolution = resolveRegisterSellOption(product);
   const unit = resolution.kind === 'option' ? resolution.option : null;
   const { unitPriceCents, originalPriceCents } = useUnitPrice(product, unit, now);
   const isReduced = unitPriceCents < originalPriceCents;
   const namesUnit = unit !== null && (unit.conversion_factor !== 1 || isMeasureUnit(unit));
+  const price = formatCurrency(unitPriceCents, currencyCode);
+  const look = [styles.price, isReduced && styles.reduced];
+  const perUnit = namesUnit ? <Text style={styles.aside}>{` / ${compactUnitLabel(unit)}`}</Text> : null;
+  const before = isReduced ? (
+    <Text style={[styles.aside, styles.struck]}>{formatCurrency(originalPriceCents, currencyCode)}</Text>
+  ) : null;
+  if (!isBesideStepper)
+    return (
+      <Text numberOfLines={1} style={look}>
+        {price}
+        {perUnit}
+        {before && ' '}
+        {before}
+      </Text>
+    );
+  // "F CFA 14 5…" would be another price. What has no room beside it goes to the next line, which isn't seen.
   return (
-    <Text numberOfLines={1} style={[styles.price, isReduced && styles.reduced]}>
-      {formatCurrency(unitPriceCents, currencyCode)}
-      {namesUnit ? <Text style={styles.aside}>{` / ${compactUnitLabel(unit)}`}</Text> : null}
-      {isReduced ? ' ' : null}
-      {isReduced ? (
-        <Text style={[styles.aside, styles.struck]}>{formatCurrency(originalPriceCents, currencyCode)}</Text>
-      ) : null}
-    </Text>
+    <View style={styles.firstLine}>
+      <View style={own.whole}>
+        <FittedFigure text={price} smallest={0.6} style={look} />
+      </View>
+      {perUnit}
+      {before}
+    </View>
   );
 }
 
@@ -188,4 +207,5 @@ const own = StyleSheet.create({
     pointerEvents: 'none',
   },
   faded: { opacity: OPACITY.disabled },
+  whole: { maxWidth: '100%' },
 });
