@@ -354,6 +354,21 @@ it('what was paid on a sale, or came back of it, is seen here while it waits for
   expect(await states()).toEqual(seen);
 });
 
+it('of two edits of a customer between which nobody decides, the one online holds after six hours', async () => {
+  const { id } = await createCustomer({ store_id: storeId, name: 'Yaw', phone: '+233249999999' });
+  await runSyncCycle('manual');
+  goOffline();
+  await updateCustomer(id, touched({ name: 'Yaw B.' }));
+  server().store.change({ deviceId: 'other' }, (write) => write.put('customers', { id, name: 'Yaw Boateng' }));
+  await expect(expectAllSent()).rejects.toThrow();
+  const sixHoursAgo = new Date(Date.now() - 6 * 3_600_000).toISOString();
+  await (await getLocalDb()).runAsync("UPDATE sync_queue SET last_conflict_at = ? WHERE sync_status = 'failed'", [
+    sixHoursAgo,
+  ]);
+  await expectAllSent();
+  expect(await readRow('customers', `id = '${id}'`)).toMatchObject({ name: 'Yaw Boateng' });
+});
+
 const balanceHere = async () => (await readRow('customers', `id = '${customerId}'`))?.credit_balance_cents;
 
 function oweElsewhere(amount_cents: number) {

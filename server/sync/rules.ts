@@ -60,11 +60,25 @@ export function currentRow(
   if (Number.isFinite(known) && known > 0 && store.changedByOthers(table, key, known, operation.deviceId)) {
     const message = 'Another device changed this record.';
     throw new Refused('VERSION_CONFLICT', message, {
-      conflicts: [{ id: operation.id, entity_id: key, server: row, client: { ...operation.payload }, message }],
+      conflicts: [
+        {
+          id: operation.id,
+          entity_id: key,
+          server: wholeRow(row, operation),
+          client: { ...operation.payload },
+          message,
+        },
+      ],
     });
   }
   return row;
 }
+
+/** With its empty columns too: a device takes over only a copy that says something of all that it knows. */
+const wholeRow = (row: Row, { payload }: Operation): Row => ({
+  ...Object.fromEntries(Object.keys(columnsOf(payload)).map((column) => [column, null])),
+  ...row,
+});
 
 /** Marks of a device, and a version that the server sets itself. */
 const NOT_COLUMNS = [

@@ -219,6 +219,5 @@ export function savedCustomerContacts(
 function sameCustomerField(key: string, own: unknown, serverRow: ServerRow): boolean {
   if (!Object.hasOwn(serverRow, key)) return false;
   const saved = serverRow[key];
-  const isFlag = key === 'is_active' || key === 'is_default';
-  return isFlag ? own === saved || (typeof saved === 'boolean' && own === Number(saved)) : sameField(key, own, saved);
+  return key.startsWith('is_') ? Boolean(own) === Boolean(saved) : sameField(key, own, saved);
 }
