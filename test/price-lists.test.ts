@@ -1078,6 +1078,25 @@ test.each<[file: string, person: Person, lines: string[]]>([
     ['Eko noodles 70g x 40: pack of 40 9500, piece 250', 'Eko spaghetti 500g x 20: pack of 20 17500, piece 900'],
   ],
   ['121-count-in-name-too.csv', {}, ['Obra malt 330ml x 24: carton of 24 240, piece 10']],
+  [
+    '122-roll-qty.csv',
+    { currency: 'NGN' },
+    ['Eko milk sachet 14g: roll of 10 900, piece 100', 'Eko detergent 30g: roll of 12 1100, piece 100'],
+  ],
+  ['123-bag-qty.csv', {}, ['What is “Bag Qty”?', 'Densu rice 50kg: bag 800', 'Densu sugar 50kg: bag 950']],
+  ['124-dozen-qty.csv', {}, ['Sukuu pens: dozen of 12 20, piece 2, 120 in stock']],
+  [
+    '125-carton-de.csv',
+    { currency: 'XOF', answers: { priceUnit: 'outer' } },
+    [
+      'Eko couscous 500g (carton de 20): is F\u00a0CFA\u00a09\u00a0500 the price of a piece or of a carton of 20?',
+      'Eko couscous 500g (carton de 20): carton of 20 9500, piece 475',
+      'Eko cubes boîte de 60: box of 60 1500, piece 25',
+      'Densu riz sac de 25 kg: piece 15000',
+    ],
+  ],
+  ['126-tax-in-headings.csv', {}, ['Eko bread 400g: piece 65, cost 56, 20 in stock']],
+  ['127-discount.csv', {}, ['What is “Discount”?', 'Eko milk 160g: piece 12, cost 10, 10 in stock']],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

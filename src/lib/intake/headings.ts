@@ -370,9 +370,12 @@ const TAXED =
   /\b(?:(t\.?t\.?c|inc\w*[. ]*(?:of )?(?:vat|tva|tax\w*)|(?:vat|tva|tax\w*) inc\w*)|h\.?t|ex\w*[. ]*(?:of )?(?:vat|tva|tax\w*)|(?:vat|tva|tax\w*) ex\w*)\b/i;
 export const BEFORE_TAX = 'before_tax';
 
+/** Programs write "price_inc_vat" too. */
+const spaced = (heading: string) => heading.replace(/[_-]/g, ' ');
+
 /** "Price (excl. VAT)" and "P.U. HT": a till's prices hold their tax. */
 export function isBeforeTax(heading: string): boolean {
-  const [words, paid] = TAXED.exec(heading) ?? [];
+  const [words, paid] = TAXED.exec(spaced(heading)) ?? [];
   return words !== undefined && !paid;
 }
 
@@ -380,7 +383,7 @@ const KIND_OF_PRICE = /(?:^|_)(?:unit|selling|sales?|unitaire|de|vente)(?=_|$)/g
 
 /** Headings without what they say of tax. Beside "Price incl. VAT" or "Prix TTC" the price before tax says nothing. */
 export function withoutTax(headings: readonly string[]): string[] {
-  const read = headings.map((heading) => {
+  const read = headings.map(spaced).map((heading) => {
     const plain = heading.replace(TAXED, ' ');
     const amount = normalizeHeader(plain).replace(KIND_OF_PRICE, '').replace(/^_/, '');
     return { heading, plain, amount, isPaid: TAXED.test(heading) && !isBeforeTax(heading) };
@@ -431,7 +434,8 @@ const wordsOf = (text: string) =>
     .split('_')
     .filter((word) => word && !SMALL_WORDS.includes(word));
 
-const isOuter = (word: string) => word === 'outer' || isPackagingWrapperUnit(word);
+/** Sachets come by the roll and tablets by the strip. */
+const isOuter = (word: string) => /^(?:outer|rolls?|strips?)$/.test(word) || isPackagingWrapperUnit(word);
 /** What only headings call a unit: in a name, "LED strip" is none. */
 const FURTHER_UNITS = /^(strip|vial|ampoule|olonka|mudu)s?$/;
 const isOne = (word: string) =>
@@ -474,6 +478,9 @@ export const unitNamedBy = (text: string): string => {
   return unit ? nameOfUnit(unit) : '';
 };
 
+/** Packs whose heading says nothing of what is in them: a dozen is twelve. */
+const UNCOUNTED = /^(?:outer|pal+et|do?z)/;
+
 /** The unit that a heading names: "Price/Ctn", "Cost (pcs)", "Closing stock (ctn)"; or that it counts a pack: "Qty/Ctn". */
 export function readHeading(text: string): HeadingUnit | null {
   const { unit, isBracketed } = unitWordOf(text);
@@ -481,7 +488,7 @@ export function readHeading(text: string): HeadingUnit | null {
   const words = wordsOf(text.replace(/\([^()]*\)/g, ' '));
   const rest = isBracketed ? words : words.filter((word) => word !== unit);
   const of = isOuter(unit) ? 'pack' : 'one';
-  const isOfPack = of === 'pack' && !isBracketed && countNounName(unit) !== undefined && !/[^s]s$/.test(unit);
+  const isOfPack = of === 'pack' && !isBracketed && !UNCOUNTED.test(unit) && !/[^s]s$/.test(unit);
   // "Pack of" counts, while "Per carton" alone may have its price.
   const isCounted = rest.length > 0 || /\b(?:of|de)\s*$/i.test(text);
   if (isOfPack && isCounted && rest.every((word) => COUNTING.includes(word) || isUnitWord(word)))

@@ -158,13 +158,13 @@ function holdPacks(below: readonly string[]): boolean {
 
 /**
  * "Carton qty" counts what is in one. Beside a column that says this, and where it would be three, it is the cartons in
- * stock; "Qty ctn" may be either.
+ * stock; "Qty ctn" may be either, and so may any where only the carton has a price.
  */
 function countedIn(
   reading: HeadingUnit | null,
   cell: string,
   below: readonly string[],
-  { hasPacks, hasStock }: { hasPacks: boolean; hasStock: boolean },
+  { hasPacks, hasStock, isSoldWhole }: { hasPacks: boolean; hasStock: boolean; isSoldWhole: boolean },
 ) {
   const heading = normalizeHeader(cell);
   if (reading?.field !== 'packaging' || !/qty|quantity|qte|quantite/.test(heading) || /\b(?:per|par)\b|\//i.test(cell))
@@ -172,7 +172,7 @@ function countedIn(
   const areFew = below.filter((count) => Number(count) <= 5).length > below.length / 2;
   if (areFew && hasStock && !hasPacks) return null;
   if (hasPacks || areFew) return { ...reading, field: 'quantity' as const };
-  return /^(?:qty|quantity|qte|quantite)_(?!in_)/.test(heading) ? null : reading;
+  return isSoldWhole || /^(?:qty|quantity|qte|quantite)_(?!in_)/.test(heading) ? null : reading;
 }
 
 /**
@@ -197,12 +197,16 @@ function headingsOf(lines: readonly string[], index: number, delimiter: string):
     products.every((cells) => isNoAmount(cells[at] ?? '') || parseNumericCell(cells[at]) !== null);
   const cellsBelow = (at: number) => products.flatMap((line) => line[at] || []);
   const hasPacks = plain.some((header, at) => namesOf('packaging').includes(header) && holdPacks(cellsBelow(at)));
-  const hasStock = headerIndex(plain, namesOf('quantity')) >= 0;
+  const has = (field: ImportField) =>
+    plain.some((header) => header !== `carton_${field}` && namesOf(field).includes(header));
+  const hasStock = has('quantity');
+  const [price, another] = own.map(readHeading).filter((said) => said?.field === 'price');
+  const isSoldWhole = price?.of === 'pack' && !another && !has('price') && !hasStock;
   const told = own.map((cell, at) => {
     const isTold = Boolean(upper[at] && lower[at] && isUnit(lower[at] ?? ''));
     const reading = readHeading(isTold ? `${upper[at]} (${lower[at]})` : cell);
     const isSaid = isTold || cell.includes('(') ? reading?.field !== 'packaging' && holdsAmounts(at) : true;
-    const said = isSaid ? countedIn(reading, cell, cellsBelow(at), { hasPacks, hasStock }) : null;
+    const said = isSaid ? countedIn(reading, cell, cellsBelow(at), { hasPacks, hasStock, isSoldWhole }) : null;
     return { shown: said && isTold ? `${upper[at]} ${lower[at]}` : (written[at] ?? ''), header: plain[at] ?? '', said };
   });
   const read = readHeadings(told);
@@ -524,9 +528,8 @@ const WORKED_OUT = [
   'ecart',
   BEFORE_TAX,
 ];
-/** "VAT 16%", "Tax rate", "Montant TVA". */
-const TAX_OR_DISCOUNT =
-  /^(?:(?:rate|taux|amount|montant|de)_)*(?:vat|tva|tax|taxe|disc|discount|remise)(?:_(?:rate|amount|code|\d+))*$/;
+/** "VAT 16%", "Tax rate", "Montant TVA". A discount lowers the cost beside it. */
+const TAX = /^(?:(?:rate|taux|amount|montant|de)_)*(?:vat|tva|tax|taxe)(?:_(?:rate|amount|code|\d+))*$/;
 const SUM = /(?:^|_)(?:total|amount|montant|value|valeur)(?:_|$)/;
 
 /** Numbered lines, codes, taxes, and what follows from cost, price and quantity: figures that say nothing new. */
@@ -543,7 +546,7 @@ function saysNothing(
   return (
     SERIAL_OR_CODE.test(header) ||
     WORKED_OUT.includes(header) ||
-    TAX_OR_DISCOUNT.test(header) ||
+    TAX.test(header) ||
     (known.length > 2 && steps === known.length) ||
     most(known.filter((amount) => amount === 0 || (Number.isInteger(amount) && amount >= 10_000_000)).length) ||
     (known.length > 0 && most(amounts.filter(isTotal).length))

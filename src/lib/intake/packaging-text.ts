@@ -187,8 +187,15 @@ function readAsTyped(segment: string, options: PackagingTextOptions): PackagingT
   return { candidates: [{ ...typed, structure: { levels: [] } }], notes: [] };
 }
 
+/** "Boîte de 100" is a "Boite of 100". */
+const inEnglish = (text: string) =>
+  text
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .replace(/\bde\s+(?=\d)/i, 'of ');
+
 function readSegment(text: string, options: PackagingTextOptions, allowFallback = true): PackagingTextReading | null {
-  const segment = text.trim();
+  const segment = inEnglish(text).trim();
   if (!segment) return null;
   const tokens = readTokens(segment.toLowerCase());
   const read = tokens && readStructures(tokens);
@@ -272,13 +279,6 @@ function remembered(read: (text: string, options: PackagingTextOptions) => Packa
   };
 }
 
-/** "Boîte de 100" is a "Boite of 100". */
-const inEnglish = (text: string) =>
-  text
-    .normalize('NFD')
-    .replace(/\p{M}/gu, '')
-    .replace(/\bde\s+(?=\d)/i, 'of ');
-
 /** Reads a packaging column, or a pack that somebody describes. */
 export const readPackagingText = remembered((text, options) => {
   const plain = inEnglish(cleanPackagingText(text)).replace(SIZED_NOUN, '$1');
@@ -308,7 +308,7 @@ const CHUNK =
 const WRAPPER_WORDS = words(Object.fromEntries(Object.entries(COUNT_NOUNS).filter(([unit]) => rankOf(unit) >= 3)));
 /** "ctn/24", "pack of 12", "24pcs/ctn"; not the weight in "bag of 5 kg". */
 const PHRASE = new RegExp(
-  `(?<=^|\\s)(?:(?:${WRAPPER_WORDS})\\s*(?:/|of\\s)\\s*\\d+(?![\\d.])(?:\\s*(?:${words(COUNT_NOUNS)})(?![a-z]))?(?!\\s*(?:${words(SIZE_UNITS)})(?![a-z]))` +
+  `(?<=^|\\s)(?:(?:${WRAPPER_WORDS})\\s*(?:/|(?:of|de)\\s)\\s*\\d+(?![\\d.])(?:\\s*(?:${words(COUNT_NOUNS)})(?![a-z]))?(?!\\s*(?:${words(SIZE_UNITS)})(?![a-z]))` +
     `|\\d+\\s*(?:${words(COUNT_NOUNS)})?\\s*(?:/|per\\s)\\s*(?:${WRAPPER_WORDS}))(?=$|[\\s,;])`,
   'gi',
 );
