@@ -85,7 +85,13 @@ describe.each(['offline', 'synced'])('the day worked out by hand, %s', (state) =
     });
 
     const money = (cents: number) => formatCurrency(cents, 'GHS');
-    const print = { ...day, storeName: '=Tiny\u001bp <Shop>', cashExpectedCents: day.drawer.expectedCents, money };
+    const print = {
+      ...day,
+      storeName: '=Tiny\u001bp <Shop>',
+      cashExpectedCents: day.drawer.expectedCents,
+      money,
+      average: String,
+    };
     const receipt = buildDayCloseReceiptText(print);
     expect(receipt).toMatch(/^=Tinyp <Shop>\nDAY CLOSE\n/);
     expect(receipt).toContain('Net               GH₵612.00\nTax               GH₵102.00\nTickets           5\n');
@@ -132,7 +138,13 @@ describe.each(['offline', 'synced'])('the day worked out by hand, %s', (state) =
     expect(statement.warnings).toEqual([]);
 
     const format = (cents: number) => formatCurrency(cents, 'GHS');
-    const print = { ...day, storeName: 'Tiny', cashExpectedCents: day.drawer.expectedCents, money: format };
+    const print = {
+      ...day,
+      storeName: 'Tiny',
+      cashExpectedCents: day.drawer.expectedCents,
+      money: format,
+      average: String,
+    };
     for (const paper of [buildDayCloseReceiptText(print), buildDayCloseHtml({ ...print, title: 'Day close' })]) {
       expect(paper).toContain(format(EVENING.netCents));
       expect(paper).toContain(format(EVENING.drawerCents));

@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
 import { usePermission } from '@/components/access/use-permission';
 import { useIsInFront } from '@/components/data';
-import { formatCurrency } from '@/lib/money';
+import { formatAverage, formatCurrency } from '@/lib/money';
 import { NEEDS_MANAGER } from '@/lib/reports/catalog';
 import { REPORT_HUB_HREF } from '@/lib/reports/hub';
 import { useAuthStore } from '@/stores/auth-store';
@@ -31,6 +31,7 @@ export function useTillReportGate(permission: string) {
     canExport: canView && can('reports', 'export'),
     currencyCode,
     money: (cents: number) => formatCurrency(cents, currencyCode),
+    average: (cents: number, count: number) => formatAverage(cents, count, currencyCode),
     denyView: () => showPermissionDenied({ permission, message: NEEDS_MANAGER }),
     denyExport: () =>
       showPermissionDenied({

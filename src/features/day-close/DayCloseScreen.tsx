@@ -30,7 +30,7 @@ export function DayCloseScreen() {
 }
 
 function DayCloseReport({ gate }: { gate: TillReportGate }) {
-  const { storeId = '', money } = gate;
+  const { storeId = '', money, average } = gate;
   const timezone = useStoreTimezone(storeId);
   const today = useBusinessToday(timezone);
   const [rangeId, setRangeId] = useState('today');
@@ -55,7 +55,7 @@ function DayCloseReport({ gate }: { gate: TillReportGate }) {
       syncMessage={day?.olderSales}
       lead={<TillFiscalOutletBanner />}
     >
-      {day ? <DayCloseSheets day={day} money={money} /> : null}
+      {day ? <DayCloseSheets {...{ day, money, average }} /> : null}
     </ReportFrame>
   );
 }

@@ -4,6 +4,7 @@ import { AppText } from '@/components/base/Text';
 import { Card } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
 import { FittedFigure } from '@/components/money/FittedFigure';
+import type { TillReportGate } from '@/components/report/use-till-report-gate';
 import { dayCloseNotes } from '@/lib/reports/day-close/wording';
 import { formatTenderMethod } from '@/lib/reports/sale-rules';
 import type { DayClose } from '@/services/reports/day-close';
@@ -16,7 +17,9 @@ const TWO_ABREAST_FROM = 720;
 
 const tickets = (count: number) => (count === 1 ? '1 ticket' : `${count} tickets`);
 
-export function DayCloseSheets({ day, money }: { day: DayClose; money(cents: number): string }) {
+type DayCloseSheetsProps = Pick<TillReportGate, 'money' | 'average'> & { day: DayClose };
+
+export function DayCloseSheets({ day, money, average }: DayCloseSheetsProps) {
   const { totals, drawer, heldCents } = day;
   const says = dayCloseNotes(totals, money);
   const minus = (cents: number) => (cents === 0 ? money(0) : `−${money(cents)}`);
@@ -47,7 +50,7 @@ export function DayCloseSheets({ day, money }: { day: DayClose; money(cents: num
         <Line label="Returns" hint={says.returns} figure={money(totals.returnCents)} />
         <Line label="Tax" hint={says.tax} figure={money(totals.taxCents)} />
         <Line label="Tickets" figure={String(totals.txCount)} isApart />
-        <Line label="Basket" figure={money(totals.basketCents)} />
+        <Line label="Basket" figure={average(totals.netCents, totals.txCount)} />
       </Sheet>
       <Sheet title="Tender split" says="Each sale in full under the way it was sold, before returns">
         {totals.tender.length === 0 ? <Line label="No tender for this day" /> : null}

@@ -13,8 +13,15 @@ export function useDayCloseOutputs(
   gate: TillReportGate,
   day: DayClose | undefined,
 ): { actions: PageHeaderAction[]; exportMenu?: PageHeaderExportMenu } {
-  const { storeName, generatedBy, money } = gate;
-  const figures = day && { ...day, storeName, generatedBy, money, cashExpectedCents: day.drawer.expectedCents };
+  const { storeName, generatedBy, money, average } = gate;
+  const figures = day && {
+    ...day,
+    storeName,
+    generatedBy,
+    money,
+    average,
+    cashExpectedCents: day.drawer.expectedCents,
+  };
   const html = () => (figures ? buildDayCloseHtml({ ...figures, title: DAY_CLOSE_TITLE }) : '');
   const printReceipt = figures && (() => loadPrinting().then((printing) => printing.printDayCloseReceipt(figures)));
   const printer = useDocumentPrint('day_close', { title: DAY_CLOSE_TITLE, buildA4: html, printReceipt });

@@ -6,6 +6,7 @@ import type { Reading } from '@/components/data/use-reading';
 import { Card, KIT_RADIUS } from '@/components/kit';
 import { FittedFigure } from '@/components/money/FittedFigure';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
+import { formatAverage } from '@/lib/money';
 import { formatCount } from '@/lib/text/count';
 import type { DashboardStats } from '@/services/reports/dashboard';
 import { moneyTileTone } from '@/theme/money-colors';
@@ -27,7 +28,7 @@ interface SalesCardProps {
 /** What was sold in the period, paid or not. */
 export function SalesCard({ reading, preset, wholeShop }: SalesCardProps) {
   const colors = useThemeColor();
-  const { money } = useOutletMoney();
+  const { money, currencyCode } = useOutletMoney();
   const { isMobile } = useResponsive();
   const stats = reading.status === 'ready' ? reading.data : undefined;
   const title = wholeShop ? 'Net sales' : 'My net sales';
@@ -63,7 +64,7 @@ export function SalesCard({ reading, preset, wholeShop }: SalesCardProps) {
           value={stats && formatCount(stats.visits)}
           change={stats?.previousNetSales && !isMobile ? stats.visitsChange : undefined}
         />
-        <Figure label="Average basket" value={stats && money(Math.round(stats.avgBasketSize))} isWide />
+        <Figure label="Average basket" value={stats && formatAverage(stats.avgBasketSize, 1, currencyCode)} isWide />
         <Figure
           label="Items sold"
           value={

@@ -53,6 +53,10 @@ export function moneyWithSign(sign: string, amount: number): string {
 export const formatCurrency = (cents: number | null | undefined, currencyCode: string | null | undefined): string =>
   moneyWithSign(getCurrencySymbol(currencyCode), Number.isFinite(cents) ? Number(cents) / 100 : 0);
 
+/** An average is paid by nobody, so in francs it is whole. */
+export const formatAverage = (cents: number, count: number, currencyCode: string | null | undefined): string =>
+  formatCurrency(payableCents(count > 0 ? cents / count : 0, currencyCode), currencyCode);
+
 /** The value in tenths, without a decimal that says nothing: "1.8", "2". */
 const inTenths = (value: number) => String(Math.round(value * 10) / 10);
 

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import {
+  formatAverage,
   formatCurrency,
   formatCurrencyCompact,
   formatCurrencyInFull,
@@ -92,4 +93,9 @@ it.each([
   expect([formatCurrencyInFull(cents, currency), formatCurrencyStatShorthand(cents, currency)]).toEqual(
     [full, short].map((text) => text.replaceAll(' ', '\u00a0')),
   );
+});
+
+it('rounds an average to whole francs, and to the pesewa', () => {
+  expect(formatAverage(2_415_100, 2, 'XOF')).toBe('F\u00a0CFA\u00a012\u00a0076');
+  expect([formatAverage(1000, 3, 'GHS'), formatAverage(0, 0, 'GHS')]).toEqual(['₵3.33', '₵0.00']);
 });

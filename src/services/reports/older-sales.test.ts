@@ -36,7 +36,7 @@ it('says on a till without the older sales from which day on it has them, and co
   expect(figures.previousNetCents).toBeNull();
 
   const day = await loadDayClose(storeId, { preset: 'last30Days' });
-  const paper = buildDayCloseReceiptText({ ...day, storeName: 'Tiny', money: String });
+  const paper = buildDayCloseReceiptText({ ...day, storeName: 'Tiny', money: String, average: String });
   expect(paper.replace(/\s+/g, ' ')).toContain('Older ones are missing here.');
 
   // Nobody knows how long the others lay there: for two whole days at least.

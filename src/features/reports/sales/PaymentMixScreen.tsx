@@ -2,7 +2,7 @@ import { buildPieCells } from '@/components/charts';
 import { COUNTS_WHOLE_TENDERS } from '@/lib/reports/counts';
 import { buildTenderCsv } from '@/lib/reports/day-close/csv';
 import { type TenderRow, tenderMix } from '@/lib/reports/sales/tenders';
-import { averageCents, sharePct } from '@/lib/reports/sales/totals';
+import { sharePct } from '@/lib/reports/sales/totals';
 import { sumCents } from '@/lib/sales/cents';
 import { formatCount } from '@/lib/text/count';
 import { listDayTotals } from '@/services/reports/sales';
@@ -18,7 +18,7 @@ export function PaymentMixScreen() {
     permission: 'reports:view_sales',
     load: listDayTotals,
   });
-  const { money } = report.gate;
+  const { money, average } = report.gate;
   const { mode } = useThemeColor();
   const rows = tenderMix(report.figures ?? []);
   const [sales, tickets] = [sumCents(rows, (row) => row.netCents), sumCents(rows, (row) => row.txCount)];
@@ -30,7 +30,7 @@ export function PaymentMixScreen() {
       kpis={[
         { key: 'sales', label: 'Sales', value: money(sales), meta: 'Before returns' },
         { key: 'tickets', label: 'Tickets', value: formatCount(tickets) },
-        { key: 'average', label: 'Average ticket', value: money(averageCents(sales, tickets)), meta: 'Before returns' },
+        { key: 'average', label: 'Average ticket', value: average(sales, tickets), meta: 'Before returns' },
         {
           key: 'top',
           label: 'Top tender',

@@ -2,7 +2,6 @@ import { buildPieCells, Sparkline } from '@/components/charts';
 import { COUNTS_ALL_SALES } from '@/lib/reports/counts';
 import { buildCashierCsv } from '@/lib/reports/day-close/csv';
 import { type CashierPerformanceRow, formatNetDelta, namedCashierCount } from '@/lib/reports/sales/cashiers';
-import { averageCents } from '@/lib/reports/sales/totals';
 import { sumCents } from '@/lib/sales/cents';
 import { formatCount } from '@/lib/text/count';
 import { loadCashierReport } from '@/services/reports/sales';
@@ -19,7 +18,7 @@ export function SalesByCashierScreen() {
     permission: 'reports:view_staff',
     load: loadCashierReport,
   });
-  const { money } = report.gate;
+  const { money, average } = report.gate;
   const colors = useThemeColor();
   const { rows = [], netCents = 0, previousNetCents = null } = report.figures ?? {};
   const [sales, tickets] = [sumCents(rows, (row) => row.netCents), sumCents(rows, (row) => row.txCount)];
@@ -42,7 +41,7 @@ export function SalesByCashierScreen() {
             previousNetCents === null ? undefined : formatNetDelta(netCents, previousNetCents, report.rangeId)?.text,
         },
         { key: 'tickets', label: 'Tickets', value: formatCount(tickets) },
-        { key: 'average', label: 'Average ticket', value: money(averageCents(sales, tickets)), meta: 'Before returns' },
+        { key: 'average', label: 'Average ticket', value: average(sales, tickets), meta: 'Before returns' },
         { key: 'cashiers', label: 'Cashiers', value: formatCount(namedCashierCount(rows)) },
       ]}
       chartTitle="Share of sales"
@@ -52,7 +51,7 @@ export function SalesByCashierScreen() {
         wordsColumn('cashier', 'Cashier', (row) => `${row.rank}. ${row.cashierName}`),
         figureColumn('sales', 'Sales', (row) => money(row.netCents), 96),
         figureColumn('tickets', 'Tickets', (row) => formatCount(row.txCount), 64),
-        figureColumn('average', 'Average', (row) => money(row.atvCents), 88),
+        figureColumn('average', 'Average', (row) => average(row.netCents, row.txCount), 88),
         figureColumn('share', 'Of net', (row) => `${Math.round(row.sharePct)}%`, 56),
         drawnColumn(
           'trend',

@@ -1,6 +1,6 @@
 import { buildCsv } from '@/lib/documents/csv';
 import { COUNTS_PAID_SALES } from '@/lib/reports/counts';
-import { averageCents, type HourBucket, hourLabel, largestFirst } from '@/lib/reports/sales/totals';
+import { type HourBucket, hourLabel, largestFirst } from '@/lib/reports/sales/totals';
 import { sumCents } from '@/lib/sales/cents';
 import { formatCount } from '@/lib/text/count';
 import { listSalesByHour } from '@/services/reports/sales';
@@ -20,7 +20,7 @@ export function SalesByHourScreen() {
     load: listSalesByHour,
   });
   const {
-    gate: { money },
+    gate: { money, average },
     figures: hours = [],
   } = report;
   const color = getReportAccent(report.id, 'sales', useThemeColor().mode);
@@ -34,7 +34,7 @@ export function SalesByHourScreen() {
       kpis={[
         { key: 'sales', label: 'Paid sales', value: money(sales) },
         { key: 'tickets', label: 'Tickets', value: formatCount(tickets) },
-        { key: 'average', label: 'Average ticket', value: money(averageCents(sales, tickets)) },
+        { key: 'average', label: 'Average ticket', value: average(sales, tickets) },
         { key: 'best', label: 'Best hour', value: best ? spanOf(best) : '–', meta: best && money(best.netCents) },
       ]}
       chartTitle="Through the day"
@@ -45,7 +45,7 @@ export function SalesByHourScreen() {
         wordsColumn('hour', 'Hour', spanOf),
         figureColumn('sales', 'Sales', (row) => money(row.netCents)),
         figureColumn('tickets', 'Tickets', (row) => formatCount(row.tickets), 72),
-        figureColumn('average', 'Average', (row) => money(averageCents(row.netCents, row.tickets))),
+        figureColumn('average', 'Average', (row) => average(row.netCents, row.tickets)),
       ]}
       rows={rows}
       keyExtractor={(row) => row.label}

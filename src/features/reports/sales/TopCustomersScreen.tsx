@@ -4,7 +4,6 @@ import { formatStoreDate } from '@/lib/dates/store-instant';
 import { buildCsv } from '@/lib/documents/csv';
 import { COUNTS_PAID_SALES } from '@/lib/reports/counts';
 import { isWalkInCustomerRow, type TopCustomerRow, visibleTopCustomerRows } from '@/lib/reports/sales/customers';
-import { averageCents } from '@/lib/reports/sales/totals';
 import { sumCents } from '@/lib/sales/cents';
 import { formatCount } from '@/lib/text/count';
 import { listTopCustomers } from '@/services/reports/sales';
@@ -30,7 +29,7 @@ export function TopCustomersScreen() {
     preset: 'thisMonth',
     load: listTopCustomers,
   });
-  const { money, can } = report.gate;
+  const { money, average, can } = report.gate;
   const colors = useThemeColor();
   const [includeWalkIn, setIncludeWalkIn] = useState(false);
   const rows = visibleTopCustomerRows(report.figures ?? [], includeWalkIn);
@@ -47,7 +46,7 @@ export function TopCustomersScreen() {
         { key: 'sales', label: 'Paid sales', value: money(sales) },
         { key: 'customers', label: 'Customers', value: formatCount(visibleTopCustomerRows(rows, false).length) },
         { key: 'visits', label: 'Visits', value: formatCount(visits) },
-        { key: 'average', label: 'Average visit', value: money(averageCents(sales, visits)) },
+        { key: 'average', label: 'Average visit', value: average(sales, visits) },
       ]}
       chartTitle="Share of sales"
       chart={{

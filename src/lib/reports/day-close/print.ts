@@ -13,6 +13,7 @@ export interface DayClosePrint {
   /** That this device lacks sales of the period. */
   olderSales?: string | null;
   money: (cents: number) => string;
+  average: (cents: number, count: number) => string;
 }
 
 export function dayCloseDateLabel(dates: readonly string[]): string {
@@ -20,7 +21,7 @@ export function dayCloseDateLabel(dates: readonly string[]): string {
   return first === last ? first : `${first} – ${last}`;
 }
 
-function figuresOf({ totals, cashExpectedCents, money }: DayClosePrint): [string, string, note?: string][] {
+function figuresOf({ totals, cashExpectedCents, money, average }: DayClosePrint): [string, string, note?: string][] {
   const says = dayCloseNotes(totals, money);
   return [
     ['Gross', money(totals.grossCents), says.gross],
@@ -29,7 +30,7 @@ function figuresOf({ totals, cashExpectedCents, money }: DayClosePrint): [string
     ['Net', money(totals.netCents), says.net],
     ['Tax', money(totals.taxCents), says.tax],
     ['Tickets', String(totals.txCount)],
-    ['Basket', money(totals.basketCents)],
+    ['Basket', average(totals.netCents, totals.txCount)],
     ['Credit extended', money(totals.creditExtendedCents), says.creditExtended],
     ['Cash expected', cashExpectedCents == null ? '' : money(cashExpectedCents), says.cashExpected],
   ];

@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { formatCurrency } from '@/lib/money';
+import { formatAverage, formatCurrency } from '@/lib/money';
 import { networkFind } from '@/lib/printing/finds';
 import { computeDayClose } from '@/lib/reports/day-close/totals';
 import { startLoopbackPrinter } from '../../../../test/printers/loopback-printer';
@@ -20,6 +20,7 @@ const dayClose = {
   },
   cashExpectedCents: -6000,
   money: (cents: number) => formatCurrency(cents, 'GHS'),
+  average: (cents: number, count: number) => formatAverage(cents, count, 'GHS'),
 };
 
 it('asks for a printer, then fits the narrow roll, is cut off it, and opens no drawer', async () => {

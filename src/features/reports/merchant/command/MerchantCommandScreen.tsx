@@ -1,5 +1,6 @@
 import { AppText } from '@/components/base/Text';
 import { KpiRow } from '@/components/charts';
+import { formatAverage } from '@/lib/money';
 import { formatCredit } from '@/lib/reports/merchant/labels';
 import type { CommandData, OutletFigures } from '@/lib/reports/merchant/query';
 import { formatCount } from '@/lib/text/count';
@@ -20,11 +21,12 @@ export function MerchantCommandScreen({ onBack, ...options }: Partial<MerchantRe
   const report = useMerchantCcReport('command_dashboard', options);
   const colors = useThemeColor();
   const { isMobile } = useResponsive();
-  const { money } = report;
+  const { money, currency } = report;
+  const average = (cents: number) => formatAverage(cents, 1, currency);
   const data: CommandData | undefined = report.data;
   const outlets = data?.outlet_strip ?? [];
-  const kpis = commandKpis(data, money, colors.mode);
-  const leaders = commandLeaders(outlets, money, colors.mode);
+  const kpis = commandKpis(data, money, colors.mode, average);
+  const leaders = commandLeaders(outlets, money, colors.mode, average);
   const color = getReportAccent('command_dashboard', 'sales', colors.mode);
   const columns = [
     {

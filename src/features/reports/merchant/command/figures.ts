@@ -8,7 +8,7 @@ import { chartColorAt } from '@/theme/report-colors';
 type Money = (cents: number) => string;
 
 /** Nothing before there is an answer. */
-export function commandKpis(data: CommandData | undefined, money: Money, mode: ThemeMode): KpiItem[] {
+export function commandKpis(data: CommandData | undefined, money: Money, mode: ThemeMode, average = money): KpiItem[] {
   if (!data?.kpis) return [];
   const { kpis, comparison, pack_coverage } = data;
   const prior = (value: number | undefined, text: (value: number) => string) =>
@@ -35,10 +35,10 @@ export function commandKpis(data: CommandData | undefined, money: Money, mode: T
     {
       key: 'basket',
       label: 'Basket',
-      value: money(kpis.basket_cents),
+      value: average(kpis.basket_cents),
       icon: 'basket-outline',
       iconColor: chartColorAt(3, mode),
-      meta: prior(comparison?.kpis?.basket_cents, money),
+      meta: prior(comparison?.kpis?.basket_cents, average),
     },
     {
       key: 'returns',
@@ -68,11 +68,16 @@ const highest = (outlets: readonly OutletFigures[], figure: (outlet: OutletFigur
 const averageVisit = (outlet: OutletFigures) => outlet.net_merchandise_cents / outlet.visit_count;
 
 /** The outlets that stand out, as tiles: the name is the figure. */
-export function commandLeaders(outlets: readonly OutletFigures[], money: Money, mode: ThemeMode): KpiItem[] {
+export function commandLeaders(
+  outlets: readonly OutletFigures[],
+  money: Money,
+  mode: ThemeMode,
+  average = money,
+): KpiItem[] {
   const sales = highest(outlets, (outlet) => outlet.net_merchandise_cents);
   const busiest = highest(outlets, (outlet) => outlet.visit_count);
   if (!sales || !busiest) return [];
-  const average = highest(
+  const best = highest(
     outlets.filter((outlet) => outlet.visit_count > 0),
     averageVisit,
   );
@@ -96,8 +101,8 @@ export function commandLeaders(outlets: readonly OutletFigures[], money: Money, 
     {
       key: 'average',
       label: 'Best average visit',
-      value: average?.name ?? 'No activity',
-      meta: average ? money(Math.round(averageVisit(average))) : 'No visits',
+      value: best?.name ?? 'No activity',
+      meta: best ? average(Math.round(averageVisit(best))) : 'No visits',
       icon: 'speedometer-outline',
       iconColor: chartColorAt(3, mode),
     },

@@ -1,7 +1,7 @@
 import { formatCalendarYmd } from '@/lib/dates/calendar-date';
 import { csvMoney } from '@/lib/documents/csv';
 import { formatDwellSeconds } from '@/lib/field/visit-map';
-import { formatCurrency } from '@/lib/money';
+import { formatAverage, formatCurrency } from '@/lib/money';
 import { averageCents } from '../../sales/totals';
 import { reportChannelLabel } from '../labels';
 import { escrowBoardReason, escrowBoardStatusLabel } from './escrow-board';
@@ -119,10 +119,8 @@ export const hasReportColumn = (rows: readonly ReportRow[], key: string): boolea
 export function formatP1CellValue(row: ReportRow, key: string, currency?: string | null): string {
   const money = (value: unknown) => formatCurrency(numberOf(value), currency);
   if (key === 'unit_cost' && row.cost_available !== true) return 'Missing';
-  if (key === 'basket') {
-    const visits = numberOf(row.visit_count);
-    return money(visits > 0 ? Math.round(numberOf(row.net_merchandise_cents) / visits) : 0);
-  }
+  if (key === 'basket') return formatAverage(numberOf(row.net_merchandise_cents), numberOf(row.visit_count), currency);
+  if (key === 'average_ticket' || key === 'avg_order') return formatAverage(numberOf(row[`${key}_cents`]), 1, currency);
   const field = MONEY_FIELDS.get(key);
   if (field) return money(row[field]);
   if (PERCENT_KEYS.has(key)) return row[key] === undefined || row[key] === null ? 'n/a' : `${numberOf(row[key])}%`;
