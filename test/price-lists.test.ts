@@ -1097,6 +1097,28 @@ test.each<[file: string, person: Person, lines: string[]]>([
   ],
   ['126-tax-in-headings.csv', {}, ['Eko bread 400g: piece 65, cost 56, 20 in stock']],
   ['127-discount.csv', {}, ['What is “Discount”?', 'Eko milk 160g: piece 12, cost 10, 10 in stock']],
+  [
+    '128-pack-beside-carton.csv',
+    { currency: 'NGN' },
+    [
+      'What is “Pcs/pack”?',
+      'Eko biscuits 30g waits: How many pieces are in one carton? Type it as the pack size.',
+      'Eko wafers 20g waits: How many pieces are in one carton? Type it as the pack size.',
+    ],
+  ],
+  [
+    '129-tablets-and-strips.csv',
+    { currency: 'NGN' },
+    ['What is “Tablets per strip”?', 'Paracetamol 500mg: box of 3 340, strip 120'],
+  ],
+  [
+    '130-prices-at-odds.csv',
+    {},
+    [
+      'Obra malt 330ml waits: Check the pack size, then apply the units.',
+      'Obra cola 500ml: carton of 24 105, piece 5.5',
+    ],
+  ],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

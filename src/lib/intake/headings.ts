@@ -522,6 +522,11 @@ export function readHeadings(headings: readonly { header: string; said: HeadingU
     const column = next[at];
     if (column) column.header = header;
   };
+  // Beside "Strips per box" what is in a strip isn't what the box holds.
+  const [counted, ...inner] = headings
+    .flatMap(({ said }, at) => (said?.field === 'packaging' ? [{ at, unit: said.unit }] : []))
+    .toSorted((a, b) => wrapperRank(b.unit) - wrapperRank(a.unit));
+  for (const { at } of inner) put(at, '');
   for (const field of ['price', 'cost', 'quantity'] as const) {
     // Beside "Price per carton" that "per pack" is for one item.
     const told = headings.flatMap(({ said }, at) => (said?.field === field ? [{ at, ...said }] : []));
@@ -529,6 +534,8 @@ export function readHeadings(headings: readonly { header: string; said: HeadingU
       .filter(({ of }) => of === 'pack')
       .toSorted((a, b) => wrapperRank(b.unit) - wrapperRank(a.unit));
     const isInside = first && second && wrapperRank(second.unit) < wrapperRank(first.unit);
+    // Nor is what a pack holds in the carton beside it.
+    if (isInside && counted?.unit === second.unit) put(counted.at, '');
     const pack = first?.at ?? -1;
     const one = told.find(({ of }) => of === 'one')?.at ?? (isInside ? second.at : -1);
     const plain = headerIndex(

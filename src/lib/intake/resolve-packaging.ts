@@ -164,15 +164,17 @@ export function resolveRowPackaging(clues: PackagingClues): BulkRowPackaging | u
   const isAdopted = ({ plan }: PackagingReadingCandidate) =>
     planSignature({ levels: plan.levels }) === planSignature({ levels }) &&
     (!content || !plan.content || plan.content === content);
-  const isPriced = ({ plan }: PackagingReadingCandidate) =>
-    isPriceOfPack(price ?? '', unitPrice ?? '', plan.levels[0]?.factor ?? 1);
+  const isPriced = ({ plan: { levels: units } }: PackagingReadingCandidate) =>
+    units.slice(1).some(({ factor }) => isPriceOfPack(price ?? '', unitPrice ?? '', (units[0]?.factor ?? 1) / factor));
   const speaksFor = (other: PackagingReadingCandidate) =>
     adopted.source !== 'column' || !isInside(other) || isPriced(other);
   const others = all.filter((other) => !isAdopted(other) && speaksFor(other));
   const seconded = all.some((other) => other.source !== adopted.source && isAdopted(other));
   const contradicted = !seconded && others.some(({ source }) => source !== adopted.source);
+  const isAtOdds = matches === undefined && Number(price) > 0 && Number(unitPrice) > 0 && !isPriced(adopted);
   const issues = [
     matches === false && `Your prices imply ${ratio} per pack.`,
+    isAtOdds && 'These prices don’t fit the pack size.',
     matches === undefined && contradicted && 'The packaging column and the name disagree.',
     // 10 x 100 and 100 x 10 have the same price.
     !seconded && !contradicted && (matches ? others.some(fits) : matches === undefined && others.length > 0)
