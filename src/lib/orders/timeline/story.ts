@@ -1,3 +1,4 @@
+import { payableCents } from '@/lib/money';
 import { isChangeDepositedToStoreCredit } from '@/lib/receivables/running-balance';
 import { linkedCollectionCentsFromRows, returnDebtReductionsCents } from '@/lib/receivables/sale-debt';
 import type { SalePaymentApplication, SaleUseCreditApplication } from '@/lib/receivables/sale-payments';
@@ -278,9 +279,11 @@ export function tellSaleStory(facts: SaleStoryFacts, commercial: Standing, forma
   return { timeline, paidByTender, clearedPaidCents, presentation, reconciliation };
 }
 
-/** A till stores its subtotal with the coupon off already; the lines take it off once. */
-export function totalsOfSale(sale: SaleDetail) {
+/** A till stores its subtotal with the coupon off already; the lines take it off once. Tax is whole, as on the receipt. */
+export function totalsOfSale(sale: SaleDetail, currencyCode: string) {
   const isNet = sale.subtotalCents + sale.taxCents + sale.shippingCents === sale.totalCents;
   const couponCents = isNet ? promotionCentsOf(sale.metadata, 'coupon') : 0;
-  return buildOrderTotalsBreakdown({ ...sale, subtotalCents: sale.subtotalCents + couponCents });
+  const taxCents = payableCents(sale.taxCents, currencyCode);
+  const subtotalCents = sale.subtotalCents + couponCents + sale.taxCents - taxCents;
+  return buildOrderTotalsBreakdown({ ...sale, subtotalCents, taxCents });
 }

@@ -120,7 +120,7 @@ export async function buildOrderTimelineContextLocal(
         appliedDebtText: appliedDebtText.length > 0 ? appliedDebtText : null,
       },
     },
-    totalsBreakdown: totalsOfSale(detail),
+    totalsBreakdown: totalsOfSale(detail, currencyCode),
     timeline: await withCustomerBalances(annotateTimelineSyncStates(timeline, syncStates), detail.customerId),
     reconciliation,
     loadIssues,

@@ -310,6 +310,15 @@ it('shows a coupon as a step, and takes it off the totals once', async () => {
   ]);
 });
 
+it('states tax in whole francs, as the receipt does', async () => {
+  const id = await by('cash');
+  const db = await getLocalDb();
+  for (const table of ['sales', 'transactions'])
+    await db.runAsync(`UPDATE ${table} SET subtotal_cents = 8475, tax_cents = 1525 WHERE id = ?`, [id]);
+  const { totalsBreakdown } = await buildOrderTimelineContextLocal(storeId, id, 'XOF', { readOnly: true });
+  expect(totalsBreakdown.map(({ cents }) => cents)).toEqual([8500, 1500, 10_000]);
+});
+
 it('tells each return, with who made it', async () => {
   const { timeline } = await storyOf(await road(() => by('cash'), undo(1), undo(1))());
   const step = { actorName: 'Ama', amountCents: 5000, detail: 'Who: Ama. Approved with their own PIN.' };
