@@ -1119,6 +1119,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
       'Obra cola 500ml: carton of 24 105, piece 5.5',
     ],
   ],
+  ['131-bought-with-tax.csv', {}, ['Eko milk 160g: piece 70, cost 58, 10 in stock']],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

@@ -1,4 +1,4 @@
-import { normalizeHeader } from './cells';
+import { normalizeHeader, parseNumericCell } from './cells';
 import { isPackagingMeasureUnit, isPackagingWrapperUnit, wrapperRank } from './packaging-text';
 import { countNounName } from './unit-words';
 
@@ -381,17 +381,22 @@ export function isBeforeTax(heading: string): boolean {
 
 const KIND_OF_PRICE = /(?:^|_)(?:unit|selling|sales?|unitaire|de|vente)(?=_|$)/g;
 
-/** Headings without what they say of tax. Beside "Price incl. VAT" or "Prix TTC" the price before tax says nothing. */
-export function withoutTax(headings: readonly string[]): string[] {
+/**
+ * Headings without what they say of tax. Beside "Price incl. VAT" or "Prix TTC" the price before tax says nothing; a higher
+ * one is what the shop asks for goods that it bought at that.
+ */
+export function withoutTax(headings: readonly string[], products: readonly (readonly string[])[] = []): string[] {
   const read = headings.map(spaced).map((heading) => {
     const plain = heading.replace(TAXED, ' ');
     const amount = normalizeHeader(plain).replace(KIND_OF_PRICE, '').replace(/^_/, '');
     return { heading, plain, amount, isPaid: TAXED.test(heading) && !isBeforeTax(heading) };
   });
-  const paid = read.flatMap(({ amount, isPaid }) => (isPaid && amount ? [amount] : []));
-  return read.map(({ heading, plain, amount, isPaid }) => {
+  const isHigher = (at: number, other: number) =>
+    products.some((cells) => (parseNumericCell(cells[at]) ?? 0) > (parseNumericCell(cells[other]) ?? Infinity));
+  return read.map(({ heading, plain, amount, isPaid }, at) => {
     if (!amount) return heading;
-    return !isPaid && paid.includes(amount) ? BEFORE_TAX : plain;
+    const isTaxed = read.some((other, index) => other.isPaid && other.amount === amount && !isHigher(at, index));
+    return !isPaid && isTaxed ? BEFORE_TAX : plain;
   });
 }
 

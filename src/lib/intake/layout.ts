@@ -182,7 +182,10 @@ function countedIn(
 function headingsOf(lines: readonly string[], index: number, delimiter: string): Headings {
   const cellsAt = (at: number) => splitDelimitedLine(lines[at] ?? '', delimiter);
   const written = cellsAt(index);
-  const own = withoutTax(written);
+  const own = withoutTax(
+    written,
+    [1, 2, 3, 4, 5].map((after) => cellsAt(index + after)),
+  );
   const plain = own.map(normalizeHeader);
   const below = cellsAt(index + 1);
   const isUnit = (cell: string) => !normalizeHeader(cell) || isUnitWord(normalizeHeader(cell));
