@@ -44,6 +44,19 @@ export async function bestMs(rounds: number, work: (round: number) => Promise<un
   return best;
 }
 
+type Work = (round: number) => Promise<unknown>;
+
+/** The same for two that are compared: in turns, so that a machine which is busy for a while slows both. */
+export async function bestInTurns(rounds: number, first: Work, second: Work): Promise<[first: number, second: number]> {
+  let best: [number, number] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+  for (let round = 0; round < rounds; round++) {
+    const firstMs = await bestMs(1, () => first(round));
+    const secondMs = await bestMs(1, () => second(round));
+    best = [Math.min(best[0], firstMs), Math.min(best[1], secondMs)];
+  }
+  return best;
+}
+
 const THREAD_TIMES = '/proc/self/schedstat';
 
 /**

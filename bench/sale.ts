@@ -11,7 +11,7 @@ import { listCustomerDebtLines } from '@/services/receivables';
 import { getLocalReturnedQuantities } from '@/services/sales/returns-history';
 import { paymentService } from '@/services/sales/tenders';
 import { addPastSales, LARGE_OUTLET, LONG_HISTORY, openLargeOutlet } from './local-outlet';
-import { bestMs, judge, print } from './report';
+import { bestInTurns, bestMs, judge, print } from './report';
 import { OUTLET_ID, snapshotId } from './snapshot-data';
 
 const MOST_RATIO = 3;
@@ -76,13 +76,8 @@ async function sell(number: number): Promise<void> {
 
 async function measureSale(history: string): Promise<void> {
   const rows = await rowsOfOneSale();
-  let [plain, recorded] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
-  // In turns: whatever else the machine does meanwhile slows both.
-  for (let round = 0; round < ROUNDS; round++) {
-    const copy = plainSale(rows);
-    plain = Math.min(plain, await bestMs(1, () => db.runManyAsync(copy)));
-    recorded = Math.min(recorded, await bestMs(1, () => sell(round)));
-  }
+  const copies = Array.from({ length: ROUNDS }, () => plainSale(rows));
+  const [plain, recorded] = await bestInTurns(ROUNDS, (round) => db.runManyAsync(copies[round] ?? []), sell);
   print(`a cash sale of ${LINES} lines, ${history}: ${recorded.toFixed(2)} ms, its rows alone: ${plain.toFixed(2)} ms`);
   judge('  ratio', recorded / plain, MOST_RATIO);
 }

@@ -9,7 +9,7 @@ import { customRangeId } from '@/lib/reports/date-range-id';
 import * as reports from '@/services/reports/sales';
 import { paymentService } from '@/services/sales/tenders';
 import { addPastSales, LONG_HISTORY, openLargeOutlet } from './local-outlet';
-import { bestMs, judge } from './report';
+import { bestInTurns, bestMs, judge } from './report';
 import { OUTLET_ID, snapshotId } from './snapshot-data';
 
 const MOST_RATIO = 3;
@@ -56,7 +56,7 @@ const lastDays = (days: number) => ({ start: addCalendarDay(end, 1 - days), end 
 const open = (load: Load, rangeId: string) => reports.loadSalesReport(OUTLET_ID, rangeId, load);
 
 for (const [name, load, ...plain] of REPORTS) {
-  await compare(`${name}, a month`, load, plain, 30, 5);
+  await compare(`${name}, a month`, load, plain, 30, 10);
   await compare(`${name}, a year`, load, plain, 365, 2);
   judge(
     '  a sale meanwhile waits longer by, ms',
@@ -72,10 +72,10 @@ judge(
 
 async function compare(what: string, load: Load, plain: string[], days: number, rounds: number): Promise<void> {
   const range = lastDays(days);
-  const plainMs = await bestMs(rounds, async () => {
+  const readPlainly = async () => {
     for (const sql of plain) await db.getAllAsync(sql, [OUTLET_ID, range.start, `${end}T24`]);
-  });
-  const ms = await bestMs(rounds, () => open(load, customRangeId(range)));
+  };
+  const [plainMs, ms] = await bestInTurns(rounds, readPlainly, () => open(load, customRangeId(range)));
   judge(`${what}: ${ms.toFixed(0)} ms, plainly ${plainMs.toFixed(0)} ms, ratio`, ms / plainMs, MOST_RATIO);
 }
 

@@ -1,6 +1,6 @@
 type Counted<Field extends string> = Record<Field, number>;
 
-/** Adds a row to the total under its key. The first row of a key gives whatever isn't added up. */
+/** Adds a row to the total under its key. The first row of a key becomes its total, and gives whatever isn't added up. */
 export function addUp<Field extends string, Row extends Counted<Field>>(
   totals: Map<unknown, Row>,
   key: unknown,
@@ -9,9 +9,8 @@ export function addUp<Field extends string, Row extends Counted<Field>>(
 ): Row {
   const total = totals.get(key);
   if (!total) {
-    const first = { ...row };
-    totals.set(key, first);
-    return first;
+    totals.set(key, row);
+    return row;
   }
   const figures: Counted<Field> = total;
   for (const field of fields) figures[field] += row[field];

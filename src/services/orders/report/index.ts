@@ -1,4 +1,5 @@
 import { type ReadDb, withLocalDb } from '@/db';
+import { BLOCKED_ROW_SQL, HELD_FOR_OUTLET_SQL, SENDABLE_ROW_SQL } from '@/db/push-selection';
 import {
   isAccountPaymentSql,
   isInPipelineSql,
@@ -133,14 +134,25 @@ export function loadOrderReportRow(storeId: string, saleId: string, { cashierId 
   });
 }
 
+/** Each unsent row is in one of these parts, and each part has its index: the first, a long queue, knows the outlets too. */
+const UNSENT_PARTS_SQL = [
+  SENDABLE_ROW_SQL,
+  "sync_status = 'processing'",
+  `sync_status IN ('pending', 'failed') AND ${HELD_FOR_OUTLET_SQL}`,
+  `sync_status IN ('pending', 'failed') AND ${BLOCKED_ROW_SQL}`,
+];
+
 /** What this device still has to send of the outlet. */
 export async function countUnsentRows(db: ReadDb, storeId: string): Promise<number> {
-  const row = await db.getFirstAsync<{ count: number }>(
-    `SELECT COUNT(*) AS count FROM sync_queue
-     WHERE sync_status IN ('pending', 'failed', 'processing') AND COALESCE(${QUEUE_OWNER_STORE_SQL}, ?1) = ?1`,
-    [storeId.toLowerCase()],
-  );
-  return row?.count ?? 0;
+  let count = 0;
+  for (const part of UNSENT_PARTS_SQL) {
+    const row = await db.getFirstAsync<{ count: number }>(
+      `SELECT COUNT(*) AS count FROM sync_queue WHERE ${part} AND COALESCE(${QUEUE_OWNER_STORE_SQL}, ?1) = ?1`,
+      [storeId.toLowerCase()],
+    );
+    count += row?.count ?? 0;
+  }
+  return count;
 }
 
 export const orderReportsService = { getSnapshot };

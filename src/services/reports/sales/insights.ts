@@ -1,7 +1,9 @@
+import { ALL_PRODUCTS, inSliceSql, readTableInSlices } from '@/db/read-slices';
 import { LINE_CENTS_SQL } from '@/db/sale-sql';
 import { shelfJoinSql } from '@/db/shelves';
+import { breathe } from '@/lib/async/breathe';
 import { addUp, averageCents } from '@/lib/reports/sales/totals';
-import { dateOfDayNumber, type ReportPeriod, readInSlices, readRows } from './period';
+import { dateOfDayNumber, inPortions, type ReportPeriod, readInSlices, readRows } from './period';
 import { LINE_BASE_QUANTITY_SQL, netCentsSql, TILL } from './sources';
 
 // From the till's own records of checkouts that went through. A return comes off the money, and is no sale.
@@ -47,17 +49,26 @@ export async function getProductPerformance(period: ReportPeriod): Promise<Produ
   await readInSlices<ProductPerformance>(
     period,
     TILL,
-    ({
-      where,
-    }) => `SELECT COALESCE(i.product_id, i.product_name, '') AS product_id, COALESCE(p.name, i.product_name, 'Product') AS product_name,
-        pc.name AS shelf_label_name, MAX(IIF(i.quantity < 0, NULL, s.created_at)) AS last_sold_at, ${figuresSql(LINE_BASE_QUANTITY_SQL)}
-      FROM transactions s ${TILL.lines} LEFT JOIN products p ON p.id = i.product_id
-      ${shelfJoinSql('s.store_id')} WHERE ${where} AND ${TILL.isPaid} GROUP BY 1`,
+    ({ where }) => `SELECT COALESCE(i.product_id, i.product_name, '') AS product_id,
+        COALESCE(i.product_name, 'Product') AS product_name, NULL AS shelf_label_name,
+        MAX(IIF(i.quantity < 0, NULL, s.created_at)) AS last_sold_at, ${figuresSql(LINE_BASE_QUANTITY_SQL)}
+      FROM transactions s ${TILL.lines} WHERE ${where} AND ${TILL.isPaid} GROUP BY 1`,
     (row) => {
       const total = addUp(totals, row.product_id, row, FIGURES);
       total.last_sold_at = row.last_sold_at ?? total.last_sold_at;
     },
   );
+  // Each product once, and not with every line that sold it.
+  await inPortions([...totals.keys()], async (ids) => {
+    const known = await readRows<{ id: string; name: string | null; shelf: string | null }>(
+      `SELECT p.id, p.name, pc.name AS shelf FROM products p ${shelfJoinSql('?1')} WHERE p.id IN (SELECT value FROM json_each(?2))`,
+      [period.storeId, JSON.stringify(ids)],
+    );
+    for (const { id, name, shelf } of known) {
+      const total = totals.get(id);
+      if (total) Object.assign(total, { product_name: name ?? total.product_name, shelf_label_name: shelf });
+    }
+  });
   return byRevenue(totals.values());
 }
 
@@ -76,13 +87,18 @@ export async function getCategoryPerformance(period: ReportPeriod): Promise<Cate
       ${shelfJoinSql('s.store_id')} WHERE ${where} AND ${TILL.isPaid} AND ${OF_OUTLET} GROUP BY 1`,
     (row) => addUp(sold, row.id, row, FIGURES),
   );
-  const categories = await readRows<Omit<CategoryPerformance, keyof Performance>>(
-    `SELECT pc.id, pc.name AS shelf_label_name, COUNT(*) AS product_count
-     FROM products p ${shelfJoinSql('?1')} WHERE ${OF_OUTLET} GROUP BY pc.id`,
-    [period.storeId],
-  );
+  const categories = new Map<string | null, Omit<CategoryPerformance, keyof Performance>>();
+  const counts = await readTableInSlices(ALL_PRODUCTS, async (db, slice) => {
+    await breathe();
+    return db.getAllAsync<Omit<CategoryPerformance, keyof Performance>>(
+      `SELECT pc.id, pc.name AS shelf_label_name, COUNT(*) AS product_count
+       FROM products p ${shelfJoinSql('?1')} WHERE ${OF_OUTLET} AND ${inSliceSql('p')} GROUP BY pc.id`,
+      [period.storeId, ...slice],
+    );
+  });
+  for (const row of counts) addUp(categories, row.id, row, ['product_count']);
   const nothing = { total_revenue_cents: 0, total_quantity_sold: 0, total_transactions: 0 };
-  return byRevenue(categories.map((category) => ({ ...category, ...(sold.get(category.id) ?? nothing) })));
+  return byRevenue([...categories.values()].map((row) => ({ ...row, ...(sold.get(row.id) ?? nothing) })));
 }
 
 /** The newest day first. */

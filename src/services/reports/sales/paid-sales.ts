@@ -2,7 +2,7 @@ import { LINE_CENTS_SQL } from '@/db/sale-sql';
 import { shelfJoinSql } from '@/db/shelves';
 import { isWalkIn, NO_CUSTOMER, type TopCustomerRow } from '@/lib/reports/sales/customers';
 import { addUp, type CategoryRow, type HourBucket, hourLabel, largestFirst } from '@/lib/reports/sales/totals';
-import { type ReportPeriod, readInSlices, readRows } from './period';
+import { inPortions, type ReportPeriod, readInSlices, readRows } from './period';
 import { netCentsSql, SALE_SOURCES } from './sources';
 
 // These count what was paid for, wholly or in part. A return comes off the money, and is no ticket.
@@ -31,17 +31,19 @@ export async function listTopCustomers(period: ReportPeriod): Promise<TopCustome
       },
     );
   }
-  const known = await readCustomers([...totals.keys()]);
   const rows = new Map<string | null, TopCustomerRow>();
-  for (const total of totals.values()) {
-    const customer = known.get(total.customerId ?? '');
-    const who = isWalkIn(customer)
-      ? { customerId: null, name: NO_CUSTOMER, isDefault: true }
-      : { name: customer?.name || NO_CUSTOMER, isDefault: false };
-    const row = { ...total, ...who };
-    const sum = addUp(rows, row.customerId, row, ['visits', 'netCents']);
-    if (total.lastAt > sum.lastAt) sum.lastAt = total.lastAt;
-  }
+  await inPortions([...totals.values()], async (portion) => {
+    const known = await readCustomers(portion.map(({ customerId }) => customerId));
+    for (const total of portion) {
+      const customer = known.get(total.customerId ?? '');
+      const who = isWalkIn(customer)
+        ? { customerId: null, name: NO_CUSTOMER, isDefault: true }
+        : { name: customer?.name || NO_CUSTOMER, isDefault: false };
+      const row = { ...total, ...who };
+      const sum = addUp(rows, row.customerId, row, ['visits', 'netCents']);
+      if (total.lastAt > sum.lastAt) sum.lastAt = total.lastAt;
+    }
+  });
   return largestFirst(rows.values());
 }
 

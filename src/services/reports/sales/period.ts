@@ -1,5 +1,7 @@
 import { withLocalDb } from '@/db';
 import type { SqlValue } from '@/db/driver/types';
+import { letOthersFirst } from '@/db/read-slices';
+import { chunkList } from '@/db/sql-helpers';
 import { sqliteExactTimestampSql } from '@/db/timestamps';
 import { breathe } from '@/lib/async/breathe';
 import { addCalendarDay, utcMidnight } from '@/lib/dates/calendar-date';
@@ -7,8 +9,10 @@ import { zoneOffsets } from '@/lib/dates/zone-offsets';
 import { loadStoreTimezone } from '@/services/settings/store-timezone';
 
 const DAY = 86_400;
-/** Of one read. A sale that waits for the database gets its turn between two. */
-const ROWS_A_SLICE = 2000;
+/** A sale that waits for the database gets its turn between two slices: a slow device reads fewer rows at a time. */
+const SLICE_MS = 10;
+const [FEWEST_ROWS, MOST_ROWS] = [250, 2000];
+const PORTION = 1000;
 
 export interface ReportPeriod {
   storeId: string;
@@ -66,14 +70,28 @@ export async function readInSlices<Row>(
   const where = `s.store_id = ?1 AND s.${time} >= ?2 AND s.${time} < ?3 AND s.deleted_at IS NULL AND ${isInPeriod}`;
   const sql = sqlOf({ where, ...clock });
   const nextSliceSql = `SELECT ${time} AS at FROM ${table} WHERE store_id = ?1 AND ${time} > ?2 AND ${time} < ?3
-    ORDER BY ${time} LIMIT 1 OFFSET ${ROWS_A_SLICE}`;
+    ORDER BY ${time} LIMIT 1 OFFSET ?4`;
   // Whole days of UTC around the period: as text they hold every zone and every spelling of a time.
   const end = addCalendarDay(period.endBusinessDate, 2);
+  let rows = FEWEST_ROWS;
   for (let from = addCalendarDay(period.startBusinessDate, -1); from < end; ) {
-    const [next] = await readRows<{ at: string }>(nextSliceSql, [period.storeId, from, end]);
+    await letOthersFirst();
+    const startedAt = performance.now();
+    const [next] = await readRows<{ at: string }>(nextSliceSql, [period.storeId, from, end, rows]);
     const to = next?.at ?? end;
     for (const row of await readRows<Row>(sql, [period.storeId, from, to])) take(row);
+    const fitting = Math.round((rows * SLICE_MS) / (performance.now() - startedAt));
+    rows = Math.min(Math.max(fitting, FEWEST_ROWS), MOST_ROWS);
     from = to;
+    await breathe();
+  }
+}
+
+/** For what a report asks of the customers or products that it has found. */
+export async function inPortions<T>(found: readonly T[], work: (portion: T[]) => Promise<void>): Promise<void> {
+  for (const portion of chunkList(found, PORTION)) {
+    await letOthersFirst();
+    await work(portion);
     await breathe();
   }
 }
