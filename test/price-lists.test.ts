@@ -1120,6 +1120,7 @@ test.each<[file: string, person: Person, lines: string[]]>([
     ],
   ],
   ['131-bought-with-tax.csv', {}, ['Eko milk 160g: piece 70, cost 58, 10 in stock']],
+  ['132-price-per-outer.csv', {}, ['Kanea matches: outer 55, cost 50, 3 in stock']],
 ])('%s', async (file, person, lines) => {
   expect(await read(file, person)).toEqual(lines);
 });

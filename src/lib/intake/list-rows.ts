@@ -194,12 +194,13 @@ function unitInName(name: string): string {
 }
 
 /** The unit of what comes in no pack, or nothing where the line names none. */
-function singleUnit(cells: Cells, { per, unitPrice }: Amounts): string {
+function singleUnit(cells: Cells, { per, unitPrice, hasItems }: Amounts): string {
   if (cells('uom')) return cells('uom');
   const named = unitInName(cells('name'));
   // "GH₵ -" for one piece says that it doesn't come in cartons.
   const isUnpacked = cells('unit_price') !== '' && isNoAmount(cells('unit_price'));
-  const isWord = !['', 'outer', 'each', '?'].includes(per.price);
+  // Beside a price for one item "outer" is whatever holds it; alone, matches are sold by the outer.
+  const isWord = !['', 'each', '?'].includes(per.price) && !(hasItems && per.price === 'outer');
   const priced = isWord && !unitPrice && !isUnpacked ? per.price : '';
   return named || priced || (isPackagingMeasureUnit(per.stock) ? per.stock : '');
 }
