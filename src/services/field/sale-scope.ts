@@ -25,9 +25,10 @@ export const LIVE_SALE_PRED =
 export const SETTLED_SALE_STATUSES = "('not_required', 'delivered', 'fulfilled')";
 export const OPEN_TICKET_STATUSES = `(${OPEN_STATUSES.map((status) => `'${status}'`).join(', ')})`;
 
+export const CAME_SHORT_SQL = '(s.short_supply_goods_cents > 0 OR s.short_supply_shipping_cents > 0)';
 /** What `soldCentsOf` reads of `sales s`. Only an order that came short needs its long source. */
 export const SOLD_COLUMNS = `s.total_cents, s.payment_method, s.short_supply_goods_cents, s.short_supply_shipping_cents,
-  CASE WHEN s.short_supply_goods_cents > 0 OR s.short_supply_shipping_cents > 0 THEN s.source END AS source`;
+  CASE WHEN ${CAME_SHORT_SQL} THEN s.source END AS source`;
 
 /** The worth of the `sales s` that are named. */
 export async function readSoldCents(db: ReadDb, { sql, params }: SqlFragment): Promise<number> {

@@ -1,4 +1,4 @@
-import { FIRST_MOMENT, type FieldScope, LIVE_SALE_PRED, SOLD_COLUMNS, type SqlFragment } from '../sale-scope';
+import { CAME_SHORT_SQL, FIRST_MOMENT, type FieldScope, LIVE_SALE_PRED, type SqlFragment } from '../sale-scope';
 
 const DAY_MS = 86_400_000;
 
@@ -9,7 +9,7 @@ const DAY_MS = 86_400_000;
 export function ownSalesSql(scope: FieldScope, sinceIso: string = FIRST_MOMENT, untilIso?: string): SqlFragment {
   const { storeId, agentUserId, readAll } = scope;
   const [repSql, rep] = readAll === true ? ['', []] : [' AND v.agent_user_id = ?', [agentUserId]];
-  const columns = `s.id, s.customer_id, ${SOLD_COLUMNS}, s.fulfillment_status, s.placed_at`;
+  const columns = `s.id, s.customer_id, s.total_cents, s.fulfillment_status, s.placed_at, ${CAME_SHORT_SQL} AS came_short`;
   // With a plus sign SQLite doesn't look by that column: it would go through all sales of the period for each visit.
   const counts = (sign: '+' | '') =>
     `${sign}s.store_id = ? AND ${sign}s.placed_at >= ?${untilIso ? ` AND ${sign}s.placed_at < ?` : ''} AND ${LIVE_SALE_PRED}`;

@@ -138,18 +138,19 @@ export async function readTopAccounts(
           storeLocalDayBounds(end, timezone).endExclusiveIso,
         );
   const rows = await db.getAllAsync<
-    Record<'id' | 'name' | 'address', SqlValue> & Record<'cents' | 'orders' | 'open', number>
+    Record<'id' | 'name' | 'address', SqlValue> & Record<'cents' | 'orders' | 'open', number> & { short: string | null }
   >(
     `SELECT c.id, c.name, c.address, SUM(own.total_cents) AS cents, SUM(own.total_cents >= 0) AS orders,
-       MAX(own.fulfillment_status IN ${OPEN_TICKET_STATUSES}) AS open
+       MAX(own.fulfillment_status IN ${OPEN_TICKET_STATUSES}) AS open,
+       GROUP_CONCAT(own.id) FILTER (WHERE own.came_short) AS short
      FROM (${own.sql}) own JOIN customers c ON c.id = own.customer_id
      WHERE c.deleted_at IS NULL AND COALESCE(c.is_default, 0) = 0
      GROUP BY c.id`,
     own.params,
   );
   const short = await db.getAllAsync<SoldRow & { customer_id: string | null }>(
-    `SELECT * FROM (${own.sql}) WHERE short_supply_goods_cents > 0 OR short_supply_shipping_cents > 0`,
-    own.params,
+    `SELECT s.customer_id, ${SOLD_COLUMNS} FROM json_each(?) seen CROSS JOIN sales s ON s.id = seen.value`,
+    [JSON.stringify(rows.flatMap((row) => row.short?.split(',') ?? []))],
   );
   const neverPaidBy = (id: SqlValue) =>
     sumCents(
