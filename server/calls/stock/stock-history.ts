@@ -1,7 +1,7 @@
 import { formatStoreDateTime } from '../../../src/lib/dates/store-instant';
 import { resolveStoreTimezone } from '../../../src/lib/dates/store-timezone';
 import { historyInLooseUnits } from '../../../src/lib/stock/history/loose-units';
-import { projectLocalMovements } from '../../../src/lib/stock/history/projection';
+import { projectionOf } from '../../../src/lib/stock/history/projection';
 import { buildStockHistoryCsv, mapApiHistoryRow } from '../../../src/lib/stock/history/rows';
 import {
   MOVEMENT_TYPE_FILTERS,
@@ -17,7 +17,7 @@ import { vanOf } from '../../books/field/vans';
 import { type AskedMovements, foreignPlacesOf, stockDocumentsOf, stockPlacesOf } from '../../books/stock/stock-history';
 import type { StoreRow } from '../../data/rows';
 import type { Store } from '../../data/store';
-import { sharedAnswers, takeTurns } from '../../data/turns';
+import { inPortions, sharedAnswers, takeTurns } from '../../data/turns';
 import { type Input, optionalText } from '../../http/input';
 import { optionalChoice, optionalDay, queryInput } from '../../http/query';
 import type { Router } from '../../http/router';
@@ -66,9 +66,8 @@ export function stockHistoryCalls(routes: Router, services: Services): void {
     const { productId, placeId } = filters;
     const pause = takeTurns();
     const documents = await documentsOf(outlet, { productId, placeId, since });
-    await pause();
     const isFile = query.format === 'csv';
-    const history = projectLocalMovements({
+    const projection = projectionOf({
       filters,
       documents,
       places: [...stockPlacesOf(store, outlet), ...foreignPlacesOf(store, outlet)],
@@ -82,6 +81,8 @@ export function stockHistoryCalls(routes: Router, services: Services): void {
       now: now(),
       page: isFile ? undefined : { size: PAGE_SIZE, cursor: optionalText(query, 'cursor') },
     });
+    await inPortions(documents, pause, projection.take);
+    const history = projection.page();
     if (isFile) {
       const { rows } = historyInLooseUnits(history, (id) => {
         const part = partOf(store, id);

@@ -17,7 +17,6 @@ import type {
   StockHistoryApiRow,
   StockHistoryFilters,
   StockHistoryPage,
-  StockHistoryTotals,
 } from './types';
 import { localWindow } from './window';
 
@@ -41,6 +40,13 @@ const BLANK_PLACE_NAME = 'Floor';
 
 /** Stock documents as the history that the filters ask for, newest first, in the form in which the server sends it. */
 export function projectLocalMovements(sources: MovementSources): StockHistoryPage {
+  const projection = projectionOf(sources);
+  projection.take(sources.documents);
+  return projection.page();
+}
+
+/** The same in steps: a server has others to answer while it takes the documents of a year, a portion at a time. */
+export function projectionOf(sources: MovementSources) {
   const { documents, productNames, filters, viewer, timezone, now = new Date(), page } = sources;
   const places: PlacesById = new Map(sources.places.map((place) => [place.id, place]));
   const names: Names = {
@@ -48,22 +54,41 @@ export function projectLocalMovements(sources: MovementSources): StockHistoryPag
     place: (id) => (id ? (places.get(id)?.name ?? null) : BLANK_PLACE_NAME),
   };
   const window = localWindow(filters, now, timezone);
-  const book = localRunningBook(documents, filters, window, names);
-  const told = documents
-    .filter((document) => documentMatches(document, filters, places) && window.holds(document.at))
-    .filter((document) => localDocumentVisible(document, viewer))
-    .sort((a, b) => oldestFirst(b, a));
-  const { cursor, size = told.length } = page ?? {};
-  const left = cursor ? told.filter((document) => cursorOf(document) < cursor) : told;
-  const last = left.length > size ? left[size - 1] : undefined;
+  // Counts add up to their net variance; anything else to the units that moved, in either direction.
+  const isVariance = filters.type === 'counts';
+  const told: MovementDocument[] = [];
+  let quantity = 0;
   return {
-    rows: left.slice(0, size).map((document) => ({
-      ...rowOf(document, filters, places, names),
-      place_balances: book && (book.points.get(documentKey(document)) ?? []),
-    })),
-    next_cursor: last ? cursorOf(last) : null,
-    totals: totalsOf(told, filters),
-    balances: book?.balances ?? null,
+    take(portion: readonly MovementDocument[]): void {
+      for (const document of portion) {
+        if (!documentMatches(document, filters, places) || !localDocumentVisible(document, viewer)) continue;
+        if (!window.holds(document.at)) continue;
+        told.push(document);
+        const moved = localQuantity(document, filters.productId).quantity;
+        quantity += isVariance ? moved : Math.abs(moved);
+      }
+    },
+
+    page(): StockHistoryPage {
+      const book = localRunningBook(documents, filters, window, names);
+      told.sort((a, b) => oldestFirst(b, a));
+      const { cursor, size = told.length } = page ?? {};
+      const left = cursor ? told.filter((document) => cursorOf(document) < cursor) : told;
+      const last = left.length > size ? left[size - 1] : undefined;
+      return {
+        rows: left.slice(0, size).map((document) => ({
+          ...rowOf(document, filters, places, names),
+          place_balances: book && (book.points.get(documentKey(document)) ?? []),
+        })),
+        next_cursor: last ? cursorOf(last) : null,
+        totals: {
+          rows: told.length,
+          quantity: roundMoved(quantity),
+          quantity_kind: isVariance ? 'variance' : 'units',
+        },
+        balances: book?.balances ?? null,
+      };
+    },
   };
 }
 
@@ -114,12 +139,4 @@ function peopleOf(document: MovementDocument): StockHistoryApiRow['who'] {
     received_by:
       transferStatus(document) === 'received' ? person(document.receivedByUserId, document.receivedBy) : null,
   };
-}
-
-/** Counts add up to their net variance; anything else to the units that moved, in either direction. */
-function totalsOf(told: readonly MovementDocument[], { type, productId }: StockHistoryFilters): StockHistoryTotals {
-  const isVariance = type === 'counts';
-  const quantities = told.map((document) => localQuantity(document, productId).quantity);
-  const quantity = quantities.reduce((sum, moved) => sum + (isVariance ? moved : Math.abs(moved)), 0);
-  return { rows: told.length, quantity: roundMoved(quantity), quantity_kind: isVariance ? 'variance' : 'units' };
 }
