@@ -5,10 +5,11 @@
 const LONGEST_TURN_MS = 10;
 
 let nextTurn: Promise<void> = Promise.resolve();
+/** Of the turn that all share: five reports that are asked for at once would otherwise begin with five in a row. */
+let since = 0;
 
 /** To be awaited every few hundred rows. It waits only when the turn is over. */
 export function takeTurns(): () => Promise<void> {
-  let since = performance.now();
   return async () => {
     if (performance.now() - since < LONGEST_TURN_MS) return;
     // Of several reports one has its turn, then the calls, then the next.

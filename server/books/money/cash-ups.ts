@@ -35,6 +35,7 @@ export async function readMoney(
   isAsked: IsAsked,
   pause: () => Promise<void>,
 ): Promise<MoneyInResult> {
+  for (const table of ['sales', 'credit_transactions']) await store.prepare(table, 'store_id', pause);
   const steps = moneySteps(store, storeId, isAsked);
   for (;;) {
     await pause();
