@@ -56,3 +56,14 @@ it('refuses a count during which goods arrived, also when this device has heard 
   save();
   await waitFor(() => expect(held()).toBe(30));
 });
+
+it('says why no more can be taken out than lies there', async () => {
+  const told = vi.fn<(request: SheetRequest | null) => void>();
+  registerActionSheet(told);
+  useAuthStore.setState({ selectedStore: { id: storeId, name: 'Tiny', is_active: true } });
+  renderOnDevice(<WarehouseAdjustSheet intent={{ productId, locationId: WAREHOUSE_ID }} onClose={vi.fn()} />);
+  fireEvent.click(await screen.findByText('Remove'));
+  fireEvent.change(screen.getByPlaceholderText('0'), { target: { value: '900' } });
+  fireEvent.click(screen.getByRole('button', { name: 'Save adjustment' }));
+  await waitFor(() => expect(told.mock.lastCall?.[0]).toMatchObject({ title: 'Not enough stock' }));
+});

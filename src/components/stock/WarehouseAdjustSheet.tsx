@@ -20,6 +20,7 @@ import {
   COUNT_BASE_STALE_TITLE,
   chosenUnit,
   isCountBaseStaleError,
+  isInsufficientStockError,
   planWarehouseAdjustment,
 } from '@/lib/stock/warehouse-adjustment';
 import { messageOr } from '@/lib/values/error-message';
@@ -169,6 +170,7 @@ function tellFailure(error: unknown): void {
   if (isCountBaseStaleError(error)) showError(COUNT_BASE_STALE_TITLE, messageOr(error, 'Count it again.'));
   else if (isAlreadyDone(error))
     showError('Already saved', messageOr(error, 'Look at the stock before you save more.'));
+  else if (isInsufficientStockError(error)) showError('Not enough stock', 'There is less here than that.');
   else showError('Error', 'Failed to adjust stock');
 }
 

@@ -19,6 +19,10 @@ export const isCountBaseStaleError = (error: unknown): boolean =>
   memberOf(error, 'reason') === 'count_base_stale' ||
   memberOf(memberOf(error, 'payload'), 'code') === 'COUNT_BASE_STALE';
 
+/** It would take more than lies there. */
+export const isInsufficientStockError = (error: unknown): boolean =>
+  memberOf(memberOf(error, 'payload'), 'code') === 'INSUFFICIENT_STOCK';
+
 export interface WarehouseEntry {
   mode: 'set' | 'change';
   /** What is on the shelf in base units, or in the smallest of one that is broken down; else the signed change in the chosen unit. */
