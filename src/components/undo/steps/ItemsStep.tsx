@@ -67,7 +67,7 @@ export function ItemsStep({ sale, view, answers, takesEverything, currency, onCh
                 />
               )}
             </View>
-            {item.overRemaining && <InlineMessage tone="danger" text={view.qtyError} />}
+            <InlineMessage tone="danger" text={item.problem} />
             {item.notSupplied && <Hint>Was not supplied. No stock moves.</Hint>}
             {quantity > 0 && !item.notSupplied && (
               <Destination

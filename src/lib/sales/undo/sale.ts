@@ -20,6 +20,8 @@ export interface UndoSaleLine {
   isFractional?: boolean;
   minSellQuantity?: number | null;
   uomLabel?: string | null;
+  /** Of goods that go by the piece: how many of the smallest one holds. */
+  piecesInOne?: number | null;
   /** The paid line that this free one came with. */
   freeWithItemId?: string | null;
   /** Paid or charged, and missing from the delivery: only its money can come back. */

@@ -1,4 +1,5 @@
 import { formatCurrency } from '@/lib/money';
+import { inBaseUnits, roundBaseQuantity } from '@/lib/quantities/base';
 import { numberOr } from '@/lib/values/server-row';
 import { returnQuantityStep } from '../returns/eligibility';
 import { undoStep4 } from './approval';
@@ -77,6 +78,16 @@ function planOf(sale: UndoSaleInput, answers: UndoAnswers) {
   return { ...plan, picks, request, option: plan.options.find(({ id }) => id === answers.option) };
 }
 
+/** 0.17 of a carton of 12 would put 2.04 pieces on the shelf. */
+function quantityProblemOf(line: UndoSaleLine, quantity: number): string | null {
+  const [left, pieces] = [remainingOf(line), line.piecesInOne];
+  if (quantity > left + 1e-9) return `You can return ${left}. That is what is left.`;
+  if (!pieces || quantity === left || Number.isInteger(inBaseUnits(quantity, pieces))) return null;
+  if (pieces === 1) return 'Only whole ones can come back.';
+  const count = Math.max(1, Math.round(quantity * pieces));
+  return `For ${count} of the ${pieces} in one ${line.uomLabel ?? 'pack'}, type ${roundBaseQuantity(count / pieces)}.`;
+}
+
 export function undoStep2(sale: UndoSaleInput, answers: UndoAnswers) {
   const skipped = undoSkipsItemStep(answers.option);
   const { picks, stock, option } = planOf(sale, answers);
@@ -92,7 +103,7 @@ export function undoStep2(sale: UndoSaleInput, answers: UndoAnswers) {
       remaining: remainingOf(line),
       quantity,
       step: returnQuantityStep(line),
-      overRemaining: numberOr(pick?.quantity, 0) > remainingOf(line) + 1e-9,
+      problem: quantityProblemOf(line, numberOr(pick?.quantity, 0)),
       // While nothing is picked, of all that is left.
       paidValueCents: paidUndoCents(line, quantity || remainingOf(line), sale),
       condition,
@@ -104,8 +115,7 @@ export function undoStep2(sale: UndoSaleInput, answers: UndoAnswers) {
       lockedToPaidItem: Boolean(line.freeWithItemId),
     };
   });
-  const over = items.find(({ overRemaining }) => overRemaining);
-  const qtyError = over ? `You can return ${over.remaining}. That is what is left.` : null;
+  const qtyError = items.find(({ problem }) => problem)?.problem ?? null;
   const blockedReason = skipped ? null : (option?.reason ?? null);
   return {
     title: 'Pick items & quantity',

@@ -3,7 +3,7 @@ import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { isOnline } from '@/lib/network';
 import { fulfillmentModeFromSource } from '@/lib/orders/fulfillment-mode';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
-import { roundBaseQuantity } from '@/lib/quantities/base';
+import { countInOne, roundBaseQuantity } from '@/lib/quantities/base';
 import { resolveCashChequeSplit } from '@/lib/receipts/payment-labels';
 import type { CustomerDebtLine } from '@/lib/receivables/debt-lines';
 import { isDebitRow } from '@/lib/receivables/sale-debt';
@@ -81,7 +81,7 @@ export async function readUndoSale(
     buyerPaid: detail.buyerPaid,
     soldAt: detail.createdAt,
     fullyReturned: detail.paymentStatus === 'refunded' && detail.items.every((item) => item.returnedQuantity === 0),
-    lines: isNoSale ? [] : linesOf(detail, money.shortSupplyCents === 0, currencyCode),
+    lines: isNoSale ? [] : linesOf(detail, money.shortSupplyCents === 0, await readPieces(db, detail), currencyCode),
     actor,
     connectivity: 'online',
     balanceNote: null,
@@ -97,11 +97,29 @@ function readString(record: Record<string, unknown> | null, keys: readonly strin
   return values.find(Boolean) ?? null;
 }
 
+/** By line, how many of the product's smallest unit one holds. None of what is also weighed or cut. */
+async function readPieces(db: ReadDb, { items }: SaleDetail): Promise<Map<string, number>> {
+  const units = await db.getAllAsync<{ product_id: string; smallest: number; weighed: number }>(
+    `SELECT product_id, MIN(1, MIN(conversion_factor)) AS smallest, MAX(is_fractional) AS weighed FROM product_uom_stacks
+     WHERE product_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL GROUP BY product_id`,
+    [JSON.stringify(items.map(({ productId }) => productId))],
+  );
+  const pieces = new Map<string, number>();
+  for (const { id, productId, baseQuantity, selectedQuantity, isFractional } of items) {
+    const { smallest = 1, weighed = 0 } = units.find(({ product_id }) => product_id === productId) ?? {};
+    const count = countInOne(baseQuantity / selectedQuantity, smallest);
+    if (!isFractional && !weighed && Number.isInteger(count) && Number.isInteger(selectedQuantity))
+      pieces.set(id, count);
+  }
+  return pieces;
+}
+
 const FREE_WITH_KEYS = ['freeWithItemId', 'free_with_item_id', 'promoParentItemId', 'promo_parent_item_id'];
 
 function linesOf(
   { items, totalCents }: SaleDetail,
   wasUnsuppliedCharged: boolean,
+  pieces: ReadonlyMap<string, number>,
   currencyCode?: string | null,
 ): UndoSaleLine[] {
   const subtotals = items.map((item) => wholeCents(item.subtotalCents));
@@ -123,6 +141,7 @@ function linesOf(
       isFractional: item.isFractional || !Number.isInteger(quantity),
       minSellQuantity: item.minSellQuantity,
       uomLabel: item.selectedUomAbbreviation ?? item.selectedUomName,
+      piecesInOne: pieces.get(item.id) ?? null,
       freeWithItemId: readString(item.metadata, FREE_WITH_KEYS),
     };
     const missing = roundBaseQuantity(item.selectedQuantity - quantity);

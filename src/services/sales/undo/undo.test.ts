@@ -90,6 +90,9 @@ describe('a return', () => {
     const cartItems = [{ ...carton, conversion_factor: 12, unit_price_cents: 5000 }];
     const saleId = await sell(cocoaFor(10_000, 'cash', 10_000, { cartItems }));
     expect(await readCocoaStock()).toBe(0);
+    const sale = await open(saleId);
+    expect(undoStep2(sale, tins(sale, 0.17)).qtyError).toBe('For 2 of the 12 in one pack, type 0.1667.');
+    await expect(undo(saleId, 0.17)).rejects.toThrow();
     await undo(saleId, 0.0833, { refundMethod: 'cash' });
     expect(await readCocoaStock()).toBe(1);
     await undo(saleId, 0.4167, { refundMethod: 'cash' });
