@@ -70,9 +70,9 @@ export class Deeds {
   readonly returns = new Map<string, Return>();
   readonly paidOut = new Map<string, PaidOut>();
   readonly payments = new Map<string, Payment>();
-  /** By order, which till was the first to collect its money at the door, and what another collected there. */
+  /** By order, what each till collected at the door, and which of them the payment is from that counts. */
+  private readonly collected = new Map<string, Map<string, Payment>>();
   private readonly collectors = new Map<string, string>();
-  private readonly collectedAgain = new Map<string, Payment>();
   /** What tills concluded for an account, with its customer. */
   private readonly conclusions = new Map<string, string>();
   /** What sales were to put on an account. */
@@ -106,10 +106,11 @@ export class Deeds {
     if (type === 'credit_transactions') {
       const row = { customerId: String(told.customer_id), cents: Number(told.amount_cents), type: String(told.type) };
       const id = String(told.id);
-      if (!isByHand(told) || !this.notePayment(id, row)) this.conclusions.set(id, row.customerId);
+      const isCounted = isByHand(told) && this.notePayment(id, row);
+      if (!isCounted) this.conclusions.set(id, row.customerId);
       if (row.type === 'debit' && !isByHand(told)) this.charges.push(id);
       const saleId = String(told.transaction_id);
-      if (id === codCollectCreditIdForSale(saleId, 0)) this.noteCollector(till, saleId, row);
+      if (id === codCollectCreditIdForSale(saleId, 0)) this.noteCollector(till, saleId, row, isCounted);
     }
   }
 
@@ -133,15 +134,17 @@ export class Deeds {
     return isNoted;
   }
 
-  private noteCollector(till: string, saleId: string, payment: Payment): void {
-    const first = this.collectors.get(saleId) ?? till;
-    this.collectors.set(saleId, first);
-    if (first !== till) this.collectedAgain.set(saleId, payment);
+  private noteCollector(till: string, saleId: string, payment: Payment, isCounted: boolean): void {
+    this.collected.set(saleId, (this.collected.get(saleId) ?? new Map()).set(till, payment));
+    if (isCounted) this.collectors.set(saleId, till);
   }
 
   /** What two tills collect for one order is the same money, but for what a cancel has paid back between them. */
   moneyTaken(): [id: string, payment: Payment][] {
-    const again = [...this.collectedAgain].map(([saleId, payment]): [string, Payment] => {
+    const others = [...this.collected].flatMap(([saleId, byTill]) =>
+      [...byTill].flatMap(([till, payment]) => (till === this.collectors.get(saleId) ? [] : [{ saleId, payment }])),
+    );
+    const again = others.map(({ saleId, payment }): [string, Payment] => {
       const paidBack = [...this.paidOut].filter(([id, paid]) => paid.saleId === saleId && !this.returns.has(id));
       const cents = paidBack.reduce((total, [, paid]) => total + paid.cents, 0);
       return [`${saleId}:again`, { ...payment, cents: Math.max(payment.cents, 0 - cents) }];
@@ -155,8 +158,8 @@ export class Deeds {
     const type = tender === 'mobile_money' ? tender : 'payment';
     const payment = { customerId: String(customer_id), cents: 0 - Number(cents), type };
     if (!cents) return;
-    this.notePayment(codCollectCreditIdForSale(String(id), 0), payment);
-    this.noteCollector(till, String(id), payment);
+    const isCounted = this.notePayment(codCollectCreditIdForSale(String(id), 0), payment);
+    this.noteCollector(till, String(id), payment, isCounted);
   }
 
   private noteSale(sale: Input, items: readonly Input[]): void {
