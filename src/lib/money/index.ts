@@ -37,7 +37,7 @@ export function getCurrencySymbol(currencyCode?: string | null): string {
 const isFrancSign = (sign: string): boolean => /^(CFA|XOF|XAF) ?$/.test(sign);
 
 /** What stands right before the digits: "F CFA 27.5K". */
-const leadOf = (sign: string): string => (isFrancSign(sign) ? 'F\u00a0CFA\u00a0' : sign);
+export const leadOf = (sign: string): string => (isFrancSign(sign) ? 'F\u00a0CFA\u00a0' : sign);
 
 /**
  * An amount in major units behind the sign of its currency. Francs are written as people there do, "F CFA 1 250": whole,

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { Card, StatusBadge } from '@/components/kit';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
-import { unformatMoney } from '@/lib/money';
+import { moneyWithSign } from '@/lib/money';
 import { parseOptionalCostCents, parseRequiredPriceCents } from '@/lib/money/typed-amount';
 import { Body, Hint, layout, Strong } from '../parts';
 import { PhotoFrame } from './steps/PhotoField';
@@ -15,7 +15,7 @@ const codePreview = (code: string) => code.trim() || 'Generated on Pricing Next'
 function costPreview(text: string, sign: string): string {
   const { cents, invalid } = parseOptionalCostCents(text);
   if (invalid) return 'Check cost';
-  return cents === null ? 'Not set' : sign + unformatMoney(text).trim();
+  return cents === null ? 'Not set' : moneyWithSign(sign, cents / 100);
 }
 
 function stockPreview({ isAllowed, quantity }: CreateWizard['stock']): string {
@@ -26,11 +26,12 @@ function stockPreview({ isAllowed, quantity }: CreateWizard['stock']): string {
 export function LivePreview({ wizard }: { wizard: CreateWizard }) {
   const { step, form, saved, ways, photo, stock } = wizard;
   const { sign } = useOutletMoney();
+  const priceCents = parseRequiredPriceCents(form.price);
   const facts = {
     SKU: codePreview(form.sku),
     Category: form.category?.label || 'Not set',
     Barcode: codePreview(form.barcode),
-    'Selling price': parseRequiredPriceCents(form.price) === null ? 'Needed' : sign + form.price.trim(),
+    'Selling price': priceCents === null ? 'Needed' : moneyWithSign(sign, priceCents / 100),
     Cost: costPreview(form.cost, sign),
     'Base unit': form.unit?.name ?? NOT_CHOSEN,
     'Ways to sell': CREATE_PRODUCT_WAYS_TO_SELL_CHIPS.find(({ id }) => id === ways)?.label ?? NOT_CHOSEN,

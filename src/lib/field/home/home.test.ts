@@ -88,6 +88,16 @@ it('shows a goal only where there is something to measure', () => {
   ]);
 });
 
+it.each([
+  ['XOF', 950_000, 'F\u00a0CFA\u00a09\u00a0500 / 27.4k'],
+  ['XOF', 1_250_000, 'F\u00a0CFA\u00a012.5k / 27.4k'],
+  ['GHS', 950_000, '₵9,500 / 27.4k'],
+])('writes a goal in %s as money is written there', (currency, cents, text) => {
+  const item = { id: 'monthly_sales', label: 'Monthly Sales', unit: 'cents', actual: cents, goal: 2_740_000 } as const;
+  const { actual, goal } = goalWords(item, currency);
+  expect(`${actual} / ${goal}`).toBe(text);
+});
+
 it('puts what has no category last, however much it is', () => {
   const mix = bucketMixSlices([
     { categoryId: 'a', categoryName: null, amountCents: 900 },

@@ -1,4 +1,4 @@
-import { formatCurrency, getCurrencySymbol } from '@/lib/money';
+import { formatCurrency, getCurrencySymbol, leadOf, moneyWithSign } from '@/lib/money';
 import { formatFocusQty } from '@/lib/quantities/sellable-units';
 import { clampProgress, remainingToGoal } from '../home-figures';
 import type { FieldRouteStop, FieldTargetItem, FocusProductItem } from '../home-model';
@@ -18,9 +18,17 @@ export const ROUTE_STOP_STATES = { done: 'Done', current: 'Current', upcoming: '
 
 const inThousands = (units: number) => `${(units / 1000).toFixed(1).replace(/\.0$/, '')}k`;
 
-function unitsOf(cents: number, shortFrom: number): string {
+/** The goal beside it needs no sign, and is short from a thousand on. */
+const goalInUnits = (cents: number): string => {
   const units = Math.round(cents / 100);
-  return Math.abs(units) >= shortFrom ? inThousands(units) : units.toLocaleString('en-US');
+  return Math.abs(units) >= 1000 ? inThousands(units) : String(units);
+};
+
+function moneyInUnits(cents: number, currency: Currency): string {
+  const [sign, units] = [getCurrencySymbol(currency), Math.round(cents / 100)];
+  return Math.abs(units) >= 10_000
+    ? leadOf(sign) + inThousands(units)
+    : moneyWithSign(sign, units).replace(/\.00$/, '');
 }
 
 const percentOf = (value: number) => `${Number.isInteger(value) ? value : value.toFixed(1)}%`;
@@ -34,7 +42,7 @@ export interface GoalWords {
 
 export function goalWords({ id, unit, actual, goal }: FieldTargetItem, currency: Currency): GoalWords {
   const actualText = (value: number) => {
-    if (unit === 'cents') return `${getCurrencySymbol(currency)}${unitsOf(value, 10_000)}`;
+    if (unit === 'cents') return moneyInUnits(value, currency);
     return unit === 'percent' ? percentOf(value) : String(Math.round(value));
   };
   const rest = remainingToGoal(actual, goal);
@@ -47,7 +55,7 @@ export function goalWords({ id, unit, actual, goal }: FieldTargetItem, currency:
   return {
     percent: Math.round(clampProgress(actual, goal) * 100),
     actual: actualText(actual),
-    goal: unit === 'cents' ? unitsOf(goal, 1000) : actualText(goal),
+    goal: unit === 'cents' ? goalInUnits(goal) : actualText(goal),
     rest: restOf(),
   };
 }
