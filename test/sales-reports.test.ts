@@ -1,11 +1,13 @@
 import { describe, expect, it } from 'vitest';
 import { getLocalDb } from '@/db';
 import { addCalendarDay } from '@/lib/dates/calendar-date';
+import { newId } from '@/lib/ids';
 import { buildCashierPerformance, formatNetDelta, sparklineDatesForRange } from '@/lib/reports/sales/cashiers';
 import { visibleTopCustomerRows } from '@/lib/reports/sales/customers';
 import { createTaxTally } from '@/lib/reports/sales/tax';
 import { tenderMix } from '@/lib/reports/sales/tenders';
 import { sumCents } from '@/lib/sales/cents';
+import { recordCustomerSettlement } from '@/services/receivables';
 import {
   getCategoryPerformance,
   getDailySalesSummary,
@@ -24,12 +26,13 @@ import {
   getOutOfStockProducts,
   getStockMovementSummary,
 } from '@/services/reports/stock-analytics';
-import { withOpenTill } from '@/services/sales/testing';
+import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../server/testing';
 import { WORKED_DAY, workTheDay } from './worked-day';
 
-const { storeId } = TINY;
+const { storeId, customerId, cashier } = TINY;
 const server = withOpenTill();
 const periodOf = (start: string, end = start) => ({ storeId, startBusinessDate: start, endBusinessDate: end });
 const netOf = (rows: readonly { netCents: number }[]) => sumCents(rows, (row) => row.netCents);
@@ -86,6 +89,36 @@ describe.each(['unsent', 'synced'])('the day worked out by hand, %s', (state) =>
       { total_revenue_cents: 54_000, total_transactions: 4, product_count: 3 },
     ]);
   });
+});
+
+it('Insights leaves out a sale on account also when some of it comes back, and not one that store credit paid', async () => {
+  const isCounted = async () => {
+    const today = new Date().toISOString().slice(0, 10);
+    return (await getDailySalesSummary(periodOf(today))).map((day) => [day.total_revenue_cents, day.transaction_count]);
+  };
+  const sellAndTakeBack = async () => {
+    const saleId = await sell(cocoaFor(10_000, 'on_account'));
+    const actor = { role: 'manager', userId: cashier.id, name: null };
+    const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor });
+    if (!sale) throw new Error('no sale');
+    const picks = [
+      { lineId: sale.lines[0]?.id ?? '', quantity: 1, condition: 'sellable', staffPlaceId: null } as const,
+    ];
+    const answers = { option: 'return_some', picks, refundMethod: 'store_credit', reasonCode: 'wrong_item' } as const;
+    const approval = { userId: cashier.id, role: 'manager', label: 'Kofi' } as const;
+    await postUndoSale(storeId, { undoId: newId(), sale, answers, approval });
+  };
+  await sellAndTakeBack();
+  expect(await isCounted()).toEqual([]);
+  await recordCustomerSettlement({
+    storeId,
+    customerId,
+    recordedBy: cashier.id,
+    money: { amountCents: 15_000, type: 'payment' },
+    idempotencyKey: newId(),
+  });
+  await sellAndTakeBack();
+  expect(await isCounted()).toEqual([[5000, 1]]);
 });
 
 const addSales = (...sales: [at: string, cents: number][]) =>

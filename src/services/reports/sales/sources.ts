@@ -1,6 +1,7 @@
-import { isAccountPaymentSql, isOfGoodsSql, isReturnBySql } from '@/db/sale-sql';
+import { isAccountPaymentSql, isOfGoodsSql, isReturnBySql, jsonKeySql, returnedSaleIdSql } from '@/db/sale-sql';
 import { personNameSql } from '@/db/sql-helpers';
 import { PAID_FOR_STATUSES, VOIDED_STATUSES } from '@/lib/reports/sale-rules';
+import { ON_ACCOUNT_NAMES } from '@/lib/sales/payment-methods';
 import type { TimedTable } from './period';
 
 /** Where sales are kept, and what the reports ask of a row `s` there. */
@@ -44,13 +45,22 @@ export const COMMERCE: SaleSource = {
 const IS_SALE = `s.rowid NOT IN (SELECT rowid FROM transactions INDEXED BY idx_transactions_account_payments
   WHERE store_id = ?1 AND ${isAccountPaymentSql()})`;
 
+/** Nothing was paid. Once some of it has come back, the status of such a sale says no more that it is on account. */
+const wentOnAccountSql = (table: string) =>
+  `(LOWER(${table}.payment_method) IN ${listSql(ON_ACCOUNT_NAMES)} AND ${table}.payment_status <> 'completed'
+    AND COALESCE(${jsonKeySql(`${table}.metadata`, 'creditApplied')}, 0) < ${table}.total_cents) IS TRUE`;
+
+/** A return counts where its sale does. */
+const WAS_PAID = `IIF(s.total_cents < 0, NOT EXISTS (SELECT 1 FROM transactions original
+  WHERE original.id = ${returnedSaleIdSql('s')} AND ${wentOnAccountSql('original')}), NOT ${wentOnAccountSql('s')})`;
+
 /** The till's own record of every sale. */
 export const TILL: SaleSource = {
   table: 'transactions',
   time: 'created_at',
   lines: 'CROSS JOIN transaction_items i ON i.transaction_id = s.id AND i.deleted_at IS NULL',
   stands: `${notVoidedSql('s.payment_status')} AND ${IS_SALE}`,
-  isPaid: `s.payment_status IN ('completed', 'refunded', 'partially_refunded') AND ${IS_SALE}`,
+  isPaid: `s.payment_status IN ('completed', 'refunded', 'partially_refunded') AND ${IS_SALE} AND ${WAS_PAID}`,
   isReturn: isReturnBySql('s', 'metadata'),
   discount: 'MAX(0, s.subtotal_cents + s.tax_cents - s.total_cents)',
 };
