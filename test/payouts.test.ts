@@ -4,9 +4,14 @@ import { payoutBatchFrom, payoutPreviewFrom, payoutSummaryFrom } from '@/lib/pay
 import { confirmItems, type PayoutItem } from '@/lib/payouts/batch-words';
 import { buildPayoutLedgerRows, payoutHeaderFigures } from '@/lib/payouts/ledger';
 import { canPayOutPosEscrowRow } from '@/lib/payouts/payout-rows';
+import { salesHeldHeaderCents, salesReconcileTickets } from '@/lib/sales/cover';
+import type { UndoOptionId } from '@/lib/sales/undo/sale';
+import { orderReportsService } from '@/services/orders/report';
 import { escrowHistoryService } from '@/services/payouts/escrow-history';
 import { readEscrowSales } from '@/services/payouts/escrow-sales';
 import { loadPayoutMoneyPicture } from '@/services/payouts/money-picture';
+import { loadSalesMoney } from '@/services/receivables/sales-money';
+import { loadDayClose } from '@/services/reports/day-close';
 import { fetchMerchantReportData } from '@/services/reports/merchant/data';
 import { loadMoneyIn } from '@/services/reports/money-in';
 import { settleOutstandingSalePayment } from '@/services/sales/collect';
@@ -259,6 +264,54 @@ it('pays out what a wallet paid for an undone sale: the shop itself has given th
   expect(await payOut(items)).toMatchObject({ batch: { status: 'paid', amount_cents: 10_000 } });
   await sync();
   expect(await moneyIn()).toEqual({ totalCents: 5000, heldCents: 0 });
+});
+
+const readSalesList = async () => {
+  const { orders } = await orderReportsService.getSnapshot({ storeId });
+  const { ledgers, covers } = await loadSalesMoney(storeId, orders);
+  const { receivedCents, outstandingCents } = salesReconcileTickets(orders, ledgers, covers);
+  return { heldCents: salesHeldHeaderCents(orders, ledgers), receivedCents, outstandingCents };
+};
+
+async function sellTwoByWallet(more = {}) {
+  const line = { product_id: products[0].id, product_name: 'Cocoa', quantity: 2, base_quantity: 2 };
+  const lines = [{ ...line, unit_price_cents: 5000, subtotal_cents: 10_000 }];
+  const sale_id = newId();
+  pay({ sale_id, amount_cents: 10_000, order: { lines, total_cents: 10_000, subtotal_cents: 10_000, ...more } });
+  await sync();
+  return sale_id;
+}
+
+async function sellOnAccount(walletCents: number) {
+  const sale_id = await sell(cocoaFor(10_000, 'on_account'));
+  await sync();
+  pay({ sale_id, amount_cents: walletCents });
+  await sync();
+  return sale_id;
+}
+
+// What a wallet paid on the account is money in at once, and isn't held as well.
+it.each<[string, () => Promise<string>, UndoOptionId, held: number, received: number, owed: number]>([
+  ['a part of a sale comes back', sellTwoByWallet, 'return_some', 10_000, 0, 0],
+  ['all of a sale comes back', sellTwoByWallet, 'return_everything', 10_000, 0, 0],
+  ['an order is called off', () => sellTwoByWallet({ delivers_later: true }), 'cancel_whole_order', 10_000, 0, 0],
+  ['a part of a sale on account comes back', () => sellOnAccount(4000), 'return_some', 0, 4000, 1000],
+])('holds the same on Sales as in the day close when %s', async (_, road, option, heldCents, receivedCents, owed) => {
+  openForPayouts();
+  const saleId = await road();
+  const sale = await loadUndoSaleScreenInput({ storeId, saleId, actor: MANAGER });
+  if (!sale) throw new Error('no sale');
+  const picks = [{ lineId: sale.lines[0]?.id ?? '', quantity: 1, condition: 'sellable', staffPlaceId: null } as const];
+  const answers = { option, picks, refundMethod: 'store_credit', reasonCode: 'wrong_item' };
+  await postUndoSale(storeId, { undoId: newId(), sale, answers, approval: { ...MANAGER, label: 'Ama' } });
+  await sync();
+  expect(await readSalesList()).toEqual({ heldCents, receivedCents, outstandingCents: owed });
+  expect((await loadDayClose(storeId, { preset: 'today' })).heldCents).toBe(heldCents);
+
+  // What is still owed doesn't come in with it.
+  await payOut([{ type: 'goods', id: saleId }]);
+  await sync();
+  expect(await readSalesList()).toMatchObject({ heldCents: 0, outstandingCents: owed });
 });
 
 it('keeps cash that paid a part out of the escrow', async () => {

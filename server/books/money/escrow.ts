@@ -49,8 +49,9 @@ function showOnSale(write: Writer, store: Store, saleId: string): void {
   const shown = open.length > 0 ? open : payments;
   const state = OPEN_STATES.find((word) => open.some(({ escrow_status }) => escrow_status === word));
   const speaker = shown.find(({ escrow_status }) => escrow_status === state) ?? shown[0];
-  const isUnpaid = ['unpaid', 'partially_paid'].includes(String(sale.buyer_payment_status));
-  const held = isUnpaid ? null : heldFundsOf(store, sale, Number(sale.amount_paid_cents ?? 0));
+  // What is owed on, after a part return too, hasn't been received because a wallet's part of it arrives.
+  const held =
+    sale.store_funds_status === 'not_received' ? null : heldFundsOf(store, sale, Number(sale.amount_paid_cents ?? 0));
   // Beside the cash that a walk-in paid before, a wallet's money alone doesn't hold the sale.
   const isRestOut = open.length === 0 && sourceNotes(sale).earlier_payments !== undefined;
   const arrived = (isRestOut || HELD_FUNDS.includes(String(sale.store_funds_status))) && {

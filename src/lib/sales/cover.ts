@@ -9,6 +9,7 @@ import {
 import { groupBy } from '@/lib/values/group-by';
 import { wordOf } from '@/lib/values/words';
 import { sumCents, wholeCents } from './cents';
+import { heldBesideAccount } from './held-funds';
 import { isOnAccountPaymentMethod } from './payment-methods';
 import { storeCreditLinkedCents } from './sale-charge';
 import { openChequeCents, owedBeforeChequesCents, type SaleLedgerSnapshot } from './sale-due';
@@ -22,7 +23,7 @@ export interface SalesCoverTicket {
   totalCents: number;
   amountPaidCents: number;
   creditAppliedCents: number;
-  /** Of the amount paid, what waits to be paid out. */
+  /** What a wallet paid and waits to be paid out, also for what has come back since. */
   heldCents?: number;
   /** Of what was ordered and not supplied, what nobody paid. */
   unpaidShortSupplyCents?: number;
@@ -118,8 +119,12 @@ export function salesTicketClearedReceivedCents(ticket: Ticket, ledgers: Ledgers
   );
 }
 
+const heldForTicket = (ticket: Ticket, ledgers: Ledgers): number =>
+  heldBesideAccount(ticket.heldCents, ledgers.get(ticket.id)?.collectedCents);
+
+/** Of its total, less what came back. */
 const heldOnTicket = (ticket: Ticket, ledgers: Ledgers): number =>
-  Math.min(wholeCents(ticket.heldCents), salesTicketClearedReceivedCents(ticket, ledgers));
+  Math.min(heldForTicket(ticket, ledgers), salesTicketClearedReceivedCents(ticket, ledgers));
 
 /** What has reached the outlet. */
 const receivedOnTicket = (ticket: Ticket, ledgers: Ledgers): number =>
@@ -129,7 +134,7 @@ export const salesReceivedHeaderCents = (tickets: readonly Ticket[], ledgers: Le
   sumCents(tickets, (ticket) => receivedOnTicket(ticket, ledgers));
 
 export const salesHeldHeaderCents = (tickets: readonly Ticket[], ledgers: Ledgers): number =>
-  sumCents(tickets, (ticket) => heldOnTicket(ticket, ledgers));
+  sumCents(tickets, (ticket) => heldForTicket(ticket, ledgers));
 
 export const onAccountCoveredByExistingCredit = (ticket: Ticket, ledgers: Ledgers, accountDueCents: number): boolean =>
   accountDueCents <= 0 &&

@@ -1,7 +1,7 @@
 import { payoutOpenBucket } from '@/lib/payouts/open-money';
 import { filledText } from '@/lib/values/server-row';
 import { wordOf } from '@/lib/values/words';
-import { signedCents } from './cents';
+import { signedCents, wholeCents } from './cents';
 
 // What a wallet has paid for a sale is held until it is paid out: only then has the outlet received it.
 
@@ -17,8 +17,22 @@ export function escrowHeldCentsOf(row: Readonly<Record<string, unknown>>): numbe
   return isHeld ? signedCents(row.escrow_cents) : 0;
 }
 
-/** Of the money for a sale. One that doesn't say more is held whole. */
-export const heldOf = (
-  moneyCents: number,
-  { escrowHeldCents, storeFundsStatus }: { escrowHeldCents?: number; storeFundsStatus?: string | null },
-): number => Math.min(moneyCents, escrowHeldCents ?? (HELD_FUNDS.includes(wordOf(storeFundsStatus)) ? moneyCents : 0));
+interface HeldSale {
+  escrowHeldCents?: number;
+  storeFundsStatus?: string | null;
+  earlierPayments: readonly unknown[];
+}
+
+/**
+ * What is still to come for a sale. Where the outlet has a part of its money, all of it counts as received, but for a walk-in's
+ * edited order. Goods that come back take nothing off: the shop itself gives the customer their money.
+ */
+export function heldOf(paidCents: number, { escrowHeldCents, storeFundsStatus, earlierPayments }: HeldSale): number {
+  const funds = wordOf(storeFundsStatus);
+  if (funds === 'received' && earlierPayments.length === 0) return 0;
+  return escrowHeldCents ?? (HELD_FUNDS.includes(funds) ? paidCents : 0);
+}
+
+/** A payment on the account is money in already, also while it is held. */
+export const heldBesideAccount = (heldCents: number | undefined, collectedCents: number | undefined): number =>
+  wholeCents(wholeCents(heldCents) - wholeCents(collectedCents));

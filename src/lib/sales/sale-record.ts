@@ -12,9 +12,10 @@ import {
   storeFundsStatusToState,
 } from './sale-money';
 import { parseTransactionMetadata, resolveSaleChannel, type SaleChannel } from './transaction-metadata';
+import { cancellationLegs } from './undo/legs';
 import { unsuppliedLineId } from './undo/sale';
-import { unpaidShortSupplyCents } from './unpaid-goods';
-import { saleCanBeVoided } from './void-rules';
+import { earlierPaymentsOf, unpaidShortSupplyCents } from './unpaid-goods';
+import { isVoidStatus, saleCanBeVoided } from './void-rules';
 
 // One sale as lists and receipts show it, put together from the up to three rows that it has.
 
@@ -109,7 +110,7 @@ export interface SalesRecord {
   amountPaidCents: number;
   creditAppliedCents: number;
   escrowStatus: Text;
-  /** Of the amount paid, what waits to be paid out. */
+  /** What a wallet paid and waits to be paid out, also for what has come back since. */
   heldCents: number;
   storeFundsState: StoreFundsState;
   storeFundsReceived: boolean;
@@ -130,6 +131,7 @@ export function salesRecordOf(row: JoinedSaleRow): SalesRecord {
   const creditCents = creditAppliedCentsFromMetadata(source);
   const money = moneyOf(
     row,
+    source,
     isCreditKnown ? creditCents : Math.max(creditCents, creditAppliedCentsFromMetadata(metadata)),
   );
   return {
@@ -182,7 +184,7 @@ export const saleChannelOfRow = ({
 }: Pick<JoinedSaleRow, 'origin_platform' | 'channel'>): SaleChannel =>
   resolveSaleChannel({ source: { platform: origin_platform, channel: channel?.replace(/^online_/, '') } });
 
-function moneyOf(row: JoinedSaleRow, creditAppliedCents: number) {
+function moneyOf(row: JoinedSaleRow, source: Record<string, unknown>, creditAppliedCents: number) {
   const buyerStatus =
     wordOf(row.buyer_payment_status) || (PAID_TILL_STATUSES.includes(wordOf(row.payment_status)) ? 'paid' : 'unpaid');
   const hadPaid = ['refunded', 'partially_refunded'].includes(buyerStatus) && row.store_funds_status !== 'not_received';
@@ -196,6 +198,7 @@ function moneyOf(row: JoinedSaleRow, creditAppliedCents: number) {
         buyerPaid,
         revenueRecognized: row.revenue_recognized === 1,
       });
+  const isMoneyGone = isVoidStatus(row.lifecycle_status) && !cancellationLegs(row.lifecycle_status, source);
   return {
     paymentMethod: row.payment_method,
     paymentStatus: paymentStatusOf(buyerStatus, wordOf(row.payment_status)),
@@ -203,10 +206,13 @@ function moneyOf(row: JoinedSaleRow, creditAppliedCents: number) {
     buyerPaid,
     totalCents: row.total_cents ?? 0,
     amountPaidCents: wholeCents(row.amount_paid_cents),
-    heldCents: heldOf(wholeCents(row.amount_paid_cents), {
-      escrowHeldCents: escrowHeldCentsOf({ ...row }),
-      storeFundsStatus: row.store_funds_status,
-    }),
+    heldCents: isMoneyGone
+      ? 0
+      : heldOf(wholeCents(row.amount_paid_cents), {
+          escrowHeldCents: escrowHeldCentsOf({ ...row }),
+          storeFundsStatus: row.store_funds_status,
+          earlierPayments: earlierPaymentsOf(source),
+        }),
     creditAppliedCents,
     storeFundsState,
     storeFundsReceived: storeFundsState === 'paid_out',

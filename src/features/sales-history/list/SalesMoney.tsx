@@ -82,9 +82,7 @@ export function SalesMoney({ rows, accounts, money, view, onView }: SalesMoneyPr
           </Card>
         ))}
       </View>
-      {heldCents > 0 ? (
-        <Words as="note">{`${money(heldCents)} more is held, and received once it is paid out.`}</Words>
-      ) : null}
+      {heldCents > 0 ? <Words as="note">{`${money(heldCents)} more is held until it is paid out.`}</Words> : null}
       {walkInCents > 0 ? <Words as="note">{`${money(walkInCents)} more is due from walk-in customers.`}</Words> : null}
       {unmatchedCents > 0 ? (
         <Words as="note">{`${money(unmatchedCents)} more is open on tickets, but on no customer's account.`}</Words>

@@ -131,7 +131,7 @@ function addSale(tally: Tally, sale: MoneyInSale, payments: readonly MoneyInEven
   addToDayCloseCheck(tally.check, sale, tenders, view);
   if (!view.isOwn(sale.cashierId)) return;
   tally.placedOn.add(placedOn);
-  tally.heldCents += sumCents(parts, ({ part, cents }) => heldCents(part, cents + totalOf(payments)));
+  tally.heldCents += heldCents(sale, totalOf(payments));
 }
 
 function addToDayCloseCheck(

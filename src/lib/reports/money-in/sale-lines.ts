@@ -1,6 +1,6 @@
 import { cashUpTenderMethod, isCodMethodName } from '@/lib/orders/cod-tender';
 import { sumCents, wholeCents } from '@/lib/sales/cents';
-import { heldOf } from '@/lib/sales/held-funds';
+import { heldBesideAccount, heldOf } from '@/lib/sales/held-funds';
 import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
 import { filledText } from '@/lib/values/server-row';
 import { returnAmountCents } from '../day-close/totals';
@@ -12,10 +12,8 @@ import type { MoneyInCalendar, MoneyInEvent, MoneyInSale } from './types';
 const takesMoney = (sale: MoneyInSale): boolean =>
   !sale.isReturn && sale.saleKind === 'goods' && (!isVoided(sale) || sale.cancellation !== undefined);
 
-/** What waits in escrow and isn't money in already, as a payment on the account is. */
-export function heldCents(sale: MoneyInSale, countedCents: number): number {
-  return takesMoney(sale) ? wholeCents(heldOf(saleDueCents(sale), sale) - countedCents) : 0;
-}
+export const heldCents = (sale: MoneyInSale, collectedCents: number): number =>
+  takesMoney(sale) ? heldBesideAccount(heldOf(sale.amountPaidCents, sale), collectedCents) : 0;
 
 /** What the sale itself took, less what its payments in the ledger tell already. */
 export function tenderCents(sale: MoneyInSale, ledgerLines: readonly MoneyInEvent[]): number {

@@ -3,7 +3,7 @@ import { signedCents } from '@/lib/sales/cents';
 import { escrowHeldCentsOf } from '@/lib/sales/held-funds';
 import { resolveStoreFundsState, type StoreFundsState } from '@/lib/sales/sale-money';
 import { creditWithSettled } from '@/lib/sales/sale-paid-state';
-import { cashPaidOutCents, readUndoLegs } from '@/lib/sales/undo/legs';
+import { cancellationLegs, cashPaidOutCents } from '@/lib/sales/undo/legs';
 import { earlierPaymentsOf, paidInPartsCents, unpaidShortSupplyCents } from '@/lib/sales/unpaid-goods';
 import { saleRowIsReturn } from '@/lib/sales/void-rules';
 import { kindsThat } from '@/lib/sync/outbox/kinds';
@@ -32,8 +32,8 @@ export function saleKindFromSource(metadata: Row): SaleKind {
 }
 
 function cancellationOf(row: Row, source: Row): MoneyInSale['cancellation'] {
-  const at = wordOf(row.lifecycle_status) === 'cancelled' ? filledText(row.cancelled_at) : null;
-  const legs = at && readUndoLegs(source.undo);
+  const at = filledText(row.cancelled_at);
+  const legs = cancellationLegs(row.lifecycle_status, source);
   if (!at || !legs) return undefined;
   return { at, byUserId: filledText(readRecord(source.undo)?.operatorUserId), cashBackCents: cashPaidOutCents(legs) };
 }

@@ -1,5 +1,6 @@
 import { isRecord } from '@/lib/values/guards';
 import { readRecord } from '@/lib/values/server-row';
+import { wordOf } from '@/lib/values/words';
 import { sumCents, wholeCents } from '../cents';
 
 // What became of the value of an undo, as its record keeps it.
@@ -42,6 +43,10 @@ export function readUndoLegs(stored: unknown): UndoLeg[] | null {
     amountCents: wholeCents(leg.amountCents),
   }));
 }
+
+/** Of an order that was called off, where that says what became of its money. A void takes the money out of the books. */
+export const cancellationLegs = (lifecycleStatus: unknown, source: unknown): UndoLeg[] | null =>
+  wordOf(lifecycleStatus) === 'cancelled' ? readUndoLegs(readRecord(source)?.undo) : null;
 
 export const cashPaidOutCents = (legs: readonly UndoLeg[]): number =>
   legCents(
