@@ -12,12 +12,19 @@ export async function untilChanged(page: Page, selector: string, act: () => Prom
     const acts = ['pointerup', 'keydown', 'popstate'];
     for (const type of acts) addEventListener(type, note, true);
     const ms = new Promise<number>((resolve) => {
-      const check = () => {
-        if (look() === before) return void requestAnimationFrame(check);
+      // Looking at every frame would hold up the very work that is timed.
+      const changes = new MutationObserver(() => {
+        if (look() === before) return;
+        changes.disconnect();
         for (const type of acts) removeEventListener(type, note, true);
-        resolve(performance.now() - actedAt);
-      };
-      check();
+        requestAnimationFrame(() => resolve(performance.now() - actedAt));
+      });
+      changes.observe(document, {
+        subtree: true,
+        childList: true,
+        characterData: true,
+        attributeFilter: ['aria-label'],
+      });
     });
     return { ms };
   }, selector);
