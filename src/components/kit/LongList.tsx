@@ -1,5 +1,5 @@
 import type { ReactElement, ReactNode } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText, type AppTextProps } from '@/components/base/Text';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
@@ -9,6 +9,7 @@ import { useThemeColor } from '@/theme/theme-store';
 import { useTextEnlargement } from '@/theme/use-type-scale';
 import { ControlRow } from './ControlRow';
 import { useFittingColumns } from './fit-columns';
+import { SearchedList } from './SearchedList';
 
 interface LongListProps<Row> {
   rows: readonly Row[];
@@ -46,33 +47,26 @@ export function LongList<Row>({ rows, rowsKey, keyOf, renderRow, heading, bare, 
       }
     >
       {heading}
-      <FlatList
-        key={rowsKey}
-        data={rows}
-        keyExtractor={keyOf}
-        renderItem={({ item }) => <DrawnRow row={item} draw={renderRow} />}
+      <SearchedList
+        rows={rows}
+        search={rowsKey}
+        keyOf={keyOf}
+        renderRow={renderRow}
         ItemSeparatorComponent={Rule}
         ListHeaderComponent={list.header}
-        ListEmptyComponent={list.empty}
+        empty={list.empty}
         ListFooterComponent={list.footer}
         onEndReached={list.onEndReached}
         refreshing={list.refreshing ?? false}
         onRefresh={list.onRefresh}
         initialNumToRender={14}
         windowSize={2}
-        keyboardShouldPersistTaps="handled"
         contentContainerStyle={bare && { paddingBottom: clearance }}
         tabIndex={0}
         style={bare ? null : styles.ending}
       />
     </View>
   );
-}
-
-/** A component, so that it is remembered: the list asks for all its rows again with every letter typed above it. */
-function DrawnRow<Row>({ row, draw }: { row: Row; draw(row: Row): ReactElement }) {
-  'use memo'; // The compiler takes a function without JSX for no component.
-  return draw(row);
 }
 
 export const Rule = () => <View style={[styles.rule, { backgroundColor: useThemeColor().surfaceBorder }]} />;

@@ -1,12 +1,13 @@
 import { router } from 'expo-router';
 import { type ReactElement, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { ProductOverviewPanel } from '@/components/catalog/overview/ProductOverviewPanel';
 import { useExpandedProduct } from '@/components/catalog/use-expanded-product';
 import { Button, KIT_RADIUS, Sheet } from '@/components/kit';
 import { ControlRow } from '@/components/kit/ControlRow';
+import { SearchedList } from '@/components/kit/SearchedList';
 import { useTabBarSafePadding } from '@/components/navigation/tab-bar-clearance';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import type { ProductContext } from '@/lib/catalog/product-context';
@@ -40,22 +41,21 @@ export function StoreProductsTable({ rows, rowsKey, productContext, onEndReached
       style={[styles.frame, { marginBottom, backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}
     >
       {compact ? null : <ProductTableHead />}
-      <FlatList
-        key={rowsKey}
-        data={rows}
-        keyExtractor={({ id }) => id}
-        keyboardShouldPersistTaps="handled"
+      <SearchedList
+        rows={rows}
+        search={rowsKey}
+        keyOf={({ id }) => id}
         initialNumToRender={12}
         windowSize={5}
         onEndReached={onEndReached}
         onEndReachedThreshold={0.5}
-        ListEmptyComponent={empty}
-        renderItem={({ item }) => (
+        empty={empty}
+        renderRow={(row) => (
           <ProductRow
-            row={item}
+            row={row}
             compact={compact}
             context={productContext}
-            isExpanded={item.id === expandedId}
+            isExpanded={row.id === expandedId}
             onToggle={toggle}
             onShowPrices={setPriced}
           />

@@ -1,7 +1,8 @@
-import { type ReactElement, type RefObject, useEffect, useRef } from 'react';
-import { FlatList, StyleSheet } from 'react-native';
+import type { ReactElement, RefObject } from 'react';
+import { StyleSheet } from 'react-native';
 import { useIgnoresStockCap } from '@/components/cart/use-ignores-stock-cap';
 import { useNow } from '@/components/dates/use-now';
+import { SearchedList } from '@/components/kit/SearchedList';
 import { PRODUCT_CARD_MARGIN, PRODUCT_LIST_PAD_H } from '@/lib/cart/till-layout';
 import { useThemeColor } from '@/theme/theme-store';
 import { useTextEnlargement } from '@/theme/use-type-scale';
@@ -42,28 +43,22 @@ export function ProductGrid({
   const ignoreStockCap = useIgnoresStockCap();
   const tileStyles = createTileStyles(colors, columns, useTextEnlargement());
   const { slotHeight } = tileStyles;
-  const list = useRef<FlatList<RegisterProduct>>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the query is the reason to scroll
-  useEffect(() => list.current?.scrollToOffset({ offset: 0, animated: false }), [query]);
 
   return (
-    <FlatList
+    <SearchedList
       key={columns}
-      ref={list}
-      data={products}
+      rows={products}
+      search={query}
       numColumns={columns}
-      // By place: a typed letter brings other products, and giving them to the tiles costs far less than new tiles.
-      keyExtractor={(_, place) => String(place)}
       getItemLayout={(_, row) => ({ length: slotHeight, offset: slotHeight * row, index: row })}
       initialNumToRender={Math.ceil(height / slotHeight) - 1}
       maxToRenderPerBatch={3}
       windowSize={3}
-      keyboardShouldPersistTaps="handled"
-      ListEmptyComponent={empty}
+      empty={empty}
       contentContainerStyle={[styles.content, { paddingBottom: endRoom }]}
-      renderItem={({ item }) => (
+      renderRow={(product) => (
         <ProductTile
-          product={item}
+          product={product}
           currencyCode={currencyCode}
           now={now}
           ignoreStockCap={ignoreStockCap}
