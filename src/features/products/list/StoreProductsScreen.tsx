@@ -46,7 +46,7 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
   const { can } = usePermission();
   const screenExists = useScreenExists();
   const list = useStoreProducts(context.storeId);
-  const { rows, total, stockFilter, activityFilter, kpiCounts } = list;
+  const { rows, total, stockFilter, setStockFilter, activityFilter, kpiCounts } = list;
   const [filtersOpen, setFiltersOpen] = useState(false);
   const [isBannerClosed, setIsBannerClosed] = useState(false);
   const setup = useLocalData(can('products', 'update') ? `category-setup:${context.storeId}` : null, ['products'], () =>
@@ -59,7 +59,7 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
   const add = () => router.push(STORE_TILL_CREATE_PRODUCT_HREF);
   const showAll = () => {
     list.setSearch('');
-    list.setStockFilter('all');
+    setStockFilter('all');
     list.setActivityFilter('active');
   };
   const narrowing = [stockFilter !== 'all', activityFilter !== 'active'].filter(Boolean).length;
@@ -87,7 +87,7 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
           key={filter}
           label={kpiCounts ? productsKpiChipLabel(label, kpiCounts[filter]) : label}
           selected={stockFilter === filter}
-          onPress={() => list.setStockFilter(toggleProductsKpiFilter(stockFilter, filter))}
+          onPress={() => setStockFilter(toggleProductsKpiFilter(stockFilter, filter))}
         />
       ))}
     </ScrollView>
@@ -99,7 +99,7 @@ function Products({ context }: { context: Extract<ProductContext, { kind: 'store
         options={STORE_PRODUCTS_STOCK_FILTERS}
         value={stockFilter}
         active={stockFilter !== 'all'}
-        onChange={list.setStockFilter}
+        onChange={setStockFilter}
       />
       <FilterSelect
         label="Status"

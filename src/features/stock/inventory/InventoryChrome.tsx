@@ -9,7 +9,9 @@ import { inventoryScopeKey, inventoryScopesEqual, locationOptionValue } from '@/
 import type { Palette } from '@/theme/palettes';
 import type { InventoryGrid } from './use-inventory-grid';
 
-export function InventoryLocationPicker({ grid: { options, scope, setScope } }: { grid: InventoryGrid }) {
+type PickerProps = Pick<InventoryGrid, 'options' | 'scope' | 'setScope'>;
+
+export function InventoryLocationPicker({ options, scope, setScope }: PickerProps) {
   return (
     <HorizontalCarouselScrollView contentContainerStyle={styles.row}>
       {options.map((option) => (
@@ -25,15 +27,19 @@ export function InventoryLocationPicker({ grid: { options, scope, setScope } }: 
   );
 }
 
+interface StatCardsFrom extends Pick<InventoryGrid, 'stats' | 'filter' | 'canViewCosts'> {
+  stockFilter: InventoryStockFilter;
+}
+
 /** Each count filters the list. */
-export function inventoryStatCards(grid: InventoryGrid, colors: Palette, money: (cents: number) => string) {
-  const { stats, filters } = grid;
+export function inventoryStatCards(from: StatCardsFrom, colors: Palette, money: (cents: number) => string) {
+  const { stats, stockFilter, filter, canViewCosts } = from;
   const count = (key: InventoryStockFilter, icon: IconName, iconColor: string, figure?: number): ReportStatCard => ({
     ...{ key, icon, iconColor },
     label: key === 'all' ? 'Products' : formatStockStatusLabel(key),
     value: figure === undefined ? '…' : formatGroupedQuantity(figure),
-    selected: key !== 'all' && filters.stockFilter === key,
-    onPress: () => grid.filter({ stockFilter: filters.stockFilter === key ? 'all' : key }),
+    selected: key !== 'all' && stockFilter === key,
+    onPress: () => filter({ stockFilter: stockFilter === key ? 'all' : key }),
   });
   const value: ReportStatCard = {
     key: 'value',
@@ -47,7 +53,7 @@ export function inventoryStatCards(grid: InventoryGrid, colors: Palette, money: 
     count('low_stock', 'alert-circle-outline', colors.warningStrong, stats?.lowStock),
     count('out_of_stock', 'close-circle-outline', colors.danger, stats?.outOfStock),
     count('in_stock', 'checkmark-circle-outline', colors.success, stats?.inStock),
-    ...(grid.canViewCosts ? [value] : []),
+    ...(canViewCosts ? [value] : []),
   ];
 }
 

@@ -58,12 +58,13 @@ function Inventory() {
   const [openId, setOpenId] = useState<string | null>(null);
   const [isChoosingColumns, setIsChoosingColumns] = useState(false);
   const [forLabels, setForLabels] = useState<LabelledRow[] | null>(null);
-  const { rows, filters, canViewCosts, canTransfer, canAdjust, adjust, scope } = grid;
-  // Kept apart from the grid's state, which changes with every letter: the rows are then not drawn again.
+  // Taken apart, as the whole changes with every letter: what shows none of it is then not drawn again.
+  const { rows, filters, filter, stats, canViewCosts, canTransfer, canAdjust, adjust, options, scope, setScope } = grid;
+  const { stockFilter } = filters;
   const action = rowAction({ canTransfer, canAdjust, adjust, scope });
   const columns = visibleColumnDefs(prefs.visibleKeys, canViewCosts);
   const open = rows?.find(({ id }) => id === openId);
-  const isNarrowed = filters.search !== '' || filters.stockFilter !== 'all' || filters.activityFilter !== 'active';
+  const isNarrowed = filters.search !== '' || stockFilter !== 'all' || filters.activityFilter !== 'active';
 
   const pressRow = (row: LabelledRow) => {
     if (!forLabels) return setOpenId(row.id);
@@ -83,7 +84,7 @@ function Inventory() {
       subtitle={catalog ?? ' '}
       actions={actions.filter((entry) => entry !== false)}
       searchQuery={filters.search}
-      onSearchChange={(search) => grid.filter({ search })}
+      onSearchChange={(search) => filter({ search })}
       searchPlaceholder={isDesktop ? 'Search name, SKU, barcode or shelf' : 'Search'}
       searchAccessory={
         <FilterSelect
@@ -91,11 +92,11 @@ function Inventory() {
           value={filters.activityFilter}
           options={ACTIVITY_OPTIONS}
           active={filters.activityFilter !== 'active'}
-          onChange={(activityFilter) => grid.filter({ activityFilter })}
+          onChange={(activityFilter) => filter({ activityFilter })}
         />
       }
-      headerExtension={<InventoryLocationPicker grid={grid} />}
-      statCards={inventoryStatCards(grid, colors, money)}
+      headerExtension={<InventoryLocationPicker options={options} scope={scope} setScope={setScope} />}
+      statCards={inventoryStatCards({ stats, stockFilter, filter, canViewCosts }, colors, money)}
       compactStats
       scrollable={false}
     >

@@ -11,10 +11,12 @@ const NO_PLACES = { floorLocationId: null, isolationLocationId: null, vans: [] }
 export function useGridScope(storeId: string) {
   const [chosen, setScope] = useState<InventoryScope>({ kind: 'floor' });
   const access = useLocationScope();
-  const warehouses = useDefaultWarehouse(access).warehouses.filter(({ id }) => access.canAccessLocation(id));
+  const listed = useDefaultWarehouse(access).warehouses;
   const places = useLocalData(storeId, GRID_PLACE_TABLES, () => readOutletPlaces(storeId));
-  const { vans, ...ownPlaces } = places.data ?? NO_PLACES;
 
+  // After the last hook: the compiler keeps nothing that is made before one, and the screen would be drawn with each letter.
+  const warehouses = listed.filter(({ id }) => access.canAccessLocation(id));
+  const { vans, ...ownPlaces } = places.data ?? NO_PLACES;
   const isKnown = !access.isLoading && places.status !== 'loading';
   const assignedWarehouseIds = warehouses.map(({ id }) => id);
   const fieldStockLocationIds = vans.map(({ id }) => id);

@@ -65,7 +65,7 @@ export function useInventoryGrid(storeId: string) {
     ...place,
     ...list,
     ...{ placeLabel, stats, filters, handoff, canViewCosts, canAdjust, canTransfer, adjust, warehouseAdjustment },
-    filter: (change: Partial<Filters>) => setFilters({ ...filters, ...change }),
+    filter: (change: Partial<Filters>) => setFilters((now) => ({ ...now, ...change })),
     showAll() {
       endHandoff();
       setFilters(FIRST_FILTERS);

@@ -17,18 +17,25 @@ import {
   MOVEMENTS_ROUTE,
   stockPlacePath,
 } from '@/lib/stock/inventory-paths';
-import { stockHeadline } from '@/lib/stock/workspace';
+import { type StockBalances, type StockloomPlace, type StockloomProduct, stockHeadline } from '@/lib/stock/workspace';
 import { useStockloom } from '../workspace';
 import { StockBreakdownPanel } from './StockBreakdownPanel';
-import { STOCK_ALERTS, type StockListRow } from './stock-rows';
+import { STOCK_ALERTS, stockListRow } from './stock-rows';
 
-export function StockDetailPane({ row }: { row: StockListRow }) {
-  const { product, byPlace, total } = row;
+interface StockDetailPaneProps {
+  product: StockloomProduct;
+  visiblePlaces: readonly StockloomPlace[];
+  balances: StockBalances;
+}
+
+export function StockDetailPane({ product, visiblePlaces, balances }: StockDetailPaneProps) {
   const { can } = usePermission();
   const { locations } = useStockloom();
   const canViewCosts = useCanViewCosts();
   const { currencyCode } = useOutletMoney();
   const isSplit = useMasterDetailSplit(PATTERN_B.splitMinWidth);
+  const row = stockListRow(product, visiblePlaces, balances);
+  const { byPlace, total } = row;
   const alert = STOCK_ALERTS[row.status];
   const onlyPlace = byPlace.length === 1 ? byPlace[0]?.place : undefined;
   const goTo = (href: string) => () => router.push(href);

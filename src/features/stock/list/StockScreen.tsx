@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { useDeferredValue, useState } from 'react';
+import { useDeferredValue, useMemo, useState } from 'react';
 import { usePermission } from '@/components/access/use-permission';
 import { type AnchoredMenuItem, EmptyState, FilterBar } from '@/components/kit';
 import { FilterSelect } from '@/components/kit/FilterSelect';
@@ -22,7 +22,6 @@ import {
   STOCK_QTY_FILTERS,
   type StockListRow,
   searchStockRows,
-  stockListRow,
   stocksCsvFileName,
 } from './stock-rows';
 
@@ -60,7 +59,8 @@ function Stock() {
   const [search, setSearch] = useState('');
   const { firstRows, locations, balances, visiblePlaces, all } = useStockRows(chosenIds, qtyFilter);
   const searched = useDeferredValue(search);
-  const rows = searchStockRows(all, searched);
+  // By hand: what is made of them below keeps the compiler from it, and every letter would search twice.
+  const rows = useMemo(() => searchStockRows(all, searched), [all, searched]);
   const isWhole = hydrate !== 'loading';
   // What a search or a filter finds in the first rows is not what it will find.
   const showsFirstRows = firstRows !== undefined && !search && qtyFilter === 'all';
@@ -135,7 +135,7 @@ function Stock() {
           />
         }
         hasSelection={Boolean(selected)}
-        detail={selected && <StockDetailPane row={stockListRow(selected, visiblePlaces, balances)} />}
+        detail={selected && <StockDetailPane product={selected} visiblePlaces={visiblePlaces} balances={balances} />}
         emptyDetail={<EmptyState icon="cube-outline" title="Select a product to see its stock at each place." />}
         page={{ title: 'Stocks', backLabel: 'Back to stock list', onClose: openRow.close }}
       />
