@@ -5,7 +5,7 @@ const NOW = '2026-03-05T10:00:00.000Z';
 
 function boundValue(table: string, column: string, row: Record<string, unknown>, options = {}) {
   const mapping = mapRows(table, options);
-  return bindMappedRow(mapping, row, NOW)[mapping.places.get(column) ?? -1];
+  return bindMappedRow(mapping, row, NOW)[mapping.byKey.get(column)?.place ?? -1];
 }
 
 test.each([
@@ -36,6 +36,14 @@ test('a table outside the schema has no mapping', () => {
 });
 
 test('an explicit null in a column that must be filled takes its default', () => {
-  const column = { kind: 'integer', aliases: [], emptyIsMissing: false, nullStays: false, fallback: 3 } as const;
+  const column = {
+    name: 'version',
+    place: 0,
+    kind: 'integer',
+    aliases: [],
+    emptyIsMissing: false,
+    nullStays: false,
+    fallback: 3,
+  } as const;
   expect(resolveMappedValue(column, null, {}, NOW)).toBe(3);
 });

@@ -11,8 +11,11 @@ export interface MappingOptions {
   readonly filledColumns?: readonly string[];
   /** Stored in place of a missing or null value; without an entry the schema's default stands for a missing one. */
   readonly defaults?: Readonly<Record<string, Default>>;
-  /** Stored whatever the server row says: marks of this device whose names the server's rows may carry too. */
-  readonly fixed?: Readonly<Record<string, string | number>>;
+  /**
+   * Stored whatever the server row says under that name: marks of this device whose names the server's rows may carry
+   * too, and what is worked out from the whole row.
+   */
+  readonly fixed?: Readonly<Record<string, Default>>;
   /** Written with a new row and never changed again. */
   readonly skipOnUpdate?: readonly string[];
   /** The only columns to change on a row that is here already, where most are settled by its first copy. */
@@ -29,6 +32,9 @@ type Default = string | number | ComputedDefault;
 type Kind = 'flag' | 'time' | 'integer' | 'real' | 'text';
 
 export interface MappedColumn {
+  readonly name: string;
+  /** Where its value stands among those of the statement. */
+  readonly place: number;
   readonly kind: Kind;
   /** Further keys of the server row that may hold the value, the first one first. */
   readonly aliases: readonly string[];
@@ -39,9 +45,12 @@ export interface MappedColumn {
 }
 
 export interface RowMapping {
-  readonly columns: readonly MappedColumn[];
-  /** Which of the columns a key of the server row fills. */
-  readonly places: ReadonlyMap<string, number>;
+  /** The columns that a key of the server row fills. */
+  readonly byKey: ReadonlyMap<string, MappedColumn>;
+  /** The values of a row that says nothing. */
+  readonly unsaid: readonly SqlValue[];
+  /** The columns where such a value has to be worked out for each row. */
+  readonly derived: readonly MappedColumn[];
   /** Inserts a row, or updates the one with the same key. */
   readonly upsertSql: string;
 }
@@ -54,22 +63,24 @@ export function getRowMappingTable(table: string): SchemaTable {
 
 export function mapRows(table: string, options: MappingOptions = {}): RowMapping {
   const contract = getRowMappingTable(table);
-  const names = contract.columns.map(({ name }) => name);
+  const columns = contract.columns.map((column, place) => mapColumn(column, place, options));
+  const named = columns.filter(({ name }) => options.fixed?.[name] === undefined);
   return {
-    columns: contract.columns.map((column) => mapColumn(column, options)),
-    places: new Map(
-      names.flatMap((name, place) => (options.fixed?.[name] === undefined ? [[name, place] as const] : [])),
-    ),
+    byKey: new Map(named.map((column) => [column.name, column])),
+    unsaid: columns.map(({ fallback }) => (typeof fallback === 'function' ? null : fallback)),
+    derived: columns.filter(({ aliases, fallback }) => aliases.length > 0 || typeof fallback === 'function'),
     upsertSql: buildMappedUpsertSql(contract, options),
   };
 }
 
-function mapColumn(column: SchemaColumn, options: MappingOptions): MappedColumn {
+function mapColumn(column: SchemaColumn, place: number, options: MappingOptions): MappedColumn {
   const { name, notNull } = column;
   const kind = kindOf(column);
   const fixed = options.fixed?.[name];
   const ownDefault = fixed ?? options.defaults?.[name];
   return {
+    name,
+    place,
     kind,
     aliases: fixed === undefined ? (options.aliases?.[name] ?? []) : [],
     emptyIsMissing: options.filledColumns?.includes(name) ?? false,
@@ -116,14 +127,15 @@ ON CONFLICT(${primaryKey.join(', ')}) DO ${updates.length > 0 ? `UPDATE SET\n  $
 }
 
 /** The values of the statement's columns for one row. */
-export function bindMappedRow({ columns, places }: RowMapping, row: ServerRow, now: string): SqlValue[] {
+export function bindMappedRow({ byKey, unsaid, derived }: RowMapping, row: ServerRow, now: string): SqlValue[] {
+  const values = unsaid.slice();
+  for (const column of derived) values[column.place] = resolveMappedValue(column, undefined, row, now);
   // Gone through by the row's own keys: to ask it for all that it lacks takes several times as long.
-  const own: unknown[] = [];
   for (const key in row) {
-    const place = places.get(key);
-    if (place !== undefined) own[place] = row[key];
+    const column = byKey.get(key);
+    if (column && row[key] !== undefined) values[column.place] = resolveMappedValue(column, row[key], row, now);
   }
-  return columns.map((column, place) => resolveMappedValue(column, own[place], row, now));
+  return values;
 }
 
 /** `own` is what the row has under the column's name. */

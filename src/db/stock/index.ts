@@ -34,8 +34,9 @@ export {
 } from './ledger';
 export {
   hasStockOutboxStillSending,
-  type PendingStockCache,
+  type PendingStock,
   type PendingStockDelta,
+  readPendingStock,
   readPendingStockDeltas,
   sumOpenFloorStockDelta,
   sumPendingStockDelta,

@@ -46,6 +46,7 @@ export async function readPendingStockDeltas(
 
 /** The answer to a push may get lost. Once the server's copy of a movement is here, its figures hold that movement. */
 async function withoutArrived(db: ReadDb, queued: readonly QueuedDelta[]): Promise<PendingStockDelta[]> {
+  if (queued.length === 0) return [];
   const ids = JSON.stringify(queued.flatMap(({ id }) => id ?? []));
   const rows = await db.getAllAsync<{ id: string }>(
     'SELECT id FROM inventory_adjustments WHERE id IN (SELECT value FROM json_each(?)) AND applies_balance = 0',
@@ -126,9 +127,6 @@ export function sumPendingStockDeltaFor(
   return { rows: counted.length, delta: sum(counted) };
 }
 
-/** What is unsent at an outlet, read once for all rows of a page. */
-export type PendingStockCache = Map<string, Promise<OutletPendingStock>>;
-
 interface OutletPendingStock {
   deltas: PendingStockDelta[];
   floorLocationId: string | null;
@@ -136,15 +134,18 @@ interface OutletPendingStock {
 
 export async function sumPendingStockDelta(
   db: ReadDb,
-  { storeId, ...target }: Partial<StockTarget> & { storeId?: string | null },
-  cache?: PendingStockCache,
+  { storeId, productId, locationId }: Partial<StockTarget> & { storeId?: string | null },
 ): Promise<PendingStock> {
-  const { productId, locationId } = target;
   if (!storeId || !productId) return { rows: 0, delta: 0 };
-  const { deltas, floorLocationId } = cache
-    ? await readOnce(cache, storeId, () => readOutletPendingStock(db, storeId))
-    : await readOutletPendingStock(db, storeId, productId);
+  const { deltas, floorLocationId } = await readOutletPendingStock(db, storeId, productId);
   return sumPendingStockDeltaFor(deltas, { productId, locationId, floorLocationId });
+}
+
+/** The same for many rows of an outlet. */
+export async function readPendingStock(db: ReadDb, storeId: string): Promise<(target: StockTarget) => PendingStock> {
+  const { deltas, floorLocationId } = await readOutletPendingStock(db, storeId);
+  if (deltas.length === 0) return () => ({ rows: 0, delta: 0 });
+  return (target) => sumPendingStockDeltaFor(deltas, { ...target, floorLocationId });
 }
 
 async function readOutletPendingStock(
@@ -154,15 +155,6 @@ async function readOutletPendingStock(
 ): Promise<OutletPendingStock> {
   const deltas = await readPendingStockDeltas(db, storeId, productId);
   return { deltas, floorLocationId: deltas.length > 0 ? await findFloorLocationId(db, storeId) : null };
-}
-
-function readOnce(cache: PendingStockCache, storeId: string, read: () => Promise<OutletPendingStock>) {
-  const known = cache.get(storeId);
-  if (known) return known;
-  const reading = read();
-  cache.set(storeId, reading);
-  reading.catch(() => cache.delete(storeId));
-  return reading;
 }
 
 /** What drift checks take off the local floor totals before they compare them with the server's. */

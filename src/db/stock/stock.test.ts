@@ -12,7 +12,7 @@ import {
   markStockReloadOwed,
   noteResentSaleStockReload,
   outletFloorStockBinds,
-  type PendingStockCache,
+  readPendingStock,
   readPendingStockDeltas,
   readStockAuthority,
   readStockReloadOwed,
@@ -103,12 +103,9 @@ describe('stock of an outlet', () => {
       ['the floor place is the floor', 'floor-1', { rows: 3, delta: 1 }],
       ['a warehouse counts its own', 'wh', { rows: 1, delta: -5 }],
     ])('%s', async (_what, locationId, expected) => {
-      const target = { storeId: STORE, productId: 'rice', locationId };
-      const cache: PendingStockCache = new Map();
-      expect(await sumPendingStockDelta(db, target)).toEqual(expected);
-      expect(await sumPendingStockDelta(db, target, cache)).toEqual(expected);
-      await db.runAsync('DELETE FROM sync_queue');
-      expect(await sumPendingStockDelta(db, target, cache)).toEqual(expected);
+      const target = { productId: 'rice', locationId };
+      expect(await sumPendingStockDelta(db, { storeId: STORE, ...target })).toEqual(expected);
+      expect((await readPendingStock(db, STORE))(target)).toEqual(expected);
     });
 
     it('sums the floor of an outlet, for the products asked for', async () => {

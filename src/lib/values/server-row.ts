@@ -3,6 +3,9 @@ import { isRecord } from './guards';
 /** A row as the server sends it: a local table's columns by name, their values not checked yet. */
 export type ServerRow = Readonly<Record<string, unknown>>;
 
+/** The row with columns that it may lack. A spread which adds keys takes V8 several times as long. */
+export const withColumns = (row: ServerRow, columns: ServerRow): ServerRow => Object.assign({}, row, columns);
+
 /** A JSON column's text: text unchanged, nothing for a missing value or one that can't be written as JSON. */
 export function jsonText(value: unknown): string | null {
   if (value === undefined || value === null) return null;

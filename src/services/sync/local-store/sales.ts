@@ -4,7 +4,7 @@ import { isReturnSql, returnedSaleIdSql } from '@/db/sale-sql';
 import { chunkList } from '@/db/sql-helpers';
 import { roundBaseQuantity } from '@/lib/quantities/base';
 import { SALE_RECORD_TYPES } from '@/lib/sync/outbox/kinds';
-import { filledText, numberOr, type ServerRow } from '@/lib/values/server-row';
+import { filledText, numberOr, type ServerRow, withColumns } from '@/lib/values/server-row';
 import { readUnsentRows } from '@/services/local-write/unsent-work';
 import type { BootstrapSale } from '@/services/sync/store/bootstrap-payload';
 import { keepHeldRows } from '@/services/sync/sync-apply/held-rows';
@@ -24,6 +24,7 @@ const TRANSACTIONS = mapRows('transactions', {
     payment_status: 'completed',
     total_amount_cents: (sale) => sale.total_cents,
   },
+  fixed: { synced: 1, upload_intent: 0 },
 });
 
 const TRANSACTION_ITEMS = mapRows('transaction_items', { defaults: TILL_LINE_DEFAULTS });
@@ -42,12 +43,7 @@ export async function replaceTransactions(
   await keepHeldRows(db, 'transactions', waiting);
   const lastOld = await readLastOld(db, TILL_SALES);
   for (const page of chunkList(incoming, SALES_A_PAGE)) {
-    await applyMappedRows(db, TRANSACTIONS, page, now, (sale) => ({
-      ...sale,
-      store_id: sale.store_id ?? storeId,
-      synced: 1,
-      upload_intent: 0,
-    }));
+    await applyMappedRows(db, TRANSACTIONS, page, now, (sale) => ({ ...sale, store_id: sale.store_id ?? storeId }));
     const items = page.flatMap((sale) => sale.items.map((item) => transactionItem(item, sale, now)));
     await applyMappedRows(db, TRANSACTION_ITEMS, items, now);
   }
@@ -56,12 +52,8 @@ export async function replaceTransactions(
 
 function transactionItem(item: ServerRow, sale: ServerRow, now: string): ServerRow {
   const quantity = roundBaseQuantity(numberOr(item.quantity, 0));
-  return {
-    ...item,
-    transaction_id: sale.id,
-    quantity,
-    created_at: filledText(item.created_at) ?? filledText(sale.created_at) ?? now,
-  };
+  const created_at = filledText(item.created_at) ?? filledText(sale.created_at) ?? now;
+  return withColumns(item, { transaction_id: sale.id, quantity, created_at });
 }
 
 /** Replaces the commerce side of past sales. Doubled lines are removed when the caller's batch is worked off. */
@@ -87,7 +79,9 @@ export async function replaceSales(
       timestamp: now,
     }));
     await upsertSalesFromSync(db, rows, { replace: true });
-    const items = page.flatMap((sale) => sale.items.map((item) => ({ ...item, sale_id: item.sale_id ?? sale.id })));
+    const items = page.flatMap((sale) =>
+      sale.items.map((item) => withColumns(item, { sale_id: item.sale_id ?? sale.id })),
+    );
     await upsertSaleItemsFromSync(db, items, now, projection);
   }
   await removeOldSales(db, COMMERCE_SALES, storeId, unsent, { lastOld, written: incoming });

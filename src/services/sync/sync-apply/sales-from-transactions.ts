@@ -38,23 +38,22 @@ export async function legacyLocalToSales(
   return made + (await advanceThinSale(db, saleId));
 }
 
-function scopeSql(column: string, { storeId, saleIds }: Scope): { where: string; params: string[] } {
-  if (!saleIds) return { where: 'till.store_id = ?', params: [storeId] };
-  return { where: `${column} IN (SELECT value FROM json_each(?))`, params: [JSON.stringify(saleIds)] };
-}
-
 type TillSale = TransactionRow & { merchant_id: string | null; currency_code: string | null };
 
 /** Version 0: whatever the server sends of the sale is newer than what is made up here. */
 const SALES = mapRows('sales', { fixed: { version: 0 } });
 
-async function makeMissingSales(db: LocalDb, scope: Scope): Promise<string[]> {
-  const { where, params } = scopeSql('till.id', scope);
+async function makeMissingSales(db: LocalDb, { storeId, saleIds }: Scope): Promise<string[]> {
+  const isMissing = (id: string) => `NOT EXISTS (SELECT 1 FROM sales sale WHERE sale.id = ${id})`;
+  // Nearly all are there, so of those that are asked for the till's record is looked up last.
+  const wanted = saleIds
+    ? `till.id IN (SELECT value FROM json_each(?) WHERE ${isMissing('value')})`
+    : `till.store_id = ? AND ${isMissing('till.id')}`;
   const missing = await db.getAllAsync<TillSale>(
     `SELECT till.*, outlet.merchant_id, outlet.currency_code
      FROM transactions till LEFT JOIN stores outlet ON outlet.id = till.store_id
-     WHERE ${where} AND till.deleted_at IS NULL AND NOT EXISTS (SELECT 1 FROM sales sale WHERE sale.id = till.id)`,
-    params,
+     WHERE ${wanted} AND till.deleted_at IS NULL`,
+    [saleIds ? JSON.stringify(saleIds) : storeId],
   );
   await applyMappedRows(db, SALES, missing, nowIso(), saleOfTransaction);
   return missing.map(({ id }) => id);

@@ -3,7 +3,7 @@ import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { chunkList } from '@/db/sql-helpers';
 import { nowIso } from '@/lib/dates/time';
 import { visitIdFromLedgerRow } from '@/lib/sales/sale-origin';
-import { filledText, jsonText, numberOr, readRecord, type ServerRow } from '@/lib/values/server-row';
+import { filledText, numberOr, readRecord, type ServerRow } from '@/lib/values/server-row';
 import {
   resolveIncomingSaleFulfillmentStatus,
   SALE_FULFILLMENT_UPSERT_SQL,
@@ -35,6 +35,7 @@ const SALES = mapRows('sales', {
     total_cents: 0,
     amount_paid_cents: 0,
   },
+  fixed: { synced: 1, visit_id: visitIdFromLedgerRow },
   skipOnUpdate: ['created_at'],
   onUpdate: { fulfillment_status: SALE_FULFILLMENT_UPSERT_SQL },
 });
@@ -87,6 +88,7 @@ const mayHaveSlippedBack = (stored: ServerRow, row: ServerRow, version: number |
 /** The row to store, or null when the stored one stays. */
 function planSaleUpsert(stored: ServerRow | undefined, { row, version, timestamp }: IncomingSale): ServerRow | null {
   const storedStatus = filledText(stored?.fulfillment_status);
+  const incomingStatus = row.fulfillment_status ?? row.fulfillmentStatus;
   const isStale =
     stored &&
     !mayHaveSlippedBack(stored, row, version) &&
@@ -94,21 +96,19 @@ function planSaleUpsert(stored: ServerRow | undefined, { row, version, timestamp
       existingVersion: numberOr(stored.version, 0),
       incomingVersion: version,
       existingFulfillment: storedStatus,
-      incomingFulfillment: row.fulfillment_status ?? row.fulfillmentStatus,
+      incomingFulfillment: incomingStatus,
     });
   if (isStale) return null;
 
-  const sale: ServerRow = { ...stored, ...row, fulfillment_status: row.fulfillment_status ?? row.fulfillmentStatus };
+  const sale: ServerRow = stored ? { ...stored, ...row, fulfillment_status: incomingStatus } : row;
   return {
     ...sale,
     // The upsert reads it as JSON; text that isn't would fail the whole page.
-    source: readRecord(sale.source) ? jsonText(sale.source) : '{}',
-    visit_id: visitIdFromLedgerRow(sale),
+    source: readRecord(sale.source) ? sale.source : '{}',
     fulfillment_status: resolveIncomingSaleFulfillmentStatus(sale, storedStatus),
     version: version || 1,
     created_at: sale.created_at ?? timestamp,
     updated_at: row.updated_at ?? timestamp,
-    synced: 1,
   };
 }
 

@@ -3,7 +3,8 @@ import type { LocalDb } from '@/db/driver/types';
 import { applyMappedRows, type MappingOptions, mapRows } from '@/db/mapped-row';
 import { nowIso } from '@/lib/dates/time';
 import { visitIdFromLedgerRow } from '@/lib/sales/sale-origin';
-import { filledText, type ServerRow } from '@/lib/values/server-row';
+import { groupBy } from '@/lib/values/group-by';
+import { filledText, type ServerRow, withColumns } from '@/lib/values/server-row';
 import { hasPendingLocalSaleOnDb } from './unsent-index';
 
 /** The server's copy of a till sale, with the lines that came with it. */
@@ -14,7 +15,7 @@ export interface PulledTillSale {
   isUnsent?: boolean;
 }
 
-const TRANSACTIONS = mapRows('transactions', {
+const TILL_SALE: MappingOptions = {
   aliases: { store_id: ['tenant_id'], cashier_id: ['user_id'] },
   defaults: {
     subtotal_cents: 0,
@@ -23,10 +24,16 @@ const TRANSACTIONS = mapRows('transactions', {
     total_amount_cents: (sale) => sale.total_cents,
     updated_at: (sale) => sale.created_at,
   },
-  fixed: { upload_intent: 0 },
+  fixed: { upload_intent: 0, synced: 1, visit_id: visitIdFromLedgerRow },
   skipOnUpdate: ['created_at', 'upload_intent'],
-  preserveIfNull: ['partner_id', 'price_book_id', 'idempotency_key', 'lifecycle_status', 'version', 'synced'],
+  preserveIfNull: ['partner_id', 'price_book_id', 'idempotency_key', 'lifecycle_status', 'version'],
   onUpdate: { cashier_id: "COALESCE(NULLIF(excluded.cashier_id, ''), transactions.cashier_id)" },
+};
+const TRANSACTIONS = mapRows('transactions', TILL_SALE);
+const UNSENT_TRANSACTIONS = mapRows('transactions', {
+  ...TILL_SALE,
+  fixed: { ...TILL_SALE.fixed, synced: 0 },
+  skipOnUpdate: ['created_at', 'upload_intent', 'synced'],
 });
 
 /** What a line of a till sale means by what it doesn't say. */
@@ -58,13 +65,11 @@ const TRANSACTION_ITEMS = mapRows('transaction_items', {
 
 /** Writes sales of the server over the till's record of them. Lines that didn't come along stay as they are. */
 export async function applyTillSales(db: LocalDb, sales: readonly PulledTillSale[], now = nowIso()): Promise<void> {
-  await applyMappedRows(db, TRANSACTIONS, sales, now, ({ row, isUnsent }) => ({
-    ...row,
-    visit_id: visitIdFromLedgerRow(row),
-    synced: isUnsent ? null : 1,
-  }));
+  for (const [isUnsent, alike] of groupBy(sales, (sale) => sale.isUnsent === true)) {
+    await applyMappedRows(db, isUnsent ? UNSENT_TRANSACTIONS : TRANSACTIONS, alike, now, ({ row }) => row);
+  }
   const items = sales.flatMap(({ row, items }) =>
-    items.map((item) => ({ ...item, transaction_id: row.id, created_at: row.created_at })),
+    items.map((item) => withColumns(item, { transaction_id: row.id, created_at: row.created_at })),
   );
   await applyTransactionItems(db, items, now);
 }

@@ -23,28 +23,40 @@ export function saleMirrorEntityIds(saleId: string, storeId?: string | null): st
 
 const RUNG_UP_HERE = 'rung-up-here';
 
-/** Between two syncs the outbox is empty most of the time; then no id has to be looked up there. */
-const HAS_UNSENT_SQL = `(EXISTS (SELECT 1 FROM sync_queue WHERE sync_status IN ('pending', 'failed'))
-  OR EXISTS (SELECT 1 FROM sync_queue WHERE sync_status = 'processing'))`;
+/** SQL condition, with an index: a sale of `transactions` that was rung up here and isn't known to be sent. */
+const RUNG_UP_SQL = 'COALESCE(synced, 0) = 0 AND upload_intent = 1';
+
+/** Between two syncs nothing is unsent most of the time; then no row has to be looked up. */
+const HAS_UNSENT_SQL = `SELECT EXISTS (SELECT 1 FROM sync_queue WHERE sync_status IN ('pending', 'failed'))
+  OR EXISTS (SELECT 1 FROM sync_queue WHERE sync_status = 'processing')
+  OR EXISTS (SELECT 1 FROM transactions WHERE ${RUNG_UP_SQL}) AS found`;
 
 /** Takes the rows' ids, and what may stand before one in the outbox. */
 const UNSENT_SQL = `
-  SELECT queued.entity_type AS type, queued.entity_id AS id FROM json_each(IIF(${HAS_UNSENT_SQL}, ?1, '[]')) AS wanted
+  SELECT queued.entity_type AS type, queued.entity_id AS id FROM json_each(?1) AS wanted
   CROSS JOIN json_each(?2) AS prefix
   CROSS JOIN sync_queue AS queued ON queued.entity_id = prefix.value || wanted.value
   WHERE queued.sync_status IN ('pending', 'failed', 'processing')
   UNION
   SELECT '${RUNG_UP_HERE}', sale.id FROM json_each(?1) AS wanted
   CROSS JOIN transactions AS sale ON sale.id = wanted.value
-  WHERE sale.upload_intent = 1`;
+  WHERE ${RUNG_UP_SQL}`;
 
-export async function readUnsentIndex(db: LocalDb, rows: readonly RowRef[]): Promise<UnsentIndex> {
-  const ids = new Set(rows.map(({ id }) => id));
-  const storeIds = new Set(rows.map(({ storeId }) => storeId));
-  const prefixes = ['', ...[...storeIds].flatMap((storeId) => (storeId ? `${storeId}:` : []))];
+const NOTHING_UNSENT: UnsentIndex = { has: () => false, isUnsentSale: () => false };
+
+/** The rows are gone through only when something is unsent. */
+export async function readUnsentIndex(db: LocalDb, rows: Iterable<RowRef>): Promise<UnsentIndex> {
+  const unsentHere = await db.getFirstAsync<{ found: number }>(HAS_UNSENT_SQL);
+  if (!unsentHere?.found) return NOTHING_UNSENT;
+  const ids = new Set<string | null>();
+  const prefixes = new Set(['']);
+  for (const { id, storeId } of rows) {
+    ids.add(id);
+    if (storeId) prefixes.add(`${storeId}:`);
+  }
   const found = await db.getAllAsync<{ type: string; id: string }>(UNSENT_SQL, [
     JSON.stringify([...ids]),
-    JSON.stringify(prefixes),
+    JSON.stringify([...prefixes]),
   ]);
   const unsent = new Set(found.map(({ type, id }) => `${type}/${id}`));
   const has = (row: RowRef, ...types: string[]) =>

@@ -14,10 +14,13 @@ import { TABLE_RULES } from './tables';
 
 /** Changes of tables that others refer to come first; those of one table stay in the server's order. */
 export function sortChangesByDependencyHierarchy(changes: readonly RowChange[]): RowChange[] {
+  return tablesInOrder(changes).flatMap(([, ofTable]) => ofTable);
+}
+
+function tablesInOrder(changes: readonly RowChange[]): [table: string, changes: RowChange[]][] {
   const order = [...TABLE_RULES.keys()];
   const rankOf = (table: string) => (TABLE_RULES.has(table) ? order.indexOf(table) : order.length);
-  const tables = [...groupBy(changes, (change) => change.table)];
-  return tables.sort(([a], [b]) => rankOf(a) - rankOf(b)).flatMap(([, ofTable]) => ofTable);
+  return [...groupBy(changes, (change) => change.table)].sort(([a], [b]) => rankOf(a) - rankOf(b));
 }
 
 /**
@@ -39,8 +42,7 @@ export async function inPageTransaction<T>(
 /** When one of the changes fails, all of it fails, and the caller has to undo what was written. */
 const applyTogether: ApplyChanges = async (page, changes) => {
   const run: Run = { ...page, outcomes: new Map() };
-  const tables = groupBy(sortChangesByDependencyHierarchy(changes), (change) => change.table);
-  for (const [table, ofTable] of tables) await applyTable(run, table, ofTable);
+  for (const [table, ofTable] of tablesInOrder(changes)) await applyTable(run, table, ofTable);
   return run.outcomes;
 };
 

@@ -89,9 +89,10 @@ function noteStockOf({ row }: RowChange, taken: PullBatchResult): void {
 }
 
 async function keepFailures({ db }: Page, outcomes: Outcomes): Promise<boolean> {
-  const failed = [...outcomes].flatMap(([change, outcome]) =>
-    typeof outcome === 'object' ? [{ change, message: outcome.error }] : [],
-  );
+  const failed: { change: RowChange; message: string }[] = [];
+  for (const [change, outcome] of outcomes) {
+    if (typeof outcome === 'object') failed.push({ change, message: outcome.error });
+  }
   try {
     await recordDeferredPullChange(db, failed);
     return true;

@@ -19,7 +19,8 @@ export async function applyTable(run: Run, table: string, changes: readonly RowC
 const isDelete = ({ operation }: RowChange) => operation === 'delete';
 
 /** Rows may be written in any order, but not before a delete that came first, nor after one that came later. */
-function cutWhereOrderMatters(changes: readonly RowChange[]): RowChange[][] {
+function cutWhereOrderMatters(changes: readonly RowChange[]): (readonly RowChange[])[] {
+  if (!changes.some(isDelete)) return [changes];
   const waves: RowChange[][] = [];
   let deletes = new Map<string | null, boolean>();
   for (const change of changes) {
@@ -38,9 +39,9 @@ async function applyWave(run: Run, table: string, rule: TableRule, changes: read
   const held = changes.filter((change) => rule.isHeld(run, change));
   if (held.length > 0) await putOff(run, table, held);
 
-  const free = changes.filter((change) => !run.outcomes.has(change));
+  const free = held.length > 0 ? changes.filter((change) => !run.outcomes.has(change)) : changes;
   const removed = free.filter(isDelete);
-  const written = free.filter((change) => !isDelete(change));
+  const written = removed.length > 0 ? free.filter((change) => !isDelete(change)) : free;
   if (removed.length > 0) await rule.remove(run, removed);
   if (written.length > 0) await rule.write(run, written);
 

@@ -39,10 +39,9 @@ export async function openPage(
     now: nowIso(),
     storeId,
     changes,
-    unsent: await readUnsentIndex(db, part.flatMap(rowsBehind)),
+    unsent: await readUnsentIndex(db, rowsBehind(part)),
     waitingTables: replaysDeadLetters ? null : await readWaitingTables(db),
     projection: createSaleItemProjectionBatch(),
-    pendingStock: new Map(),
     openCredit: () => {
       openCredit ??= readOpenCustomerCreditIds(db);
       return openCredit;
@@ -50,11 +49,13 @@ export async function openPage(
   };
 }
 
-/** The row itself, and the sale, order or van count that it is a line of. */
-function rowsBehind({ id, storeId, row }: RowChange): RowRef[] {
-  const parentId = filledText(row.sale_id) ?? filledText(row.order_id) ?? filledText(row.settlement_id);
-  const own = { id, storeId };
-  return parentId ? [own, { id: parentId, storeId }] : [own];
+/** The rows themselves, and the sales, orders and van counts that they are lines of. */
+function* rowsBehind(changes: readonly RowChange[]): Iterable<RowRef> {
+  for (const { id, storeId, row } of changes) {
+    yield { id, storeId };
+    const parentId = filledText(row.sale_id) ?? filledText(row.order_id) ?? filledText(row.settlement_id);
+    if (parentId) yield { id: parentId, storeId };
+  }
 }
 
 /** Marks a sale whose lines could not be put right; the next backfill makes them anew. */

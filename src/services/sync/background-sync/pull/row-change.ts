@@ -1,6 +1,5 @@
 import type { LocalDb } from '@/db';
 import { normalizeOplogChange, type PulledChange } from '@/db/marks/oplog-cursor';
-import type { PendingStockCache } from '@/db/stock';
 import { isRecord } from '@/lib/values/guards';
 import { filledText, type ServerRow } from '@/lib/values/server-row';
 import type { OpenCustomerCredit } from '@/services/sync/local-store/customers';
@@ -41,7 +40,6 @@ export interface Page {
    */
   readonly waitingTables: Set<string> | null;
   readonly projection: SaleItemProjectionBatch;
-  readonly pendingStock: PendingStockCache;
   /** Customers whose balance is ahead of the server's; read once, when a rule asks. */
   readonly openCredit: () => Promise<OpenCustomerCredit>;
 }
@@ -80,20 +78,28 @@ export function readRowChange(
   const { table, operation, data, entity_id } = pulled;
   const row = key.length > 1 ? withKeyColumns(data, key, entity_id) : data;
   const storeId = filledText(row.store_id) ?? filledText(row.tenant_id) ?? openStoreId;
-  const parts = key.map((column) => (column === 'store_id' ? storeId : row[column]));
-  const isNamed = parts.every((part) => part !== undefined && part !== null && part !== '');
   const isDelete = operation === 'delete' || Boolean(row.deleted_at || row.deleted);
   // A row can't be written without its key, but a delete may name it otherwise.
   const otherName = entity_id && (isDelete || key.length === 1) ? String(entity_id) : null;
   return {
     table,
     operation: isDelete ? 'delete' : operation,
-    id: isNamed ? parts.join(':') : otherName,
+    id: nameOf(row, key, storeId) ?? otherName,
     storeId,
     row,
     serverTime: filledText(pulled.server_timestamp),
     pulled,
   };
+}
+
+function nameOf(row: ServerRow, key: readonly string[], storeId: string | null): string | null {
+  let name = '';
+  for (const column of key) {
+    const part = column === 'store_id' ? storeId : row[column];
+    if (part === undefined || part === null || part === '') return null;
+    name = name ? `${name}:${part}` : String(part);
+  }
+  return name;
 }
 
 /** A delete may name its row by the id alone. */

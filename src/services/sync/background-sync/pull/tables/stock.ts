@@ -3,15 +3,16 @@ import {
   BALANCES_STOCK_AUTHORITY,
   type FloorMovement,
   findFloorLocationId,
+  type PendingStock,
   readLatestFloorMovements,
+  readPendingStock,
   readStockAuthority,
-  sumPendingStockDelta,
 } from '@/db/stock';
 import { writeRows } from '@/db/write-rows';
 import { shouldApplyInventoryPullUpdate } from '@/lib/sync/inventory-updates';
 import { groupBy } from '@/lib/values/group-by';
 import { filledText, numberOr } from '@/lib/values/server-row';
-import type { RowChange, Run, TableRule } from '../row-change';
+import type { RowChange, TableRule } from '../row-change';
 import { deleteTime, neverHeld, storedAsSent } from './rule';
 
 /** What lies on an outlet's floor: the row of `inventory` and, for the lists of products, a copy in `products`. */
@@ -59,16 +60,15 @@ async function readFloorStock(
 const isCountedByPlace = async (db: LocalDb, storeId: string) =>
   (await readStockAuthority(db, storeId)) === BALANCES_STOCK_AUTHORITY;
 
-async function planFloorStock(
-  { db, pendingStock }: Run,
+function planFloorStock(
   storeId: string,
   { row }: RowChange,
   known: KnownStock | undefined,
   movement: FloorMovement | undefined,
-): Promise<FloorStock | null> {
+  unsent: PendingStock,
+): FloorStock | null {
   const productId = String(row.product_id);
   const incoming = numberOr(row.quantity, 0);
-  const unsent = await sumPendingStockDelta(db, { storeId, productId }, pendingStock);
   const decision = shouldApplyInventoryPullUpdate({
     localVersion: known?.version,
     localUpdatedAt: known?.updatedAt,
@@ -119,11 +119,12 @@ const inventory: TableRule = {
       const productIds = ofOutlet.map(({ row }) => String(row.product_id));
       const known = await readFloorStock(run.db, storeId, productIds);
       const movements = await readLatestFloorMovements(run.db, storeId, productIds);
+      const unsentOf = await readPendingStock(run.db, storeId);
       const next = new Map<string, FloorStock>();
       for (const change of ofOutlet) {
         const productId = String(change.row.product_id);
         const before = next.get(productId) ?? known.get(productId);
-        const stock = await planFloorStock(run, storeId, change, before, movements.get(productId));
+        const stock = planFloorStock(storeId, change, before, movements.get(productId), unsentOf({ productId }));
         if (stock) next.set(productId, stock);
       }
       await writeFloorStock(run.db, [...next.values()]);
@@ -153,26 +154,23 @@ const balances: TableRule = {
   key: ['store_id', 'product_id', 'location_id'],
   isHeld: neverHeld,
 
-  async write(run, changes) {
-    const { db, now, pendingStock } = run;
+  async write({ db, now }, changes) {
     const next = new Map<string | null, PlaceStock>();
     const known = await readBalanceVersions(db, changes);
-    for (const { id, row, storeId, serverTime } of changes) {
-      if (numberOr(row.version, Number.POSITIVE_INFINITY) < (known.get(id) ?? 0)) continue;
-      const place = {
-        storeId: String(storeId),
-        productId: String(row.product_id),
-        locationId: String(row.location_id),
-      };
-      const unsent = await sumPendingStockDelta(db, place, pendingStock);
-      const quantity = numberOr(row.quantity_base, 0) + unsent.delta;
-      next.set(id, {
-        ...place,
-        id: filledText(row.id),
-        version: row.version == null ? null : numberOr(row.version, 0),
-        quantity,
-        updatedAt: filledText(row.updated_at) ?? serverTime ?? now,
-      });
+    for (const [storeId, ofOutlet] of groupBy(changes, (change) => change.storeId)) {
+      const unsentOf = await readPendingStock(db, storeId);
+      for (const { id, row, serverTime } of ofOutlet) {
+        if (numberOr(row.version, Number.POSITIVE_INFINITY) < (known.get(id) ?? 0)) continue;
+        const place = { productId: String(row.product_id), locationId: String(row.location_id) };
+        next.set(id, {
+          ...place,
+          storeId,
+          id: filledText(row.id),
+          version: row.version == null ? null : numberOr(row.version, 0),
+          quantity: numberOr(row.quantity_base, 0) + unsentOf(place).delta,
+          updatedAt: filledText(row.updated_at) ?? serverTime ?? now,
+        });
+      }
     }
     const stock = [...next.values()];
     await writeRows(
