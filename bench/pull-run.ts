@@ -1,5 +1,6 @@
 import { getLocalDb, setSqliteDriverForTests } from '@/db';
 import type { SqliteDriver } from '@/db/driver/types';
+import type { PulledChange } from '@/db/marks/oplog-cursor';
 import { chunkList } from '@/db/sql-helpers';
 import { secureStorage } from '@/lib/access/secure-storage';
 import { applyPullChangeBatch } from '@/services/sync/background-sync/pull/apply-page';
@@ -7,8 +8,10 @@ import { OUTLET_ID, pulledDay } from './pull-data';
 
 /** One round of the pull benchmark, the same in Node and in the browser. */
 
-export const PAGE_SIZE = 500;
-export const CHANGES = pulledDay(10_000);
+const PAGE_SIZE = 500;
+const DAY: PulledChange[] = JSON.parse(JSON.stringify(pulledDay(10_000)));
+/** As they come from the server: text that was put together here would be slower to hand to the engine. */
+export const PAGES = chunkList(DAY, PAGE_SIZE);
 
 export interface PullTimes {
   totalMs: number;
@@ -16,8 +19,12 @@ export interface PullTimes {
   longestTransactionMs: number;
 }
 
-/** Applies all changes, page by page as the server sends them, to the empty database of this driver. */
-export async function timePull(driver: SqliteDriver, clock = () => performance.now()): Promise<PullTimes> {
+/** Applies all pages to the empty database of this driver. What is done after a page isn't counted. */
+export async function timePull(
+  driver: SqliteDriver,
+  clock = () => performance.now(),
+  afterPage?: (index: number) => Promise<void>,
+): Promise<PullTimes> {
   const transactions: number[] = [];
   await setSqliteDriverForTests(timeTransactions(driver, transactions));
   const db = await getLocalDb();
@@ -25,12 +32,15 @@ export async function timePull(driver: SqliteDriver, clock = () => performance.n
   await secureStorage.setCurrentStoreId(OUTLET_ID);
   transactions.length = 0;
 
-  const start = clock();
-  for (const page of chunkList(CHANGES, PAGE_SIZE)) {
+  let totalMs = 0;
+  for (const [index, page] of PAGES.entries()) {
+    const start = clock();
     const { processed } = await applyPullChangeBatch(page);
+    totalMs += clock() - start;
     if (processed !== page.length) throw new Error(`only ${processed} of ${page.length} changes were applied`);
+    await afterPage?.(index);
   }
-  return { totalMs: clock() - start, longestTransactionMs: Math.max(...transactions) };
+  return { totalMs, longestTransactionMs: Math.max(...transactions) };
 }
 
 /** Notes how long each transaction held up all others. */
