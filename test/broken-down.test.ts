@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest';
 import { newId } from '@/lib/ids';
 import { loadRepBookingEditContext, saveRepBookingEdit } from '@/services/orders/booking-edit';
+import { shortPickOrder } from '@/services/orders/packing';
+import { orderReportsService } from '@/services/orders/report';
 import { changeOrderStage } from '@/services/orders/stages';
-import { cocoaFor, expectServerToAgree, readSale, sell, withOpenTill } from '@/services/sales/testing';
+import { cocoaFor, expectServerToAgree, readCocoaStock, readSale, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { TINY } from '../server/testing';
@@ -58,4 +60,20 @@ it('leaves the price of an edited order as it is when it is packed', async () =>
   await runSyncCycle('manual');
   await runSyncCycle('manual');
   expect(await readSale(orderId)).toMatchObject({ total_cents: 10 * PRICE, fulfillment_status: 'packed' });
+});
+
+it('packs 17 of the 24 pieces in a carton, when 0.71 of it were typed', async () => {
+  const [{ id: product_id }] = products;
+  await sell(cocoaFor(7000, 'cash', 7000, { cartItems: [{ product_id, quantity: 7, unit_price_cents: 1000 }] }));
+  const carton = { product_id, quantity: 1, base_quantity: 24, conversion_factor: 24, unit_price_cents: 4800 };
+  const later = { fulfillmentMode: 'deliver_later', cartItems: [carton] };
+  const saleId = await sell(cocoaFor(4800, 'cod', 4800, later));
+  await runSyncCycle('manual');
+  const order = (await orderReportsService.getSnapshot({ storeId })).orders.find(({ id }) => id === saleId);
+  if (!order) throw new Error('no order');
+  const lines = order.items.map(({ id }) => ({ itemId: id, fulfilledSelectedQuantity: 0.71 }));
+  await shortPickOrder(order, lines, true);
+  await changeOrderStage({ saleId, storeId, isPos: true, stage: 'packed' });
+  expect(await readCocoaStock()).toBe(0);
+  await expectServerToAgree(server());
 });

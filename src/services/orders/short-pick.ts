@@ -1,4 +1,4 @@
-import type { ReadDb } from '@/db';
+import { type ReadDb, withLocalDb } from '@/db';
 import { withinServerWait } from '@/lib/async/server-or-device';
 import { nowIso } from '@/lib/dates/time';
 import { stableUuidFromSeed } from '@/lib/ids/stable-ids';
@@ -22,6 +22,7 @@ import { ApiError, apiClient } from '@/services/api';
 import { type LocalWrite, requestSync, writeLocally } from '@/services/local-write';
 import { applyShortSupply } from '@/services/sales/collect/short-supply';
 import { markCancelled } from '@/services/sales/undo/cancel-order';
+import { inWholePieces } from '@/services/sales/whole-pieces';
 import { getSaleSyncState } from './batches';
 import { isServerRefusal, readOrderRecords } from './stages';
 
@@ -51,11 +52,14 @@ const isQuote = (value: unknown): value is ShortPickQuote => isRecord(value) && 
 /** The decision that holds is then on this device. */
 export const isAlreadyDecided = (error: unknown): boolean => SHORT_PICK_DECIDED.test(messageOr(error, ''));
 
-export async function commitShortPick(
-  supply: Supply & { marketplace: boolean; online: boolean },
-): Promise<{ quote: ShortPickQuote }> {
-  const { saleId, storeId, marketplace, online } = supply;
+export async function commitShortPick({
+  marketplace,
+  online,
+  ...asked
+}: Supply & { marketplace: boolean; online: boolean }): Promise<{ quote: ShortPickQuote }> {
+  const { saleId, storeId } = asked;
   if (marketplace && !online) throw new Error(CONNECT_TO_SHORT_PICK_MESSAGE);
+  const supply = { ...asked, lines: await withLocalDb((db) => inWholePieces(db, saleId, asked.lines)) };
   // The server can't decide an order that hasn't reached it.
   const isForServer = marketplace || (online && (await getSaleSyncState(storeId, [saleId])) !== 'all_unsynced');
   return { quote: await (isForServer ? decideOnServer(supply, marketplace) : decideHere(supply)) };

@@ -21,6 +21,7 @@ import { readUnits } from '@/services/catalog/units/unit-stacks';
 import { type LocalWrite, writeLocally } from '@/services/local-write';
 import { recordInventoryAdjustment, type StockMovementPayload } from '@/services/stock/movements';
 import { getFloorLocationId, isBalancesCanonical } from '@/services/stock/places';
+import { inWholePieces } from './whole-pieces';
 
 // An order to be delivered takes its stock when it is packed, once.
 
@@ -158,9 +159,10 @@ async function findShortfalls(
   supplyLines: readonly SupplyLine[] = [],
   promised: PromisedStock = new Map(),
 ): Promise<StockShortfall[]> {
+  const supply = supplyLines.length > 0 ? await inWholePieces(db, order.saleId, supplyLines) : [];
   const needs = new Map<string, number>();
   for (const line of order.lines) {
-    const supplied = supplyLines.find(({ itemId }) => itemId === line.id)?.fulfilledSelectedQuantity;
+    const supplied = supply.find(({ itemId }) => itemId === line.id)?.fulfilledSelectedQuantity;
     const quantity = captureBaseQuantity(line, supplied);
     if (line.product_id && quantity > 0)
       needs.set(line.product_id, addBaseQuantities([needs.get(line.product_id), quantity]));

@@ -3,7 +3,7 @@ import { isWalkInCustomer } from '@/lib/customers/walk-in';
 import { isOnline } from '@/lib/network';
 import { fulfillmentModeFromSource } from '@/lib/orders/fulfillment-mode';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
-import { countInOne, roundBaseQuantity } from '@/lib/quantities/base';
+import { roundBaseQuantity } from '@/lib/quantities/base';
 import { resolveCashChequeSplit } from '@/lib/receipts/payment-labels';
 import type { CustomerDebtLine } from '@/lib/receivables/debt-lines';
 import { isDebitRow } from '@/lib/receivables/sale-debt';
@@ -32,6 +32,7 @@ import { getMemberSellsFrom } from '@/services/stock/places';
 import { readTakenStock } from '../delivery-stock';
 import { readSaleDetail } from '../records/sale-records';
 import { loadSaleChequeLedgerRows, readStandingReturns } from '../returns-history';
+import { readPiecesInOne } from '../whole-pieces';
 import { readDrawerCashCents } from './drawer';
 import { loadUndoSalePlaces } from './places';
 
@@ -66,6 +67,7 @@ export async function readUndoSale(
     [storeId],
   );
   const currencyCode = outlet?.currency_code;
+  const pieces = await readPiecesInOne(db, detail.items);
   const sale: UndoSaleInput = {
     saleId,
     fulfillmentStatus: detail.fulfillmentStatus,
@@ -81,7 +83,7 @@ export async function readUndoSale(
     buyerPaid: detail.buyerPaid,
     soldAt: detail.createdAt,
     fullyReturned: detail.paymentStatus === 'refunded' && detail.items.every((item) => item.returnedQuantity === 0),
-    lines: isNoSale ? [] : linesOf(detail, money.shortSupplyCents === 0, await readPieces(db, detail), currencyCode),
+    lines: isNoSale ? [] : linesOf(detail, money.shortSupplyCents === 0, pieces, currencyCode),
     actor,
     connectivity: 'online',
     balanceNote: null,
@@ -95,23 +97,6 @@ export async function readUndoSale(
 function readString(record: Record<string, unknown> | null, keys: readonly string[]): string | null {
   const values = [record, readRecord(record?.source)].flatMap((one) => keys.map((key) => trimmedText(one?.[key])));
   return values.find(Boolean) ?? null;
-}
-
-/** By line, how many of the product's smallest unit one holds. None of what is also weighed or cut. */
-async function readPieces(db: ReadDb, { items }: SaleDetail): Promise<Map<string, number>> {
-  const units = await db.getAllAsync<{ product_id: string; smallest: number; weighed: number }>(
-    `SELECT product_id, MIN(1, MIN(conversion_factor)) AS smallest, MAX(is_fractional) AS weighed FROM product_uom_stacks
-     WHERE product_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL GROUP BY product_id`,
-    [JSON.stringify(items.map(({ productId }) => productId))],
-  );
-  const pieces = new Map<string, number>();
-  for (const { id, productId, baseQuantity, selectedQuantity, isFractional } of items) {
-    const { smallest = 1, weighed = 0 } = units.find(({ product_id }) => product_id === productId) ?? {};
-    const count = countInOne(baseQuantity / selectedQuantity, smallest);
-    if (!isFractional && !weighed && Number.isInteger(count) && Number.isInteger(selectedQuantity))
-      pieces.set(id, count);
-  }
-  return pieces;
 }
 
 const FREE_WITH_KEYS = ['freeWithItemId', 'free_with_item_id', 'promoParentItemId', 'promo_parent_item_id'];
