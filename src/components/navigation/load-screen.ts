@@ -1,9 +1,13 @@
 import { type SitemapType, useSitemap } from 'expo-router';
 import { ctx } from 'expo-router/_ctx';
-import { normalizeNavPath } from '@/lib/navigation/paths';
+import { keepScansFor } from '@/components/shortcuts/use-unsold-scans';
+import { normalizeNavPath, pathsMatch } from '@/lib/navigation/paths';
+import { getObservedPathname } from '@/stores/navigation';
 
 /** On a slow line an empty page is a better answer to a press than none. */
 const MOST_WAIT_MS = 300;
+/** By then the address is the new one, unless something else has come between. */
+const ARRIVED_MS = 1000;
 
 let asked = 0;
 
@@ -23,6 +27,11 @@ export function useLoadScreen(): (href: string, go: () => void) => Promise<void>
   return async (href, go) => {
     asked += 1;
     const ask = asked;
+    const from = getObservedPathname();
+    const pressedAt = performance.now();
+    const isOnTheWay = () =>
+      !pathsMatch(from, href) && getObservedPathname() === from && performance.now() - pressedAt < ARRIVED_MS;
+    setTimeout(keepScansFor(isOnTheWay), ARRIVED_MS);
     const files = root ? filesOf(root, normalizeNavPath(href)) : [];
     const wait = new Promise((resolve) => setTimeout(resolve, MOST_WAIT_MS));
     await Promise.race([Promise.allSettled(files.map((file) => ctx(file))), wait]);

@@ -5,6 +5,7 @@ const listenToNothing = () => () => {};
 
 export const bindKey = listenToNothing;
 export const bindScan = listenToNothing;
+export const passScanOn = (): void => {};
 export const typedByHand = async (): Promise<boolean> => true;
 export const recordKeys = listenToNothing;
 export const watchHeldKey = listenToNothing;
