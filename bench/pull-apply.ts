@@ -44,6 +44,8 @@ async function main(folder: string) {
       const start = threadMs();
       await writePlain(db, upserts[index] ?? []);
       plainMs += threadMs() - start;
+      // What the plain side leaves to be tidied up mustn't count for the next page of the pull.
+      await new Promise(setImmediate);
     });
     await db.closeAsync();
     inMemory.push(pulled);
