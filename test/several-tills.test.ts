@@ -21,6 +21,7 @@ import { createProduct } from '@/services/stock/new-product';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
 import { readRow, readRows } from '@/services/sync/background-sync/pull/testing';
 import { syncService } from '@/services/sync/outbox';
+import { reloadOwed } from '@/services/sync/server-refresh';
 import { useNoticeStore } from '@/stores/notices';
 import { moveStock } from '../server/books/stock/stock';
 import { TINY } from '../server/testing';
@@ -657,6 +658,8 @@ describe('the last goods of a warehouse, packed at two tills', { timeout: 60_000
         const [refused] = await readRows("SELECT id, last_error FROM sync_queue WHERE sync_status <> 'synced'");
         expect(refused).toMatchObject({ last_error: 'Insufficient stock at location' });
         await syncService.resolveReviewKeepServer(String(refused?.id));
+        // It loads the stock anew in the background, and a pull that this overtakes leaves the rest to the next one.
+        await reloadOwed(storeId);
         await sync();
         if (then === 'packed again') receive(5);
         await sync();
