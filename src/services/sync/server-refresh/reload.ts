@@ -32,6 +32,8 @@ const ACCOUNTS = [
 /** The lists of a snapshot that bring a table, where it isn't the one of its name alone. */
 const LISTS_OF_TABLE: Readonly<Record<string, readonly string[]>> = {
   product_categories: ['categories'],
+  // A customer's limit stands in their profile.
+  customers: ['customers', 'customer_profiles'],
   // A product carries a copy of its first image, which may be a photo that only this device has.
   products: ['products', 'product_images'],
   store_products: ['store_products', 'store_product_sell_options'],

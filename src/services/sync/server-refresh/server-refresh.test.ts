@@ -348,17 +348,21 @@ it('brings back the server’s order after a dropped change, unless another chan
 });
 
 it.each(['resolveReviewKeepServer', 'discardOutboundUpload'] as const)(
-  'brings back the number that the server has of a customer after %s',
+  'brings back the number and the limit that the server has of a customer after %s',
   async (giveUp) => {
     await download();
-    const phoneOf = async () => (await readRow('customers', `id = '${customerId}'`))?.phone;
-    const before = await phoneOf();
-    await updateCustomer(customerId, touched({ phone: '+233245550103' }));
+    putAtServer('store_members', { id: TINY.cashier.memberId, role: 'manager' });
+    await updateCustomer(customerId, touched({ credit_limit_cents: 50_000 }));
+    await runSyncCycle('manual');
+    const shown = `SELECT phone, credit_limit_cents FROM customers JOIN customer_profiles profile ON profile.id = profile_id
+      WHERE customers.id = '${customerId}'`;
+    const before = await readRows(shown);
+    await updateCustomer(customerId, touched({ phone: '+233245550103', credit_limit_cents: 90_000 }));
     server().refusals.next('customers', { code: 'PHONE_CONFLICT', error: 'A customer with this phone number exists.' });
     await runSyncCycle('manual');
-    expect(await phoneOf()).toBe('+233245550103');
+    expect(await readRows(shown)).toEqual([{ phone: '+233245550103', credit_limit_cents: 90_000 }]);
     const [refused] = await syncService.listNeedsReview();
     await syncService[giveUp](refused?.id ?? '');
-    await vi.waitFor(async () => expect(await phoneOf()).toBe(before));
+    await vi.waitFor(async () => expect(await readRows(shown)).toEqual(before));
   },
 );

@@ -2,7 +2,8 @@ import { deleteAppState, writeAppState } from '@/db/app-state';
 import type { LocalDb } from '@/db/driver/types';
 import { applyMappedRows, mapRows } from '@/db/mapped-row';
 import { nowIso } from '@/lib/dates/time';
-import type { ServerRow } from '@/lib/values/server-row';
+import { readRecord, type ServerRow } from '@/lib/values/server-row';
+import { readUnsentChanges } from '@/services/local-write/unsent-work';
 
 /** "1" once the outlet has all of the merchant's customer profiles. */
 export const CUSTOMER_PROFILE_HYDRATE_MARKER_PREFIX = 'sync:customer_profiles_hydrated:';
@@ -30,7 +31,24 @@ export async function applyCustomerProfileRow(
     now,
   );
   await applyMappedRows(db, CONTACTS, keyed.filter(isContact), now);
+  await keepUnsentTerms(db, new Set(keyed.map(({ id }) => id)));
   return keyed.length;
+}
+
+/** A limit that was set here travels with the customer, and holds until the server has it. */
+async function keepUnsentTerms(db: LocalDb, written: ReadonlySet<unknown>): Promise<void> {
+  for (const { payload } of await readUnsentChanges(db, ['customers'])) {
+    const customer = readRecord(payload);
+    if (!written.has(customer?.profile_id)) continue;
+    for (const column of ['credit_limit_cents', 'payment_terms_days']) {
+      const value = customer?.[column];
+      if (value === undefined) continue;
+      await db.runAsync(`UPDATE customer_profiles SET ${column} = ? WHERE id = ?`, [
+        value === null ? null : Number(value),
+        String(customer?.profile_id),
+      ]);
+    }
+  }
 }
 
 /** A snapshot that carries the profiles carries them all: nothing is left to copy in the background. */
