@@ -2,7 +2,7 @@ import type { LocalDb, SqlValue } from '@/db';
 import { chunkList } from '@/db/sql-helpers';
 import { resolveCreditTransactionScope } from '@/lib/receivables/credit-scope';
 import { isRecord } from '@/lib/values/guards';
-import { columnNames, type RelatedRows, type WholeRow } from './related-rows';
+import { columnNames, OWN_TABLES, type RelatedRows, type WholeRow } from './related-rows';
 
 /** Customers first: a ledger row is held against its customer's outlet. */
 export const RESTORED_TABLES = [
@@ -12,11 +12,14 @@ export const RESTORED_TABLES = [
   'sales',
   'sale_items',
   'credit_transactions',
+  ...OWN_TABLES,
 ] as const;
 
 type Table = (typeof RESTORED_TABLES)[number];
 
 const SALE_OF_LINE: Partial<Record<Table, string>> = { transaction_items: 'transaction_id', sale_items: 'sale_id' };
+/** An outlet's own settings, listings and prices have no id. */
+const KEYS = ['id', 'store_id'];
 const ROWS_A_CALL = 1000;
 
 /** Rows that are here already stay as they are. Gives how many were new. */
@@ -71,7 +74,7 @@ async function insertRowsIgnore(db: LocalDb, table: Table, rows: readonly WholeR
     const columns = known.filter((name) => row[name] !== undefined).join();
     const group = byColumns.get(columns);
     if (group) group.push(row);
-    else if (row.id) byColumns.set(columns, [row]);
+    else if (KEYS.some((key) => row[key])) byColumns.set(columns, [row]);
   }
 
   let inserted = 0;
