@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { clearLocalDatabaseStorage, reinitializeLocalDbAfterWipe } from '@/db';
 import { newId } from '@/lib/ids';
 import type { UndoOptionId } from '@/lib/sales/undo/sale';
 import { setOutletBasePrice } from '@/services/catalog/outlet-price';
@@ -155,5 +156,9 @@ it.each(Object.entries(WORK))(
     expect(await readShown(), 'after a download').toEqual(shown);
     expect(await runQuickFixAction('repair_device')).toEqual({ ok: true });
     expect(await readShown(), 'after a repair').toEqual(shown);
+    await clearLocalDatabaseStorage();
+    await reinitializeLocalDbAfterWipe();
+    await storeService.downloadAndBootstrapStore(storeId);
+    expect(await readShown(), 'in a new database').toEqual(shown);
   },
 );

@@ -12,9 +12,11 @@ import { filledText } from '@/lib/values/server-row';
 import { authService } from '@/services/access/auth';
 import { triggerForegroundSync } from '@/services/local-write/sync-calls';
 import { pauseSync, resumeSync } from '@/services/sync/background-sync';
+import { restorePendingUploadsBackupIfNeeded } from '@/services/sync/emergency-rescue-service';
 import { localStoreService, type OutletRecord } from '@/services/sync/local-store';
 import { readSettledReloads, type SettledReloads } from '@/services/sync/local-store/settled-reloads';
 import { syncService } from '@/services/sync/outbox';
+import { readSnapshotId } from '@/services/sync/sync-apply/pull-position';
 import { localDataEvents } from '@/stores/local-data-events';
 import type { SelectedStore } from '@/stores/session-state';
 import { type BootstrapPayload, NO_JOB_WATERMARK } from './bootstrap-payload';
@@ -109,7 +111,12 @@ async function bringOutletToDevice(
 ): Promise<BootstrapDownloadResult> {
   const { skipPreSync, signal } = options;
   enter('presync', options);
-  if (!options.preparedPayload) await returnLostWork(storeId, signal);
+  if (!options.preparedPayload) {
+    // The snapshot is written around what is unsent, also around what a lost database has left.
+    const isFirst = (await withLocalDb((db) => readSnapshotId(db, storeId))) === null;
+    if (isFirst) await restorePendingUploadsBackupIfNeeded(storeId, { askServer: false });
+    await returnLostWork(storeId, signal);
+  }
   // Before sync is paused, or nothing would be sent.
   if (!skipPreSync) await sendUnsentChanges(storeId);
 
