@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { newId } from '@/lib/ids';
 import { setOutletBasePrice } from '@/services/catalog/outlet-price';
 import { productService } from '@/services/catalog/product-service';
@@ -107,6 +107,9 @@ const WORK: ((sold: string, order: string) => Promise<unknown>)[] = [
   () => createCategory({ storeId, name: 'New shelf' }),
   () => saveRefreshInterval(storeId, 30),
 ];
+
+// The server's answers name the real time: in the next test the till would take its own clock for wrong.
+afterEach(() => void vi.useRealTimers());
 
 const WITHOUT_JOB = { role: 'team_member', invited_by: owner.id };
 
