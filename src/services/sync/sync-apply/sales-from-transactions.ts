@@ -106,6 +106,7 @@ async function advanceThinSale(db: LocalDb, saleId: string): Promise<number> {
   return 1;
 }
 
+/** A sale that was cancelled, voided or returned stays so: the till's record may be an old one that comes once more. */
 export async function writeFulfillmentStatus(
   db: LocalDb,
   sales: readonly { id: string; status: string; updatedAt?: string }[],
@@ -113,10 +114,11 @@ export async function writeFulfillmentStatus(
 ): Promise<void> {
   await writeRows(
     db,
-    `UPDATE sales SET fulfillment_status = ?, lifecycle_status = COALESCE(?, lifecycle_status), updated_at = ?
+    `UPDATE sales SET fulfillment_status = ?, updated_at = ?, lifecycle_status = IIF(
+       lifecycle_status IN ('cancelled', 'voided', 'returned'), lifecycle_status, COALESCE(?, lifecycle_status))
      WHERE id = ?`,
     sales,
-    ({ id, status, updatedAt }) => [status, lifecycleOfFulfillment(status), updatedAt ?? now, id],
+    ({ id, status, updatedAt }) => [status, updatedAt ?? now, lifecycleOfFulfillment(status), id],
   );
 }
 

@@ -418,6 +418,16 @@ describe('a sale', () => {
     expect(await readRow('sales')).toMatchObject({ fulfillment_status: 'shipped' });
   });
 
+  it('stays cancelled when the pages repeat how its order went', async () => {
+    const sale = { id: 's1', ...store, fulfillment_status: 'cancelled', lifecycle_status: 'cancelled', version: 2 };
+    const header = (status: string) => ({ id: 's1', ...store, metadata: { fulfillmentStatus: status } });
+    await pullPage(['sales', sale]);
+    await pullPage(['transactions', header('packed')]);
+    await pullPage(['transactions', header('cancelled')]);
+    await pullPage(['sales', sale]);
+    expect(await readRow('sales')).toMatchObject({ fulfillment_status: 'cancelled', lifecycle_status: 'cancelled' });
+  });
+
   it('loses the line that its order loses', async () => {
     const line = (id: string, fields = {}): SentChange => ['order_items', { id, order_id: 's1', ...fields }];
     await pullPage(line('a'), line('b'));
