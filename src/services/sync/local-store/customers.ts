@@ -13,9 +13,10 @@ import { replaceRows } from './replace-rows';
 const BALANCE_TYPES = kindsThat(({ about }) => about === 'customer' || about === 'account');
 
 export interface OpenCustomerCredit {
+  /** Not those of whom only what a payment pays is unsent: it moves no money, so the server's balance holds. */
   customerIds: ReadonlySet<string>;
   creditIds: ReadonlySet<string>;
-  /** Without those of whom only an edit is unsent, which waits for its author, or what a payment pays: neither moves money. */
+  /** Without those of whom only an edit is unsent, which waits for its author and moves no money either. */
   movedIds: ReadonlySet<string>;
   /** Of whose ledger what a payment pays holds a row. */
   sharedIds: ReadonlySet<string>;
@@ -49,8 +50,8 @@ export async function readOpenCustomerCreditIds(db: LocalDb): Promise<OpenCustom
     }
     if (change.entity_type === 'credit_transactions') note(creditIds, change.entity_id);
     const payload = readRecord(change.payload);
-    note(customerIds, payload?.customer_id);
-    note(change.entity_type.endsWith('_allocations') ? sharedIds : movedIds, payload?.customer_id);
+    const isShare = change.entity_type.endsWith('_allocations');
+    for (const ids of isShare ? [sharedIds] : [customerIds, movedIds]) note(ids, payload?.customer_id);
     note(creditIds, payload?.credit_transaction_id);
   }
   return { customerIds, creditIds, movedIds, sharedIds };
@@ -123,7 +124,7 @@ export async function replaceCustomers(
       store_id: customer.store_id ?? customer.tenant_id ?? storeId,
     })),
   );
-  // Of some only the words or shares are ahead. These may wait for days, and the ledger that comes with the balance is replaced.
+  // Of some only the words are ahead. These may wait for days, and the ledger that comes with the balance is replaced.
   const behind = customers.filter(({ id }) => ahead.has(String(id)) && !movedIds.has(String(id)));
   await db.runRowsAsync(
     'UPDATE customers SET credit_balance_cents = ?, updated_at = ? WHERE id = ?',

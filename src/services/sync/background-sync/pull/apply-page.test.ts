@@ -300,6 +300,13 @@ describe('a customer’s balance', () => {
     await pullPage(customer(7000));
     expect(await balance()).toBe(1300);
   });
+
+  it('is the server’s while only what a payment pays is unsent, also after a page that broke off before its ledger', async () => {
+    await pullPage(customer(1300));
+    await queueRow({ entity_type: 'payment_allocations', entity_id: 'share', payload: { customer_id: 'c1' } });
+    await pullPage(customer(1300), debt('d1', 300));
+    expect(await balance()).toBe(1300);
+  });
 });
 
 describe('stock', () => {
