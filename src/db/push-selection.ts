@@ -36,6 +36,17 @@ export const BLOCKED_ROW_SQL = `(retry_policy_reason IN ('non_retriable', 'needs
 export const HELD_FOR_OUTLET_SQL = `retry_policy_reason = 'store_session_mismatch'`;
 
 /**
+ * Each unsent row is in one of these parts, and each part has its index. Reading the outlet out of a payload is what takes
+ * the time: for the sendable rows, which a long queue is made of, the index has done that already.
+ */
+export const OPEN_PARTS_SQL = [
+  SENDABLE_ROW_SQL,
+  "sync_status = 'processing'",
+  `sync_status IN ('pending', 'failed') AND ${HELD_FOR_OUTLET_SQL}`,
+  `sync_status IN ('pending', 'failed') AND ${BLOCKED_ROW_SQL}`,
+];
+
+/**
  * With these the next batch is found in the same time whether a hundred or fifty thousand rows wait, and whosever they
  * are. SQLite uses them only for the very expressions above: when one of those changes, the index needs a new name.
  */

@@ -1,5 +1,5 @@
 import { type ReadDb, withLocalDb } from '@/db';
-import { BLOCKED_ROW_SQL, HELD_FOR_OUTLET_SQL, SENDABLE_ROW_SQL } from '@/db/push-selection';
+import { OPEN_PARTS_SQL } from '@/db/push-selection';
 import {
   isAccountPaymentSql,
   isInPipelineSql,
@@ -134,18 +134,10 @@ export function loadOrderReportRow(storeId: string, saleId: string, { cashierId 
   });
 }
 
-/** Each unsent row is in one of these parts, and each part has its index: the first, a long queue, knows the outlets too. */
-const UNSENT_PARTS_SQL = [
-  SENDABLE_ROW_SQL,
-  "sync_status = 'processing'",
-  `sync_status IN ('pending', 'failed') AND ${HELD_FOR_OUTLET_SQL}`,
-  `sync_status IN ('pending', 'failed') AND ${BLOCKED_ROW_SQL}`,
-];
-
 /** What this device still has to send of the outlet. */
 export async function countUnsentRows(db: ReadDb, storeId: string): Promise<number> {
   let count = 0;
-  for (const part of UNSENT_PARTS_SQL) {
+  for (const part of OPEN_PARTS_SQL) {
     const row = await db.getFirstAsync<{ count: number }>(
       `SELECT COUNT(*) AS count FROM sync_queue WHERE ${part} AND COALESCE(${QUEUE_OWNER_STORE_SQL}, ?1) = ?1`,
       [storeId.toLowerCase()],

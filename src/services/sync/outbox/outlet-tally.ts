@@ -1,5 +1,5 @@
 import type { ReadDb } from '@/db';
-import { BLOCKED_ROW_SQL, HELD_FOR_OUTLET_SQL, SENDABLE_ROW_SQL } from '@/db/push-selection';
+import { OPEN_PARTS_SQL } from '@/db/push-selection';
 import { type OwnedRow, QUEUE_OWNER_STORE_SQL } from '@/lib/sync/outbox/row-owner';
 import { compareText } from '@/lib/text/compare-text';
 import { legacyPaymentStoreId, resolveQueueStoreId } from './owner';
@@ -23,17 +23,6 @@ interface TallyOptions {
   /** A payment that names no outlet counts for that of its sale. */
   tracesPayments?: boolean;
 }
-
-/**
- * Each open row is in one of these parts, and each part has its index. Reading the outlet out of a payload is what takes
- * the time: for the sendable rows, which a long queue is made of, the index has done that already.
- */
-const OPEN_PARTS_SQL = [
-  SENDABLE_ROW_SQL,
-  `sync_status = 'processing'`,
-  `sync_status IN ('pending', 'failed') AND ${HELD_FOR_OUTLET_SQL}`,
-  `sync_status IN ('pending', 'failed') AND ${BLOCKED_ROW_SQL}`,
-];
 
 const FIGURES_SQL = `${QUEUE_OWNER_STORE_SQL} AS storeId, COUNT(*) AS open,
   SUM(sync_status = 'processing') AS processing, SUM(sync_status = 'failed') AS failed,
