@@ -447,7 +447,8 @@ describe('two tills that decide about one order without hearing of each other', 
       await sync();
       const shown = await inTurn(
         () => undo(id, option),
-        () => undo(id, option),
+        // Whoever has touched an order hasn't handed over a parcel of their own.
+        () => assignTransaction(id, owner.id).then(() => undo(id, option)),
       );
       expect(shown).toEqual({ balance: 1000, cocoa, unsent: [] });
       expect(server().store.get('sales', id)).toMatchObject({ buyer_payment_status: 'partially_refunded' });
@@ -490,6 +491,32 @@ describe('two tills that decide about one order without hearing of each other', 
       () => handOver(id).then(() => undo(id, 'return_everything')),
     );
     expect(shown).toEqual({ balance: 0, cocoa: 24, unsent: [] });
+  });
+
+  it.each([
+    { did: 'packed', serve: pack },
+    { did: 'handed over', serve: handOver },
+  ])('take back all that one handed over, though its goods arrive last and the other $did less', async ({ serve }) => {
+    const id = await book('cash');
+    const [giver, other] = [await openTill(server(), 'giver'), await openTill(server(), 'other')];
+    await giver(async () => {
+      goOffline();
+      await handOver(id);
+      await undo(id, 'return_everything');
+    });
+    await other(async () => {
+      await supplyOne(id);
+      await serve(id);
+      await sync();
+    });
+    server().refusals.next('inventory', { retriable: true, error: 'Not now.' });
+    for (const at of [giver, giver, other, giver]) await at(sync);
+    for (const at of [giver, other])
+      expect(await at(async () => [await readBalance(), await readCocoaStock(), await readUnsent()])).toEqual([
+        0,
+        24,
+        [],
+      ]);
   });
 
   it('take back all that one handed over, though the other, who comes later, had packed less', async () => {

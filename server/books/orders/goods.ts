@@ -54,13 +54,19 @@ export function notePacked(write: Writer, store: Store, movement: StockMovement,
 }
 
 /** By the lines that the till had. Its own movements may be on their way. */
-export function noteHandedOver(write: Writer, sale: Row, lines: readonly Row[], deviceId: string | undefined): void {
-  const missing = lines
-    .filter((line) => line.fulfilled_selected_quantity === 0)
-    .map((line) => packingIdForLine(sale.id, line.id));
-  write.put(PARCELS, { id: parcelIdOf(sale.id, deviceId), store_id: sale.store_id, missing });
+export function noteHandedOver(
+  write: Writer,
+  store: Store,
+  sale: Row,
+  lines: readonly Row[],
+  deviceId: string | undefined,
+): void {
+  const id = parcelIdOf(sale.id, deviceId);
+  const supplied = Object.fromEntries(lines.map((line) => [packingIdForLine(sale.id, line.id), suppliedOf(line)]));
+  const missing = Object.keys(supplied).filter((packingId) => supplied[packingId] === 0);
+  if (!store.get(PARCELS, id)?.missing) write.put(PARCELS, { id, store_id: sale.store_id, missing, supplied });
   const notes: OrderNotes = { handed_over_from: deviceId ?? null };
-  write.derive('sales', { id: sale.id, ...notes });
+  if (!notesOf(sale).handed_over_from) write.derive('sales', { id: sale.id, ...notes });
 }
 
 /** The same as supplied where only rounding lies between the two. */
@@ -93,17 +99,22 @@ export function noteBroughtBack(
   back: readonly Input[],
   deviceId: string | undefined,
 ): boolean {
-  const packed = asInput(store.get(PARCELS, parcelIdOf(sale.id, deviceId))?.packed);
+  const parcelId = parcelIdOf(sale.id, deviceId);
+  const parcel = store.get(PARCELS, parcelId);
+  // Its own movements may come behind the return. Until then it had what its lines said.
+  const packed = { ...asInput(parcel?.supplied), ...asInput(parcel?.packed) };
+  const ofLine = back.map(({ metadata, ...row }) => ({ ...row, ...asInput(metadata) }));
   const isFromHere = linesOfOrder(store, sale).some((line) => {
-    const ofLine = back.map(({ metadata, ...row }) => ({ ...row, ...asInput(metadata) }));
     const cameBack = ofLine
       .filter(({ originalItemId, notSupplied }) => originalItemId === line.id && notSupplied !== true)
       .reduce((sum: number, row: Input) => sum + Math.abs(Number(row.base_quantity ?? row.quantity ?? 0)), 0);
     return cameBack > suppliedOf(line) && cameBack <= Number(packed[packingIdForLine(sale.id, line.id)]);
   });
+  if (!isFromHere) return false;
+  write.put(PARCELS, { id: parcelId, packed });
   const notes: OrderNotes = { handed_over_from: deviceId ?? null };
-  if (isFromHere) write.derive('sales', { id: sale.id, ...notes });
-  return isFromHere;
+  write.derive('sales', { id: sale.id, ...notes });
+  return true;
 }
 
 /** Two people packed one order, which is still here, in different quantities: the parcel of the later one goes. */

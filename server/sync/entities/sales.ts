@@ -186,8 +186,7 @@ function changeSale(known: Row, header: Row, operation: Operation, books: Books)
   carryStageToSale(row, books);
   const isGone = readCurrentStage(null, asInput(row.metadata)) === 'delivered';
   const sale = store.get('sales', id);
-  if (isGone && sale && !notesOf(sale).handed_over_from)
-    noteHandedOver(write, sale, inputList(operation.payload, 'items'), operation.deviceId);
+  if (isGone && sale) noteHandedOver(write, store, sale, inputList(operation.payload, 'items'), operation.deviceId);
   takeUnbooked(header, operation, books);
   if (closes) voidSale(before, header, operation, books);
   else if (from === 'cancelled' && to.startsWith('void')) {
