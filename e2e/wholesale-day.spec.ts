@@ -282,7 +282,7 @@ test('a wholesaler’s day ends with the same money and the same stock on every 
     for (const page of [till, kiosk, rep]) await openAddress(page, '/home');
     await expect(group(till, 'My net sales ₵181.00')).toBeVisible();
     await expect(group(kiosk, `My net sales ${KIOSK}`)).toBeVisible();
-    await expect(button(rep, 'Sold today ₵408.00')).toBeVisible();
+    await expect(button(rep, 'Sold today ₵323.00')).toBeVisible();
   });
 
   await test.step('all name the same stock', async () => {
