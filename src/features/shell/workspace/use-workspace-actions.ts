@@ -1,7 +1,6 @@
 import { useNavigationContainerRef, useRouter } from 'expo-router';
 import { useState } from 'react';
 import { signOutOfTill } from '@/components/account/ask-to-sign-out';
-import { useLoadScreen } from '@/components/navigation/load-screen';
 import { isInOpenStack } from '@/components/navigation/open-stack';
 import { leavePage } from '@/components/navigation/safe-back';
 import { useScreenExists } from '@/components/navigation/use-screen-exists';
@@ -22,7 +21,6 @@ const SYNC_HREF = '/sync';
 /** What the drawer offers, and what each choice does. */
 export function useWorkspaceActions(storeId: string) {
   const screenExists = useScreenExists();
-  const loadScreen = useLoadScreen();
   const router = useRouter();
   const navigation = useNavigationContainerRef();
   const { isSyncing, hasPendingPull, lastSyncAt } = useSyncAttentionStore();
@@ -55,12 +53,12 @@ export function useWorkspaceActions(storeId: string) {
   };
   const select = (key: string) => {
     const href = resolveRetailDrawerHref(key);
-    if (!href) return actions[key]?.();
-    const go = () => {
-      if (isInOpenStack(navigation.getRootState(), href)) router.dismissTo(href);
-      else router.navigate(isRetailDrawerCashUpSelectKey(key) ? { pathname: href, params: { storeId } } : href);
-    };
-    leavePage(() => void loadScreen(href, go));
+    if (!href) actions[key]?.();
+    else
+      leavePage(() => {
+        if (isInOpenStack(navigation.getRootState(), href)) router.dismissTo(href);
+        else router.navigate(isRetailDrawerCashUpSelectKey(key) ? { pathname: href, params: { storeId } } : href);
+      });
   };
   const isOffered = ({ key }: { key: string }) => {
     const href = resolveRetailDrawerHref(key);
