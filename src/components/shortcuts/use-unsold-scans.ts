@@ -1,3 +1,4 @@
+import { useEffectEvent } from 'react';
 import { showWarningToast } from '@/components/overlays/toast';
 import { passScanOn } from '@/platform/screen/shortcut-keys';
 import { useScan } from './use-shortcut';
@@ -13,8 +14,10 @@ const LOOK_AGAIN_MS = 50;
 
 /** What is scanned while a page is still on its way is meant for that page. */
 export function useScansAhead(isOpening: () => boolean): void {
+  // Asked anew each time: somebody who leaves meanwhile isn't kept waiting for the page that they left.
+  const isStillOpening = useEffectEvent(isOpening);
   const hold = async (code: string) => {
-    while (isOpening()) await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
+    while (isStillOpening()) await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
     passScanOn(code);
   };
   useScan(hold, { when: isOpening });
