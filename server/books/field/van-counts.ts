@@ -30,7 +30,7 @@ const countsOfVan = (store: Store, locationId: string): Row[] =>
   store.having('van_settlements', 'location_id', locationId).filter((count) => !count.deleted_at);
 
 /** The confirmed count from `cutoff` or later, if any: a count as of `cutoff` comes too late then, and moves nothing. */
-export const closingSince = (store: Store, locationId: string, cutoff: string): Row | undefined =>
+const closingSince = (store: Store, locationId: string, cutoff: string): Row | undefined =>
   countsOfVan(store, locationId).find(
     (count) => count.status === 'confirmed' && !isAfter(cutoff, String(count.count_cutoff)),
   );

@@ -45,7 +45,7 @@ export const closedRefundsOf = (store: Store, sale: Row): Row[] =>
 export const returnedCentsOf = (returns: readonly Row[]): number =>
   returns.reduce((sum, back) => sum + Math.abs(Number(back.total_cents)), 0);
 
-export const paidBackIn = (record: unknown): number => legCents(readUndoLegs(record) ?? [], 'refund');
+const paidBackIn = (record: unknown): number => legCents(readUndoLegs(record) ?? [], 'refund');
 
 /** The money that went back to the customer of an order that was called off, in whatever way. */
 export function paidBackCents(store: Store, sale: Row): number {

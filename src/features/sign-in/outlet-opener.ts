@@ -26,12 +26,9 @@ export function createOutletOpener() {
   const show = (change: Partial<OpeningOutlet>) =>
     store.setState(({ opening }) => ({ opening: opening && { ...opening, ...change } }));
 
-  const finish = () => store.setState({ opening: null });
-
   return {
     store,
     isBusy: () => store.getState().opening !== null,
-    finish,
 
     /**
      * The whole way into an outlet, of which the second of two quick taps begins none. What is shown stays if `work` says
@@ -46,7 +43,7 @@ export function createOutletOpener() {
       try {
         isOnTheWay = await work();
       } finally {
-        if (!isOnTheWay) finish();
+        if (!isOnTheWay) store.setState({ opening: null });
       }
     },
 

@@ -200,7 +200,7 @@ describe('the list', () => {
     await open('switch');
     await flow.handleSelectStore(rowOf(storeId));
     expect(till.visited).toEqual(['/(tabs)/store']);
-    flow.opener.finish();
+    await open('switch');
     const body = { status: 'blocked', reason: 'device_blocked' };
     till.server.faults.always(/\/devices\/.*\/status$/, { kind: 'status', status: 200, body });
     await flow.handleSelectStore(rowOf(storeId));
