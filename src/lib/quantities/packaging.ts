@@ -3,6 +3,7 @@ import {
   countInOne,
   countInParts,
   formatGroupedQuantity,
+  inParts,
   isNothing,
   partTolerance,
   roundBaseQuantity,
@@ -123,12 +124,12 @@ export interface LooseUnit {
   name: string;
 }
 
+const smallestOf = (units: Units): PackagingUnit | undefined =>
+  units.find(({ conversionFactor }) => units.every((unit) => unit.conversionFactor >= conversionFactor));
+
 export function looseUnitOf(units: Units): LooseUnit | null {
   const part = unitsPart(units);
-  const smallest = units.find(({ conversionFactor }) =>
-    units.every((unit) => unit.conversionFactor >= conversionFactor),
-  );
-  return part ? { part, name: pluralUnit(longName(smallest), 2) } : null;
+  return part ? { part, name: pluralUnit(longName(smallestOf(units)), 2) } : null;
 }
 
 const findBaseUnit = (units: Units, baseUomId: UnitId): PackagingUnit | undefined =>
@@ -265,16 +266,20 @@ export function wholePacksIn(baseQuantity: number, conversionFactor: number): nu
   return Math.abs(packs - Math.round(packs)) <= QUANTITY_TOLERANCE ? Math.round(packs) : null;
 }
 
-/** 24 pieces are edited as 2 cartons, 10 as 10 pieces. */
+/** 24 pieces are edited as 2 cartons, 10 as 10 pieces. Of a carton that is broken down, 0.2917 are edited as 7 packets. */
 export function fromBaseQuantityForEdit(
   baseQuantity: number,
   unit: PackagingUnit | null | undefined,
   baseUnit: PackagingUnit | null | undefined,
+  units: Units = [],
 ): { qty: number; unit: PackagingUnit | null } {
   const quantity = Number.isFinite(baseQuantity) ? Math.max(0, baseQuantity) : 0;
   const usable = unit && isUsableFactor(unit.conversionFactor) ? unit : null;
   const packs = usable && usable.conversionFactor !== 1 ? wholePacksIn(quantity, usable.conversionFactor) : null;
   if (packs !== null) return { qty: packs, unit: usable };
+  const part = unitsPart(units);
+  const smallest = smallestOf(units);
+  if (part && smallest && !Number.isInteger(quantity)) return { qty: inParts(quantity, part), unit: smallest };
   const loose = baseUnit ?? usable;
   return { qty: quantity, unit: loose && { ...loose, conversionFactor: loose.conversionFactor || 1 } };
 }

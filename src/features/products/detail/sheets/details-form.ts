@@ -37,6 +37,7 @@ export function openDetailsForm(product: ScreenProduct, stack: readonly Workspac
     product.low_stock_threshold ?? DEFAULT_LOW_STOCK_THRESHOLD,
     usual,
     base,
+    units,
   );
   return {
     name: product.name,
