@@ -37,7 +37,7 @@ export function removeSampleSale(write: Writer, store: Store, storeId: string, s
 
 /** Its stock never existed, so none is left behind. */
 export function removeSampleStock(write: Writer, store: Store, storeId: string, productId: unknown): void {
-  for (const table of ['inventory', 'inventory_balances']) {
+  for (const table of ['inventory', 'inventory_balances', 'inventory_adjustments']) {
     remove(write, store, table, rowsOf(store, table, storeId, 'product_id', productId));
   }
 }

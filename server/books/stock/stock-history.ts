@@ -41,13 +41,23 @@ const ledgerRowOf = (row: Row): LedgerRow => ({
   reference_id: text(row.reference_id),
 });
 
+/** Only samples that were cleared have no movements any more. */
+const isLive = (row: Row) => !row.deleted_at;
+
+/** What the outlet has moved, of one product or of all. */
+export const ownLedgerOf = (store: Store, outlet: StoreRow, productId?: string): Row[] =>
+  (productId
+    ? store.ofProduct('inventory_adjustments', productId).filter((row) => row.store_id === outlet.id)
+    : store.ofOutlet('inventory_adjustments', outlet.id)
+  ).filter(isLive);
+
 /** What other outlets have moved in the warehouses that they share with this one. */
 export const sharedLedgerOf = (store: Store, outlet: StoreRow): Row[] =>
   store
     .having('inventory_locations', 'merchant_id', outlet.merchant_id)
     .filter(({ id }) => isWarehouse(store, id))
     .flatMap(({ id }) => store.having('inventory_adjustments', 'location_id', id))
-    .filter((row) => row.store_id !== outlet.id);
+    .filter((row) => row.store_id !== outlet.id && isLive(row));
 
 function documentsOf(store: Store, ledger: readonly Row[]): MovementDocument[] {
   const rows = ledger.map(ledgerRowOf).sort((a, b) => Date.parse(b.created_at ?? '') - Date.parse(a.created_at ?? ''));
@@ -100,9 +110,6 @@ export async function stockDocumentsOf(
     await store.prepare('inventory_adjustments', column, pause);
   const depot = isolationOf(store, outlet.id);
   const { productId } = asked;
-  const own = productId
-    ? store.ofProduct('inventory_adjustments', productId).filter((row) => row.store_id === outlet.id)
-    : store.ofOutlet('inventory_adjustments', outlet.id);
   const shared = sharedLedgerOf(store, outlet).filter((row) => !productId || row.product_id === productId);
   const heldBefore = new Map<string, number>();
   const documents: MovementDocument[] = [];
@@ -111,7 +118,7 @@ export async function stockDocumentsOf(
     await inPortions(groups, pause, (portion) => documents.push(...documentsOf(store, portion.flat()).map(finish)));
   };
   await read(
-    own.filter((row) => row.location_id !== depot),
+    ownLedgerOf(store, outlet, productId).filter((row) => row.location_id !== depot),
     (document) => withOtherEnd(store, document),
   );
   await read(shared, (document) => ({ ...document, isUnlisted: true }));

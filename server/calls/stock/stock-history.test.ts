@@ -115,6 +115,19 @@ it('tells the stock at the end of a day of the outlet’s own calendar', async (
   expect(tab?.summary).toBe('3 · 8 · 1 provisional · 1 unknown');
 });
 
+it('has no stock and no movement of a sample product that was cleared', async () => {
+  const told = async () => {
+    const { summary } = await owner.get(`${OUTLET}/stock-snapshot`);
+    const { totals } = await owner.get(`${OUTLET}/stock-history?all_dates=1`);
+    return [summary.products, summary.quantity_base, totals.rows];
+  };
+  const before = await told();
+  await owner.post(`${OUTLET}/sample-data`);
+  expect(await told()).not.toEqual(before);
+  await owner.delete(`${OUTLET}/sample-data`);
+  expect(await told()).toEqual(before);
+});
+
 it('reports what was received, with costs only for whoever may see them', async () => {
   const supplier = await owner.post(`/merchants/${TINY.merchantId}/suppliers`, { name: '<Densu>' });
   const deliver = (items: object[]) =>

@@ -9,7 +9,7 @@ import { groupBy } from '../../../src/lib/values/group-by';
 import { atNamedOutlet } from '../../auth/access';
 import { servesOutlet } from '../../books/stock/serving';
 import { roundQuantity } from '../../books/stock/stock';
-import { sharedLedgerOf, stockPlacesOf } from '../../books/stock/stock-history';
+import { ownLedgerOf, sharedLedgerOf, stockPlacesOf } from '../../books/stock/stock-history';
 import type { Store } from '../../data/store';
 import { inPortions, takeTurns } from '../../data/turns';
 import { badRequest, notFound } from '../../http/errors';
@@ -48,7 +48,7 @@ export function stockSnapshotCalls(routes: Router, services: Services): void {
     const held = new Map([...placeOf.values()].map((place) => [place, new Map<string, number>()]));
     const pause = takeTurns();
     for (const column of ['store_id', 'location_id']) await store.prepare('inventory_adjustments', column, pause);
-    const ledger = [...store.ofOutlet('inventory_adjustments', outlet.id), ...sharedLedgerOf(store, outlet)];
+    const ledger = [...ownLedgerOf(store, outlet), ...sharedLedgerOf(store, outlet)];
     await inPortions(ledger, pause, (portion) => {
       for (const { location_id, product_id, quantity_change, created_at } of portion) {
         const place = placeOf.get(String(location_id));
