@@ -271,7 +271,6 @@ it('says in every report, here and on the tills, what the stored rows add up to'
   const withoutCosts = ({ id, items }: Row) => ({
     id: String(id),
     items: (items as Row[]).map((item) => ({ ...item, cost_per_unit: null })),
-    total_cost: 0,
   });
   server.store.change({}, (write) =>
     write.put('consignments', withoutCosts(server.store.all('consignments')[0] ?? {})),

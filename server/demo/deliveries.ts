@@ -100,7 +100,6 @@ function writeDelivery(write: Writer, random: Random, { shop, supplier, goods, w
     destination_location_id: warehouse?.id,
     status: 'ordered',
     items,
-    total_cost: items.reduce((sum, item) => sum + item.cost_per_unit * item.quantity_ordered, 0),
   });
 }
 

@@ -5,7 +5,7 @@ import { type StockRow, stockRowOf } from '../../src/lib/reports/stock';
 import { mapAdjustmentToDocType } from '../../src/lib/stock/workspace/documents';
 import { inWords, isNothingOf, outletFigures, stockFigure } from '../books/catalog/products';
 import { FLOOR_CODE } from '../books/stock/stock';
-import { destinationOf } from '../books/stock/stock-documents';
+import { costOfDelivery, destinationOf } from '../books/stock/stock-documents';
 import type { Row, StoreRow } from '../data/rows';
 import type { Store } from '../data/store';
 import { inPortions, sortInTurns } from '../data/turns';
@@ -306,20 +306,11 @@ export const transfers: ReportBuilder = async (scope) => {
   };
 };
 
-/** Whoever may not see costs names none: such goods count at what the product costs. */
-const costOfDelivery = (store: Store, delivery: Row): number =>
-  inputList(delivery, 'items').reduce((sum, item) => {
-    if (typeof item.cost_per_unit === 'number')
-      return sum + Math.round(item.cost_per_unit * Number(item.quantity_ordered));
-    const cents = Number(store.get('products', String(item.product_id))?.cost_cents ?? 0);
-    return sum + Math.round(cents * Number(item.base_quantity_ordered));
-  }, 0);
-
 export const purchaseOrders: ReportBuilder = async (scope) => ({
   rows: (await datedRows(scope, 'consignments')).map(({ outlet, row, date }): Row => {
     const ordered = inputList(row, 'items').reduce((sum, item) => sum + Number(item.base_quantity_ordered ?? 0), 0);
     const isReceived = row.status === 'received';
-    const cost = costOfDelivery(scope.store, row);
+    const cost = costOfDelivery(scope.store, row) ?? 0;
     return {
       date,
       reference: row.reference_number,

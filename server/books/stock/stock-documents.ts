@@ -3,7 +3,7 @@ import { isWarehouse } from '../../data/audience';
 import type { Row } from '../../data/rows';
 import type { Store, Writer } from '../../data/store';
 import { conflict } from '../../http/errors';
-import { inputList } from '../../http/input';
+import { type Input, inputList } from '../../http/input';
 import { isListedAt, setListed } from '../catalog/listings';
 import { inWords, stockFigure, toleranceOf, unitsOf, wholeChange } from '../catalog/products';
 import { balanceAt, moveStock } from './stock';
@@ -85,6 +85,20 @@ export function receiveConsignment(write: Writer, store: Store, ordered: Row, st
     received_by: step.by ?? null,
     received_at: store.now().toISOString(),
   });
+}
+
+/** In cents. Whoever may not see costs names none: such goods count at what the product costs. Null where nobody knows. */
+export function costOfGoods(store: Store, item: Input): { unit: number; line: number } | null {
+  const known = Number(store.get('products', String(item.product_id))?.cost_cents) || null;
+  const size = Number(item.conversion_factor);
+  const unit = typeof item.cost_per_unit === 'number' ? item.cost_per_unit : known && known * size;
+  return unit === null ? null : { unit: Math.round(unit), line: Math.round(unit * Number(item.quantity_ordered)) };
+}
+
+/** What is known of it. */
+export function costOfDelivery(store: Store, delivery: Row): number | null {
+  const costs = inputList(delivery, 'items').flatMap((item) => costOfGoods(store, item)?.line ?? []);
+  return costs.length > 0 ? costs.reduce((sum, cost) => sum + cost) : null;
 }
 
 export function refuseShortSource(store: Store, transfer: Row): void {

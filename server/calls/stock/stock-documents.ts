@@ -9,6 +9,7 @@ import { floorOf } from '../../books/stock/stock';
 import {
   atTodaysSize,
   cancelTransfer,
+  costOfDelivery,
   destinationOf,
   inBaseUnits,
   packSize,
@@ -70,12 +71,13 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
       ...all.filter((row) => !isPosted(row)),
       ...all.filter(isPosted).slice(0, DELIVERIES_LISTED),
     ]);
-    return all.filter((row) => listed.has(row)).map((row) => withoutItems(asSeenBy(member, row)));
+    return all.filter((row) => listed.has(row)).map((row) => withoutItems(asSeenBy(store, member, row)));
   });
 
   routes.post('/warehouse/consignments', (call) => {
     const at = atNamedOutlet(services, call, 'warehouse:update');
-    return createOnce('consignments', at, call.body, () => readConsignment(store, at.outlet, call.body));
+    const made = createOnce('consignments', at, call.body, () => readConsignment(store, at.outlet, call.body));
+    return asSeenBy(store, at.member, made);
   });
 
   routes.post('/warehouse/consignments/:id/receive', (call) => {
@@ -83,6 +85,7 @@ export function stockDocumentCalls(routes: Router, services: Services): void {
     const consignment = ownRow(store, at.outlet, 'consignments', call.params.id, 'delivery');
     if (consignment.status !== 'received') refuseClosedDestination(store, at.outlet, consignment);
     return asSeenBy(
+      store,
       at.member,
       store.change({}, (write) => receiveConsignment(write, store, consignment, stepBy(at))),
     );
@@ -172,8 +175,9 @@ const newestFirst = (rows: readonly Row[]): Row[] =>
     );
 
 /** What a delivery cost is for those who may see costs. */
-function asSeenBy(member: AtOutlet['member'], delivery: Row): Row {
-  if (canViewCosts((resource, action) => may(member, `${resource}:${action}`))) return delivery;
+function asSeenBy(store: Store, member: AtOutlet['member'], delivery: Row): Row {
+  if (canViewCosts((resource, action) => may(member, `${resource}:${action}`)))
+    return { ...delivery, total_cost: costOfDelivery(store, delivery) };
   return {
     ...delivery,
     total_cost: null,
@@ -244,7 +248,6 @@ function readConsignment(store: Store, outlet: StoreRow, body: Input): Row {
     destination_location_id: placeOf(store, outlet, body.destination_location_id).id,
     status: 'ordered',
     items,
-    total_cost: items.reduce((sum, item) => sum + Math.round((item.cost_per_unit ?? 0) * item.quantity_ordered), 0),
   };
 }
 

@@ -8,7 +8,7 @@ import { type Answer, signIn, type TestClient } from '../../test-client';
 import { startTestServer, type TestServer, TINY } from '../../testing';
 
 const { storeId, floorId, cashier } = TINY;
-const [cocoa, sugar] = TINY.products;
+const [cocoa, sugar, soap] = TINY.products;
 const OUTLET = `/stores/${storeId}`;
 
 let server: TestServer;
@@ -140,9 +140,13 @@ it('reports what was received, with costs only for whoever may see them', async 
     ...{ quantity_ordered: 3, cost_per_unit: cost },
   });
   await deliver([pieces(cocoa.id, 1)]);
-  await owner.post(
-    `/warehouse/consignments/${(await deliver([pieces(cocoa.id, 1250), pieces(sugar.id, null)])).id}/receive`,
-  );
+  // Whoever may not see costs names none. What the product costs is known for sugar, and not for soap.
+  server.store.change({}, (write) => write.put('products', { id: soap.id, cost_cents: null }));
+  const brought = await deliver([pieces(cocoa.id, 1250), pieces(sugar.id, null), pieces(soap.id, null)]);
+  await owner.post(`/warehouse/consignments/${brought.id}/receive`);
+  const reported = await owner.get(`/merchants/${TINY.merchantId}/reports/purchase_orders/data?preset=today`);
+  for (const deliveries of [await owner.get('/warehouse/consignments'), reported.rows])
+    expect(deliveries.map((row: Answer) => row.total_cost ?? row.total_cost_cents).sort()).toEqual([3, 8250]);
 
   const { rows, truncated } = await owner.get(`${OUTLET}/stock-received?all_dates=1`);
   const report = {
@@ -155,14 +159,14 @@ it('reports what was received, with costs only for whoever may see them', async 
     ...{ storeName: 'Tiny', periodLabel: 'All time', timezone: 'Africa/Accra', generatedBy: 'ama' },
   };
   const [, metrics, suppliers, lines] = buildStockReceivedCsv(report).replaceAll('"', '').split('\n\n');
-  expect(metrics).toMatch(/received_at_cost,37.50\nlines,2\nreceives,1\nunits_in,6\n.*lines_without_cost,1/s);
-  expect(suppliers).toContain('<Densu>,2,6,37.50');
-  expect(lines).toMatch(/3,Piece,1,3,Piece,12.50,37.50,.*Ama Owusu.*\ngrand_total,,,,2 lines,,,,,,6,,,37.50,,,,$/s);
+  expect(metrics).toMatch(/received_at_cost,82.50\nlines,3\nreceives,1\nunits_in,9\n.*lines_without_cost,1/s);
+  expect(suppliers).toContain('<Densu>,3,9,82.50');
+  expect(lines).toMatch(/3,Piece,1,3,Piece,12.50,37.50,.*Ama Owusu.*\ngrand_total,,,,3 lines,,,,,,9,,,82.50,,,,$/s);
   expect(buildStockReceivedHtml(report)).not.toContain('<Densu>');
   const withoutCosts = { ...report, hidesCosts: true };
   expect(buildStockReceivedCsv(withoutCosts)).toContain('"received_at_cost",""');
 
   giveCashier('supervisor');
   const blind = await (await signIn(server, cashier)).get(`${OUTLET}/stock-received`);
-  expect(blind.rows).toMatchObject(Array(2).fill({ unit_cost_cents: null, line_cost_cents: null }));
+  expect(blind.rows).toMatchObject(Array(3).fill({ unit_cost_cents: null, line_cost_cents: null }));
 });

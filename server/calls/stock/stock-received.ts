@@ -9,6 +9,7 @@ import { localWindow } from '../../../src/lib/stock/history/window';
 import { trimmedText } from '../../../src/lib/values/words';
 import { atNamedOutlet } from '../../auth/access';
 import { may } from '../../auth/roles';
+import { costOfGoods } from '../../books/stock/stock-documents';
 import { personName } from '../../books/stock/stock-history';
 import type { Row } from '../../data/rows';
 import type { Store } from '../../data/store';
@@ -51,8 +52,7 @@ function linesOf(store: Store, delivery: Row, timezone: string, showsCosts: bool
   };
   return inputList(delivery, 'items').map((item, index) => {
     const product = store.get('products', String(item.product_id));
-    const quantity = Number(item.quantity_ordered);
-    const cost = showsCosts && typeof item.cost_per_unit === 'number' ? item.cost_per_unit : null;
+    const cost = showsCosts ? costOfGoods(store, item) : null;
     return {
       ...receipt,
       id: `${delivery.id}:${index}`,
@@ -67,10 +67,10 @@ function linesOf(store: Store, delivery: Row, timezone: string, showsCosts: bool
         factor: Number(item.conversion_factor),
         base_name: unitName(product?.base_uom_id),
       },
-      quantity,
+      quantity: Number(item.quantity_ordered),
       base_quantity: Number(item.base_quantity_ordered),
-      unit_cost_cents: cost,
-      line_cost_cents: cost === null ? null : Math.round(cost * quantity),
+      unit_cost_cents: cost?.unit ?? null,
+      line_cost_cents: cost?.line ?? null,
     };
   });
 }

@@ -25,7 +25,7 @@ export interface Consignment {
   /** Told to a person by `deliveryStatusLabel`. */
   status: string | null;
   created_at: string;
-  /** In cents. */
+  /** In cents. Null where nobody knows. */
   total_cost: number | null;
 }
 

@@ -9,7 +9,7 @@ import { signIn } from '../../../../server/test-client';
 import { TINY } from '../../../../server/testing';
 import { expectNoDrift } from '../../../../test/drift';
 import { goOffline, goOnline } from '../../../../test/offline';
-import { cancelTransfer } from '../stock-documents';
+import { cancelTransfer, listConsignments } from '../stock-documents';
 import { getLocationAvailability } from '../warehouses';
 import {
   createOutletTransfer,
@@ -69,11 +69,7 @@ describe('a delivery', () => {
     server().faults.clear();
     expect(await receive(input)).toMatchObject({ ok: true });
     expect(held()).toEqual([25, 27]);
-    expect(
-      server()
-        .store.all('consignments')
-        .map((row) => row.total_cost),
-    ).toEqual([9995, 1999]);
+    expect((await listConsignments()).map((row) => row.total_cost).sort()).toEqual([1999, 9995]);
   });
 
   it('takes over what was changed after a lost answer, and says so once it was posted', async () => {

@@ -18,6 +18,9 @@ interface ConsignmentDetailPaneProps {
   onPost?(): void;
 }
 
+export const costOf = ({ total_cost: cost }: Consignment, money: (cents: number) => string): string =>
+  typeof cost === 'number' ? money(cost) : '—';
+
 export function ConsignmentDetailPane({ item, canPost, posting, onDismiss, onPost }: ConsignmentDetailPaneProps) {
   const { storeId, money } = useOutletMoney();
   const canViewCosts = useCanViewCosts();
@@ -35,7 +38,7 @@ export function ConsignmentDetailPane({ item, canPost, posting, onDismiss, onPos
             tone: isPosted ? 'success' : 'warningStrong',
           },
           { label: isPosted ? 'Received' : 'Saved', value: formatStoreDate(item.created_at, timezone) },
-          ...(canViewCosts ? [{ label: 'Total cost', value: money(item.total_cost ?? 0), isMain: true }] : []),
+          ...(canViewCosts ? [{ label: 'Total cost', value: costOf(item, money), isMain: true }] : []),
         ]}
       />
       {isPosted ? null : (

@@ -25,7 +25,7 @@ import { warehouseService } from '@/services/stock/warehouse-service';
 import { canReceiveStock } from '@/services/stock/workspace';
 import { NEW_DELIVERY_ROUTE } from '../paths';
 import { NeedsWarehouseRight, WarehouseScreen } from '../WarehouseFrame';
-import { ConsignmentDetailPane } from './ConsignmentDetailPane';
+import { ConsignmentDetailPane, costOf } from './ConsignmentDetailPane';
 
 const TITLE = 'Deliveries';
 
@@ -95,7 +95,7 @@ function Deliveries() {
           title={entry.vendor_name || 'Unknown Vendor'}
           subtitleWraps
           subtitle={`${entry.reference_number || 'No Ref'} · ${formatStoreDate(entry.created_at, timezone)}`}
-          trailingValue={canViewCosts ? money(entry.total_cost ?? 0) : undefined}
+          trailingValue={canViewCosts ? costOf(entry, money) : undefined}
           trailingValueBadge={deliveryStatusLabel(entry.status)}
           trailingValueBadgeTone={isDeliveryPosted(entry.status) ? 'success' : 'warning'}
           selected={entry.id === openRow.id}
