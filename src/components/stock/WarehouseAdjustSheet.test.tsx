@@ -8,6 +8,7 @@ import { ADJUSTABLE_PRODUCT_TABLES, loadProductAtPlace } from '@/services/stock/
 import { sync, WAREHOUSE_ID, withWarehouse } from '@/services/stock/workspace/testing';
 import { useAuthStore } from '@/stores/auth-store';
 import { balanceAt, moveStock } from '../../../server/books/stock/stock';
+import { signIn } from '../../../server/test-client';
 import { TINY } from '../../../server/testing';
 import { renderOnDevice } from '../testing';
 import { WarehouseAdjustSheet } from './WarehouseAdjustSheet';
@@ -55,6 +56,25 @@ it('refuses a count during which goods arrived, also when this device has heard 
   fireEvent.change(screen.getByPlaceholderText('0'), { target: { value: '30' } });
   save();
   await waitFor(() => expect(held()).toBe(30));
+});
+
+it('takes out what was entered by mistake, which isn’t missing', async () => {
+  useAuthStore.setState({ selectedStore: { id: storeId, name: 'Tiny', is_active: true } });
+  const { store } = server();
+  const what = { id: crypto.randomUUID(), storeId, productId, locationId: WAREHOUSE_ID, change: 90, type: 'received' };
+  store.change({}, (write) => moveStock(write, store, what));
+  await sync();
+  const onClose = vi.fn();
+  renderOnDevice(<WarehouseAdjustSheet intent={{ productId, locationId: WAREHOUSE_ID }} onClose={onClose} />);
+  fireEvent.click(await screen.findByText('Remove'));
+  fireEvent.click(screen.getByText('Entry mistake'));
+  fireEvent.change(screen.getByPlaceholderText('0'), { target: { value: '1' } });
+  fireEvent.click(screen.getByRole('button', { name: 'Save adjustment' }));
+  await waitFor(() => expect(onClose).toHaveBeenCalled());
+  const missing = await (await signIn(server(), TINY.owner, { storeId })).get(
+    `/merchants/${TINY.merchantId}/reports/shrinkage/data?preset=today`,
+  );
+  expect(missing.rows).toEqual([]);
 });
 
 it('says why no more can be taken out than lies there', async () => {

@@ -16,6 +16,7 @@ import {
   stackToStockCountUnits,
   unitsAllowParts,
 } from '@/lib/stock/count-units';
+import { STOCK_ADJUST_REASONS } from '@/lib/stock/floor-adjustment';
 import {
   COUNT_BASE_STALE_TITLE,
   chosenUnit,
@@ -42,6 +43,10 @@ const KINDS = [
   { value: 'damage', label: 'Damaged', type: 'damage', sign: '-' },
   { value: 'loss', label: 'Lost', type: 'loss', sign: '-' },
 ] as const;
+
+/** What is taken out to put the books right isn't missing. */
+const MISTAKE = 'correction';
+const REASONS = STOCK_ADJUST_REASONS.filter(({ value }) => value === MISTAKE || value === 'other');
 
 type Intent = { productId: string; locationId?: string | null };
 
@@ -79,7 +84,8 @@ function AdjustFields({
   const [kind, setKind] = useState<(typeof KINDS)[number]>(KINDS[0]);
   const [typed, setTyped] = useState('');
   const [unitId, setUnitId] = useState<string | null>(null);
-  const [reason, setReason] = useState('');
+  const [reason, setReason] = useState('other');
+  const [notes, setNotes] = useState('');
   const [busy, run] = useOneAtATime();
   const attempt = useAttempt();
   // Counted against the figure that stood here then: goods that arrive meanwhile would else be counted away.
@@ -95,6 +101,7 @@ function AdjustFields({
     allowsFractions: unitsAllowParts(units),
   };
   const isCount = kind.value === 'count';
+  const asksReason = kind.value === 'add' || kind.value === 'remove';
   const unit = isCount
     ? smallestCountUnit(units)
     : units.find(({ uomId }) => uomId === chosenUnit(unitId, holding)?.uomId);
@@ -108,7 +115,9 @@ function AdjustFields({
       return showError('Warehouse unavailable', 'Select or create a warehouse before adjusting stock.');
     if ('title' in plan) return showError(plan.title, plan.message);
     const where = { store_id: storeId, location_id: intent.locationId, location_type: 'warehouse' };
-    const why = { adjustment_type: kind.type, reason: reason.trim() || (isCount ? 'Physical count' : kind.label) };
+    const isMistake = asksReason && reason === MISTAKE;
+    const told = [isMistake && MISTAKE, notes.trim()].filter(Boolean).join(': ');
+    const why = { adjustment_type: kind.type, reason: told || (isCount ? 'Physical count' : kind.label) };
     const adjustment = { product_id: intent.productId, ...where, ...why, ...plan };
     await attempt((idempotency_key) => adjustStock({ ...adjustment, idempotency_key })).then(() => {
       showInfo('Success', 'Stock adjusted successfully');
@@ -155,7 +164,10 @@ function AdjustFields({
         }}
       />
       <Note>{'title' in plan ? ' ' : `Afterwards: ${formatUnitsTotal(quantity + plan.quantity_change, units)}`}</Note>
-      <TextField label="Reason (optional)" value={reason} editable={!busy} onChangeText={setReason} />
+      {asksReason ? (
+        <ChoiceChips label="Reason" value={reason} options={REASONS} disabled={busy} onChange={setReason} />
+      ) : null}
+      <TextField label="Notes (optional)" value={notes} editable={!busy} onChangeText={setNotes} />
       <View style={styles.buttons}>
         <Button title="Cancel" variant="outline" disabled={busy} onPress={onClose} style={styles.button} />
         <Button title="Save adjustment" loading={busy} onPress={() => run(submitAdjustment)} style={styles.button} />
