@@ -19,10 +19,12 @@ export const isolationUnitsLabel = (quantity: number) =>
 
 export const isolationSkuLabel = (row: IsolationBalanceRow) => row.sku || row.barcode || '—';
 
-/** "1.5 cartons" */
+/** "1.5 cartons". Of less than one, the units say all. */
 export function isolationPackagingLabel(row: IsolationBalanceRow): string | null {
   const { packaging_type: pack, units_per_package: size } = row;
-  return pack && pack !== 'piece' && size ? `${(row.quantity_base / size).toFixed(1)} ${pack}s` : null;
+  return pack && pack !== 'piece' && size && row.quantity_base >= size
+    ? `${(row.quantity_base / size).toFixed(1)} ${pack}s`
+    : null;
 }
 
 export function isolationRowSubtitle(row: IsolationBalanceRow): string {
