@@ -37,7 +37,7 @@ export function ProductDetailPane({ product, stores, catalogNames, ...actions }:
           <AppText variant="xl" weight="bold" style={[styles.figure, { color: colors.neutralStrong }]}>
             {merchantPriceText(product)}
           </AppText>
-          <Hint>{`${merchantStockText(product)} in stock at your outlets`}</Hint>
+          <Hint>{`${merchantStockText(product)} in stock at your outlets, warehouses and vans included`}</Hint>
         </View>
         <View style={styles.buttons}>
           <Button title="Open product" variant="outline" onPress={actions.onOpen} />
