@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { PayoutSummary } from './batch-words';
-import { merchantPayoutsCardView } from './merchant-summary';
+import { merchantPayoutsCardView, outletPayoutRowView } from './merchant-summary';
 
 const money = (cents: number) => `₵${(cents / 100).toFixed(2)}`;
 
@@ -35,4 +35,13 @@ it('tells the organisation’s payouts in a few lines', () => {
   expect(view(0, outlet(500, 0, false))).toMatchObject({ lines: ['1 outlet needs attention'] });
   // Nothing waits there, so nobody has to open its gate.
   expect(view(0, outlet(0, 0, false))).toMatchObject({ lines: [], tone: 'neutral' });
+});
+
+it.each([
+  ['pending', 'Payout number being checked'],
+  ['missing', 'Payout number needs attention'],
+])('says of a number that is %s “%s”', (status, note) => {
+  const { summary, ...shop } = outlet(500);
+  const held = { ...summary, gate: { ok: false, code: 'payout_profile' }, payout_number: { status } };
+  expect(outletPayoutRowView({ ...shop, summary: held as unknown as PayoutSummary }, money).note).toBe(note);
 });

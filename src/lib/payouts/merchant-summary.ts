@@ -38,12 +38,14 @@ export function merchantPayoutTotals({ outlets }: MerchantPayoutSummary) {
 export function outletPayoutRowView(entry: OutletPayoutEntry, money: (cents: number) => string) {
   const { available, sending, failed, gate, payout_number } = entry.summary;
   const isBeingChecked = payout_number.status === 'pending';
+  // While a new number is being checked nothing is left to do.
+  const code = isBeingChecked && gate.code === 'payout_profile' ? null : gate.code;
   return {
     title: entry.store_name,
     available: money(available.cents),
     sending: money(sending.cents),
     failedLine: failed.count > 0 ? `${failed.count} failed · ${money(failed.cents)}` : null,
-    note: (!gate.ok && GATE_NOTES.get(gate.code)) || (isBeingChecked ? 'Payout number being checked' : null),
+    note: (!gate.ok && GATE_NOTES.get(code)) || (isBeingChecked ? 'Payout number being checked' : null),
   };
 }
 
