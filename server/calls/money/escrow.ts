@@ -196,6 +196,9 @@ export function escrowCalls(routes: Router, services: Services): void {
         store_name: name,
         summary: payoutSummaryOf(store, id),
       })),
+      other_currencies: seen
+        .filter((outlet) => !alike.includes(outlet))
+        .map(({ id, name }) => ({ store_id: id, store_name: name })),
       outlets_not_shown: all.length - alike.length,
     };
   });

@@ -2,14 +2,20 @@ import type { PayoutSummary } from './batch-words';
 
 // What an organisation's outlets can be paid, side by side.
 
-export interface OutletPayoutEntry {
+export interface NamedOutlet {
   store_id: string;
   store_name: string;
+}
+
+export interface OutletPayoutEntry extends NamedOutlet {
   summary: PayoutSummary;
 }
 
 export interface MerchantPayoutSummary {
   outlets: readonly OutletPayoutEntry[];
+  /** Their money is no part of the sums. */
+  other_currencies?: readonly NamedOutlet[];
+  /** Those of other currencies, and those that the person may not see. */
   outlets_not_shown: number;
   currency_code?: string | null;
 }

@@ -13,8 +13,8 @@ export async function fetchMerchantPayoutSummary(
   try {
     const answer = await apiClient.get<Answer>(`/merchants/${encodeURIComponent(merchantId)}/payout-summary`);
     if (answer.success === false) return { success: false, message: answer.error || FALLBACK };
-    const { outlets = [], outlets_not_shown = 0, currency_code } = answer;
-    return { success: true, data: { outlets, outlets_not_shown, currency_code } };
+    const { outlets = [], other_currencies = [], outlets_not_shown = 0, currency_code } = answer;
+    return { success: true, data: { outlets, other_currencies, outlets_not_shown, currency_code } };
   } catch (error) {
     return { success: false, message: refusalOf(error, FALLBACK).message };
   }

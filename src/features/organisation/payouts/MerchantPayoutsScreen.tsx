@@ -13,6 +13,7 @@ import { formatCurrency } from '@/lib/money';
 import {
   type MerchantPayoutSummary,
   merchantPayoutTotals,
+  type NamedOutlet,
   type OutletPayoutEntry,
   outletPayoutRowView,
   outletRowTarget,
@@ -60,9 +61,11 @@ interface OutletsProps {
 }
 
 function Outlets({ summary, accessibleStoreIds }: OutletsProps) {
+  const router = useRouter();
   const currency = summary.currency_code ?? 'GHS';
   const totals = merchantPayoutTotals(summary);
-  const { outlets_not_shown: hidden } = summary;
+  const others = summary.other_currencies ?? [];
+  const hidden = summary.outlets_not_shown - others.length;
   const notes = [
     totals.outletsNeedingAttention > 0 &&
       `${totals.outletsNeedingAttention} ${totals.outletsNeedingAttention === 1 ? 'outlet needs' : 'outlets need'} attention.`,
@@ -89,9 +92,30 @@ function Outlets({ summary, accessibleStoreIds }: OutletsProps) {
             <OutletRow entry={entry} currency={currency} accessibleStoreIds={accessibleStoreIds} />
           </View>
         ))}
+        {others.map((outlet) => (
+          <View key={outlet.store_id}>
+            <CrmListDivider />
+            <AvatarListRow
+              variant="inset"
+              title={outlet.store_name}
+              subtitle="Another currency"
+              {...openingOf(outlet, accessibleStoreIds, router)}
+            />
+          </View>
+        ))}
       </Card>
     </View>
   );
+}
+
+/** Leads to the outlet's own payouts. */
+function openingOf(
+  { store_id: id, store_name: name }: NamedOutlet,
+  accessible: readonly string[] | null,
+  router: ReturnType<typeof useRouter>,
+) {
+  const { canOpen, route } = outletRowTarget(id, accessible);
+  return { showChevron: canOpen, onPress: canOpen ? () => void openAtOutlet({ id, name }, route, router) : undefined };
 }
 
 interface OutletRowProps {
@@ -103,7 +127,6 @@ interface OutletRowProps {
 function OutletRow({ entry, currency, accessibleStoreIds }: OutletRowProps) {
   const router = useRouter();
   const view = outletPayoutRowView(entry, (cents) => formatCurrency(cents, currency));
-  const { canOpen, route } = outletRowTarget(entry.store_id, accessibleStoreIds);
   const isSending = entry.summary.sending.cents > 0;
   return (
     <AvatarListRow
@@ -116,10 +139,7 @@ function OutletRow({ entry, currency, accessibleStoreIds }: OutletRowProps) {
       trailingValue={view.available}
       trailingValueBadge={view.failedLine ?? undefined}
       trailingValueBadgeTone="danger"
-      showChevron={canOpen}
-      onPress={
-        canOpen ? () => void openAtOutlet({ id: entry.store_id, name: entry.store_name }, route, router) : undefined
-      }
+      {...openingOf(entry, accessibleStoreIds, router)}
     />
   );
 }
