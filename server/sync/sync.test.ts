@@ -73,6 +73,19 @@ describe('push', () => {
     expect(Number(server.store.get('sales', id)?.version)).toBeGreaterThan(Number(taken?.version ?? 0));
   });
 
+  it('keeps where a shop is, and whose, when the office had typed its number already', async () => {
+    const rep = await signIn(server, TINY.rep, { deviceId: 'phone' });
+    const shop = { latitude: 5.6, longitude: -0.2, town: 'Osu', primary_owner_id: TINY.rep.id };
+    const [entity_type, operation] = ['customers', 'create'];
+    const add = (payload: object) =>
+      rep.push({ id: randomUUID(), entity_type, entity_id: randomUUID(), operation, payload });
+    await add({ ...shop, name: 'Esi’s shop', phone: '0240000099' });
+    const { name } = server.store.get('customers', TINY.customerId) ?? {};
+    expect(await add({ name: 'Again', phone: '0240000099', town: 'Tema', latitude: 1 })).toMatchObject({
+      row: { ...shop, name },
+    });
+  });
+
   it('takes from a customer whom a payment sends along only where they are, and whom nobody knew', async () => {
     const merged = randomUUID();
     const twin = { name: 'Adwoa', phone: '0240000099' };
