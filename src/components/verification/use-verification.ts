@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useEdits } from '@/components/data/use-edits';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { changesSince, hasChanges } from '@/lib/values/changes';
 import { messageOr } from '@/lib/values/error-message';
@@ -26,23 +27,37 @@ export interface VerificationStart {
   documents: readonly BusinessDocument[];
 }
 
-const fieldsOf = ({ entityType, legalName, tin }: { entityType: EntityType; legalName: string; tin: string }) => ({
+interface Profile {
+  entityType: EntityType;
+  legalName: string;
+  tin: string;
+}
+
+const profileOf = ({ entityType, legalName, tin }: VerificationStart): Profile => ({
+  entityType,
+  legalName: legalName ?? '',
+  tin: tin ?? '',
+});
+
+const fieldsOf = ({ entityType, legalName, tin }: Profile) => ({
   entity_type: entityType,
   legal_name: (entityType === 'business' && legalName.trim()) || null,
   tin: tin.trim() || null,
 });
 
-/** The business profile as it is being edited, its papers, and what is under way with them. */
-export function useVerification(merchantId: string, start: VerificationStart, onUpdated?: () => void) {
-  const [opened, setOpened] = useState({
-    entityType: start.entityType,
-    legalName: start.legalName ?? '',
-    tin: start.tin ?? '',
-  });
-  const [profile, setProfile] = useState(opened);
-  const [isEdited, setIsEdited] = useState(false);
-  const [kycStatus, setKycStatus] = useState(start.kycStatus);
-  const [documents, setDocuments] = useState(start.documents);
+/**
+ * The business profile as it is being edited, its papers, and what is under way with them. `read` is the newest reading:
+ * somebody else may save or upload meanwhile.
+ */
+export function useVerification(merchantId: string, read: VerificationStart, onUpdated?: () => void) {
+  const [known, setKnown] = useState({ ...read, as: JSON.stringify(read) });
+  if (known.as !== JSON.stringify(read)) setKnown({ ...read, as: JSON.stringify(read) });
+  const { kycStatus, documents } = known;
+  const note = (news: Partial<VerificationStart>) => setKnown((now) => ({ ...now, ...news }));
+  const setDocuments = (change: (now: readonly BusinessDocument[]) => readonly BusinessDocument[]) =>
+    setKnown((now) => ({ ...now, documents: change(now.documents) }));
+  const edits = useEdits<Profile>('The business profile isn’t saved yet.');
+  const profile = edits.over(merchantId, profileOf(known));
   const [isSaving, setIsSaving] = useState(false);
   const [uploadingKind, setUploadingKind] = useState<string | null>(null);
   const [previewingId, setPreviewingId] = useState<string | null>(null);
@@ -66,24 +81,25 @@ export function useVerification(merchantId: string, start: VerificationStart, on
   /** The change stands, also when the list can't be read again. */
   async function afterChange(message: string): Promise<void> {
     const detail = await getBusinessDetail(merchantId).catch(() => null);
-    if (detail?.documents) setDocuments(detail.documents);
-    if (detail?.merchant.kyc_status) setKycStatus(detail.merchant.kyc_status);
+    if (detail?.documents) note({ documents: detail.documents });
+    if (detail?.merchant.kyc_status) note({ kycStatus: detail.merchant.kyc_status });
     showSuccessToast(message);
     onUpdated?.();
   }
 
   async function saveProfile(): Promise<boolean> {
-    const changes = changesSince(fieldsOf(opened), fieldsOf(profile));
-    if (!hasChanges(changes)) return true;
+    const changes = changesSince(fieldsOf(profileOf(known)), fieldsOf(profile));
+    if (!hasChanges(changes)) {
+      edits.drop(merchantId);
+      return true;
+    }
     setIsSaving(true);
     const isSaved = await attempt('Failed to save profile', async () => {
       const saved = await updateBusinessProfile(merchantId, changes);
       const entityType: EntityType = saved.entity_type === 'business' ? 'business' : 'individual';
-      const now = { entityType, legalName: saved.legal_name ?? '', tin: saved.tin ?? '' };
-      setOpened(now);
-      setProfile(now);
-      setIsEdited(false);
-      if (saved.kyc_status) setKycStatus(saved.kyc_status);
+      note({ entityType, legalName: saved.legal_name ?? null, tin: saved.tin ?? null });
+      edits.drop(merchantId);
+      if (saved.kyc_status) note({ kycStatus: saved.kyc_status });
       showSuccessToast('Business profile saved');
       onUpdated?.();
     });
@@ -116,7 +132,7 @@ export function useVerification(merchantId: string, start: VerificationStart, on
         mime_type: document.mime_type ?? mimeType ?? null,
       };
       setDocuments((known) => [added, ...known.filter(({ doc_type }) => doc_type !== kind)]);
-      setKycStatus('pending');
+      note({ kycStatus: 'pending' });
       await afterChange('Document submitted for review');
     });
     setUploadingKind(null);
@@ -140,21 +156,17 @@ export function useVerification(merchantId: string, start: VerificationStart, on
     await attempt('Failed to remove document', async () => {
       const { kyc_status } = await deleteBusinessDocument(merchantId, id);
       setDocuments((known) => known.filter((document) => document.id !== id));
-      setKycStatus(kyc_status);
+      note({ kycStatus: kyc_status });
       await afterChange('Document removed');
     });
     setRemovingId(null);
   }
 
-  function edit(change: Partial<typeof profile>): void {
-    setProfile({ ...profile, ...change });
-    setIsEdited(true);
-  }
-
   return {
-    ...{ profile, isEdited, kycStatus, documents, error, preview },
+    ...{ profile, isEdited: edits.isUnsaved, kycStatus, documents, error, preview },
     ...{ isSaving, uploadingKind, previewingId, removingId },
-    ...{ edit, saveProfile, pickAndUpload, previewDocument, removeDocument },
+    ...{ saveProfile, pickAndUpload, previewDocument, removeDocument },
+    edit: (change: Partial<Profile>) => edits.change(merchantId, profileOf(known), change),
     closePreview: () => setPreview(null),
   };
 }
