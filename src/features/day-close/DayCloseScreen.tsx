@@ -43,7 +43,7 @@ function DayCloseReport({ gate }: { gate: TillReportGate }) {
   return (
     <ReportFrame
       title={DAY_CLOSE_TITLE}
-      subtitle={dayCloseDateLabel(dates.map(formatCalendarYmd))}
+      subtitle={`${gate.storeName} · ${dayCloseDateLabel(dates.map(formatCalendarYmd))}`}
       onBack={useSafeBackHandler()}
       headerExtension={
         <View style={styles.toEdges}>
