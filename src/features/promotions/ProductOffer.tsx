@@ -21,11 +21,11 @@ import type { CampaignProducts } from './use-campaign-products';
 
 export const OFFER_COLUMNS = [
   { key: 'selection', label: '', width: 44 },
-  { key: 'product', label: 'Product', width: 200 },
+  { key: 'product', label: 'Product', width: 168 },
   { key: 'sku', label: 'SKU', width: 96 },
-  { key: 'price', label: 'Price', width: 92 },
+  { key: 'price', label: 'Price', width: 112 },
   { key: 'discount', label: 'Discount', width: 164 },
-  { key: 'campaign', label: 'Campaign', width: 96 },
+  { key: 'campaign', label: 'Campaign', width: 112 },
   { key: 'status', label: 'Status', width: 142 },
   { key: 'actions', label: 'Actions', width: 172 },
 ] as const;
