@@ -256,8 +256,13 @@ export const shrinkage: ReportBuilder = async (scope) => {
     for (const { productId, quantity, isSpoilt } of lines) if (isSpoilt) add(outlet, productId, quantity);
   });
   const rows = [...sums.values()]
-    // What was put in again had been written off by mistake; what was taken out had never been there.
-    .map((sum) => ({ ...sum, quantity: roundBaseQuantity(sum.quantity + Math.max(0, sum.mistaken)) }))
+    // What was taken out had never been there. What was put in had been written off by mistake, if as much was written off;
+    // else a delivery was typed too low, which brings back nothing that is gone.
+    .map((sum) => {
+      const left = roundBaseQuantity(sum.quantity + sum.mistaken);
+      const isPutBack = sum.mistaken > 0 && (left < 0 || isNothingOf(store, sum.product?.id, left));
+      return isPutBack ? { ...sum, quantity: left } : sum;
+    })
     .filter(({ product, quantity }) => quantity < 0 && !isNothingOf(store, product?.id, quantity))
     .map(({ outlet, product, quantity }): Row => {
       const cents = scope.maySeeCosts(outlet.id) ? (product?.cost_cents ?? product?.price_cents) : product?.price_cents;
