@@ -41,15 +41,18 @@ const ledgerRowOf = (row: Row): LedgerRow => ({
   reference_id: text(row.reference_id),
 });
 
-/** Only samples that were cleared have no movements any more. */
-const isLive = (row: Row) => !row.deleted_at;
+/** A cleared sample never was stock. A till that hadn't heard of it may have sold one since. */
+function isOfGoods(store: Store, row: Row): boolean {
+  const product = store.get('products', String(row.product_id));
+  return !row.deleted_at && !(product?.is_demo && product.deleted_at);
+}
 
 /** What the outlet has moved, of one product or of all. */
 export const ownLedgerOf = (store: Store, outlet: StoreRow, productId?: string): Row[] =>
   (productId
     ? store.ofProduct('inventory_adjustments', productId).filter((row) => row.store_id === outlet.id)
     : store.ofOutlet('inventory_adjustments', outlet.id)
-  ).filter(isLive);
+  ).filter((row) => isOfGoods(store, row));
 
 /** What other outlets have moved in the warehouses that they share with this one. */
 export const sharedLedgerOf = (store: Store, outlet: StoreRow): Row[] =>
@@ -57,7 +60,7 @@ export const sharedLedgerOf = (store: Store, outlet: StoreRow): Row[] =>
     .having('inventory_locations', 'merchant_id', outlet.merchant_id)
     .filter(({ id }) => isWarehouse(store, id))
     .flatMap(({ id }) => store.having('inventory_adjustments', 'location_id', id))
-    .filter((row) => row.store_id !== outlet.id && isLive(row));
+    .filter((row) => row.store_id !== outlet.id && isOfGoods(store, row));
 
 function documentsOf(store: Store, ledger: readonly Row[]): MovementDocument[] {
   const rows = ledger.map(ledgerRowOf).sort((a, b) => Date.parse(b.created_at ?? '') - Date.parse(a.created_at ?? ''));

@@ -124,7 +124,10 @@ it('has no stock and no movement of a sample product that was cleared', async ()
   const before = await told();
   await owner.post(`${OUTLET}/sample-data`);
   expect(await told()).not.toEqual(before);
+  const productId = String(server.store.all('products').find((row) => row.is_demo)?.id);
   await owner.delete(`${OUTLET}/sample-data`);
+  const soldOffline = { id: randomUUID(), storeId, productId, change: -1, type: 'sale' };
+  server.store.change({}, (write) => moveStock(write, server.store, soldOffline));
   expect(await told()).toEqual(before);
 });
 
