@@ -27,7 +27,7 @@ test.describe('at a counter', () => {
 
   test('a scanner that types sells wherever the focus is, also after a code that nobody knows', async ({ till }) => {
     await button(till, `Add ${COCOA.name}`).click();
-    for (const code of [SUGAR.barcode, '0000000000000', SUGAR.sku]) await till.keyboard.type(`${code}\n`);
+    for (const code of [SUGAR.barcode, '0000000000000', SUGAR.sku]) await scan(till, code);
     await expect(button(till, `Qty 2 ${SUGAR.name}`)).toBeVisible();
     await expect(button(till, `Qty 1 ${COCOA.name}`)).toBeVisible();
     await expect(till.getByRole('searchbox')).toHaveValue('');
@@ -36,7 +36,7 @@ test.describe('at a counter', () => {
     await till.keyboard.type('coc');
     await expect(button(till, `Add ${SUGAR.name}`)).toBeHidden();
     await button(till, `Add ${COCOA.name}`).click();
-    await till.keyboard.type(`${SUGAR.barcode}\n`);
+    await scan(till, SUGAR.barcode);
     await expect(total(till)).toContainText('144.00');
 
     // And behind a letter that was hit by mistake. Then the sale goes on by keyboard.
