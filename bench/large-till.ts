@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
+import { readBeforePressing } from '../e2e/reading';
 import { buildWeb, WEB_FOLDER } from '../scripts/build-web';
 import { findChromium } from '../scripts/chromium';
 import { startTestServer } from '../server/testing';
@@ -19,6 +20,7 @@ export async function openLargeTill() {
   });
   const page = await browser.newPage();
   page.setDefaultTimeout(300_000);
+  readBeforePressing(page);
   // Leaving during a sync, or with sales that are not sent yet, brings a question.
   page.on('dialog', (question) => question.accept());
   // The compiler of these files names their functions with a helper, which the page has to have too.

@@ -1,6 +1,6 @@
-import { expect, test } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
+import { expect, test } from './fixtures';
 import { signIn, signOut } from './sign-in';
 
 /** A till whose session began without the server, from the moment the server answers again. */

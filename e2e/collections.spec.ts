@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { OWNER } from '../server/demo/people';
 import type { TestServer } from '../server/testing';
 import { expect, goTo, test } from './fixtures';
-import { underSecondTap } from './selling';
+import { tapTwice } from './selling';
 
 test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' } });
 
@@ -56,8 +56,9 @@ test('a cheque is taken, deposited, bounced, presented again and cleared: the du
   await button(till, 'Continue').click();
   await button(till, 'Record cheque').click();
   await button(till, 'Update cheque 990011, Issued').click();
-  expect(await underSecondTap(button(till, 'Mark deposited'))).toBeNull();
+  await tapTwice(button(till, 'Mark deposited'));
   await expect(button(till, 'Mark cleared')).toBeVisible();
+  await expect(button(till, 'Confirm clearance')).toBeHidden();
 
   await goTo(till, `${server.url}/cheques-report`, OWNER);
   await button(till, /#990011/).click();

@@ -1,8 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type BrowserContext, expect, type Page, test } from '@playwright/test';
+import type { BrowserContext, Page } from '@playwright/test';
 import { BARE_PAGE, buildBarePage, startBareBrowser } from './bare-page';
+import { expect, test } from './fixtures';
 
 /** The database of the browser in a real one, where tabs and the browser itself are killed while they write. */
 

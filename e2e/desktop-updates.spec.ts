@@ -1,7 +1,8 @@
-import { expect, type Page, test } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
 import type { ElectronApi, ElectronUpdateStatus } from '../src/platform/app/electron-api';
+import { expect, test } from './fixtures';
 import { signIn } from './sign-in';
 
 /** The page inside a stand-in for the desktop shell, whose updater reports what the test tells it to. */

@@ -5,6 +5,7 @@ import { WEB_FOLDER } from '../scripts/build-web';
 import type { Row } from '../server/data/rows';
 import { startTestServer, type TestServer, type TestServerOptions, TINY } from '../server/testing';
 import { type KeptDevice, keepDevice, restoreDevice } from './kept-device';
+import { readBeforePressing } from './reading';
 import { enterOutlet, type Person, unlock } from './sign-in';
 
 export { expect };
@@ -29,7 +30,16 @@ interface Fixtures {
 }
 
 /** For every test that isn't about signing in: that is done once in a run, and each test gets a copy of the result. */
-export const test = base.extend<Fixtures & { signedIn: string }>({
+export const test = base.extend<Fixtures & { signedIn: string }, { reader: undefined }>({
+  reader: [
+    async ({ browser }, use) => {
+      const page = await browser.newPage();
+      readBeforePressing(page);
+      await page.close();
+      await use(undefined);
+    },
+    { scope: 'worker', auto: true },
+  ],
   shop: [{ person: TINY.cashier }, { option: true }],
   signedIn: [
     ({ browser, shop }, use, { project }) => signInOnce(browser, shop, project.outputDir).then(use),

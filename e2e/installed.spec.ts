@@ -2,10 +2,11 @@ import { cpSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, wri
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, type Page, test } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { sealRelease } from '../scripts/web/release';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
+import { expect, test } from './fixtures';
 import { signIn as signInAs } from './sign-in';
 
 /** The application as a browser keeps it: without a network, and from one release to the next. */

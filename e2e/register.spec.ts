@@ -12,7 +12,8 @@ import {
   RICE,
   receipt,
   scan,
-  underSecondTap,
+  tapInARow,
+  tapTwice,
 } from './selling';
 import { locked, unlock } from './sign-in';
 
@@ -76,16 +77,8 @@ test.describe('at a counter', () => {
   }) => {
     for (const { name } of TINY.products) await button(till, `Add ${name}`).click();
     const remove = ({ name }: { name: string }) => button(till, `Remove ${name}`);
-    const second = await placeOf(remove(SUGAR));
-    await remove(COCOA).evaluate(async (element: HTMLElement, { x, y }) => {
-      const at = { bubbles: true, clientX: x, clientY: y };
-      element.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
-      element.click();
-      await new Promise(requestAnimationFrame);
-      await new Promise((resolve) => setTimeout(resolve, 230));
-      document.body.dispatchEvent(new PointerEvent('pointerdown', at));
-      document.elementFromPoint(x, y)?.dispatchEvent(new MouseEvent('click', at));
-    }, second);
+    await till.waitForTimeout(200);
+    await tapInARow(till, [await placeOf(remove(COCOA)), await placeOf(remove(SUGAR))], 230);
     await expect(remove(COCOA)).toBeHidden();
     await expect(remove(TINY.products[2])).toBeVisible();
 
@@ -226,18 +219,17 @@ test.describe('on a phone', () => {
     const units = till.getByRole('dialog', { name: 'Choose Unit' });
     const sugar = button(till, `Add ${SUGAR.name}`);
     await expect(till.getByText('₵12.50').first()).toBeVisible();
-    await sugar.click();
-    const carton = await placeOf(button(units, 'Add Carton'));
-    await button(units, 'Cancel').click();
-    expect(await underSecondTap(sugar, carton)).toBeNull();
+    await tapTwice(sugar);
+    await expect(button(units, 'Carton: 0 in cart')).toBeVisible();
     await button(units, 'Add Carton').click();
 
     await button(till, `Add ${COCOA.name}`).click();
     const cart = button(till, 'Open cart');
-    expect(await underSecondTap(cart)).toBeNull();
+    await tapTwice(cart);
     await expect(button(till, 'Checkout')).toBeVisible();
+    await expect(paymentSheet(till)).toBeHidden();
     const sugarLine = button(till, `Remove ${SUGAR.name}`);
-    expect(await underSecondTap(sugarLine)).toBeNull();
+    await tapTwice(sugarLine);
     await expect(sugarLine).toBeHidden();
     await expect(button(till, `Remove ${COCOA.name}`)).toBeVisible();
   });

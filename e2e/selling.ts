@@ -74,37 +74,44 @@ export async function payBy(page: Page, tender: string): Promise<Locator> {
   return paymentSheet(page);
 }
 
-/** As fingers do it; the halves of `dblclick` come at once. The second finds whatever stands there by then. */
-export async function tapTwice(control: Locator): Promise<void> {
-  const page = control.page();
-  await control.hover();
-  const { x, y, width, height } = (await control.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
-  const tap = (clickCount: number) => page.mouse.click(x + width / 2, y + height / 2, { clickCount });
-  await tap(1);
-  await page.waitForTimeout(250);
-  await tap(2);
-}
-
 export async function placeOf(control: Locator): Promise<{ x: number; y: number }> {
   const { x, y, width, height } = (await control.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
   return { x: x + width / 2, y: y + height / 2 };
 }
 
-/** Presses it, and tells which button the second half of a double tap finds there. Timed by the page, however busy it is. */
-export async function underSecondTap(control: Locator, at?: { x: number; y: number }): Promise<string | null> {
-  const place = at ?? (await placeOf(control));
-  return control.evaluate(async (element: HTMLElement, { x, y }) => {
-    const there = () => document.elementFromPoint(x, y);
-    element.click();
-    do await new Promise(requestAnimationFrame);
-    while (element.contains(there()));
-    await new Promise((resolve) => setTimeout(resolve, 250));
-    return there()?.closest('button')?.getAttribute('aria-label') ?? null;
-  }, place);
+type Place = Awaited<ReturnType<typeof placeOf>>;
+
+/**
+ * Two taps that are so far apart by their own times, however busy the machine is. Before the second, the screen shows what
+ * the first has done.
+ */
+export async function tapInARow(page: Page, [first, second]: [Place, Place], apartMs = 300): Promise<void> {
+  const mouse = await page.context().newCDPSession(page);
+  const began = Date.now();
+  const tap = async (place: Place, ms: number) => {
+    const press = { ...place, button: 'left', clickCount: 1, timestamp: (began + ms) / 1000 } as const;
+    for (const type of ['mousePressed', 'mouseReleased'] as const)
+      await mouse.send('Input.dispatchMouseEvent', { ...press, type });
+  };
+  const under = await page.evaluateHandle(({ x, y }) => document.elementFromPoint(x, y), first);
+  await tap(first, 0);
+  const hasChanged = ([element, x, y]: [Element | null, number, number]) => document.elementFromPoint(x, y) !== element;
+  const watched: [typeof under, number, number] = [under, first.x, first.y];
+  await page.waitForFunction(hasChanged, watched, { timeout: 1000 }).catch(() => {});
+  await page.waitForTimeout(Math.max(0, began + apartMs - Date.now()));
+  await tap(second, apartMs);
+  await mouse.detach();
+}
+
+/** As people in a hurry do it. */
+export async function tapTwice(control: Locator): Promise<void> {
+  await control.hover();
+  const place = await placeOf(control);
+  await tapInARow(control.page(), [place, place]);
 }
 
 export async function nextCustomer(page: Page): Promise<void> {
-  // As people in a hurry press it. The second half must not add what lies below to the next sale.
+  // The second half must not add what lies below to the next sale.
   await tapTwice(button(receipt(page), /Next customer/));
   await expect(page).toHaveURL(/\/store$/);
 }

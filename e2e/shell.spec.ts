@@ -2,7 +2,7 @@ import type { BrowserContext, Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
 import { expect, goTo, PHONE, stepsAreDone, test } from './fixtures';
-import { addToCart, cartIsKept, underSecondTap } from './selling';
+import { addToCart, cartIsKept, tapTwice } from './selling';
 import { enterOutlet, locked, signIn, unlock } from './sign-in';
 
 /** What only a browser shows of the frame: its address, its reload and its other tabs. */
@@ -79,9 +79,9 @@ test('a double tap that opens a part of the menu presses nothing in it', async (
   await page.setViewportSize(PHONE);
   await page.getByRole('button', { name: 'Open app drawer' }).click();
   const account = page.getByRole('button', { name: 'Expand account menu' });
-  // Once the menu has come in.
-  await account.hover();
-  expect(await underSecondTap(account)).toBeNull();
+  await tapTwice(account);
+  await expect(page.getByRole('button', { name: 'Collapse account menu' })).toBeVisible();
+  await expect(page).toHaveURL(/\/store$/);
 });
 
 test('a lock from the drawer takes the keyboard at once', async ({ till: page }) => {

@@ -1,8 +1,8 @@
-import { expect, type Page, test } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { setPassword } from '../server/auth/credentials';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
-import { stepsAreDone } from './fixtures';
+import { expect, stepsAreDone, test } from './fixtures';
 import { locked, type Person, signIn } from './sign-in';
 
 /** From the first start of a device to the workspace, for each of the people who sell. */

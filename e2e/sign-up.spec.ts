@@ -1,7 +1,7 @@
-import { test as base, expect, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
-import { openAddress, PHONE } from './fixtures';
+import { test as base, expect, openAddress, PHONE } from './fixtures';
 import { addToCart, button, nextCustomer, paymentSheet, receipt, showCart } from './selling';
 import { signIn, signOut, unlock } from './sign-in';
 

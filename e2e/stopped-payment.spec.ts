@@ -1,8 +1,8 @@
 import { join } from 'node:path';
-import { expect, test } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
 import { buildBarePage } from './bare-page';
+import { expect, test } from './fixtures';
 import { signIn } from './sign-in';
 
 const { storeId, customerId, cashier } = TINY;

@@ -14,7 +14,7 @@ import {
   paymentSheet,
   receipt,
   salesOf,
-  underSecondTap,
+  tapTwice,
 } from './selling';
 
 /** Every way to pay but plain cash, from the register to the server's books. */
@@ -113,7 +113,7 @@ test('mobile money whose answer is lost once is one charge and one sale', async 
   // There the way back stands where the button stood.
   await till.setViewportSize(PHONE);
   await sheet.getByLabel('MoMo number').fill('0240000099');
-  expect(await underSecondTap(button(sheet, 'Check wallet'))).toBeNull();
+  await tapTwice(button(sheet, 'Check wallet'));
   await expect(sheet).toContainText('ADWOA SARPONG');
   // Until the cashier sees it: a browser repeats by itself a request whose connection ended.
   server.faults.always(/direct-receive$/, { kind: 'answer-lost' });
@@ -153,15 +153,11 @@ test("an agreed price with a manager's passcode is parked, reloaded, resumed and
   await expect(till.getByText('Approval needed')).toBeVisible();
   await till.keyboard.type(TINY.cashier.passcode);
   await expect(till.getByText('Incorrect passcode.')).toBeVisible();
-  // A price's slider may come to stand where the last digit was tapped, maybe twice.
-  const sliderTakesTap = till.evaluate(async () => {
-    const slider = () => document.querySelector('[role="slider"]');
-    while (!slider()) await new Promise(requestAnimationFrame);
-    const { x, y, width, height } = slider()?.getBoundingClientRect() ?? new DOMRect();
-    return slider()?.contains(document.elementFromPoint(x + width / 2, y + height / 2));
-  });
-  await till.keyboard.type(TINY.owner.passcode);
-  expect(await sliderTakesTap).toBe(false);
+  // A price's slider may come to stand where the last digit was tapped.
+  const { passcode } = TINY.owner;
+  await till.keyboard.type(passcode.slice(0, -1));
+  await tapTwice(button(till, passcode.slice(-1)));
+  await expect(price).toHaveValue('45.00');
   await price.fill('40');
   await button(till, 'Apply prices').click();
 

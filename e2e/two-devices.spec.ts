@@ -1,7 +1,7 @@
-import { type Browser, type BrowserContext, expect, type Page, test } from '@playwright/test';
+import type { Browser, BrowserContext, Page } from '@playwright/test';
 import { WEB_FOLDER } from '../scripts/build-web';
 import { startTestServer, type TestServer, TINY } from '../server/testing';
-import { openAddress } from './fixtures';
+import { expect, openAddress, test } from './fixtures';
 import { signIn } from './sign-in';
 
 /** Devices of one outlet rename its shelf labels, and the server isn't always well. */

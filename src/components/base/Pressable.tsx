@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, type Ref, use, useEffect, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useRef } from 'react';
 import {
   Pressable as PlatformPressable,
   type PressableProps as PlatformPressableProps,
@@ -7,9 +7,8 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { focusedElement, restoreDroppedFocus } from '@/platform/screen/focus';
-import { LayerContext } from '../overlays/layer-context';
 import { HitArea } from './HitArea';
-import { DOUBLE_TAP_MS, noteGoneUnderFinger } from './second-tap';
+import { useMeantPress } from './use-meant-press';
 
 interface PressState {
   pressed: boolean;
@@ -17,12 +16,17 @@ interface PressState {
   hovered?: boolean;
 }
 
-export interface PressableProps extends Omit<PlatformPressableProps, 'children' | 'hitSlop' | 'style'> {
+export interface PressableProps extends Omit<PlatformPressableProps, 'children' | 'hitSlop' | 'onPressIn' | 'style'> {
   children?: ReactNode;
   /** How far beyond its edge, on every side, the control still takes a touch. */
   hitSlop?: number;
   style?: StyleProp<ViewStyle> | ((state: PressState) => StyleProp<ViewStyle>);
   ref?: Ref<View>;
+  /**
+   * What it shows, where its name doesn't tell: "Continue" is another control in each step, and the "+" that comes where a
+   * tile was tapped is the tile's own.
+   */
+  shows?: string;
 }
 
 /** Where the key went down: one that opened a dialog there must not press what has the focus by the time it is let go. */
@@ -71,37 +75,25 @@ function useFocusKeptWhileBusy(
   );
 }
 
-/** A press that takes its own control away, as a row's "Remove" does, moves the next one under the finger. */
-function useNotedWhenGone(onPress: PressableProps['onPress']): PressableProps['onPress'] {
-  // An overlay sees to that when it closes.
-  const isOnPage = use(LayerContext) === null;
-  const pressedAt = useRef(Number.NEGATIVE_INFINITY);
-  useEffect(
-    () => () => {
-      if (performance.now() - pressedAt.current < DOUBLE_TAP_MS) noteGoneUnderFinger('rows');
-    },
-    [],
-  );
-  return (
-    onPress &&
-    ((event) => {
-      if (isOnPage) pressedAt.current = performance.now();
-      onPress(event);
-    })
-  );
-}
-
 /** What is pressed anywhere in the application: the platform's own, with touch areas and spoken states in browsers too. */
-export function Pressable({ children, hitSlop = 0, accessibilityState, ...props }: PressableProps) {
+export function Pressable({ children, hitSlop = 0, accessibilityState, ref, shows, ...props }: PressableProps) {
   const { selected, checked, expanded, busy } = accessibilityState ?? {};
-  const onPress = useFocusKeptWhileBusy(busy, useNotedWhenGone(props.onPress));
+  const label = props.accessibilityLabel ?? props['aria-label'];
+  const onPress = useFocusKeptWhileBusy(busy, props.onPress);
+  const meant = useMeantPress({
+    ref,
+    shows: shows ?? label,
+    isShared: shows !== undefined,
+    onPress,
+    onLongPress: props.onLongPress,
+  });
   const role = props.role ?? props.accessibilityRole;
   const isToggle = role === 'button' && selected !== undefined;
   return (
     <PlatformPressable
       {...pressedByKeys(role)}
       {...props}
-      onPress={onPress}
+      {...meant}
       hitSlop={hitSlop}
       accessibilityState={accessibilityState}
       aria-pressed={isToggle ? selected : undefined}

@@ -19,11 +19,22 @@ interface StepperProps {
   onIncrease?: () => void;
   /** A tap on the figure lets it be typed. */
   onEdit?: () => void;
+  /** The name of the button in whose place the plus stands. */
+  follows?: string;
   /** The minus would take the line away. */
   isLastStep?: boolean;
 }
 
-export function Stepper({ name, quantity, quantityLabel, onDecrease, onIncrease, onEdit, isLastStep }: StepperProps) {
+export function Stepper({
+  name,
+  quantity,
+  quantityLabel,
+  onDecrease,
+  onIncrease,
+  onEdit,
+  follows,
+  isLastStep,
+}: StepperProps) {
   const colors = useThemeColor();
   return (
     <View
@@ -46,7 +57,7 @@ export function Stepper({ name, quantity, quantityLabel, onDecrease, onIncrease,
           {formatQuantity(quantity)}
         </AppText>
       </Pressable>
-      <StepButton label={`Increase ${name}`} icon="add" color={colors.primary} onPress={onIncrease} />
+      <StepButton label={`Increase ${name}`} icon="add" color={colors.primary} onPress={onIncrease} shows={follows} />
     </View>
   );
 }
@@ -56,13 +67,15 @@ interface StepButtonProps {
   icon: IconName;
   color: string;
   onPress?: () => void;
+  shows?: string;
 }
 
-function StepButton({ label, icon, color, onPress }: StepButtonProps) {
+function StepButton({ label, icon, color, onPress, shows }: StepButtonProps) {
   return (
     <Pressable
       role="button"
       accessibilityLabel={label}
+      shows={shows}
       disabled={!onPress}
       hitSlop={touchSlop(SIDE)}
       onPress={onPress}

@@ -3,7 +3,6 @@ import { StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Banner, Button, StatusBadge } from '@/components/kit';
 import { confirm } from '@/components/overlays/alerts';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { Note } from '@/components/payments/Note';
 import { useAttempt } from '@/components/payments/use-attempt';
@@ -111,7 +110,7 @@ export function ChequeDetailPanel({ cheque, onlyBankSteps, onOpenCustomer, onDel
         <Note>{isChequeOpen(status) ? 'Due reduces when cleared.' : status === 'bounced' && 'It paid nothing.'}</Note>
       </View>
       {steps.length > 0 ? (
-        <PastDoubleTap step={status ?? ''} style={styles.buttons}>
+        <View style={styles.buttons}>
           {steps.map((step) => (
             <Button
               key={step}
@@ -122,7 +121,7 @@ export function ChequeDetailPanel({ cheque, onlyBankSteps, onOpenCustomer, onDel
               style={styles.grown}
             />
           ))}
-        </PastDoubleTap>
+        </View>
       ) : null}
       {error ? <Banner tone="danger">{error}</Banner> : null}
       <ChequeFacts cheque={cheque} />

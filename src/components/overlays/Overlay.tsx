@@ -1,4 +1,5 @@
 import {
+  type MouseEvent,
   type ReactNode,
   type RefObject,
   type SyntheticEvent,
@@ -12,10 +13,9 @@ import { focusedElement, holdFocus } from '@/platform/screen/focus';
 import { OwnLists } from '@/platform/screen/own-lists';
 import { useSessionLockStore } from '@/stores/session-lock-store';
 import { MOTION, ON_ANIMATION_THREAD } from '@/theme/interaction';
-import { noteGoneUnderFinger } from '../base/second-tap';
+import { isSecondHalf, momentOf } from '../base/press-rule';
 import { LayerContext } from './layer-context';
 import { useModalDismissControls } from './use-modal-dismiss-controls';
-import { TAKES_NO_PRESS, usePastDoubleTap } from './use-past-double-tap';
 
 interface LayerProps {
   /** The control that has the focus at the start; without one the layer itself, so that nothing is pressed by chance. */
@@ -66,6 +66,14 @@ export function Overlay({
   );
 }
 
+/** The focus stays in the field that the first half of a double tap has opened, and the second marks no word. */
+const KEEPS_FOCUS = {
+  onMouseDown(event: MouseEvent) {
+    const isInField = event.target instanceof Element && event.target.closest('input, textarea');
+    if (!isInField && isSecondHalf(momentOf(event))) event.preventDefault();
+  },
+};
+
 /** While it fades away the focus is still on its button: a second Enter would confirm a second time. */
 const TAKES_NO_KEYS = {
   onKeyDownCapture: (event: SyntheticEvent) => {
@@ -90,9 +98,6 @@ function Layer({
     [firstFocus, from, arrowKeys],
   );
 
-  useEffect(() => (visible ? () => noteGoneUnderFinger('layers') : undefined), [visible]);
-  const { isPast, latePress } = usePastDoubleTap();
-
   const [opacity] = useState(() => new Animated.Value(0));
   const hasFaded = useEffectEvent(onHidden);
   useEffect(() => {
@@ -109,10 +114,10 @@ function Layer({
 
   return (
     <Animated.View
-      {...(visible ? latePress : TAKES_NO_KEYS)}
+      {...(visible ? KEEPS_FOCUS : TAKES_NO_KEYS)}
       ref={layer}
       tabIndex={-1}
-      style={[styles.layer, style, visible && isPast ? null : TAKES_NO_PRESS, { opacity }]}
+      style={[styles.layer, style, visible ? null : styles.closing, { opacity }]}
     >
       <LayerContext value={layer}>{children}</LayerContext>
     </Animated.View>
@@ -121,4 +126,5 @@ function Layer({
 
 const styles = StyleSheet.create({
   layer: { flex: 1, outlineWidth: 0 },
+  closing: { pointerEvents: 'box-only' },
 });

@@ -13,6 +13,8 @@ import { confirm } from './alerts';
 import { Overlay } from './Overlay';
 
 const press = (key: string, options = {}) => fireEvent.keyDown(document.activeElement ?? document, { key, ...options });
+/** Nobody presses what they haven't read. */
+const read = () => new Promise((resolve) => setTimeout(resolve, 400));
 const focused = () => document.activeElement?.getAttribute('aria-label');
 
 function NoteSheet() {
@@ -100,10 +102,11 @@ it('stands above what was open before it, and waits for a locked session', async
   expect(order).toBe(Node.DOCUMENT_POSITION_FOLLOWING);
 });
 
-it.each(['link', 'checkbox', 'button', undefined] as const)('presses a %s by Enter and by Space', (role) => {
+it.each(['link', 'checkbox', 'button', undefined] as const)('presses a %s by Enter and by Space', async (role) => {
   const onPress = vi.fn();
   renderOnDevice(<Pressable role={role} accessibilityLabel="Sales" onPress={onPress} />);
   const control = screen.getByLabelText('Sales');
+  await read();
   // Its key went down on another control.
   fireEvent.keyUp(control, { key: 'Enter' });
   expect(onPress).not.toHaveBeenCalled();
@@ -157,6 +160,7 @@ it('starts on what is chosen, and chooses by the space bar', async () => {
     ],
   });
   await waitFor(() => expect(focused()).toBe('Low stock'));
+  await read();
   press(' ');
   fireEvent.keyUp(screen.getByRole('menuitem', { name: 'Low stock' }), { key: ' ' });
   expect(onPress).toHaveBeenCalledOnce();

@@ -4,7 +4,6 @@ import { Icon, type IconName } from '@/components/base/Icon';
 import { Pressable } from '@/components/base/Pressable';
 import { AppText } from '@/components/base/Text';
 import { KIT_RADIUS } from '@/components/kit';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { formatCurrency } from '@/lib/money';
 import { momoFailureGlance, momoNetworkTheme } from '@/lib/payments/momo-status';
 import { OPACITY } from '@/theme/interaction';
@@ -122,7 +121,7 @@ export function MomoChargeStage(props: MomoStageProps) {
         {state.message ? <AppText style={styles.words}>{state.message}</AppText> : null}
         {state.stage === 'waiting' ? <ActivityIndicator aria-hidden color={PAYMENT_FIELD.ink} /> : null}
       </ScrollView>
-      <PastDoubleTap step={state.stage} style={styles.actions}>
+      <View style={styles.actions}>
         {button(
           main,
           { minHeight: metrics.actionButtonMinHeight, backgroundColor: PAYMENT_FIELD.ink },
@@ -131,7 +130,7 @@ export function MomoChargeStage(props: MomoStageProps) {
         )}
         {button(second, [styles.outlined, { minHeight: metrics.actionButtonMinHeight }], PAYMENT_FIELD.ink)}
         {button(wayOut, { minHeight: metrics.momoBackMinHeight }, PAYMENT_FIELD.ink)}
-      </PastDoubleTap>
+      </View>
     </View>
   );
 }

@@ -10,7 +10,6 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { bottomSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 
@@ -65,14 +64,14 @@ export function PaymentSheetLayout(props: PaymentSheetLayoutProps) {
         {props.children}
       </ScrollView>
       {footer ? (
-        <PastDoubleTap
+        <View
           style={[
             styles.footer,
             { borderTopColor: colors.surfaceBorder, backgroundColor: colors.backgroundStrong, paddingBottom },
           ]}
         >
           {footer}
-        </PastDoubleTap>
+        </View>
       ) : null}
     </KeyboardAvoidingView>
   );

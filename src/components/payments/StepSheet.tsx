@@ -2,7 +2,6 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Banner, Button, Sheet } from '@/components/kit';
 import type { ButtonProps } from '@/components/kit/Button';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 
 interface StepSheetProps {
   title: string;
@@ -21,7 +20,7 @@ export function StepSheet({ title, action, backTitle = 'Back', isBusy, error, on
   const footer = (
     <View style={styles.footer}>
       {error ? <Banner tone="danger">{error}</Banner> : null}
-      <PastDoubleTap style={styles.actions}>
+      <View style={styles.actions}>
         <Button
           variant="secondary"
           title={backTitle}
@@ -30,7 +29,7 @@ export function StepSheet({ title, action, backTitle = 'Back', isBusy, error, on
           style={!action && styles.main}
         />
         {action ? <Button loading={isBusy} {...action} style={styles.main} /> : null}
-      </PastDoubleTap>
+      </View>
     </View>
   );
   return (

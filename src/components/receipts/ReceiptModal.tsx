@@ -1,14 +1,13 @@
 import { type RefObject, useDeferredValue, useEffect, useRef, useState } from 'react';
 import { Animated, ScrollView, StyleSheet, View } from 'react-native';
 import { AppSafeAreaView } from '@/components/base/AppSafeAreaView';
+import { DOUBLE_TAP_MS, useSeenFor } from '@/components/base/press-rule';
 import { Text } from '@/components/base/Text';
 import { useLocalData } from '@/components/data';
 import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import type { DocumentPrintJob } from '@/components/documents';
 import { Button } from '@/components/kit';
 import { Overlay } from '@/components/overlays/Overlay';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
-import { usePastDoubleTap } from '@/components/overlays/use-past-double-tap';
 import { useToastAbove } from '@/components/overlays/use-toast-above';
 import { useShortcut } from '@/components/shortcuts/use-shortcut';
 import { isFiscalStamped } from '@/lib/fiscal/event';
@@ -122,8 +121,8 @@ function ReceiptScreen(props: ScreenProps) {
   useShortcut('printReceipt', () => print?.(), { enabled: !isPrinting });
   useShortcut('clearSearchOrBack', onClose);
   // A second quick Enter was meant for the step before, and would take the change out of sight.
-  const { isTooSoon, secondEnter } = usePastDoubleTap();
-  useShortcut('primaryContinue', (event) => isTooSoon(event) || onClose());
+  const seenFor = useSeenFor();
+  useShortcut('primaryContinue', (event) => seenFor(event) < DOUBLE_TAP_MS || onClose());
 
   const lead = isHistory ? (
     <Text role="heading" aria-level={1} style={[styles.title, { color: colors.neutralStrong }]}>
@@ -144,7 +143,7 @@ function ReceiptScreen(props: ScreenProps) {
     </View>
   ) : null;
   const actions = (
-    <PastDoubleTap {...secondEnter} style={styles.stack}>
+    <View style={styles.stack}>
       {props.digitalReceiptMode ? <DigitalReceiptActions {...props} /> : <PrintReceiptButton {...props} a4={a4} />}
       {isHistory && props.showUndoSale && onUndoSale ? (
         <Button variant="caution" title="Undo sale" disabled={isPrinting} onPress={onUndoSale} />
@@ -156,7 +155,7 @@ function ReceiptScreen(props: ScreenProps) {
         // Also during a print, which goes on by itself: the queue doesn't wait for a slow printer.
         onPress={onClose}
       />
-    </PastDoubleTap>
+    </View>
   );
 
   const panel = { backgroundColor: colors.backgroundStrong, borderColor: colors.surfaceBorder };

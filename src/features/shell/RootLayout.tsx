@@ -4,6 +4,7 @@ import { StatusBar } from 'expo-status-bar';
 import { useEffect, useState } from 'react';
 import { Platform, StyleSheet, View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { noteKey } from '@/components/base/press-rule';
 import { ActionSheetProvider } from '@/components/overlays/ActionSheet';
 import { noteFirstScreen } from '@/platform/app/first-screen';
 import { hideSplash, holdSplash } from '@/platform/app/splash';
@@ -37,6 +38,7 @@ export function RootLayout() {
 
   useEffect(() => startApplication(), []);
   useEffect(() => watchAllKeys(noteInput), []);
+  useEffect(() => watchAllKeys(noteKey), []);
   useEffect(() => askBeforeUnload(), []);
   useEffect(() => {
     if (!isReady) return;

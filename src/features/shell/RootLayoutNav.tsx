@@ -1,8 +1,8 @@
 import { Stack, usePathname, useRouter, useSegments } from 'expo-router';
 import { type ReactElement, useEffect, useLayoutEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { notePage } from '@/components/base/press-rule';
 import { withInFront } from '@/components/navigation/InFront';
-import { DoubleTapShield } from '@/components/overlays/DoubleTapShield';
 import { isAuthSegment } from '@/lib/navigation/paths';
 import { keepFocusOnButtons } from '@/platform/screen/focus';
 import { noteAddressStands } from '@/platform/screen/opening-address';
@@ -53,6 +53,8 @@ export function RootLayoutNav() {
 
   // Before any screen's own effects: they may ask where the person is.
   useLayoutEffect(() => noteObservedPathname(pathname), [pathname]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another page stands under the finger
+  useLayoutEffect(() => notePage(), [pathname]);
   const hasTabs = segments[0] === '(tabs)';
   useEffect(() => (hasTabs ? undefined : noteAddressStands()), [hasTabs]);
   useEffect(() => provideNavigation((href) => router.replace(href)), [router]);
@@ -90,7 +92,6 @@ export function RootLayoutNav() {
           </View>
         )}
       </TopNotices>
-      <DoubleTapShield pathname={pathname} />
       <GlobalToast />
       <IconNameTip />
       <PermissionDeniedModal />

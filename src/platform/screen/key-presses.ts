@@ -26,7 +26,7 @@ export function watchKeyPresses(listener: KeyPressListener): () => void {
 }
 
 /** Every key, whatever it is for. */
-export function watchAllKeys(onKey: () => void): () => void {
+export function watchAllKeys(onKey: (event: KeyboardEvent) => void): () => void {
   if (typeof window === 'undefined') return () => {};
   window.addEventListener('keydown', onKey, true);
   return () => window.removeEventListener('keydown', onKey, true);

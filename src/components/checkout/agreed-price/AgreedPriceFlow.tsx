@@ -1,10 +1,9 @@
 import { useState } from 'react';
-import { ActivityIndicator, StyleSheet } from 'react-native';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
 import { Overlay } from '@/components/overlays/Overlay';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import type { AgreedPriceApproval } from '@/lib/cart/records';
 import {
   carriedApproval,
@@ -106,13 +105,7 @@ export function AgreedPriceFlow({
 
   return (
     <Overlay label="Dynamic Pricing" onDismiss={onClose}>
-      {/* Where the passcode's last digit stood, a tap would set a price. */}
-      <PastDoubleTap
-        step={`${given !== null} ${waiting !== null}`}
-        style={[styles.fill, { paddingTop: top, backgroundColor: colors.backgroundSoft }]}
-      >
-        {step()}
-      </PastDoubleTap>
+      <View style={[styles.fill, { paddingTop: top, backgroundColor: colors.backgroundSoft }]}>{step()}</View>
     </Overlay>
   );
 }

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { type GestureResponderEvent, StyleSheet, View } from 'react-native';
+import { isSecondHalf, momentOf } from '@/components/base/press-rule';
 import {
   agreedPriceCentsFromSliderDrag,
   agreedPriceCentsFromSliderRatio,
@@ -65,7 +66,8 @@ export function AgreedPriceSlider({ minCents, maxCents, valueCents, onChange }: 
       aria-valuenow={valueCents}
       aria-disabled={isOff}
       onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}
-      onStartShouldSetResponder={() => !isOff && width > 0}
+      // It may come to stand where the last digit of a passcode was tapped, maybe twice.
+      onStartShouldSetResponder={(event) => !isOff && width > 0 && !isSecondHalf(momentOf(event))}
       // On Android the list around it takes over a touch that scrolls, but never a drag.
       onResponderTerminationRequest={() => !touch.current?.isDrag}
       onResponderTerminate={() => {

@@ -8,6 +8,8 @@ import { OPACITY, TOUCH_TARGET } from '@/theme/interaction';
 interface DemoButtonProps {
   label: string;
   onPress: () => void;
+  /** As a `Pressable` has it. */
+  shows?: string;
   /** Shares the row's width. */
   flex?: boolean;
   disabled?: boolean;
@@ -17,6 +19,7 @@ function DemoButton({
   label,
   icon,
   onPress,
+  shows,
   flex = false,
   disabled = false,
   look,
@@ -27,6 +30,7 @@ function DemoButton({
     <Pressable
       role="button"
       accessibilityLabel={label}
+      shows={shows}
       accessibilityState={{ disabled }}
       disabled={disabled}
       onPress={onPress}

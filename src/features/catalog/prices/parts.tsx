@@ -4,7 +4,6 @@ import { Button, type ButtonProps } from '@/components/kit/Button';
 import { RowText } from '@/components/kit/LongList';
 import { useAmount } from '@/components/kit/use-amount';
 import { Hint, Label } from '@/components/kit/Words';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { moneyWithSign } from '@/lib/money';
 import { editorCurrencySign } from '@/lib/money/typed-amount';
 import { formatCents } from '@/lib/pricing/session/money-cells';
@@ -81,10 +80,10 @@ export function Foot({ title, hint, back, next }: FootProps) {
         <Label>{title}</Label>
         {hint ? <Hint>{hint}</Hint> : null}
       </View>
-      <PastDoubleTap style={styles.buttons}>
+      <View style={styles.buttons}>
         <Button variant="secondary" {...back} style={share} />
         <Button {...next} style={share} />
-      </PastDoubleTap>
+      </View>
     </View>
   );
 }

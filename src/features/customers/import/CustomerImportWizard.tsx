@@ -1,7 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { ImportColumnRow } from '@/components/import/ImportRows';
 import { Banner, Button, Sheet } from '@/components/kit';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { showErrorToast } from '@/components/overlays/toast';
 import {
   CUSTOMER_IMPORT_TARGETS,
@@ -56,9 +55,9 @@ export function CustomerImportWizard(props: CustomerImportWizardProps) {
       title="Import customers"
       onClose={isRunning ? wizard.stop : props.onClose}
       footer={
-        <PastDoubleTap step={step} style={layout.row}>
+        <View style={layout.row}>
           <StepButtons {...props} wizard={wizard} />
-        </PastDoubleTap>
+        </View>
       }
     >
       <View style={styles.body}>

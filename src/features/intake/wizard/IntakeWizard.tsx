@@ -6,7 +6,6 @@ import { Banner } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
 import { subscribeWizardHardwareBack } from '@/components/navigation/hardware-back';
 import { useSafeBackHandler } from '@/components/navigation/safe-back';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { ReportScreenLayout } from '@/components/report';
 import type { SheetFilter } from '@/lib/intake/sheet';
 import { reviewIndex } from '@/lib/intake/sheet';
@@ -262,7 +261,7 @@ function Footer({ model, phone }: { model: IntakeWizardModel; phone: boolean }) 
           <Hint key={text}>{text}</Hint>
         ))}
       </View>
-      <PastDoubleTap step={wizard.stage} style={[styles.wrap, phone && own.ends]}>
+      <View style={[styles.wrap, phone && own.ends]}>
         {previous ? (
           <WorkbenchButton variant="secondary" title="Back" disabled={busy} onPress={() => open(previous.stage)} />
         ) : null}
@@ -273,7 +272,7 @@ function Footer({ model, phone }: { model: IntakeWizardModel; phone: boolean }) 
             onPress={() => open(next.stage)}
           />
         ) : null}
-      </PastDoubleTap>
+      </View>
     </View>
   );
 }

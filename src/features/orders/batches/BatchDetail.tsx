@@ -8,7 +8,6 @@ import { AssignSheet } from '@/components/orders/AssignSheet';
 import { OrderText } from '@/components/orders/OrderText';
 import { useOneAtATime } from '@/components/orders/use-one-at-a-time';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { showSuccessToast } from '@/components/overlays/toast';
 import { PATTERN_B, useMasterDetailSplit } from '@/components/split';
 import { usePackagingStacks } from '@/components/stock/use-packaging-stacks';
@@ -56,7 +55,7 @@ export function BatchDetail({ batch, viewer }: { batch: FulfillmentBatch; viewer
         </View>
         <OrderText as="note">{warehouseBatchMetaLine(batch)}</OrderText>
       </View>
-      <PastDoubleTap step={batch.status} style={styles.row}>
+      <View style={styles.row}>
         {mayWork && batch.status === 'processing'
           ? stepButton('Mark picked', 'Batch picked — ready to pack', markBatchPicked)
           : null}
@@ -67,7 +66,7 @@ export function BatchDetail({ batch, viewer }: { batch: FulfillmentBatch; viewer
         {viewer.canFulfil ? (
           <Button title="Reassign" variant="secondary" onPress={() => setIsReassigning(true)} />
         ) : null}
-      </PastDoubleTap>
+      </View>
       <Loaded from={detail} what="the pick list">
         {(loaded) => (
           <View>

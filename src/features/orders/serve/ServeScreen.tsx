@@ -4,7 +4,6 @@ import { Loaded } from '@/components/data';
 import { EmptyState } from '@/components/kit';
 import { useFulfilmentModeRouteGuard } from '@/components/orders/use-fulfilment-mode';
 import { useOrdersViewer } from '@/components/orders/use-orders-viewer';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { ReportScreenLayout } from '@/components/report';
 import { MasterDetailShell, PATTERN_B, useMasterDetailSplit } from '@/components/split';
 import { HeaderSyncButton } from '@/components/status/SyncStatusBar';
@@ -30,9 +29,9 @@ export function ServeScreen() {
   const hasTickets = tickets.length > 0;
   const isBeside = hasTickets && isSplit;
   const ticket = selected ? (
-    <PastDoubleTap key={selected.id} style={styles.page}>
+    <View key={selected.id} style={styles.page}>
       <TicketPage serving={serving.on(selected)} queue={queue} />
-    </PastDoubleTap>
+    </View>
   ) : (
     <NoTicket queue={queue} />
   );

@@ -15,9 +15,6 @@ import { effectText, failureText } from './wording';
 
 const SERVE_ACTION_ERROR_DISMISS_MS = 5000;
 
-/** The next step appears under the same finger: the second half of a double tap must not take the money. */
-const pastDoubleTap = () => new Promise((resolve) => setTimeout(resolve, 400));
-
 /** What somebody has entered on a ticket and not yet recorded. */
 interface Entries {
   ticks: readonly string[];
@@ -85,9 +82,7 @@ export function useServing(queue: ServeQueue, viewer: OrdersViewer) {
       open: (kind: NonNullable<typeof dialog>['kind']) => setDialog({ kind, ticket }),
       actionOf: (type: TicketCommand['type']) => ticket.actions.find(({ command }) => command.type === type),
       run: (command: TicketCommand) =>
-        run(command.type, () =>
-          Promise.all([carryOut(command).catch((error) => fail(failureText(error))), pastDoubleTap()]),
-        ),
+        run(command.type, () => carryOut(command).catch((error) => fail(failureText(error)))),
     };
   }
 

@@ -8,7 +8,6 @@ import { Rule } from '@/components/kit/LongList';
 import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { SectionHeading } from '@/components/kit/SectionHeading';
 import { Hint, Label } from '@/components/kit/Words';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { ApiError } from '@/lib/api/api-error';
 import {
   emptyPackagingLevel,
@@ -160,9 +159,7 @@ function PackagingForm({ merchantId, asset, onClose, onSaved, packaging, onReloa
       footer={
         <View style={styles.foot}>
           {message ? <Banner tone="warning">{message}</Banner> : null}
-          <PastDoubleTap step={preview ? 'review' : 'draft'} style={styles.buttons}>
-            {footer}
-          </PastDoubleTap>
+          <View style={styles.buttons}>{footer}</View>
         </View>
       }
     >

@@ -9,7 +9,6 @@ import { useSafeBackHandler } from '@/components/navigation/safe-back';
 import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { useMerchantShellOptional } from '@/components/organisation/shell/context';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
 import { usePlace } from '@/components/place';
 import { newId } from '@/lib/ids';
@@ -168,12 +167,13 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
       onBack={onLeave}
       contentStyle={styles.body}
       footer={
-        <Footer step={step}>
+        <Footer>
           {step > 0 ? (
             <Button title="Back" variant="outline" size="lg" disabled={isBusy} onPress={() => setStep(step - 1)} />
           ) : null}
           <Button
             title={step === REVIEW_STEP ? 'Create outlet' : 'Continue'}
+            shows={`Continue after ${NEW_OUTLET_STEPS[step]}`}
             size="lg"
             loading={isBusy}
             onPress={next}
@@ -188,13 +188,11 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
   );
 }
 
-function Footer({ step, children }: { step: number; children: React.ReactNode }) {
+function Footer({ children }: { children: React.ReactNode }) {
   const colors = useThemeColor();
   return (
     <View style={[styles.bar, { backgroundColor: colors.surface, borderColor: colors.surfaceBorder }]}>
-      <PastDoubleTap step={step} style={styles.buttons}>
-        {children}
-      </PastDoubleTap>
+      <View style={styles.buttons}>{children}</View>
     </View>
   );
 }

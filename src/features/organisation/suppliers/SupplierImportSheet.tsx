@@ -3,7 +3,6 @@ import { ImportColumnRow, ImportOutcomeRow } from '@/components/import/ImportRow
 import { Banner, Button, Sheet } from '@/components/kit';
 import { CheckRow } from '@/components/kit/CheckRow';
 import { Hint } from '@/components/kit/Words';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { showErrorToast } from '@/components/overlays/toast';
 import {
   buildSupplierTemplateCsv,
@@ -66,9 +65,9 @@ export function SupplierImportSheet({ merchantId, onClose, onImported, onAssign 
       title="Import suppliers"
       onClose={close}
       footer={
-        <PastDoubleTap step={step} style={styles.buttons}>
+        <View style={styles.buttons}>
           <StepButtons wizard={wizard} onClose={close} onAssign={() => onAssign(importedIds(result))} />
-        </PastDoubleTap>
+        </View>
       }
     >
       <View style={styles.body}>

@@ -10,7 +10,6 @@ import {
   StoreCatalogSetupPrompt,
   shouldOfferCatalogWriteCta,
 } from '@/components/organisation/StoreCatalogSetupPrompt';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { showInfoToast } from '@/components/overlays/toast';
 import { PlaceOf, useProductPlace } from '@/components/place';
 import { useScan } from '@/components/shortcuts';
@@ -136,7 +135,7 @@ function Footer({ wizard, leave }: { wizard: CreateWizard; leave(): void }) {
   const title = createProductNextLabel(step, stock.isAllowed, width);
   const size = width < KIT_WIDE_BREAKPOINT ? 'md' : 'lg';
   return (
-    <PastDoubleTap step={step} style={layout.tight}>
+    <View style={layout.tight}>
       <View style={layout.row}>
         <Button variant="secondary" size={size} title="Back" disabled={isBusy} onPress={back} />
         <Button
@@ -152,7 +151,7 @@ function Footer({ wizard, leave }: { wizard: CreateWizard; leave(): void }) {
       {step === 'stock' && stock.isAllowed ? (
         <Button variant="ghost" title="Skip — add stock later" disabled={isBusy} onPress={wizard.finish} />
       ) : null}
-    </PastDoubleTap>
+    </View>
   );
 }
 

@@ -90,6 +90,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
           {lines.length > 0 ? (
             <Stepper
               name={product.name}
+              follows={`Add ${product.name}`}
               quantity={quantity}
               quantityLabel={`${formatQuantity(quantity)} ${product.name} in cart`}
               onDecrease={() => actionsRef.current.stepProduct(product, -1)}

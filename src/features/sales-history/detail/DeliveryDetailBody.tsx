@@ -3,7 +3,6 @@ import { View } from 'react-native';
 import { useLocalData } from '@/components/data';
 import { DatePickerField } from '@/components/dates/DatePickerField';
 import { Button, FilterChip, TextField } from '@/components/kit';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { showSuccessToast, showWarningToast } from '@/components/overlays/toast';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { formatStoreDate, parseStoreInstant } from '@/lib/dates/store-instant';
@@ -100,7 +99,7 @@ function DeliveryDate({ report: { gate, timezone, today }, row }: DeliveryProps)
       </Words>
       {draft === null ? null : <DatePickerField label="Deliver on" value={draft} onChange={setDraft} />}
       {gate.can('orders', 'update') ? (
-        <PastDoubleTap key={row.id} style={styles.buttons}>
+        <View key={row.id} style={styles.buttons}>
           {draft !== null || (date && !row.deliveryDateLocked) ? (
             <Button title="Confirm date" loading={isBusy} onPress={confirm} />
           ) : null}
@@ -109,7 +108,7 @@ function DeliveryDate({ report: { gate, timezone, today }, row }: DeliveryProps)
             title={draft === null ? `${date ? 'Change' : 'Choose'} date` : 'Cancel'}
             onPress={() => setDraft(draft === null ? working : null)}
           />
-        </PastDoubleTap>
+        </View>
       ) : null}
     </View>
   );

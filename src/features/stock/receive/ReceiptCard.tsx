@@ -5,7 +5,6 @@ import { Text } from '@/components/base/Text';
 import type { DocumentPrintJob } from '@/components/documents';
 import { DocumentPrintButton } from '@/components/documents/DocumentPrintButton';
 import { Button } from '@/components/kit';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { loadReceiptPrinting } from '@/components/receipts/load-receipt-printing';
 import { buildReceiveGrnHtml, grnDocTitle } from '@/lib/stock/receive';
 import { useThemeColor } from '@/theme/theme-store';
@@ -26,10 +25,10 @@ export function ReceiptCard({ receipt, note, frame, onNewReceive }: Props) {
   const isWide = useIsWide();
   const facts = [`Invoice ${receipt.invoiceRef}`, receipt.when, receipt.actor, receipt.lines[0]?.supplierName];
   const footer = (
-    <PastDoubleTap style={[styles.buttons, isWide && styles.beside]}>
+    <View style={[styles.buttons, isWide && styles.beside]}>
       <DocumentPrintButton kind="grn" job={printJobOf({ receipt, note })} />
       <Button title="New receive" onPress={onNewReceive} />
-    </PastDoubleTap>
+    </View>
   );
   return (
     <DocumentScreen {...frame} footer={footer}>

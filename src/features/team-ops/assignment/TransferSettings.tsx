@@ -3,7 +3,6 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { AppText } from '@/components/base/Text';
 import { Banner, Button, FilterChip } from '@/components/kit';
 import { Hint } from '@/components/kit/Words';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { TeamOpsSection } from '@/components/team-ops';
 import {
   ASSIGNMENT_DURATION_KEYS,
@@ -86,7 +85,7 @@ function ExecuteBar({ assignment, onDone }: { assignment: Assignment; onDone(): 
           />
         </View>
       ) : null}
-      <PastDoubleTap style={styles.buttons}>
+      <View style={styles.buttons}>
         <Button
           size="lg"
           title={executeButtonLabel(mode, selection.length)}
@@ -96,7 +95,7 @@ function ExecuteBar({ assignment, onDone }: { assignment: Assignment; onDone(): 
           style={styles.fill}
         />
         {progress ? <Button size="lg" variant="outline" title="Stop" onPress={stop} /> : null}
-      </PastDoubleTap>
+      </View>
     </View>
   );
 }

@@ -7,7 +7,6 @@ import { FulfillmentStatusMark } from '@/components/orders/FulfillmentStatusMark
 import { OrderText } from '@/components/orders/OrderText';
 import { UnsuppliedMoney } from '@/components/orders/UnsuppliedMoney';
 import type { OrdersViewer } from '@/components/orders/use-orders-viewer';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { formatStoreDate, formatStoreDateTime } from '@/lib/dates/store-instant';
 import { deliveryAddressSummary, deliveryNavigateUrl } from '@/lib/orders/delivery-address';
 import { type FulfillmentStage, parseStage } from '@/lib/orders/fulfillment-stages';
@@ -83,9 +82,9 @@ function Details({ order, viewer, actions }: DetailProps & { order: OpenOrder })
         <UnsuppliedMoney storeId={order.storeId} orderId={order.id} money={viewer.money} />
       ) : null}
       {steps.length > 0 ? (
-        <PastDoubleTap style={styles.row}>
+        <View style={styles.row}>
           {steps.map((step, index) => button(step, index === 0 ? 'primary' : 'secondary'))}
-        </PastDoubleTap>
+        </View>
       ) : null}
       <View style={section}>
         {order.items.map((item) => (

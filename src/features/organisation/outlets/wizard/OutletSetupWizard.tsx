@@ -8,7 +8,6 @@ import { useScreenExists } from '@/components/navigation/use-screen-exists';
 import { CreateCatalogModal } from '@/components/organisation/dialogs/CreateCatalogModal';
 import { DemoPrimaryButton, demoHub } from '@/components/organisation/form';
 import { showAlert } from '@/components/overlays/alerts';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import {
   activeListingCountAtOutlet,
   type CatalogCount,
@@ -206,14 +205,15 @@ export function OutletSetupWizard({ merchantId, outlet, library, onLibraryChange
         <StepView {...view} />
       </ScrollView>
       <FootBar problem={block} maxWidth={WIDTH}>
-        <PastDoubleTap step={step} style={styles.buttons}>
+        <View style={styles.buttons}>
           <QuietButton label={index === 0 ? 'Later' : 'Back'} disabled={isSaving} onPress={() => void goBack()} />
           <DemoPrimaryButton
             label={isSaving ? 'Saving…' : next ? 'Continue' : 'Save and finish'}
+            shows={`Continue after ${step}`}
             disabled={isSaving || config.isCatchingUp}
             onPress={goOn}
           />
-        </PastDoubleTap>
+        </View>
       </FootBar>
       <CreateCatalogModal
         visible={isCreating}

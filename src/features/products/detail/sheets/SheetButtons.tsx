@@ -1,6 +1,5 @@
-import { StyleSheet } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Button } from '@/components/kit';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 
 interface SheetButtonsProps {
   /** Without it there is only the way out. */
@@ -15,10 +14,10 @@ interface SheetButtonsProps {
 
 export function SheetButtons({ confirm, busy, onCancel, onConfirm, ...button }: SheetButtonsProps) {
   return (
-    <PastDoubleTap style={styles.row}>
+    <View style={styles.row}>
       <Button title="Cancel" variant="secondary" disabled={busy} onPress={onCancel} style={styles.button} />
       {confirm ? <Button {...button} title={confirm} loading={busy} onPress={onConfirm} style={styles.button} /> : null}
-    </PastDoubleTap>
+    </View>
   );
 }
 

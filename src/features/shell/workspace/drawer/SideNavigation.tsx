@@ -5,7 +5,6 @@ import { CountBadge } from '@/components/badges/CountBadge';
 import { Icon } from '@/components/base/Icon';
 import { Text } from '@/components/base/Text';
 import { MenuScroll } from '@/components/navigation/MenuScroll';
-import { PastDoubleTap } from '@/components/overlays/PastDoubleTap';
 import { bottomSafePadding } from '@/theme/safe-area';
 import { useThemeColor } from '@/theme/theme-store';
 import { type Account, AccountArea } from './AccountArea';
@@ -102,9 +101,8 @@ export function SideNavigation({
   const border = { borderColor: colors.surfaceBorder };
 
   return (
-    <PastDoubleTap
+    <View
       // What opens moves its entries under the finger.
-      step={`${isAccountOpen} ${expansion.open}`}
       role="navigation"
       style={[styles.panel, border, { backgroundColor: colors.backgroundStrong }]}
     >
@@ -148,7 +146,7 @@ export function SideNavigation({
           ))}
         </Flyout>
       ) : null}
-    </PastDoubleTap>
+    </View>
   );
 }
 

@@ -1,0 +1,147 @@
+// @vitest-environment jsdom
+import { createEvent, fireEvent, screen } from '@testing-library/react';
+import { useState } from 'react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { renderOnDevice } from '@/components/testing';
+import { Pressable } from './Pressable';
+import { noteKey } from './press-rule';
+
+const pressed = vi.fn();
+const named = (name: string) => screen.getByRole('button', { name });
+const shown = () => new Promise((resolve) => setTimeout(resolve, 60));
+
+/** Where the first finger came down, as jsdom draws nothing. */
+let stillThere: Element | null = null;
+/** Of the first press. Whatever another test has pressed was long before. */
+let began = 0;
+beforeEach(() => {
+  pressed.mockClear();
+  stillThere = null;
+  document.elementFromPoint = () => stillThere;
+  began = Math.max(began, performance.now()) + 10_000;
+});
+
+type Moment = [ms: number, x?: number];
+
+function finger(type: 'pointerDown' | 'click', control: Element, [ms, x = 100]: Moment) {
+  const event = createEvent[type](control, { detail: 1 });
+  for (const [key, value] of Object.entries({ timeStamp: began + ms, pageX: x, pageY: 100 }))
+    Object.defineProperty(event, key, { value });
+  fireEvent(control, event);
+}
+
+function tap(name: string, ...at: Moment) {
+  const control = named(name);
+  finger('pointerDown', control, at);
+  finger('click', control, at);
+}
+
+interface Shown {
+  name: string;
+  /** What keeps its key is the same button with another name. */
+  key?: string;
+  shows?: string;
+}
+
+let show: (controls: Shown[]) => void = () => {};
+
+/** A press that counts brings up what follows it. */
+function Screen({ first, then = {} }: { first: Shown[]; then?: Record<string, Shown[]> }) {
+  const [controls, setControls] = useState(first);
+  show = setControls;
+  return controls.map(({ name, key = name, shows }) => (
+    <Pressable
+      key={key}
+      role="button"
+      accessibilityLabel={name}
+      shows={shows}
+      onPress={() => {
+        pressed(name);
+        setControls(then[name] ?? controls);
+      }}
+    />
+  ));
+}
+
+async function open(first: Shown[], then?: Record<string, Shown[]>) {
+  renderOnDevice(<Screen first={first} then={then} />);
+  await shown();
+}
+
+const names = () => pressed.mock.calls.flat();
+
+it('takes each of many quick taps on one control, also while it counts them', async () => {
+  const counting = (count: number): Shown[] => [{ key: 'add', name: `Add, ${count} in cart` }];
+  await open(counting(1), { 'Add, 1 in cart': counting(2), 'Add, 2 in cart': counting(3) });
+  tap('Add, 1 in cart', 0);
+  tap('Add, 2 in cart', 120);
+  tap('Add, 3 in cart', 240);
+  expect(names()).toHaveLength(3);
+});
+
+it.each([
+  ['has another name by then', [{ key: 'day', name: 'Start day' }], [{ key: 'day', name: 'End day' }]],
+  ['lay below', [{ name: 'Start day' }, { name: 'End day' }], [{ name: 'End day' }]],
+])('takes no second half of a double tap on a control that %s', async (_, first, then) => {
+  await open(first, { 'Start day': then });
+  tap('Start day', 0);
+  await shown();
+  tap('End day', 300);
+  expect(names()).toEqual(['Start day']);
+  tap('End day', 700);
+  expect(names()).toEqual(['Start day', 'End day']);
+});
+
+it('takes a quick tap elsewhere, and on each of two that stand side by side', async () => {
+  await open([{ name: '1' }, { name: '2' }, { name: 'Remove' }], { Remove: [{ name: '1' }, { name: '2' }] });
+  tap('1', 0);
+  stillThere = named('1');
+  tap('2', 100, 130);
+  tap('Remove', 200, 300);
+  tap('1', 300);
+  expect(names()).toEqual(['1', '2', 'Remove', '1']);
+});
+
+it('takes a quick second tap on the plus that has come where a tile was tapped', async () => {
+  const tile = { name: 'Add Sugar' };
+  await open([tile], { 'Add Sugar': [tile, { name: 'Increase Sugar', shows: 'Add Sugar' }] });
+  tap('Add Sugar', 0);
+  tap('Increase Sugar', 150);
+  expect(names()).toEqual(['Add Sugar', 'Increase Sugar']);
+});
+
+it('takes no press that began on another product, or on nothing that is still there', async () => {
+  await open([{ key: 'tile', name: 'Add Milk 400 g' }]);
+  finger('pointerDown', named('Add Milk 400 g'), [0]);
+  show([{ key: 'tile', name: 'Add Milk 800 g' }]);
+  await shown();
+  finger('click', named('Add Milk 800 g'), [600]);
+  finger('click', named('Add Milk 800 g'), [1200]);
+  expect(names()).toEqual([]);
+});
+
+it('takes no press of what nobody has read, but any of assistive technology', async () => {
+  began = performance.now();
+  renderOnDevice(<Screen first={[{ name: 'Charge' }]} />);
+  await shown();
+  tap('Charge', 150);
+  expect(names()).toEqual([]);
+  fireEvent.click(named('Charge'));
+  expect(names()).toEqual(['Charge']);
+});
+
+it('takes no second Enter on what has got the focus meanwhile, unless another key has led there', async () => {
+  await open([{ name: 'Next' }, { name: 'Save' }]);
+  const enter = (name: string, ms: number) => {
+    const event = createEvent.keyDown(named(name), { key: 'Enter' });
+    Object.defineProperty(event, 'timeStamp', { value: began + ms });
+    fireEvent(named(name), event);
+    fireEvent.click(named(name));
+  };
+  enter('Next', 0);
+  enter('Save', 300);
+  expect(names()).toEqual(['Next']);
+  noteKey({ key: 'Tab', timeStamp: began + 320 });
+  enter('Save', 340);
+  expect(names()).toEqual(['Next', 'Save']);
+});
