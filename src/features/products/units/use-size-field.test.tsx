@@ -10,14 +10,18 @@ const useTyped = (baseName: string, name: string) => {
 };
 
 it.each([
-  ['Bottle', 'Carton', 'Bottles inside', 24],
-  ['Carton', 'Bottle', 'Bottles in one Carton', 1 / 24],
-  ['Carton', 'Palette', 'Cartons inside', 24],
-])('what is priced by the %s also sells by the %s', (baseName, name, label, factor) => {
+  ['Bottle', 'Carton', '24', 'Bottles inside', 24],
+  ['Carton', 'Bottle', '24', 'Bottles in one Carton', 1 / 24],
+  ['Carton', 'Palette', '24', 'Cartons inside', 24],
+  ['Kilogram', 'Bag', '12.5', 'Kilograms inside', 12.5],
+  ['Bag', 'Kilogram', '12.5', 'Kilograms in one Bag', 1 / 12.5],
+  ['Bag', 'Kilogram', '12,50', 'Kilograms in one Bag', 1 / 12.5],
+  ['Bag', 'Kilogram', '0.5', 'Kilograms in one Bag', 2],
+])('what is priced by the %s also sells by the %s: %s, typed sign by sign', (baseName, name, text, label, factor) => {
   const { result } = renderHook(() => useTyped(baseName, name));
   expect(result.current.field.label).toBe(label);
-  act(() => result.current.field.onChangeText('24'));
-  expect([Number(result.current.qty), result.current.field.value]).toEqual([factor, '24']);
+  for (const sign of text) act(() => result.current.field.onChangeText(result.current.field.value + sign));
+  expect([Number(result.current.qty), result.current.field.value]).toEqual([factor, text]);
 });
 
 it('turns round what the names don’t tell, and keeps the count', () => {

@@ -24,14 +24,19 @@ export function useSizeField({ name, baseName, qty, onChange }: SizedUnit) {
   const [held, holder] = isPart ? [name, baseName] : [baseName, name];
   const inOne = `${pluralUnitLabel(held)} in one ${holder}`;
   const partOf = (count: number) => String(1 / count);
+  // Written anew from its size, "12." would lose its point on the way to "12.5".
+  const [typed, setTyped] = useState('');
+  const countOf = (size: number) =>
+    partOf(positiveQuantity(typed) ?? 0) === qty ? typed : String(countInOne(1, size));
   return {
     field: {
       label: isPart ? inOne : `${pluralUnitLabel(held)} inside`,
       accessibilityLabel: inOne,
-      value: isPart && factor ? String(countInOne(1, factor)) : qty,
-      onChangeText(typed: string) {
-        const count = positiveQuantity(typed);
-        onChange(isPart && count ? partOf(count) : typed);
+      value: isPart && factor ? countOf(factor) : qty,
+      onChangeText(text: string) {
+        setTyped(text);
+        const count = positiveQuantity(text);
+        onChange(isPart && count ? partOf(count) : text);
       },
     },
     turn:

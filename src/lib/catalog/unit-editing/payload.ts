@@ -40,6 +40,9 @@ export interface UomConfiguratorPayload {
 
 export const NO_SELLING_UNIT_MESSAGE = 'Choose at least one unit to sell.';
 
+/** Its field asks for what is in the unit, or for how many of it go into another. */
+export const missingSizeMessage = (name: string) => `Type the size of ${name}: a number above 0.`;
+
 export class UomConfiguratorAdapterError extends Error {
   override name = 'UomConfiguratorAdapterError';
 }
@@ -146,7 +149,7 @@ function problemOf(payload: UomConfiguratorPayload, units: readonly SellingUnit[
   for (const [position, unit] of units.entries()) {
     const name = unit.displayName || 'pack';
     if (units.findIndex(({ uomId }) => uomId === unit.uomId) < position) return `${name} is listed twice.`;
-    if (!isPositive(unit.conversionFactor)) return `Say how many are in one ${name}: a number above 0.`;
+    if (!isPositive(unit.conversionFactor)) return missingSizeMessage(name);
     if (unit.uomId === bought?.uomId && unit.conversionFactor !== bought.conversionFactor)
       return `One ${name} must hold the same number when it is bought and when it is sold.`;
     if ((unit.minSellQuantity ?? 0) > (unit.maxSellQuantity ?? Number.MAX_VALUE))

@@ -117,8 +117,8 @@ describe('the units editor', () => {
   const from = (...mins: number[]) =>
     mins.map((minQuantity) => ({ ...tier, displayOrder: 0, minQuantity, maxQuantity: null }));
   it.each<[Partial<UnitCardDraft>, Partial<UnitCardDraft>, string | undefined]>([
-    [{ qty: '' }, {}, 'Say how many are in one Big crate: a number above 0.'],
-    [{ qty: '-2' }, {}, 'Say how many are in one Big crate: a number above 0.'],
+    [{ qty: '' }, {}, 'Type the size of Big crate: a number above 0.'],
+    [{ qty: '-2' }, {}, 'Type the size of Big crate: a number above 0.'],
     [{}, { sellPrice: '' }, 'Enter the retail price for one base unit.'],
     [{ allowSelling: false }, { allowSelling: false }, 'Choose at least one unit to sell.'],
     [{ minSell: '30' }, {}, 'The minimum order of Big crate is above its maximum.'],

@@ -3,7 +3,7 @@ import { useServerData } from '@/components/data';
 import { showAlert, showError } from '@/components/overlays/alerts';
 import { useOutletMoney } from '@/components/payments/use-outlet-money';
 import { useOneAtATime } from '@/components/stock/use-one-at-a-time';
-import { withOthersUnits } from '@/lib/catalog/unit-editing/payload';
+import { missingSizeMessage, withOthersUnits } from '@/lib/catalog/unit-editing/payload';
 import { validateUomStackBeforeSave } from '@/lib/catalog/unit-editing/stack-rules';
 import type { GlobalUnitChoice } from '@/lib/catalog/unit-editing/unit-choices';
 import type { StackEntry } from '@/lib/catalog/unit-stack';
@@ -54,7 +54,7 @@ function typedProblem(stack: readonly StackDraft[]): string | null {
   if (!wrong) return null;
   return positiveQuantity(wrong.factor)
     ? `The price of one ${wrong.name} is no amount.`
-    : `Say how many base units one ${wrong.name} holds: a number above 0.`;
+    : missingSizeMessage(wrong.name);
 }
 
 const added = ({ id, name, type }: GlobalUnitChoice, isBase: boolean): StackDraft => ({
