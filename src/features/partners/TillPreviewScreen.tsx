@@ -19,6 +19,7 @@ import { useResponsive } from '@/theme/responsive';
 import { PartnersPage } from './frame/PartnersPage';
 import { useOpenScope } from './frame/scope';
 import { readBookNames } from './PartnersListScreen';
+import { partnerStatus } from './texts';
 
 const MOST_PICKED = 30;
 
@@ -29,7 +30,10 @@ export function TillPreviewScreen() {
   const [chosenId, setChosenId] = useState(asked);
   const [picked, setPicked] = useState<readonly TillProduct[]>([]);
   const reading = useServerData(`preview-partners:${storeId}:${canReadBooks}`, async () => {
-    const [partners, names] = await Promise.all([listPartners(storeId), readBookNames(storeId, canReadBooks)]);
+    const [partners, names] = await Promise.all([
+      listPartners(storeId, { includeInactive: true }),
+      readBookNames(storeId, canReadBooks),
+    ]);
     return { partners: sortPartnersForList(partners), names };
   });
   return (
@@ -39,22 +43,26 @@ export function TillPreviewScreen() {
     >
       <Loaded from={reading} what="the partners">
         {({ partners, names }) => {
-          const partner = partners.find(({ id }) => id === chosenId) ?? partners[0];
-          if (!partner) return <EmptyState icon="ribbon-outline" title="No partners yet. Create one first." />;
+          if (partners.length === 0)
+            return <EmptyState icon="ribbon-outline" title="No partners yet. Create one first." />;
+          const partner = partners.find(({ id, is_active }) => (chosenId ? id === chosenId : is_active));
           return (
             <View style={styles.page}>
               <Card style={styles.card}>
                 <FilterSelect
                   label="Partner"
                   fill
-                  value={partner.id}
+                  value={partner?.id ?? 'Choose one'}
                   options={partners.map(({ id, name }) => ({ value: id, label: name }))}
                   onChange={setChosenId}
                 />
-                <Hint>{partnerBookSummary(partner, names)}</Hint>
+                {partner ? <Hint>{partnerBookSummary(partner, names)}</Hint> : null}
+                {partner && partnerStatus(partner).label !== 'Active' ? (
+                  <Hint>Switched off here: members pay what everybody pays.</Hint>
+                ) : null}
                 <ProductPicker picked={picked} onChange={setPicked} />
               </Card>
-              <Prices partnerId={partner.id} productIds={picked.map(({ id }) => id)} />
+              {partner ? <Prices partnerId={partner.id} productIds={picked.map(({ id }) => id)} /> : null}
             </View>
           );
         }}
