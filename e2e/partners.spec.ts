@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { OWNER } from '../server/demo/people';
 import { formatShortOrderReference } from '../src/lib/orders/order-texts';
-import { expect, openAddress, PHONE, test } from './fixtures';
+import { expect, goTo, openAddress, PHONE, test } from './fixtures';
 
 test.use({ shop: { merchant: 'demo', person: OWNER, outlet: 'Adom Wholesale' } });
 test.slow();
@@ -39,13 +39,27 @@ test('somebody scans an invitation, asks to join, and is let in', async ({ till,
   await expect(till.getByText('Library desk · 1 used').first()).toBeVisible();
 });
 
-test('the partners of another outlet are chosen over the list, and their pages stay with it', async ({ till }) => {
+test('a partner of another outlet stays there after a reload, and the menu is about the open one', async ({
+  till,
+  server,
+}) => {
   await openAddress(till, '/partners');
   await till.getByRole('button', { name: 'Adom Corner Shop, Osu' }).click();
   await till.getByRole('button', { name: /Makola Caterers Co-op/ }).click();
-  await expect(till.getByText('Active at Adom Corner Shop, Osu')).toBeVisible();
+  const outlet = till.getByText('Active at Adom Corner Shop, Osu');
+  await expect(outlet).toBeVisible();
+  await goTo(till, till.url(), OWNER);
+  await expect(outlet).toBeVisible();
+
+  const partner = server.store.all('partners').find(({ name }) => name === 'Makola Caterers Co-op');
+  server.store.change({}, (write) => write.put('partners', { ...partner, is_active: false }));
   await till.getByRole('button', { name: 'Till preview' }).click();
   await expect(till.getByText(/at the till of Adom Corner Shop, Osu/)).toBeVisible();
+  await expect(till.getByRole('button', { name: 'Partner: Makola Caterers Co-op' })).toBeVisible();
+
+  await till.getByRole('navigation').getByRole('button', { name: 'Partners' }).click();
+  await till.getByRole('dialog', { name: 'Partners' }).getByRole('button', { name: 'Approvals' }).click();
+  await expect(till.getByText(/^Adom Wholesale, Makola · People/)).toBeVisible();
 });
 
 test('what a member bought at another outlet than the open one opens there', async ({ till, server }) => {

@@ -4,12 +4,16 @@ import { useAuthStore } from '@/stores/auth-store';
 import { openStoreIdOf } from '@/stores/session-state';
 import { useMerchantOutletPicker } from './use-merchant-outlet-picker';
 
+/** For a frame around pages, whose own address is that of the first of them. */
+export type OutletAddress = { storeId?: string };
+
 /**
  * Price books, partners and imports are the organisation's, but reached through an outlet: the one of the address, where a
  * page was opened from an outlet's own or one was chosen, else the open one, else the first. Rights are asked there, and the page names it.
  */
-export function usePriceBookOutletId(named?: string) {
-  const { storeId: asked = named } = useLocalSearchParams<{ storeId?: string }>();
+export function usePriceBookOutletId(address?: OutletAddress) {
+  const own = useLocalSearchParams<OutletAddress>();
+  const { storeId: asked } = address ?? own;
   const picker = useMerchantOutletPicker();
   const { merchantId } = picker;
   // Somebody may have a shop of their own, and stand at another's till.
@@ -31,9 +35,9 @@ export function usePriceBookOutletId(named?: string) {
 }
 
 /** Where the screens of price books and partners work, and what the person may do there. */
-export function usePartnersScope(named?: string) {
+export function usePartnersScope(address?: OutletAddress) {
   const { storeId, storeName, choices, chooseOutlet, resolving, merchantId, merchantLoading } =
-    usePriceBookOutletId(named);
+    usePriceBookOutletId(address);
   const { can, loading } = usePermission(storeId);
   return {
     merchantId,

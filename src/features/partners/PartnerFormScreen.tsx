@@ -96,10 +96,10 @@ function PartnerForm({ mode, loaded, onBack }: PartnerFormProps) {
     try {
       if (edited) {
         const saved = await updatePartner(storeId, edited.id, changesSince(edited, { ...body, is_active: isActive }));
-        return router.replace(partnerHref(saved.id));
+        return router.replace(partnerHref(storeId, saved.id));
       }
       const made = await createPartner(storeId, { ...body, ...(parent && { parent_partner_id: parent.id }) });
-      const open = () => router.replace(partnerHref(made.id));
+      const open = () => router.replace(partnerHref(storeId, made.id));
       if (!made.warning) return open();
       showAlert('Members stay on the parent', made.warning, [{ text: 'OK', style: 'cancel', onPress: open }]);
     } catch (error) {

@@ -1,12 +1,16 @@
 import { router } from 'expo-router';
 import { CrmQueueRow } from '@/components/crm';
 import type { PartnerRecord } from '@/lib/customers/partners/record';
+import { useOpenScope } from './frame/scope';
 import { type BookNames, partnerListSubtitle, partnerStatus } from './texts';
 
-export const partnerHref = (partnerId: string, tab?: string) =>
-  `/partners/${encodeURIComponent(partnerId)}${tab ? `?tab=${tab}` : ''}`;
+export const partnerHref = (storeId: string, partnerId: string, tab?: string) => ({
+  pathname: `/partners/${encodeURIComponent(partnerId)}`,
+  params: { storeId, ...(tab && { tab }) },
+});
 
 export function PartnerRow({ partner, names }: { partner: PartnerRecord; names: BookNames }) {
+  const { storeId } = useOpenScope();
   const { label, tone } = partnerStatus(partner);
   return (
     <CrmQueueRow
@@ -17,7 +21,7 @@ export function PartnerRow({ partner, names }: { partner: PartnerRecord; names: 
       statusLabel={label}
       statusTone={tone}
       showChevron
-      onPress={() => router.push(partnerHref(partner.id))}
+      onPress={() => router.push(partnerHref(storeId, partner.id))}
     />
   );
 }

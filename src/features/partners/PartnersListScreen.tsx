@@ -36,7 +36,7 @@ export function PartnersListScreen() {
     label: 'New partner',
     icon: 'add' as const,
     primary: true,
-    onPress: () => router.push('/partners/create'),
+    onPress: () => router.push({ pathname: '/partners/create', params: { storeId } }),
   };
   return (
     <PartnersPage

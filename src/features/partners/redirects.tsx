@@ -1,8 +1,14 @@
 import { Redirect, useLocalSearchParams } from 'expo-router';
+import { useOpenScope } from './frame/scope';
+import { partnerHref } from './PartnerRow';
 
-export const PartnerBenefitCardsRedirect = () => <Redirect href="/partners/benefits" />;
+export function PartnerBenefitCardsRedirect() {
+  const { storeId } = useOpenScope();
+  return <Redirect href={{ pathname: '/partners/benefits', params: { storeId } }} />;
+}
 
 export function PartnerBenefitCardRedirect() {
+  const { storeId } = useOpenScope();
   const { id } = useLocalSearchParams();
-  return <Redirect href={`/partners/${encodeURIComponent(String(id ?? ''))}?tab=benefits`} />;
+  return <Redirect href={partnerHref(storeId, String(id ?? ''), 'benefits')} />;
 }

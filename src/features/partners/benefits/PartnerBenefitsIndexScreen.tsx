@@ -54,7 +54,7 @@ export function PartnerBenefitsIndexScreen() {
                 subtitle={partnerBookSummary(partner, data.names)}
                 avatarSeed={partner.id}
                 showChevron
-                onPress={() => router.push(partnerHref(partner.id, 'benefits'))}
+                onPress={() => router.push(partnerHref(storeId, partner.id, 'benefits'))}
               />
             )}
           />

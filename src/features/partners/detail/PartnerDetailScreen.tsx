@@ -18,6 +18,7 @@ import { BenefitsTab } from '../benefits/BenefitsTab';
 import { PartnersPage } from '../frame/PartnersPage';
 import { type OpenScope, useOpenScope } from '../frame/scope';
 import { PartnerMembersPanel } from '../members/PartnerMembersPanel';
+import { partnerHref } from '../PartnerRow';
 import { readBookNames } from '../PartnersListScreen';
 import { type BookNames, partnerFacts } from '../texts';
 import { type DeliveryDraft, DeliveryTab } from './DeliveryTab';
@@ -103,27 +104,28 @@ function PartnerDetail({ id, firstTab = 'members' }: { id: string; firstTab?: Ta
   );
 }
 
-function actionsFor({ id, parent_partner_id }: PartnerRecord, { canUpdate, canCreate }: OpenScope): PageHeaderAction[] {
-  const path = `/partners/${encodeURIComponent(id)}`;
+function actionsFor({ id, parent_partner_id }: PartnerRecord, scope: OpenScope): PageHeaderAction[] {
+  const { storeId, canUpdate, canCreate } = scope;
+  const { pathname, params } = partnerHref(storeId, id);
   const actions: (PageHeaderAction | false)[] = [
     canUpdate && {
       key: 'edit',
       label: 'Edit partner',
       icon: 'create-outline',
-      onPress: () => router.push(`${path}/edit`),
+      onPress: () => router.push({ pathname: `${pathname}/edit`, params }),
     },
     canCreate &&
       !parent_partner_id && {
         key: 'sub-partner',
         label: 'Add sub-partner',
         icon: 'git-branch-outline',
-        onPress: () => router.push(`${path}/sub-partner/create`),
+        onPress: () => router.push({ pathname: `${pathname}/sub-partner/create`, params }),
       },
     {
       key: 'preview',
       label: 'Till preview',
       icon: 'eye-outline',
-      onPress: () => router.push({ pathname: '/partners/till-preview', params: { partnerId: id } }),
+      onPress: () => router.push({ pathname: '/partners/till-preview', params: { partnerId: id, storeId } }),
     },
   ];
   return actions.filter((action) => action !== false);

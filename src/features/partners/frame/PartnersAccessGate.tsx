@@ -1,18 +1,18 @@
 import { type ReactNode, useState } from 'react';
 import { Banner } from '@/components/kit';
-import { usePartnersScope } from '@/components/organisation/use-partners-scope';
+import { type OutletAddress, usePartnersScope } from '@/components/organisation/use-partners-scope';
 import { PlaceOf, useOutletPlace } from '@/components/place';
 import { PartnersPage } from './PartnersPage';
 import { PartnersScopeContext } from './scope';
 
-/** Around all pages of the partners. */
-export function PartnersAccessGate({ outletId, children }: { outletId?: string; children: ReactNode }) {
-  const scope = usePartnersScope(outletId);
+/** Around each page of the partners. */
+export function PartnersAccessGate({ address, children }: { address: OutletAddress; children: ReactNode }) {
+  const scope = usePartnersScope(address);
   const { loading, storeId, canRead } = scope;
   const place = useOutletPlace(storeId);
   const [isOpen, setIsOpen] = useState(false);
   if (!isOpen && !loading && canRead) setIsOpen(true);
-  // While another outlet's rights are read the pages stay, and with them the address that names it.
+  // While another outlet's rights are read the list stays, with the choice of outlets.
   if (loading && !(isOpen && storeId)) return <PartnersPage title="Partners" loading />;
   if (!storeId) {
     return (

@@ -1,6 +1,7 @@
-import { useGlobalSearchParams, usePathname } from 'expo-router';
-import { useState } from 'react';
+import type { ReactNode } from 'react';
+import { withInFront } from '@/components/navigation/InFront';
 import { ScreenStack } from '@/components/navigation/ScreenStack';
+import type { OutletAddress } from '@/components/organisation/use-partners-scope';
 import { PartnersAccessGate } from './PartnersAccessGate';
 
 const TITLES: Readonly<Record<string, string>> = {
@@ -20,21 +21,9 @@ const TITLES: Readonly<Record<string, string>> = {
   '[id]/sub-partner/create': 'Sub-partner',
 };
 
-/** The outlet that the address names. Pages that are opened from there are about the same one, until the list begins anew. */
-function useChosenOutlet(): string | undefined {
-  const pathname = usePathname();
-  const { storeId } = useGlobalSearchParams<{ storeId?: string }>();
-  const [chosen, setChosen] = useState<string>();
-  const isHere = /^\/partners(\/|$)/.test(pathname);
-  const isList = /^\/partners\/?$/.test(pathname);
-  const next = isHere ? (storeId ?? (isList ? undefined : chosen)) : chosen;
-  if (next !== chosen) setChosen(next);
-  return next;
-}
+/** Each page is about the outlet that its address names, and without one about the open outlet. */
+const atItsOutlet = ({ route, children }: { route: { params?: OutletAddress }; children: ReactNode }) =>
+  withInFront({ children: <PartnersAccessGate address={route.params ?? {}}>{children}</PartnersAccessGate> });
 
 /** Groups whose members buy at prices of their own. Each screen draws its own head; the titles are for the browser's tab. */
-export const PartnersLayout = () => (
-  <PartnersAccessGate outletId={useChosenOutlet()}>
-    <ScreenStack titleOf={(name) => TITLES[name]} />
-  </PartnersAccessGate>
-);
+export const PartnersLayout = () => <ScreenStack screenLayout={atItsOutlet} titleOf={(name) => TITLES[name]} />;

@@ -21,7 +21,7 @@ import { useOpenScope } from '../frame/scope';
 type Decision = 'approve' | 'reject';
 
 export function ApprovalsScreen() {
-  const { storeId, canUpdate } = useOpenScope();
+  const { storeId, storeName, canUpdate } = useOpenScope();
   const paddingBottom = useTabBarSafePadding(32);
   // Somebody may be standing at the counter with the form just sent.
   const reading = useServerData(
@@ -53,7 +53,7 @@ export function ApprovalsScreen() {
   return (
     <PartnersPage
       title="Approvals"
-      subtitle="People who opened an invitation link and wait to become members"
+      subtitle={`${storeName ?? 'This outlet'} · People who opened an invitation link and wait to become members`}
       refreshing={reading.isRefreshing}
       onRefresh={reading.retry}
     >

@@ -10,7 +10,7 @@ import { useOpenScope } from '../frame/scope';
 import { PartnerMembersPanel } from './PartnerMembersPanel';
 
 export function MembersScreen() {
-  const { storeId, canUpdate } = useOpenScope();
+  const { storeId, storeName, canUpdate } = useOpenScope();
   const [chosenId, setChosenId] = useState<string | null>(null);
   const reading = useServerData(`partners-all:${storeId}`, async () =>
     sortPartnersForList(await listPartners(storeId, { includeInactive: true })),
@@ -24,7 +24,11 @@ export function MembersScreen() {
     label: `${parent_partner_id ? '↳ ' : ''}${name} (${partnerMemberCountLabel(member_count)})`,
   }));
   return (
-    <PartnersPage title="Membership" subtitle="Choose a partner, then add or remove its people." scrollable={false}>
+    <PartnersPage
+      title="Membership"
+      subtitle={`${storeName ?? 'This outlet'} · Choose a partner, then add or remove its people.`}
+      scrollable={false}
+    >
       <View style={styles.column}>
         {reading.error && partners ? (
           <Banner tone="warning" title="Membership">
