@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { balanceAt } from '../server/books/stock/stock';
 import { openSecondOutlet, TINY } from '../server/testing';
-import { DESKTOP, expect, goTo, stepsAreDone, test } from './fixtures';
+import { DESKTOP, expect, goTo, openAddress, stepsAreDone, test } from './fixtures';
 import { button, scan } from './selling';
 import { enterOutlet, signIn } from './sign-in';
 
@@ -189,4 +189,26 @@ test('a product for the shop in Abidjan is priced in francs while one in Accra i
   await field(till, 'Sell price (CFA)').fill('54.500');
   await button(till, 'Next: Ways to sell').click();
   await expect.poll(() => server.store.having('products', 'name', 'Savon')).toMatchObject([{ price_cents: 5_450_000 }]);
+});
+
+test('a product that is added in a catalog is in that one, also where no outlet is open', async ({ page, server }) => {
+  const kiosk = openSecondOutlet(server.store);
+  server.store.change({}, (write) => {
+    write.put('stores', { ...server.store.get('stores', TINY.storeId), ...kiosk });
+    write.put('catalogs', { id: 'bazaar', merchant_id: TINY.merchantId, name: 'Bazaar range', is_active: true });
+  });
+  await page.goto(server.url);
+  await signIn(page, TINY.owner);
+  await page.waitForURL(/\/merchant/);
+  await openAddress(page, '/merchant/catalogs/bazaar');
+  await button(page, 'Add product').click();
+  await button(page, /^Tiny Kiosk/).click();
+  await button(page, 'Skip to About').click();
+  await field(page, 'Product name').fill('Bazaar soap');
+  await button(page, 'Next: Price').click();
+  await field(page, 'Sell price (GH₵)').fill('5');
+  await button(page, 'Next: Ways to sell').click();
+  await expect
+    .poll(() => server.store.having('products', 'name', 'Bazaar soap'))
+    .toMatchObject([{ catalog_id: 'bazaar' }]);
 });

@@ -5,7 +5,7 @@ import { useMerchantPageHeader } from '@/components/organisation/shell/context';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import { productPriceBookHref } from '@/lib/catalog/product-routes';
 import { PRICE_BOOKS_SETUP_HREF } from '@/lib/navigation/route-tables';
-import { resolveAddProductMasterHref } from '@/services/catalog/catalog-routes';
+import { FROM_MENU, resolveAddProductMasterHref } from '@/services/catalog/catalog-routes';
 import { useThemeColor } from '@/theme/theme-store';
 
 const MANAGE_OUTLETS = '/merchant/merchant-hub/outlets';
@@ -45,7 +45,8 @@ export function MerchantAddProductRedirect() {
     resolveAddProductMasterHref(merchantId)
       .catch(() => '/merchant/catalogs' as const)
       .then((href) => {
-        if (isCurrent) router.replace(href);
+        if (!isCurrent) return;
+        router.replace(typeof href === 'string' ? href : { ...href, params: { ...href.params, from: FROM_MENU } });
       });
     return () => {
       isCurrent = false;

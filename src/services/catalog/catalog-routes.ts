@@ -9,6 +9,9 @@ export const STORE_TILL_CREATE_PRODUCT_HREF = '/product/create';
 export const catalogProductsHref = (catalogId?: Id): string =>
   catalogId ? `/merchant/catalogs/${encodeURIComponent(catalogId)}` : '/merchant/catalogs';
 
+/** In place of "merchant-catalog": the catalog is the main one, and nobody's choice. */
+export const FROM_MENU = 'menu';
+
 /** The outlet that is named will sell the product. */
 export const addProductMasterHref = (catalogId: string, merchantId: string, storeId?: string) => ({
   pathname: STORE_TILL_CREATE_PRODUCT_HREF,

@@ -1,4 +1,4 @@
-import { useRouter } from 'expo-router';
+import { useLocalSearchParams, useRouter } from 'expo-router';
 import { StyleSheet } from 'react-native';
 import { useProductContext } from '@/components/catalog/use-product-context';
 import { Loaded, useServerData } from '@/components/data';
@@ -8,17 +8,18 @@ import { OutletList } from '@/components/organisation/OutletList';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import type { OutletOption } from '@/lib/organisation/outlet-options';
 import { listMerchantCatalogs } from '@/services/catalog/business-api-service/catalogs';
-import { addProductMasterHref, STORE_TILL_CREATE_PRODUCT_HREF } from '@/services/catalog/catalog-routes';
+import { addProductMasterHref, FROM_MENU, STORE_TILL_CREATE_PRODUCT_HREF } from '@/services/catalog/catalog-routes';
 
 interface OutletFirstProps {
   onBack(): void;
   onEntering(isEntering: boolean): void;
 }
 
-/** A new product is written into an open outlet's database. The one that is chosen here will sell it. */
+/** A new product is written into an open outlet's database, also one of a catalog that another outlet sells from. */
 export function OutletFirst({ onBack, onEntering }: OutletFirstProps) {
   const router = useRouter();
-  const isOfCatalog = useProductContext() !== null;
+  const context = useProductContext();
+  const { from, storeId } = useLocalSearchParams<{ from?: string; storeId?: string }>();
   const { merchantId } = useActiveMerchantId();
   const reading = useServerData(merchantId && `outlets-of-catalogs:${merchantId}`, async () => {
     const catalogs = (await listMerchantCatalogs(merchantId ?? '')).filter((one) => one.assigned_stores.length > 0);
@@ -31,10 +32,16 @@ export function OutletFirst({ onBack, onEntering }: OutletFirstProps) {
   });
 
   async function open(outlet: OutletOption & { catalogId: string }) {
-    const { pathname, params } = addProductMasterHref(outlet.catalogId, merchantId ?? '', outlet.id);
+    // The menu names the main catalog only because nobody chose one.
+    const chosenId = context?.kind === 'catalog' && from !== FROM_MENU ? context.catalogId : null;
+    const { pathname, params } = addProductMasterHref(
+      chosenId ?? outlet.catalogId,
+      merchantId ?? '',
+      storeId ?? outlet.id,
+    );
     const ofCatalog = `${pathname}?${new URLSearchParams(params)}`;
     onEntering(true);
-    await openAtOutlet(outlet, isOfCatalog ? ofCatalog : STORE_TILL_CREATE_PRODUCT_HREF, router);
+    await openAtOutlet(outlet, context ? ofCatalog : STORE_TILL_CREATE_PRODUCT_HREF, router);
     onEntering(false);
   }
 
