@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { parseE164 } from '@/lib/countries/phone';
+import { newId } from '@/lib/ids';
 import { emptyNewOutlet, type NewOutlet, newOutletFault } from '@/lib/organisation/new-outlet';
 import { changesSince } from '@/lib/values/changes';
 import * as api from '@/services/catalog/business-api-service';
@@ -79,16 +80,23 @@ it('sells what previews, results and undone resets say, from an outlet’s first
   expect(await soldAt(corner, cornerId)).toHaveLength(2);
 });
 
-it('keeps copied prices in the currency that they were typed in', { timeout: 60_000 }, async () => {
+it('is where its phone is, and sells in the currency in which copied prices were typed', {
+  timeout: 60_000,
+}, async () => {
   const { store } = server();
   const abroad = openSecondOutlet(store).id;
   store.change({}, (write) => write.put('stores', { id: abroad, currency_code: 'NGN', country_code: 'NG' }));
   const office = await openTill(server(), 'Office', TINY.owner);
-  const { id } = await office(async () => {
-    const [sources, sibling] = [await loadCopySources(merchantId), await loadOutletDefaults(cornerId)];
-    return addOutlet({ ...KIOSK, sourceId: abroad }, { merchantId, sources, sibling, attemptKey: 'another-wizard' });
-  });
-  expect(store.get('stores', String(id))).toMatchObject({ currency_code: 'NGN', country_code: 'NG' });
+  const add = (outlet: Partial<NewOutlet>) =>
+    office(async () => {
+      const [sources, sibling] = [await loadCopySources(merchantId), await loadOutletDefaults(cornerId)];
+      const { id } = await addOutlet({ ...KIOSK, ...outlet }, { merchantId, sources, sibling, attemptKey: newId() });
+      return store.get('stores', String(id));
+    });
+  const phone = parseE164('+2250708123456');
+  const abidjan = { country_code: 'CI', currency_code: 'XOF', tax_rate: 18 };
+  expect(await add({ phone, listings: 'none' })).toMatchObject(abidjan);
+  expect(await add({ phone, sourceId: abroad })).toMatchObject({ currency_code: 'NGN', country_code: 'NG' });
 });
 
 it.each<[string, number, Partial<NewOutlet>]>([

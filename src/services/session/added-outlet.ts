@@ -11,6 +11,7 @@ import { isRecord } from '@/lib/values/guards';
 import { filledText, readRecord } from '@/lib/values/server-row';
 import { authService } from '@/services/access/auth';
 import { apiClient } from '@/services/api';
+import { listCountries } from '@/services/settings/countries';
 import { saveStoreProfile } from '@/services/settings/store-profile';
 import { storeService } from '@/services/sync/store';
 import { localDataEvents } from '@/stores/local-data-events';
@@ -46,10 +47,16 @@ export async function loadOutletDefaults(storeId: string): Promise<OutletDefault
   };
 }
 
-/** Prices that are copied stay in the currency of their outlet, which may be another than that of the open one. */
+/** Prices that are copied stay in the currency of their outlet. Else the new one is where its phone is. */
 export async function defaultsOf(outlet: NewOutlet, sibling: OutletDefaults): Promise<OutletDefaults> {
   const copiedId = copiedOutletId(outlet);
-  return copiedId && copiedId !== sibling.id ? loadOutletDefaults(copiedId) : sibling;
+  if (copiedId) return copiedId === sibling.id ? sibling : loadOutletDefaults(copiedId);
+  const { countryCode } = outlet.phone;
+  if (countryCode === (sibling.country_code || 'GH')) return sibling;
+  const country = (await listCountries()).find(({ code }) => code === countryCode);
+  if (!country) return sibling;
+  const { currency_code, tax_rate } = country;
+  return { ...sibling, country_code: countryCode, currency_code, tax_rate };
 }
 
 interface AddedOutlet {

@@ -10,7 +10,6 @@ import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { useMerchantShellOptional } from '@/components/organisation/shell/context';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
-import { usePlace } from '@/components/place';
 import { newId } from '@/lib/ids';
 import {
   copiedOutletId,
@@ -89,12 +88,15 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
   const router = useRouter();
   const shell = useMerchantShellOptional();
   const [only, ...others] = surroundings.sources;
-  const { countryCode } = usePlace();
-  const [blank] = useState<NewOutlet>(() => ({
-    ...emptyNewOutlet(countryCode),
-    sourceId: (others.length === 0 && only?.id) || null,
-  }));
-  const [outlet, setOutlet] = useState(blank);
+  const homeCode = surroundings.sibling.country_code || 'GH';
+  const [blank] = useState(() => emptyNewOutlet(homeCode));
+  const [typed, setOutlet] = useState(blank);
+  // Abroad its prices are taken over only by somebody who says so.
+  const isAbroad = typed.phone.countryCode !== homeCode;
+  const outlet: NewOutlet = {
+    ...typed,
+    sourceId: typed.sourceId ?? (isAbroad || others[0] ? null : (only?.id ?? null)),
+  };
   const [made, setMade] = useState<Awaited<ReturnType<typeof addOutlet>> | null>(null);
   const [step, setStep] = useState(0);
   const [nameError, setNameError] = useState<string | null>(null);
@@ -110,7 +112,7 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
     };
   }, [isInFront]);
 
-  useLeaveQuestion({ isAsked: !made && !isSame(outlet, blank), message: 'This outlet isn’t created yet.' });
+  useLeaveQuestion({ isAsked: !made && !isSame(typed, blank), message: 'This outlet isn’t created yet.' });
   const goOn = useEffectEvent(({ id, hasChannel }: NonNullable<typeof made>) => {
     // Whoever does something else meanwhile stays there.
     if (!isHere.current) return;
@@ -123,7 +125,8 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
   }, [made]);
 
   const change = (part: Partial<NewOutlet>) => {
-    setOutlet((present) => ({ ...present, ...part }));
+    const isElsewhere = part.phone && part.phone.countryCode !== outlet.phone.countryCode;
+    setOutlet((present) => ({ ...present, ...part, ...(isElsewhere && { openMarketId: null }) }));
     if (part.name !== undefined) setNameError(null);
   };
   const isDone = (asked: number): boolean => {
@@ -155,8 +158,9 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
   };
 
   const copiedId = copiedOutletId(outlet);
-  const defaults = useServerData(step === REVIEW_STEP ? `new-outlet-defaults:${copiedId}` : null, () =>
-    defaultsOf(outlet, surroundings.sibling),
+  const defaults = useServerData(
+    step === REVIEW_STEP ? `new-outlet-defaults:${copiedId ?? outlet.phone.countryCode}` : null,
+    () => defaultsOf(outlet, surroundings.sibling),
   );
   const StepView = STEP_VIEWS[step];
   const shown = { outlet, change, disabled: isBusy, ...surroundings, defaults: defaults.data };

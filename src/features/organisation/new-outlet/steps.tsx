@@ -6,6 +6,7 @@ import { RadioRow, RadioRows } from '@/components/kit/RadioRow';
 import { Hint } from '@/components/kit/Words';
 import { StoreTypeScopeFields } from '@/components/outlets/setup/StoreTypeScopeFields';
 import { SignupChoiceCard } from '@/components/signup';
+import { findCountryByCode } from '@/lib/countries/country-dial-codes';
 import { formatPhoneForDisplay, parseE164 } from '@/lib/countries/phone';
 import { STORE_TYPE_SCOPE_OPTIONS } from '@/lib/onboarding/store-type-scope';
 import {
@@ -39,7 +40,6 @@ export const ShopStep = ({
   change,
   disabled,
   sources,
-  sibling,
   nameError,
 }: StepProps & { nameError: string | null }) => (
   <>
@@ -72,7 +72,7 @@ export const ShopStep = ({
       <StoreTypeScopeFields
         storeTypeScope={outlet.storeTypeScope}
         openMarketId={outlet.openMarketId}
-        countryCode={sibling.country_code}
+        countryCode={outlet.phone.countryCode}
         onChange={change}
       />
     </Card>
@@ -203,6 +203,13 @@ export function WarehousesStep({ outlet, change, disabled, warehouses }: StepPro
   );
 }
 
+/** With what decides it, as nobody can change it later. */
+function countryOf({ country_code }: OutletDefaults, { phone }: NewOutlet): string {
+  const code = country_code || 'GH';
+  const name = findCountryByCode(code)?.name ?? code;
+  return code === phone.countryCode ? `${name}, by its phone number` : name;
+}
+
 export function ReviewStep({ outlet, sources, warehouses, defaults }: StepProps) {
   const scope = STORE_TYPE_SCOPE_OPTIONS.find(({ value }) => value === outlet.storeTypeScope)?.label;
   const source = sources.find(({ id }) => id === outlet.sourceId)?.name;
@@ -220,9 +227,10 @@ export function ReviewStep({ outlet, sources, warehouses, defaults }: StepProps)
         value={outlet.catalogStrategy === 'share_pick' ? listed : `${outlet.catalogName.trim()} (new catalog)`}
       />
       <ReviewRow label="Warehouses" value={goods[outlet.warehouses]} />
+      <ReviewRow label="Country" value={defaults ? countryOf(defaults, outlet) : '…'} />
       <ReviewRow label="Currency" value={defaults ? defaults.currency_code || 'GHS' : '…'} />
       <ReviewRow label="Tax rate" value={defaults ? createOutletReviewTaxRateLabel(defaults.tax_rate) : '…'} />
-      {defaults?.tax_rate ? <Hint>{taxesAreOff(outlet.phone.countryCode)}</Hint> : null}
+      {defaults?.tax_rate ? <Hint>{taxesAreOff(defaults.country_code)}</Hint> : null}
     </Card>
   );
 }
