@@ -39,3 +39,17 @@ test('the owner changes another outlet’s name and delivery price, and closes i
   await expect(till.getByText(/is closing\.$/)).toBeVisible();
   expect(rowNow()?.accepts_new_commerce).toBe(false);
 });
+
+test('a price book that is chosen for a partner is saved with the outlet’s other changes', async ({ till, server }) => {
+  await openAddress(till, '/merchant/outlets?tab=partnership');
+  const books = till.getByRole('group', { name: 'Price book of Harmattan Hotel' });
+  await books.getByRole('button', { name: 'Co-op prices' }).click();
+  await till.getByRole('tab', { name: 'General' }).click();
+  await till.getByRole('button', { name: 'Save changes' }).click();
+  await expect(till.getByText('Outlet settings saved.')).toBeVisible();
+  const [[hotel], [book]] = [
+    server.store.having('partners', 'name', 'Harmattan Hotel'),
+    server.store.having('price_books', 'name', 'Co-op prices'),
+  ];
+  expect(server.store.having('partner_outlets', 'partner_id', hotel?.id)).toMatchObject([{ price_book_id: book?.id }]);
+});

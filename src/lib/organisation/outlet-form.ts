@@ -160,6 +160,8 @@ export interface OutletConfiguration {
   warehouseIds: readonly string[];
   supplierIds: readonly string[];
   priceBookIds: readonly string[];
+  /** By which book a partner's members are to buy here, or by none: only what was chosen and isn't saved yet. */
+  partnerBooks: Readonly<Record<string, string | null>>;
   unread: readonly OutletSection[];
 }
 

@@ -54,7 +54,7 @@ export const payoutFieldsOf = (form: OutletForm) => ({
   payoutToken: form.payoutToken,
 });
 
-const CHOSEN = ['warehouseIds', 'supplierIds', 'priceBookIds'] as const;
+const CHOSEN = ['warehouseIds', 'supplierIds', 'priceBookIds', 'partnerBooks'] as const;
 
 /** Puts what was edited, in one of the setup's tabs or anywhere, onto the outlet as it is now. */
 export function withEdits(

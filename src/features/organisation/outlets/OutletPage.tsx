@@ -17,7 +17,14 @@ import { CatalogTab } from './catalog/CatalogTab';
 import { ListingRowView } from './catalog/ListingRowView';
 import { type Listings, useListings } from './catalog/use-listings';
 import { closeOutlet } from './close-outlet';
-import { OUTLET_READ_ONLY, OUTLET_UNSAVED, type OutletEditor, readOnly, useOutletConfiguration } from './editor';
+import {
+  type ChoosePartnerBook,
+  OUTLET_READ_ONLY,
+  OUTLET_UNSAVED,
+  type OutletEditor,
+  readOnly,
+  useOutletConfiguration,
+} from './editor';
 import { FootBar } from './FootBar';
 import { QuietButton } from './fields';
 import { OutletStrip, OutletTabBar } from './OutletStrip';
@@ -147,6 +154,7 @@ export function OutletPage(props: OutletPageProps) {
         tab={tab}
         onCopyLink={(link) => void copyLink(link)}
         onClose={setCloseMode}
+        onChooseBook={config.choosePartnerBook}
         failure={config.error}
         onRetry={() => void config.loadOrTell()}
         head={
@@ -218,11 +226,13 @@ interface OutletBodyProps {
   onRetry: () => void;
   onCopyLink: (link: string) => void;
   onClose: (mode: 'request' | 'cancel') => void;
+  /** Also for managers, who change partners and no settings. */
+  onChooseBook: ChoosePartnerBook;
 }
 
 /** One list, so that a catalog of thousands scrolls with the cards above it. Other tabs leave it empty. */
 function OutletBody(props: OutletBodyProps) {
-  const { merchantId, storeId, editor, tab, head, failure, onRetry, onCopyLink, onClose } = props;
+  const { merchantId, storeId, editor, tab, head, failure, onRetry, ...actions } = props;
   const isCatalog = tab === 'catalog';
   const listings = useListings({ merchantId, storeId, editor }, isCatalog);
   return (
@@ -236,7 +246,7 @@ function OutletBody(props: OutletBodyProps) {
         <View role="tabpanel" aria-label={OUTLET_TABS.find(({ key }) => key === tab)?.label} style={styles.header}>
           {head}
           {editor ? (
-            <OutletTab editor={editor} tab={tab} listings={listings} onCopyLink={onCopyLink} onClose={onClose} />
+            <OutletTab editor={editor} tab={tab} listings={listings} {...actions} />
           ) : (
             <ReadingOutlet failure={failure} onRetry={onRetry} />
           )}
@@ -249,12 +259,12 @@ function OutletBody(props: OutletBodyProps) {
   );
 }
 
-interface OutletTabProps extends Pick<OutletBodyProps, 'tab' | 'onCopyLink' | 'onClose'> {
+interface OutletTabProps extends Pick<OutletBodyProps, 'tab' | 'onCopyLink' | 'onClose' | 'onChooseBook'> {
   editor: OutletEditor;
   listings: Listings;
 }
 
-function OutletTab({ editor, tab, listings, onCopyLink, onClose }: OutletTabProps) {
+function OutletTab({ editor, tab, listings, onCopyLink, onClose, onChooseBook }: OutletTabProps) {
   switch (tab) {
     case 'catalog':
       return <CatalogTab editor={editor} listings={listings} />;
@@ -265,7 +275,7 @@ function OutletTab({ editor, tab, listings, onCopyLink, onClose }: OutletTabProp
     case 'price_books':
       return <PriceBooksTab editor={editor} />;
     case 'partnership':
-      return <PartnershipTab editor={editor} />;
+      return <PartnershipTab editor={editor} onChoose={onChooseBook} />;
     case 'payments':
       return <PaymentsTab editor={editor} />;
     case 'shipping':

@@ -40,6 +40,9 @@ export interface OutletRights {
   gateRole: GateRole;
 }
 
+/** Undefined takes the choice back. */
+export type ChoosePartnerBook = (partnerId: string, bookId: string | null | undefined) => void;
+
 export function useOutletConfiguration(merchantId: string, storeId: string) {
   const [saved, setSaved] = useState<OutletConfiguration | null>(null);
   const [edited, setEdited] = useState<OutletConfiguration | null>(null);
@@ -111,6 +114,13 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
     if (!isSavedSure) void loadOrTell();
   };
 
+  const choosePartnerBook: ChoosePartnerBook = (partnerId, bookId) =>
+    setEdited((present) => {
+      if (!present) return present;
+      const { [partnerId]: _earlier, ...others } = present.partnerBooks;
+      return { ...present, partnerBooks: bookId === undefined ? others : { ...others, [partnerId]: bookId } };
+    });
+
   const isDirty = saved !== edited && JSON.stringify(saved) !== JSON.stringify(edited);
   useLeaveQuestion({ isAsked: isDirty, message: OUTLET_UNSAVED, drop: discard });
   return {
@@ -126,6 +136,7 @@ export function useOutletConfiguration(merchantId: string, storeId: string) {
     loadOrTell,
     save,
     discard,
+    choosePartnerBook,
     set: (parts: Partial<OutletConfiguration>) => setEdited((present) => present && { ...present, ...parts }),
     change: (form: Partial<OutletForm>) =>
       setEdited((present) => present && { ...present, form: { ...present.form, ...form } }),

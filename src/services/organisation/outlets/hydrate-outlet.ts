@@ -100,6 +100,7 @@ export async function hydrateOutlet(merchantId: string, storeId: string): Promis
     warehouseIds: assets?.warehouse_ids ?? [],
     supplierIds: assets?.supplier_ids ?? [],
     priceBookIds: assets?.price_book_ids ?? [],
+    partnerBooks: {},
     unread,
   };
 }

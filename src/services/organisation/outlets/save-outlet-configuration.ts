@@ -15,9 +15,11 @@ import { isGhanaOutletForm } from '@/lib/tax';
 import { validateGhanaEvatForm } from '@/lib/tax/evat-settings';
 import { changesSince, hasChanges, laidOver } from '@/lib/values/changes';
 import { putOutletAssets } from '@/services/catalog/business-api-service';
+import { setPartnerOutletBook } from '@/services/customers/partners';
 import { requestSync } from '@/services/local-write';
 import { type StoreProfileChange, saveStoreProfile } from '@/services/settings/store-profile';
 import { useAuthStore } from '@/stores/auth-store';
+import { localDataEvents } from '@/stores/local-data-events';
 import { persistGhanaFiscalCredentials } from './fiscal';
 import { readTaxForm } from './hydrate-outlet';
 import {
@@ -90,6 +92,10 @@ function plannedWrites({ merchantId, before, after, ...rules }: OutletSaveInput)
         'This turns off the warehouse that online stock comes from. First choose another place for it, under “Online stock comes from” in all settings of the outlet.',
       );
     if (hasChanges(assets)) writes.push(() => putOutletAssets(merchantId, storeId, assets));
+    // One may just have been switched on here.
+    const { partnerBooks = {} } = changesSince(before, after, ['partnerBooks']);
+    for (const [partnerId, bookId] of Object.entries(partnerBooks))
+      writes.push(() => savePartnerBook(storeId, partnerId, bookId));
   }
   const profile = profileChange(was, is, rules.isOutletOwner);
   if (Object.keys(profile).length > 0) writes.push(() => saveStoreProfile(storeId, profile));
@@ -134,6 +140,12 @@ function plannedWrites({ merchantId, before, after, ...rules }: OutletSaveInput)
     writes.push(() => switchTillMethods(storeId, tenders));
   }
   return writes;
+}
+
+async function savePartnerBook(storeId: string, partnerId: string, bookId: string | null): Promise<void> {
+  await setPartnerOutletBook(storeId, partnerId, bookId);
+  // The partners on the screen were read before.
+  localDataEvents.emit({ source: 'local-write', reason: 'partner-book-saved', tables: ['partner_outlets'] });
 }
 
 const TAX_FIELDS = [

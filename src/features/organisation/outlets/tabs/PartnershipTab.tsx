@@ -8,24 +8,27 @@ import { DemoCard, DemoSectionHeader } from '@/components/organisation/form';
 import { showError, showInfo } from '@/components/overlays/alerts';
 import { assignedBookOf, partnerBookOutletWarning, partnerBookSummary } from '@/lib/customers/partners/books';
 import { type PartnerRecord, partnerErrorMessage, sortPartnersForList } from '@/lib/customers/partners/record';
+import type { OutletConfiguration } from '@/lib/organisation/outlet-form';
 import { listPriceBooks, type PriceBookRecord } from '@/services/catalog/price-books';
 import { listPartners, setPartnerOutletBook } from '@/services/customers/partners';
-import type { OutletEditor } from '../editor';
+import type { ChoosePartnerBook, OutletEditor } from '../editor';
 import { Amber, Hint, HubChip, NotRead, QuietButton, Strong } from '../fields';
 
-/** What the outlet's partners buy by, partner by partner. Each choice is saved by itself. */
-export function PartnershipTab({ editor }: { editor: OutletEditor }) {
+/** What the outlet's partners buy by, partner by partner. Each choice is saved by itself, or with the outlet's changes. */
+export function PartnershipTab({ editor, onChoose }: { editor: OutletEditor; onChoose: ChoosePartnerBook }) {
   const { storeId, edited, library, isRead, reload } = editor;
   const { can } = usePermission(storeId);
   const canReadBooks = can('price_books', 'read');
   const canReadPartners = can('partners', 'read');
-  const reading = useServerData(`outlet-partners:${storeId}:${canReadBooks}:${canReadPartners}`, async () => {
+  const key = `outlet-partners:${storeId}:${canReadBooks}:${canReadPartners}`;
+  const read = async () => {
     const [books, partners] = await Promise.all([
       canReadBooks ? listPriceBooks(storeId) : [],
       canReadPartners ? readTopPartners(storeId) : [],
     ]);
     return { books, partners };
-  });
+  };
+  const reading = useServerData(key, read, ['partner_outlets']);
   const catalogId = edited.form.catalogId || null;
   if (!isRead('assets')) {
     return (
@@ -46,6 +49,8 @@ export function PartnershipTab({ editor }: { editor: OutletEditor }) {
           partners={partners}
           onSaved={reading.retry}
           enabledIds={new Set(edited.priceBookIds)}
+          pending={edited.partnerBooks}
+          onChoose={onChoose}
           canAssignPartners={can('partners', 'update')}
         />
       )}
@@ -61,6 +66,8 @@ interface OutletPartnershipTabProps {
   partners: readonly PartnerRecord[];
   onSaved: () => void;
   enabledIds: ReadonlySet<string>;
+  pending: OutletConfiguration['partnerBooks'];
+  onChoose: ChoosePartnerBook;
   canAssignPartners: boolean;
 }
 
@@ -70,9 +77,8 @@ const readTopPartners = async (storeId: string) =>
   sortPartnersForList(await listPartners(storeId, { includeInactive: true, parentId: 'root' }));
 
 function OutletPartnershipTab(props: OutletPartnershipTabProps) {
-  const { storeId, catalogId, catalogName, books, enabledIds, canAssignPartners, onSaved } = props;
+  const { storeId, catalogId, catalogName, books, enabledIds, pending, onChoose, canAssignPartners, onSaved } = props;
   const [partners, change] = useChangedList(props.partners);
-  const [pending, setPending] = useState<Readonly<Record<string, string | null>>>({});
   const [savingId, setSavingId] = useState<string | null>(null);
 
   if (!catalogId) {
@@ -94,7 +100,7 @@ function OutletPartnershipTab(props: OutletPartnershipTabProps) {
       const changed = await setPartnerOutletBook(storeId, partner.id, bookId);
       change((rows) => rows.map((row) => (row.id === changed.id ? changed : row)));
       onSaved();
-      setPending(({ [partner.id]: _saved, ...others }) => others);
+      onChoose(partner.id, undefined);
       showInfo('Price book saved', 'Tills pick up the new book on their next sync.');
     } catch (error) {
       showError('Price book', partnerErrorMessage(error, 'Could not save the price book.'));
@@ -108,7 +114,7 @@ function OutletPartnershipTab(props: OutletPartnershipTabProps) {
     const here = { ...partner, outlet_catalog_name: partner.outlet_catalog_name || catalogName };
     const warning = partnerBookOutletWarning(here);
     const choices = enabled.length > 0 ? enabled : ofCatalog.filter(({ id }) => id === chosen);
-    const choose = (bookId: string | null) => setPending({ ...pending, [partner.id]: bookId });
+    const choose = (bookId: string | null) => onChoose(partner.id, bookId === saved ? undefined : bookId);
     const isSaving = savingId === partner.id;
     return (
       <View key={partner.id} style={styles.partner}>
@@ -162,7 +168,10 @@ function OutletPartnershipTab(props: OutletPartnershipTabProps) {
       {partners.length === 0 ? (
         <View style={styles.partner}>
           <Hint>No partners yet.</Hint>
-          <QuietButton label="Create one under Partners" onPress={() => router.push('/partners')} />
+          <QuietButton
+            label="Create one under Partners"
+            onPress={() => router.push({ pathname: '/partners', params: { storeId } })}
+          />
         </View>
       ) : null}
       <View style={styles.partners}>{partners.map(row)}</View>
