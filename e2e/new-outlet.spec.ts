@@ -16,6 +16,10 @@ test('the owner adds an outlet that sells what the corner shop sells, though an 
   await next();
   await expect(till.getByText('Outlet name must be at least 3 characters')).toBeVisible();
   await till.getByLabel('Outlet name').fill('Osu Kiosk');
+  // No outlet can be in Britain: with such a phone the shop is at home.
+  await till.getByLabel('Contact phone').fill('+447911123456');
+  await till.getByRole('button', { name: 'Open market' }).click();
+  await expect(till.getByRole('radio', { name: 'Makola Market' })).toBeVisible();
   await till.getByRole('button', { name: 'Use selected outlet phone number' }).click();
   await till.getByRole('button', { name: 'Standalone' }).click();
   await next();

@@ -10,6 +10,7 @@ import { useLeaveQuestion } from '@/components/navigation/use-leave-question';
 import { useMerchantShellOptional } from '@/components/organisation/shell/context';
 import { useActiveMerchantId } from '@/components/organisation/use-active-merchant';
 import { showErrorToast, showSuccessToast } from '@/components/overlays/toast';
+import type { PhoneValue } from '@/lib/countries/phone';
 import { newId } from '@/lib/ids';
 import {
   copiedOutletId,
@@ -30,6 +31,7 @@ import {
   loadOutletDefaults,
   outletCreateFailureMessage,
 } from '@/services/session/added-outlet';
+import { listCountries } from '@/services/settings/countries';
 import { useAuthStore } from '@/stores/auth-store';
 import { useThemeColor } from '@/theme/theme-store';
 import { ProductsStep, ReviewStep, ShopStep, type Surroundings, WarehousesStep } from './steps';
@@ -45,9 +47,10 @@ async function readSurroundings(merchantId: string | null): Promise<Surroundings
       return instead;
     };
   const { selectedStore } = useAuthStore.getState();
-  const [sources, warehouses] = await Promise.all([
+  const [sources, warehouses, countries] = await Promise.all([
     loadCopySources(merchantId).catch(orElse([], 'sources')),
     merchantId ? listMerchantWarehouses(merchantId).catch(orElse(null, 'warehouses')) : [],
+    listCountries().catch(orElse([], 'countries')),
   ]);
   const isOpenHere = selectedStore && (!merchantId || selectedStore.merchant_id === merchantId);
   const first = sources[0];
@@ -56,7 +59,7 @@ async function readSurroundings(merchantId: string | null): Promise<Surroundings
     : first
       ? await loadOutletDefaults(first.id).catch(orElse({ id: first.id }, 'defaults'))
       : {};
-  return { sources, warehouses: warehouses?.filter(({ is_active }) => is_active), sibling };
+  return { sources, warehouses: warehouses?.filter(({ is_active }) => is_active), countries, sibling };
 }
 
 /** One more outlet for the organisation, in four steps and one call. */
@@ -91,8 +94,12 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
   const homeCode = surroundings.sibling.country_code || 'GH';
   const [blank] = useState(() => emptyNewOutlet(homeCode));
   const [typed, setOutlet] = useState(blank);
+  // A shop at home may have a phone from where no outlet can be.
+  const countryOf = ({ countryCode }: PhoneValue) =>
+    surroundings.countries.some(({ code }) => code === countryCode) ? countryCode : homeCode;
+  const countryCode = countryOf(typed.phone);
   // Abroad its prices are taken over only by somebody who says so.
-  const isAbroad = typed.phone.countryCode !== homeCode;
+  const isAbroad = countryCode !== homeCode;
   const outlet: NewOutlet = {
     ...typed,
     sourceId: typed.sourceId ?? (isAbroad || others[0] ? null : (only?.id ?? null)),
@@ -125,7 +132,7 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
   }, [made]);
 
   const change = (part: Partial<NewOutlet>) => {
-    const isElsewhere = part.phone && part.phone.countryCode !== outlet.phone.countryCode;
+    const isElsewhere = part.phone && countryOf(part.phone) !== countryCode;
     setOutlet((present) => ({ ...present, ...part, ...(isElsewhere && { openMarketId: null }) }));
     if (part.name !== undefined) setNameError(null);
   };
@@ -163,7 +170,7 @@ function Wizard({ title, merchantId, surroundings, onLeave }: WizardProps) {
     () => defaultsOf(outlet, surroundings.sibling),
   );
   const StepView = STEP_VIEWS[step];
-  const shown = { outlet, change, disabled: isBusy, ...surroundings, defaults: defaults.data };
+  const shown = { outlet, countryCode, change, disabled: isBusy, ...surroundings, defaults: defaults.data };
   return (
     <FormScreenLayout
       title={title}

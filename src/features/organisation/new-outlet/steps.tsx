@@ -24,11 +24,14 @@ export interface Surroundings {
   sources: CopySource[];
   /** Null when they couldn't be read. */
   warehouses: { id: string; name: string; is_default: boolean }[] | null | undefined;
+  /** Where an outlet can be. */
+  countries: { code: string }[];
   sibling: OutletDefaults;
 }
 
 interface StepProps extends Surroundings {
   outlet: NewOutlet;
+  countryCode: string;
   /** What the new outlet takes over. Known in the review. */
   defaults: OutletDefaults | undefined;
   change: (part: Partial<NewOutlet>) => void;
@@ -37,6 +40,7 @@ interface StepProps extends Surroundings {
 
 export const ShopStep = ({
   outlet,
+  countryCode,
   change,
   disabled,
   sources,
@@ -72,7 +76,7 @@ export const ShopStep = ({
       <StoreTypeScopeFields
         storeTypeScope={outlet.storeTypeScope}
         openMarketId={outlet.openMarketId}
-        countryCode={outlet.phone.countryCode}
+        countryCode={countryCode}
         onChange={change}
       />
     </Card>
