@@ -87,3 +87,33 @@ it('says why no more can be taken out than lies there', async () => {
   fireEvent.click(screen.getByRole('button', { name: 'Save adjustment' }));
   await waitFor(() => expect(told.mock.lastCall?.[0]).toMatchObject({ title: 'Not enough stock' }));
 });
+
+it('keeps a typed figure in its unit when something else turns out to have happened', async () => {
+  const carton = 'a0000000-0000-4000-8000-0000000000c1';
+  const { store } = server();
+  const sugar = products[1].id;
+  store.change({}, (write) => {
+    write.put('global_units', { id: carton, name: 'Carton', abbreviation: 'ctn' });
+    for (const [uom_id, conversion_factor] of [
+      [TINY.pieceId, 1],
+      [carton, 12],
+    ]) {
+      const unit = { id: crypto.randomUUID(), product_id: sugar, allow_buying: true, allow_selling: true };
+      write.put('product_uom_stacks', { ...unit, uom_id, conversion_factor });
+    }
+  });
+  await sync();
+  useAuthStore.setState({ selectedStore: { id: storeId, name: 'Tiny', is_active: true } });
+  renderOnDevice(<WarehouseAdjustSheet intent={{ productId: sugar, locationId: WAREHOUSE_ID }} onClose={vi.fn()} />);
+  const field = () => screen.getByPlaceholderText<HTMLInputElement>('0');
+  const unit = () => /\((.*)\)/.exec(field().getAttribute('aria-label') ?? '')?.[1];
+  await screen.findByLabelText(/^On the shelf \(/);
+  const counted = unit();
+  fireEvent.change(field(), { target: { value: '5' } });
+  fireEvent.click(screen.getByText('Damaged'));
+  expect([field().value, unit()]).toEqual(['5', counted]);
+  // A shelf is counted in its smallest unit only.
+  fireEvent.click(screen.getByText('Carton'));
+  fireEvent.click(screen.getByText('Count'));
+  expect([field().value, unit()]).toEqual(['', counted]);
+});

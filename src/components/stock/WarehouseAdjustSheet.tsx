@@ -109,6 +109,15 @@ function AdjustFields({
   const entry = { typed: kind.sign + typed, unitId, adjustmentType: kind.type, isWholeUnit };
   const plan = planWarehouseAdjustment({ ...entry, mode: isCount ? 'set' : 'change' }, holding);
 
+  /** A typed figure stays in its unit. A count has only one: there it is typed anew. */
+  const chooseKind = (next: typeof kind) => {
+    setKind(next);
+    if (typed && unit) setUnitId(unit.uomId);
+    if (next.value !== 'count' || unit === smallestCountUnit(units)) return;
+    setTyped('');
+    setShownWhenTyped(null);
+  };
+
   const submitAdjustment = async () => {
     if (!storeId) return;
     if (!intent.locationId)
@@ -141,7 +150,7 @@ function AdjustFields({
         value={kind.value}
         options={KINDS}
         disabled={busy}
-        onChange={(value) => setKind(KINDS.find((one) => one.value === value) ?? kind)}
+        onChange={(value) => chooseKind(KINDS.find((one) => one.value === value) ?? kind)}
       />
       {!isCount && units.length > 1 ? (
         <ChoiceChips
