@@ -85,10 +85,10 @@ function Opening() {
   const expanded = isWhole ? list.find(({ id }) => id === expandedId) : undefined;
   const linesOf = (product: StockloomProduct) =>
     openingDraftLines(product, eligibleFor(product.id), drafts[product.id], `init-${product.id}`);
-  // Also those that a search hides.
-  const typed = Object.keys(drafts).flatMap((id) => {
+  // Also those that a search hides, and those of a place that has taken stock since: saving them says so.
+  const typed = Object.entries(drafts).flatMap(([id, drafted]) => {
     const product = productsById.get(id);
-    const lines = product ? flattenOpeningLines(product, linesOf(product)) : [];
+    const lines = product ? flattenOpeningLines(product, drafted) : [];
     return product && lines.length > 0 ? [{ product, lines }] : [];
   });
   const typedIds = new Set(typed.map(({ product }) => product.id));
@@ -107,6 +107,8 @@ function Opening() {
     for (const { product, lines } of typed) {
       const result = await saveOpening({ productId: product.id, lines });
       if (!result.ok) {
+        // What no place takes any more would hold up the others at each further save.
+        setDrafts((now) => ({ ...now, [product.id]: linesOf(product) }));
         setQuery(product.name);
         setExpandedId(product.id);
         return showErrorToast(`${product.name}: ${result.reason}`);
@@ -157,7 +159,7 @@ function Opening() {
                 <ProductRow
                   product={product}
                   remaining={isWhole ? openingRemainingLabel(eligibleFor(product.id)) : ''}
-                  typed={typedIds.has(product.id) ? linesOf(product) : []}
+                  typed={typedIds.has(product.id) ? (drafts[product.id] ?? []) : []}
                   isExpanded={product === expanded}
                   onPress={() => setExpandedId(product === expanded ? null : product.id)}
                 />
