@@ -125,3 +125,18 @@ test('on a phone a delivery asks for one thing after the other', async ({ till }
   await expect(till.getByText('5 packs')).toBeVisible();
   await expect(till.getByText('7 pc')).toBeVisible();
 });
+
+test('a shop’s first supplier is added from its first delivery, which goes on with them', async ({ till, server }) => {
+  const { store } = server;
+  store.change({}, (write) => {
+    for (const { id } of store.all('suppliers')) write.put('suppliers', { id, deleted_at: new Date().toISOString() });
+  });
+  await openAddress(till, '/stockloom/receive');
+  await button(till, 'New supplier').click();
+  await till.getByLabel('Supplier name').fill('Nana Traders');
+  await till
+    .getByRole('button', { name: /^(Save|Create|Add)/ })
+    .last()
+    .click();
+  await expect(button(till, /^Supplier/)).toContainText('Nana Traders');
+});

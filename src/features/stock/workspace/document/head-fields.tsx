@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button } from '@/components/kit';
 import { useTextEnlargement } from '@/theme/use-type-scale';
@@ -36,6 +36,15 @@ export function HeadField({ label, minWidth = 220, children }: HeadFieldProps) {
 export function SupplierField({ value, onChange }: { value: string; onChange(supplierId: string): void }) {
   const { suppliers, supplierReading, reload } = useStockloom();
   const newSupplier = useNewSupplier();
+  const [isAdding, setIsAdding] = useState(false);
+  const added = isAdding && suppliers.length === 1 ? suppliers[0]?.id : undefined;
+  const choose = useEffectEvent(onChange);
+  // Whoever comes back from adding the first one goes on with it.
+  useEffect(() => {
+    if (!added) return;
+    setIsAdding(false);
+    choose(added);
+  }, [added]);
   if (supplierReading === 'failed')
     return (
       <HeadField label="Supplier">
@@ -45,7 +54,14 @@ export function SupplierField({ value, onChange }: { value: string; onChange(sup
   if (supplierReading === 'ready' && suppliers.length === 0 && newSupplier)
     return (
       <HeadField label="Supplier">
-        <Button variant="outline" title="New supplier" onPress={newSupplier} />
+        <Button
+          variant="outline"
+          title="New supplier"
+          onPress={() => {
+            setIsAdding(true);
+            newSupplier();
+          }}
+        />
       </HeadField>
     );
   return (
