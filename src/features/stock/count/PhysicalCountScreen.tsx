@@ -146,10 +146,11 @@ function PostBar({ draft }: { draft: CountDraft }) {
     ['Short', String(short)],
     ['Over', String(over)],
     ['Matched', String(matched)],
-    ['Net', costText?.(value) ?? ''],
+    ['Net', costText?.(value)],
+    ['Count on', draft.place?.name],
   ] as const;
   return (
-    <DocumentFooter isEmpty={draft.isEmpty} figures={figures.filter(([, figure]) => figure)}>
+    <DocumentFooter isEmpty={draft.isEmpty} figures={figures}>
       <PrimaryButton
         label="Post Stock Reconciliation"
         disabled={draft.isEmpty}

@@ -2,6 +2,7 @@ import { Text } from '@/components/base/Text';
 import { DatePickerField } from '@/components/dates/DatePickerField';
 import { TextField } from '@/components/kit';
 import { filledReceiveLines, formatReceiveCost, receiveGrandTotalGhs } from '@/lib/stock/receive';
+import { placeById } from '@/lib/stock/workspace';
 import { canReceiveStock, RECEIVE_DENIED_REASON, RECEIVE_OFFLINE_REASON } from '@/services/stock/workspace';
 import {
   PrimaryButton,
@@ -32,7 +33,7 @@ export function ReceiveScreen() {
 
 function Delivery({ form }: { form: ReceiveForm }) {
   const shared = useStockloomStyles();
-  const { products, productsById } = useStockloom();
+  const { products, productsById, openingPlaces } = useStockloom();
   const options = productOptions(products);
   const isWide = useIsWide();
   const { header, changeHeader, draft, currencyCode, showsCosts, posted, isSaving } = form;
@@ -42,6 +43,7 @@ function Delivery({ form }: { form: ReceiveForm }) {
     // On a phone the other fields, which are filled in or optional, are scrolled past.
     if (change.supplierId && !isWide) draft.begin();
   };
+  const into = ['Into', placeById(openingPlaces, header.placeId)?.name] as const;
   const count = ['Lines', String(filledReceiveLines(draft.lines, productsById).length)] as const;
   const total = [
     'Total inward value',
@@ -57,7 +59,7 @@ function Delivery({ form }: { form: ReceiveForm }) {
       news={posted?.at ?? undefined}
       offlineText={RECEIVE_OFFLINE_REASON}
       footer={
-        <DocumentFooter isEmpty={form.isEmpty} figures={showsCosts ? [count, total] : [count]}>
+        <DocumentFooter isEmpty={form.isEmpty} figures={showsCosts ? [count, total, into] : [count, into]}>
           <PrimaryButton
             label="Accept Delivery & Stock In"
             disabled={form.isEmpty}

@@ -45,10 +45,9 @@ export function useReceiveForm() {
   const showsCosts = useCanViewCosts();
   const storeName = useAuthStore((auth) => auth.selectedStore?.name || 'Store');
   const today = calendarYmd(new Date(useNow(60_000)));
-  const delivery = useDelivery({ kind: 'receive', header: NO_HEADER });
+  const delivery = useDelivery({ kind: 'receive', header: NO_HEADER, usualPlaceId: snapshot.floor?.id ?? '' });
   const [saved, setSaved] = useState<SavedReceive | null>(null);
-  const { draft } = delivery;
-  const header = { ...delivery.header, placeId: delivery.header.placeId || (snapshot.floor?.id ?? '') };
+  const { draft, header } = delivery;
   useScannedProduct(delivery, (product, hasWaited) => {
     if (!hasWaited) setSaved(null);
     draft.scan(product.id, primaryReceiveUom(product).id);

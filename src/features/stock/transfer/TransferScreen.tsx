@@ -24,6 +24,7 @@ function TransferForm({ start }: { start: TransferStart }) {
   const form = useTransferForm(start);
   const { route, draft, saved, unfinished } = form;
   const { fromPlaceId, toPlaceId } = route;
+  const [fromName, toName] = [fromPlaceId, toPlaceId].map((id) => placeById(locations, id)?.name);
   const options = useSourceOptions(fromPlaceId);
   const moving = draft.lines.filter((line) => transferLineBaseQty(line, productsById) > 0);
   const previewOf = (productId: string) =>
@@ -45,7 +46,14 @@ function TransferForm({ start }: { start: TransferStart }) {
       onDiscard={form.discard}
       offlineText={TRANSFER_OFFLINE_REASON}
       footer={
-        <DocumentFooter isEmpty={form.isEmpty} figures={[['Lines', String(moving.length)]]}>
+        <DocumentFooter
+          isEmpty={form.isEmpty}
+          figures={[
+            ['From', fromName],
+            ['To', toName],
+            ['Lines', String(moving.length)],
+          ]}
+        >
           <PrimaryButton label="Move stock" disabled={form.isEmpty} loading={form.isSaving} onPress={form.save} />
         </DocumentFooter>
       }
@@ -71,8 +79,8 @@ function TransferForm({ start }: { start: TransferStart }) {
           product={productsById.get(line.productId)}
           options={options}
           preview={previewOf(line.productId)}
-          fromName={placeById(locations, fromPlaceId)?.name}
-          toName={placeById(locations, toPlaceId)?.name}
+          fromName={fromName}
+          toName={toName}
           onChange={draft.change}
           onRemove={draft.remove}
         />

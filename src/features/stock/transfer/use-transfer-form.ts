@@ -57,8 +57,8 @@ function withUsualEnds(
   const floorId = floor?.id ?? '';
   const warehouseId = locations.find((place) => place.locationType === 'warehouse')?.id;
   const usualSource = toPlaceId && toPlaceId !== floorId ? floorId : (warehouseId ?? (toPlaceId ? '' : floorId));
-  const from = fromPlaceId ?? usualSource;
-  return { fromPlaceId: from, toPlaceId: toPlaceId ?? (from === floorId ? '' : floorId) };
+  const from = fromPlaceId || usualSource;
+  return { fromPlaceId: from, toPlaceId: toPlaceId || (from === floorId ? '' : floorId) };
 }
 
 export function useTransferForm({ productId, ...startRoute }: TransferStart) {
@@ -73,13 +73,20 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
     key: null,
   }));
   const { lines } = document.content;
-  const draft = useDraftLines(document, emptyDraftLine);
   const attempt = useAttempt(keyOfDocument(document));
   const [saved, setSaved] = useState<TransferNoteDoc | null>(null);
   const unfinished = useLocalData(storeId || null, [UNFINISHED_TRANSFER], () =>
     readUnfinishedTransfer({ storeId, actorUserId }),
   ).data;
   const route = withUsualEnds(document.content.route, snapshot);
+  const draft = useDraftLines(
+    {
+      content: document.content,
+      // A line belongs to the places between which it was typed, whichever are the usual ones later.
+      edit: (change) => document.edit((now) => ({ ...change(now), route: withUsualEnds(now.route, snapshot) })),
+    },
+    emptyDraftLine,
+  );
   const typed = { ...route, lines: flattenTransferLines(lines, productsById) };
   const filled = lines.filter(isFilled).length;
   useScannedProduct(document, (product) => draft.scan(product.id, primaryReceiveUom(product).id));
@@ -123,7 +130,9 @@ export function useTransferForm({ productId, ...startRoute }: TransferStart) {
 
   const save = async () => {
     // What an unfinished transfer has shipped is missing at the source.
-    const problem = firstTransferError({ ...route, lines }, productsById, unfinished ? undefined : snapshot.balances);
+    const ifThere = (id: string) => placeById(snapshot.locations, id)?.id ?? '';
+    const ends = { fromPlaceId: ifThere(route.fromPlaceId), toPlaceId: ifThere(route.toPlaceId) };
+    const problem = firstTransferError({ ...ends, lines }, productsById, unfinished ? undefined : snapshot.balances);
     return problem ? showErrorToast(problem) : post(typed, lines);
   };
 

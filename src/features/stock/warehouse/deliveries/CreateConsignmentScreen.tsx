@@ -37,6 +37,7 @@ function DeliveryForm() {
   const form = useDeliveryForm();
   const { draft } = form;
   const scanner = useLineScanner(form.scan);
+  const into = ['Into', form.into?.name] as const;
   const count = ['Lines', String(draft.lines.filter(isFilled).length)] as const;
   const total = ['Total cost', money(deliveryTotalCents(draft.lines, form.products))] as const;
   return (
@@ -52,7 +53,7 @@ function DeliveryForm() {
       onDiscard={form.discard}
       news={form.posted?.at ?? undefined}
       footer={
-        <DocumentFooter isEmpty={form.isEmpty} figures={form.showsCosts ? [count, total] : [count]}>
+        <DocumentFooter isEmpty={form.isEmpty} figures={form.showsCosts ? [count, total, into] : [count, into]}>
           <PrimaryButton label="Save and post" disabled={form.isEmpty} loading={form.isSaving} onPress={form.save} />
         </DocumentFooter>
       }
@@ -91,7 +92,7 @@ function HeaderFields({ form }: { form: ReturnType<typeof useDeliveryForm> }) {
           placeholder="Select warehouse"
           searchPlaceholder="Search warehouse"
           emptyText="No warehouse serves this outlet"
-          value={header.placeId}
+          value={form.into?.id ?? ''}
           options={placeOptions(warehouses)}
           onChange={(placeId) => changeHeader({ placeId })}
         />

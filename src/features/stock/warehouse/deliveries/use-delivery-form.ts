@@ -11,6 +11,7 @@ import {
   inBuyingUnits,
   receivedAtFromDate,
 } from '@/lib/stock/receive';
+import { placeById } from '@/lib/stock/workspace';
 import { useStockloom } from '../../workspace';
 import { useDelivery } from '../../workspace/document/use-delivery';
 import { useScannedProduct } from '../../workspace/document/use-scanned-product';
@@ -27,26 +28,28 @@ const NO_HEADER = {
 
 export function useDeliveryForm() {
   const { locations, productsById } = useStockloom();
-  const usual = useWarehouse().warehouse;
+  const { warehouse: usual, isLoading: isChoosing } = useWarehouse();
   const showsCosts = useCanViewCosts();
   const today = calendarYmd(new Date(useNow(60_000)));
-  const delivery = useDelivery({ kind: 'warehouse-delivery', header: NO_HEADER, inPacks: inBuyingUnits });
-  const { draft } = delivery;
   const warehouses = locations.filter((place) => place.locationType === 'warehouse');
-  const usualId = warehouses.find(({ id }) => id === usual?.id)?.id ?? '';
-  const header = { ...delivery.header, placeId: delivery.header.placeId || usualId };
+  const usualPlaceId = placeById(warehouses, usual?.id)?.id ?? '';
+  const options = { kind: 'warehouse-delivery', header: NO_HEADER, usualPlaceId, inPacks: inBuyingUnits };
+  const delivery = useDelivery(options);
+  const { draft, header } = delivery;
+  const isLoading = delivery.isLoading || isChoosing;
+  const into = placeById(warehouses, header.placeId);
   const products = new Map(
     draft.lines.flatMap(({ productId }) => {
       const product = productsById.get(productId);
       return product ? [[productId, inBuyingUnits(product)] as const] : [];
     }),
   );
-  const scan = useScannedProduct(delivery, (product) =>
+  const scan = useScannedProduct({ ...delivery, isLoading }, (product) =>
     draft.scan(product.id, defaultBuyingUnit(inBuyingUnits(product)).id),
   );
 
   const save = async () => {
-    const typed = { supplierId: header.supplierId, placeId: header.placeId, lines: draft.lines };
+    const typed = { supplierId: header.supplierId, placeId: into?.id ?? '', lines: draft.lines };
     const problem = firstDeliveryError(typed, products);
     if (problem) return showError('Error', problem);
     const entry = {
@@ -62,6 +65,8 @@ export function useDeliveryForm() {
 
   return {
     ...delivery,
+    isLoading,
+    into,
     header: { ...header, expectedOn: header.expectedOn || today },
     warehouses,
     products,

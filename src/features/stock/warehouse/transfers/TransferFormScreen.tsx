@@ -77,16 +77,30 @@ const beginTransfer = (): OutletTransfer => ({
 
 function useOutletTransferForm() {
   const { storeId, locations, floor, productsById, balances, run } = useStockloom();
-  const usual = useWarehouse().warehouse;
+  const { warehouse: usual, isLoading: isChoosing } = useWarehouse();
   const outlets = useServerData(storeId || null, () => warehouseService.getStores());
   const document = useKeptDocument('outlet-transfer', beginTransfer);
   const { route: chosen, lines, posted } = document.content;
-  const draft = useDraftLines(document, emptyDraftLine);
   const attempt = useAttempt(keyOfDocument(document));
   const filled = lines.filter(isFilled).length;
+  const isLoading = document.isLoading || isChoosing;
 
   const warehouses = locations.filter((place) => place.locationType === 'warehouse');
-  const fromPlaceId = chosen.fromPlaceId || (warehouses.find(({ id }) => id === usual?.id)?.id ?? '');
+  const from = placeById(warehouses, chosen.fromPlaceId || usual?.id);
+  const fromPlaceId = from?.id ?? '';
+  const draft = useDraftLines(
+    {
+      content: document.content,
+      // A line belongs to the place for which it was typed, whatever is looked at later.
+      edit: (change) =>
+        document.edit((now) => ({
+          ...change(now),
+          route: { ...now.route, fromPlaceId: now.route.fromPlaceId || fromPlaceId },
+        })),
+    },
+    emptyDraftLine,
+  );
+  const change = (edit: Partial<typeof chosen>) => document.edit(({ route }) => ({ route: { ...route, ...edit } }));
   const toStoreId = chosen.toStoreId || storeId;
   const outlet = outlets.data?.find(({ id }) => id === toStoreId);
   const toPlaceId = outlet?.floor_location_id ?? (toStoreId === storeId ? floor?.id : undefined);
@@ -108,27 +122,24 @@ function useOutletTransferForm() {
       // A colleague has shipped what the first save made.
       return document.change(() => afterPosted(goods, shipped, productsById, inWarehouseUnits));
     }
-    const from = placeById(locations, fromPlaceId)?.name ?? 'Warehouse';
     // Left at once: on a form that is still filled it could be sent again.
     document.clear();
-    showSuccessToast(`Transfer created: ${from} → ${outlet?.name ?? 'Store'} · Retail Floor`);
+    showSuccessToast(`Transfer created: ${from?.name ?? 'Warehouse'} → ${outlet?.name ?? 'Store'} · Retail Floor`);
     router.dismissTo(WAREHOUSE_ROUTE);
   };
 
-  const scan = useScannedProduct(document, (product) =>
+  const scan = useScannedProduct({ ...document, isLoading }, (product) =>
     draft.scan(product.id, primaryReceiveUom(inWarehouseUnits(product)).id),
   );
 
   return {
-    ...{ outlets, draft, warehouses, fromPlaceId, toStoreId, posted },
-    isLoading: document.isLoading,
+    ...{ outlets, draft, warehouses, from, fromPlaceId, toStoreId, posted, isLoading, change },
     isSaving: document.isSaving,
     isEmpty: filled === 0,
     discard: filled > 0 && (() => document.discard('transfer', filled)),
     scan: (code: string) => scan(code, (text) => showError('Not Found', text)),
     dismissPosted: () => document.edit(() => ({ posted: null })),
     notes: chosen.notes,
-    change: (edit: Partial<typeof chosen>) => document.edit(({ route }) => ({ route: { ...route, ...edit } })),
     /** Known only at this outlet. */
     toPlace: toStoreId === storeId ? floor : null,
     submit: () => document.once(submit),
@@ -138,8 +149,8 @@ function useOutletTransferForm() {
 function TransferForm() {
   const shared = useStockloomStyles();
   const form = useOutletTransferForm();
-  const { products, productsById, balances, locations } = useStockloom();
-  const { draft, fromPlaceId, toPlace, outlets } = form;
+  const { products, productsById, balances } = useStockloom();
+  const { draft, from, fromPlaceId, toPlace, outlets } = form;
   const options = productOptions(products, balances, fromPlaceId, 'in warehouse');
   const scanner = useLineScanner(form.scan);
   const moving = draft.lines.filter((line) => transferLineBaseQty(line, productsById) > 0);
@@ -161,7 +172,13 @@ function TransferForm() {
       isSaving={form.isSaving}
       onDiscard={form.discard}
       footer={
-        <DocumentFooter isEmpty={form.isEmpty} figures={[['Lines', String(moving.length)]]}>
+        <DocumentFooter
+          isEmpty={form.isEmpty}
+          figures={[
+            ['From', from?.name],
+            ['Lines', String(moving.length)],
+          ]}
+        >
           <PrimaryButton
             label="Create transfer"
             disabled={form.isEmpty}
@@ -191,7 +208,7 @@ function TransferForm() {
             product={product && inWarehouseUnits(product)}
             options={options}
             preview={previewOf(line)}
-            fromName={placeById(locations, fromPlaceId)?.name}
+            fromName={from?.name}
             toName={toPlace?.name}
             toPack={inOnlyPack}
             onChange={draft.change}

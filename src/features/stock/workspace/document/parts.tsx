@@ -112,13 +112,14 @@ export function AddLineButton({ onPress }: { onPress(): void }) {
   );
 }
 
-/** What the document comes to, and the button that posts it. */
+/** Where the document is posted and what it comes to, and the button that does it. */
 export function DocumentFooter({
   figures,
   isEmpty,
   children,
 }: {
-  figures: readonly (readonly [label: string, value: string])[];
+  /** One without a value is left out. */
+  figures: readonly (readonly [label: string, value: string | undefined])[];
   isEmpty: boolean;
   children: ReactNode;
 }) {
@@ -129,8 +130,8 @@ export function DocumentFooter({
       words={
         <View style={[styles.figures, !isWide && styles.apart]}>
           {isEmpty ? <Text style={shared.label}>Add at least one product.</Text> : null}
-          {(isEmpty ? [] : figures).map(([label, value]) => (
-            <View key={label} style={isWide ? null : shared.chipLine}>
+          {(isEmpty ? [] : figures.filter(([, value]) => value)).map(([label, value]) => (
+            <View key={label} style={[styles.figure, !isWide && shared.chipLine]}>
               <Text style={shared.meta}>{label}</Text>
               <Text style={[shared.qty, isWide && shared.heading]}>{value}</Text>
             </View>
@@ -151,5 +152,6 @@ const styles = StyleSheet.create({
   dashed: { borderStyle: 'dashed' },
   start: { alignSelf: 'flex-start' },
   figures: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 24 },
+  figure: { maxWidth: '100%' },
   apart: { justifyContent: 'space-between' },
 });

@@ -25,17 +25,29 @@ interface Delivery<Header> {
 interface Options<Header> {
   kind: string;
   header: Header;
+  /** Where the goods go while nobody has chosen or typed. */
+  usualPlaceId: string;
   /** Where a line has one pack: the product with those that it may have. */
   inPacks?: (product: StockloomProduct) => StockloomProduct;
 }
 
 /** A delivery while it is typed, and its posting. */
-export function useDelivery<Header extends object>({ kind, header, inPacks }: Options<Header>) {
+export function useDelivery<Header extends { placeId: string }>(options: Options<Header>) {
+  const { kind, header, usualPlaceId, inPacks } = options;
   const { productsById, saveReceive } = useStockloom();
   const document = useKeptDocument<Delivery<Header>>(kind, () => ({ header, lines: [emptyDraftLine()], key: null }));
   const { content, isLoading, isSaving, once } = document;
   const attempt = useAttempt(keyOfDocument(document));
   const filled = content.lines.filter(isFilled).length;
+  const inPlace = (typed: Header): Header => ({ ...typed, placeId: typed.placeId || usualPlaceId });
+  const draft = useDraftLines(
+    {
+      content,
+      // A line belongs to the place for which it was typed, whatever is looked at later.
+      edit: (change) => document.edit((now) => ({ ...change(now), header: inPlace(now.header) })),
+    },
+    emptyDraftLine,
+  );
 
   /** Gives its id, or null where it isn't posted. Where an earlier save was, the document tells of that by itself. */
   const post = async (delivery: ReceiveInput, tell: (reason: string) => void): Promise<string | null> => {
@@ -66,9 +78,9 @@ export function useDelivery<Header extends object>({ kind, header, inPacks }: Op
     once,
     now: document.now,
     change: document.change,
-    header: content.header,
+    header: inPlace(content.header),
     changeHeader: (change: Partial<Header>) => document.edit((now) => ({ header: { ...now.header, ...change } })),
-    draft: useDraftLines(document, emptyDraftLine),
+    draft,
     isEmpty: filled === 0,
     posted: content.posted,
     dismissPosted: () => document.edit(() => ({ posted: null })),
