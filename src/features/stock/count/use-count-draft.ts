@@ -1,11 +1,9 @@
-import { useEffect, useEffectEvent } from 'react';
 import { Keyboard } from 'react-native';
 import { usePermission } from '@/components/access/use-permission';
 import { useLocalData } from '@/components/data';
 import { useAttempt } from '@/components/data/use-attempt';
 import { confirm } from '@/components/overlays/alerts';
 import { showErrorToast } from '@/components/overlays/toast';
-import { useRouteText } from '@/components/stock/use-route-text';
 import { nowIso } from '@/lib/dates/time';
 import { formatShortOrderReference } from '@/lib/orders/order-texts';
 import {
@@ -24,13 +22,13 @@ import {
   type ProductsById,
   REPEATED_PRODUCT_REASON,
 } from '@/lib/stock/count/lines';
-import { counted } from '@/lib/stock/count/texts';
 import { looseUom, NO_PLACE_REASON, placeById, qtyAt } from '@/lib/stock/workspace';
 import { countRefusal, loadCountPeople, postCount } from '@/services/stock/count';
 import { writeKeptDocuments } from '@/services/stock/workspace';
 import { heardUpTo } from '@/stores/sync-attention-store';
 import { useStockloom } from '../workspace';
 import { useDraftLines } from '../workspace/document/hooks';
+import { useAskedFor } from '../workspace/document/use-asked-for';
 import { keyOfDocument, useKeptDocument } from '../workspace/document/use-kept-document';
 import { useScannedProduct } from '../workspace/document/use-scanned-product';
 import type { PostedCount } from './CountPostedCard';
@@ -54,9 +52,10 @@ export type CountDraft = ReturnType<typeof useCountDraft>;
 /** A count in progress, up to its posting. */
 export function useCountDraft() {
   const { hydrate, storeId, actorUserId, actorName, locations, productsById, balances, run } = useStockloom();
-  const { can } = usePermission();
-  const [askedProductId, askedPlaceId] = [useRouteText('productId'), useRouteText('placeId')];
+  const { can, loading } = usePermission();
   const document = useKeptDocument('count', beginCount);
+  // Without the rights, which take a moment, there seems to be no warehouse.
+  const isLoading = document.isLoading || loading;
   const { lines, counterId, posted } = document.content;
   const attempt = useAttempt(keyOfDocument(document));
   const listed = lines.filter((line) => line.productId).length;
@@ -87,39 +86,38 @@ export function useCountDraft() {
       edit: (change) =>
         document.edit((now) => {
           const { lines, key } = change(now);
-          const at = now.place ?? place ?? null;
+          const at = now.place ?? places[0] ?? null;
           return { lines: afterCounting(now.lines, lines, booksAt(at?.id)), key, place: at };
         }),
     },
     newLine,
   );
 
-  // Another screen leads here with a place or a product, also while the count is open.
-  const begin = useEffectEvent(async () => {
-    const asked = placeById(places, askedPlaceId);
+  const startAnew = () => document.change(() => ({ posted: null }));
+  const isReady = hydrate === 'ready' && !isLoading;
+  useAskedFor(isReady && !document.isSaving, ({ placeId, productId }) => {
+    const asked = placeById(places, placeId);
+    if (placeId && !asked) return showErrorToast(NO_PLACE_REASON);
+    startAnew();
     const now = document.now();
-    const isElsewhere = asked !== undefined && asked.id !== (now.place ?? place)?.id;
+    const here = now.place ?? places[0];
+    const add = () => {
+      if (!productId) return;
+      draft.ask(productId);
+      if (!countHasProduct(document.now().lines, productId))
+        draft.edit((all) => [...all.filter((line) => line.productId), { ...newLine(productId), isAsked: true }]);
+    };
+    if (!asked || asked.id === here?.id) return add();
     const under = now.lines.filter((line) => line.productId && !isUnused(line)).length;
-    if (isElsewhere && under > 0) {
-      const question = `On ${(now.place ?? place)?.name}, with ${counted(under, 'line')}. Counting ${asked.name} discards it.`;
-      const options = { confirmText: 'Discard it', cancelText: 'Go on with it', destructive: true };
-      if (!(await confirm('A count is in progress', question, options))) return;
-      document.clear();
-    }
-    if (asked || askedProductId) document.edit(() => ({ posted: null }));
-    if (isElsewhere) document.edit(() => ({ place: asked }));
-    if (askedProductId) draft.ask(askedProductId);
-    if (askedProductId && !countHasProduct(document.now().lines, askedProductId))
-      draft.edit((all) => [...all.filter((line) => line.productId), { ...newLine(askedProductId), isAsked: true }]);
+    const ways = { here: `On ${here?.name}`, next: `Counting ${asked.name}` };
+    void document.giveWay('count', under, ways, () => {
+      document.edit(() => ({ place: asked }));
+      add();
+    });
   });
-  const isReady = hydrate === 'ready' && !document.isLoading;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is asked for is taken once
-  useEffect(() => {
-    if (isReady) void begin();
-  }, [isReady, askedProductId, askedPlaceId]);
 
-  useScannedProduct(document, (product, hasWaited) => {
-    if (posted && !hasWaited) document.change(() => ({ posted: null }));
+  useScannedProduct({ ...document, isLoading }, (product, hasWaited) => {
+    if (posted && !hasWaited) startAnew();
     // A digit that is typed next must not go to the product before.
     Keyboard.dismiss();
     draft.edit((all) => beforeScan(all, product.id, Date.now()));
@@ -148,7 +146,7 @@ export function useCountDraft() {
   };
 
   return {
-    isLoading: document.isLoading,
+    isLoading,
     lines: draft.lines,
     rows,
     header,
@@ -176,7 +174,7 @@ export function useCountDraft() {
     },
     post: () => document.once(post),
     discard: listed > 0 && (() => document.discard('count', listed)),
-    startAnew: () => document.change(() => ({ posted: null })),
+    startAnew,
   };
 }
 

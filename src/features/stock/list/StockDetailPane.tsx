@@ -18,6 +18,7 @@ import {
   stockPlacePath,
 } from '@/lib/stock/inventory-paths';
 import { type StockBalances, type StockloomPlace, type StockloomProduct, stockHeadline } from '@/lib/stock/workspace';
+import { countRefusal } from '@/services/stock/count';
 import { useStockloom } from '../workspace';
 import { StockBreakdownPanel } from './StockBreakdownPanel';
 import { STOCK_ALERTS, stockListRow } from './stock-rows';
@@ -54,7 +55,7 @@ export function StockDetailPane({ product, visiblePlaces, balances }: StockDetai
     });
   const steps = (
     <FootRow>
-      {can('inventory', 'count') ? (
+      {can('inventory', 'count') && !(onlyPlace && countRefusal(can, onlyPlace)) ? (
         <Button
           variant="secondary"
           title="Count"

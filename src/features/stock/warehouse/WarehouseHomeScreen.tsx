@@ -20,6 +20,7 @@ import { useMinWidth } from '@/theme/responsive';
 import { useThemeColor } from '@/theme/theme-store';
 import { ActivityBars, StockHealthRing } from './charts';
 import {
+  atWarehouse,
   DELIVERIES_ROUTE,
   NEW_DELIVERY_ROUTE,
   NEW_TRANSFER_ROUTE,
@@ -63,7 +64,7 @@ function WarehouseHome({ storeId, warehouse, picker }: InWarehouse) {
             <UnderWay storeId={storeId} />
           </View>
           <View style={side}>
-            <Shortcuts />
+            <Shortcuts warehouseId={warehouse.id} />
           </View>
         </View>
       </View>
@@ -170,7 +171,7 @@ function UnderWay({ storeId }: { storeId: string }) {
 /** Who only moves goods sees neither deliveries nor suppliers. */
 const seesDeliveries = (can: Can) => can('warehouse', 'read') || canReceiveStock(can);
 
-function Shortcuts() {
+function Shortcuts({ warehouseId }: { warehouseId: string }) {
   const { can } = usePermission();
   const isBuyer = seesDeliveries(can);
   return (
@@ -180,7 +181,7 @@ function Shortcuts() {
           icon="download-outline"
           title="Receive stock"
           subtitle="What a supplier has brought"
-          href={NEW_DELIVERY_ROUTE}
+          href={atWarehouse(NEW_DELIVERY_ROUTE, warehouseId)}
         />
       ) : null}
       {canTransferStock(can, false) ? (
@@ -188,7 +189,7 @@ function Shortcuts() {
           icon="send-outline"
           title="Send to an outlet"
           subtitle="From the warehouse to a shop’s floor"
-          href={NEW_TRANSFER_ROUTE}
+          href={atWarehouse(NEW_TRANSFER_ROUTE, warehouseId)}
         />
       ) : null}
       <ScreenLink

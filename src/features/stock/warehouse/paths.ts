@@ -7,4 +7,8 @@ export const NEW_DELIVERY_ROUTE = '/warehouse/stock-receive/new';
 export const NEW_TRANSFER_ROUTE = '/warehouse/transfers/new';
 export const WAREHOUSE_SUPPLIERS_ROUTE = '/warehouse/suppliers';
 
+/** The new delivery or transfer of that warehouse. */
+export const atWarehouse = (route: string, warehouseId: string) =>
+  `${route}?placeId=${encodeURIComponent(warehouseId)}`;
+
 export const transferPath = (id: string) => `/warehouse/transfers/${encodeURIComponent(id)}`;

@@ -13,6 +13,7 @@ import {
 } from '@/lib/stock/receive';
 import { placeById } from '@/lib/stock/workspace';
 import { useStockloom } from '../../workspace';
+import { useAskedFor } from '../../workspace/document/use-asked-for';
 import { useDelivery } from '../../workspace/document/use-delivery';
 import { useScannedProduct } from '../../workspace/document/use-scanned-product';
 import { DELIVERIES_ROUTE } from '../paths';
@@ -27,7 +28,7 @@ const NO_HEADER = {
 };
 
 export function useDeliveryForm() {
-  const { locations, productsById } = useStockloom();
+  const { locations, productsById, hydrate } = useStockloom();
   const { warehouse: usual, isLoading: isChoosing } = useWarehouse();
   const showsCosts = useCanViewCosts();
   const today = calendarYmd(new Date(useNow(60_000)));
@@ -35,7 +36,7 @@ export function useDeliveryForm() {
   const usualPlaceId = placeById(warehouses, usual?.id)?.id ?? '';
   const options = { kind: 'warehouse-delivery', header: NO_HEADER, usualPlaceId, inPacks: inBuyingUnits };
   const delivery = useDelivery(options);
-  const { draft, header } = delivery;
+  const { draft, header, isSaving } = delivery;
   const isLoading = delivery.isLoading || isChoosing;
   const into = placeById(warehouses, header.placeId);
   const products = new Map(
@@ -47,6 +48,12 @@ export function useDeliveryForm() {
   const scan = useScannedProduct({ ...delivery, isLoading }, (product) =>
     draft.scan(product.id, defaultBuyingUnit(inBuyingUnits(product)).id),
   );
+  useAskedFor(hydrate === 'ready' && !isLoading && !isSaving, ({ placeId }) => {
+    const asked = placeById(warehouses, placeId);
+    if (!asked || asked === into) return;
+    const places = { here: `Into ${into?.name ?? 'another warehouse'}`, next: `Receiving into ${asked.name}` };
+    void delivery.giveWay(places, () => delivery.changeHeader({ placeId: asked.id }));
+  });
 
   const save = async () => {
     const typed = { supplierId: header.supplierId, placeId: into?.id ?? '', lines: draft.lines };

@@ -47,6 +47,7 @@ import { HeadField, HeadFields } from '../../workspace/document/head-fields';
 import { useDraftLines } from '../../workspace/document/hooks';
 import { PostedNotice } from '../../workspace/document/PostedNotice';
 import { AddLineButton, DocumentFooter } from '../../workspace/document/parts';
+import { useAskedFor } from '../../workspace/document/use-asked-for';
 import { keyOfDocument, useKeptDocument } from '../../workspace/document/use-kept-document';
 import { useLineScanner } from '../../workspace/document/use-line-scanner';
 import { useScannedProduct } from '../../workspace/document/use-scanned-product';
@@ -76,7 +77,7 @@ const beginTransfer = (): OutletTransfer => ({
 });
 
 function useOutletTransferForm() {
-  const { storeId, locations, floor, productsById, balances, run } = useStockloom();
+  const { storeId, locations, floor, productsById, balances, run, hydrate } = useStockloom();
   const { warehouse: usual, isLoading: isChoosing } = useWarehouse();
   const outlets = useServerData(storeId || null, () => warehouseService.getStores());
   const document = useKeptDocument('outlet-transfer', beginTransfer);
@@ -131,6 +132,12 @@ function useOutletTransferForm() {
   const scan = useScannedProduct({ ...document, isLoading }, (product) =>
     draft.scan(product.id, primaryReceiveUom(inWarehouseUnits(product)).id),
   );
+  useAskedFor(hydrate === 'ready' && !isLoading && !document.isSaving, ({ placeId }) => {
+    const asked = placeById(warehouses, placeId);
+    if (!asked || asked === from) return;
+    const places = { here: `From ${from?.name ?? 'another warehouse'}`, next: `Sending from ${asked.name}` };
+    void document.giveWay('transfer', filled, places, () => change({ fromPlaceId: asked.id }));
+  });
 
   return {
     ...{ outlets, draft, warehouses, from, fromPlaceId, toStoreId, posted, isLoading, change },

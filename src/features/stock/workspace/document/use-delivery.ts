@@ -11,7 +11,7 @@ import {
 import { type ReceiveInput, writeKeptDocuments } from '@/services/stock/workspace';
 import { useStockloom } from '../StockloomProvider';
 import { useDraftLines } from './hooks';
-import { keyOfDocument, useKeptDocument } from './use-kept-document';
+import { keyOfDocument, type Places, useKeptDocument } from './use-kept-document';
 
 interface Delivery<Header> {
   header: Header;
@@ -86,5 +86,6 @@ export function useDelivery<Header extends { placeId: string }>(options: Options
     dismissPosted: () => document.edit(() => ({ posted: null })),
     post,
     discard: filled > 0 && (() => document.discard('delivery', filled)),
+    giveWay: (places: Places, begin: () => void) => document.giveWay('delivery', filled, places, begin),
   };
 }

@@ -14,6 +14,12 @@ import {
 import { useAuthStore } from '@/stores/auth-store';
 import { isBeingSaved, useSingleSave } from './hooks';
 
+/** "On Depot" and "Counting Floor" */
+export interface Places {
+  here: string;
+  next: string;
+}
+
 /**
  * What is typed into a count, a delivery or a transfer. It belongs to the outlet and the person, not to a screen, so that
  * looking something up, a second screen and a restart find it as it was. Without a kind it goes with its screen.
@@ -61,6 +67,16 @@ export function useKeptDocument<Content extends object>(kind: string | null, beg
     discard: async (what: string, lines: number) => {
       const message = `What was typed on ${lineCountLabel(lines)} will be lost.`;
       if (await confirm(`Discard this ${what}?`, message, { confirmText: 'Discard', destructive: true })) clear();
+    },
+    /** Begins one for another place: at once where this one has no lines, else only if the person lets them go. */
+    giveWay: async (what: string, lines: number, { here, next }: Places, begin: () => void) => {
+      if (lines > 0) {
+        const message = `${here}, with ${lineCountLabel(lines)}. ${next} discards it.`;
+        const options = { confirmText: 'Discard it', cancelText: 'Go on with it', destructive: true };
+        if (!(await confirm(`A ${what} is in progress`, message, options))) return;
+        clear();
+      }
+      begin();
     },
   };
 }
