@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { setServedOutlets } from '../server/books/stock/serving';
 import { balanceAt, floorOf, moveStock } from '../server/books/stock/stock';
 import { MANAGER } from '../server/demo/people';
 import type { TestServer } from '../server/testing';
@@ -229,7 +230,7 @@ test('goods that are added to a transfer that broke off move once, as does the r
   await expect.poll(() => [onFloor(server), onFloor(server, other)]).toEqual([before[0] + 48, before[1] + 12]);
 });
 
-test('what is sold while a count waits stays sold, and the next count begins on the Floor', async ({
+test('what is sold while a count waits stays sold, and who counts a warehouse goes on there by scanner', async ({
   till,
   server,
 }) => {
@@ -263,7 +264,44 @@ test('what is sold while a count waits stays sold, and the next count begins on 
   await expect(till.getByText('Count posted')).toBeVisible();
   await scan(till, String(product(server).barcode));
   await expect(till.getByLabel(`Counted ${NAME} pc`)).toHaveValue('1');
-  await expect(button(till, 'Count on')).toContainText('Floor');
+  await expect(button(till, 'Count on')).toContainText('Tema Warehouse');
+  await button(till, 'Discard').click();
+  await button(till.getByRole('alertdialog'), 'Discard').click();
+  await expect(till.getByLabel(`Counted ${NAME} pc`)).toHaveCount(0);
+  await expect(button(till, 'Count on')).toContainText('Tema Warehouse');
+});
+
+test('who looks at another warehouse meanwhile is asked before a delivery gives way to one for that', async ({
+  till,
+  server,
+}) => {
+  const { store } = server;
+  const { store_id } = product(server);
+  const room = String(store.all('inventory_locations').find(({ name }) => name === 'Osu Store Room')?.id);
+  setServedOutlets(store, 'warehouse', room, [String(store_id)]);
+  const receiveAt = async (warehouse: string) => {
+    await openAddress(till, '/warehouse');
+    await button(till, /^Warehouse: /).click();
+    await till.getByText(warehouse, { exact: true }).last().click();
+    await button(till, /^Receive stock/).click();
+  };
+  const into = (warehouse: string) => button(till, `Destination warehouse: ${warehouse}`);
+  await receiveAt('Osu Store Room');
+  await expect(into('Osu Store Room')).toBeVisible();
+  await pick(till, 'Product row 1', NAME);
+  await till.getByLabel('Quantity row 1').fill('2');
+  await receiveAt('Tema Warehouse');
+  await expect(till.getByText('Into Osu Store Room, with 1 line. Receiving into Tema Warehouse')).toBeVisible();
+  await button(till, 'Go on with it').click();
+  await expect(into('Osu Store Room')).toBeVisible();
+  await expect(till.getByLabel('Quantity row 1')).toHaveValue('2');
+  // It isn't asked again.
+  await goTo(till, till.url(), MANAGER);
+  await expect(into('Osu Store Room')).toBeVisible();
+  await receiveAt('Tema Warehouse');
+  await button(till, 'Discard it').click();
+  await expect(into('Tema Warehouse')).toBeVisible();
+  await expect(till.getByLabel('Quantity row 1')).toHaveCount(0);
 });
 
 test('opening stock is typed for several products, and saved in one go', async ({ till, server }) => {

@@ -18,10 +18,12 @@ interface CountPostedCardProps {
   posted: PostedCount;
   storeName: string;
   stacked: boolean;
+  /** Counts the next shelf of the same place. */
+  onGoOn: (() => void) | null;
   onDismiss: () => void;
 }
 
-export function CountPostedCard({ posted, storeName, stacked, onDismiss }: CountPostedCardProps) {
+export function CountPostedCard({ posted, storeName, stacked, onGoOn, onDismiss }: CountPostedCardProps) {
   const colors = useThemeColor();
   const shared = useStockloomStyles();
   const costText = useCostText();
@@ -47,6 +49,14 @@ export function CountPostedCard({ posted, storeName, stacked, onDismiss }: Count
       <Text style={shared.qty}>{countOutcomeText(outcome, costText?.(totals.netValueGhs))}</Text>
       <View style={[shared.productRow, styles.buttons, !stacked && shared.row]}>
         <DocumentPrintButton kind="count_variance" label="Print variance" job={job} style={!stacked && shared.fill} />
+        {onGoOn ? (
+          <Button
+            title={`Go on in ${posted.placeName}`}
+            fullWidth={stacked}
+            onPress={onGoOn}
+            style={!stacked && shared.fill}
+          />
+        ) : null}
         <Button
           title="New count"
           variant="ghost"

@@ -42,7 +42,13 @@ export function PhysicalCountScreen() {
   };
   return posted ? (
     <DocumentScreen {...frame}>
-      <CountPostedCard posted={posted} storeName={storeName} stacked={isNarrow} onDismiss={draft.startAnew} />
+      <CountPostedCard
+        posted={posted}
+        storeName={storeName}
+        stacked={isNarrow}
+        onGoOn={draft.goOn}
+        onDismiss={draft.startAnew}
+      />
     </DocumentScreen>
   ) : (
     <DocumentScreen

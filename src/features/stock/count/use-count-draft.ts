@@ -38,6 +38,10 @@ const beginCount = (): CountDocument => ({
   ...{ lines: [newLine()], place: null, counterId: null, key: null, posted: null },
 });
 
+/** The next count begins on the first place, unless something was scanned for this one meanwhile. */
+const endPosted = ({ posted, place, lines }: CountDocument): Partial<CountDocument> =>
+  posted ? { posted: null, place: lines.some((line) => line.productId) ? place : null } : {};
+
 interface CountDocument {
   lines: readonly CountLine[];
   /** The first one, until somebody has chosen or typed: then it stays, whatever becomes of the list. */
@@ -93,12 +97,12 @@ export function useCountDraft() {
     newLine,
   );
 
-  const startAnew = () => document.change(() => ({ posted: null }));
+  const goOn = () => document.change(() => ({ posted: null }));
   const isReady = hydrate === 'ready' && !isLoading;
   useAskedFor(isReady && !document.isSaving, ({ placeId, productId }) => {
     const asked = placeById(places, placeId);
     if (placeId && !asked) return showErrorToast(NO_PLACE_REASON);
-    startAnew();
+    document.change(endPosted);
     const now = document.now();
     const here = now.place ?? places[0];
     const add = () => {
@@ -117,7 +121,7 @@ export function useCountDraft() {
   });
 
   useScannedProduct({ ...document, isLoading }, (product, hasWaited) => {
-    if (posted && !hasWaited) startAnew();
+    if (posted && !hasWaited) goOn();
     // A digit that is typed next must not go to the product before.
     Keyboard.dismiss();
     draft.edit((all) => beforeScan(all, product.id, Date.now()));
@@ -142,7 +146,7 @@ export function useCountDraft() {
     });
     if (!result.ok) return showErrorToast(result.reason);
     const ref = formatShortOrderReference(result.id);
-    document.clear({ posted: { ...header, ref, at: nowIso(), countLines: result.countLines } });
+    document.clear({ place, posted: { ...header, ref, at: nowIso(), countLines: result.countLines } });
   };
 
   return {
@@ -173,8 +177,10 @@ export function useCountDraft() {
       if (line.productId !== productId) draft.change(applyCountProduct(line, productsById.get(productId)));
     },
     post: () => document.once(post),
-    discard: listed > 0 && (() => document.discard('count', listed)),
-    startAnew,
+    discard: listed > 0 && (() => document.discard('count', listed, { place: place ?? null })),
+    startAnew: () => document.change(endPosted),
+    /** At the place that was counted, where that isn't the first one. */
+    goOn: place && place !== places[0] ? goOn : null,
   };
 }
 

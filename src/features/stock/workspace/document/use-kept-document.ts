@@ -64,9 +64,9 @@ export function useKeptDocument<Content extends object>(kind: string | null, beg
       if (!isBeingSaved(name)) change(edit);
     },
     clear,
-    discard: async (what: string, lines: number) => {
+    discard: async (what: string, lines: number, left?: Partial<Content>) => {
       const message = `What was typed on ${lineCountLabel(lines)} will be lost.`;
-      if (await confirm(`Discard this ${what}?`, message, { confirmText: 'Discard', destructive: true })) clear();
+      if (await confirm(`Discard this ${what}?`, message, { confirmText: 'Discard', destructive: true })) clear(left);
     },
     /** Begins one for another place: at once where this one has no lines, else only if the person lets them go. */
     giveWay: async (what: string, lines: number, { here, next }: Places, begin: () => void) => {
