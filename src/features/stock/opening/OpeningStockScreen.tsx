@@ -16,6 +16,7 @@ import {
   eligibleOpeningPlaces,
   flattenOpeningLines,
   OPENING_OFFLINE_HINT,
+  OPENING_OFFLINE_REASON,
   type OpeningDraftLine,
   openingDraftLines,
   productMatchesOpeningQuery,
@@ -107,8 +108,8 @@ function Opening() {
     for (const { product, lines } of typed) {
       const result = await saveOpening({ productId: product.id, lines });
       if (!result.ok) {
-        // What no place takes any more would hold up the others at each further save.
-        setDrafts((now) => ({ ...now, [product.id]: linesOf(product) }));
+        // What no place takes any more would hold up the others at each further save, once it was told.
+        if (result.reason !== OPENING_OFFLINE_REASON) setDrafts((now) => ({ ...now, [product.id]: linesOf(product) }));
         setQuery(product.name);
         setExpandedId(product.id);
         return showErrorToast(`${product.name}: ${result.reason}`);
