@@ -125,6 +125,7 @@ export function takePress(press: Press, now: Control | null): boolean {
   return counts;
 }
 
+/** Called with every change of the page: whatever lies there can be seen only from now on. */
 export function notePage(): void {
   if (before) before.pageSince = nextFrame();
 }

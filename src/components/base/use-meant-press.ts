@@ -5,6 +5,9 @@ import { type Control, isMeant, momentOf, nextFrame, type PlatformEvent, type Pr
 /** A browser tells of a finger, a mouse and a pen alike; a device of the finger that it gives to this control. */
 const DOWN = Platform.OS === 'web' ? 'onPointerDown' : 'onPressIn';
 
+/** They are letters of a font of their own. A tick makes no other control of its row. */
+const ICONS = /[\uE000-\uF8FF]/g;
+
 type Handler = ((event: GestureResponderEvent) => void) | null | undefined;
 
 interface Pressed {
@@ -23,7 +26,7 @@ export function useMeantPress({ ref, shows, isShared, onPress, onLongPress }: Pr
   const control = useRef<Control | null>(null);
   const begun = useRef<Press | null>(null);
   useLayoutEffect(() => {
-    const shown = shows ?? view.current?.textContent ?? '';
+    const shown = shows ?? view.current?.textContent?.replace(ICONS, '') ?? '';
     if (control.current?.shows === shown) return;
     // A list has handed its row to another product, or "Start day" has become "End day".
     const since = nextFrame();
