@@ -3,19 +3,20 @@ import type { Locator, Page } from '@playwright/test';
 /** The application takes no press that comes sooner after a change of the screen: nobody can have read it. */
 const READING_MS = 370;
 
-/** Counted from when it can be seen, however busy the machine is. */
-const read = (ms: number): Promise<void> =>
+/** Whether it has stayed as it is for so long, counted from when it can be seen, however busy the machine is. */
+const read = (control: Element, ms: number): Promise<boolean> =>
   new Promise((resolve) => {
-    requestAnimationFrame(() => setTimeout(() => setTimeout(resolve, ms)));
+    const words = () => control.isConnected && `${control.ariaLabel} ${control.textContent}`;
+    const before = words();
+    requestAnimationFrame(() => setTimeout(() => setTimeout(() => resolve(words() === before), ms)));
   });
 
 async function look(control: Locator, timeout?: number): Promise<void> {
   await control.waitFor({ timeout });
-  // A page that is on its way out has nothing to read.
-  await control
-    .page()
-    .evaluate(read, READING_MS)
-    .catch(() => {});
+  for (let looks = 0; looks < 5; looks += 1) {
+    // A page that is on its way out has nothing to read.
+    if (await control.evaluate(read, READING_MS).catch(() => true)) return;
+  }
 }
 
 /** From now on every page's controls are read before they are pressed, as people do it. Any page will do to begin with. */
