@@ -32,7 +32,8 @@ export interface LinkedOrder {
 
 export type WithLinkedMoney<Order> = Order & { linkedDueCents?: Cents; paymentMethodLabel?: string };
 
-const isOpenLabel = (label: Text | undefined) => label === 'Unpaid' || label === 'On account';
+const isOpenLabel = (label: Text | undefined) =>
+  label === 'Unpaid' || label === 'On account' || label === PART_PAID_MONEY_LABEL;
 const receivedOf = (order: LinkedOrder) => order.amountReceivedCents ?? order.amountPaidCents;
 const creditOf = (order: LinkedOrder) => order.creditAppliedCents ?? creditAppliedCentsFromMetadata(order.metadata);
 const isNamed = (order: LinkedOrder) => Boolean(order.customerId?.trim());

@@ -3,6 +3,7 @@ import { getLocalDb } from '@/db';
 import { newId } from '@/lib/ids';
 import { DEFAULT_QUEUE_FILTERS, filterQueue, type QueueFilters, queueQueryOf } from '@/lib/orders/queue/filters';
 import { assignTransaction } from '@/services/orders/assign-sale';
+import { recordCustomerPaymentWithAllocations } from '@/services/receivables/payments';
 import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
 import { loadUndoSaleScreenInput, postUndoSale } from '@/services/sales/undo';
 import { runSyncCycle } from '@/services/sync/background-sync/engine';
@@ -13,7 +14,7 @@ import { markOrderDelivered } from './stages';
 import { loadFulfilmentQueue } from './tickets';
 
 const server = withOpenTill();
-const { storeId, cashier, owner } = TINY;
+const { storeId, customerId, cashier, owner } = TINY;
 const FORMATS = { timezone: 'Africa/Accra', currencyCode: 'GHS' };
 const MANAGER = { userId: cashier.id, jobRole: 'manager', canViewAll: true };
 
@@ -46,6 +47,21 @@ it('lists what is still to be delivered or paid, to those whose it is', async ()
 });
 
 const LATER = { fulfillmentMode: 'deliver_later', fulfillment_mode: 'deliver_later' };
+
+it.each(['on_account', 'cod'])('an order (%s) that was paid in parts owes the rest', async (method) => {
+  const saleId = await sell(cocoaFor(10_000, method, 10_000, LATER));
+  await runSyncCycle('manual');
+  for (const owedCents of [6000, 2000]) {
+    const allocationLines = [{ saleId, amountCents: 4000 }];
+    const payment = { storeId, customerId, recordedBy: cashier.id, amountCents: 4000, allocationLines };
+    await recordCustomerPaymentWithAllocations({ ...payment, type: 'payment' });
+    for (const step of [async () => {}, () => runSyncCycle('manual')]) {
+      await step();
+      expect(await loadOpenOrder(storeId, saleId, MANAGER, FORMATS)).toMatchObject({ owedCents });
+      expect(await loadOrderQueue({ storeId }, 'today', FORMATS)).toMatchObject([{ owedCents }]);
+    }
+  }
+});
 
 it('is done with an order that was delivered and came back whole, whoever had paid it', async () => {
   const actor = { role: 'manager', userId: owner.id, name: 'Ama' } as const;
