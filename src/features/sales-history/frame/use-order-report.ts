@@ -5,11 +5,9 @@ import { useStoreTimezone } from '@/components/dates/use-store-timezone';
 import { showWarningToast } from '@/components/overlays/toast';
 import { useTillReportGate } from '@/components/report/use-till-report-gate';
 import { dateFromCalendarYmd } from '@/lib/dates/calendar-date';
-import { createStoreDatePresetRange, type DateRange, toStoreFilterInstants } from '@/lib/dates/date-range';
-import { storeInstantMillis } from '@/lib/dates/store-instant';
+import { createStoreDatePresetRange, toStoreFilterInstants } from '@/lib/dates/date-range';
 import { filterReportRows, type ReportFilters, searchTextOf } from '@/lib/orders/report/filters';
-import { isOrderReportStatusKey, type OrderReportRow } from '@/lib/orders/report/row';
-import { deliveryDateOf } from '@/lib/orders/report/wording';
+import { isOrderReportStatusKey } from '@/lib/orders/report/row';
 import { customRangeOf } from '@/lib/reports/date-range-id';
 import { loadOrderReportRow, type OrderReportQuery, orderReportsService } from '@/services/orders/report';
 import { withLinkedPaymentMoney } from '@/services/receivables/linked-money';
@@ -38,11 +36,6 @@ export const defaultFiltersOf = (view: ReportView): ReportFilters => ({
 
 type ViewQuery = OrderReportQuery & { focusSaleId: string; institutionNames: readonly string[] };
 
-function isWithin({ startDate, endDate }: DateRange, time: string | null | undefined): boolean {
-  const at = storeInstantMillis(time);
-  return at >= Number(startDate) && at <= Number(endDate ?? Number.POSITIVE_INFINITY);
-}
-
 /** A preset is turned into days at each read, so that "Today" follows the outlet's calendar. */
 async function loadReportSnapshot(
   view: ReportView,
@@ -57,15 +50,12 @@ async function loadReportSnapshot(
   const window = toStoreFilterInstants(startDate, endDate, timezone);
   const asked = {
     ...query,
-    ...(view.deliveriesOnly ? {} : window),
+    ...(view.deliveriesOnly ? { deliveryDays: period === 'all' ? null : window } : window),
     unbounded: period === 'all' || view.deliveriesOnly,
     deliveriesOnly: view.deliveriesOnly,
     unpaidOnly: view.unpaidOnly,
   };
-  const found = await orderReportsService.getSnapshot(asked);
-  // What goes out today was ordered on any day.
-  const isDue = (order: OrderReportRow) => isWithin(window, deliveryDateOf(order));
-  const snapshot = view.deliveriesOnly && period !== 'all' ? { ...found, orders: found.orders.filter(isDue) } : found;
+  const snapshot = await orderReportsService.getSnapshot(asked);
   // The filter still offers the others, so theirs are read beside them.
   const older =
     snapshot.isCutByRows && institutionNames.length > 0

@@ -8,6 +8,8 @@ import {
   REJECTED_RETURN_MARKER,
   soldBySql,
 } from '@/db/sale-sql';
+import type { DateRange } from '@/lib/dates/date-range';
+import { storeInstantMillis } from '@/lib/dates/store-instant';
 import { wasTakenAlong } from '@/lib/orders/fulfillment-mode';
 import { FACETS } from '@/lib/orders/report/filters';
 import {
@@ -17,6 +19,7 @@ import {
   orderReportRowOf,
 } from '@/lib/orders/report/row';
 import { ORDER_REPORT_DEFAULT_MAX_ROWS, orderReportWindow } from '@/lib/orders/report/window';
+import { deliveryDateOf } from '@/lib/orders/report/wording';
 import { QUEUE_OWNER_STORE_SQL } from '@/lib/sync/outbox/row-owner';
 import { allOf, type Condition, condition } from '@/services/sales/records/filter';
 import { readReportSales, withLines } from './read';
@@ -35,6 +38,8 @@ export interface OrderReportQuery {
   cashierId?: string | null;
   /** Leaves out what was handed over at the counter, and what was called off. */
   deliveriesOnly?: boolean;
+  /** What goes out on these days, whenever it was ordered. */
+  deliveryDays?: DateRange | null;
   /** Leaves out what is paid. */
   unpaidOnly?: boolean;
 }
@@ -92,9 +97,14 @@ async function getSnapshot(query: OrderReportQuery) {
 
 export type OrderReportSnapshot = Awaited<ReturnType<typeof getSnapshot>>;
 
+function isWithin({ startDate, endDate }: DateRange, time: string | null | undefined): boolean {
+  const at = storeInstantMillis(time);
+  return at >= Number(startDate) && at <= Number(endDate ?? Number.POSITIVE_INFINITY);
+}
+
 /** The filters come before the limit, so that an old open order isn't pushed out by newer sales. */
 async function readMatching(query: OrderReportQuery, window: { start: Date; end: Date } | null, most: number) {
-  const { statuses = [], institutionNames = [] } = query;
+  const { statuses = [], institutionNames = [], deliveryDays } = query;
   const isOpenOnly = statuses.length > 0 && statuses.every((key) => OPEN_STATUSES.includes(key));
   const index = isOpenOnly ? 'idx_sales_pipeline' : 'idx_sales_store_placed';
   const wanted = allOf([
@@ -106,6 +116,7 @@ async function readMatching(query: OrderReportQuery, window: { start: Date; end:
   ]);
   const matches = (order: OrderReportRecord) =>
     !(query.deliveriesOnly && (order.isReturn || order.displayStatusKey === 'cancelled' || wasTakenAlong(order))) &&
+    (!deliveryDays || isWithin(deliveryDays, deliveryDateOf(order))) &&
     (institutionNames.length === 0 || institutionNames.includes(FACETS.institutions.of(order))) &&
     (statuses.length === 0 || statuses.includes(order.displayStatusKey));
 

@@ -1,0 +1,43 @@
+// @vitest-environment jsdom
+import { act, renderHook, waitFor } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { getLocalDb } from '@/db';
+import { calendarYmd } from '@/lib/dates/calendar-date';
+import { deliveryDateOf } from '@/lib/orders/report/wording';
+import { customRangeId } from '@/lib/reports/date-range-id';
+import { confirmDeliveryDate } from '@/services/orders/delivery';
+import { markOrderDelivered } from '@/services/orders/stages';
+import { cocoaFor, sell, withOpenTill } from '@/services/sales/testing';
+import { storeService } from '@/services/sync/store';
+import { useAuthStore } from '@/stores/auth-store';
+import { TINY } from '../../../../server/testing';
+import { useOrderReport } from './use-order-report';
+import { DELIVERY_SCHEDULE_VIEW } from './views';
+
+vi.mock('@/lib/orders/report/window', async (original) => ({
+  ...(await original<object>()),
+  ORDER_REPORT_DEFAULT_MAX_ROWS: 3,
+}));
+
+withOpenTill();
+const { storeId, cashier } = TINY;
+const dayAt = (offset: number) => new Date(Date.now() + offset * 86_400_000);
+
+it('lists the deliveries of the chosen days, however many came after them', async () => {
+  useAuthStore.setState({ selectedStore: await storeService.getLocalStore(storeId) });
+  const db = await getLocalDb();
+  for (const offset of [-9, -2, -2, -2, 0]) {
+    const saleId = await sell(cocoaFor(1000, 'cash', 1000, { fulfillmentMode: 'deliver_later' }));
+    await confirmDeliveryDate(saleId, dayAt(offset));
+    await markOrderDelivered({ storeId, actorId: cashier.id, saleId, isPos: true });
+    await db.runAsync('UPDATE sales SET placed_at = ? WHERE id = ?', [dayAt(offset).toISOString(), saleId]);
+  }
+  const { result } = renderHook(() => useOrderReport(DELIVERY_SCHEDULE_VIEW));
+  const listed = () => result.current.rows.map((order) => deliveryDateOf(order)?.slice(0, 10));
+  const day = calendarYmd(dayAt(-9));
+  act(() => {
+    result.current.setFilters((filters) => ({ ...filters, statuses: ['delivered'] }));
+    result.current.setPeriod(customRangeId({ start: day, end: day }));
+  });
+  await waitFor(() => expect(listed()).toEqual([day]), { timeout: 5000 });
+});
