@@ -5,6 +5,7 @@ import { wordOf } from '@/lib/values/words';
 import { parseStage } from '../fulfillment-stages';
 import { formatDate, packNameOf } from '../order-texts';
 import { addQuantities, type OrderReportItem, type OrderReportRecord } from '../report/row';
+import { unitLabelOf } from '../report/wording';
 import { isPosOriginatedSale } from '../stage-change';
 
 // One page for each buyer, with the lines of all their orders added up, so that goods are fetched once.
@@ -60,17 +61,23 @@ const notSupplied = (items: readonly OrderReportItem[]): number =>
  * is marked as not supplied has none.
  */
 function aggregate(items: readonly OrderReportItem[]) {
-  const keyOf = (item: OrderReportItem) =>
-    [item.productId || item.productName, packNameOf(item)].filter(Boolean).join('/');
-  return [...groupBy(items, keyOf)]
-    .map(([key, same]) => ({
-      key,
-      productName: same[0]?.productName ?? '',
-      unit: (same[0] && packNameOf(same[0])) ?? 'pcs',
-      quantity: addQuantities([...same, { quantity: -notSupplied(same) }]),
-      unavailable: notSupplied(same),
-      orderCount: new Set(same.map((item) => item.orderId)).size,
-    }))
+  return [...groupBy(items, (item) => item.productId || item.productName)]
+    .flatMap(([product, lines]) => {
+      // A line of the till names its unit only where there is a choice.
+      const inStockUnit = lines.find((line) => line.conversionFactor === 1 && unitLabelOf(line));
+      const stockUnit = (inStockUnit && packNameOf(inStockUnit)) ?? 'pcs';
+      const unitOf = (line: OrderReportItem) =>
+        line.conversionFactor === 1 && !unitLabelOf(line) ? stockUnit : (packNameOf(line) ?? 'pcs');
+      return [...groupBy(lines, unitOf)].map(([unit, same]) => ({
+        // The same whether or not a line names the stock unit, for the ticks.
+        key: unit === stockUnit ? product : `${product}/${unit}`,
+        productName: same[0]?.productName ?? '',
+        unit,
+        quantity: addQuantities([...same, { quantity: -notSupplied(same) }]),
+        unavailable: notSupplied(same),
+        orderCount: new Set(same.map((item) => item.orderId)).size,
+      }));
+    })
     .filter(({ quantity }) => quantity > 0)
     .sort((a, b) => b.quantity - a.quantity);
 }

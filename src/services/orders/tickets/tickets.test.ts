@@ -410,6 +410,17 @@ describe('a packing page', () => {
     expect(getPackedItemCount(alone, withLineTicked(joined, line, later, false))).toBe(0);
   });
 
+  it('adds up bags whether or not a line names them, but no cartons to them', async () => {
+    const { orders } = await picked(3);
+    const units = [{}, { selectedUomName: 'Bag' }, { selectedUomName: 'Carton', conversionFactor: 12 }];
+    const ordered = orders.map((order, at) => ({
+      ...order,
+      items: order.items.map((item) => ({ ...item, ...units[at] })),
+    }));
+    const bags = { unit: 'Bag', quantity: 4, orderCount: 2 };
+    expect(buildPackingPages(ordered)[0]?.aggregatedItems).toMatchObject([bags, { unit: 'Carton', quantity: 2 }]);
+  });
+
   it('packs nothing when the stock serves each order but not all', async () => {
     const { orders } = await picked(2);
     const { store } = server();
